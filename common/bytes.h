@@ -1,0 +1,88 @@
+// The one way to read and write stored bytes: little-endian, field by field, never past the end.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "common/exception.h"
+
+namespace common {
+
+using Bytes = std::span<const uint8_t>;
+
+// Reads forward through bytes of known length; whatever would pass the end throws DamagedBytes.
+class ByteReader {
+ public:
+  ByteReader() = default;
+  explicit ByteReader(Bytes bytes) : at_(bytes.data()), end_(bytes.data() + bytes.size()) {}
+
+  size_t Left() const { return static_cast<size_t>(end_ - at_); }
+  bool AtEnd() const { return at_ == end_; }
+  const uint8_t* Position() const { return at_; }
+
+  uint8_t U8() { return *Take(1); }
+  uint16_t U16() { return Number<uint16_t>(); }
+  uint32_t U32() { return Number<uint32_t>(); }
+  uint64_t U64() { return Number<uint64_t>(); }
+  Bytes Span(size_t count) { return {Take(count), count}; }
+  void Skip(size_t count) { Take(count); }
+
+ private:
+  const uint8_t* Take(size_t count) {
+    if (count > Left()) throw DamagedBytes();
+    const uint8_t* taken = at_;
+    at_ += count;
+    return taken;
+  }
+  template <typename T>
+  T Number() {
+    const uint8_t* bytes = Take(sizeof(T));
+    T value = 0;
+    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
+    return value;
+  }
+
+  const uint8_t* at_ = nullptr;
+  const uint8_t* end_ = nullptr;
+};
+
+// Appends to a growing buffer.
+class ByteWriter {
+ public:
+  void U8(uint8_t value) { bytes_.push_back(value); }
+  void U16(uint16_t value) { Number(value); }
+  void U32(uint32_t value) { Number(value); }
+  void U64(uint64_t value) { Number(value); }
+  void Append(Bytes bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
+  void Append(std::string_view text) { bytes_.insert(bytes_.end(), text.begin(), text.end()); }
+  void Zeros(size_t count) { bytes_.insert(bytes_.end(), count, 0); }
+
+  size_t Size() const { return bytes_.size(); }
+  const std::vector<uint8_t>& Get() const { return bytes_; }
+  std::vector<uint8_t> Take() { return std::move(bytes_); }
+  void Clear() { bytes_.clear(); }
+
+ private:
+  template <typename T>
+  void Number(T value) {
+    for (size_t i = 0; i < sizeof(T); ++i) bytes_.push_back(static_cast<uint8_t>(value >> (8 * i)));
+  }
+  std::vector<uint8_t> bytes_;
+};
+
+// Fixed places inside a page or a header region. The caller has checked that they lie inside it.
+template <typename T>
+T LoadLittle(const uint8_t* bytes) {
+  T value = 0;
+  for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
+  return value;
+}
+template <typename T>
+void StoreLittle(uint8_t* bytes, T value) {
+  for (size_t i = 0; i < sizeof(T); ++i) bytes[i] = static_cast<uint8_t>(value >> (8 * i));
+}
+
+}  // namespace common

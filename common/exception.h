@@ -1,0 +1,47 @@
+// The one exception of the engine's libraries: a result code and a finished text.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <exception>
+#include <source_location>
+#include <string>
+
+#include "common/message.h"
+
+namespace common {
+
+constexpr size_t kMaxErrorText = 511;
+
+class CException : public std::exception {
+ public:
+  CException(int32_t code, std::string text) : code_(code), text_(std::move(text)) {}
+
+  int32_t GetCode() const { return code_; }
+  const std::string& GetText() const { return text_; }
+  const char* what() const noexcept override { return text_.c_str(); }
+
+  // Throws with the numbered message, its inserts and the suffix that names line and code.
+  [[noreturn]] static void Throw(int32_t code, uint32_t message, std::initializer_list<Insert> inserts = {},
+                                 std::source_location where = std::source_location::current());
+  // The same, with the system's own text for its error.
+  [[noreturn]] static void ThrowSystem(int32_t code, int systemError, uint32_t message,
+                                       std::initializer_list<Insert> inserts = {},
+                                       std::source_location where = std::source_location::current());
+
+ private:
+  int32_t code_;
+  std::string text_;
+};
+
+// Stored bytes that cannot be what was written. Whoever knows the file and the page names them
+// (message 4172); until then it is a failure like any other.
+class DamagedBytes : public CException {
+ public:
+  DamagedBytes() : CException(1, "") {}
+};
+
+// Copies an error text into a caller's buffer of `size` bytes, cut to fit, always ended.
+void CopyErrorText(const std::string& text, char* buffer, size_t size);
+
+}  // namespace common

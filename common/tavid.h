@@ -1,0 +1,32 @@
+/* The identity of a record and of every other item of an infobase. All words zero means none. */
+#ifndef COMMON_TAVID_H
+#define COMMON_TAVID_H
+
+#include <stdint.h>
+
+typedef struct tagTAVID {
+  uint32_t serial;
+  uint32_t second; /* 0 in every ID that the engine gives out */
+  uint32_t replicaLow;
+  uint32_t replicaHigh;
+} tagTAVID;
+
+#ifdef __cplusplus
+#include <compare>
+
+using STAVID = tagTAVID;
+
+constexpr bool operator==(const tagTAVID& a, const tagTAVID& b) {
+  return a.serial == b.serial && a.second == b.second && a.replicaLow == b.replicaLow &&
+         a.replicaHigh == b.replicaHigh;
+}
+constexpr std::strong_ordering operator<=>(const tagTAVID& a, const tagTAVID& b) {
+  if (auto order = a.replicaHigh <=> b.replicaHigh; order != 0) return order;
+  if (auto order = a.replicaLow <=> b.replicaLow; order != 0) return order;
+  if (auto order = a.second <=> b.second; order != 0) return order;
+  return a.serial <=> b.serial;
+}
+constexpr bool IsNone(const tagTAVID& id) { return id == tagTAVID{}; }
+#endif
+
+#endif

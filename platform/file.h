@@ -1,0 +1,100 @@
+// One open file: positioned reads and writes, byte-range locks and share modes.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace platform {
+
+enum OpenFlags : uint32_t {
+  kOpenShared = 1,              // others may read and write; byte-range locks are used
+  kOpenWrite = 2,
+  kOpenReplace = 16,            // create, replacing what is there
+  kOpenFallBackToRead = 32,     // on a sharing or access failure open for reading only
+  kOpenFallBackToShared = 64,   // on a sharing failure open shared
+  kOpenCreateNew = 256,         // create, failing when the file exists
+  kOpenRandom = 512,
+  kOpenSequential = 1024,
+  kOpenWriteThrough = 2048,
+};
+
+// The error numbers that callers compare and messages show.
+enum FileError : int {
+  kFileNotFound = 2,
+  kPathNotFound = 3,
+  kAccessDenied = 5,
+  kSharingViolation = 32,
+  kLockViolation = 33,
+  kFileExists = 80,
+  kDiskFull = 112,
+};
+
+// No operation throws. What fails says so by its result, and `SystemError` has the number.
+class CFile {
+ public:
+  CFile() = default;
+  ~CFile();
+  CFile(const CFile&) = delete;
+  CFile& operator=(const CFile&) = delete;
+
+  int TryOpen(uint32_t flags, const std::string& name);  // 0 or a FileError
+  // Makes a new file from a pattern whose question marks become random digits. Never opens, follows or
+  // replaces what exists. Deleted when closed.
+  int CreateTemp(uint32_t flags, const std::string& pattern);
+  int ChangeOpenType(uint32_t flags);
+  void Close();
+
+  bool IsOpen() const { return descriptor_ >= 0; }
+  const std::string& GetPath() const { return path_; }
+  uint32_t GetOpenFlags() const { return flags_; }
+  int SystemError() const { return error_; }
+
+  size_t ReadAt(uint64_t offset, void* buffer, size_t count);  // bytes read; 0 on failure
+  bool WriteAt(uint64_t offset, const void* buffer, size_t count);
+  bool SetSize(uint64_t size);     // only ever cuts
+  bool ExpandSize(uint64_t size);  // grows with reserved space, or cuts
+  uint64_t GetSize();
+  // 0, or the system's error. After an error nothing is known of the writes since the last good flush.
+  int Flush();
+
+  // Locks belong to this handle, between processes and within one. They never wait. A range that overlaps
+  // one that this handle holds counts as locked. Only exact ranges are unlocked.
+  bool Lock(uint64_t offset, uint64_t length);
+  bool LockShared(uint64_t offset, uint64_t length);
+  bool Unlock(uint64_t offset, uint64_t length);
+  bool IsLock(uint64_t offset, uint64_t length);  // held by anybody, this handle too; takes nothing
+  bool Holds(uint64_t offset, uint64_t length) const;  // this handle's own lock covers the whole range
+
+ private:
+  int descriptor_ = -1;
+  std::string path_;
+  uint32_t flags_ = 0;
+  bool temporary_ = false;
+  int error_ = 0;
+  std::vector<std::pair<uint64_t, uint64_t>> held_;
+};
+
+// Deletes a file that nobody has open: 0, or kSharingViolation when somebody has, or another error.
+int DeleteFile(const std::string& path);
+// Makes a created, renamed or deleted name in this file's directory survive a power loss.
+int FlushDirectoryOf(const std::string& path);
+
+// Told of every change before it happens, process-wide. Tests record the changes, replay any part of them
+// and let them fail.
+class FileJournal {
+ public:
+  virtual ~FileJournal() = default;
+  // Each returns 0, or the error with which the operation fails instead.
+  virtual int OnCreate(const std::string& path) = 0;
+  virtual int OnWrite(const std::string& path, uint64_t offset, const void* bytes, size_t count) = 0;
+  virtual int OnResize(const std::string& path, uint64_t size) = 0;
+  virtual int OnFlush(const std::string& path) = 0;
+  virtual int OnFlushDirectory(const std::string& path) = 0;
+  virtual int OnDelete(const std::string& path) = 0;
+};
+void SetFileJournal(FileJournal* journal);  // null: none
+
+}  // namespace platform
