@@ -1,0 +1,28 @@
+// How a page file is opened, and what kinds of page files there are.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace storage {
+
+constexpr size_t kPageSize = 4096;
+
+enum TAV_OPENTYPE : int32_t {
+  kOpenForReading = 0,
+  kOpenForEditing = 1,         // several programs write
+  kOpenAsSoleWriter = 2,       // item locks in memory
+  kOpenWithoutItemLocks = 3,   // sole writer
+  kOpenForCreating = 4,
+};
+
+enum PAGEFILE_TYPE : uint32_t {  // stored
+  kInfobaseFile = 0,
+  kShadowFile = 1,
+  kLockFile = 2,
+  kLookupFile = 3,
+  kUsersFile = 4,
+  kRightsFile = 5,
+};
+
+}  // namespace storage
