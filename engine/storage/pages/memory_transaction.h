@@ -1,0 +1,67 @@
+// Pages that live in memory alone: scratch space with levels, with or without a master below it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/storage/pages/transaction.h"
+
+namespace storage {
+
+// Nothing is ever written to a file of the user. A page that is deleted is given out again within its level;
+// its old content comes back with a rollback. Title and language are the master's until set here.
+class CMemTransaction : public CTransaction {
+ public:
+  explicit CMemTransaction(CTransaction* master = nullptr);
+  ~CMemTransaction() override;
+
+  uint16_t StartSubtransaction() override;
+  uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) override;
+  uint16_t Rollback(bool allLevels = false) override;
+  uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
+  void CommitSpecific() override;
+
+  uint32_t GetVersion() const override;  // the number of open levels
+  uint32_t ResetVersion() override { return GetVersion(); }
+
+  PageHandle GetPage(uint32_t number, Intent intent) override;
+  PageHandle NewPage() override;
+  void DeletePage(PageHandle page) override;
+  PageRun ReservePages(uint32_t wanted) override;
+  void CancelPageReservation(PageRun unused) override;
+  uint32_t GetPageLockCount(const PageHandle& page) const override;
+
+  uint32_t GetAddress(YELLOW_NAME name) const override;
+  void SetAddress(YELLOW_NAME name, uint32_t page) override;
+  VHANDLE GetStream(YELLOW_STREAM name) const override;
+  void SetStream(YELLOW_STREAM name, VHANDLE stream) override;
+  std::string GetTitle() const override;
+  void SetTitle(std::string_view title) override;
+
+  TAV_OPENTYPE GetAccess() const override { return kOpenForCreating; }
+  bool ChangeAccess(TAV_OPENTYPE) override { return true; }
+  void GetWriteControl() override {}
+  void ReleaseWriteControl() override {}
+  void ChangeUserName(std::string_view) override {}
+  uint16_t GetUserID() const override { return 0; }
+
+  void FlushCache() override;
+  LanguageInfo* GetLanguageInfo() const override;
+  int64_t GetMyWordCount() override { return words_; }
+  void UpdateWordCount(int64_t delta) override { words_ += delta; }
+  bool IsMemory() const override { return true; }
+
+ private:
+  struct Level;
+  struct Pages;
+
+  void ReleasePage(const PageHandle& page) noexcept override;
+  Level& Top() const;
+
+  std::unique_ptr<Pages> pages_;
+  std::vector<std::unique_ptr<Level>> levels_;
+  int64_t words_ = 0;
+};
+
+}  // namespace storage

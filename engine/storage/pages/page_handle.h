@@ -1,0 +1,60 @@
+// A page that a transaction holds in memory for somebody.
+#pragma once
+
+#include <cassert>
+#include <cstdint>
+#include <utility>
+
+namespace storage {
+
+class CTransaction;
+
+// Holds its page until it is released, given another page or destroyed. The transaction must outlive it.
+//
+// A page taken for reading keeps the bytes that it had when it was taken, or shows what the same transaction
+// writes to it since: callers who read and change one page in turn take it for writing once.
+class PageHandle {
+ public:
+  PageHandle() = default;
+  PageHandle(CTransaction* transaction, uint32_t number, uint8_t* bytes, uintptr_t cached, bool writable)
+      : transaction_(transaction), bytes_(bytes), cached_(cached), number_(number), writable_(writable) {}
+  PageHandle(PageHandle&& other) noexcept { Swap(other); }
+  PageHandle& operator=(PageHandle&& other) noexcept {
+    PageHandle taken(std::move(other));
+    Swap(taken);
+    return *this;
+  }
+  ~PageHandle() { Release(); }
+
+  explicit operator bool() const { return bytes_ != nullptr; }
+  uint32_t Number() const { return number_; }
+  // The page's 4096 bytes. Its owner uses bytes 0 and 1 (but for the two top bits) for the kind of the page,
+  // and everything from byte 8 on; bytes 2 to 7 belong to the transaction.
+  const uint8_t* Bytes() const { return bytes_; }
+  // The same, to be changed: only of a page that is new or was taken for writing.
+  uint8_t* Edit() const {
+    assert(writable_);
+    return bytes_;
+  }
+  bool IsWritable() const { return writable_; }
+  uintptr_t Cached() const { return cached_; }  // the transaction's own name for it
+
+  void Release();
+
+ private:
+  void Swap(PageHandle& other) noexcept {
+    std::swap(transaction_, other.transaction_);
+    std::swap(bytes_, other.bytes_);
+    std::swap(cached_, other.cached_);
+    std::swap(number_, other.number_);
+    std::swap(writable_, other.writable_);
+  }
+
+  CTransaction* transaction_ = nullptr;
+  uint8_t* bytes_ = nullptr;
+  uintptr_t cached_ = 0;
+  uint32_t number_ = 0;
+  bool writable_ = false;
+};
+
+}  // namespace storage
