@@ -1,0 +1,43 @@
+// The locks with which users of one file keep each other off the items that they change, as the file sees
+// them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace storage {
+
+class CPageFileView;
+
+// A lock as the undo file of its holder lists it.
+struct LoggedItemLock {
+  uint16_t kind = 0;  // 16 to 23
+  uint32_t number = 0;
+  std::vector<uint8_t> item;
+};
+
+// Belongs to the view of the file whose items are locked. The room that knows items fills it in.
+class ItemLocks {
+ public:
+  virtual ~ItemLocks() = default;
+
+  // Both run under the lock on the user table. `Create` makes the lock file for the first living user, in
+  // place of one that was left over; for a later one only when there is none.
+  virtual void Create(std::string_view userName, bool isFirstUser) = 0;
+  virtual void Delete() = 0;  // nobody is registered any more
+
+  // Releases these locks of a user who is done, or dead. Tries for one time-out in all, then throws.
+  virtual void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) = 0;
+
+  // The file is now open with another access: locks move between the lock file and memory.
+  virtual void AccessChanged() = 0;
+};
+
+// Set once by the room that has them. Null: files have no item locks.
+using MakeItemLocks = std::unique_ptr<ItemLocks> (*)(CPageFileView& view);
+void SetItemLocks(MakeItemLocks make);
+
+}  // namespace storage

@@ -1,0 +1,88 @@
+#include "engine/storage/pages/user_table.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace storage {
+
+std::string UserTable::GetName(uint16_t user) const {
+  const char* name = reinterpret_cast<const char*>(Cell(user) + 12);
+  return std::string(name, strnlen(name, kMaxUserName));
+}
+
+void UserTable::SetName(uint16_t user, std::string_view name) {
+  if (name.empty() || name[0] == 0) name = "Unknown";
+  name = name.substr(0, kMaxUserName);
+  uint8_t* stored = Cell(user) + 12;
+  std::memset(stored, 0, kMaxUserName + 1);
+  std::memcpy(stored, name.data(), name.size());
+}
+
+bool UserTable::IsUndoNumberTaken(uint8_t number) const {
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (IsTaken(user) && GetUndoNumber(user) == number) return true;
+  return false;
+}
+
+uint16_t UserTable::Register(std::string_view name) {
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
+    if (IsTaken(user)) continue;
+    Previous(user) = Next(user) = 0;
+    SetUndoNumber(user, kNoUndoFile);
+    SetState(user, kUserRegistered);
+    SetName(user, name);
+    return user;
+  }
+  return 0;
+}
+
+void UserTable::Unregister(uint16_t user) {
+  Dequeue(user);
+  SetUndoNumber(user, kNoUndoFile);
+  SetState(user, kUserFree);
+  Cell(user)[12] = 0;
+}
+
+bool UserTable::IsQueueSound() const {
+  int queued = 0;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
+    if ((Previous(user) == 0) != (Next(user) == 0)) return false;
+    queued += Next(user) != 0;
+  }
+  uint8_t previous = kAnchor;
+  for (uint8_t user = Next(kAnchor); user != kAnchor; user = Next(user)) {
+    if (user == 0 || user > kLastUser || !IsTaken(user) || Previous(user) != previous || --queued < 0)
+      return false;
+    previous = user;
+  }
+  return queued == 0 && Previous(kAnchor) == previous;
+}
+
+void UserTable::RebuildQueue(const std::function<bool(uint16_t)>& isAlive) {
+  Previous(kAnchor) = Next(kAnchor) = kAnchor;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) Previous(user) = Next(user) = 0;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (IsTaken(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
+}
+
+uint16_t UserTable::FirstInQueue() const {
+  return Next(kAnchor) == kAnchor ? 0 : Next(kAnchor);
+}
+
+void UserTable::Enqueue(uint16_t user) {
+  const uint8_t last = Previous(kAnchor);
+  Next(user) = kAnchor;
+  Previous(user) = last;
+  Next(last) = static_cast<uint8_t>(user);
+  Previous(kAnchor) = static_cast<uint8_t>(user);
+}
+
+void UserTable::Dequeue(uint16_t user) {
+  if (!IsQueued(user)) return;
+  const uint8_t previous = Previous(user), next = Next(user);
+  Next(previous) = next;
+  Previous(next) = previous;
+  Previous(user) = Next(user) = 0;
+}
+
+}  // namespace storage
