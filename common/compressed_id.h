@@ -1,0 +1,21 @@
+// The short form of an ID, as record text and the client interface carry it.
+//
+//   1      four 2-bit codes, the first word's in the lowest bits: 0 the word is 0, 1 four bytes follow,
+//          2 a number of one to three bytes follows, 3 never written, read as 0
+//   0-16   the bytes of the four words in their order
+#pragma once
+
+#include "common/bytes.h"
+#include "common/tavid.h"
+
+namespace common {
+
+constexpr size_t kMaxCompressedId = 17;
+
+// Returns the address behind the last byte written, at most `kMaxCompressedId` bytes on.
+uint8_t* Srv_CompressID(uint8_t* out, const STAVID& id);
+
+// Throws DamagedBytes when the bytes end inside the ID.
+STAVID Srv_DecompressID(ByteReader& in);
+
+}  // namespace common

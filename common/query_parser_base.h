@@ -1,0 +1,138 @@
+// Scanner and operator parser of the query language: "[keyword,parameter,...:operands]", where an operand is
+// a text or another operator. What stands where is the derived parser's grammar; what it means is up to
+// whoever takes the events.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "common/tavid.h"
+
+namespace common {
+
+enum PARAMTYPE : uint32_t { kParamId = 1, kParamInteger = 2, kParamName = 4 };
+
+struct PARAMINFO {
+  PARAMTYPE type;
+  size_t start;  // in the query text, as are all positions
+  size_t length;
+  STAVID id{};           // kParamId
+  uint32_t integer = 0;  // kParamInteger
+};
+
+// Tokens below the first operator.
+enum : int {
+  kQueryText = 0,
+  kQueryParameter = 1,
+  kQueryClose = 2,
+  kQueryEnd = 3,
+  kQueryEmbedded = 4,  // the raw text of an embedded operator; only ever seen by Message
+  kQueryNone = 5,
+  kQueryFirstOperator = 6,
+};
+
+// Errors of scanner and operators. A bad parameter of allowed types m is error m + 1.
+enum : int {
+  kQueryTextExpected = 1,
+  kQueryCloseExpected = 9,
+  kQueryEndExpected = 10,
+  kQueryTooLarge = 11,
+};
+
+class CParserToolBase {
+ public:
+  explicit CParserToolBase(size_t parameterLimit) : parameterLimit_(parameterLimit) {}
+  virtual ~CParserToolBase() = default;
+
+  // An embedded operator holds raw text of a stated length and may stand anywhere.
+  void AddOperator(std::string_view keyword, int id, bool embedded = false);
+  int NextOperatorId() const { return nextId_; }  // also the id of every unknown keyword
+
+  // 0, or the error that ended it. The text must stay until the results have been read.
+  int Parse(std::string_view text);
+  int GetError() const { return error_; }
+  size_t GetErrorStart() const { return errorStart_; }
+  size_t GetErrorLength() const { return errorLength_; }
+
+  // A piece of the query without its escaping backslashes, each character of `from` replaced by the one at
+  // the same place in `to`.
+  std::string GetText(size_t start, size_t length, std::string_view from = {},
+                      std::string_view to = {}) const;
+  // The source of `count` characters from the character `first` of the text at `start`, as GetText counts them.
+  std::string_view GetSection(size_t start, size_t first, size_t count) const;
+  std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
+
+ protected:
+  // Called at an operator's begin and end, and for each operand text (`id` kQueryText, begin only).
+  // Only a begin has parameters. May end the parse with SyntaxError.
+  virtual void Message(int id, bool end, size_t start, size_t length,
+                       std::span<const PARAMINFO> parameters) = 0;
+  virtual void Reset();
+  virtual void Start();  // the grammar; here any texts and operators
+
+  // Ends the parse. Without a position the current token is to blame.
+  [[noreturn]] void SyntaxError(int code);
+  [[noreturn]] void SyntaxError(int code, size_t start, size_t length);
+
+  int Token() const { return token_; }
+  size_t TokenStart() const { return tokenStart_; }
+  size_t TokenLength() const { return tokenLength_; }
+  bool TokenIn(int first, int last) const { return token_ >= first && token_ <= last; }
+
+  void ScanToken();
+  void Match(int token, int error);
+
+  struct OperatorForm {
+    std::initializer_list<uint32_t> fixed;  // allowed PARAMTYPEs of each parameter that must be there
+    size_t optionalCount = 0;
+    uint32_t optionalTypes = kParamName;
+  };
+  // Reads the operator at the current token. `operands` is called between its begin and its end.
+  template <typename Operands>
+  void Operator(const OperatorForm& form, Operands operands) {
+    const int id = BeginOperator(form);
+    operands();
+    EndOperator(id);
+  }
+  void Operator(const OperatorForm& form) {
+    Operator(form, [] {});
+  }
+  void Text();
+  void Anything();
+
+  size_t ParameterLimit() const { return parameterLimit_; }
+
+ private:
+  struct OperatorInfo {
+    int id;
+    bool embedded;
+  };
+  struct Failure {};
+
+  int BeginOperator(const OperatorForm& form);
+  void EndOperator(int id);
+  PARAMINFO ScanParameter(uint32_t types);
+  void ScanOnce();
+  bool EndToken(int type, size_t start, size_t end);
+  void Embedded(int id, size_t start);
+
+  size_t parameterLimit_;
+  int nextId_ = kQueryFirstOperator;
+  std::unordered_map<std::string, OperatorInfo> operators_;  // by lower-case keyword
+
+  std::string_view text_;
+  size_t position_ = 0;
+  bool inOperands_ = true;
+  size_t depth_ = 0;
+  int token_ = kQueryNone;
+  size_t tokenStart_ = 0;
+  size_t tokenLength_ = 0;
+  int error_ = 0;
+  size_t errorStart_ = 0;
+  size_t errorLength_ = 0;
+};
+
+}  // namespace common

@@ -1,0 +1,313 @@
+/* Record content as a stream of tokens, and the format records that tokens carry.
+ *
+ * A token is a code and two words, a and b. Pointers in them, and inside the records they lead to, are valid
+ * only during the call that carries the token. Lengths and positions in text are twips (1/1440 inch). */
+#ifndef COMMON_TXR_H
+#define COMMON_TXR_H
+
+#include <assert.h>
+#include <stdint.h>
+
+#include "common/tavid.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Tokens marked "full" live only on the way to a reader; stored text never holds them. */
+enum {
+  TXR_RECORD_BREAK = 0, /* the next record begins */
+  TXR_MARK_A = 1,       /* end of a piece of text; full */
+  TXR_RECORD_ID = 2,    /* a: const tagTAVID*; full */
+  TXR_VALUE_A = 3,      /* a: record version; full */
+  TXR_SPAN_A = 4,       /* a: 1 at the start of a hit, 0 at its end; full */
+  TXR_SPAN_B = 5,       /* a: 1 or 0 around key words in context; full */
+  TXR_TEXT = 6,         /* a: const char*, b: count, at most 512 from a reader */
+  TXR_TAB = 7,          /* a: count */
+  TXR_NEW_LINE = 8,
+  TXR_END_PARA = 9,
+  TXR_COLBRK = 10, /* end of a cell */
+  TXR_ROWBRK = 11,
+  TXR_END_TABLE = 12,
+  TXR_PAGE_BREAK = 13,
+  TXR_COMMENT = 14,        /* a: const char*, b: length */
+  TXR_LEVEL_ID = 15,       /* a: const tagTAVID*; full */
+  TXR_CUSTOM_HEADING = 16, /* a: 1 begin, 0 end; once in a record */
+  TXR_GROUP = 17,          /* a: const tagTAVID[], b: count */
+  TXR_FIELD = 18,          /* a: 1 begin, 0 end, b: const tagTAVID* */
+  TXR_HIGHLIGHTER = 19,    /* a: 1 begin, 0 end, b: const tagTAVID* */
+  TXR_CHAR_STYLE = 20,     /* a: const tagTAVID*, or null for none */
+  TXR_CHARFORMAT = 21,     /* a: const tagTAVCHARA*, the whole format that holds from here */
+  TXR_PARA_STYLE = 22,     /* a: const tagTAVID* */
+  TXR_PARAFORMAT = 23,     /* a: const tagTAVPARA*, the members given for this paragraph */
+  TXR_BEGIN_TABLE = 24,
+  TXR_TABLEFORMAT = 25, /* a: const tagTAVTABLE* */
+  TXR_CELL = 26,        /* a: further columns << 24 | further rows << 16 | header column << 1 | header row */
+  TXR_CELLFORMAT = 27,  /* a: const tagTAVCELL* */
+  TXR_LINK = 28,     /* a: const tagTAVLINKA*, or null at its end, b: const tagTAVID* of its style, or null */
+  TXR_NOTE = 29,     /* a: const tagTAVLINKA* */
+  TXR_JUMPDEST = 30, /* a: const tagTAVID* */
+  TXR_BOOKMARK = 31, /* a: const tagTAVID* */
+  TXR_PICTURE = 32,  /* a: const tagTAVID* of the object, b: const tagTAVXPICTURE* */
+  TXR_GENERATE = 33, /* a: kind of generated text, 0 to 255 */
+  TXR_SHORT_A = 34,  /* a: 0 no children, 1 collapsed, 2 expanded; full */
+  TXR_VALUE_B = 35,  /* a: number of hits; full */
+  TXR_PARA_PROXIMITY = 36, /* a paragraph ends for proximity searches */
+  TXR_HARD_SPACE = 37,
+  TXR_FLAG_B = 38,        /* the record is tagged; full */
+  TXR_SCRIPT = 39,        /* a: const void*, b: length */
+  TXR_CONTROL = 40,       /* a: const tagTAVCONTROLA* */
+  TXR_VALUE_C = 41,       /* a: relevance; full */
+  TXR_MARK_C = 42,        /* full */
+  TXR_DATA_BLOCK = 43,    /* a: const void*, b: length; full */
+  TXR_FLAG_C = 45,        /* full */
+  TXR_SHORT_B = 46,       /* a: 1 checked, 0 partly checked; full */
+  TXR_SENT_PROXIMITY = 47 /* a sentence ends for proximity searches */
+};
+#define TXR_TOKEN_COUNT 48
+
+/* Takes one token; returns nonzero to go on. */
+typedef int (*TXRPROC)(void* context, uint32_t token, uintptr_t a, uintptr_t b);
+
+/* Where bytes come from and go to. The owner's own data may follow the procedure. */
+typedef struct tagTAVREAD {
+  uint32_t (*read)(struct tagTAVREAD* reader, void* buffer,
+                   uint32_t size); /* bytes delivered; fewer at the end */
+} tagTAVREAD;
+typedef struct tagTAVWRITE {
+  int (*write)(struct tagTAVWRITE* writer, const void* bytes, uint32_t count); /* 0 cancels */
+} tagTAVWRITE;
+
+/* Told about the records of one token stream. Any procedure may be null. */
+typedef struct tagTAVRECORDFUNC {
+  void (*recordBreak)(struct tagTAVRECORDFUNC* records);
+  void (*setLevel)(struct tagTAVRECORDFUNC* records, const tagTAVID* level);
+  void (*setId)(struct tagTAVRECORDFUNC* records, const tagTAVID* id);
+} tagTAVRECORDFUNC;
+
+/* Every format record begins with its size; a member counts when its bit of the mask is set. */
+
+#define TAVCOLOR_SPECIAL 0x01000000u /* a colour with this bit is not red, green and blue */
+
+typedef struct tagTAVBORDER {
+  int32_t space; /* between line and text */
+  int32_t width; /* 0: no line */
+  uint32_t color;
+  int32_t reserved;
+} tagTAVBORDER;
+
+typedef struct tagTAVSHADE {
+  int32_t pattern; /* 0 none, 1 solid */
+  uint32_t color;
+  uint32_t reserved;
+} tagTAVSHADE;
+
+enum {
+  TAVCHAR_BOLD = 0x1,
+  TAVCHAR_ITALIC = 0x2,
+  TAVCHAR_UNDERLINE = 0x4,
+  TAVCHAR_STRIKEOUT = 0x8,
+  TAVCHAR_HIDDEN = 0x10,
+  TAVCHAR_ATTRIBUTE6 = 0x20,
+  TAVCHAR_OUTLINE = 0x40,
+  TAVCHAR_SHADOW = 0x80,
+  TAVCHAR_FONT = 0x100, /* name, family and character set */
+  TAVCHAR_SIZE = 0x200,
+  TAVCHAR_TEXTCOLOR = 0x400,
+  TAVCHAR_BACKCOLOR = 0x800,
+  TAVCHAR_OFFSET = 0x1000
+};
+typedef struct tagTAVCHARA {
+  uint32_t size;
+  uint32_t mask;
+  uint8_t bold;
+  uint8_t italic;
+  uint8_t underline; /* 0 none, 1 single, 2 double */
+  uint8_t strikeout;
+  uint8_t hidden;
+  uint8_t attribute6;
+  uint8_t outline;
+  uint8_t shadow;
+  char fontName[32];
+  uint8_t fontFamily;
+  uint8_t charSet; /* 1 ANSI, 2 OEM, 3 symbol, 128 Shift-JIS, 0 any other */
+  uint8_t reserved[2];
+  int32_t fontSize;
+  uint32_t textColor;
+  uint32_t backColor;
+  int32_t offset; /* from the baseline; positive lowers the text */
+} tagTAVCHARA;
+
+typedef struct tagTAVTAB {
+  int32_t position; /* 32766 the middle of the line, 32767 its right edge */
+  uint8_t kind;     /* low four bits: left, centre, right, decimal; high four bits: the leader */
+  uint8_t reserved[3];
+} tagTAVTAB;
+
+#define TAVPARA_MAX_TABS 40
+enum {
+  TAVPARA_ALIGNMENT = 0x1,
+  TAVPARA_LINEHEIGHT = 0x2,
+  TAVPARA_LINESPACING = 0x4,
+  TAVPARA_WIDTH = 0x8,
+  TAVPARA_SPACEBEFORE = 0x10,
+  TAVPARA_SPACEAFTER = 0x20,
+  TAVPARA_LEFTINDENT = 0x40,
+  TAVPARA_RIGHTINDENT = 0x80,
+  TAVPARA_FIRSTINDENT = 0x100,
+  TAVPARA_TABS = 0x200,
+  TAVPARA_LEFTBORDER = 0x400,
+  TAVPARA_TOPBORDER = 0x800,
+  TAVPARA_RIGHTBORDER = 0x1000,
+  TAVPARA_BOTTOMBORDER = 0x2000,
+  TAVPARA_SHADE = 0x4000,
+  TAVPARA_FLAG1 = 0x8000,
+  TAVPARA_FLAG2 = 0x10000
+};
+typedef struct tagTAVPARA {
+  uint32_t size;
+  uint32_t mask;
+  uint32_t alignment;  /* 0 left, 1 centred, 2 right, 3 justified */
+  int32_t lineHeight;  /* at least */
+  int32_t lineSpacing; /* whole lines in the low byte, 256ths of a line above it */
+  int32_t width;       /* 0: that of the window */
+  int32_t spaceBefore;
+  int32_t spaceAfter;
+  int32_t leftIndent;
+  int32_t rightIndent;
+  int32_t firstIndent; /* relative to the left indent */
+  uint32_t tabCount;
+  tagTAVTAB tabs[TAVPARA_MAX_TABS];
+  tagTAVBORDER leftBorder;
+  tagTAVBORDER topBorder;
+  tagTAVBORDER rightBorder;
+  tagTAVBORDER bottomBorder;
+  tagTAVSHADE shade;
+  uint8_t flag1;
+  uint8_t flag2;
+  uint8_t reserved[2];
+} tagTAVPARA;
+
+/* What follows a paragraph of a style or a level. */
+typedef struct tagTAVSTYLE {
+  uint32_t size;
+  uint32_t nextMode; /* 0, 1 or 2 */
+  tagTAVID next;
+} tagTAVSTYLE;
+
+/* In tables and cells the borders lie in the order left, top, right, bottom; their bits do not. */
+#define TAVTABLE_MAX_COLUMNS 32
+enum {
+  TAVTABLE_COLUMNS = 0x1,
+  TAVTABLE_ALIGNMENT = 0x4,
+  TAVTABLE_GAP = 0x10,
+  TAVTABLE_PADDING = 0x20,
+  TAVTABLE_SPACEBEFORE = 0x40,
+  TAVTABLE_SPACEAFTER = 0x80,
+  TAVTABLE_LEFTINDENT = 0x100,
+  TAVTABLE_RIGHTINDENT = 0x200,
+  TAVTABLE_LEFTBORDER = 0x400,
+  TAVTABLE_RIGHTBORDER = 0x800,
+  TAVTABLE_TOPBORDER = 0x1000,
+  TAVTABLE_BOTTOMBORDER = 0x2000,
+  TAVTABLE_ROWBORDER = 0x4000,
+  TAVTABLE_COLUMNBORDER = 0x8000,
+  TAVTABLE_SHADE = 0x10000
+};
+typedef struct tagTAVTABLE {
+  uint32_t size;
+  uint32_t mask;
+  uint32_t columnCount;
+  int32_t columnWidths[TAVTABLE_MAX_COLUMNS]; /* negative: hundredths of a percent of what is left */
+  uint32_t alignment;                         /* 0 left, 1 right, 2 centred */
+  int32_t gap;
+  int32_t padding;
+  int32_t spaceBefore;
+  int32_t spaceAfter;
+  int32_t leftIndent;
+  int32_t rightIndent;
+  tagTAVBORDER leftBorder;
+  tagTAVBORDER topBorder;
+  tagTAVBORDER rightBorder;
+  tagTAVBORDER bottomBorder;
+  tagTAVBORDER rowBorder;    /* between rows */
+  tagTAVBORDER columnBorder; /* between columns */
+  tagTAVSHADE shade;
+} tagTAVTABLE;
+
+enum {
+  TAVCELL_HEIGHT = 0x2,
+  TAVCELL_ALIGNMENT = 0x8,
+  TAVCELL_LEFTBORDER = 0x400,
+  TAVCELL_RIGHTBORDER = 0x800,
+  TAVCELL_TOPBORDER = 0x1000,
+  TAVCELL_BOTTOMBORDER = 0x2000,
+  TAVCELL_SHADE = 0x10000,
+  TAVCELL_FLAG1 = 0x20000,
+  TAVCELL_FLAG2 = 0x40000
+};
+typedef struct tagTAVCELL {
+  uint32_t size;
+  uint32_t mask;
+  int32_t height;     /* of the row, at least */
+  uint32_t alignment; /* 0 top, 1 bottom, 2 centred */
+  tagTAVBORDER leftBorder;
+  tagTAVBORDER topBorder;
+  tagTAVBORDER rightBorder;
+  tagTAVBORDER bottomBorder;
+  tagTAVSHADE shade;
+  uint8_t flag1;
+  uint8_t flag2;
+  uint8_t reserved[2];
+} tagTAVCELL;
+
+/* How an object stands in the text. Members that are all zero are not given. */
+typedef struct tagTAVXPICTURE {
+  uint32_t size;
+  int32_t width; /* 0: the object's own */
+  int32_t height;
+  tagTAVBORDER leftBorder;
+  tagTAVBORDER topBorder;
+  tagTAVBORDER rightBorder;
+  tagTAVBORDER bottomBorder;
+  tagTAVSHADE shade;
+} tagTAVXPICTURE;
+
+/* A link or a note. The data says where it leads, in the form of its type; the content is record text of its
+ * own that opens in place. */
+typedef struct tagTAVLINKA {
+  uint32_t size;
+  char typeName[128];
+  uint32_t dataLength;
+  const void* data;
+  uint32_t contentLength;
+  const void* content;
+} tagTAVLINKA;
+
+typedef struct tagTAVCONTROLA {
+  uint32_t size;
+  uint32_t value;
+  uint16_t short1;
+  uint16_t short2;
+  uint8_t bytes[8];
+  uint32_t dataLength;
+  const void* data;
+  int32_t width;
+  int32_t height;
+  tagTAVBORDER leftBorder;
+  tagTAVBORDER topBorder;
+  tagTAVBORDER rightBorder;
+  tagTAVBORDER bottomBorder;
+  tagTAVSHADE shade;
+} tagTAVCONTROLA;
+
+static_assert(sizeof(tagTAVBORDER) == 16 && sizeof(tagTAVSHADE) == 12 && sizeof(tagTAVTAB) == 8, "layout");
+static_assert(sizeof(tagTAVCHARA) == 68 && sizeof(tagTAVPARA) == 448 && sizeof(tagTAVSTYLE) == 24, "layout");
+static_assert(sizeof(tagTAVTABLE) == 276 && sizeof(tagTAVCELL) == 96 && sizeof(tagTAVXPICTURE) == 88,
+              "layout");
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
