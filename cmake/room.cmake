@@ -34,6 +34,20 @@ function(room name)
   endif()
 endfunction()
 
+# interface_room(name header DEPENDS room...): one header of a higher room that lower or other rooms build to.
+function(interface_room name header)
+  cmake_parse_arguments(ROOM "" "" "DEPENDS" ${ARGN})
+  set(view ${PROJECT_BINARY_DIR}/rooms/${name})
+  get_filename_component(parent ${view}/${header} DIRECTORY)
+  file(MAKE_DIRECTORY ${parent})
+  if(NOT EXISTS ${view}/${header})
+    file(CREATE_LINK ${PROJECT_SOURCE_DIR}/${header} ${view}/${header} SYMBOLIC)
+  endif()
+  add_library(${name} INTERFACE)
+  target_include_directories(${name} INTERFACE ${view})
+  target_link_libraries(${name} INTERFACE ${ROOM_DEPENDS})
+endfunction()
+
 # room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one.
 function(room_tests name)
   cmake_parse_arguments(TESTS "" "" "SOURCES;LIBRARIES" ${ARGN})
