@@ -29,6 +29,12 @@ class CException : public std::exception {
                                        std::initializer_list<Insert> inserts = {},
                                        std::source_location where = std::source_location::current());
 
+  // The same with a text in place of a number, for what happens before there are numbered messages. A text
+  // that ends with ")" gets no suffix.
+  [[noreturn]] static void ThrowText(int32_t code, int systemError, std::string_view format,
+                                     std::initializer_list<Insert> inserts = {},
+                                     std::source_location where = std::source_location::current());
+
  private:
   int32_t code_;
   std::string text_;
@@ -40,6 +46,12 @@ class DamagedBytes : public CException {
  public:
   DamagedBytes() : CException(1, "") {}
 };
+
+// Writes a numbered message as Throw would into a caller's buffer and gives the code. A message that ends
+// with ")" gets no suffix.
+int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t message,
+                       std::initializer_list<Insert> inserts = {},
+                       std::source_location where = std::source_location::current());
 
 // Copies an error text into a caller's buffer of `size` bytes, cut to fit, always ended.
 void CopyErrorText(const std::string& text, char* buffer, size_t size);

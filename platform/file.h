@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
-#include <utility>
 #include <vector>
 
 namespace platform {
@@ -19,9 +18,10 @@ enum OpenFlags : uint32_t {
   kOpenRandom = 512,
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
+  kOpenNameless = 4096,         // a temporary file loses its name at once: a crash leaves nothing behind
 };
 
-// The error numbers that callers compare and messages show.
+// The error numbers that callers compare and messages show. Others are the system's own plus 1000.
 enum FileError : int {
   kFileNotFound = 2,
   kPathNotFound = 3,
@@ -44,6 +44,7 @@ class CFile {
   // Makes a new file from a pattern whose question marks become random digits. Never opens, follows or
   // replaces what exists. Deleted when closed.
   int CreateTemp(uint32_t flags, const std::string& pattern);
+  // Closes the file, which ends its locks, and opens it again with other flags: 0 or an error.
   int ChangeOpenType(uint32_t flags);
   void Close();
 
@@ -56,12 +57,15 @@ class CFile {
   bool WriteAt(uint64_t offset, const void* buffer, size_t count);
   bool SetSize(uint64_t size);     // only ever cuts
   bool ExpandSize(uint64_t size);  // grows with reserved space, or cuts
-  uint64_t GetSize();
+  uint64_t GetSize();              // on failure 0, and SystemError is not 0
   // 0, or the system's error. After an error nothing is known of the writes since the last good flush.
   int Flush();
 
   // Locks belong to this handle, between processes and within one. They never wait. A range that overlaps
-  // one that this handle holds counts as locked. Only exact ranges are unlocked.
+  // one that this handle holds counts as locked. Only exact ranges are unlocked. On a file that was opened
+  // without kOpenShared nobody else writes: there locking succeeds at once and everything counts as locked.
+  // Two handles that only read and ask for the same range at the same moment may both be refused, so that
+  // whoever tries again waits a little, and not always the same time.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
@@ -69,12 +73,21 @@ class CFile {
   bool Holds(uint64_t offset, uint64_t length) const;  // this handle's own lock covers the whole range
 
  private:
+  struct Range {
+    uint64_t offset, length;
+  };
+  int OpenOnce(uint32_t flags, const std::string& path);
+  int TakeShareMode(int descriptor, uint32_t flags);
+  bool TakeRange(uint64_t offset, uint64_t length, bool shared);
+  bool Overlaps(uint64_t offset, uint64_t length) const;
+  bool Fail(int error);
+
   int descriptor_ = -1;
   std::string path_;
   uint32_t flags_ = 0;
   bool temporary_ = false;
   int error_ = 0;
-  std::vector<std::pair<uint64_t, uint64_t>> held_;
+  std::vector<Range> held_;
 };
 
 // Deletes a file that nobody has open: 0, or kSharingViolation when somebody has, or another error.

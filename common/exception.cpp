@@ -1,0 +1,60 @@
+#include "common/exception.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/error_text.h"
+
+namespace common {
+namespace {
+
+// Two lines below the message: "(line,code)" or, with the system's own words before it, "(line,code/error)".
+std::string Suffix(int32_t code, int systemError, uint32_t line) {
+  const std::string place = std::to_string(line) + ',' + std::to_string(code);
+  if (systemError == 0) return "\n\n(" + place + ")";
+  const std::string reason = platform::ErrorText(systemError);
+  return "\n" + (reason.empty() ? "" : reason + " \n") + "\n(" + place + '/' + std::to_string(systemError) + ")";
+}
+
+std::string WithSuffix(std::string text, const std::string& suffix) {
+  text.resize(std::min(text.size(), kMaxErrorText));
+  text += suffix;
+  text.resize(std::min(text.size(), kMaxErrorText));
+  return text;
+}
+
+}  // namespace
+
+void CException::ThrowSystem(int32_t code, int systemError, uint32_t message,
+                             std::initializer_list<Insert> inserts, std::source_location where) {
+  throw CException(code, WithSuffix(FormatText(GetMessageText(message), inserts),
+                                    Suffix(code, systemError, where.line())));
+}
+
+void CException::Throw(int32_t code, uint32_t message, std::initializer_list<Insert> inserts,
+                       std::source_location where) {
+  ThrowSystem(code, 0, message, inserts, where);
+}
+
+void CException::ThrowText(int32_t code, int systemError, std::string_view format,
+                           std::initializer_list<Insert> inserts, std::source_location where) {
+  const std::string text = FormatText(format, inserts);
+  const bool finished = text.ends_with(')');
+  throw CException(code, WithSuffix(text, finished ? "" : Suffix(code, systemError, where.line())));
+}
+
+int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t message,
+                       std::initializer_list<Insert> inserts, std::source_location where) {
+  const std::string text = FormatText(GetMessageText(message), inserts);
+  CopyErrorText(WithSuffix(text, text.ends_with(')') ? "" : Suffix(code, 0, where.line())), buffer, size);
+  return code;
+}
+
+void CopyErrorText(const std::string& text, char* buffer, size_t size) {
+  if (!buffer || size == 0) return;
+  const size_t count = std::min({text.size(), size - 1, kMaxErrorText});
+  memcpy(buffer, text.data(), count);
+  buffer[count] = 0;
+}
+
+}  // namespace common

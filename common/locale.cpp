@@ -1,0 +1,172 @@
+#include "common/locale.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <mutex>
+
+#include "common/exception.h"
+#include "common/message.h"
+#include "platform/module.h"
+#include "platform/resource.h"
+
+namespace common {
+namespace {
+
+// The code of a locale and, where the environment's names differ by more than the language, the country.
+struct Locale {
+  uint16_t id;
+  char code[4];
+  char name[6];  // as in LANG, without the encoding
+};
+constexpr Locale kLocales[] = {
+    {0x0401, "ARA", "ar_SA"}, {0x0801, "ARI", "ar_IQ"}, {0x0c01, "ARE", "ar_EG"}, {0x1001, "ARL", "ar_LY"},
+    {0x1401, "ARG", "ar_DZ"}, {0x1801, "ARM", "ar_MA"}, {0x1c01, "ART", "ar_TN"}, {0x2001, "ARO", "ar_OM"},
+    {0x2401, "ARY", "ar_YE"}, {0x2801, "ARQ", "ar_SY"}, {0x0436, "AFK", "af_ZA"}, {0x041c, "SQI", "sq_AL"},
+    {0x042d, "EUQ", "eu_ES"}, {0x0402, "BGR", "bg_BG"}, {0x0423, "BEL", "be_BY"}, {0x0403, "CAT", "ca_ES"},
+    {0x041a, "HRV", "hr_HR"}, {0x0405, "CSY", "cs_CZ"}, {0x0406, "DAN", "da_DK"}, {0x0413, "NLD", "nl_NL"},
+    {0x0813, "NLB", "nl_BE"}, {0x0409, "ENU", "en_US"}, {0x0809, "ENG", "en_GB"}, {0x0c09, "ENA", "en_AU"},
+    {0x1009, "ENC", "en_CA"}, {0x1409, "ENZ", "en_NZ"}, {0x1809, "ENI", "en_IE"}, {0x1c09, "ENS", "en_ZA"},
+    {0x2009, "ENJ", "en_JM"}, {0x2409, "ENB", "en_BZ"}, {0x0425, "ETI", "et_EE"}, {0x0438, "FOS", "fo_FO"},
+    {0x0429, "FAR", "fa_IR"}, {0x040b, "FIN", "fi_FI"}, {0x040c, "FRA", "fr_FR"}, {0x080c, "FRB", "fr_BE"},
+    {0x0c0c, "FRC", "fr_CA"}, {0x100c, "FRS", "fr_CH"}, {0x140c, "FRL", "fr_LU"}, {0x0407, "DEU", "de_DE"},
+    {0x0807, "DES", "de_CH"}, {0x0c07, "DEA", "de_AT"}, {0x1007, "DEL", "de_LU"}, {0x1407, "DEC", "de_LI"},
+    {0x0408, "ELL", "el_GR"}, {0x040d, "HEB", "he_IL"}, {0x040e, "HUN", "hu_HU"}, {0x040f, "ISL", "is_IS"},
+    {0x0421, "IND", "id_ID"}, {0x0410, "ITA", "it_IT"}, {0x0810, "ITS", "it_CH"}, {0x0411, "JPN", "ja_JP"},
+    {0x0426, "LVI", "lv_LV"}, {0x0427, "LTH", "lt_LT"}, {0x0414, "NOR", "nb_NO"}, {0x0814, "NON", "nn_NO"},
+    {0x0415, "PLK", "pl_PL"}, {0x0816, "PTG", "pt_PT"}, {0x0416, "PTB", "pt_BR"}, {0x0418, "ROM", "ro_RO"},
+    {0x0419, "RUS", "ru_RU"}, {0x041b, "SKY", "sk_SK"}, {0x0424, "SLV", "sl_SI"}, {0x040a, "ESP", "es_ES"},
+    {0x080a, "ESM", "es_MX"}, {0x0c0a, "ESN", ""},      {0x100a, "ESG", "es_GT"}, {0x140a, "ESC", "es_CR"},
+    {0x180a, "ESA", "es_PA"}, {0x1c0a, "ESD", "es_DO"}, {0x200a, "ESV", "es_VE"}, {0x240a, "ESO", "es_CO"},
+    {0x280a, "ESB", "es_PE"}, {0x2c0a, "ESE", "es_EC"}, {0x300a, "ESH", "es_CL"}, {0x340a, "ESI", "es_UY"},
+    {0x380a, "ESU", "es_PY"}, {0x041d, "SVE", "sv_SE"}, {0x041f, "TRK", "tr_TR"}, {0x0422, "UKR", "uk_UA"},
+};
+
+constexpr char kModulePattern[] = "TAV%s4.DLL";
+constexpr uint32_t kDefaultSublanguage = 1 << 10;
+constexpr uint32_t PrimaryLanguage(uint32_t locale) { return locale & 0x3ff; }
+
+// A loaded language module. It stays loaded: other threads may be reading its texts.
+struct MessageSource {
+  platform::FindResourceProc find = nullptr;
+  uint32_t language = kUsEnglish;
+};
+std::atomic<const MessageSource*> messages = nullptr;
+
+const MessageSource* OpenLanguageModule(const std::string& file) {
+  void* module = platform::LoadModule(file);
+  if (!module) CException::ThrowText(1, 0, "Can't open %1!s!", {platform::ModuleError()});
+  auto find =
+      reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  size_t size = 0;
+  const uint8_t* words = find ? find("600", 0, &size) : nullptr;
+  const uint32_t language = words && size >= 4 ? static_cast<uint32_t>((words[2] | words[3] << 8) << 10 |
+                                                                       words[0] | words[1] << 8)
+                                               : 0;
+  if (language == 0) {
+    platform::FreeModule(module);
+    CException::ThrowText(1, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
+  }
+  return new MessageSource{find, language};
+}
+
+const MessageSource* OpenNearestModule(uint32_t* locale) {
+  for (;;) {
+    const std::string file = LocaleFileName(kModulePattern, *locale);
+    const std::optional<uint32_t> next = DowngradeLocale(*locale, true);
+    if (!file.empty()) {
+      try {
+        return OpenLanguageModule(file);
+      } catch (const CException&) {
+        if (!next) throw;
+      }
+    } else if (!next) {
+      CException::ThrowText(1, 0, "Can't open resource file.");
+    }
+    *locale = *next;
+  }
+}
+
+const MessageSource* Messages() {
+  if (const MessageSource* source = messages.load(std::memory_order_acquire)) return source;
+  static std::once_flag once;
+  std::call_once(once, [] {
+    // Without a module there are no texts, which is no reason to hide the error that asks for one.
+    static const MessageSource kNone;
+    const MessageSource* source = &kNone;
+    try {
+      source = OpenLanguageModule(LocaleFileName(kModulePattern, kUsEnglish));
+    } catch (const CException&) {
+    }
+    const MessageSource* expected = nullptr;
+    messages.compare_exchange_strong(expected, source);
+  });
+  return messages.load(std::memory_order_acquire);
+}
+
+}  // namespace
+
+std::string GetLocaleCode(uint32_t locale) {
+  for (const Locale& known : kLocales) {
+    if (known.id == locale) return known.code;
+  }
+  return {};
+}
+
+std::optional<uint32_t> GetCodeLocale(std::string_view code) {
+  for (const Locale& known : kLocales) {
+    bool same = code.size() == 3;
+    for (size_t i = 0; same && i < 3; ++i) same = (code[i] & ~0x20) == known.code[i];
+    if (same) return known.id;
+  }
+  return std::nullopt;
+}
+
+uint32_t SystemLocale() {
+  for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* value = getenv(variable);
+    if (!value || !*value) continue;
+    std::string_view name = value;
+    name = name.substr(0, name.find_first_of(".@"));
+    for (const Locale& known : kLocales) {
+      if (name == known.name) return known.id;
+    }
+    // A country that isn't in the table has the language's first entry.
+    std::string_view language = name.substr(0, name.find('_'));
+    for (const Locale& known : kLocales) {
+      if (language.size() == 2 && std::string_view(known.name).starts_with(language)) return known.id;
+    }
+    return kUsEnglish;
+  }
+  return kUsEnglish;
+}
+
+std::optional<uint32_t> DowngradeLocale(uint32_t locale, bool allowEnglish) {
+  const uint32_t language = PrimaryLanguage(locale);
+  if (locale >> 10 != 1) return language | kDefaultSublanguage;
+  if (language == PrimaryLanguage(kUsEnglish) || !allowEnglish) return std::nullopt;
+  return kUsEnglish;
+}
+
+std::string LocaleFileName(std::string_view pattern, uint32_t locale) {
+  const std::string code = PrimaryLanguage(locale) == 0 ? "ENU" : GetLocaleCode(locale);
+  if (code.empty()) return {};
+  std::string name(pattern);
+  if (size_t at = name.find("%s"); at != std::string::npos) name.replace(at, 2, code);
+  return name;
+}
+
+uint32_t SetMessageLocale(uint32_t locale) {
+  messages.store(OpenNearestModule(&locale), std::memory_order_release);
+  return locale;
+}
+
+uint32_t GetLanguageID() { return Messages()->language; }
+
+std::string GetMessageText(uint32_t id) {
+  const MessageSource* source = Messages();
+  size_t size = 0;
+  const uint8_t* text = source->find ? source->find(nullptr, id, &size) : nullptr;
+  return text ? std::string(reinterpret_cast<const char*>(text), size) : std::string();
+}
+
+}  // namespace common

@@ -1,0 +1,117 @@
+#include "common/message.h"
+
+#include <charconv>
+
+namespace common {
+namespace {
+
+// "%1!08lx!": what stands between the exclamation marks.
+struct Conversion {
+  bool left = false;
+  bool zeros = false;
+  size_t width = 0;
+  size_t most = std::string::npos;
+  char kind = 0;  // 0: as the value is
+};
+
+Conversion ParseConversion(std::string_view text) {
+  Conversion conversion;
+  size_t i = 0;
+  auto number = [&] {
+    size_t value = 0;
+    for (; i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i) {
+      if (value < 1000) value = value * 10 + static_cast<size_t>(text[i] - '0');
+    }
+    return value;
+  };
+  for (; i < text.size() && (text[i] == '-' || text[i] == '0'); ++i) {
+    (text[i] == '-' ? conversion.left : conversion.zeros) = true;
+  }
+  conversion.width = number();
+  if (i < text.size() && text[i] == '.') {
+    ++i;
+    conversion.most = number();
+  }
+  while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;  // a number here has 32 bits anyway
+  if (i < text.size()) conversion.kind = text[i];
+  return conversion;
+}
+
+std::string Convert(const Insert& insert, const Conversion& conversion) {
+  std::string text;
+  if (insert.IsText()) {
+    text = insert.Text().substr(0, conversion.most);
+  } else {
+    char digits[24];
+    const auto word = static_cast<uint32_t>(insert.Number());
+    std::to_chars_result end{};
+    switch (conversion.kind) {
+      case 'c':
+        return std::string(1, static_cast<char>(word));
+      case 'u':
+        end = std::to_chars(digits, digits + sizeof digits, word);
+        break;
+      case 'x':
+      case 'X':
+        end = std::to_chars(digits, digits + sizeof digits, word, 16);
+        break;
+      case 'd':
+      case 'i':
+        end = std::to_chars(digits, digits + sizeof digits, static_cast<int32_t>(word));
+        break;
+      default:
+        end = std::to_chars(digits, digits + sizeof digits, insert.Number());
+    }
+    text.assign(digits, end.ptr);
+    if (conversion.kind == 'X') {
+      for (char& c : text) {
+        if (c >= 'a') c = static_cast<char>(c - 'a' + 'A');
+      }
+    }
+  }
+  if (text.size() < conversion.width) {
+    const size_t missing = conversion.width - text.size();
+    if (conversion.left) {
+      text.append(missing, ' ');
+    } else if (conversion.zeros && !insert.IsText()) {
+      text.insert(text.starts_with('-') ? 1 : 0, missing, '0');
+    } else {
+      text.insert(0, missing, ' ');
+    }
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string FormatText(std::string_view format, std::span<const Insert> inserts) {
+  std::string out;
+  for (size_t i = 0; i < format.size(); ++i) {
+    if (format[i] != '%' || i + 1 == format.size()) {
+      out += format[i];
+      continue;
+    }
+    char c = format[++i];
+    if (c == '0') return out;
+    if (c < '1' || c > '9') {
+      out += c == 'n' ? '\n' : c == 'r' ? '\r' : c == 't' ? '\t' : c == 'b' ? ' ' : c;
+      continue;
+    }
+    size_t number = static_cast<size_t>(c - '0');
+    if (i + 1 < format.size() && format[i + 1] >= '0' && format[i + 1] <= '9') {
+      number = number * 10 + static_cast<size_t>(format[++i] - '0');
+    }
+    Conversion conversion;
+    if (i + 1 < format.size() && format[i + 1] == '!') {
+      size_t end = format.find('!', i + 2);
+      if (end != std::string_view::npos) {
+        conversion = ParseConversion(format.substr(i + 2, end - i - 2));
+        i = end;
+      }
+    }
+    if (number <= inserts.size()) out += Convert(inserts[number - 1], conversion);
+  }
+  return out;
+}
+
+}  // namespace common

@@ -1,0 +1,59 @@
+#include "platform/error_text.h"
+
+#include <cerrno>
+#include <cstring>
+
+#include "platform/file.h"
+
+namespace platform {
+
+constexpr int kOtherErrors = 1000;
+
+int ErrorFromErrno(int number) {
+  switch (number) {
+    case 0:
+      return 0;
+    case ENOENT:
+      return kFileNotFound;
+    case ENOTDIR:
+      return kPathNotFound;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+    case EISDIR:
+    case ETXTBSY:
+      return kAccessDenied;
+    case EEXIST:
+      return kFileExists;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+      return kDiskFull;
+    default:
+      return kOtherErrors + number;
+  }
+}
+
+std::string ErrorText(int error) {
+  switch (error) {
+    case kFileNotFound:
+      return "The file does not exist.";
+    case kPathNotFound:
+      return "The folder does not exist.";
+    case kAccessDenied:
+      return "Access is denied.";
+    case kSharingViolation:
+      return "The file is in use by somebody else.";
+    case kLockViolation:
+      return "Part of the file is locked by somebody else.";
+    case kFileExists:
+      return "The file exists already.";
+    case kDiskFull:
+      return "There is not enough space on the disk.";
+  }
+  // Not strerror: its language would follow the C library's locale.
+  const char* text = error > kOtherErrors ? strerrordesc_np(error - kOtherErrors) : nullptr;
+  return text ? std::string(text) + "." : std::string();
+}
+
+}  // namespace platform

@@ -1,0 +1,428 @@
+#include "platform/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+#include "platform/error_text.h"
+#include "platform/path.h"
+#include "platform/random.h"
+
+namespace platform {
+namespace {
+
+// Share modes are read locks on three bytes that no file reaches. Each opener takes its own and then looks
+// for the others', so that of two at once at least one gives way.
+constexpr uint64_t kIsOpen = 0x7FFFFFFFFFFFFF00;
+constexpr uint64_t kWrites = kIsOpen + 1;
+constexpr uint64_t kDeniesWriting = kIsOpen + 2;
+
+constexpr int kTries = 10;  // for what may pass: a share mode in change, a network volume that stumbles
+
+std::atomic<FileJournal*> journal = nullptr;
+
+FileJournal* Journal() { return journal.load(std::memory_order_acquire); }
+
+// 0, or the errno of the refusal.
+int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
+  struct flock lock = {};
+  lock.l_type = type;
+  lock.l_whence = SEEK_SET;
+  lock.l_start = static_cast<off_t>(offset);
+  lock.l_len = static_cast<off_t>(length);
+  while (fcntl(descriptor, F_OFD_SETLK, &lock) != 0) {
+    if (errno != EINTR) return errno;
+  }
+  return 0;
+}
+
+// Whether another handle has any lock in the range. When that can't be known it counts as locked.
+bool OthersHold(int descriptor, uint64_t offset, uint64_t length) {
+  struct flock lock = {};
+  lock.l_type = F_WRLCK;
+  lock.l_whence = SEEK_SET;
+  lock.l_start = static_cast<off_t>(offset);
+  lock.l_len = static_cast<off_t>(length);
+  return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
+}
+
+int LockError(int number) {
+  return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ErrorFromErrno(number);
+}
+
+// 0 when nobody else has the file open and, if the file can be written, nobody can open it either until this
+// descriptor lets go.
+int ClaimAlone(int descriptor) {
+  int refused = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
+  if (refused == EBADF) {  // open for reading only
+    refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
+    if (refused == 0 && OthersHold(descriptor, kIsOpen, 1)) refused = EAGAIN;
+  }
+  int error = LockError(refused);
+  return refused == 0 ? 0 : error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
+}
+
+// Whether the name still leads to the open file: it may have been deleted or replaced since it was opened.
+bool IsNamed(int descriptor, const std::string& path) {
+  struct stat opened, named;
+  return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+         opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
+}
+
+void ShortPause() {
+  uint8_t random = 0;
+  if (!RandomBytes(&random, 1)) random = 0;
+  std::this_thread::sleep_for(std::chrono::microseconds(500 + 15 * random));
+}
+
+}  // namespace
+
+CFile::~CFile() { Close(); }
+
+bool CFile::Fail(int error) {
+  error_ = error;
+  return false;
+}
+
+int CFile::TryOpen(uint32_t flags, const std::string& name) {
+  Close();
+  const std::string path = NativePath(name);
+  const bool creates = flags & (kOpenReplace | kOpenCreateNew);
+  if (flags & kOpenReplace) flags |= kOpenWrite;
+  for (int tries = 0;;) {
+    error_ = OpenOnce(flags, path);
+    if (error_ == 0) return 0;
+    if (error_ == kSharingViolation && (flags & kOpenFallBackToShared) && !(flags & kOpenShared)) {
+      flags |= kOpenShared;
+    } else if ((error_ == kSharingViolation || error_ == kAccessDenied) && (flags & kOpenFallBackToRead) &&
+               (flags & kOpenWrite) && !creates) {
+      flags &= ~kOpenWrite;
+    } else if (error_ == kSharingViolation && ++tries < kTries) {
+      ShortPause();
+    } else {
+      return error_;
+    }
+  }
+}
+
+int CFile::OpenOnce(uint32_t flags, const std::string& path) {
+  int mode = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;  // the last so that a pipe doesn't hold us up
+  mode |= flags & kOpenWrite ? O_RDWR : O_RDONLY;
+  if (flags & kOpenWriteThrough) mode |= O_DSYNC;
+
+  // What is created and what exists take different ways, so that a file is cut only when nobody uses it.
+  int descriptor = -1;
+  bool existed = true;
+  if (!(flags & kOpenCreateNew) || (flags & kOpenReplace)) {
+    descriptor = open(path.c_str(), mode);
+    if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ErrorFromErrno(errno);
+  } else if (struct stat there; lstat(path.c_str(), &there) == 0) {
+    return kFileExists;
+  }
+  if (descriptor < 0) {
+    existed = false;
+    if (FileJournal* listener = Journal()) {
+      if (int error = listener->OnCreate(path)) return error;
+    }
+    descriptor = open(path.c_str(), mode | O_CREAT | O_EXCL, 0666);
+    if (descriptor < 0) {
+      if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;  // made by somebody just now
+      return ErrorFromErrno(errno);
+    }
+  }
+
+  int error = 0;
+  struct stat status;
+  if (fstat(descriptor, &status) != 0) {
+    error = ErrorFromErrno(errno);
+  } else if (!S_ISREG(status.st_mode)) {
+    error = kAccessDenied;
+  } else {
+    if (existed && (flags & kOpenReplace)) {
+      error = ClaimAlone(descriptor);
+      if (error == 0 && Journal()) error = Journal()->OnCreate(path);
+      if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorFromErrno(errno);
+    }
+    if (error == 0) error = TakeShareMode(descriptor, flags);
+    if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
+  }
+  if (error != 0) {
+    close(descriptor);
+    return error;
+  }
+
+  if (flags & kOpenRandom) posix_fadvise(descriptor, 0, 0, POSIX_FADV_RANDOM);
+  if (flags & kOpenSequential) posix_fadvise(descriptor, 0, 0, POSIX_FADV_SEQUENTIAL);
+  descriptor_ = descriptor;
+  flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
+  if (!GetFullPath(path, &path_)) path_ = path;
+  return 0;
+}
+
+int CFile::TakeShareMode(int descriptor, uint32_t flags) {
+  const bool writes = flags & kOpenWrite;
+  const bool denies = !(flags & kOpenShared);
+  int refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
+  if (refused == 0 && writes) refused = SetLock(descriptor, F_RDLCK, kWrites, 1);
+  if (refused == 0 && denies) refused = SetLock(descriptor, F_RDLCK, kDeniesWriting, 1);
+  if (refused != 0) {
+    int error = LockError(refused);
+    return error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
+  }
+  if (writes && OthersHold(descriptor, kDeniesWriting, 1)) return kSharingViolation;
+  if (denies && OthersHold(descriptor, kWrites, 1)) return kSharingViolation;
+  return 0;
+}
+
+int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
+  constexpr int kMostDigits = 12;
+  constexpr int kMissesBeforeMoreDigits = 100;
+  Close();
+  std::string wanted = NativePath(pattern);
+  if (wanted.find('/') == std::string::npos && !wanted.starts_with('.')) wanted = GetTempPath() + '/' + wanted;
+  const size_t nameStart = wanted.rfind('/') + 1;
+  flags = (flags | kOpenWrite | kOpenCreateNew) & ~kOpenReplace;
+
+  for (int misses = 0;;) {
+    std::string path = wanted;
+    int digits = 0;
+    for (size_t i = nameStart; i < path.size() && digits < kMostDigits; ++i) {
+      if (path[i] != '?') continue;
+      uint32_t random;
+      if (!RandomBytes(&random, sizeof random)) return error_ = kAccessDenied;
+      path[i] = static_cast<char>('0' + random % 10);
+      ++digits;
+    }
+    if (FileJournal* listener = Journal()) {
+      if (int error = listener->OnCreate(path)) return error_ = error;
+    }
+    int mode = O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC | (flags & kOpenWriteThrough ? O_DSYNC : 0);
+    int descriptor = open(path.c_str(), mode, 0600);
+    if (descriptor >= 0) {
+      if (int error = TakeShareMode(descriptor, flags)) {
+        unlink(path.c_str());
+        close(descriptor);
+        return error_ = error;
+      }
+      descriptor_ = descriptor;
+      flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
+      if (!GetFullPath(path, &path_)) path_ = path;
+      temporary_ = true;
+      if (flags & kOpenNameless) unlink(path.c_str());
+      return error_ = 0;
+    }
+    if (errno != EEXIST) return error_ = ErrorFromErrno(errno);
+    if (++misses < kMissesBeforeMoreDigits && digits > 0) continue;
+    if (digits >= kMostDigits) return error_ = kFileExists;
+    misses = 0;
+    size_t dot = wanted.rfind('.');
+    wanted.insert(dot == std::string::npos || dot <= nameStart ? wanted.size() : dot, "?");
+  }
+}
+
+int CFile::ChangeOpenType(uint32_t flags) {
+  if (!IsOpen() || temporary_) return error_ = kAccessDenied;
+  const std::string path = path_;
+  return TryOpen(flags, path);
+}
+
+void CFile::Close() {
+  if (descriptor_ < 0) return;
+  // The name goes first: as long as the file is open nobody else can have taken it over.
+  if (temporary_ && !(flags_ & kOpenNameless) && IsNamed(descriptor_, path_)) {
+    FileJournal* listener = Journal();
+    if (!listener || listener->OnDelete(path_) == 0) unlink(path_.c_str());
+  }
+  close(descriptor_);
+  descriptor_ = -1;
+  path_.clear();
+  flags_ = 0;
+  temporary_ = false;
+  held_.clear();
+}
+
+size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
+  error_ = 0;
+  size_t done = 0;
+  for (int failures = 0; done < count;) {
+    ssize_t got = pread(descriptor_, static_cast<char*>(buffer) + done, count - done,
+                        static_cast<off_t>(offset + done));
+    if (got == 0) break;
+    if (got > 0) {
+      done += static_cast<size_t>(got);
+    } else if (errno != EINTR && ++failures == kTries) {
+      Fail(ErrorFromErrno(errno));
+      return 0;
+    }
+  }
+  return done;
+}
+
+bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
+  error_ = 0;
+  if (FileJournal* listener = Journal()) {
+    if (int error = listener->OnWrite(path_, offset, buffer, count)) return Fail(error);
+  }
+  size_t done = 0;
+  for (int failures = 0; done < count;) {
+    ssize_t put = pwrite(descriptor_, static_cast<const char*>(buffer) + done, count - done,
+                         static_cast<off_t>(offset + done));
+    if (put >= 0) {
+      done += static_cast<size_t>(put);
+    } else if (errno != EINTR && ++failures == kTries) {
+      return Fail(ErrorFromErrno(errno));
+    }
+  }
+  return true;
+}
+
+uint64_t CFile::GetSize() {
+  struct stat status;
+  if (fstat(descriptor_, &status) != 0) {
+    Fail(ErrorFromErrno(errno));
+    return 0;
+  }
+  error_ = 0;
+  return static_cast<uint64_t>(status.st_size);
+}
+
+bool CFile::SetSize(uint64_t size) {
+  uint64_t now = GetSize();
+  if (error_ != 0) return false;
+  return size >= now || ExpandSize(size);
+}
+
+bool CFile::ExpandSize(uint64_t size) {
+  uint64_t now = GetSize();
+  if (error_ != 0) return false;
+  if (size == now) return true;
+  if (size > INT64_MAX) return Fail(kDiskFull);
+  if (FileJournal* listener = Journal()) {
+    if (int error = listener->OnResize(path_, size)) return Fail(error);
+  }
+  int result;
+  if (size < now) {
+    do result = ftruncate(descriptor_, static_cast<off_t>(size));
+    while (result != 0 && errno == EINTR);
+    return result == 0 || Fail(ErrorFromErrno(errno));
+  }
+  // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
+  // never takes away what another process has just appended.
+  const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
+  do result = fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, from, more);
+  while (result != 0 && errno == EINTR);
+  if (result == 0) {
+    do result = fallocate(descriptor_, 0, from, more);
+    while (result != 0 && errno == EINTR);
+  } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // a file system that can't reserve
+    result = ftruncate(descriptor_, static_cast<off_t>(size));
+  }
+  return result == 0 || Fail(ErrorFromErrno(errno));
+}
+
+int CFile::Flush() {
+  if (FileJournal* listener = Journal()) {
+    if (int error = listener->OnFlush(path_)) return error_ = error;
+  }
+  // Not repeated after a failure: the system forgets the pages it could not write, and a second call would
+  // report success.
+  return error_ = fdatasync(descriptor_) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
+  for (const Range& range : held_) {
+    if (offset < range.offset + range.length && range.offset < offset + length) return true;
+  }
+  return false;
+}
+
+bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
+  if (!IsOpen()) return Fail(kAccessDenied);
+  if (!(flags_ & kOpenShared)) return true;
+  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorFromErrno(EINVAL));
+  if (Overlaps(offset, length)) return Fail(kLockViolation);
+
+  const bool asks = !shared && !(flags_ & kOpenWrite);  // a write lock needs write access: read and ask
+  int refused = SetLock(descriptor_, shared || asks ? F_RDLCK : F_WRLCK, offset, length);
+  if (refused == 0 && asks && OthersHold(descriptor_, offset, length)) {
+    SetLock(descriptor_, F_UNLCK, offset, length);
+    refused = EAGAIN;
+  }
+  if (refused != 0) return Fail(LockError(refused));
+  held_.push_back({offset, length});
+  return true;
+}
+
+bool CFile::Lock(uint64_t offset, uint64_t length) { return TakeRange(offset, length, false); }
+bool CFile::LockShared(uint64_t offset, uint64_t length) { return TakeRange(offset, length, true); }
+
+bool CFile::Unlock(uint64_t offset, uint64_t length) {
+  if (!IsOpen()) return Fail(kAccessDenied);
+  if (!(flags_ & kOpenShared)) return true;
+  for (size_t i = 0; i < held_.size(); ++i) {
+    if (held_[i].offset != offset || held_[i].length != length) continue;
+    if (int refused = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(LockError(refused));
+    held_[i] = held_.back();
+    held_.pop_back();
+    return true;
+  }
+  return Fail(kLockViolation);
+}
+
+bool CFile::IsLock(uint64_t offset, uint64_t length) {
+  if (!(flags_ & kOpenShared) || length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return true;
+  return Overlaps(offset, length) || OthersHold(descriptor_, offset, length);
+}
+
+bool CFile::Holds(uint64_t offset, uint64_t length) const {
+  if (!IsOpen()) return false;
+  if (!(flags_ & kOpenShared)) return true;
+  for (const Range& range : held_) {
+    if (offset >= range.offset && length <= range.length && offset - range.offset <= range.length - length) {
+      return true;
+    }
+  }
+  return false;
+}
+
+int DeleteFile(const std::string& name) {
+  const std::string path = NativePath(name);
+  for (int tries = 0;; ++tries) {
+    int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+    if (descriptor < 0 && (errno == EACCES || errno == EROFS || errno == ETXTBSY)) {
+      descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+    }
+    if (descriptor < 0) return ErrorFromErrno(errno);
+    // Whoever opens the file meanwhile waits for this claim, then finds that the name is gone.
+    int error = ClaimAlone(descriptor);
+    if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
+    if (error == 0 && Journal()) error = Journal()->OnDelete(path);
+    if (error == 0 && unlink(path.c_str()) != 0) error = ErrorFromErrno(errno);
+    close(descriptor);
+    if (error != kSharingViolation || tries + 1 == kTries) return error;
+    ShortPause();
+  }
+}
+
+int FlushDirectoryOf(const std::string& name) {
+  const std::string path = NativePath(name);
+  if (FileJournal* listener = Journal()) {
+    if (int error = listener->OnFlushDirectory(path)) return error;
+  }
+  size_t slash = path.rfind('/');
+  const std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+  int descriptor = open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (descriptor < 0) return ErrorFromErrno(errno);
+  int error = fsync(descriptor) == 0 ? 0 : ErrorFromErrno(errno);
+  close(descriptor);
+  return error;
+}
+
+void SetFileJournal(FileJournal* listener) { journal.store(listener, std::memory_order_release); }
+
+}  // namespace platform

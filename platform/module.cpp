@@ -1,0 +1,95 @@
+#include "platform/module.h"
+
+#include <dlfcn.h>
+#include <link.h>
+#include <unistd.h>
+
+#include <climits>
+
+namespace platform {
+namespace {
+
+std::string& LastError() {
+  // Never destroyed: other libraries call in while the process ends.
+  static thread_local std::string* error = nullptr;
+  if (!error) error = new std::string;
+  return *error;
+}
+
+const void* OwnAddress() { return reinterpret_cast<const void*>(&OwnAddress); }
+
+void* Open(const std::string& path) {
+  void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  if (!module) {
+    const char* reason = dlerror();
+    LastError() = reason ? reason : path;
+  }
+  return module;
+}
+
+}  // namespace
+
+std::string ModuleFileName(const std::string& name) {
+  std::string file = name;
+  for (char& c : file) {
+    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
+  }
+  if (file.ends_with(".dll")) file.resize(file.size() - 4);
+  if (!file.ends_with(".so")) file += ".so";
+  return file;
+}
+
+void* LoadModule(const std::string& name, const void* beside, bool search) {
+  size_t slash = name.find_last_of("/\\");
+  if (slash != std::string::npos) {
+    std::string directory = name.substr(0, slash + 1);
+    for (char& c : directory) {
+      if (c == '\\') c = '/';
+    }
+    return Open(directory + ModuleFileName(name.substr(slash + 1)));
+  }
+  std::string file = ModuleFileName(name);
+  std::string home = ModulePath(beside);
+  home.resize(home.rfind('/') + 1);
+  if (!home.empty()) {
+    std::string path = home + file;
+    if (access(path.c_str(), F_OK) == 0) {
+      if (void* module = Open(path)) return module;
+      return nullptr;  // it is there and broken: an older one from elsewhere must not take its place
+    }
+  }
+  if (search) return Open(file);
+  LastError() = home + file + " does not exist";
+  return nullptr;
+}
+
+void FreeModule(void* module) {
+  if (module) dlclose(module);
+}
+
+void* FindInModule(void* module, const char* procedure) { return dlsym(module, procedure); }
+
+const std::string& ModuleError() { return LastError(); }
+
+std::string ModulePath(const void* address) {
+  Dl_info info;
+  if (!dladdr(address ? address : OwnAddress(), &info) || !info.dli_fname) return ProgramPath();
+  // The program's own name is what it was started with, which says nothing about its place.
+  char resolved[PATH_MAX];
+  if (info.dli_fname[0] != '/' || !realpath(info.dli_fname, resolved)) return ProgramPath();
+  return resolved;
+}
+
+std::string PathOfModule(void* module) {
+  link_map* map = nullptr;
+  if (dlinfo(module, RTLD_DI_LINKMAP, &map) != 0 || !map->l_name || !*map->l_name) return ProgramPath();
+  return map->l_name;
+}
+
+std::string ProgramPath() {
+  char path[PATH_MAX];
+  ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  return length > 0 ? std::string(path, static_cast<size_t>(length)) : std::string();
+}
+
+}  // namespace platform

@@ -1,0 +1,29 @@
+// Libraries that are loaded while the program runs.
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// Loads a library by the name that settings and infobases use, such as "TAVSRV4.DLL": any case, any
+// extension or none. It is looked for beside the library or program that holds the address `beside`
+// (null: the code that calls), then on the system's normal path when `search` is set. A name with a
+// directory is loaded from there alone. Null when there is none; `ModuleError` then says why.
+void* LoadModule(const std::string& name, const void* beside = nullptr, bool search = true);
+void FreeModule(void* module);
+void* FindInModule(void* module, const char* procedure);  // null when missing
+
+// The last failure of LoadModule on this thread, in words.
+const std::string& ModuleError();
+
+// The file of the library or program that holds this address (null: the calling code).
+std::string ModulePath(const void* address = nullptr);
+// The file of a loaded module.
+std::string PathOfModule(void* module);
+// The file of the running program.
+std::string ProgramPath();
+
+// "TavSrv4.dll" becomes "tavsrv4.so".
+std::string ModuleFileName(const std::string& name);
+
+}  // namespace platform
