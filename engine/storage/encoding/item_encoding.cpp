@@ -1,0 +1,213 @@
+#include "engine/storage/encoding/item_encoding.h"
+
+#include <bit>
+#include <cstring>
+
+namespace storage {
+
+using common::ByteReader;
+using common::Bytes;
+using common::ByteWriter;
+using common::DamagedBytes;
+
+void WriteId(ByteWriter& out, const STAVID& id) {
+  if (!id.replicaHigh && id.replicaLow < 0x80) {
+    out.U8(static_cast<uint8_t>(id.replicaLow));
+  } else {
+    uint32_t words[] = {id.replicaHigh | 0x80000000, id.replicaLow};
+    for (uint32_t word : words)
+      for (int shift = 24; shift >= 0; shift -= 8) out.U8(static_cast<uint8_t>(word >> shift));
+  }
+  WriteVarint(out, static_cast<uint64_t>(id.second) << 32 | id.serial);
+}
+
+STAVID ReadId(ByteReader& in) {
+  STAVID id{};
+  uint8_t first = in.U8();
+  if (first & 0x80) {
+    Bytes rest = in.Span(7);
+    auto big = [](uint32_t high, const uint8_t* low) {
+      return high << 24 | low[0] << 16 | low[1] << 8 | low[2];
+    };
+    id.replicaHigh = big(first & 0x7F, rest.data());
+    id.replicaLow = big(rest[3], rest.data() + 4);
+  } else {
+    id.replicaLow = first;
+  }
+  uint64_t serial = ReadVarint64(in);
+  id.serial = static_cast<uint32_t>(serial);
+  id.second = static_cast<uint32_t>(serial >> 32);
+  return id;
+}
+
+void Stored<double>::Write(ByteWriter& out, double value) {
+  out.U64(std::bit_cast<uint64_t>(value));
+}
+void Stored<double>::Read(ByteReader& in, double& value, uint32_t) {
+  value = std::bit_cast<double>(in.U64());
+}
+
+namespace {
+
+Bytes TextUpToZero(ByteReader& in) {
+  const void* end = in.Left() ? std::memchr(in.Position(), 0, in.Left()) : nullptr;
+  if (!end) throw DamagedBytes();
+  Bytes text = in.Span(static_cast<const uint8_t*>(end) - in.Position());
+  in.Skip(1);
+  return text;
+}
+
+int Order(Bytes a, Bytes b) {
+  size_t both = std::min(a.size(), b.size());
+  int order = both ? std::memcmp(a.data(), b.data(), both) : 0;
+  return order ? order : a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+template <class T>
+int Order(const T& a, const T& b) {
+  return a < b ? -1 : b < a;
+}
+
+int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
+  switch (type) {
+    case ElementType::Byte:
+      return Order(a.U8(), b.U8());
+    case ElementType::U16:
+    case ElementType::U32:
+      return Order(ReadVarint32(a), ReadVarint32(b));
+    case ElementType::I32:
+      return Order(static_cast<int32_t>(ReadVarint32(a)), static_cast<int32_t>(ReadVarint32(b)));
+    case ElementType::U64:
+      return Order(ReadVarint64(a), ReadVarint64(b));
+    case ElementType::Double:
+      return Order(std::bit_cast<double>(a.U64()), std::bit_cast<double>(b.U64()));
+    case ElementType::Id:
+      return Order(ReadId(a), ReadId(b));
+    case ElementType::Text:
+      return Order(TextUpToZero(a), TextUpToZero(b));
+    case ElementType::Position: {
+      auto order = CTumbler::CompareCompressed(a, b);
+      return order < 0 ? -1 : order > 0;
+    }
+    case ElementType::Bytes: {
+      Bytes inA = a.Span(ReadVarint32(a));
+      return Order(inA, b.Span(ReadVarint32(b)));
+    }
+    default:
+      throw DamagedBytes();
+  }
+}
+
+void SkipKey(ElementType type, ByteReader& in) {
+  ByteReader same = in;
+  CompareElement(type, in, same);
+}
+
+bool Carries(Fields fields, KeyPart key) {
+  return fields == Fields::All || key == KeyPart::Own ||
+         (fields == Fields::BothKeys && key == KeyPart::Other);
+}
+
+}  // namespace
+
+void Stored<std::string>::Write(ByteWriter& out, const std::string& value) {
+  out.Append(std::string_view(value.c_str()));
+  out.U8(0);
+}
+void Stored<std::string>::Read(ByteReader& in, std::string& value, uint32_t most) {
+  Bytes text = TextUpToZero(in);
+  if (text.size() > most) throw DamagedBytes();
+  value.assign(text.begin(), text.end());
+}
+
+void Stored<std::vector<uint8_t>>::Write(ByteWriter& out, const std::vector<uint8_t>& value) {
+  WriteVarint(out, value.size());
+  out.Append(Bytes(value));
+}
+void Stored<std::vector<uint8_t>>::Read(ByteReader& in, std::vector<uint8_t>& value, uint32_t most) {
+  uint32_t size = ReadVarint32(in);
+  if (size > most) throw DamagedBytes();
+  Bytes bytes = in.Span(size);
+  value.assign(bytes.begin(), bytes.end());
+}
+
+void Stored<CaseMask>::Write(ByteWriter& out, const CaseMask& value) {
+  for (uint8_t byte : value.bytes) {
+    out.U8(byte);
+    if (byte < 0x80) return;
+  }
+  out.U8(0);
+}
+void Stored<CaseMask>::Read(ByteReader& in, CaseMask& value, uint32_t most) {
+  value.bytes.clear();
+  do {
+    if (value.bytes.size() == most) throw DamagedBytes();
+    value.bytes.push_back(in.U8());
+  } while (value.bytes.back() & 0x80);
+}
+
+void Compress(ElementTable table, EntryStatus status, const void* item, Fields fields, ByteWriter& out) {
+  WriteVarint(out, static_cast<uint16_t>(status));
+  for (const Element& element : table)
+    if (Carries(fields, element.key)) element.write(item, out);
+}
+
+EntryStatus Decompress(ElementTable table, Bytes entry, void* item) {
+  ByteReader in(entry);
+  auto status = static_cast<EntryStatus>(ReadVarint32(in) & 7);
+  for (const Element& element : table) {
+    if (!IsMarker(status) || element.key != KeyPart::None) {
+      element.read(item, in, element.limit);
+    } else if (element.IsStream()) {
+      static constexpr uint8_t kNone[] = {0};
+      ByteReader none(kNone);
+      element.read(item, none, element.limit);
+    }
+  }
+  return status;
+}
+
+void CopyFields(ElementTable table, const void* from, void* to, Fields fields) {
+  for (const Element& element : table)
+    if (Carries(fields, element.key)) element.copy(from, to);
+}
+
+int CompareKeys(ElementTable table, Bytes a, Bytes b) {
+  ByteReader inA(a), inB(b);
+  ReadVarint32(inA);
+  ReadVarint32(inB);
+  for (const Element& element : table) {
+    if (element.key != KeyPart::Own) break;
+    if (int order = CompareElement(element.type, inA, inB)) return order;
+  }
+  return 0;
+}
+
+size_t KeySize(ElementTable table, Bytes entry) {
+  ByteReader in(entry);
+  ReadVarint32(in);
+  for (const Element& element : table) {
+    if (element.key != KeyPart::Own) break;
+    SkipKey(element.type, in);
+  }
+  return entry.size() - in.Left();
+}
+
+std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes right) {
+  ByteReader in(right);
+  ReadVarint32(in);
+  size_t status = right.size() - in.Left(), key = KeySize(table, right);
+  std::vector<uint8_t> separator{static_cast<uint8_t>(EntryStatus::Deleted)};
+  separator.insert(separator.end(), right.begin() + status, right.begin() + key);
+  return separator;
+}
+
+uint32_t GetCompressedMask(Bytes entry) {
+  ByteReader in(entry);
+  return ReadVarint32(in);
+}
+EntryStatus GetObjectStatus(Bytes entry) {
+  return static_cast<EntryStatus>(GetCompressedMask(entry) & 7);
+}
+
+}  // namespace storage

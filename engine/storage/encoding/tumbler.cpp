@@ -1,0 +1,176 @@
+#include "engine/storage/encoding/tumbler.h"
+
+#include "common/exception.h"
+#include "engine/storage/encoding/varint.h"
+
+namespace storage {
+namespace {
+
+constexpr uint32_t kMax = CTumbler::kMaxPart;
+constexpr uint32_t kRoom = 64;  // left between records that are inserted one after another
+
+[[noreturn]] void Overflowed() {
+  common::CException::Throw(1, 4179);
+}
+
+}  // namespace
+
+CTumbler::CTumbler(std::span<const uint32_t> parts) : count_(static_cast<uint32_t>(parts.size())) {
+  if (parts.size() > kMaxParts) Overflowed();
+  std::copy(parts.begin(), parts.end(), parts_);
+}
+
+void CTumbler::Tumble(uint32_t part) {
+  if (count_ == kMaxParts) Overflowed();
+  parts_[count_++] = part;
+}
+
+CTumbler CTumbler::Next(const CTumbler& low) {
+  CTumbler next = low;
+  uint32_t& last = next.parts_[next.count_ - 1];
+  if (last < kMax) {
+    ++last;
+  } else if (low.count_ > 1 && low[0] < kMax) {
+    return {low[0] + 1};
+  } else {
+    next.Tumble(kRoom);
+  }
+  return next;
+}
+
+namespace {
+
+// Below a position whose last part is 0, so that there is nothing before it at its own depth.
+uint32_t LastNotZero(const CTumbler& position) {
+  uint32_t i = position.Count() - 1;
+  while (i && !position[i]) --i;
+  return i;
+}
+
+}  // namespace
+
+CTumbler CTumbler::Prev(const CTumbler& high) {
+  uint32_t i = LastNotZero(high);
+  if (!high[i]) Overflowed();
+  CTumbler prev = high.Cut(i + 1);
+  --prev.parts_[i];
+  if (i + 1 < high.count_) {
+    prev.Tumble(kMax - 1);
+  } else if (!prev.parts_[i]) {
+    prev.Tumble(kMax);
+  }
+  return prev;
+}
+
+CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
+  if (low.Empty()) return high.Empty() ? CTumbler{1} : Prev(high);
+  if (high.Empty()) return Next(low);
+
+  uint32_t j = 0;
+  while (j < low.count_ && j < high.count_ && low[j] == high[j]) ++j;
+  CTumbler middle = low.Cut(j);
+
+  if (j == low.count_) {  // low is the beginning of high
+    for (uint32_t i = j; i < high.count_; ++i) {
+      uint32_t halvings = std::min(i - j + 1, 30u);
+      if (high[i] == 1) {
+        middle.Tumble(0);
+        middle.Tumble(kMax - (kMax >> halvings));
+        return middle;
+      }
+      if (high[i]) {
+        middle.Tumble(high[i] - std::max(high[i] >> halvings, 1u));
+        return middle;
+      }
+      middle.Tumble(0);
+    }
+    Overflowed();
+  }
+  if (j == high.count_) Overflowed();
+
+  if (high[j] - low[j] > 1) {
+    middle.Tumble(low[j] + (high[j] - low[j]) / 2);
+    return middle;
+  }
+  middle.Tumble(low[j]);  // nothing fits between neighbouring numbers: go deeper, behind low
+  for (uint32_t i = j + 1;; ++i) {
+    if (i >= low.count_) {
+      uint32_t half = i < high.count_ ? high[i] / 2 : 0;
+      middle.Tumble(half ? half : kMax >> std::min(i - j, 30u));
+      return middle;
+    }
+    if (low[i] < kMax) {
+      middle.Tumble(kMax - (kMax - low[i]) / 2);
+      return middle;
+    }
+    middle.Tumble(kMax);
+  }
+}
+
+CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
+  CTumbler next = low;
+  uint32_t& last = next.parts_[next.count_ - 1];
+  if (last <= kMax - kRoom) {
+    last += kRoom;
+    if (next < limit) return next;
+    next = low;
+  }
+  if (low.count_ < kMaxParts) {
+    next.Tumble(kRoom);
+    if (next < limit) return next;
+  }
+  return Middle(low, limit);
+}
+
+CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
+  uint32_t i = LastNotZero(high);
+  if (!high[i]) Overflowed();
+  bool lastIsZero = i + 1 < high.count_;
+  CTumbler prev = high.Cut(i + 1);
+  if (!lastIsZero && high[i] > kRoom) {
+    prev.parts_[i] -= kRoom;
+    if (prev > limit) return prev;
+    prev = high;
+  }
+  if (prev.count_ < kMaxParts) {
+    --prev.parts_[i];
+    prev.Tumble(kMax - kRoom);
+    if (prev > limit) return prev;
+  }
+  return Middle(limit, high);
+}
+
+size_t CTumbler::CompressedSize() const {
+  size_t size = 1;
+  for (uint32_t part : Parts()) size += VarintSize(part);
+  return size;
+}
+
+void CTumbler::Compress(common::ByteWriter& out) const {
+  out.U8(static_cast<uint8_t>(count_));
+  for (uint32_t part : Parts()) WriteVarint(out, part);
+}
+
+CTumbler CTumbler::Decompress(common::ByteReader& in) {
+  CTumbler position;
+  uint32_t count = in.U8();
+  if (count > kMaxParts) Overflowed();
+  while (position.count_ < count) position.parts_[position.count_++] = ReadVarint32(in);
+  return position;
+}
+
+std::strong_ordering CTumbler::CompareCompressed(common::ByteReader& a, common::ByteReader& b) {
+  uint32_t inA = a.U8(), inB = b.U8();
+  if (inA > kMaxParts || inB > kMaxParts) Overflowed();
+  auto order = inA <=> inB;
+  bool differs = false;
+  for (uint32_t i = 0; i < std::max(inA, inB); ++i) {
+    uint32_t partA = i < inA ? ReadVarint32(a) : 0, partB = i < inB ? ReadVarint32(b) : 0;
+    if (differs || i >= inA || i >= inB || partA == partB) continue;
+    order = partA <=> partB;
+    differs = true;
+  }
+  return order;
+}
+
+}  // namespace storage

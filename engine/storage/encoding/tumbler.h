@@ -1,0 +1,76 @@
+// The position of a record among all others.
+#pragma once
+
+#include <algorithm>
+#include <compare>
+#include <cstdint>
+#include <initializer_list>
+#include <span>
+
+#include "common/bytes.h"
+
+namespace storage {
+
+// Positions are numbered like an outline: (5) < (5, 3) < (5, 3, 17) < (6). Between any two there is room for
+// another, so that a record can be inserted without renumbering. The empty position stands for none.
+// Whatever would need more than 63 parts throws code 1, message 4179.
+class CTumbler {
+ public:
+  static constexpr uint32_t kMaxParts = 63;
+  static constexpr uint32_t kMaxPart = 0xFFFFFFFA;
+  static constexpr size_t kMaxStored = 1 + kMaxParts * 5;
+
+  CTumbler() = default;
+  CTumbler(std::initializer_list<uint32_t> parts) : CTumbler(std::span(parts.begin(), parts.size())) {}
+  explicit CTumbler(std::span<const uint32_t> parts);
+  CTumbler(const CTumbler& other) : CTumbler(other.Parts()) {}
+  CTumbler& operator=(const CTumbler& other) {
+    count_ = other.count_;
+    std::copy_n(other.parts_, count_, parts_);
+    return *this;
+  }
+
+  // Behind every record: where the last range of a level ends.
+  static CTumbler End() { return {kMaxPart}; }
+
+  uint32_t Count() const { return count_; }
+  bool Empty() const { return count_ == 0; }
+  uint32_t operator[](uint32_t i) const { return parts_[i]; }
+  std::span<const uint32_t> Parts() const { return {parts_, count_}; }
+
+  // A new position strictly between two neighbours. An empty one stands for no neighbour.
+  static CTumbler Middle(const CTumbler& low, const CTumbler& high);
+  // The same for a run of insertions at one place: near the neighbour that was inserted last, with room left.
+  static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
+  static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);
+  static CTumbler Next(const CTumbler& low);
+  static CTumbler Prev(const CTumbler& high);
+
+  void Tumble(uint32_t part);
+
+  // Stored: a byte with the count, then each part as a variable-length number.
+  size_t CompressedSize() const;
+  void Compress(common::ByteWriter& out) const;
+  static CTumbler Decompress(common::ByteReader& in);
+  // The order of two stored positions; both readers stand behind them afterwards.
+  static std::strong_ordering CompareCompressed(common::ByteReader& a, common::ByteReader& b);
+
+  int Compare(const CTumbler& other) const {
+    auto order = *this <=> other;
+    return order < 0 ? -1 : order > 0;
+  }
+  friend std::strong_ordering operator<=>(const CTumbler& a, const CTumbler& b) {
+    for (uint32_t i = 0; i < a.count_ && i < b.count_; ++i)
+      if (a.parts_[i] != b.parts_[i]) return a.parts_[i] <=> b.parts_[i];
+    return a.count_ <=> b.count_;
+  }
+  friend bool operator==(const CTumbler& a, const CTumbler& b) { return (a <=> b) == 0; }
+
+ private:
+  CTumbler Cut(uint32_t count) const { return CTumbler(Parts().first(count)); }
+
+  uint32_t count_ = 0;
+  uint32_t parts_[kMaxParts];
+};
+
+}  // namespace storage
