@@ -1,0 +1,101 @@
+// Sorted entries in a tree of pages.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "common/bytes.h"
+#include "engine/storage/pages/transaction.h"
+#include "engine/storage/records/entry_order.h"
+
+namespace storage {
+
+// The tree whose root a transaction keeps under a name. Entries are at most 1,024 bytes long and have different
+// keys. A key to look for is an entry too, of which nothing behind the key is read.
+//
+// Cheap to make; it holds no page between calls. Pages that cannot be a tree's end in an exception.
+class CBPlusTree {
+ public:
+  CBPlusTree(CTransaction& transaction, YELLOW_NAME name, const EntryOrder& order)
+      : transaction_(&transaction), order_(&order), name_(name) {}
+
+  CTransaction& GetTransaction() const { return *transaction_; }
+  const EntryOrder& GetOrder() const { return *order_; }
+
+  // False, and nothing changes, when the key is there already.
+  bool Insert(common::Bytes entry);
+  // Inserts, or replaces the entry with the same key. Returns the status of the entry that was there.
+  // `split` is set to tell whoever walks the tree that entries have moved to another page.
+  CO_STATUS Update(common::Bytes entry, bool* split = nullptr);
+  bool Delete(common::Bytes key);
+
+  bool Exists(common::Bytes key) const { return LogicalExists(key) != CO_STATUS::kAbsent; }
+  CO_STATUS LogicalExists(common::Bytes key) const;
+  // Copies the stored entry, whatever its status; leaves `entry` alone when there is none.
+  CO_STATUS LogicalRetrieve(common::Bytes key, std::vector<uint8_t>& entry) const;
+
+  uint32_t GetPages() const;  // leaves
+  // Marks each node's page with `node` and each leaf's with `node | leaf`; returns the number of entries.
+  uint64_t GetPageUsage(std::span<uint8_t> map, uint8_t node, uint8_t leaf) const;
+  uint64_t Count() const { return GetPageUsage({}, 0, 0); }
+  void DeletePages();
+
+ private:
+  friend class CBPIterator;
+
+  // The nodes above a leaf, from the root down.
+  struct Path {
+    std::array<uint32_t, 10> nodes;
+    size_t depth = 0;
+  };
+
+  CTransaction* transaction_;
+  const EntryOrder* order_;
+  YELLOW_NAME name_;
+};
+
+// Walks a tree in the order of its keys. While it stands on an entry it holds that entry's page, so it is done
+// with before the level of its transaction ends; after a change to the tree it is positioned anew.
+class CBPIterator {
+ public:
+  // Every entry, or only those that are no deletion markers.
+  enum class Show { kLogical, kPhysical };
+
+  explicit CBPIterator(const CBPlusTree& tree, Show show = Show::kLogical);  // stands before the first entry
+  CBPIterator(const CBPIterator& other);
+  CBPIterator& operator=(const CBPIterator& other);
+  CBPIterator(CBPIterator&&) noexcept = default;
+  CBPIterator& operator=(CBPIterator&&) noexcept = default;
+
+  // Each returns whether the iterator stands on an entry now.
+  bool ToFirst();
+  bool ToLast();
+  bool Next();      // from before the start: the first
+  bool Previous();  // from past the end: the last
+  // To the entry with the key or the next one after it; `SkipBack`: or the next one before it.
+  // Returns whether the tree holds the very key.
+  bool SkipTo(common::Bytes key);
+  bool SkipBack(common::Bytes key);
+
+  bool IsOnEntry() const { return place_ == Place::kEntry; }
+  bool IsBeforeFirst() const { return place_ == Place::kBeforeFirst; }
+  bool IsPastLast() const { return place_ == Place::kPastLast; }
+
+  // The stored entry, until the next move; empty when the iterator stands on none.
+  common::Bytes GetCompressed() const;
+  // How the entry here sorts against the key: negative, 0 or positive. Only while on an entry.
+  int CompareTo(common::Bytes key) const;
+
+ private:
+  enum class Place : uint8_t { kBeforeFirst, kEntry, kPastLast };
+
+  CBPlusTree tree_;
+  PageHandle leaf_;
+  uint16_t index_ = 0;
+  Place place_ = Place::kBeforeFirst;
+  Show show_;
+};
+
+}  // namespace storage

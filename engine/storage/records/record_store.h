@@ -1,0 +1,76 @@
+// Records of any length, packed into pages of their kind.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "common/bytes.h"
+#include "engine/storage/pages/transaction.h"
+#include "engine/storage/pages/vhandle.h"
+
+namespace storage {
+
+// What a record holds. Records of one partition share pages with each other and with nothing else.
+enum class VSTREAM_PARTITION : uint16_t {
+  kRecordText = 0,
+  kResource = 1,
+  kTumblerSet = 2,
+  kOldText = 3,
+  kFrequencySet = 4,
+  kOffsetData = 5,
+  kDeleteSet = 6,
+  kRegistry = 7,
+  kFastResource = 8,
+  kStyle = 9,
+  kCompression = 10,
+  kContainer = 11,  // simple containers and record lengths
+};
+constexpr uint16_t kPartitionCount = 12;
+
+// The records of one partition in one transaction. Cheap to make and to copy; it holds no page between calls.
+// A chain of blocks that cannot be what was stored ends in an exception, never in a wrong record.
+class CVRTLSession {
+ public:
+  CVRTLSession(CTransaction& transaction, VSTREAM_PARTITION partition);
+
+  CTransaction& GetTransaction() const { return *transaction_; }
+  VSTREAM_PARTITION GetPartition() const { return partition_; }
+
+  // Stores a record, which may be empty, and returns where. The handle is never null.
+  VHANDLE Alloc(common::Bytes record) const;
+  // The whole record; empty for a null handle.
+  std::vector<uint8_t> Read(VHANDLE record) const;
+  // Gives the record's space back. A null handle is no record: nothing happens.
+  void Free(VHANDLE record) const;
+
+ private:
+  CTransaction* transaction_;
+  VSTREAM_PARTITION partition_;
+};
+
+// Places for many records whose lengths are known before their bytes. They fill fresh neighbouring pages one
+// after the other, without a search for room.
+class Reservation {
+ public:
+  explicit Reservation(const CVRTLSession& session) : session_(session) {}
+  Reservation(const Reservation&) = delete;
+  Reservation& operator=(const Reservation&) = delete;
+  ~Reservation();  // finishes; use `Finish` to learn of a failure
+
+  VHANDLE Reserve(uint32_t length);
+  // Gives back the pages that were not needed.
+  void Finish();
+
+ private:
+  void NextPage();
+
+  CVRTLSession session_;
+  PageHandle page_;       // the page being filled
+  PageRun ahead_;         // reserved behind it
+  bool endsInTail_ = false;
+};
+
+// Fills a reserved record, in any order of records, with exactly the length that was reserved.
+void WriteReserved(const CVRTLSession& session, VHANDLE record, common::Bytes bytes);
+
+}  // namespace storage
