@@ -10,9 +10,9 @@ constexpr size_t kPageSize = 4096;
 
 enum TAV_OPENTYPE : int32_t {
   kOpenForReading = 0,
-  kOpenForEditing = 1,         // several programs write
-  kOpenAsSoleWriter = 2,       // item locks in memory
-  kOpenWithoutItemLocks = 3,   // sole writer
+  kOpenForEditing = 1,        // several programs write
+  kOpenAsSoleWriter = 2,      // item locks in memory
+  kOpenWithoutItemLocks = 3,  // sole writer
   kOpenForCreating = 4,
 };
 

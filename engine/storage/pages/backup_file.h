@@ -1,0 +1,78 @@
+// The undo file of one user: the old images of what his save overwrites, and the item locks that he holds.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "common/bytes.h"
+#include "engine/storage/pages/storage_file.h"
+
+namespace storage {
+
+struct FileIdentity {
+  uint64_t file = 0;
+  uint64_t replica = 0;
+  friend bool operator==(const FileIdentity&, const FileIdentity&) = default;
+};
+
+enum BackupKind : uint16_t {
+  kOldPage = 1,  // numbered by its page, as it stood in the file
+  kOldTransData = 2,
+  kOldFileData = 3,
+  kOldTitle = 4,
+  kFirstItemLock = 16,
+  kLastItemLock = 23,
+};
+
+class CBackupFile {
+ public:
+  struct Owner {
+    FileIdentity infobase;
+    uint16_t slot = 0;
+  };
+  struct Record {
+    uint16_t kind;
+    uint32_t number;
+    common::Bytes data;
+  };
+  // What the infobase knows of the numbers in use.
+  struct Numbers {
+    std::function<bool(uint8_t)> isNamed;  // by the slot of any user
+    std::function<void()> flushInfobase;   // before a file that a crash left over is deleted
+  };
+  static constexpr uint64_t kFirstRecord = 100;
+
+  // `mask` is the path with question marks in the place of the number's digits. Makes a file of its own under
+  // the first free number and returns that. Throws message 110 when there is none, or none can be made.
+  // Nothing is flushed yet.
+  uint8_t Create(const std::string& mask, const Owner& owner, const Numbers& numbers);
+  // The file of a user who died. False, and nothing is touched, when there is none that is his.
+  bool Find(const std::string& mask, uint8_t number, const Owner& owner);
+  // The same for one that is needed: throws message 4219 or 4107.
+  void Open(const std::string& mask, uint8_t number, const Owner& owner);
+
+  bool IsOpen() const { return file_.IsOpen(); }
+  const std::string& GetPath() const { return file_.GetPath(); }
+  void Write(uint16_t kind, uint32_t number, common::Bytes data);
+  void Flush();           // when anything was written since the last one
+  void FlushDirectory();  // makes the name of a new file last
+  uint64_t GetPos() const { return position_; }
+  void SetPos(uint64_t position);  // forgets the records behind it
+
+  // Hands over the records of these kinds from `start` on, oldest first. The log ends at the first record
+  // that can't have been finished; an image of a page outside the infobase's `pageCount` is one.
+  void Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
+            const std::function<void(const Record&)>& take);
+
+  void Close() { file_.Close(); }
+  void Delete();  // closes it too; a failure is no error
+
+ private:
+  CEZFile file_;
+  uint64_t position_ = 0;
+  uint64_t size_ = 0;
+  bool flushed_ = true;
+};
+
+}  // namespace storage

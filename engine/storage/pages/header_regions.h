@@ -1,0 +1,89 @@
+// The first page of every page file: what stands where, and the regions as the engine works with them.
+//
+//       0   80  description: a line of text, "... Infobase 0123456789abcdef", CR LF
+//      80  144  title: 128 bytes, 0x1A
+//     224   32  u16 4, u16 36, u32 kind of file, 8 bytes state
+//     256   32  u64 file ID, u64 replica ID
+//     288  144  info: 48 rights manager's data, 48 cipher header, 10 reserved, 2 zero, 16 rights manager's
+//     name, 2 432  272  unique IDs (encrypted) 704   64  file data (encrypted): u32 pages in use, u32 first
+//     free page, 24 lock file mask, 30 undo file mask 768 1024  transaction data (encrypted): 42 x {u32 name,
+//     u32 page}, 12 x {u32 page, u32 slot, u16 name, u16 0},
+//               256 x u16 change stamp, u32 version
+//    1792       the same regions once more
+//
+// Every region but the description ends in a check value of two bytes.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "common/bytes.h"
+#include "engine/storage/pages/named_roots.h"
+
+namespace storage {
+
+constexpr uint64_t kRegionCopies = 1792;  // from a region to its copy
+
+struct Region {
+  uint16_t offset;
+  uint16_t length;
+};
+constexpr Region kDescriptionRegion{0, 80};
+constexpr Region kTitleRegion{80, 144};
+constexpr Region kFileTypeRegion{224, 32};
+constexpr Region kIdRegion{256, 32};
+constexpr Region kInfoRegion{288, 144};
+constexpr Region kUniqueIdRegion{432, 272};
+constexpr Region kFileDataRegion{704, 64};
+constexpr Region kTransDataRegion{768, 1024};
+
+enum class FileState { kComplete, kIncomplete, kDangerous };
+
+// Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.
+template <size_t N>
+void PutText(std::array<char, N>& field, std::string_view text) {
+  field.fill(0);
+  text.copy(field.data(), N - 1);
+}
+template <size_t N>
+std::string GetText(const std::array<char, N>& field) {
+  std::string_view text(field.data(), N);
+  return std::string(text.substr(0, text.find('\0')));
+}
+
+struct FileData {
+  uint32_t pages = 0;               // in use, never less than 2
+  uint32_t firstFree = 0;           // of the chain of free pages
+  std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
+  std::array<char, 30> logMask{};
+};
+
+struct TransData {
+  static constexpr size_t kMaxAddresses = 42;
+  static constexpr size_t kMaxStreams = 12;
+
+  NamedRoots roots;
+  std::array<uint16_t, 256>
+      stamps{};  // version of the last commit that wrote a page of this number modulo 256
+  uint32_t version = 0;
+
+  bool HasRoomForRoots() const {
+    return roots.addresses.size() <= kMaxAddresses && roots.streams.size() <= kMaxStreams;
+  }
+};
+
+struct InfoBlock {
+  std::array<uint8_t, 48> rightsData{};
+  std::array<uint8_t, 48> cipherHeader{};
+  std::array<uint8_t, 10> reserved{};
+  std::array<char, 16> rightsManager{};
+  std::array<uint8_t, 2> rightsTail{};
+
+  bool IsRightsManaged() const { return rightsManager[0] != 0; }
+};
+
+using UniqueIdTable = std::array<uint8_t, 270>;
+
+}  // namespace storage

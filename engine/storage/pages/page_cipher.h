@@ -1,0 +1,115 @@
+// Pass phrases and the encryption of pages.
+//
+// Cipher header, in the file's info block:
+//     0  u16 1027    2  u16 flags: 1 protected by a pass phrase, 2 pages encrypted    4  8 key salt
+//    12  8 verification block   20  u16 1 when a page key follows   22  8 page IV   30  8 page key, wrapped
+//    38  10 zero
+// Pass-phrase block, kept in memory and handed to shadows:
+//     0  u16 512    2  u16 2    4  16 digest of the pass phrase XOR salt    20  8 salt    28  38 zero
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "common/bytes.h"
+
+namespace storage {
+
+using TAV_CIPHER = std::array<uint8_t, 48>;
+using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;  // version 0: none
+
+// Results of the operations on pass phrases. Those above 4 are the numbers of their messages.
+enum CipherResult : int32_t {
+  kCipherDone = 0,
+  kCipherFailed = 1,
+  kNoPassPhrase = 2,
+  kEmptyPassPhrase = 4,
+  kWrongPassPhrase = 6002,
+  kRightsManaged = 7056,
+  kKeepPassPhrase = 7057,
+  kNewerSecurity = 7058,
+};
+
+// What somebody who creates or opens a file wants of its security.
+struct ENCRYPTIONINFO {
+  int32_t mode = 0;  // 0 none, 1 pass phrase, 2 or 3 pass phrase and encrypted pages
+  std::optional<std::string> passPhrase;
+  int32_t parentMode = 0;  // not 0: the settings come from a master
+  TAV_CIPHER parentHeader{};
+  bool modeFromParent = false;
+  tagTAVSECURE_PASSBLK parentBlock{};
+  std::array<uint8_t, 12> rightsServerFields{};  // passed on as they are
+};
+
+struct TAVUSERSESSIONRIGHTS {
+  uint32_t privileges = 0xFFFFFFFF;
+  uint32_t secondPrivileges = 0;
+  std::string userName;
+  bool granted = true;
+};
+
+// The cipher of one open file. Until it is set up it changes nothing.
+class PFCipher {
+ public:
+  PFCipher();
+  ~PFCipher();
+  PFCipher(const PFCipher&) = delete;
+  PFCipher& operator=(const PFCipher&) = delete;
+
+  using PageKey = std::array<uint8_t, 8>;
+
+  // The header of a new file whose flags are set: protected by the phrase, or by the master's block.
+  static CipherResult BuildSecureTavHeaderData(TAV_CIPHER& header, const std::optional<std::string>& phrase,
+                                               const tagTAVSECURE_PASSBLK* block,
+                                               tagTAVSECURE_PASSBLK& blockOut, PageKey& key);
+  // Whether the phrase, or else the block, opens the file; with encrypted pages the key comes out too.
+  static CipherResult EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
+                                                      const std::optional<std::string>& phrase,
+                                                      const tagTAVSECURE_PASSBLK* block,
+                                                      tagTAVSECURE_PASSBLK& blockOut, PageKey& key);
+  static CipherResult ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
+                                           const std::string& newPhrase, tagTAVSECURE_PASSBLK& blockOut);
+  static CipherResult CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block);
+  static bool ValidateTavPassAndPassBlk(const tagTAVSECURE_PASSBLK& block, const std::string& phrase);
+
+  bool SetupCipher(const TAV_CIPHER& header, const PageKey& key);
+  bool IsSetUp() const { return cipher_ != nullptr; }
+  // In place; whole blocks of 8 bytes, each call one message of its own.
+  void Encrypt(std::span<uint8_t> data) const;
+  void Decrypt(std::span<uint8_t> data) const;
+
+ private:
+  struct Cipher;
+  std::unique_ptr<Cipher> cipher_;
+};
+
+// Decides for rights-managed files who may open them, and with which privileges.
+class RightsServer {
+ public:
+  struct Question {
+    std::array<uint8_t, 16> identity;  // replica ID, file ID
+    common::Bytes infoBlock;           // 144 bytes
+    std::string fileName;
+    std::array<uint8_t, 12> fields;
+    std::string passPhrase;
+  };
+  struct Answer {
+    uintptr_t ticket = 0;
+    uint32_t privileges = 0;
+    uint32_t secondPrivileges = 0;
+    std::string userName;
+    tagTAVSECURE_PASSBLK block{};  // version 528: the pass phrase itself, from byte 2
+  };
+  virtual ~RightsServer() = default;
+  virtual Answer Ask(const Question& question) = 0;  // a refusal is thrown with code 3
+  virtual void GiveBack(uintptr_t ticket) noexcept = 0;
+};
+// Loads the server when a file first needs it; throws when it can't. Null: there is none.
+using LoadRightsServer = std::unique_ptr<RightsServer> (*)();
+void SetRightsServer(LoadRightsServer load);
+
+}  // namespace storage

@@ -1,0 +1,169 @@
+// One open page file: its header regions, its pages, its growth, and putting old images back.
+//
+// A page:  0 u16 kind (14 bits)   2 u16 check value   4 4088 bytes, encrypted in an encrypted file   4092 4
+// bytes Bytes 4 to 7 hold the version of the commit that wrote the page.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/header_regions.h"
+#include "engine/storage/pages/open_type.h"
+#include "engine/storage/pages/page_cipher.h"
+#include "engine/storage/pages/storage_file.h"
+
+namespace storage {
+
+constexpr uint32_t kUserTablePage = 1;
+constexpr uint32_t kFirstDataPage = 2;
+
+inline uint32_t GetStamp(const uint8_t* page) {
+  return common::LoadLittle<uint32_t>(page + 4);
+}
+inline void SetStamp(uint8_t* page, uint32_t version) {
+  common::StoreLittle(page + 4, version);
+}
+
+struct PageFileOptions {
+  TAV_OPENTYPE openType = kOpenForReading;
+  PAGEFILE_TYPE fileType = kInfobaseFile;
+  std::string title;                         // of a new file
+  std::optional<uint64_t> fileId;            // of a new file: its master's
+  const ENCRYPTIONINFO* security = nullptr;  // null: not evaluated
+  std::optional<std::string> passPhrase;
+  TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in when security is evaluated
+};
+
+// Damaged regions and pages are thrown as messages 4172 and 4173, with code 1. Code 7 means that a save of
+// another program has cut off or replaced what was asked for.
+class PageFile {
+ public:
+  PageFile() = default;
+  virtual ~PageFile();
+  PageFile(const PageFile&) = delete;
+  PageFile& operator=(const PageFile&) = delete;
+
+  void Construct(const std::string& path, const PageFileOptions& options);
+  static void VerifyIsInfobase(const std::string& path);
+
+  const std::string& GetPath() const { return file_.GetPath(); }
+  PAGEFILE_TYPE GetType() const { return type_; }
+  FileIdentity GetIdentity() const { return identity_; }
+  TAV_OPENTYPE GetOpenType() const { return openType_; }  // what was granted
+  // Keeps all locks but when a file that was opened read-only is to be changed. False, and nothing has
+  // changed, when others don't allow it.
+  bool ChangeOpenType(TAV_OPENTYPE type);
+  bool CanWrite() const { return file_.IsWritable(); }
+  void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
+  void DeleteOnClose() { deleteOnClose_ = true; }
+  CEZFile& GetMainFile() { return file_; }  // for byte-range locks
+  void Flush() { file_.Flush(); }
+
+  // ---- Header regions. One that is changed by its old content is locked by the caller around both calls
+  // (`LockRegion`). A setter with an undo file logs the old region, and flushes that, before it writes.
+  std::unique_ptr<CAFileLock> LockRegion(Region region);
+  std::string GetTitle();
+  void SetTitle(std::string_view title, CBackupFile* backup = nullptr);
+  FileIdentity ReadIdentity();  // from the file; `GetIdentity` gives it from now on
+  void SetIdentity(FileIdentity identity);
+  InfoBlock GetInfo();
+  void SetInfo(const InfoBlock& info);
+  UniqueIdTable GetUniqueID();
+  void SetUniqueID(const UniqueIdTable& table);
+  FileData GetFileData();
+  void SetFileData(const FileData& data, CBackupFile* backup = nullptr);
+  TransData GetTransData();
+  void SetTransData(const TransData& data);  // of a new file
+  void SetDescOK();                          // the file is complete
+
+  // ---- The steps of a save. What they write is flushed by the caller, in the order of the save.
+  void LogTitle(CBackupFile& backup);
+  void LogTransData(CBackupFile& backup);
+  void CopyTransData();         // the second copy becomes the first
+  bool IsTransDataCopyWhole();  // the second one
+  void WriteFirstTransData(const TransData& data);
+  void WriteSecondTransData(const TransData& data);
+
+  // Undoes a save that broke off, whoever began it: the old images come back, the transaction data last, and
+  // all is flushed. Its slot must say 3 or more in the file, flushed or not. Throws when anything fails; the
+  // save is then still to be undone.
+  void PutBack(CBackupFile& backup);
+
+  // ---- Pages, as their owners see them. `page` has 4096 bytes.
+  void ReadPage(uint32_t number, uint8_t* page);
+  void LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup);  // as it stands in the file
+  void WritePage(uint32_t number, const uint8_t* page);
+  // Grows the file, with reserved space, or cuts it. The page count in the header is the caller's.
+  void SetSize(uint32_t pages);
+
+  // Writes pages in rising order, neighbours together. `Finish` writes what is left; without it that is lost.
+  class Writer {
+   public:
+    explicit Writer(PageFile& file) : file_(file) {}
+    void Write(uint32_t number, const uint8_t* page);
+    void Finish();
+
+   private:
+    PageFile& file_;
+    std::vector<uint8_t> pages_;
+    uint32_t first_ = 0;
+  };
+
+  // ---- Security.
+  bool IsRightsManaged() { return GetInfo().IsRightsManaged(); }
+  bool IsEncrypted() const { return cipher_.IsSetUp(); }
+  void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);  // for a shadow of this file
+  void ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase);
+
+ protected:
+  virtual void OnPageChanged(uint32_t) {}
+  uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
+
+ private:
+  using Stored = std::vector<uint8_t>;  // a region as it stands in the file
+  enum Copy { kFirst, kSecond };
+
+  void Open(const std::string& path, const PageFileOptions& options);
+  void InitNew(const PageFileOptions& options);
+  void CheckState(const std::string& path, uint32_t flags);
+  static void VerifyIsInfobase(CEZFile& file);
+  void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
+  bool SharesWriting() const { return file_.GetOpenFlags() & platform::kOpenShared; }
+
+  uint16_t SeedOf(Region region) const;
+  uint16_t SeedOf(uint32_t page) const { return static_cast<uint16_t>((identity_.file >> 32) + page); }
+  bool IsWhole(Region region, common::Bytes stored) const;
+  Stored ReadStored(Region region, Copy copy = kFirst);
+  Stored ReadRegion(Region region);  // repaired and decrypted
+  void Mend(Region region, Stored& stored);
+  Stored Encode(Region region, common::Bytes plain) const;
+  void WriteStored(Region region, common::Bytes stored);  // both copies
+  void WriteRegion(Region region, common::Bytes plain, CBackupFile* backup, BackupKind kind);
+  void WriteRegion(Region region, common::Bytes plain) { WriteStored(region, Encode(region, plain)); }
+
+  void ReadStoredPage(uint32_t number, uint8_t* page);
+  void EncodePage(uint32_t number, uint8_t* page) const;
+  void WriteStoredPages(uint32_t first, common::Bytes pages);
+  [[noreturn]] void ThrowMissingPage(uint32_t number);
+
+  void EvaluateSecureTAVOptions(InfoBlock& info, const PageFileOptions& options);
+  void EvaluateRightsManagedOptions(const InfoBlock& info, const PageFileOptions& options,
+                                    TAVUSERSESSIONRIGHTS& rights);
+
+  CEZFile file_;
+  PAGEFILE_TYPE type_ = kInfobaseFile;
+  FileIdentity identity_;
+  TAV_OPENTYPE openType_ = kOpenForReading;
+  bool deleteOnClose_ = false;
+  PFCipher cipher_;
+  tagTAVSECURE_PASSBLK passBlock_{};
+  std::unique_ptr<RightsServer> rightsServer_;
+  std::vector<uintptr_t> tickets_;
+};
+
+}  // namespace storage

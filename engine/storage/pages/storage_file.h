@@ -1,0 +1,76 @@
+// Files of the storage engine: what fails is thrown with its numbered message, what others hold is waited
+// for.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/file.h"
+
+namespace storage {
+
+// How long others are waited for, in milliseconds: the option "TimeoutMilliseconds", or 30000.
+uint32_t GetTimeoutMilliseconds();
+
+// Tries again and again until a time is up, with pauses that grow from a moment to `longestPause`.
+class Patience {
+ public:
+  explicit Patience(uint32_t milliseconds = GetTimeoutMilliseconds(), uint32_t longestPause = 10);
+  bool Wait();  // false when the time is up
+
+ private:
+  int64_t end_;
+  int64_t longest_;
+  int64_t pause_ = 50;
+};
+
+class CEZFile {
+ public:
+  int TryOpen(uint32_t flags, const std::string& name) { return file_.TryOpen(flags, name); }
+  int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
+  void Close() { file_.Close(); }
+  bool IsOpen() const { return file_.IsOpen(); }
+  const std::string& GetPath() const { return file_.GetPath(); }
+  uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }
+  bool IsWritable() const { return file_.GetOpenFlags() & platform::kOpenWrite; }
+
+  void ReadAt(uint64_t offset, void* buffer, size_t count);
+  // The bytes that are there, at most `count`.
+  size_t ReadSome(uint64_t offset, void* buffer, size_t count) { return file_.ReadAt(offset, buffer, count); }
+  void WriteAt(uint64_t offset, const void* bytes, size_t count);
+  uint64_t GetSize();
+  void SetSize(uint64_t size);  // grows with reserved space, or cuts
+  void Flush();
+
+  bool TryLock(uint64_t offset, uint64_t length) { return file_.Lock(offset, length); }
+  bool TryLockShared(uint64_t offset, uint64_t length) { return file_.LockShared(offset, length); }
+  void Unlock(uint64_t offset, uint64_t length);
+  bool IsLock(uint64_t offset, uint64_t length) { return file_.IsLock(offset, length); }
+  bool Holds(uint64_t offset, uint64_t length) const { return file_.Holds(offset, length); }
+
+  platform::CFile& Get() { return file_; }
+
+ private:
+  platform::CFile file_;
+};
+
+// A byte-range lock of a file. Waits for others up to the time-out, then throws message 117. Nothing is
+// locked, and nothing given back, when the file already holds the whole range.
+class CAFileLock {
+ public:
+  enum Kind { kExclusive, kShared };
+  CAFileLock() = default;
+  CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind = kExclusive,
+             uint32_t timeout = GetTimeoutMilliseconds());
+  ~CAFileLock();
+  CAFileLock(const CAFileLock&) = delete;
+  CAFileLock& operator=(const CAFileLock&) = delete;
+  void Release();
+
+ private:
+  CEZFile* file_ = nullptr;
+  uint64_t offset_ = 0;
+  uint64_t length_ = 0;
+};
+
+}  // namespace storage
