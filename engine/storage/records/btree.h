@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "common/bytes.h"
+#include "engine/storage/encoding/item_encoding.h"
 #include "engine/storage/pages/transaction.h"
-#include "engine/storage/records/entry_order.h"
 
 namespace storage {
 
@@ -18,23 +18,24 @@ namespace storage {
 // Cheap to make; it holds no page between calls. Pages that cannot be a tree's end in an exception.
 class CBPlusTree {
  public:
-  CBPlusTree(CTransaction& transaction, YELLOW_NAME name, const EntryOrder& order)
-      : transaction_(&transaction), order_(&order), name_(name) {}
+  // `elements` says what the entries hold, and by which key they are sorted.
+  CBPlusTree(CTransaction& transaction, YELLOW_NAME name, ElementTable elements)
+      : transaction_(&transaction), elements_(elements), name_(name) {}
 
   CTransaction& GetTransaction() const { return *transaction_; }
-  const EntryOrder& GetOrder() const { return *order_; }
+  ElementTable GetElements() const { return elements_; }
 
   // False, and nothing changes, when the key is there already.
   bool Insert(common::Bytes entry);
   // Inserts, or replaces the entry with the same key. Returns the status of the entry that was there.
   // `split` is set to tell whoever walks the tree that entries have moved to another page.
-  CO_STATUS Update(common::Bytes entry, bool* split = nullptr);
+  EntryStatus Update(common::Bytes entry, bool* split = nullptr);
   bool Delete(common::Bytes key);
 
-  bool Exists(common::Bytes key) const { return LogicalExists(key) != CO_STATUS::kAbsent; }
-  CO_STATUS LogicalExists(common::Bytes key) const;
+  bool Exists(common::Bytes key) const { return LogicalExists(key) != EntryStatus::NotFound; }
+  EntryStatus LogicalExists(common::Bytes key) const;
   // Copies the stored entry, whatever its status; leaves `entry` alone when there is none.
-  CO_STATUS LogicalRetrieve(common::Bytes key, std::vector<uint8_t>& entry) const;
+  EntryStatus LogicalRetrieve(common::Bytes key, std::vector<uint8_t>& entry) const;
 
   uint32_t GetPages() const;  // leaves
   // Marks each node's page with `node` and each leaf's with `node | leaf`; returns the number of entries.
@@ -52,7 +53,7 @@ class CBPlusTree {
   };
 
   CTransaction* transaction_;
-  const EntryOrder* order_;
+  ElementTable elements_;
   YELLOW_NAME name_;
 };
 
