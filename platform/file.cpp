@@ -26,7 +26,9 @@ constexpr int kTries = 10;  // for what may pass: a share mode in change, a netw
 
 std::atomic<FileJournal*> journal = nullptr;
 
-FileJournal* Journal() { return journal.load(std::memory_order_acquire); }
+FileJournal* Journal() {
+  return journal.load(std::memory_order_acquire);
+}
 
 // 0, or the errno of the refusal.
 int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
@@ -82,7 +84,9 @@ void ShortPause() {
 
 }  // namespace
 
-CFile::~CFile() { Close(); }
+CFile::~CFile() {
+  Close();
+}
 
 bool CFile::Fail(int error) {
   error_ = error;
@@ -179,12 +183,44 @@ int CFile::TakeShareMode(int descriptor, uint32_t flags) {
   return 0;
 }
 
+int CFile::ChangeSharing(bool shared) {
+  if (!IsOpen()) return error_ = kAccessDenied;
+  if (shared == static_cast<bool>(flags_ & kOpenShared)) return error_ = 0;
+  if (shared) {
+    error_ = LockError(SetLock(descriptor_, F_UNLCK, kDeniesWriting, 1));
+    if (error_ == 0) flags_ |= kOpenShared;
+    return error_;
+  }
+  for (int tries = 0;;) {
+    error_ = TakeShareMode(descriptor_, flags_ & ~kOpenShared);
+    if (error_ == 0) {
+      flags_ &= ~kOpenShared;
+      return 0;
+    }
+    SetLock(descriptor_, F_UNLCK, kDeniesWriting, 1);
+    if (error_ != kSharingViolation || ++tries == kTries) return error_;
+    ShortPause();
+  }
+}
+
+int CFile::TakePermissionsOf(const std::string& path) {
+  struct stat model;
+  if (!IsOpen()) return error_ = kAccessDenied;
+  if (stat(NativePath(path).c_str(), &model) != 0) return error_ = ErrorFromErrno(errno);
+  mode_t mode = model.st_mode & 0666;
+  if (fchown(descriptor_, static_cast<uid_t>(-1), model.st_gid) != 0) {
+    mode = (mode & 0606) | (mode & 0006) << 3;  // our own group gets no more than everybody
+  }
+  return error_ = fchmod(descriptor_, mode) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
 int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   constexpr int kMostDigits = 12;
   constexpr int kMissesBeforeMoreDigits = 100;
   Close();
   std::string wanted = NativePath(pattern);
-  if (wanted.find('/') == std::string::npos && !wanted.starts_with('.')) wanted = GetTempPath() + '/' + wanted;
+  if (wanted.find('/') == std::string::npos && !wanted.starts_with('.'))
+    wanted = GetTempPath() + '/' + wanted;
   const size_t nameStart = wanted.rfind('/') + 1;
   flags = (flags | kOpenWrite | kOpenCreateNew) & ~kOpenReplace;
 
@@ -343,7 +379,6 @@ bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
 
 bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
   if (!IsOpen()) return Fail(kAccessDenied);
-  if (!(flags_ & kOpenShared)) return true;
   if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorFromErrno(EINVAL));
   if (Overlaps(offset, length)) return Fail(kLockViolation);
 
@@ -358,12 +393,15 @@ bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
   return true;
 }
 
-bool CFile::Lock(uint64_t offset, uint64_t length) { return TakeRange(offset, length, false); }
-bool CFile::LockShared(uint64_t offset, uint64_t length) { return TakeRange(offset, length, true); }
+bool CFile::Lock(uint64_t offset, uint64_t length) {
+  return TakeRange(offset, length, false);
+}
+bool CFile::LockShared(uint64_t offset, uint64_t length) {
+  return TakeRange(offset, length, true);
+}
 
 bool CFile::Unlock(uint64_t offset, uint64_t length) {
   if (!IsOpen()) return Fail(kAccessDenied);
-  if (!(flags_ & kOpenShared)) return true;
   for (size_t i = 0; i < held_.size(); ++i) {
     if (held_[i].offset != offset || held_[i].length != length) continue;
     if (int refused = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(LockError(refused));
@@ -375,13 +413,12 @@ bool CFile::Unlock(uint64_t offset, uint64_t length) {
 }
 
 bool CFile::IsLock(uint64_t offset, uint64_t length) {
-  if (!(flags_ & kOpenShared) || length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return true;
+  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return true;
   return Overlaps(offset, length) || OthersHold(descriptor_, offset, length);
 }
 
 bool CFile::Holds(uint64_t offset, uint64_t length) const {
   if (!IsOpen()) return false;
-  if (!(flags_ & kOpenShared)) return true;
   for (const Range& range : held_) {
     if (offset >= range.offset && length <= range.length && offset - range.offset <= range.length - length) {
       return true;
@@ -423,6 +460,8 @@ int FlushDirectoryOf(const std::string& name) {
   return error;
 }
 
-void SetFileJournal(FileJournal* listener) { journal.store(listener, std::memory_order_release); }
+void SetFileJournal(FileJournal* listener) {
+  journal.store(listener, std::memory_order_release);
+}
 
 }  // namespace platform

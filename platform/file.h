@@ -9,16 +9,16 @@
 namespace platform {
 
 enum OpenFlags : uint32_t {
-  kOpenShared = 1,              // others may read and write; byte-range locks are used
+  kOpenShared = 1,  // others may read and write; byte-range locks are used
   kOpenWrite = 2,
-  kOpenReplace = 16,            // create, replacing what is there
-  kOpenFallBackToRead = 32,     // on a sharing or access failure open for reading only
-  kOpenFallBackToShared = 64,   // on a sharing failure open shared
-  kOpenCreateNew = 256,         // create, failing when the file exists
+  kOpenReplace = 16,           // create, replacing what is there
+  kOpenFallBackToRead = 32,    // on a sharing or access failure open for reading only
+  kOpenFallBackToShared = 64,  // on a sharing failure open shared
+  kOpenCreateNew = 256,        // create, failing when the file exists
   kOpenRandom = 512,
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
-  kOpenNameless = 4096,         // a temporary file loses its name at once: a crash leaves nothing behind
+  kOpenNameless = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
 };
 
 // The error numbers that callers compare and messages show. Others are the system's own plus 1000.
@@ -46,6 +46,11 @@ class CFile {
   int CreateTemp(uint32_t flags, const std::string& pattern);
   // Closes the file, which ends its locks, and opens it again with other flags: 0 or an error.
   int ChangeOpenType(uint32_t flags);
+  // Lets others write, or keeps them from it (kSharingViolation when somebody does): 0 or an error. The file
+  // stays open and keeps its locks.
+  int ChangeSharing(bool shared);
+  // Whoever may read or write that file may do the same with this one.
+  int TakePermissionsOf(const std::string& path);
   void Close();
 
   bool IsOpen() const { return descriptor_ >= 0; }
@@ -62,14 +67,13 @@ class CFile {
   int Flush();
 
   // Locks belong to this handle, between processes and within one. They never wait. A range that overlaps
-  // one that this handle holds counts as locked. Only exact ranges are unlocked. On a file that was opened
-  // without kOpenShared nobody else writes: there locking succeeds at once and everything counts as locked.
-  // Two handles that only read and ask for the same range at the same moment may both be refused, so that
-  // whoever tries again waits a little, and not always the same time.
+  // one that this handle holds counts as locked. Only exact ranges are unlocked. Two handles that only read
+  // and ask for the same range at the same moment may both be refused, so that whoever tries again waits a
+  // little, and not always the same time.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
-  bool IsLock(uint64_t offset, uint64_t length);  // held by anybody, this handle too; takes nothing
+  bool IsLock(uint64_t offset, uint64_t length);       // held by anybody, this handle too; takes nothing
   bool Holds(uint64_t offset, uint64_t length) const;  // this handle's own lock covers the whole range
 
  private:
