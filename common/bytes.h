@@ -1,6 +1,7 @@
 // The one way to read and write stored bytes: little-endian, field by field, never past the end.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <span>
@@ -12,6 +13,22 @@
 namespace common {
 
 using Bytes = std::span<const uint8_t>;
+
+// Fixed places inside a page or a header region. The caller has checked that they lie inside it.
+template <typename T>
+T LoadLittle(const uint8_t* bytes) {
+  T value = 0;
+  if constexpr (std::endian::native == std::endian::little) {
+    std::memcpy(&value, bytes, sizeof(T));
+  } else {
+    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
+  }
+  return value;
+}
+template <typename T>
+void StoreLittle(uint8_t* bytes, T value) {
+  for (size_t i = 0; i < sizeof(T); ++i) bytes[i] = static_cast<uint8_t>(value >> (8 * i));
+}
 
 // Reads forward through bytes of known length; whatever would pass the end throws DamagedBytes.
 class ByteReader {
@@ -39,10 +56,7 @@ class ByteReader {
   }
   template <typename T>
   T Number() {
-    const uint8_t* bytes = Take(sizeof(T));
-    T value = 0;
-    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
-    return value;
+    return LoadLittle<T>(Take(sizeof(T)));
   }
 
   const uint8_t* at_ = nullptr;
@@ -72,17 +86,5 @@ class ByteWriter {
   }
   std::vector<uint8_t> bytes_;
 };
-
-// Fixed places inside a page or a header region. The caller has checked that they lie inside it.
-template <typename T>
-T LoadLittle(const uint8_t* bytes) {
-  T value = 0;
-  for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
-  return value;
-}
-template <typename T>
-void StoreLittle(uint8_t* bytes, T value) {
-  for (size_t i = 0; i < sizeof(T); ++i) bytes[i] = static_cast<uint8_t>(value >> (8 * i));
-}
 
 }  // namespace common
