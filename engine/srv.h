@@ -10,34 +10,13 @@
 #ifndef ENGINE_SRV_H
 #define ENGINE_SRV_H
 
-#include <stdint.h>
-
-#include "common/txr.h"
+#include "engine/srv_records.h"
 
 #ifdef __cplusplus
 extern "C" {
 #endif
 
-enum {
-  SRV_ERROR_SIZE = 512,
-  SRV_PATH_SIZE = 512, /* buffers for paths and locators */
-  SRV_NAME_SIZE = 128  /* buffers for names */
-};
-
-/* Result codes. */
-enum {
-  SRV_OK = 0,
-  SRV_FAILED = 1,
-  SRV_END_OF_DATA = 2,
-  SRV_REFUSED = 3, /* a missing privilege, or an outside library that said no */
-  SRV_EXISTS = 4,
-  SRV_NOT_FOUND = 5,
-  SRV_NOT_POSSIBLE = 6, /* with this engine */
-  SRV_CHANGED = 7,      /* the infobase changed under the call */
-  SRV_PASS_PHRASE = 8,  /* a pass phrase is needed, or it is wrong */
-  SRV_FILE_LOST = 10,   /* while its access was being changed */
-  SRV_NOT_STARTED = 11
-};
+enum { SRV_ERROR_SIZE = 512 };
 
 /* Kinds of named items. */
 enum {
@@ -67,17 +46,6 @@ enum {
   SRV_NAME_LAST = 4      /* the last of the list */
 };
 
-/* What happened to a page. */
-enum { SRV_PAGE_INSERTED = 0, SRV_PAGE_REMOVED = 1, SRV_PAGE_REBUILT = 2, SRV_PAGE_CHANGED = 3 };
-
-/* What a running query tells its caller. */
-enum {
-  SRV_QUERY_DONE = 0,     /* value: the number of hits */
-  SRV_QUERY_PARTIAL = 1,  /* first results are there; -1 cancels */
-  SRV_QUERY_WORKING = 2,  /* asked again and again; -1 cancels */
-  SRV_QUERY_PARTITION = 3 /* value: address of the new partition's ID, or 0; -1 cancels */
-};
-
 /* Handles. They are valid until the function that closes or destroys them. */
 typedef struct tagSRVSESSION tagSRVSESSION;
 typedef struct tagSRVTAV tagSRVTAV; /* an open infobase */
@@ -85,55 +53,6 @@ typedef struct tagSRVBINDER tagSRVBINDER;
 typedef struct tagSRVPAGE tagSRVPAGE;
 typedef struct tagSRVOBJECT tagSRVOBJECT;
 typedef struct tagSRVRECORD tagSRVRECORD;
-
-/* The client's infobase handle. Only the manager looks behind it. */
-typedef struct tagTAV tagTAV;
-
-/* Flags of tagTAVCREATEOPTIONSA. */
-enum {
-  TAVCREATE_SHADOW = 1,      /* a shadow of the master */
-  TAVCREATE_PARAGRAPHS = 2,  /* index option 0x10 of the text */
-  TAVCREATE_STOP_WORDS = 4,  /* index option 0x20 of the text */
-  TAVCREATE_HEADINGS = 8,    /* headings are kept */
-  TAVCREATE_DEFINITIONS = 16 /* definitions are taken from the master, which is none */
-};
-
-typedef struct tagTAVCREATEOPTIONSA {
-  uint32_t size; /* sizeof */
-  uint32_t flags;
-  uint32_t compression; /* 0 none, 1 compressed, 2 compressed with the infobase's table */
-  tagTAV* master;       /* for the manager, which hands its engine's handle on by itself */
-  char language[128];   /* empty: the default module */
-  char text[512];       /* not used */
-  uint32_t encryption;  /* 0 none, 1 pass phrase, 2 or 3 pass phrase and encrypted pages */
-  char passPhrase[1024];
-} tagTAVCREATEOPTIONSA;
-
-typedef struct tagTAVOPENOPTIONSA {
-  uint32_t size;        /* 1044; 1040 without the last word */
-  uint32_t masterDepth; /* 0 every master of a shadow, 1 the file alone, n at most n levels of masters */
-  uint32_t access;      /* 2 shared reading and writing, 3 alone; anything else reads */
-  uint32_t fixedAccess; /* nonzero: never changed after opening */
-  char passPhrase[1024];
-  uint32_t reserved; /* 0 */
-} tagTAVOPENOPTIONSA;
-
-/* Flags of tagTAVOPTIMIZEOPTIONSA. */
-enum {
-  TAVOPTIMIZE_COMPRESSION = 1, /* `compression` is given */
-  TAVOPTIMIZE_RENUMBER = 2,    /* record positions are spread evenly again */
-  TAVOPTIMIZE_SECURITY = 4,    /* `encryption` and `passPhrase` are given */
-  TAVOPTIMIZE_EXPORT = 8       /* only the compression table is written */
-};
-
-typedef struct tagTAVOPTIMIZEOPTIONSA {
-  uint32_t size; /* 1044 */
-  uint32_t flags;
-  uint32_t compression; /* as when creating */
-  uint32_t table; /* with compression 2: 0 keep the table, 1 rebuild from terms, 2 from terms and texts */
-  uint32_t encryption;
-  char passPhrase[1024];
-} tagTAVOPTIMIZEOPTIONSA;
 
 typedef struct tagBRIXASRVINFO {
   uint32_t size; /* 1352, set by the caller */
@@ -154,31 +73,6 @@ typedef struct tagBRIXASRVINFO {
   uint32_t languageModule; /* its identifier */
 } tagBRIXASRVINFO;
 
-/* How many records a page's lists hold. */
-typedef struct tagTAVCOUNT {
-  uint32_t size; /* 36, set by the caller */
-  uint32_t view;
-  uint32_t hits;
-  uint32_t partition;
-  uint32_t partitionHits;
-  uint32_t tagged;
-  uint32_t selected;
-  uint32_t reconciled;
-  uint32_t reconcileNeeded;
-} tagTAVCOUNT;
-
-/* Where a record stands in the other lists. Ordinals count from 1. A flag is 1 when the record is in the
-   list, 0 when it comes before the first entry, 2 when it comes after the entry at the ordinal. */
-typedef struct tagTAVLOCATION {
-  uint32_t size; /* left as the caller set it */
-  uint32_t hit;
-  uint32_t hitFlag;
-  uint32_t partition;
-  uint32_t partitionFlag;
-  uint32_t partitionHit;
-  uint32_t partitionHitFlag;
-} tagTAVLOCATION;
-
 /* Who asks the rights server: kind 3 carries the session in which its collection file is open. */
 typedef struct tagRMOPT {
   uint32_t kind;
@@ -195,24 +89,15 @@ typedef struct tagTAVSECURE_PASSBLK {
 typedef void (*SrvSessionProc)(void* user, void* pointer, uint32_t value, int32_t number);
 typedef void (*SrvInfobaseProc)(void* user, tagSRVTAV* tav);
 typedef void (*SrvModuleProc)(void* user, const char* name);
-/* A master is not where `path` (SRV_PATH_SIZE bytes) says, or is another infobase. Returns 0 to have the
+/* A master is not where `path` (TAV_PATH_SIZE bytes) says, or is another infobase. Returns 0 to have the
    path that now stands there tried, anything else to give up. Attempts count from 0; both texts are null. */
 typedef int32_t (*SrvLocateProc)(void* user, const tagTAVID* master, const char* text, uint32_t attempt,
                                  char* path, const char* secondText);
-/* 0 to 100, or 0xFFFFFFFF with a line for the report in `step`. */
-typedef int (*SrvProgressProc)(void* user, uint32_t percent, const char* step);
 typedef int32_t (*SrvNameProc)(void* user, uint32_t flags, const char* name);
 typedef void (*SrvPropertyProc)(void* user, const tagTAVID* owner, uint32_t type, const char* name,
                                 const void* value, uint32_t size);
 typedef void (*SrvPageEventProc)(void* user, tagSRVPAGE* page, uint32_t event, uint32_t first,
                                  uint32_t count);
-typedef int32_t (*SrvQueryProc)(void* user, uint32_t code, uintptr_t value);
-/* A node of the query: 0 a message, 1 a term, 2 an operator over the `children` nodes delivered before it.
-   `hits` is 0xFFFFFFFF when they were not counted. */
-typedef int32_t (*SrvQueryMapProc)(void* user, uint32_t kind, uint32_t children, const char* text,
-                                   uint32_t hits);
-typedef int32_t (*SrvParentProc)(void* user, const tagTAVID* level, const tagTAVID* record,
-                                 const char* heading, uint32_t length);
 /* The next bytes of a record's stored text. */
 typedef int32_t (*SrvRecordTextProc)(void* user, const tagTAVID* record, const void* bytes, uint32_t count);
 
@@ -223,7 +108,7 @@ typedef int32_t (*SrvRecordTextProc)(void* user, const tagTAVID* record, const v
 SRV_EXPORT uint32_t Srv_GetServerVersion(void);
 SRV_EXPORT int32_t Srv_Initialize(uint32_t locale, char* error);
 SRV_EXPORT void Srv_Terminate(void);
-/* Takes a locator that this library serves and gives the server's full name (SRV_NAME_SIZE bytes), else 5. */
+/* Takes a locator that this library serves and gives the server's full name (TAV_NAME_SIZE bytes), else 5. */
 SRV_EXPORT int32_t Srv_GetFullServerName(const char* locator, char* name, char* error);
 SRV_EXPORT void Srv_MemoryUsage(uint32_t first, uint32_t second);
 
@@ -241,7 +126,7 @@ SRV_EXPORT int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char*
                                              void* user, char* error);
 SRV_EXPORT int32_t Srv_EnumLanguageModules(tagSRVSESSION* session, SrvModuleProc proc, void* user,
                                            char* error);
-/* `file` has SRV_PATH_SIZE bytes. */
+/* `file` has TAV_PATH_SIZE bytes. */
 SRV_EXPORT int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file,
                                              uint32_t* first, uint32_t* second, char* error);
 /* 1024 for a file of the current format, 0 with a text when it is none that this library reads. */
@@ -265,19 +150,19 @@ SRV_EXPORT int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locato
 SRV_EXPORT void Srv_CloseInfobase(tagSRVTAV* tav);
 /* Takes in what others have saved. */
 SRV_EXPORT int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* tav, SrvProgressProc progress, void* user, uint32_t* version,
+SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
                               char* error);
 SRV_EXPORT int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_UpdateIndex(tagSRVTAV* tav, SrvProgressProc progress, void* user, uint32_t* version,
+SRV_EXPORT int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
                                    char* error);
 SRV_EXPORT int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase,
                                         uint32_t* version, char* error);
 /* Checks the stored structures, with `fast` only the pages. */
-SRV_EXPORT int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, SrvProgressProc progress, void* user,
+SRV_EXPORT int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user,
                                uint32_t* version, char* error);
 /* Writes an optimized copy to `path`. */
 SRV_EXPORT int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
-                                SrvProgressProc progress, void* user, uint32_t* version, char* error);
+                                TavProgressProc progress, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
                                   uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_Validate(tagSRVTAV* tav);
@@ -286,7 +171,7 @@ SRV_EXPORT int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* 
 /* Sets the default partition, a level's ID; null removes it. */
 SRV_EXPORT int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version,
                                char* error);
-/* Both buffers have SRV_PATH_SIZE bytes. */
+/* Both buffers have TAV_PATH_SIZE bytes. */
 SRV_EXPORT int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
                                            char* error);
 SRV_EXPORT int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath,
@@ -304,7 +189,7 @@ SRV_EXPORT int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* da
                                             char* error);
 /* Kind 0 reconciles everything but record texts. */
 SRV_EXPORT int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options,
-                                       SrvProgressProc progress, void* user, uint32_t* version, char* error);
+                                       TavProgressProc progress, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                                        uintptr_t unused1, uintptr_t unused2, uintptr_t unused3,
                                        uint32_t* version, char* error);
@@ -442,17 +327,17 @@ SRV_EXPORT int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t 
                                     tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version,
                                     char* error);
 SRV_EXPORT void Srv_DestroyBinder(tagSRVBINDER* binder);
-SRV_EXPORT int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, SrvQueryProc proc, void* user,
+SRV_EXPORT int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
                                    uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags,
-                                     SrvQueryProc proc, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, SrvQueryMapProc proc, void* user, uint32_t* version,
+                                     TavQueryProc proc, void* user, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
                                     char* error);
 /* A query that is evaluated text by text, each within its call, and applied when it ends. */
-SRV_EXPORT int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, SrvQueryProc proc, void* user,
+SRV_EXPORT int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
                                        uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags,
-                                         SrvQueryProc proc, void* user, uint32_t* version, char* error);
+                                         TavQueryProc proc, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version,
                                         char* error);
 SRV_EXPORT int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error);
@@ -494,7 +379,7 @@ SRV_EXPORT int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* 
 SRV_EXPORT int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location,
                                    uint32_t* version, char* error);
 /* The headings above a record, from the top. */
-SRV_EXPORT int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, SrvParentProc proc, void* user,
+SRV_EXPORT int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
                                    uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version,
                                         char* error);
@@ -530,7 +415,7 @@ SRV_EXPORT int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t 
 
 /* What the current engine exports besides. Nobody binds these by name. */
 
-SRV_EXPORT int32_t Srv_CommitEx(tagSRVTAV* tav, SrvProgressProc progress, void* user, uint32_t reserved,
+SRV_EXPORT int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t reserved,
                                 uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_SetReportFunc(void (*report)(const char* text));
 SRV_EXPORT void* Srv_GetClientParam(tagSRVTAV* tav);
@@ -588,10 +473,7 @@ typedef struct SrvTable {
 #undef SRV_MEMBER
 
 #ifdef __cplusplus
-static_assert(sizeof(tagTAVCREATEOPTIONSA) == 1696 && sizeof(tagTAVOPENOPTIONSA) == 1044);
-static_assert(sizeof(tagTAVOPTIMIZEOPTIONSA) == 1044 && sizeof(tagBRIXASRVINFO) == 1352);
-static_assert(sizeof(tagTAVCOUNT) == 36 && sizeof(tagTAVLOCATION) == 28 &&
-              sizeof(tagTAVSECURE_PASSBLK) == 66);
+static_assert(sizeof(tagBRIXASRVINFO) == 1352 && sizeof(tagTAVSECURE_PASSBLK) == 66);
 static_assert(sizeof(SrvTable) == (107 + 5) * sizeof(void*));
 #endif
 
