@@ -1,0 +1,529 @@
+/* The client interface: how programs build, change, query and read infobases.
+
+   A program calls Tav_Initialize, makes a session, opens an infobase, and gives everything back in the
+   reverse order. Functions that return int32_t return 0 or a result code (engine/srv_records.h) unless
+   they say otherwise; Tav_GetErrorA then has the text. Texts are Windows-1252 and end with a zero byte. A
+   buffer for a name has TAV_NAME_SIZE bytes, one for a path or locator TAV_PATH_SIZE. Every record begins
+   with its size, which TAV_INIT sets.
+
+   One thread at a time uses a session and what belongs to it. Handlers, pages, binders and infobases may be
+   closed from inside any callback. */
+#ifndef MANAGER_TAV_H
+#define MANAGER_TAV_H
+
+#include <string.h>
+
+#include "engine/srv_records.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+#define TAV_EXPORT __attribute__((visibility("default")))
+
+/* Makes every member of a record zero and sets its size. */
+#define TAV_INIT(record) (memset(&(record), 0, sizeof(record)), (record).size = (uint32_t)sizeof(record))
+
+typedef struct tagTAVSESSION tagTAVSESSION;
+typedef struct tagTAVITERATOR tagTAVITERATOR;
+typedef struct tagTAVOBJECT tagTAVOBJECT;
+typedef struct tagTAVBINDER tagTAVBINDER;
+typedef struct tagTAVPAGE tagTAVPAGE;
+typedef struct tagTAVRECORD tagTAVRECORD; /* a record that is being written */
+typedef struct tagTAVTXR tagTAVTXR;       /* a writer of record text */
+typedef struct tagTAVEVENT tagTAVEVENT;   /* a handler of infobase events */
+typedef struct tagTAVPAGEEVENT tagTAVPAGEEVENT;
+
+/* Events. An item's event is its class with a change added. */
+enum {
+  TAV_EVENT_COMMITTED = 0x10000,
+  TAV_EVENT_TITLE = 0x10001,     /* the infobase's title was written or removed */
+  TAV_EVENT_REFRESHED = 0x10002, /* everything may have changed */
+  TAV_EVENT_LEVEL = 0x20000,
+  TAV_EVENT_FIELD = 0x40000,
+  TAV_EVENT_HIGHLIGHTER = 0x80000,
+  TAV_EVENT_GROUP = 0x100000,
+  TAV_EVENT_BOOKMARK = 0x200000,
+  TAV_EVENT_DESTINATION = 0x400000,
+  TAV_EVENT_PARA_STYLE = 0x800000,
+  TAV_EVENT_CHAR_STYLE = 0x1000000,
+  TAV_EVENT_LINK_STYLE = 0x2000000,
+  TAV_EVENT_OBJECT = 0x4000000 /* added: class and name; renamed: ID and old name */
+};
+enum {
+  TAV_EVENT_ADDED = 0,   /* first: const char* name */
+  TAV_EVENT_REMOVED = 1, /* first: const tagTAVID* */
+  TAV_EVENT_RENAMED = 2, /* first: const char* old name, second: const char* new name */
+  TAV_EVENT_WRITTEN = 3  /* first: const tagTAVID* */
+};
+
+/* Bits of Tav_GetSecurity. */
+enum {
+  TAV_RIGHT_WRITE = 0x1,
+  TAV_RIGHT_HIGHLIGHTERS = 0x2,
+  TAV_RIGHT_BOOKMARKS = 0x4,
+  TAV_RIGHT_NOTES = 0x8,
+  TAV_RIGHT_COPY = 0x20000,
+  TAV_RIGHT_PRINT = 0x40000,
+  TAV_RIGHT_SHADOW = 0x80000, /* may be the master of a shadow */
+  TAV_RIGHT_LISTS = 0x1000000 /* may list index words and contents */
+};
+
+typedef void (*TavEventProc)(void* user, uint32_t event, uintptr_t first, uintptr_t second);
+typedef void (*TavPageEventProc)(void* user, uint32_t event, uint32_t first, uint32_t count);
+typedef void (*TavInfobaseProc)(void* user, tagTAV* infobase);
+typedef void (*TavModuleProc)(void* user, const char* name);
+
+/* ---- The library ---- */
+
+/* Starts the manager and its plug-ins, with messages in the language of the locale. Starts are counted. */
+TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
+/* Ends one start; the last closes every session. */
+TAV_EXPORT void Tav_Terminate(void);
+/* The text of the last failure. */
+TAV_EXPORT const char* Tav_GetErrorA(void);
+/* 1024. */
+TAV_EXPORT uint32_t Tav_GetLibraryVersion(void);
+/* Does nothing. */
+TAV_EXPORT void Tav_GetMemoryUsage(uint32_t first, uint32_t second);
+
+/* ---- Sessions ---- */
+
+TAV_EXPORT int32_t Tav_CreateSession(tagTAVSESSION** session);
+/* Closes the session's infobases without saving. */
+TAV_EXPORT void Tav_DestroySession(tagTAVSESSION* session);
+/* Always 1. */
+TAV_EXPORT int32_t Tav_ValidateSession(tagTAVSESSION* session);
+/* Has every server dump its side of the session. */
+TAV_EXPORT void Tav_DumpSession(tagTAVSESSION* session);
+/* Makes this a content session, for good. */
+TAV_EXPORT void Tav_SetContentSession(tagTAVSESSION* session);
+/* The session's open infobases that have a file on the volume of `path`. The locator names the server. */
+TAV_EXPORT int32_t Tav_EnumInfobasesOnVolumeA(tagTAVSESSION* session, const char* locator, const char* path,
+                                              TavInfobaseProc proc, void* user);
+/* The names of the server's language modules. */
+TAV_EXPORT int32_t Tav_EnumLanguageModulesA(tagTAVSESSION* session, const char* locator, TavModuleProc proc,
+                                            void* user);
+/* The file of a language module (TAV_PATH_SIZE bytes) and its two identifying numbers. */
+TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char* locator, const char* module,
+                                              char* file, uint32_t* first, uint32_t* second);
+
+/* ---- Infobases ---- */
+
+/* Makes an infobase and leaves it open. Its file is kept once it has been saved. Null options: the defaults.
+ */
+TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
+                                       const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
+TAV_EXPORT int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator,
+                                     const tagTAVOPENOPTIONSA* options, tagTAV** infobase);
+/* Closes the infobase and whatever belongs to it. What was not saved is gone. */
+TAV_EXPORT void Tav_CloseInfobase(tagTAV* infobase);
+/* Deletes an infobase that nobody has open. */
+TAV_EXPORT int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* locator);
+/* 1024 for the current format, less for an older one, 0 when the file is no infobase. */
+TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator);
+/* Takes in what others have saved. */
+TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
+/* Saves. Fails while a record, or an object that can't wait, is open for writing. */
+TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
+/* Nonzero when something is not saved yet. */
+TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
+/* Brings the index up to date with the records. */
+TAV_EXPORT int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user);
+TAV_EXPORT int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase);
+/* Checks the stored structures; with `fast` only the pages. */
+TAV_EXPORT int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user);
+/* Writes an optimized copy to `path`. */
+TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
+                                 TavProgressProc progress, void* user);
+/* Merges a shadow with what its master has become. Kind 0 leaves out record texts. */
+TAV_EXPORT int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options,
+                                        TavProgressProc progress, void* user);
+/* The same for one record of a page. */
+TAV_EXPORT int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
+                                        uintptr_t unused1, uintptr_t unused2, uintptr_t unused3);
+/* Always 1 once the manager has been started. */
+TAV_EXPORT int32_t Tav_Validate(tagTAV* infobase);
+/* Has the server dump its side of the infobase. */
+TAV_EXPORT void Tav_Dump(tagTAV* infobase);
+
+/* The options with which the infobase was made and opened; either may be null. */
+TAV_EXPORT int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open);
+/* 1024 for the current format; 0 on failure. */
+TAV_EXPORT uint32_t Tav_GetInfobaseVersion(tagTAV* infobase);
+TAV_EXPORT int32_t Tav_GetID(tagTAV* infobase, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetUILA(tagTAV* infobase, char* locator);
+/* Empty unless the infobase is a shadow. */
+TAV_EXPORT int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator);
+/* The language module's file (TAV_NAME_SIZE bytes), the locale and the module's identifier; each may be null.
+ */
+TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule);
+/* When the infobase was last revised, as text (128 bytes). */
+TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
+TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag);
+TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag);
+TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag);
+TAV_EXPORT int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag);
+/* Nonzero for a shadow whose master has moved on. */
+TAV_EXPORT int32_t Tav_IsReconcileNeeded(tagTAV* infobase);
+/* The level by which queries group their hits; zero when none. */
+TAV_EXPORT int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level);
+TAV_EXPORT int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level);
+/* Where the files stand through which several users share the infobase. */
+TAV_EXPORT int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath);
+TAV_EXPORT int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const char* lockPath);
+TAV_EXPORT tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase);
+/* What the user may do: bits TAV_RIGHT_. */
+TAV_EXPORT uint32_t Tav_GetSecurity(tagTAV* infobase);
+
+/* Parts of a locator "<server/second/third>path". They point into its text. */
+typedef struct tagTAVTEXTPART {
+  const char* text;
+  uint32_t length;
+} tagTAVTEXTPART;
+typedef struct tagTAVUILPARTS {
+  tagTAVTEXTPART server, second, third;
+  tagTAVTEXTPART drive, directory, fileName, extension; /* left alone when there is no path */
+} tagTAVUILPARTS;
+
+TAV_EXPORT int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts);
+/* Joins the parts, cut to the buffer; `length` is that of the text written. */
+TAV_EXPORT int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint32_t size, uint32_t* length);
+
+/* ---- Infobase events ---- */
+
+/* Calls `proc` for every event that has a bit of the mask, on the thread that makes the change. */
+TAV_EXPORT int32_t Tav_RegisterEventHandler(tagTAV* infobase, uint32_t mask, TavEventProc proc, void* user,
+                                            tagTAVEVENT** handler);
+TAV_EXPORT void Tav_UnregisterEventHandler(tagTAVEVENT* handler);
+/* Returns the old mask. */
+TAV_EXPORT uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask);
+TAV_EXPORT int32_t Tav_GetSuspendEvents(tagTAV* infobase);
+/* Events sent while suspended are lost. Resuming tells every page and handler that all may have changed. */
+TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
+
+/* ---- Styles, fields and named items ----
+
+   Every kind has the same functions. Adding: `wanted` asks for an ID and may be null, `id` receives the one
+   given and may be null; TAV_EXISTS when the name is taken. Iterators list the names that match a mask, "*"
+   for all. Changing needs the right to write. */
+
+TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                                     const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveCharStyleA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameCharStyleA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateCharStyleIteratorA(tagTAV* infobase, const char* mask,
+                                                tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_ReadCharStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_WriteCharStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_GetCharStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetCharStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+
+TAV_EXPORT int32_t Tav_AddLinkStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                                     const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveLinkStyleA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameLinkStyleA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateLinkStyleIteratorA(tagTAV* infobase, const char* mask,
+                                                tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_ReadLinkStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_WriteLinkStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_GetLinkStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetLinkStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+
+TAV_EXPORT int32_t Tav_AddHighlighterA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                                       const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveHighlighterA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameHighlighterA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateHighlighterIteratorA(tagTAV* infobase, const char* mask,
+                                                  tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_ReadHighlighterA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_WriteHighlighterA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_GetHighlighterIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetHighlighterNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+/* The words marked with a highlighter. */
+TAV_EXPORT int32_t Tav_CreateHighlighterTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
+                                                      tagTAVITERATOR** iterator);
+
+/* All three records are needed to add and to write, with every mask bit set; reading fills those given. */
+TAV_EXPORT int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE* style,
+                                     const tagTAVPARA* para, const tagTAVCHARA* format,
+                                     const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveParaStyleA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameParaStyleA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateParaStyleIteratorA(tagTAV* infobase, const char* mask,
+                                                tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_ReadParaStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style,
+                                      tagTAVPARA* para, tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_WriteParaStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
+                                       const tagTAVPARA* para, const tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_GetParaStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+
+/* Field types: 1 text, 2 whole number, 3 decimal number, 4 date, 5 time. */
+TAV_EXPORT int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
+                                 const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted,
+                                 tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveFieldA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameFieldA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateFieldIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
+/* `flags` may be null. */
+TAV_EXPORT int32_t Tav_ReadFieldA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format, uint32_t* flags);
+TAV_EXPORT int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format,
+                                   uint32_t flags);
+TAV_EXPORT int32_t Tav_GetFieldIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetFieldNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+TAV_EXPORT int32_t Tav_GetFieldType(tagTAV* infobase, const tagTAVID* id, uint32_t* type);
+TAV_EXPORT int32_t Tav_GetFieldIndexOptions(tagTAV* infobase, const tagTAVID* id, uint32_t* indexOptions);
+/* One of the pictures by which values of a type are shown, from 0, and an example of it, which may be null.
+   Both buffers have 2048 bytes. */
+TAV_EXPORT int32_t Tav_GetFieldPictureA(tagTAV* infobase, uint32_t type, uint32_t index, char* picture,
+                                        char* example);
+/* The indexed words or values of a field. */
+TAV_EXPORT int32_t Tav_CreateFieldTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
+                                                tagTAVITERATOR** iterator);
+
+TAV_EXPORT int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveGroupA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameGroupA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateGroupIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_GetGroupIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetGroupNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+
+TAV_EXPORT int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveBookmarkA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameBookmarkA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateBookmarkIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_GetBookmarkIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetBookmarkNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+/* The first record of the page that holds the bookmark; `missing` is nonzero when none of the page does. */
+TAV_EXPORT int32_t Tav_FindBookmark(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* missing);
+
+TAV_EXPORT int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wanted,
+                                       tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveDestinationA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameDestinationA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateDestinationIteratorA(tagTAV* infobase, const char* mask,
+                                                  tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_GetDestinationIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetDestinationNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+/* As for bookmarks. */
+TAV_EXPORT int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index,
+                                       int32_t* missing);
+
+/* ---- Levels ---- */
+
+/* The new level goes right below the level named `after`. The records are as for paragraph styles. */
+TAV_EXPORT int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* after,
+                                 const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
+                                 const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name);
+TAV_EXPORT int32_t Tav_RenameLevelA(tagTAV* infobase, const char* oldName, const char* newName);
+TAV_EXPORT int32_t Tav_CreateLevelIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
+TAV_EXPORT int32_t Tav_ReadLevelA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style, tagTAVPARA* para,
+                                  tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_WriteLevelA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
+                                   const tagTAVPARA* para, const tagTAVCHARA* format);
+TAV_EXPORT int32_t Tav_GetLevelIDA(tagTAV* infobase, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetLevelNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+/* Depths count from 1. */
+TAV_EXPORT int32_t Tav_GetLevelDepth(tagTAV* infobase, const tagTAVID* id, uint32_t* depth);
+TAV_EXPORT int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id);
+/* The headings right below the heading with this contents path; empty for the top. */
+TAV_EXPORT int32_t Tav_CreateChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVITERATOR** iterator);
+/* The headings of one level. */
+TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* level, const char* mask,
+                                              tagTAVITERATOR** iterator);
+
+/* ---- Iterators ----
+
+   They stand on one name of a sorted list. Every move copies the name it ends on; TAV_END_OF_DATA when the
+   list ends before. A buffer holds the longest name of the list; names other than words have TAV_NAME_SIZE
+   bytes at most. */
+
+/* The indexed words that match a mask. */
+TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
+/* The first name at or after `start`; empty for the first of the list. */
+TAV_EXPORT int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer);
+/* `count` names after the first. */
+TAV_EXPORT int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
+/* `count` names before the last. */
+TAV_EXPORT int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
+/* `count` + 1 names on; 0xFFFFFFFF stays. */
+TAV_EXPORT int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
+/* `count` + 1 names back; 0xFFFFFFFF stays. */
+TAV_EXPORT int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
+TAV_EXPORT int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count);
+TAV_EXPORT void Tav_DestroyIterator(tagTAVITERATOR* iterator);
+
+/* ---- Objects: named bytes of a class ---- */
+
+/* How an object is opened. Without any of these it is read where it lies. */
+enum {
+  TAVOBJECT_READ = 1, /* reads a copy */
+  TAVOBJECT_WRITE =
+      2, /* writes a copy, empty without TAVOBJECT_READ, that replaces the content when closed */
+  TAVOBJECT_DIRECT = 4, /* read where it lies, from front to back */
+  TAVOBJECT_REPLACE = 8 /* new content, written from front to back */
+};
+
+/* Makes an object and opens it. `wanted` and `id` may be null. */
+TAV_EXPORT int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
+                                     const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object);
+TAV_EXPORT int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object);
+/* Stores what was written. On a failure the object keeps its old content; the handle is gone in every case.
+ */
+TAV_EXPORT int32_t Tav_CloseObject(tagTAVOBJECT* object);
+/* `read` receives the number of bytes and may be null. */
+TAV_EXPORT int32_t Tav_ReadObject(tagTAVOBJECT* object, void* buffer, uint32_t count, uint32_t* read);
+TAV_EXPORT int32_t Tav_WriteObject(tagTAVOBJECT* object, const void* bytes, uint32_t count);
+/* Origin: 0 the start, 1 where it stands, 2 the end. `position` receives the new offset and may be null. */
+TAV_EXPORT int32_t Tav_SeekObject(tagTAVOBJECT* object, int32_t offset, uint32_t origin, uint32_t* position);
+TAV_EXPORT int32_t Tav_GetObjectSize(tagTAVOBJECT* object, uint32_t* size);
+TAV_EXPORT int32_t Tav_SetObjectSize(tagTAVOBJECT* object, uint32_t size);
+TAV_EXPORT int32_t Tav_DestroyObjectA(tagTAV* infobase, const char* className, const char* name);
+TAV_EXPORT int32_t Tav_RenameObjectA(tagTAV* infobase, const char* className, const char* oldName,
+                                     const char* newName);
+TAV_EXPORT int32_t Tav_GetObjectIDA(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
+TAV_EXPORT int32_t Tav_GetObjectNameA(tagTAV* infobase, const tagTAVID* id, char* name);
+TAV_EXPORT int32_t Tav_GetObjectClassA(tagTAV* infobase, const tagTAVID* id, char* className);
+TAV_EXPORT int32_t Tav_CreateObjectIteratorA(tagTAV* infobase, const char* className, const char* mask,
+                                             tagTAVITERATOR** iterator);
+
+/* ---- Properties: named values of the infobase (type 0) or of the object `owner` (type 1) ---- */
+
+TAV_EXPORT int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
+                                               const char* mask, tagTAVITERATOR** iterator);
+/* Copies as much as fits. `read` receives the number of bytes and may be null. A missing property gives
+   TAV_NOT_FOUND, an empty one TAV_END_OF_DATA. */
+TAV_EXPORT int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
+                                     void* buffer, uint32_t bufferSize, uint32_t* read);
+TAV_EXPORT int32_t Tav_GetPropertySizeA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
+                                        const char* name, uint32_t* valueSize);
+TAV_EXPORT int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
+                                      const char* name, const void* value, uint32_t valueSize);
+TAV_EXPORT int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
+                                        const char* name);
+
+/* ---- Binders: a query, and the pages that show what it finds ---- */
+
+/* Makes a binder with one page for each description. A null query is empty. */
+TAV_EXPORT int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32_t pageCount,
+                                     const char* const* descriptions, tagTAVPAGE** pages,
+                                     tagTAVBINDER** binder);
+TAV_EXPORT void Tav_DestroyBinder(tagTAVBINDER* binder);
+/* Answers a new query. Without success the binder keeps the query it had. */
+TAV_EXPORT int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
+                                    void* user);
+/* The same with options for the engine. */
+TAV_EXPORT int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
+                                      TavQueryProc progress, void* user);
+/* The nodes of the query with their numbers of hits, operands before their operator. */
+TAV_EXPORT int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user);
+/* Tries a query while its text still changes. The pages follow when it ends. */
+TAV_EXPORT int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
+                                        void* user);
+/* The same with options for the engine. */
+TAV_EXPORT int32_t Tav_BeginAsyncQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
+                                          TavQueryProc progress, void* user);
+/* Goes on with a new text. */
+TAV_EXPORT int32_t Tav_UpdateAsyncQueryA(tagTAVBINDER* binder, const char* query);
+/* Takes the last text as the binder's query, or with `cancel` goes back to the one before. */
+TAV_EXPORT int32_t Tav_EndAsyncQuery(tagTAVBINDER* binder, int32_t cancel);
+TAV_EXPORT tagTAV* Tav_GetBinderTav(tagTAVBINDER* binder);
+/* Valid until the query changes. */
+TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
+
+/* ---- Pages ----
+
+   Records of a page are counted from 0. A search gives an index and a flag: 0 the record is there, negative
+   it would follow that record, positive it would come before it. */
+
+TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
+TAV_EXPORT int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description);
+TAV_EXPORT int32_t Tav_RemovePage(tagTAVPAGE* page);
+TAV_EXPORT tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page);
+TAV_EXPORT tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page);
+/* Returns the length of the whole description; copies what fits unless `buffer` is null. */
+TAV_EXPORT uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size);
+TAV_EXPORT int32_t Tav_GetCount(tagTAVPAGE* page, tagTAVCOUNT* count);
+/* Where a record stands among the hits and in the partition. */
+TAV_EXPORT int32_t Tav_GetLocation(tagTAVPAGE* page, uint32_t index, tagTAVLOCATION* location);
+/* The record at an ordinal, from 1, of a list: 0 the partition, 1 its hits, 2 the hits, 3 the partition's
+   hits among the hits. */
+TAV_EXPORT int32_t Tav_FindLocation(tagTAVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index,
+                                    int32_t* flag);
+TAV_EXPORT int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id);
+TAV_EXPORT int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag);
+/* Looks for a record of one page in another page of the same binder. */
+TAV_EXPORT int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
+                                 int32_t* flag);
+/* The headings above a record, from the top. */
+TAV_EXPORT int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user);
+/* The level by which the query groups its hits; zero when none. */
+TAV_EXPORT int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level);
+/* The records below a heading. */
+TAV_EXPORT int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
+                                             uint32_t* count);
+/* Unfolds the contents below a record, 0xFFFFFFFF for the root: one level, or with `depth` 1 all. */
+TAV_EXPORT int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth);
+TAV_EXPORT int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index);
+/* Selects or clears a whole branch of the contents, 0xFFFFFFFF for all. */
+TAV_EXPORT int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag);
+TAV_EXPORT int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count);
+/* Keeps others from changing these records. */
+TAV_EXPORT int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count);
+/* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0. */
+TAV_EXPORT int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc,
+                                        void* user);
+/* Calls `proc` for every change of the page (TAV_PAGE_), on the thread that makes it. */
+TAV_EXPORT int32_t Tav_RegPageEventHandler(tagTAVPAGE* page, TavPageEventProc proc, void* user,
+                                           tagTAVPAGEEVENT** handler);
+TAV_EXPORT void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler);
+
+/* ---- Records ---- */
+
+/* Begins a new record behind the record `after`; null for either ID: none. `wanted` asks for an ID,
+   TAV_EXISTS when it is taken. */
+TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
+                                    tagTAVRECORD** record);
+/* The same as a change made in a page; `index` receives the record's place there and may be null. */
+TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+                                        tagTAVRECORD** record, uint32_t* index);
+/* Begins a new text for a record of the page. */
+TAV_EXPORT int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
+TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
+/* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. */
+TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
+/* Stores the record; `id` receives its ID and may be null. After any failure an existing record keeps its old
+   text, and a new one is not created. The handle is gone in every case. */
+TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
+TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
+/* The same as a change made in a page. */
+TAV_EXPORT int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id);
+/* The number of the record's last change. */
+TAV_EXPORT int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version);
+/* Tells the log drivers that records were shown, 1 copied, 2 printed. */
+TAV_EXPORT int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id);
+TAV_EXPORT int32_t Tav_LogPageRecords(tagTAVPAGE* page, uint32_t kind, uint32_t first, uint32_t count);
+
+/* ---- Record text outside an infobase ---- */
+
+/* Sends the stored text that `reader` delivers as tokens, until `proc` returns 0. */
+TAV_EXPORT int32_t Tav_ReadTxr(tagTAVREAD* reader, TXRPROC proc, void* user);
+/* Turns tokens into stored text for `writer`. */
+TAV_EXPORT int32_t Tav_BeginWriteTxr(tagTAVWRITE* writer, tagTAVTXR** txr);
+/* With `full` it also stores what only marks text on its way to a reader. */
+TAV_EXPORT int32_t Tav_BeginWriteTxrEx(tagTAVWRITE* writer, tagTAVTXR** txr, int32_t full);
+TAV_EXPORT int32_t Tav_WriteTxr(tagTAVTXR* txr, uint32_t token, uintptr_t a, uintptr_t b);
+/* Writes out the rest. The handle, which may be null, is gone in every case. */
+TAV_EXPORT int32_t Tav_EndWriteTxr(tagTAVTXR* txr);
+
+/* The short form of an ID, at most 17 bytes. Both return the address behind it. */
+TAV_EXPORT void* Tav_CompressID(void* buffer, const tagTAVID* id);
+TAV_EXPORT const void* Tav_DecompressID(const void* bytes, tagTAVID* id);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
