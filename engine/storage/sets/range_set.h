@@ -1,0 +1,73 @@
+// Ranges of records: how the records of an infobase fall under the headings of a level.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "engine/storage/sets/record_set.h"
+
+namespace storage {
+
+// How a span of records lies among the ranges.
+enum class RANGECONTAINED : uint8_t { None = 0, Whole = 1, Part = 2 };
+
+// Where the range of a record ends, as the infobase knows it.
+using RangeEndOf = std::function<CTumbler(const CTumbler& start)>;
+
+// Ranges in increasing order without overlap. Each holds the positions from its start up to, not including,
+// its end, which may be the start of the next. As a set, its members are the ranges, each read as its start.
+class CRangeSet : public CBasicSet {
+ public:
+  CRangeSet() = default;
+
+  // One range for each break, up to the next one; the last ends behind all records.
+  static CRangeSet FromBreaks(const Set& breaks);
+  // One range for each record of a level, up to the first break behind it.
+  static CRangeSet FromLevel(const Set& level, const Set& breaks);
+
+  // Behind the last range. An empty range is left out.
+  void Append(const CTumbler& start, const CTumbler& end);
+  void Append(const Place& start, const Place& end);
+  void Add(const CTumbler& from, const CTumbler& to);     // joins what it touches
+  void Remove(const CTumbler& from, const CTumbler& to);  // cuts ranges where it must
+  // A record comes into the level, or leaves it.
+  void AddBoundary(const CTumbler& position, bool split, const RangeEndOf& endOf);
+  void RemoveBoundary(const CTumbler& position, const RangeEndOf& endOf);
+
+  const Set& Starts() const { return starts_; }
+  const Set& Ends() const { return ends_; }
+
+  bool Contains(const CTumbler& position) const { return FindTumbler(position).order == 0; }
+  RANGECONTAINED RangeIn(const CTumbler& from, const CTumbler& to) const;
+
+  SetType GetType(SetType = SetType::Any) const override { return SetType::Range; }
+  uint32_t GetCount() const override { return starts_.GetCount(); }
+  uint32_t GetCount(const CTumbler& from, const CTumbler& to) const override;
+  bool ReadAt(uint32_t n, CTumbler& position) const override { return starts_.ReadAt(n, position); }
+  // 0 when the position lies in the range that the ordinal names, 1 when before it, -1 behind all.
+  Found FindTumbler(const CTumbler& position) const override;
+  // 0 only at the start of a range.
+  Found FindExactTumbler(const CTumbler& position) const override;
+  std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
+  const Set& GetOrderedSet() const override { return starts_; }
+
+ private:
+  Set starts_, ends_;
+};
+
+CRangeSet WithHits(const CRangeSet& ranges, const Set& hits);  // the ranges that hold a member
+uint32_t CountWithHits(const CRangeSet& ranges, const Set& hits);
+CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);  // without ranges that begin inside one of b
+
+Set Within(const Set& set, const CRangeSet& ranges);  // the members that lie in some range
+Set StartsWithHits(const CRangeSet& ranges, const Set& hits);
+Set StartsWithoutHits(const CRangeSet& ranges, const Set& hits);
+
+// Range by range; what lies outside all of them is left out.
+Set LevelUnion(const Set& a, const Set& b, const CRangeSet& ranges);
+Set LevelIntersection(const Set& a, const Set& b,
+                      const CRangeSet& ranges);  // where both have members: all of them
+Set LevelDisjoint(const Set& a, const Set& b, const CRangeSet& ranges);  // where exactly one has members
+
+}  // namespace storage
