@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/storage/pages/page_cache.h"
 #include "engine/storage/pages/transaction.h"
 
 namespace storage {
@@ -54,12 +55,13 @@ class CMemTransaction : public CTransaction {
 
  private:
   struct Level;
-  struct Pages;
 
   void ReleasePage(const PageHandle& page) noexcept override;
   Level& Top() const;
+  bool IsMine(PageId page) const;
+  const std::string* FindTitle() const;
+  PageHandle Handle(PageId page, bool writable);
 
-  std::unique_ptr<Pages> pages_;
   std::vector<std::unique_ptr<Level>> levels_;
   int64_t words_ = 0;
 };

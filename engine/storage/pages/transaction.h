@@ -23,6 +23,8 @@ class ShareTime;
 using YELLOW_NAME = uint16_t;
 using YELLOW_STREAM = uint16_t;
 
+constexpr size_t kMaxTitle = 127;
+
 enum class Intent { kRead, kWrite };
 
 struct PageRun {
@@ -55,7 +57,8 @@ class CTransaction {
   virtual uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) = 0;
   virtual uint16_t Rollback(bool allLevels = false) = 0;
   // Moves everything that this transaction holds into its master.
-  virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress, void* user) = 0;
+  virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
+                                  void* user) = 0;
   // The part of that which only the transaction itself knows: its title.
   virtual void CommitSpecific() {}
 
@@ -65,7 +68,7 @@ class CTransaction {
 
   // ---- Pages.
   virtual PageHandle GetPage(uint32_t number, Intent intent) = 0;
-  virtual PageHandle NewPage() = 0;  // all zero from byte 8 on
+  virtual PageHandle NewPage() = 0;              // all zero from byte 8 on
   virtual void DeletePage(PageHandle page) = 0;  // one that was taken for writing
   // Takes neighbouring new pages, at most `wanted` and at least one. They are zero when first taken.
   virtual PageRun ReservePages(uint32_t wanted) = 0;
@@ -104,7 +107,8 @@ class CTransaction {
   // ---- The layer below: the infobase that a shadow changes, or the parent of work in memory.
   CTransaction* GetMaster() const { return master_; }
   void SetMaster(CTransaction* master) { master_ = master; }
-  // Work that shares this thread runs while pages are read. Set here and in every master; returns the last one.
+  // Work that shares this thread runs while pages are read. Set here and in every master; returns the last
+  // one.
   ShareTime* SetTimeObj(ShareTime* object);
   ShareTime* GetTimeObj() const { return timeObject_; }
 

@@ -46,9 +46,11 @@ void SetTransactionServices(MakeTransactionServices make);
 // Returns false when the page need not be written.
 using PageFlushProc = bool (*)(CTransaction& transaction, PageHandle& page);
 void SetPageFlush(uint16_t kind, PageFlushProc flush);
+PageFlushProc GetPageFlush(uint16_t kind);  // null: none
 
 // Called once, by the commit that finishes a file being created, before any page is written.
 using DoneCreatingProc = void (*)(CTransaction& transaction);
 void SetDoneCreating(DoneCreatingProc done);
+DoneCreatingProc GetDoneCreating();
 
 }  // namespace storage

@@ -1,0 +1,211 @@
+#include "engine/storage/pages/memory_transaction.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+#include "common/exception.h"
+#include "engine/storage/pages/named_roots.h"
+#include "engine/storage/pages/share_time.h"
+
+namespace storage {
+
+// A level owns the pages that it made or changed. What a changed page held before stays, as its saved image,
+// with the level that owned it.
+struct CMemTransaction::Level {
+  PageOwner pages{PageKind::kWork};
+  NamedRoots roots;
+  std::vector<PageId> free;  // deleted here, kept because a lower level still has them
+  std::optional<std::string> title;
+  bool changed = false;
+};
+
+CMemTransaction::CMemTransaction(CTransaction* master) : CTransaction(master) {
+  AttachServices();
+}
+
+CMemTransaction::~CMemTransaction() {
+  if (levels_.empty()) levels_.push_back(std::make_unique<Level>());
+  DetachServices();
+  while (!levels_.empty()) levels_.pop_back();
+}
+
+CMemTransaction::Level& CMemTransaction::Top() const {
+  if (levels_.empty()) throw common::CException(1, "A transaction was used outside its levels.");
+  return *levels_.back();
+}
+
+uint16_t CMemTransaction::StartSubtransaction() {
+  auto level = std::make_unique<Level>();
+  if (!levels_.empty()) {
+    level->roots = Top().roots;
+    level->free = Top().free;
+  }
+  levels_.push_back(std::move(level));
+  return static_cast<uint16_t>(levels_.size());
+}
+
+uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
+  TimeSharingOff off(*this);
+  if (GetServices()) GetServices()->Commit();
+  Level& top = Top();
+  if (levels_.size() > 1) {
+    Level& below = *levels_[levels_.size() - 2];
+    for (PageId page : top.pages.GetPages()) PageCache::KeepImage(page, below.pages);
+    below.free.clear();
+    for (PageId page : top.free) {
+      if (PageCache::HasImage(page))
+        below.free.push_back(page);
+      else
+        PageCache::Free(page);
+    }
+    below.roots = std::move(top.roots);
+    if (top.title) below.title = std::move(top.title);
+    below.changed |= top.changed;
+  }
+  if (progress) progress(user, 100, "MR-01-0");
+  levels_.pop_back();
+  return static_cast<uint16_t>(levels_.size());
+}
+
+uint16_t CMemTransaction::Rollback(bool allLevels) {
+  TimeSharingOff off(*this);
+  do {
+    if (GetServices()) GetServices()->Rollback();
+    for (PageId page : Top().pages.GetPages())
+      if (PageCache::HasImage(page)) PageCache::RestoreImage(page);
+    levels_.pop_back();
+  } while (allLevels && !levels_.empty());
+  return static_cast<uint16_t>(levels_.size());
+}
+
+uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
+                                         void* user) {
+  TimeSharingOff off(*this);
+  if (GetServices()) GetServices()->Commit();
+  const bool changed =
+      std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
+  // What passing the items on changes here is scratch.
+  StartSubtransaction();
+  try {
+    if (GetServices() && changed) GetServices()->CommitToMaster(infobase, progress, user);
+  } catch (...) {
+    Rollback();
+    throw;
+  }
+  return Rollback();
+}
+
+void CMemTransaction::CommitSpecific() {
+  const std::string* title = FindTitle();
+  if (!title) return;
+  GetMaster()->SetTitle(*title);
+  for (auto& level : levels_) level->title.reset();
+}
+
+uint32_t CMemTransaction::GetVersion() const {
+  return static_cast<uint32_t>(levels_.size());
+}
+
+// The number of a page comes from stored handles: it may be anything.
+bool CMemTransaction::IsMine(PageId page) const {
+  const PageOwner* owner = PageCache::GetOwner(page);
+  return std::any_of(levels_.rbegin(), levels_.rend(),
+                     [owner](auto& level) { return &level->pages == owner; });
+}
+
+PageHandle CMemTransaction::GetPage(uint32_t number, Intent intent) {
+  if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
+  if (!IsMine(number)) common::CException::Throw(1, 4172, {GetFilePath(), number});
+  if (intent == Intent::kWrite) {
+    Level& top = Top();
+    top.changed = true;
+    if (PageCache::GetOwner(number) != &top.pages) PageCache::SaveImage(number, top.pages);
+  }
+  return Handle(number, intent == Intent::kWrite);
+}
+
+PageHandle CMemTransaction::Handle(PageId page, bool writable) {
+  return {this, page, PageCache::Lock(page), page, writable};
+}
+
+PageHandle CMemTransaction::NewPage() {
+  Level& top = Top();
+  top.changed = true;
+  if (top.free.empty()) return Handle(top.pages.Allocate(), true);
+  PageHandle page = GetPage(top.free.back(), Intent::kWrite);
+  top.free.pop_back();
+  std::memset(page.Edit(), 0, kPageSize);
+  return page;
+}
+
+void CMemTransaction::DeletePage(PageHandle page) {
+  const PageId deleted = page.Number();
+  page.Release();
+  GetPage(deleted, Intent::kWrite);
+  // A page that somebody still reads stays until the level ends.
+  if (PageCache::HasImage(deleted) || PageCache::GetLockCount(deleted) != 0)
+    Top().free.push_back(deleted);
+  else
+    PageCache::Free(deleted);
+}
+
+PageRun CMemTransaction::ReservePages(uint32_t) {
+  return {NewPage().Number(), 1};
+}
+
+void CMemTransaction::CancelPageReservation(PageRun unused) {
+  for (uint32_t i = 0; i < unused.count; ++i) DeletePage(GetPage(unused.first + i, Intent::kWrite));
+}
+
+uint32_t CMemTransaction::GetPageLockCount(const PageHandle& page) const {
+  return PageCache::GetLockCount(page.Number());
+}
+
+void CMemTransaction::ReleasePage(const PageHandle& page) noexcept {
+  PageCache::Unlock(page.Number());
+}
+
+uint32_t CMemTransaction::GetAddress(YELLOW_NAME name) const {
+  return Top().roots.GetAddress(name);
+}
+
+void CMemTransaction::SetAddress(YELLOW_NAME name, uint32_t page) {
+  Top().roots.addresses[name] = page;
+  Top().changed = true;
+}
+
+VHANDLE CMemTransaction::GetStream(YELLOW_STREAM name) const {
+  return Top().roots.GetStream(name);
+}
+
+void CMemTransaction::SetStream(YELLOW_STREAM name, VHANDLE stream) {
+  Top().roots.streams[name] = stream;
+  Top().changed = true;
+}
+
+const std::string* CMemTransaction::FindTitle() const {
+  for (auto level = levels_.rbegin(); level != levels_.rend(); ++level)
+    if ((*level)->title) return &*(*level)->title;
+  return nullptr;
+}
+
+std::string CMemTransaction::GetTitle() const {
+  if (const std::string* title = FindTitle()) return *title;
+  return GetMaster() ? GetMaster()->GetTitle() : std::string();
+}
+
+void CMemTransaction::SetTitle(std::string_view title) {
+  Top().title = title.substr(0, kMaxTitle);
+  Top().changed = true;
+}
+
+void CMemTransaction::FlushCache() {
+  if (GetServices()) GetServices()->FlushCache();
+}
+
+LanguageInfo* CMemTransaction::GetLanguageInfo() const {
+  return GetMaster() ? GetMaster()->GetLanguageInfo() : nullptr;
+}
+
+}  // namespace storage
