@@ -55,6 +55,7 @@ function(room_tests name)
   cmake_parse_arguments(TESTS "" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${TESTS_SOURCES})
   target_link_libraries(${name} PRIVATE ${TESTS_LIBRARIES} GTest::gmock GTest::gtest_main)
+  add_dependencies(${name} tavenu4)  # the numbered messages
   include(GoogleTest)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()

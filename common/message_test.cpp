@@ -1,0 +1,75 @@
+#include "common/message.h"
+
+#include <gmock/gmock.h>
+
+#include "common/exception.h"
+#include "common/locale.h"
+
+namespace common {
+namespace {
+
+TEST(Message, InsertsFollowTheirConversions) {
+  const struct {
+    const char* format;
+    const char* expected;
+  } cases[] = {
+      {"%1!s! and %2!lu!", "name and 4294967295"},
+      {"%2!d!|%2!lx!|%2!X!|%3!08lx!|%3!5d!|%3!-5d!|", "-1|ffffffff|FFFFFFFF|0000001f|   31|31   |"},
+      {"%1!.2s!|%1!6s!|%1|%3|%4!c!", "na|  name|name|31|A"},
+      {"100%% %1%n%!%.%5!s!%99", "100% name\n!."},
+      {"a%0b", "a"},
+      {"%", "%"},
+      {"%1!s", "name!s"},
+      {"%", "%"},
+  };
+  const Insert inserts[] = {"name", 0xFFFFFFFFu, 31, 'A'};
+  for (const auto& c : cases) EXPECT_EQ(FormatText(c.format, inserts), c.expected) << c.format;
+}
+
+TEST(Message, ExceptionCarriesCodeTextAndPlace) {
+  try {
+    CException::Throw(5, 4120, {"Field", "Title"});
+    FAIL();
+  } catch (const CException& e) {
+    EXPECT_EQ(e.GetCode(), 5);
+    EXPECT_THAT(e.GetText(), testing::MatchesRegex("The Field named 'Title' could not be found\\.\n\n\\([0-9]+,5\\)"));
+  }
+  try {
+    CException::ThrowSystem(1, 2, 110, {std::string(2000, 'x')});
+    FAIL();
+  } catch (const CException& e) {  // a long path cuts the text and never drops it
+    EXPECT_EQ(e.GetText().size(), kMaxErrorText);
+    EXPECT_THAT(e.GetText(), testing::StartsWith("'xxx"));
+  }
+  char buffer[512];
+  buffer[511] = 1;
+  EXPECT_EQ(SetErrorString(buffer, sizeof buffer, 3, 110, {std::string(2000, 'x')}), 3);
+  EXPECT_EQ(strlen(buffer), 511u);
+}
+
+TEST(Message, LocalesFallBackToTheNearestModule) {
+  EXPECT_EQ(GetLocaleCode(0x0807), "DES");
+  EXPECT_EQ(GetCodeLocale("deu"), 0x0407u);
+  EXPECT_FALSE(GetCodeLocale("XYZ"));
+  EXPECT_EQ(DowngradeLocale(0x0807, true), 0x0407u);
+  EXPECT_EQ(DowngradeLocale(0x0407, true), kUsEnglish);
+  EXPECT_FALSE(DowngradeLocale(0x0407, false));
+  EXPECT_FALSE(DowngradeLocale(kUsEnglish, true));
+  EXPECT_EQ(LocaleFileName("TAV%s4.DLL", 0), "TAVENU4.DLL");
+  EXPECT_EQ(SetMessageLocale(0x041f), kUsEnglish);  // no Turkish module
+  EXPECT_EQ(GetMessageText(7094), "A Password is required.");
+  EXPECT_EQ(GetMessageText(9000), " (Shadow)");
+  EXPECT_EQ(GetMessageText(12345), "");
+}
+
+TEST(Message, SystemLocaleComesFromTheEnvironment) {
+  const std::pair<const char*, uint32_t> cases[] = {
+      {"de_CH.UTF-8", 0x0807}, {"C", kUsEnglish}, {"es_AR", 0x040a}, {"sv_SE@euro", 0x041d}, {"POSIX", kUsEnglish}};
+  for (const auto& [value, expected] : cases) {
+    setenv("LC_ALL", value, 1);
+    EXPECT_EQ(SystemLocale(), expected) << value;
+  }
+}
+
+}  // namespace
+}  // namespace common
