@@ -120,7 +120,7 @@ typedef int32_t NL_CreateMatchPattern_Func(tagNLMATCHPATTERN* pattern);
 /* ---- Dates, times and numbers ---- */
 
 enum {
-  NL_LONGEST = 2,         /* take the longest form that fits, as soon as one does */
+  NL_FROM_START = 2,      /* a value may begin with the text; else only behind a blank or a bracket */
   NL_WILDCARDS = 4,       /* a run of wildcard tokens stands for any part of a value, and gives -1 */
   NL_YEARS_FROM_2000 = 32 /* two-digit years 0 to 49 are 2000 to 2049 */
 };
