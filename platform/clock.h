@@ -1,0 +1,26 @@
+// Clocks and the local calendar.
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+// Since some moment before the process began; these clocks never jump and never wrap.
+uint64_t Milliseconds();
+uint64_t Microseconds();
+
+struct SYSDATE {
+  uint32_t month, day, year;
+};
+struct SYSTIME {
+  uint32_t hour, minute, second;
+};
+struct SYSDATETIME {
+  SYSDATE date;
+  SYSTIME time;
+};
+SYSDATE GetDate();
+SYSTIME GetTime();
+SYSDATETIME GetDateTime();
+
+}  // namespace platform

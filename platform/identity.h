@@ -1,0 +1,12 @@
+// Who runs this process, and where.
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// In the code page of stored text; empty when the system doesn't say.
+std::string UserName();
+std::string ComputerName();
+
+}  // namespace platform
