@@ -4,11 +4,13 @@
 //      80  144  title: 128 bytes, 0x1A
 //     224   32  u16 4, u16 36, u32 kind of file, 8 bytes state
 //     256   32  u64 file ID, u64 replica ID
-//     288  144  info: 48 rights manager's data, 48 cipher header, 10 reserved, 2 zero, 16 rights manager's
-//     name, 2 432  272  unique IDs (encrypted) 704   64  file data (encrypted): u32 pages in use, u32 first
-//     free page, 24 lock file mask, 30 undo file mask 768 1024  transaction data (encrypted): 42 x {u32 name,
-//     u32 page}, 12 x {u32 page, u32 slot, u16 name, u16 0},
-//               256 x u16 change stamp, u32 version
+//     288  144  info: 48 rights manager's data, 48 cipher header, 10 reserved, 2 zero,
+//               16 rights manager's name, 2 that belong to it
+//     432  272  unique IDs (encrypted)
+//     704   64  file data (encrypted): u32 pages in use, u32 first free page, 24 lock file mask,
+//               30 undo file mask
+//     768 1024  transaction data (encrypted): 42 x {u32 name, u32 page},
+//               12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
 //    1792       the same regions once more
 //
 // Every region but the description ends in a check value of two bytes.

@@ -7,7 +7,6 @@
 // Used under the engine's server lock.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -31,27 +30,7 @@ class PageSaver {
   ~PageSaver() = default;
 };
 
-// Which page holds which key, for one owner. Pages whose keys are equal modulo 256 can be forgotten together.
-class PageKeys {
- public:
-  PageId Find(uint32_t key) const;
-  void Set(uint32_t key, PageId page);
-  void Erase(uint32_t key);
-  std::vector<PageId> TakeClass(uint8_t keyModulo256);
-
- private:
-  struct Entry {
-    uint32_t key;
-    PageId page;  // 0: free
-  };
-  struct Table {
-    std::vector<Entry> entries;  // a power of two of them, at least a quarter free
-    size_t used = 0;
-    size_t Place(uint32_t key) const;
-    void Grow();
-  };
-  std::array<Table, 256> tables_;
-};
+class PageKeys;
 
 class PageOwner {
  public:
@@ -67,17 +46,23 @@ class PageOwner {
   void FreePages();
 
   // A key names at most one page of the owner, and a page has at most one. 0 is none.
-  PageId Find(uint32_t key) const { return keys_ ? keys_->Find(key) : 0; }
+  PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
   void ClearKey(PageId page) { SetKey(page, 0); }
   // Frees the pages of kind kRead whose keys are equal to this modulo 256; locked ones when they are
   // unlocked.
   void ForgetClass(uint8_t keyModulo256);
 
+  PageSaver* GetSaver() const { return saver_; }
+
  private:
   friend class PageCache;
-  PageKind kind_;
-  PageSaver* saver_;
+  void Link(PageId page);
+  void Unlink(PageId page);
+  void Forget(PageId page);
+
+  const PageKind kind_;
+  PageSaver* const saver_;
   PageId first_ = 0;
   size_t count_ = 0;
   std::unique_ptr<PageKeys> keys_;

@@ -45,6 +45,7 @@ class CEZFile {
   bool TryLock(uint64_t offset, uint64_t length) { return file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) { return file_.LockShared(offset, length); }
   void Unlock(uint64_t offset, uint64_t length);
+  bool TryUnlock(uint64_t offset, uint64_t length) { return file_.Unlock(offset, length); }
   bool IsLock(uint64_t offset, uint64_t length) { return file_.IsLock(offset, length); }
   bool Holds(uint64_t offset, uint64_t length) const { return file_.Holds(offset, length); }
 

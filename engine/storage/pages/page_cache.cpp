@@ -1,0 +1,483 @@
+#include "engine/storage/pages/page_cache.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+
+#include "engine/storage/pages/cache_limits.h"
+#include "engine/storage/pages/page_keys.h"
+#include "engine/storage/pages/storage_file.h"
+#include "platform/path.h"
+
+namespace storage {
+namespace {
+
+using Memory = std::unique_ptr<uint8_t[]>;
+
+struct Page {
+  Memory bytes;                // none until it is first locked, and while it is swapped
+  PageOwner* owner = nullptr;  // null: free
+  uint32_t key = 0;
+  uint32_t locks = 0;
+  PageId previous = 0, next = 0;  // of the same owner; the next free one
+  PageId older = 0, newer = 0;    // of the same kind, while it has memory
+  PageId image = 0;               // the last saved image of this page
+  PageId imageOf = 0;
+  bool usedAgain = false;  // since it was last thought of to be dropped
+  bool swapped = false;
+};
+
+// Pages with memory. The oldest goes first, unless it was used since: then it gets a second round.
+struct Age {
+  PageId oldest = 0, newest = 0;
+  uint64_t count = 0;
+};
+
+class Cache {
+ public:
+  Cache() : limits_(ReadCacheLimits()), configured_(limits_) {}
+
+  Page* Find(PageId id) {
+    const size_t block = id / kBlock;
+    if (block >= blocks_.size()) return nullptr;
+    Page* page = &blocks_[block][id % kBlock];
+    return page->owner ? page : nullptr;
+  }
+  Page& Get(PageId id) { return blocks_[id / kBlock][id % kBlock]; }
+
+  PageId Allocate() {
+    if (firstFree_ == 0) AddBlock();
+    PageId id = firstFree_;
+    Page& page = Get(id);
+    firstFree_ = page.next;
+    page.next = 0;
+    return id;
+  }
+
+  void PutBack(PageId id) {
+    Page& page = Get(id);
+    if (page.swapped) --swapped_;
+    page = Page();
+    page.next = firstFree_;
+    firstFree_ = id;
+  }
+
+  Age& AgeOf(PageKind kind) { return ages_[static_cast<size_t>(kind)]; }
+  uint64_t CacheCount() { return AgeOf(PageKind::kRead).count + AgeOf(PageKind::kSaved).count; }
+  uint64_t MemoryCount() { return CacheCount() + AgeOf(PageKind::kWork).count; }
+
+  void Join(Age& age, PageId id) {
+    Page& page = Get(id);
+    page.newer = 0;
+    page.older = age.newest;
+    (age.newest ? Get(age.newest).newer : age.oldest) = id;
+    age.newest = id;
+    ++age.count;
+  }
+  void Leave(Age& age, PageId id) {
+    Page& page = Get(id);
+    (page.older ? Get(page.older).newer : age.oldest) = page.newer;
+    (page.newer ? Get(page.newer).older : age.newest) = page.older;
+    page.older = page.newer = 0;
+    --age.count;
+  }
+
+  // Takes the last image out of a page's chain.
+  void DropImage(PageId id) {
+    const PageId image = Get(id).image;
+    Page& saved = Get(image);
+    Get(id).image = saved.image;
+    if (saved.image) Get(saved.image).imageOf = id;
+    saved.image = saved.imageOf = 0;
+    PageCache::Free(image);
+  }
+
+  void GiveMemory(PageId id, PageKind kind);
+  Memory MakeRoom();
+  Memory DropCachePage();
+  Memory SwapPage();
+
+  CacheLimits limits_;
+  const CacheLimits configured_;
+  uint64_t swapped_ = 0;
+
+ private:
+  static constexpr size_t kBlock = 256;
+
+  void AddBlock() {
+    const PageId first = static_cast<PageId>(blocks_.size() * kBlock);
+    blocks_.push_back(std::make_unique<Page[]>(kBlock));
+    for (PageId id = first + kBlock; id-- > std::max<PageId>(first, 2);) {
+      Get(id).next = firstFree_;
+      firstFree_ = id;
+    }
+  }
+
+  PageId FindVictim(PageKind kind);
+  Memory Drop(PageKind kind);
+  bool OpenSwapFile();
+
+  std::vector<std::unique_ptr<Page[]>> blocks_;
+  PageId firstFree_ = 0;
+  Age ages_[3];
+  bool dropSavedNext_ = false;
+  bool saving_ = false;
+  CEZFile swapFile_;
+  bool canSwap_ = true;
+};
+
+Cache& TheCache() {
+  static Cache& cache = *new Cache;
+  return cache;
+}
+
+void Cache::GiveMemory(PageId id, PageKind kind) {
+  Memory memory = MakeRoom();
+  if (!memory) memory.reset(new uint8_t[kPageSize]);
+  Page& page = Get(id);
+  if (page.swapped) {
+    swapFile_.ReadAt(uint64_t{id} * kPageSize, memory.get(), kPageSize);
+    page.swapped = false;
+    --swapped_;
+  } else {
+    memset(memory.get(), 0, kPageSize);
+  }
+  page.bytes = std::move(memory);
+  Join(AgeOf(kind), id);
+}
+
+// Keeps the limits when a page is about to get memory; gives that of a page that had to go for it.
+Memory Cache::MakeRoom() {
+  Memory memory;
+  if (AgeOf(PageKind::kSaved).count >= limits_.maximumSaved) memory = Drop(PageKind::kSaved);
+  while (CacheCount() >= limits_.maximumCache) {
+    Memory dropped = DropCachePage();
+    if (!dropped) break;
+    memory = std::move(dropped);
+  }
+  if (!memory && MemoryCount() >= limits_.memory) memory = DropCachePage();
+  if (!memory && MemoryCount() >= limits_.memory) memory = SwapPage();
+  return memory;
+}
+
+PageId Cache::FindVictim(PageKind kind) {
+  Age& age = AgeOf(kind);
+  for (uint64_t left = 2 * age.count; left > 0; --left) {
+    PageId id = age.oldest;
+    Page& page = Get(id);
+    if (page.locks == 0 && !page.usedAgain) return id;
+    page.usedAgain = false;
+    Leave(age, id);
+    Join(age, id);
+  }
+  return 0;
+}
+
+Memory Cache::Drop(PageKind kind) {
+  if (kind == PageKind::kSaved && saving_) return nullptr;
+  const PageId id = FindVictim(kind);
+  if (id == 0) return nullptr;
+  if (kind == PageKind::kSaved) {
+    struct Saving {
+      bool& flag;
+      explicit Saving(bool& f) : flag(f) { flag = true; }
+      ~Saving() { flag = false; }
+    } saving(saving_);
+    PageOwner* owner = Get(id).owner;
+    owner->GetSaver()->SavePage(id, Get(id).key);
+    if (Get(id).owner != owner || Get(id).locks != 0) return nullptr;
+  }
+  Memory memory = std::move(Get(id).bytes);
+  Leave(AgeOf(kind), id);
+  PageCache::Free(id);
+  return memory;
+}
+
+// The two kinds take turns, each as long as it is above its minimum.
+Memory Cache::DropCachePage() {
+  for (int i = 0; i < 2; ++i) {
+    dropSavedNext_ = !dropSavedNext_;
+    const PageKind kind = dropSavedNext_ ? PageKind::kSaved : PageKind::kRead;
+    const uint64_t minimum = dropSavedNext_ ? limits_.minimumSaved : limits_.minimumRead;
+    if (AgeOf(kind).count <= minimum) continue;
+    if (Memory memory = Drop(kind)) return memory;
+  }
+  return nullptr;
+}
+
+bool Cache::OpenSwapFile() {
+  if (swapFile_.IsOpen()) return true;
+  if (!canSwap_) return false;
+  const uint32_t flags = platform::kOpenWrite | platform::kOpenNameless | platform::kOpenRandom;
+  for (const std::string& directory : {GetSwapPath(), platform::GetTempPath()}) {
+    if (!directory.empty() && swapFile_.CreateTemp(flags, directory + "/TavSwp?????.tmp") == 0) return true;
+  }
+  return canSwap_ = false;
+}
+
+// Without room in the swap file the page stays where it is, and memory grows.
+Memory Cache::SwapPage() {
+  if (!OpenSwapFile()) return nullptr;
+  const PageId id = FindVictim(PageKind::kWork);
+  if (id == 0) return nullptr;
+  Page& page = Get(id);
+  if (!swapFile_.Get().WriteAt(uint64_t{id} * kPageSize, page.bytes.get(), kPageSize)) return nullptr;
+  Leave(AgeOf(PageKind::kWork), id);
+  page.swapped = true;
+  ++swapped_;
+  return std::move(page.bytes);
+}
+
+}  // namespace
+
+PageOwner::PageOwner(PageKind kind, PageSaver* saver) : kind_(kind), saver_(saver) {
+  assert((kind == PageKind::kSaved) == (saver != nullptr));
+}
+
+PageOwner::~PageOwner() {
+  FreePages();
+}
+
+PageId PageOwner::Allocate() {
+  Cache& cache = TheCache();
+  PageId id = cache.Allocate();
+  cache.Get(id).owner = this;
+  Link(id);
+  return id;
+}
+
+void PageOwner::Link(PageId id) {
+  Cache& cache = TheCache();
+  Page& page = cache.Get(id);
+  page.owner = this;
+  page.previous = 0;
+  page.next = first_;
+  if (first_) cache.Get(first_).previous = id;
+  first_ = id;
+  ++count_;
+}
+
+void PageOwner::Unlink(PageId id) {
+  Cache& cache = TheCache();
+  Page& page = cache.Get(id);
+  SetKey(id, 0);
+  (page.previous ? cache.Get(page.previous).next : first_) = page.next;
+  if (page.next) cache.Get(page.next).previous = page.previous;
+  page.previous = page.next = 0;
+  --count_;
+}
+
+std::vector<PageId> PageOwner::GetPages() const {
+  Cache& cache = TheCache();
+  std::vector<PageId> pages;
+  pages.reserve(count_);
+  for (PageId id = first_; id != 0; id = cache.Get(id).next) pages.push_back(id);
+  std::sort(pages.begin(), pages.end(),
+            [&](PageId a, PageId b) { return cache.Get(a).key < cache.Get(b).key; });
+  return pages;
+}
+
+void PageOwner::FreePages() {
+  keys_.reset();
+  while (first_) {
+    TheCache().Get(first_).key = 0;
+    PageCache::Free(first_);
+  }
+}
+
+PageId PageOwner::Find(uint32_t key) const {
+  return keys_ ? keys_->Find(key) : 0;
+}
+
+void PageOwner::SetKey(PageId id, uint32_t key) {
+  Page& page = TheCache().Get(id);
+  assert(page.owner == this);
+  if (page.key == key) return;
+  if (page.key != 0) keys_->Erase(page.key);
+  page.key = 0;
+  if (key == 0) return;
+  if (PageId other = Find(key)) Forget(other);
+  if (!keys_) keys_ = std::make_unique<PageKeys>();
+  keys_->Set(key, id);
+  page.key = key;
+}
+
+// A page read from a file is of no use without its key.
+void PageOwner::Forget(PageId id) {
+  Page& page = TheCache().Get(id);
+  if (page.key != 0 && keys_) keys_->Erase(page.key);
+  page.key = 0;
+  if (kind_ == PageKind::kRead && page.locks == 0) PageCache::Free(id);
+}
+
+void PageOwner::ForgetClass(uint8_t keyModulo256) {
+  assert(kind_ == PageKind::kRead);
+  if (!keys_) return;
+  for (PageId id : keys_->TakeClass(keyModulo256)) {
+    TheCache().Get(id).key = 0;
+    Forget(id);
+  }
+}
+
+uint8_t* PageCache::Lock(PageId id) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page) return nullptr;
+  if (!page->bytes) cache.GiveMemory(id, page->owner->kind_);
+  ++page->locks;
+  return page->bytes.get();
+}
+
+void PageCache::Unlock(PageId id) noexcept {
+  Page* page = TheCache().Find(id);
+  assert(page && page->locks > 0);
+  if (!page || page->locks == 0) return;
+  page->usedAgain = true;
+  if (--page->locks == 0 && page->key == 0 && page->owner->kind_ == PageKind::kRead) Free(id);
+}
+
+uint32_t PageCache::GetLockCount(PageId id) {
+  const Page* page = TheCache().Find(id);
+  return page ? page->locks : 0;
+}
+
+void PageCache::Free(PageId id) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page) return;
+  if (page->image) Free(page->image);
+  if (page->imageOf) cache.Get(page->imageOf).image = 0;
+  if (page->bytes) cache.Leave(cache.AgeOf(page->owner->kind_), id);
+  page->owner->Unlink(id);
+  cache.PutBack(id);
+}
+
+PageOwner* PageCache::GetOwner(PageId id) {
+  const Page* page = TheCache().Find(id);
+  return page ? page->owner : nullptr;
+}
+
+uint32_t PageCache::GetKey(PageId id) {
+  const Page* page = TheCache().Find(id);
+  return page ? page->key : 0;
+}
+
+void PageCache::Move(PageId id, PageOwner& owner) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page || page->owner == &owner) return;
+  if (page->bytes) cache.Leave(cache.AgeOf(page->owner->kind_), id);
+  page->owner->Unlink(id);
+  owner.Link(id);
+  if (page->bytes) cache.Join(cache.AgeOf(owner.kind_), id);
+}
+
+void PageCache::SaveImage(PageId id, PageOwner& owner) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page) return;
+  PageLock original(id);
+  const PageId copy = page->owner->Allocate();
+  try {
+    memcpy(PageLock(copy).Bytes(), original.Bytes(), kPageSize);
+  } catch (...) {
+    Free(copy);
+    throw;
+  }
+  Page& saved = cache.Get(copy);
+  saved.image = page->image;
+  if (saved.image) cache.Get(saved.image).imageOf = copy;
+  saved.imageOf = id;
+  page->image = copy;
+  Move(id, owner);
+}
+
+void PageCache::RestoreImage(PageId id) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page || !page->image) return;
+  memcpy(PageLock(id).Bytes(), PageLock(page->image).Bytes(), kPageSize);
+  Move(id, *cache.Get(page->image).owner);
+  cache.DropImage(id);
+}
+
+void PageCache::KeepImage(PageId id, PageOwner& owner) {
+  Cache& cache = TheCache();
+  Page* page = cache.Find(id);
+  if (!page) return;
+  if (page->image && cache.Get(page->image).owner == &owner) cache.DropImage(id);
+  Move(id, owner);
+}
+
+bool PageCache::HasImage(PageId id) {
+  const Page* page = TheCache().Find(id);
+  return page && page->image != 0;
+}
+
+namespace {
+uint64_t ToBytes(uint64_t pages) {
+  return pages * kPageSize;
+}
+}  // namespace
+
+bool PageCache::IsRunningLow() {
+  Cache& cache = TheCache();
+  return cache.AgeOf(PageKind::kWork).count > cache.limits_.maximumNonCache;
+}
+
+uint64_t PageCache::GetMemoryUsed() {
+  Cache& cache = TheCache();
+  return ToBytes(std::max(cache.MemoryCount(), cache.limits_.minimumRead + cache.limits_.minimumSaved));
+}
+
+uint64_t PageCache::GetSwappedBytes() {
+  return ToBytes(TheCache().swapped_);
+}
+uint64_t PageCache::GetMemoryLimit() {
+  return ToBytes(TheCache().limits_.memory);
+}
+
+void PageCache::SetMemoryLimit(uint64_t bytes, bool enforceNow) {
+  Cache& cache = TheCache();
+  cache.limits_.memory = bytes / kPageSize;
+  if (enforceNow) ReleaseMemory(0);
+}
+
+void PageCache::RestoreMemoryLimit() {
+  TheCache().limits_.memory = TheCache().configured_.memory;
+}
+
+uint64_t PageCache::GetCacheBytes() {
+  return ToBytes(TheCache().CacheCount());
+}
+
+uint64_t PageCache::GetMinimumCacheBytes() {
+  const CacheLimits& limits = TheCache().limits_;
+  return ToBytes(limits.minimumRead + limits.minimumSaved);
+}
+
+void PageCache::MinimizeCache() {
+  CacheLimits& limits = TheCache().limits_;
+  limits.maximumCache = limits.minimumRead + limits.minimumSaved;
+}
+
+void PageCache::RestoreCache() {
+  TheCache().limits_.maximumCache = TheCache().configured_.maximumCache;
+}
+
+void PageCache::FlushCache() {
+  while (TheCache().DropCachePage()) {
+  }
+}
+
+uint64_t PageCache::ReleaseMemory(uint64_t wanted) {
+  Cache& cache = TheCache();
+  uint64_t released = 0;
+  while (released < wanted || cache.MemoryCount() > cache.limits_.memory) {
+    if (!cache.DropCachePage() && !cache.SwapPage()) break;
+    released += kPageSize;
+  }
+  return released;
+}
+
+}  // namespace storage

@@ -1,0 +1,186 @@
+#include "engine/storage/pages/page_cache.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <random>
+
+#include "engine/storage/pages/cache_limits.h"
+
+namespace storage {
+namespace {
+
+void Fill(PageId page, uint8_t value) {
+  memset(PageLock(page).Bytes(), value, kPageSize);
+}
+bool IsFilled(PageId page, uint8_t value) {
+  PageLock lock(page);
+  return std::all_of(lock.Bytes(), lock.Bytes() + kPageSize, [&](uint8_t byte) { return byte == value; });
+}
+
+class SmallMemory : public testing::Test {
+ protected:
+  void SetUp() override { PageCache::SetMemoryLimit(64 * kPageSize, true); }
+  void TearDown() override { PageCache::RestoreMemoryLimit(); }
+};
+
+TEST(PageCacheTest, UnknownPagesHaveNoAddress) {
+  PageOwner owner(PageKind::kWork);
+  PageId page = owner.Allocate();
+  EXPECT_TRUE(IsFilled(page, 0));
+  PageCache::Free(page);
+  for (PageId id : {0u, 1u, page, 4000000000u}) {
+    EXPECT_EQ(PageCache::Lock(id), nullptr) << id;
+    EXPECT_EQ(PageCache::GetOwner(id), nullptr) << id;
+  }
+}
+
+TEST(PageCacheTest, KeysFindTheirPages) {
+  const auto seed = std::random_device{}();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  PageOwner owner(PageKind::kRead);
+  std::map<uint32_t, uint8_t> expected;
+  for (int i = 0; i < 50000; ++i) {
+    const uint32_t key = 1 + random() % 3000;
+    switch (random() % 8) {
+      case 0:
+        if (PageId page = owner.Find(key)) owner.ClearKey(page), PageCache::Free(page);
+        expected.erase(key);
+        break;
+      case 1:
+        if (random() % 100 != 0) break;
+        owner.ForgetClass(static_cast<uint8_t>(key));
+        std::erase_if(expected, [&](auto& entry) { return entry.first % 256 == key % 256; });
+        break;
+      default:
+        if (owner.Find(key)) break;
+        PageLock page(owner.Allocate());
+        page.Bytes()[7] = expected[key] = static_cast<uint8_t>(random());
+        owner.SetKey(page.Id(), key);
+    }
+  }
+  EXPECT_EQ(owner.GetPageCount(), expected.size());
+  for (uint32_t key = 1; key <= 3000; ++key) {
+    PageId page = owner.Find(key);
+    ASSERT_EQ(page != 0, expected.contains(key)) << key;
+    if (page) {
+      EXPECT_EQ(PageLock(page).Bytes()[7], expected[key]);
+    }
+  }
+}
+
+TEST(PageCacheTest, ForgottenPageStaysWhileItIsLocked) {
+  PageOwner owner(PageKind::kRead);
+  PageLock page(owner.Allocate());
+  owner.SetKey(page.Id(), 300);
+  const PageId id = page.Id();
+  owner.ForgetClass(300 % 256);
+  EXPECT_EQ(owner.Find(300), 0u);
+  page.Bytes()[0] = 1;
+  PageLock() = std::move(page);
+  EXPECT_EQ(PageCache::GetOwner(id), nullptr);
+}
+
+TEST_F(SmallMemory, WorkingPagesComeBackFromTheSwapFile) {
+  PageOwner owner(PageKind::kWork);
+  PageLock held(owner.Allocate());
+  const uint8_t* address = held.Bytes();
+  std::vector<PageId> pages;
+  for (int i = 0; i < 1000; ++i) {
+    pages.push_back(owner.Allocate());
+    Fill(pages.back(), static_cast<uint8_t>(i * 7));
+  }
+  EXPECT_GT(PageCache::GetSwappedBytes(), 900 * kPageSize);
+  EXPECT_LE(PageCache::GetMemoryUsed(), std::max(64 * kPageSize, PageCache::GetMinimumCacheBytes()));
+  for (int i = 999; i >= 0; --i) ASSERT_TRUE(IsFilled(pages[i], static_cast<uint8_t>(i * 7))) << i;
+  EXPECT_EQ(PageCache::Lock(held.Id()), address);
+  PageCache::Unlock(held.Id());
+  PageLock() = std::move(held);
+  owner.FreePages();
+  EXPECT_EQ(PageCache::GetSwappedBytes(), 0u);
+}
+
+// Keeps what it is told to save; the next save fails when asked to.
+struct Shelf : PageSaver {
+  void SavePage(PageId page, uint32_t key) override {
+    if (fails) throw 1;
+    PageLock lock(page);
+    saved[key].assign(lock.Bytes(), lock.Bytes() + kPageSize);
+  }
+  std::map<uint32_t, std::vector<uint8_t>> saved;
+  bool fails = false;
+};
+
+TEST_F(SmallMemory, PagesOfNewFilesAreSavedBeforeTheyGo) {
+  PageCache::MinimizeCache();
+  Shelf shelf;
+  PageOwner owner(PageKind::kSaved, &shelf);
+  const uint32_t count = static_cast<uint32_t>(PageCache::GetMinimumCacheBytes() / kPageSize + 100);
+  auto add = [&](uint32_t key) {
+    PageLock page(owner.Allocate());
+    page.Bytes()[9] = static_cast<uint8_t>(key);
+    owner.SetKey(page.Id(), key);
+  };
+  for (uint32_t key = 1; key <= count; ++key) add(key);
+  EXPECT_GE(shelf.saved.size(), 99u);
+  for (uint32_t key = 1; key <= count; ++key) {
+    PageId page = owner.Find(key);
+    ASSERT_NE(page != 0, shelf.saved.contains(key)) << key;
+    EXPECT_EQ(page ? PageLock(page).Bytes()[9] : shelf.saved[key][9], static_cast<uint8_t>(key));
+  }
+  shelf.fails = true;
+  const size_t pages = owner.GetPageCount();
+  EXPECT_ANY_THROW(add(count + 1));
+  shelf.fails = false;
+  EXPECT_EQ(owner.GetPageCount(), pages + 1) << "a page that could not be saved is lost";
+  PageCache::RestoreCache();
+}
+
+TEST(PageCacheTest, SavedImagesComeBackLevelByLevel) {
+  PageOwner first(PageKind::kWork), second(PageKind::kWork), third(PageKind::kWork);
+  PageId page = first.Allocate();
+  Fill(page, 1);
+  PageCache::SaveImage(page, second);
+  Fill(page, 2);
+  PageCache::SaveImage(page, third);
+  Fill(page, 3);
+  EXPECT_EQ(PageCache::GetOwner(page), &third);
+
+  PageCache::RestoreImage(page);
+  EXPECT_EQ(PageCache::GetOwner(page), &second);
+  EXPECT_TRUE(IsFilled(page, 2));
+
+  PageCache::SaveImage(page, third);
+  Fill(page, 4);
+  PageCache::KeepImage(page, second);  // the level is committed
+  EXPECT_EQ(third.GetPageCount(), 0u);
+  EXPECT_EQ(second.GetPageCount(), 1u);
+  EXPECT_TRUE(IsFilled(page, 4));
+
+  PageCache::RestoreImage(page);
+  EXPECT_TRUE(IsFilled(page, 1));
+  EXPECT_FALSE(PageCache::HasImage(page));
+  EXPECT_EQ(first.GetPageCount(), 1u);
+  EXPECT_EQ(second.GetPageCount(), 0u);
+}
+
+TEST(CacheLimitsTest, FollowTheMachineAndTheSettings) {
+  const uint64_t small = 65536;  // 256 MB
+  CacheLimits limits = ComputeCacheLimits(small, {});
+  EXPECT_EQ(limits.memory, 52428u);
+  EXPECT_EQ(limits.minimumRead, 655u);
+  EXPECT_EQ(limits.minimumSaved, 327u);
+  const uint64_t large = uint64_t{64} << 18;
+  EXPECT_EQ(ComputeCacheLimits(large, {}).memory, uint64_t{1} << 18);
+  CacheSettings settings;
+  settings.maxRAMUsage = large / 2;
+  EXPECT_EQ(ComputeCacheLimits(large, settings).memory, large / 2);
+  settings.maxRAMUsage = 0;
+  EXPECT_EQ(ComputeCacheLimits(large, settings).memory, 256u);
+}
+
+}  // namespace
+}  // namespace storage

@@ -1,0 +1,118 @@
+#include "engine/storage/pages/storage_file.h"
+
+#include <algorithm>
+#include <chrono>
+#include <random>
+#include <thread>
+#include <utility>
+
+#include "common/exception.h"
+
+namespace storage {
+namespace {
+
+int64_t Now() {  // microseconds
+  return std::chrono::duration_cast<std::chrono::microseconds>(
+             std::chrono::steady_clock::now().time_since_epoch())
+      .count();
+}
+
+uint32_t High(uint64_t value) {
+  return static_cast<uint32_t>(value >> 32);
+}
+uint32_t Low(uint64_t value) {
+  return static_cast<uint32_t>(value);
+}
+
+enum Message : uint32_t {
+  kReadFailed = 114,
+  kWriteFailed = 115,
+  kNoSize = 116,
+  kLockFailed = 117,
+  kUnlockFailed = 118,
+  kResizeFailed = 119,
+};
+
+}  // namespace
+
+uint32_t GetTimeoutMilliseconds() {
+  return 30000;
+}
+
+Patience::Patience(uint32_t milliseconds, uint32_t longestPause)
+    : end_(Now() + 1000 * int64_t{milliseconds}), longest_(1000 * int64_t{longestPause}) {}
+
+bool Patience::Wait() {
+  const int64_t now = Now();
+  if (now > end_) return false;
+  // Not always the same time, so that two who are in each other's way get out of step.
+  thread_local std::minstd_rand random(std::random_device{}());
+  const int64_t pause = pause_ / 2 + static_cast<int64_t>(random() % static_cast<uint64_t>(pause_));
+  std::this_thread::sleep_for(std::chrono::microseconds(std::min(pause, end_ - now + 1)));
+  pause_ = std::min(2 * pause_, longest_);
+  return true;
+}
+
+void CEZFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
+  if (file_.ReadAt(offset, buffer, count) == count) return;
+  common::CException::ThrowSystem(1, file_.SystemError(), kReadFailed,
+                                  {count, High(offset), Low(offset), GetPath()});
+}
+
+void CEZFile::WriteAt(uint64_t offset, const void* bytes, size_t count) {
+  if (file_.WriteAt(offset, bytes, count)) return;
+  common::CException::ThrowSystem(1, file_.SystemError(), kWriteFailed,
+                                  {count, High(offset), Low(offset), GetPath()});
+}
+
+uint64_t CEZFile::GetSize() {
+  const uint64_t size = file_.GetSize();
+  if (size == 0 && file_.SystemError() != 0) {
+    common::CException::ThrowSystem(1, file_.SystemError(), kNoSize, {0, 0, 2, GetPath()});
+  }
+  return size;
+}
+
+void CEZFile::SetSize(uint64_t size) {
+  if (file_.ExpandSize(size)) return;
+  common::CException::ThrowSystem(1, file_.SystemError(), kResizeFailed, {High(size), Low(size), GetPath()});
+}
+
+void CEZFile::Flush() {
+  if (int error = file_.Flush()) {
+    common::CException::ThrowSystem(1, error, kWriteFailed, {0, 0, 0, GetPath()});
+  }
+}
+
+void CEZFile::Unlock(uint64_t offset, uint64_t length) {
+  if (file_.Unlock(offset, length)) return;
+  common::CException::ThrowSystem(1, file_.SystemError(), kUnlockFailed,
+                                  {High(length), Low(length), High(offset), Low(offset), GetPath()});
+}
+
+CAFileLock::CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
+  if (file.Holds(offset, length)) return;
+  auto take = [&] {
+    return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);
+  };
+  if (!take()) {
+    for (Patience patience(timeout); !take();) {
+      if (patience.Wait()) continue;
+      common::CException::ThrowSystem(1, file.Get().SystemError(), kLockFailed,
+                                      {High(length), Low(length), High(offset), Low(offset), file.GetPath()});
+    }
+  }
+  file_ = &file;
+  offset_ = offset;
+  length_ = length;
+}
+
+CAFileLock::~CAFileLock() {
+  if (file_) file_->TryUnlock(offset_, length_);
+}
+
+void CAFileLock::Release() {
+  if (CEZFile* file = std::exchange(file_, nullptr)) file->Unlock(offset_, length_);
+}
+
+}  // namespace storage
