@@ -15,7 +15,7 @@ constexpr size_t kMaxCompressedId = 17;
 // Returns the address behind the last byte written, at most `kMaxCompressedId` bytes on.
 uint8_t* Srv_CompressID(uint8_t* out, const STAVID& id);
 
-// Throws DamagedBytes when the bytes end inside the ID.
-STAVID Srv_DecompressID(ByteReader& in);
+// Takes an ID off the front of `in`. False where the bytes end inside it: then the ID is none and `in` empty.
+bool Srv_DecompressID(Bytes& in, STAVID& id);
 
 }  // namespace common

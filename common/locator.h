@@ -8,10 +8,10 @@
 namespace common {
 
 struct Locator {
-  std::string_view server;
-  std::string_view second;
-  std::string_view third;
-  std::string_view path;
+  std::string_view server{};
+  std::string_view second{};
+  std::string_view third{};
+  std::string_view path{};
 };
 
 // Parts of the given text. Without a closed bracket at its start the whole text is the path.
@@ -22,7 +22,7 @@ std::string MergeUIL(const Locator& parts);
 
 // The locator with the given parts in place of its own.
 struct LocatorChange {
-  std::optional<std::string_view> server, second, third, path;
+  std::optional<std::string_view> server{}, second{}, third{}, path{};
 };
 std::string BuildUIL(std::string_view locator, const LocatorChange& change);
 

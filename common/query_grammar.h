@@ -76,40 +76,23 @@ class CQueryParser : public CParserToolBase {
   void Reset() override;
   void Start() override;
 
-  // A derived parser replaces rules by assigning its own after Reset.
-  using Rule = void (CQueryParser::*)();
-  Rule setRule_;
-  Rule fieldContentsRule_;
-  Rule locationSetRule_;
-  Rule termSetRule_;
-  Rule orOperandsRule_;
-  bool IsRanked() const { return ranked_; }  // inside the sum of a "rank"
-
-  void Set();
-  void BooleanSet();
-  void BooleanLocationSet();
-  void BooleanTermSet();
-  void RecordProximitySet();
-  void LevelProximitySet();
-  void FieldSet();
-  void RankedLocationSet();
-  void RankedTermSet();
-  void Belief();
-
-  void BooleanOperands();
-  void LocationSets();
-  void TermSets();
-  void RecordProximitySets();
-  void LevelProximitySets();
-  void Beliefs();
-  void FieldContents();
+  bool IsRanked() const { return ranked_; }  // from the sum of a "rank" on
 
  private:
-  void Element(bool accepted, int error);
-  void QueryOperator();
-  void RankOperands();
-  void WithSetRule(Rule set, Rule operands);
+  enum class Set : uint8_t;
+  enum class Operands : uint8_t;
+  struct Form;
+  static const Form kForms[];
 
+  bool At(Set set) const;
+  void ReadSet(Set set);
+  void ReadSets(Set set, uint64_t tokens);
+  void ReadOperator();
+  void ReadOperands(Operands operands);
+  void ReadRank();
+  void ReadWithin(Operands operands);
+
+  Set rule_{};  // what the operands of boolean operators are
   bool ranked_ = false;
 };
 

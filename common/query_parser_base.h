@@ -61,7 +61,8 @@ class CParserToolBase {
   // the same place in `to`.
   std::string GetText(size_t start, size_t length, std::string_view from = {},
                       std::string_view to = {}) const;
-  // The source of `count` characters from the character `first` of the text at `start`, as GetText counts them.
+  // The source of `count` characters from the character `first` of the text at `start`, as GetText counts
+  // them.
   std::string_view GetSection(size_t start, size_t first, size_t count) const;
   std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
 
@@ -70,7 +71,7 @@ class CParserToolBase {
   // Only a begin has parameters. May end the parse with SyntaxError.
   virtual void Message(int id, bool end, size_t start, size_t length,
                        std::span<const PARAMINFO> parameters) = 0;
-  virtual void Reset();
+  virtual void Reset() {}  // before each parse
   virtual void Start();  // the grammar; here any texts and operators
 
   // Ends the parse. Without a position the current token is to blame.
@@ -85,10 +86,11 @@ class CParserToolBase {
   void ScanToken();
   void Match(int token, int error);
 
+  // The parameters of an operator, as allowed PARAMTYPEs.
   struct OperatorForm {
-    std::initializer_list<uint32_t> fixed;  // allowed PARAMTYPEs of each parameter that must be there
-    size_t optionalCount = 0;
-    uint32_t optionalTypes = kParamName;
+    uint32_t required = 0;      // the one that must be there; 0: none
+    uint32_t optional[2] = {};  // then these, as far as there are parameters
+    size_t names = 0;           // then up to so many names
   };
   // Reads the operator at the current token. `operands` is called between its begin and its end.
   template <typename Operands>
@@ -114,9 +116,13 @@ class CParserToolBase {
 
   int BeginOperator(const OperatorForm& form);
   void EndOperator(int id);
-  PARAMINFO ScanParameter(uint32_t types);
-  void ScanOnce();
-  bool EndToken(int type, size_t start, size_t end);
+
+  void SkipBlanks();
+  bool AtParameter();
+  PARAMINFO Parameter(uint32_t types);
+  void SetToken(int token, size_t start, size_t length);
+  void ScanText();
+  bool ScanKeyword();  // false for an embedded operator, which is then behind us
   void Embedded(int id, size_t start);
 
   size_t parameterLimit_;
@@ -125,7 +131,8 @@ class CParserToolBase {
 
   std::string_view text_;
   size_t position_ = 0;
-  bool inOperands_ = true;
+  bool inOperands_ = true;     // commas and colons are text
+  bool separatorDue_ = false;  // among parameters: the next comma or colon ends none
   size_t depth_ = 0;
   int token_ = kQueryNone;
   size_t tokenStart_ = 0;

@@ -64,7 +64,7 @@ class SifWalk {
   bool Next(SifItem& item);
   bool IsCut() const { return at_ != end_; }  // after Next gave false
   Bytes Rest() const { return {at_, end_}; }
-  void Skip(size_t count) { at_ += std::min(count, static_cast<size_t>(end_ - at_)); }
+  void GoTo(const uint8_t* place) { at_ = place; }  // inside the text
 
  private:
   const uint8_t* at_;

@@ -8,6 +8,9 @@
 
 namespace common {
 
+struct SifRow;
+class SifContentWriter;
+
 enum class SifMode {
   kStored,  // drops what only marks text on its way to a reader
   kFull,
@@ -48,26 +51,26 @@ class CWriteSIF {
     bool textSinceSentence = false;
   };
 
+  void Token(const SifRow& row, uintptr_t a, uintptr_t b);
   void RecordBreak();
   void Text(Bytes text);
   void Heading(bool begin);
-  void Span(uint8_t code, std::vector<STAVID>& open, bool begin, const STAVID* id);
-  void Groups(const STAVID* ids, size_t count);
-  void CharStyle(const STAVID* id);
+  void Span(const SifRow& row, bool begin, const STAVID* id);
+  void Groups(std::span<const STAVID> ids);
   void CharFormat(const tagTAVCHARA& format);
   void ParaFormat(const tagTAVPARA& format);
   void Link(const tagTAVLINKA* link, const STAVID* style);
   void Note(const tagTAVLINKA& note);
-  uint16_t Block(const tagTAVLINKA& link);
-
-  void Put(uint8_t code) { out_.push_back(code); }
+  void PutWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link);
   void PutRecord(uint8_t code, uint8_t kind, Bytes content);
-  void Send(bool all);
+  void Flush();
+  void Send(size_t least);
 
   tagTAVWRITE* target_;
   tagTAVRECORDFUNC* records_;
   SifMode mode_;
   std::vector<uint8_t> out_;
+  size_t sent_ = 0;  // bytes of out_ that the target has taken
   bool refused_ = false;
   std::vector<STAVID> fields_;
   std::vector<STAVID> highlighters_;

@@ -1,0 +1,26 @@
+// Case of the letters a to z alone, for keywords and names of our own. Text of an infobase has its language
+// module for that.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+namespace common {
+
+constexpr char AsciiLower(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+
+constexpr bool EqualIgnoringCase(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return AsciiLower(x) == AsciiLower(y); });
+}
+
+inline std::string AsciiLower(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower) c = AsciiLower(c);
+  return lower;
+}
+
+}  // namespace common

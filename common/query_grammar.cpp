@@ -1,0 +1,277 @@
+#include "common/query_grammar.h"
+
+#include <utility>
+
+namespace common {
+namespace {
+
+constexpr std::string_view kKeywords[] = {
+    "rank",
+    "sum",
+    "domain",
+    "scalar",
+    "merge",
+    "approxphrase",
+    "orderedprox",
+    "windowprox",
+    "paraorderedprox",
+    "parawindowprox",
+    "sentorderedprox",
+    "sentwindowprox",
+    "field",
+    "highlighter",
+    "group",
+    "destination",
+    "bookmark",
+    "and",
+    "or",
+    "xor",
+    "not",
+    "headings",
+    "recordprox",
+    "levelprox",
+    "parents",
+    "addparents",
+    "children",
+    "tocheadings",
+    "tocnode",
+    "<",
+    ">",
+    "<=",
+    ">=",
+    "partition",
+    "selected",
+    "error",
+    "comment",
+};
+
+// Sets of tokens, one bit each.
+constexpr uint64_t Tokens(int first, int last) {
+  return (2ull << last) - (1ull << first);
+}
+constexpr uint64_t Tokens(int token) {
+  return Tokens(token, token);
+}
+constexpr uint64_t kText = Tokens(kQueryText);
+
+constexpr uint64_t kLocationSets = kText | Tokens(kQueryMerge, kQuerySentWindowProx) | Tokens(kQueryAnd) |
+                                   Tokens(kQueryOr) | Tokens(kQueryRecordProx) | Tokens(kQueryLevelProx);
+constexpr uint64_t kBooleanSets = kText | Tokens(kQueryMerge, kQueryTocNode);
+constexpr uint64_t kComparisons = Tokens(kQueryLess, kQueryGreaterOrEqual);
+
+constexpr uint32_t kIdOrName = kParamId | kParamName;
+
+}  // namespace
+
+enum class CQueryParser::Set : uint8_t {
+  kAny,
+  kBoolean,
+  kBooleanLocation,
+  kBooleanTerm,
+  kRecordProximity,
+  kLevelProximity,
+  kField,
+  kRankedLocation,
+  kRankedTerm,
+  kBelief,
+};
+
+namespace {
+
+// By CQueryParser::Set.
+constexpr struct {
+  uint64_t accepts;
+  int error;
+} kSets[] = {
+    {kBooleanSets | Tokens(kQueryRank), kQuerySetExpected},
+    {kBooleanSets, kQueryBooleanSetExpected},
+    {kLocationSets & ~Tokens(kQueryMerge), kQueryBooleanLocationSetExpected},
+    {kText | Tokens(kQueryOr), kQueryBooleanTermSetExpected},
+    {kText | Tokens(kQueryApproxPhrase, kQueryRecordProx), kQueryProximitySetExpected},
+    {kText | Tokens(kQueryApproxPhrase, kQueryTocNode), kQueryProximitySetExpected},
+    {kLocationSets | Tokens(kQueryXor) | Tokens(kQueryNot) | kComparisons, kQueryFieldSetExpected},
+    {kLocationSets, kQueryRankedLocationSetExpected},
+    {kText | Tokens(kQueryMerge) | Tokens(kQueryOr), kQueryRankedTermSetExpected},
+    {kText | Tokens(kQueryScalar, kQueryHighlighter) | Tokens(kQueryOr), kQueryBeliefExpected},
+};
+
+}  // namespace
+
+enum class CQueryParser::Operands : uint8_t {
+  kNone,
+  kOneText,
+  kOneSet,
+  kOneBooleanSet,
+  kBoolean,
+  kOr,
+  kLocations,
+  kTerms,
+  kBeliefs,
+  kField,
+  kRecordProximity,
+  kLevelProximity,
+  kRank,
+};
+
+struct CQueryParser::Form {
+  uint32_t required;
+  bool label;  // a name that may follow
+  Operands operands;
+};
+
+// By operator, from kQueryRank on.
+const CQueryParser::Form CQueryParser::kForms[] = {
+    {kParamInteger, false, Operands::kRank},
+    {0, true, Operands::kBeliefs},         // sum; only ever read by rank
+    {0, false, Operands::kOneBooleanSet},  // domain; only ever read by rank
+    {kParamInteger, true, Operands::kBeliefs},
+    {0, true, Operands::kLocations},              // merge
+    {0, true, Operands::kTerms},                  // approxphrase
+    {kParamInteger, true, Operands::kLocations},  // the six window proximities
+    {kParamInteger, true, Operands::kLocations},
+    {kParamInteger, true, Operands::kLocations},
+    {kParamInteger, true, Operands::kLocations},
+    {kParamInteger, true, Operands::kLocations},
+    {kParamInteger, true, Operands::kLocations},
+    {kIdOrName, false, Operands::kField},  // field, highlighter
+    {kIdOrName, false, Operands::kField},
+    {kIdOrName, true, Operands::kNone},  // group, destination, bookmark
+    {kIdOrName, true, Operands::kNone},
+    {kIdOrName, true, Operands::kNone},
+    {0, true, Operands::kBoolean},  // and
+    {0, true, Operands::kOr},
+    {0, true, Operands::kBoolean},        // xor
+    {0, true, Operands::kOneSet},         // not
+    {kIdOrName, false, Operands::kNone},  // headings
+    {kParamInteger, true, Operands::kRecordProximity},
+    {kParamName, true, Operands::kLevelProximity},
+    {kIdOrName, false, Operands::kOneBooleanSet},  // parents, addparents, children
+    {kIdOrName, false, Operands::kOneBooleanSet},
+    {kIdOrName, false, Operands::kOneBooleanSet},
+    {kIdOrName, false, Operands::kNone},  // tocheadings, tocnode
+    {kIdOrName, false, Operands::kNone},
+    {0, true, Operands::kOneText},  // comparisons
+    {0, true, Operands::kOneText},
+    {0, true, Operands::kOneText},
+    {0, true, Operands::kOneText},
+    {kIdOrName, false, Operands::kNone},  // partition
+    {0, false, Operands::kNone},          // selected
+};
+
+uint32_t QueryErrorMessage(int error) {
+  if (error == kQueryTooLarge) return 4141;
+  return static_cast<uint32_t>(error < kQueryTooLarge ? 7000 + error : 6999 + error);
+}
+
+CQueryParser::CQueryParser(size_t parameterLimit) : CParserToolBase(parameterLimit) {
+  int id = kQueryRank;
+  for (const std::string_view keyword : kKeywords) {
+    AddOperator(keyword, id, id == kQueryError || id == kQueryComment);
+    ++id;
+  }
+}
+
+std::string_view CQueryParser::GetOperatorText(int id) {
+  return id >= kQueryRank && id <= kQueryComment ? kKeywords[id - kQueryRank] : std::string_view();
+}
+
+void CQueryParser::Reset() {
+  rule_ = Set::kAny;
+  ranked_ = false;
+}
+
+void CQueryParser::Start() {
+  if (Token() == kQuerySelected) ReadOperator();
+  const bool hasPartition = Token() == kQueryPartition;
+  if (hasPartition) ReadOperator();
+  if (!hasPartition && !At(Set::kAny)) SyntaxError(kQueryPartitionOrSetExpected);
+  ReadSet(Set::kAny);
+}
+
+bool CQueryParser::At(Set set) const {
+  return Token() < 64 && kSets[static_cast<size_t>(set)].accepts >> Token() & 1;
+}
+
+void CQueryParser::ReadSet(Set set) {
+  if (!At(set)) SyntaxError(kSets[static_cast<size_t>(set)].error);
+  if (Token() == kQueryText) {
+    Text();
+  } else {
+    ReadOperator();
+  }
+}
+
+void CQueryParser::ReadSets(Set set, uint64_t tokens) {
+  while (Token() < 64 && tokens >> Token() & 1) ReadSet(set);
+}
+
+void CQueryParser::ReadOperator() {
+  const int id = Token();
+  const Form& form = kForms[id - kQueryRank];
+  OperatorForm parameters{.required = form.required};
+  if (form.label) parameters.optional[0] = kParamName;
+  if (id == kQueryHeadings || id == kQueryTocHeadings || id == kQueryTocNode) {
+    parameters.names = ParameterLimit() - 1;
+  }
+  Operator(parameters, [&] { ReadOperands(form.operands); });
+}
+
+void CQueryParser::ReadOperands(Operands operands) {
+  switch (operands) {
+    case Operands::kNone:
+      return;
+    case Operands::kOneText:
+      return Text();
+    case Operands::kOneSet:
+      return ReadSet(rule_);
+    case Operands::kOneBooleanSet:
+      return ReadSet(Set::kBoolean);
+    case Operands::kOr:
+      if (ranked_) return ReadOperands(Operands::kLocations);
+      [[fallthrough]];
+    case Operands::kBoolean:
+      return ReadSets(rule_, kBooleanSets | kComparisons);
+    case Operands::kLocations:
+      return ReadSets(ranked_ ? Set::kRankedLocation : Set::kBooleanLocation, kLocationSets);
+    case Operands::kTerms:
+      return ReadSets(ranked_ ? Set::kRankedTerm : Set::kBooleanTerm, kLocationSets);
+    case Operands::kBeliefs:
+      return ReadSets(Set::kBelief, kSets[static_cast<size_t>(Set::kBelief)].accepts);
+    case Operands::kField:
+    case Operands::kRecordProximity:
+    case Operands::kLevelProximity:
+      return ReadWithin(operands);
+    case Operands::kRank:
+      return ReadRank();
+  }
+}
+
+// Inside these operators boolean operators take what the operator itself takes.
+void CQueryParser::ReadWithin(Operands operands) {
+  if (operands == Operands::kField && ranked_) return ReadSet(Set::kRankedLocation);
+  const Set outer = rule_;
+  switch (operands) {
+    case Operands::kField:
+      rule_ = Set::kField;
+      if (At(rule_)) ReadSet(rule_);
+      break;
+    case Operands::kRecordProximity:
+      rule_ = Set::kRecordProximity;
+      ReadSets(rule_, kSets[static_cast<size_t>(rule_)].accepts);
+      break;
+    default:
+      rule_ = Set::kLevelProximity;
+      ReadSets(rule_, kSets[static_cast<size_t>(rule_)].accepts);
+  }
+  rule_ = outer;
+}
+
+void CQueryParser::ReadRank() {
+  const bool hasDomain = Token() == kQueryDomain;
+  if (hasDomain) ReadOperator();
+  ranked_ = true;
+  if (Token() != kQuerySum) SyntaxError(hasDomain ? kQuerySumExpected : kQueryDomainOrSumExpected);
+  ReadOperator();
+}
+
+}  // namespace common

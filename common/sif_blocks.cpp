@@ -1,0 +1,103 @@
+#include "common/sif_blocks.h"
+
+#include "common/sif_members.h"
+
+namespace common {
+namespace {
+
+constexpr uint8_t kBegin = 0;
+constexpr uint8_t kEnd = 1;
+constexpr size_t kEndSize = 5;
+constexpr size_t kUnknownLength = 0xFFFF;  // too long for its place
+
+uint8_t Low(size_t value) {
+  return static_cast<uint8_t>(value);
+}
+uint8_t High(size_t value) {
+  return static_cast<uint8_t>(value >> 8);
+}
+
+void AppendBegin(std::vector<uint8_t>& out, uint16_t number, size_t contentSize) {
+  const size_t length = std::min(contentSize + kEndSize, kUnknownLength);
+  out.insert(out.end(), {kSifBlock, kBegin, 4, Low(number), High(number), Low(length), High(length)});
+}
+
+void AppendEnd(std::vector<uint8_t>& out, uint16_t number) {
+  out.insert(out.end(), {kSifBlock, kEnd, 2, Low(number), High(number)});
+}
+
+bool EndsWithMark(Bytes block, uint16_t number) {
+  if (block.size() < kEndSize) return false;
+  const uint8_t* mark = block.data() + block.size() - kEndSize;
+  return mark[0] == kSifBlock && mark[1] == kEnd && mark[2] == 2 && LoadLittle<uint16_t>(mark + 3) == number;
+}
+
+}  // namespace
+
+std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes rest) {
+  SifContent mark(begin.content);
+  const uint16_t number = mark.U16();
+  const size_t length = mark.U16();
+  // The length is right only when the end mark stands where it says: text from elsewhere can carry blocks
+  // whose content has shrunk since.
+  if (length != kUnknownLength && length <= rest.size() && EndsWithMark(rest.first(length), number)) {
+    return SifBlock{number, rest.first(length - kEndSize), rest.data() + length};
+  }
+  size_t depth = 0;
+  SifWalk walk(rest);
+  for (SifItem item; walk.Next(item);) {
+    if (item.code != kSifBlock) continue;
+    if (item.kind == kBegin) ++depth;
+    if (item.kind == kEnd && depth-- == 0) {
+      return SifBlock{number, {rest.data(), item.whole.data()}, walk.Rest().data()};
+    }
+  }
+  return std::nullopt;
+}
+
+bool HasHit(Bytes text) {
+  SifWalk walk(text);
+  for (SifItem item; walk.Next(item);) {
+    if (item.code == kSifHit) return true;
+  }
+  return false;
+}
+
+std::vector<uint8_t> CopyContent(Bytes text, bool withTransient) {
+  struct Open {
+    uint16_t number;
+    size_t lengthAt;
+  };
+  std::vector<Open> open;
+  std::vector<uint8_t> copy;
+  copy.reserve(text.size());
+  const auto close = [&] {
+    const auto [number, lengthAt] = open.back();
+    open.pop_back();
+    AppendEnd(copy, number);
+    StoreLittle(&copy[lengthAt], static_cast<uint16_t>(std::min(copy.size() - lengthAt - 2, kUnknownLength)));
+  };
+
+  SifWalk walk(text);
+  for (SifItem item; walk.Next(item);) {
+    if (item.code == kSifBlock && item.kind == kBegin) {
+      const uint16_t number = SifContent(item.content).U16();
+      AppendBegin(copy, number, 0);
+      open.push_back({number, copy.size() - 2});
+    } else if (item.code == kSifBlock && item.kind == kEnd) {
+      if (!open.empty()) close();
+    } else if (withTransient || !IsTransient(item.code, item.kind)) {
+      copy.insert(copy.end(), item.whole.begin(), item.whole.end());
+    }
+  }
+  while (!open.empty()) close();
+  return copy;
+}
+
+void AppendBlock(std::vector<uint8_t>& out, uint16_t number, Bytes content) {
+  AppendBegin(out, number, content.size());
+  out.insert(out.end(), content.begin(), content.end());
+  AppendEnd(out, number);
+}
+
+}  // namespace common

@@ -1,0 +1,268 @@
+#include "common/sif_members.h"
+
+#include <algorithm>
+#include <cstddef>
+
+#include "common/compressed_id.h"
+
+namespace common {
+namespace {
+
+using enum SifShape;
+
+#define AT(record, member) offsetof(record, member)
+
+constexpr SifMember kChar[] = {
+    {TAVCHAR_FONT, kFont, AT(tagTAVCHARA, fontName), 1},
+    {TAVCHAR_SIZE, kShort, AT(tagTAVCHARA, fontSize), 2},
+    {TAVCHAR_TEXTCOLOR, kLong, AT(tagTAVCHARA, textColor), 3},
+    {TAVCHAR_BACKCOLOR, kLong, AT(tagTAVCHARA, backColor), 4},
+    {TAVCHAR_OFFSET, kShort, AT(tagTAVCHARA, offset), 5},
+};
+constexpr SifMember kPara[] = {
+    {TAVPARA_ALIGNMENT, kByte, AT(tagTAVPARA, alignment), 1},
+    {TAVPARA_LINEHEIGHT, kShort, AT(tagTAVPARA, lineHeight), 2},
+    {TAVPARA_LINESPACING, kShort, AT(tagTAVPARA, lineSpacing), 3},
+    {TAVPARA_WIDTH, kShort, AT(tagTAVPARA, width), 4},
+    {TAVPARA_SPACEBEFORE, kShort, AT(tagTAVPARA, spaceBefore), 5},
+    {TAVPARA_SPACEAFTER, kShort, AT(tagTAVPARA, spaceAfter), 6},
+    {TAVPARA_LEFTINDENT, kShort, AT(tagTAVPARA, leftIndent), 8},
+    {TAVPARA_RIGHTINDENT, kShort, AT(tagTAVPARA, rightIndent), 9},
+    {TAVPARA_FIRSTINDENT, kShort, AT(tagTAVPARA, firstIndent), 10},
+    {TAVPARA_TABS, kTabs, AT(tagTAVPARA, tabCount), 7},
+    {TAVPARA_LEFTBORDER, kBorder, AT(tagTAVPARA, leftBorder), 11},
+    {TAVPARA_TOPBORDER, kBorder, AT(tagTAVPARA, topBorder), 12},
+    {TAVPARA_RIGHTBORDER, kBorder, AT(tagTAVPARA, rightBorder), 13},
+    {TAVPARA_BOTTOMBORDER, kBorder, AT(tagTAVPARA, bottomBorder), 14},
+    {TAVPARA_SHADE, kShade, AT(tagTAVPARA, shade), 15},
+    {TAVPARA_FLAG1, kFlag, AT(tagTAVPARA, flag1), 16},
+    {TAVPARA_FLAG2, kFlag, AT(tagTAVPARA, flag2), 17},
+};
+constexpr SifMember kTable[] = {
+    {TAVTABLE_COLUMNS, kColumns, AT(tagTAVTABLE, columnCount)},
+    {TAVTABLE_ALIGNMENT, kByte, AT(tagTAVTABLE, alignment)},
+    {TAVTABLE_GAP, kShort, AT(tagTAVTABLE, gap)},
+    {TAVTABLE_PADDING, kShort, AT(tagTAVTABLE, padding)},
+    {TAVTABLE_SPACEBEFORE, kShort, AT(tagTAVTABLE, spaceBefore)},
+    {TAVTABLE_SPACEAFTER, kShort, AT(tagTAVTABLE, spaceAfter)},
+    {TAVTABLE_LEFTINDENT, kShort, AT(tagTAVTABLE, leftIndent)},
+    {TAVTABLE_RIGHTINDENT, kShort, AT(tagTAVTABLE, rightIndent)},
+    {TAVTABLE_LEFTBORDER, kBorder, AT(tagTAVTABLE, leftBorder)},
+    {TAVTABLE_TOPBORDER, kBorder, AT(tagTAVTABLE, topBorder)},
+    {TAVTABLE_RIGHTBORDER, kBorder, AT(tagTAVTABLE, rightBorder)},
+    {TAVTABLE_BOTTOMBORDER, kBorder, AT(tagTAVTABLE, bottomBorder)},
+    {TAVTABLE_ROWBORDER, kBorder, AT(tagTAVTABLE, rowBorder)},
+    {TAVTABLE_COLUMNBORDER, kBorder, AT(tagTAVTABLE, columnBorder)},
+    {TAVTABLE_SHADE, kShade, AT(tagTAVTABLE, shade)},
+};
+constexpr SifMember kCell[] = {
+    {TAVCELL_HEIGHT, kShort, AT(tagTAVCELL, height)},
+    {TAVCELL_ALIGNMENT, kByte, AT(tagTAVCELL, alignment)},
+    {TAVCELL_LEFTBORDER, kBorder, AT(tagTAVCELL, leftBorder)},
+    {TAVCELL_TOPBORDER, kBorder, AT(tagTAVCELL, topBorder)},
+    {TAVCELL_RIGHTBORDER, kBorder, AT(tagTAVCELL, rightBorder)},
+    {TAVCELL_BOTTOMBORDER, kBorder, AT(tagTAVCELL, bottomBorder)},
+    {TAVCELL_SHADE, kShade, AT(tagTAVCELL, shade)},
+    {TAVCELL_FLAG1, kFlag, AT(tagTAVCELL, flag1)},
+    {TAVCELL_FLAG2, kFlag, AT(tagTAVCELL, flag2)},
+};
+constexpr SifMember kPicture[] = {
+    {0x01, kShort, AT(tagTAVXPICTURE, width)},        {0x02, kShort, AT(tagTAVXPICTURE, height)},
+    {0x04, kBorder, AT(tagTAVXPICTURE, leftBorder)},  {0x08, kBorder, AT(tagTAVXPICTURE, topBorder)},
+    {0x10, kBorder, AT(tagTAVXPICTURE, rightBorder)}, {0x20, kBorder, AT(tagTAVXPICTURE, bottomBorder)},
+    {0x40, kShade, AT(tagTAVXPICTURE, shade)},
+};
+constexpr SifMember kControl[] = {
+    {0x01, kShort, AT(tagTAVCONTROLA, width)},        {0x02, kShort, AT(tagTAVCONTROLA, height)},
+    {0x04, kBorder, AT(tagTAVCONTROLA, leftBorder)},  {0x08, kBorder, AT(tagTAVCONTROLA, topBorder)},
+    {0x10, kBorder, AT(tagTAVCONTROLA, rightBorder)}, {0x20, kBorder, AT(tagTAVCONTROLA, bottomBorder)},
+    {0x40, kShade, AT(tagTAVCONTROLA, shade)},
+};
+
+#undef AT
+
+template <typename T>
+T Load(const uint8_t* at) {
+  T value;
+  std::memcpy(&value, at, sizeof(T));
+  return value;
+}
+template <typename T>
+void Store(uint8_t* at, T value) {
+  std::memcpy(at, &value, sizeof(T));
+}
+
+void PutShort(SifContentWriter& out, int32_t value) {
+  out.U16(static_cast<uint16_t>(value));
+}
+
+void PutFont(SifContentWriter& out, const uint8_t* font) {
+  const auto* name = reinterpret_cast<const char*>(font);
+  out.Append(std::string_view(name, strnlen(name, sizeof(tagTAVCHARA::fontName) - 1)));
+  const uint8_t* family = font + sizeof(tagTAVCHARA::fontName);
+  out.U8(family[0]);
+  out.U8(family[1]);
+}
+
+void TakeFont(SifContent& in, uint8_t* font) {
+  constexpr size_t kName = sizeof(tagTAVCHARA::fontName);
+  const Bytes content = in.Take(SIZE_MAX);
+  std::memset(font, 0, kName + 2);
+  if (content.size() < 2) return;
+  std::copy_n(content.begin(), std::min(content.size() - 2, kName - 1), font);
+  std::copy_n(content.end() - 2, 2, font + kName);
+}
+
+}  // namespace
+
+const std::span<const SifMember> kCharMembers = kChar;
+const std::span<const SifMember> kParaMembers = kPara;
+const std::span<const SifMember> kTableMembers = kTable;
+const std::span<const SifMember> kCellMembers = kCell;
+const std::span<const SifMember> kPictureMembers = kPicture;
+const std::span<const SifMember> kControlMembers = kControl;
+
+Bytes SifContent::Take(size_t count) {
+  const Bytes taken = left_.first(std::min(count, left_.size()));
+  left_ = left_.subspan(taken.size());
+  return taken;
+}
+
+uint32_t SifContent::Number(size_t size) {
+  const Bytes bytes = Take(size);
+  if (bytes.size() < size) return 0;
+  uint32_t value = 0;
+  for (size_t i = 0; i < size; ++i) value |= static_cast<uint32_t>(bytes[i]) << (8 * i);
+  return value;
+}
+
+STAVID SifContent::Id() {
+  STAVID id;
+  Srv_DecompressID(left_, id);
+  return id;
+}
+
+void SifContentWriter::Id(const STAVID& id) {
+  uint8_t bytes[kMaxCompressedId];
+  Append(Bytes(bytes, Srv_CompressID(bytes, id)));
+}
+
+void PutMember(SifContentWriter& out, const SifMember& member, const void* record) {
+  const uint8_t* at = static_cast<const uint8_t*>(record) + member.offset;
+  switch (member.shape) {
+    case kFlag:
+      return out.U8(*at != 0);
+    case kByte:
+      return out.U8(static_cast<uint8_t>(Load<uint32_t>(at)));
+    case kShort:
+      return PutShort(out, Load<int32_t>(at));
+    case kLong:
+      return out.U32(Load<uint32_t>(at));
+    case kBorder: {
+      const auto border = Load<tagTAVBORDER>(at);
+      PutShort(out, border.space);
+      PutShort(out, border.width);
+      out.U32(border.color);
+      return PutShort(out, border.reserved);
+    }
+    case kShade: {
+      const auto shade = Load<tagTAVSHADE>(at);
+      PutShort(out, shade.pattern);
+      out.U32(shade.color);
+      return out.U32(shade.reserved);
+    }
+    case kFont:
+      return PutFont(out, at);
+    case kTabs: {
+      const size_t count = std::min<size_t>(Load<uint32_t>(at) & 0xFF, TAVPARA_MAX_TABS);
+      for (size_t i = 0; i < count; ++i) {
+        const auto tab = Load<tagTAVTAB>(at + 4 + i * sizeof(tagTAVTAB));
+        PutShort(out, tab.position);
+        out.U8(tab.kind);
+      }
+      return;
+    }
+    case kColumns: {
+      const size_t count = std::min<size_t>(Load<uint32_t>(at) & 0xFF, TAVTABLE_MAX_COLUMNS);
+      out.U8(static_cast<uint8_t>(count));
+      for (size_t i = 0; i < count; ++i) PutShort(out, Load<int32_t>(at + 4 + 4 * i));
+      return;
+    }
+  }
+}
+
+void TakeMember(SifContent& in, const SifMember& member, void* record) {
+  uint8_t* at = static_cast<uint8_t*>(record) + member.offset;
+  switch (member.shape) {
+    case kFlag:
+      return Store<uint8_t>(at, in.U8() != 0);
+    case kByte:
+      return Store<uint32_t>(at, in.U8());
+    case kShort:
+      return Store(at, in.I16());
+    case kLong:
+      return Store(at, in.U32());
+    case kBorder: {
+      tagTAVBORDER border;
+      border.space = in.I16();
+      border.width = in.I16();
+      border.color = in.U32();
+      border.reserved = in.I16();
+      return Store(at, border);
+    }
+    case kShade: {
+      tagTAVSHADE shade;
+      shade.pattern = in.I16();
+      shade.color = in.U32();
+      shade.reserved = in.U32();
+      return Store(at, shade);
+    }
+    case kFont:
+      return TakeFont(in, at);
+    case kTabs: {
+      const size_t count = std::min<size_t>(in.Left() / 3, TAVPARA_MAX_TABS);
+      Store(at, static_cast<uint32_t>(count));
+      for (size_t i = 0; i < count; ++i) {
+        tagTAVTAB tab{};
+        tab.position = in.I16();
+        tab.kind = in.U8();
+        Store(at + 4 + i * sizeof(tagTAVTAB), tab);
+      }
+      return;
+    }
+    case kColumns: {
+      const size_t stored = in.U8();
+      const size_t count = std::min<size_t>(stored, TAVTABLE_MAX_COLUMNS);
+      Store(at, static_cast<uint32_t>(count));
+      for (size_t i = 0; i < count; ++i) Store(at + 4 + 4 * i, in.I16());
+      in.Take(2 * (stored - count));
+      return;
+    }
+  }
+}
+
+void PutMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
+                const void* record) {
+  for (const SifMember& member : members) {
+    if (mask & member.mask) PutMember(out, member, record);
+  }
+}
+
+void TakeMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record) {
+  for (const SifMember& member : members) {
+    if (mask & member.mask) TakeMember(in, member, record);
+  }
+}
+
+void PutGivenMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record) {
+  uint32_t mask = 0;
+  for (const SifMember& member : members) {
+    SifContentWriter stored;
+    PutMember(stored, member, record);
+    if (std::ranges::any_of(stored.Get(), [](uint8_t byte) { return byte != 0; })) mask |= member.mask;
+  }
+  out.U8(static_cast<uint8_t>(mask));
+  PutMembers(out, members, mask, record);
+}
+
+}  // namespace common

@@ -1,0 +1,334 @@
+#include "common/sif_reader.h"
+
+#include <cstddef>
+#include <utility>
+#include <optional>
+
+#include "common/exception.h"
+#include "common/sif_blocks.h"
+#include "common/sif_codes.h"
+#include "common/sif_members.h"
+
+namespace common {
+namespace {
+
+constexpr size_t kMaxText = 512;
+constexpr size_t kMaxGroups = 128;
+
+template <typename T>
+uintptr_t Word(const T* pointer) {
+  return reinterpret_cast<uintptr_t>(pointer);
+}
+uintptr_t Word(int32_t number) {
+  return static_cast<uintptr_t>(static_cast<intptr_t>(number));
+}
+
+uint32_t CellWord(SifContent& content) {
+  uint32_t cell = static_cast<uint32_t>(content.U16()) << 24;
+  cell |= (content.U16() & 0xFFu) << 16;
+  if (content.U8()) cell |= 2;
+  if (content.U8()) cell |= 1;
+  return cell;
+}
+
+class Reader {
+ public:
+  Reader(TXRPROC proc, void* context, Bytes text) : proc_(proc), context_(context), walk_(text) {
+    charFormat_.size = sizeof charFormat_;
+    paraFormat_.size = sizeof paraFormat_;
+  }
+
+  // False when the procedure stopped it.
+  bool Run() {
+    for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
+    if (!stopped_) SendParaFormat();
+    if (!stopped_ && walk_.IsCut()) CException::Throw(1, 1026);
+    return !stopped_;
+  }
+
+ private:
+  void Send(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+    if (!stopped_) stopped_ = proc_(context_, token, a, b) == 0;
+  }
+  void Send(uint32_t token, Bytes data) { Send(token, Word(data.data()), data.size()); }
+
+  void Item(const SifItem& item);
+  void Text(Bytes text);
+  void Toggle(const SifRow& row);
+  void Heading();
+  void Attribute(uint8_t kind);
+  void CharFormat(const SifItem& item);
+  void ParaFormat(const SifItem& item);
+  void SendParaFormat();
+  void Groups(Bytes content);
+  void Link(const SifRow& row, SifContent content);
+  void Picture(SifContent content);
+  template <typename Format>
+  void SendFormat(uint32_t token, std::span<const SifMember> members, SifContent content);
+  void SkipBlock(const SifItem& item);
+
+  struct Content {
+    Bytes text;
+    bool hasHit = false;
+  };
+  const Content* FindContent(uint16_t number);
+
+  TXRPROC proc_;
+  void* context_;
+  SifWalk walk_;
+  bool stopped_ = false;
+
+  tagTAVCHARA charFormat_{};
+  tagTAVPARA paraFormat_{};  // its mask: members read since it was last sent
+  int headingMarks_ = 0;
+  bool inHit_ = false;
+  bool inKeyWords_ = false;
+
+  bool contentsKnown_ = false;
+  std::vector<Content> contents_;  // by block number
+};
+
+void Reader::Item(const SifItem& item) {
+  if (item.code == kSifText) return Text(item.content);
+  if (item.code == kSifBlock) return SkipBlock(item);
+  // A reserved record whose content is text like that around it.
+  if (item.code == kSifBlock + 1) return walk_.GoTo(item.content.data());
+
+  const SifRow& row = RowOfCode(item.code, item.kind);
+  SifContent content(item.content);
+  switch (row.form) {
+    case SifForm::kNone:
+    case SifForm::kControl:
+      if (item.code == kSifAttribute) Attribute(item.kind);
+      return;
+    case SifForm::kTableMark:
+      SendParaFormat();
+      return Send(row.token);
+    case SifForm::kPlain:
+      if (row.token == TXR_END_PARA) SendParaFormat();
+      return Send(row.token);
+    case SifForm::kProximity:
+      return Send(row.token);
+    case SifForm::kTab:
+      return Send(row.token, 1);
+    case SifForm::kToggle:
+      return Toggle(row);
+    case SifForm::kHeading:
+      return Heading();
+    case SifForm::kByte:
+      return Send(row.token, content.U8());
+    case SifForm::kShort:
+      return Send(row.token, Word(content.I16()));
+    case SifForm::kLong:
+      return Send(row.token, content.U32());
+    case SifForm::kData:
+      return Send(row.token, item.content);
+    case SifForm::kId: {
+      const STAVID id = content.Id();
+      return Send(row.token, Word(&id));
+    }
+    case SifForm::kBegin:
+    case SifForm::kEnd: {
+      const STAVID id = content.Id();
+      return Send(row.token, row.form == SifForm::kBegin, Word(&id));
+    }
+    case SifForm::kGroups:
+      return Groups(item.content);
+    case SifForm::kSingleGroup: {
+      const STAVID id = content.Id();
+      return Send(row.token, Word(&id), 1);
+    }
+    case SifForm::kCharStyle: {
+      if (content.Left() == 0) return Send(row.token);
+      const STAVID id = content.Id();
+      return Send(row.token, Word(&id));
+    }
+    case SifForm::kCharFormat:
+      return CharFormat(item);
+    case SifForm::kParaFormat:
+      return ParaFormat(item);
+    case SifForm::kLinkEnd:
+      return Send(row.token);
+    case SifForm::kLinkBegin:
+    case SifForm::kNote:
+      return Link(row, content);
+    case SifForm::kPicture:
+      return Picture(content);
+    case SifForm::kBeginTable:
+      return Send(row.token);
+    case SifForm::kTableFormat:
+      return SendFormat<tagTAVTABLE>(row.token, kTableMembers, content);
+    case SifForm::kCell:
+      return Send(row.token, CellWord(content));
+    case SifForm::kCellFormat:
+      return SendFormat<tagTAVCELL>(row.token, kCellMembers, content);
+  }
+}
+
+void Reader::Text(Bytes text) {
+  while (!text.empty() && !stopped_) {
+    const Bytes part = text.first(std::min(text.size(), kMaxText));
+    Send(TXR_TEXT, part);
+    text = text.subspan(part.size());
+  }
+}
+
+void Reader::Toggle(const SifRow& row) {
+  bool& on = row.token == TXR_SPAN_A ? inHit_ : inKeyWords_;
+  on = !on;
+  Send(row.token, on);
+}
+
+// Only the first begin and its end count.
+void Reader::Heading() {
+  if (headingMarks_ == 2) return;
+  ++headingMarks_;
+  Send(TXR_CUSTOM_HEADING, headingMarks_ == 1);
+}
+
+void Reader::Attribute(uint8_t kind) {
+  int bit = (kind - 1) / 3;
+  int state = (kind - 1) % 3;  // on, off, not given
+  if (kind == kSifDoubleUnderline) {
+    bit = 2;
+    state = 0;
+  } else if (kind == 0 || bit >= 8) {
+    return;
+  }
+  uint8_t& value = reinterpret_cast<uint8_t*>(&charFormat_)[offsetof(tagTAVCHARA, bold) + bit];
+  value = kind == kSifDoubleUnderline ? 2 : state == 0;
+  const uint32_t mask = 1u << bit;
+  charFormat_.mask = state == 2 ? charFormat_.mask & ~mask : charFormat_.mask | mask;
+  Send(TXR_CHARFORMAT, Word(&charFormat_));
+}
+
+void Reader::CharFormat(const SifItem& item) {
+  const SifMember& member = kCharMembers[item.kind - 1u];
+  if (item.content.empty()) {
+    charFormat_.mask &= ~member.mask;
+  } else {
+    SifContent content(item.content);
+    TakeMember(content, member, &charFormat_);
+    charFormat_.mask |= member.mask;
+  }
+  Send(TXR_CHARFORMAT, Word(&charFormat_));
+}
+
+void Reader::ParaFormat(const SifItem& item) {
+  for (const SifMember& member : kParaMembers) {
+    if (member.kind != item.kind) continue;
+    SifContent content(item.content);
+    TakeMember(content, member, &paraFormat_);
+    paraFormat_.mask |= member.mask;
+  }
+}
+
+void Reader::SendParaFormat() {
+  if (paraFormat_.mask == 0) return;
+  Send(TXR_PARAFORMAT, Word(&paraFormat_));
+  paraFormat_.mask = 0;
+}
+
+void Reader::Groups(Bytes content) {
+  const std::vector<STAVID> ids = ReadIds(content);
+  for (size_t i = 0; i < ids.size(); i += kMaxGroups) {
+    Send(TXR_GROUP, Word(&ids[i]), std::min(ids.size() - i, kMaxGroups));
+  }
+}
+
+void Reader::Link(const SifRow& row, SifContent content) {
+  const bool isNote = row.form == SifForm::kNote;
+  const STAVID style = isNote ? STAVID{} : content.Id();
+
+  tagTAVLINKA link{};
+  link.size = sizeof link;
+  const uint8_t type = content.U8();
+  std::string_view name;
+  if (type == 0x80 && isNote) {
+    name = "Popup";
+  } else if (type >= 0x80) {
+    name = GetLinkName(content.U8());
+  } else {
+    const Bytes stored = content.Take(type);
+    name = {reinterpret_cast<const char*>(stored.data()), stored.size()};
+  }
+  name.copy(link.typeName, sizeof link.typeName - 1);
+
+  const uint16_t block = content.U16();
+  const Content* const text = block == 0 ? nullptr : FindContent(block);
+  const Bytes data = content.Take(content.U16());
+  link.dataLength = static_cast<uint32_t>(data.size());
+  link.data = data.data();
+  if (text) {
+    link.contentLength = static_cast<uint32_t>(text->text.size());
+    link.content = text->text.data();
+  }
+
+  // A hit inside the content shows as a hit on what opens it.
+  const bool hasHit = text && text->hasHit;
+  if (hasHit && !inHit_) Send(TXR_SPAN_A, 1);
+  Send(row.token, Word(&link), IsNone(style) ? 0 : Word(&style));
+  if (hasHit) Send(TXR_SPAN_A, 0);
+  if (hasHit && inHit_) Send(TXR_SPAN_A, 1);
+}
+
+void Reader::Picture(SifContent content) {
+  const STAVID id = content.Id();
+  tagTAVXPICTURE picture{};
+  picture.size = sizeof picture;
+  const uint32_t mask = content.U8();
+  TakeMembers(content, kPictureMembers, mask, &picture);
+  Send(TXR_PICTURE, Word(&id), Word(&picture));
+}
+
+template <typename Format>
+void Reader::SendFormat(uint32_t token, std::span<const SifMember> members, SifContent content) {
+  Format format{};
+  format.size = sizeof format;
+  format.mask = content.U32();
+  TakeMembers(content, members, format.mask, &format);
+  Send(token, Word(&format));
+}
+
+void Reader::SkipBlock(const SifItem& item) {
+  SendParaFormat();
+  if (item.kind != 0) return;
+  const std::optional<SifBlock> block = ReadBlock(item, walk_.Rest());
+  if (!block) CException::Throw(1, 1026);
+  walk_.GoTo(block->behind);
+}
+
+const Reader::Content* Reader::FindContent(uint16_t number) {
+  if (!std::exchange(contentsKnown_, true)) {
+    SifWalk walk = walk_;  // blocks stand behind the links that name them
+    for (SifItem item; walk.Next(item);) {
+      if (item.code != kSifBlock || item.kind != 0) continue;
+      const std::optional<SifBlock> block = ReadBlock(item, walk.Rest());
+      if (!block) break;
+      if (contents_.size() <= block->number) contents_.resize(block->number + 1u);
+      Content& content = contents_[block->number];
+      if (!content.text.data()) content = {block->content, HasHit(block->content)};
+      walk.GoTo(block->behind);
+    }
+  }
+  const bool known = number < contents_.size() && contents_[number].text.data();
+  return known ? &contents_[number] : nullptr;
+}
+
+std::vector<uint8_t> Join(std::span<const Bytes> buffers) {
+  std::vector<uint8_t> joined;
+  size_t size = 0;
+  for (const Bytes buffer : buffers) size += buffer.size();
+  joined.reserve(size);
+  for (const Bytes buffer : buffers) joined.insert(joined.end(), buffer.begin(), buffer.end());
+  return joined;
+}
+
+}  // namespace
+
+CReadSIF::CReadSIF(TXRPROC proc, void* context, Bytes text) : stopped_(!Reader(proc, context, text).Run()) {}
+
+CReadSIF::CReadSIF(TXRPROC proc, void* context, std::span<const Bytes> buffers)
+    : CReadSIF(proc, context, buffers.size() == 1 ? buffers.front() : Bytes(Join(buffers))) {}
+
+}  // namespace common

@@ -1,0 +1,380 @@
+#include "common/sif_writer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/ascii.h"
+#include "common/exception.h"
+#include "common/sif_blocks.h"
+#include "common/sif_codes.h"
+#include "common/sif_members.h"
+
+namespace common {
+namespace {
+
+constexpr size_t kPiece = 512;
+constexpr size_t kMaxContent = 0x7FFF;
+constexpr size_t kGroupContent = 0x7F;
+constexpr tagTAVXPICTURE kNoPicture{};
+
+template <typename T>
+const T* Pointer(uintptr_t word) {
+  return reinterpret_cast<const T*>(word);
+}
+
+Bytes Data(uintptr_t data, uintptr_t count) {
+  return data == 0 ? Bytes() : Bytes(Pointer<uint8_t>(data), static_cast<uint32_t>(count));
+}
+
+void PutCell(SifContentWriter& out, uint32_t cell) {
+  out.U16(static_cast<uint16_t>(cell >> 24));
+  out.U16(cell >> 16 & 0xFF);
+  out.U8(cell >> 1 & 1);
+  out.U8(cell & 1);
+}
+
+void PutControl(SifContentWriter& out, const tagTAVCONTROLA& control) {
+  PutGivenMembers(out, kControlMembers, &control);
+  out.U32(control.value);
+  out.U16(control.short1);
+  out.U16(control.short2);
+  out.Append(Bytes(control.bytes));
+  const Bytes data = Data(reinterpret_cast<uintptr_t>(control.data), control.dataLength);
+  out.U16(static_cast<uint16_t>(data.size()));
+  out.Append(data);
+}
+
+std::string_view TypeName(const tagTAVLINKA& link) {
+  return {link.typeName, strnlen(link.typeName, sizeof link.typeName - 1)};
+}
+
+void PutName(SifContentWriter& out, std::string_view name) {
+  out.U8(static_cast<uint8_t>(name.size()));
+  out.Append(name);
+}
+
+// Behind the type: the block with the content, and the data.
+void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
+  const Bytes data = Data(reinterpret_cast<uintptr_t>(link.data), link.dataLength);
+  out.U16(block);
+  out.U16(static_cast<uint16_t>(data.size()));
+  out.Append(data);
+}
+
+// Off, on and, for an underline, double.
+int AttributeState(const tagTAVCHARA& format, int bit) {
+  const uint8_t value = reinterpret_cast<const uint8_t*>(&format)[offsetof(tagTAVCHARA, bold) + bit];
+  return 1 << bit == TAVCHAR_UNDERLINE && value == 2 ? 2 : value != 0;
+}
+
+uint8_t AttributeKind(int bit, int state) {
+  return state == 2 ? kSifDoubleUnderline : static_cast<uint8_t>(1 + 3 * bit + (state == 0));
+}
+
+bool SameFont(const tagTAVCHARA& a, const tagTAVCHARA& b) {
+  const auto name = [](const tagTAVCHARA& format) {
+    return std::string_view(format.fontName, strnlen(format.fontName, sizeof format.fontName - 1));
+  };
+  return EqualIgnoringCase(name(a), name(b)) && a.fontFamily == b.fontFamily && a.charSet == b.charSet;
+}
+
+bool SameMember(const SifMember& member, const tagTAVCHARA& a, const tagTAVCHARA& b) {
+  if (member.mask == TAVCHAR_FONT) return SameFont(a, b);
+  SifContentWriter storedA, storedB;
+  PutMember(storedA, member, &a);
+  PutMember(storedB, member, &b);
+  return storedA.Get() == storedB.Get();
+}
+
+}  // namespace
+
+CWriteSIF::CWriteSIF(tagTAVWRITE* target, tagTAVRECORDFUNC* records, SifMode mode)
+    : target_(target), records_(records), mode_(mode) {}
+
+void CWriteSIF::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
+  if (token == TXR_RECORD_BREAK) return RecordBreak();
+  if (token == TXR_RECORD_ID && records_ && records_->setId) records_->setId(records_, Pointer<STAVID>(a));
+  if (token == TXR_LEVEL_ID && records_ && records_->setLevel)
+    records_->setLevel(records_, Pointer<STAVID>(a));
+
+  if (token == TXR_TEXT) {
+    Text(Data(a, b));
+  } else {
+    const SifRow& row = RowOfToken(token);
+    if (mode_ == SifMode::kFull || !IsTransient(row.code, row.kind)) Token(row, a, b);
+  }
+  Send(kPiece);
+}
+
+void CWriteSIF::Token(const SifRow& row, uintptr_t a, uintptr_t b) {
+  SifContentWriter content;
+  switch (row.form) {
+    case SifForm::kNone:
+    case SifForm::kSingleGroup:
+      return;
+    case SifForm::kPlain:
+    case SifForm::kToggle:
+      out_.push_back(row.code);
+      if (row.code == kSifAttribute) out_.push_back(row.kind);
+      return;
+    case SifForm::kTableMark:
+      if (!record_.inTable) return;
+      if (row.code == kSifEndTable) record_.inTable = false;
+      out_.push_back(row.code);
+      return;
+    case SifForm::kTab:
+      out_.insert(out_.end(), static_cast<uint32_t>(a), row.code);
+      return;
+    case SifForm::kHeading:
+      return Heading(a != 0);
+    case SifForm::kProximity: {
+      bool& text =
+          row.code == kSifParagraphProximity ? record_.textSinceParagraph : record_.textSinceSentence;
+      if (text) out_.push_back(row.code);
+      text = false;
+      return;
+    }
+
+    case SifForm::kByte:
+      content.U8(static_cast<uint8_t>(a));
+      break;
+    case SifForm::kShort:
+      content.U16(static_cast<uint16_t>(a));
+      break;
+    case SifForm::kLong:
+      content.U32(static_cast<uint32_t>(a));
+      break;
+    case SifForm::kId:
+      if (a == 0) return;
+      content.Id(*Pointer<STAVID>(a));
+      break;
+    case SifForm::kData:
+      if (row.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;  // a comment
+      content.Append(Data(a, b));
+      break;
+
+    case SifForm::kBegin:
+    case SifForm::kEnd:
+      return Span(row, a != 0, Pointer<STAVID>(b));
+    case SifForm::kGroups:
+      return Groups({Pointer<STAVID>(a), a == 0 ? 0 : static_cast<uint32_t>(b)});
+    case SifForm::kCharStyle:
+      if (a == 0 && !record_.styleOpen) return;
+      record_.styleOpen = a != 0;
+      if (a != 0) content.Id(*Pointer<STAVID>(a));
+      break;
+    case SifForm::kCharFormat:
+      return CharFormat(*Pointer<tagTAVCHARA>(a));
+    case SifForm::kParaFormat:
+      return ParaFormat(*Pointer<tagTAVPARA>(a));
+    case SifForm::kLinkBegin:
+    case SifForm::kLinkEnd:
+      return Link(Pointer<tagTAVLINKA>(a), Pointer<STAVID>(b));
+    case SifForm::kNote:
+      return Note(*Pointer<tagTAVLINKA>(a));
+    case SifForm::kPicture:
+      content.Id(*Pointer<STAVID>(a));
+      PutGivenMembers(content, kPictureMembers, b ? Pointer<void>(b) : &kNoPicture);
+      break;
+    case SifForm::kControl:
+      PutControl(content, *Pointer<tagTAVCONTROLA>(a));
+      break;
+
+    case SifForm::kBeginTable:
+      if (std::exchange(record_.inTable, true)) return;
+      break;
+    case SifForm::kTableFormat: {
+      if (!record_.inTable) return;
+      const auto& format = *Pointer<tagTAVTABLE>(a);
+      content.U32(format.mask);
+      PutMembers(content, kTableMembers, format.mask, &format);
+      break;
+    }
+    case SifForm::kCell:
+      if (!record_.inTable) return;
+      PutCell(content, static_cast<uint32_t>(a));
+      break;
+    case SifForm::kCellFormat: {
+      if (!record_.inTable) return;
+      const auto& format = *Pointer<tagTAVCELL>(a);
+      content.U32(format.mask);
+      PutMembers(content, kCellMembers, format.mask, &format);
+      break;
+    }
+  }
+  PutRecord(row.code, row.kind, content.Get());
+}
+
+void CWriteSIF::RecordBreak() {
+  if (!records_ || !records_->recordBreak) return;
+  Flush();
+  records_->recordBreak(records_);
+  fields_.clear();
+  highlighters_.clear();
+  record_ = {};
+}
+
+void CWriteSIF::Text(Bytes text) {
+  if (text.empty()) return;
+  record_.textSinceParagraph = record_.textSinceSentence = true;
+  // A byte below 32 would be read as a code, and what follows as its content.
+  const uint8_t* at = text.data();
+  const uint8_t* const end = at + text.size();
+  while (true) {
+    const size_t run = TextRun(at, end);
+    out_.insert(out_.end(), at, at + run);
+    at += run;
+    if (at == end) return;
+    out_.push_back(' ');
+    ++at;
+  }
+}
+
+void CWriteSIF::Heading(bool begin) {
+  bool& done = begin ? record_.headingBegun : record_.headingEnded;
+  if (done || (!begin && !record_.headingBegun)) return;
+  done = true;
+  out_.push_back(kSifHeading);
+}
+
+void CWriteSIF::Span(const SifRow& row, bool begin, const STAVID* id) {
+  if (!id || IsNone(*id)) return;
+  std::vector<STAVID>& open = row.token == TXR_FIELD ? fields_ : highlighters_;
+  const auto found = std::find(open.begin(), open.end(), *id);
+  if (begin == (found != open.end())) return;
+  if (begin) {
+    open.push_back(*id);
+  } else {
+    open.erase(found);
+  }
+  SifContentWriter content;
+  content.Id(*id);
+  PutRecord(row.code, begin ? row.kind : row.kind + 1, content.Get());
+}
+
+void CWriteSIF::Groups(std::span<const STAVID> ids) {
+  while (!ids.empty()) {
+    SifContentWriter content;
+    while (!ids.empty() && kGroupContent - content.Size() >= 18) {
+      content.Id(ids.front());
+      ids = ids.subspan(1);
+    }
+    PutRecord(kSifGroups, 0, content.Get());
+  }
+}
+
+void CWriteSIF::CharFormat(const tagTAVCHARA& format) {
+  tagTAVCHARA& last = record_.format;
+  for (int bit = 0; bit < 8; ++bit) {
+    const uint32_t mask = 1u << bit;
+    const bool given = format.mask & mask;
+    if (given == !!(last.mask & mask) &&
+        (!given || AttributeState(format, bit) == AttributeState(last, bit))) {
+      continue;
+    }
+    out_.push_back(kSifAttribute);
+    out_.push_back(given ? AttributeKind(bit, AttributeState(format, bit))
+                         : static_cast<uint8_t>(3 * bit + 3));
+  }
+  for (const SifMember& member : kCharMembers) {
+    const bool given = format.mask & member.mask;
+    if (given == !!(last.mask & member.mask) && (!given || SameMember(member, format, last))) continue;
+    SifContentWriter content;
+    if (given) PutMember(content, member, &format);
+    PutRecord(kSifCharacter, member.kind, content.Get());
+  }
+  last = format;
+}
+
+void CWriteSIF::ParaFormat(const tagTAVPARA& format) {
+  for (const SifMember& member : kParaMembers) {
+    if (!(format.mask & member.mask)) continue;
+    SifContentWriter content;
+    PutMember(content, member, &format);
+    PutRecord(kSifParagraph, member.kind, content.Get());
+  }
+}
+
+void CWriteSIF::Link(const tagTAVLINKA* link, const STAVID* style) {
+  if (!link) {
+    if (std::exchange(record_.linkOpen, false)) PutRecord(kSifLink, 0, {});
+    return;
+  }
+  SifContentWriter content;
+  content.Id(style ? *style : STAVID{});
+  const std::string_view name = TypeName(*link);
+  if (const int type = GetLinkType(name); type >= 0) {
+    content.U8(0x81);
+    content.U8(static_cast<uint8_t>(type));
+  } else {
+    PutName(content, name);
+  }
+  PutWithBlock(1, std::move(content), *link);
+  record_.linkOpen = true;
+}
+
+void CWriteSIF::Note(const tagTAVLINKA& note) {
+  SifContentWriter content;
+  const std::string_view name = TypeName(note);
+  if (EqualIgnoringCase(name, "Popup")) {
+    content.U8(0x80);
+  } else {
+    PutName(content, name);
+  }
+  PutWithBlock(2, std::move(content), note);
+}
+
+void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link) {
+  const std::vector<uint8_t> text = CopyContent(
+      Data(reinterpret_cast<uintptr_t>(link.content), link.contentLength), mode_ == SifMode::kFull);
+  uint16_t block = 0;
+  if (!text.empty()) {
+    if (record_.lastBlock == UINT16_MAX) CException::Throw(1, 1004);
+    block = static_cast<uint16_t>(record_.lastBlock + 1);
+  }
+  PutTarget(content, block, link);
+  PutRecord(kSifLink, kind, content.Get());
+  if (block == 0) return;
+  record_.lastBlock = block;
+  AppendBlock(record_.blocks, block, text);
+}
+
+void CWriteSIF::PutRecord(uint8_t code, uint8_t kind, Bytes content) {
+  if (content.size() > kMaxContent) CException::Throw(1, 1004);
+  out_.push_back(code);
+  out_.push_back(kind);
+  if (content.size() >= 0x80) out_.push_back(static_cast<uint8_t>(0x80 | content.size() >> 8));
+  out_.push_back(static_cast<uint8_t>(content.size()));
+  out_.insert(out_.end(), content.begin(), content.end());
+}
+
+void CWriteSIF::WriteBlock(Bytes sif) {
+  out_.insert(out_.end(), sif.begin(), sif.end());
+  Send(kPiece);
+}
+
+void CWriteSIF::Finish() {
+  if (refused_) CException::Throw(1, 1029);
+  Flush();
+}
+
+void CWriteSIF::Flush() {
+  out_.insert(out_.end(), record_.blocks.begin(), record_.blocks.end());
+  record_.blocks.clear();
+  Send(1);
+}
+
+// Hands out pieces as long as `least` bytes are there.
+void CWriteSIF::Send(size_t least) {
+  while (out_.size() - sent_ >= least) {
+    const size_t count = std::min(out_.size() - sent_, kPiece);
+    refused_ = true;  // also when the target throws
+    if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0) CException::Throw(1, 1029);
+    refused_ = false;
+    sent_ += count;
+  }
+  out_.erase(out_.begin(), out_.begin() + static_cast<ptrdiff_t>(sent_));
+  sent_ = 0;
+}
+
+}  // namespace common
