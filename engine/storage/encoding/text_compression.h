@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,8 @@ enum class Literals : uint8_t {
 std::vector<uint8_t> CompressText(common::Bytes text, Literals literals);
 // Throws DamagedBytes unless the whole text comes out; never gives part of one.
 std::vector<uint8_t> ExpandText(common::Bytes stored);
+
+class MatchFinder;
 
 // A text of 2,048 bytes that every record of an infobase may copy from, so that short records compress well.
 // Stored with a seed is one byte c, then the compressed form of seed and text without its first bytes, which
@@ -46,8 +49,8 @@ class TextSeed {
 
  private:
   std::vector<uint8_t> text_, image_;
-  size_t keptBits_ = 0;             // header and seed without the end code
-  std::vector<uint16_t> lastSeen_;  // the last place in the seed for each hash of three bytes
+  size_t imageBits_ = 0;  // of header and seed, without the end code
+  std::shared_ptr<const MatchFinder> matches_;
 };
 
 // A seed made of common words, the most frequent one last; what they leave free is zero.

@@ -26,15 +26,11 @@ void CTumbler::Tumble(uint32_t part) {
 }
 
 CTumbler CTumbler::Next(const CTumbler& low) {
+  uint32_t last = low.parts_[low.count_ - 1];
+  if (last < kMax) return low.WithLast(last + 1);
+  if (low.count_ > 1 && low[0] < kMax) return {low[0] + 1};
   CTumbler next = low;
-  uint32_t& last = next.parts_[next.count_ - 1];
-  if (last < kMax) {
-    ++last;
-  } else if (low.count_ > 1 && low[0] < kMax) {
-    return {low[0] + 1};
-  } else {
-    next.Tumble(kRoom);
-  }
+  next.Tumble(kRoom);
   return next;
 }
 
@@ -108,14 +104,13 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
 }
 
 CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
-  CTumbler next = low;
-  uint32_t& last = next.parts_[next.count_ - 1];
-  if (last <= kMax - kRoom) {
-    last += kRoom;
+  if (low.Empty() || limit.Empty()) return Middle(low, limit);
+  if (uint32_t last = low.parts_[low.count_ - 1]; last <= kMax - kRoom) {
+    CTumbler next = low.WithLast(last + kRoom);
     if (next < limit) return next;
-    next = low;
   }
   if (low.count_ < kMaxParts) {
+    CTumbler next = low;
     next.Tumble(kRoom);
     if (next < limit) return next;
   }
@@ -123,6 +118,7 @@ CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
 }
 
 CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
+  if (high.Empty() || limit.Empty()) return Middle(limit, high);
   uint32_t i = LastNotZero(high);
   if (!high[i]) Overflowed();
   bool lastIsZero = i + 1 < high.count_;

@@ -68,6 +68,11 @@ class CTumbler {
 
  private:
   CTumbler Cut(uint32_t count) const { return CTumbler(Parts().first(count)); }
+  CTumbler WithLast(uint32_t part) const {
+    CTumbler changed = Cut(count_ - 1);
+    changed.Tumble(part);
+    return changed;
+  }
 
   uint32_t count_ = 0;
   uint32_t parts_[kMaxParts];

@@ -1,0 +1,78 @@
+// The bit codes of compressed text.
+//
+// A compressed text is a byte 0 (plain literals) or 1 (coded ones), a byte 6 (copies reach back 4,096 bytes)
+// and a bit stream, each byte from its lowest bit. The stream is a row of tokens:
+//   bit 0, then a literal: 8 bits, the lowest first, or its code
+//   bit 1, then a copy: the length's code and extra bits, the distance's code and low bits, the lowest first.
+//          The length 519 ends the text and has no distance.
+// Copies may overlap what they produce. Codes are written from their highest bit.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+namespace storage {
+
+constexpr uint8_t kWindowBits = 6;
+constexpr size_t kWindow = 64 << kWindowBits;
+constexpr size_t kLongestCopy = 518;
+constexpr size_t kEndLength = 519;
+
+constexpr std::array<uint16_t, 16> kLengthBase{3, 2, 4, 5, 6, 7, 8, 9, 10, 12, 16, 24, 40, 72, 136, 264};
+constexpr std::array<uint8_t, 16> kLengthExtra{0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
+constexpr std::array<uint8_t, 16> kLengthBits{2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 5, 6, 6, 6, 7, 7};
+
+constexpr uint32_t DistanceLowBits(size_t length, uint32_t windowBits) {
+  return length == 2 ? 2 : windowBits;
+}
+constexpr std::array<uint8_t, 64> kDistanceBits = [] {
+  std::array<uint8_t, 64> bits{};
+  for (size_t i = 0; i < bits.size(); ++i)
+    bits[i] = !i ? 2 : i < 3 ? 4 : i < 7 ? 5 : i < 22 ? 6 : i < 48 ? 7 : 8;
+  return bits;
+}();
+
+constexpr std::array<uint8_t, 256> kLiteralBits{
+    11, 12, 12, 12, 12, 12, 12, 12, 12, 8,  7,  12, 12, 7,  12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12,
+    13, 12, 12, 12, 12, 12, 4,  10, 8,  12, 10, 12, 10, 8,  7,  7,  8,  9,  7,  6,  7,  8,  7,  6,  7,  7,
+    7,  7,  8,  7,  7,  8,  8,  12, 11, 7,  9,  11, 12, 6,  7,  6,  6,  5,  7,  8,  8,  6,  11, 9,  6,  7,
+    6,  6,  7,  11, 6,  6,  6,  7,  9,  8,  9,  9,  11, 8,  11, 9,  12, 8,  12, 5,  6,  6,  6,  5,  6,  6,
+    6,  5,  11, 7,  5,  6,  5,  5,  6,  10, 5,  5,  5,  5,  8,  7,  8,  8,  10, 11, 11, 12, 12, 12, 13, 13,
+    13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13,
+    13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 12, 12, 12, 12, 12, 12,
+    12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12,
+    12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 13, 12, 13, 13, 13, 12, 13, 13, 13, 12,
+    13, 13, 13, 13, 12, 13, 13, 13, 12, 12, 12, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13};
+
+// The symbols of one alphabet in order of (bits, symbol) get codes counted up from 0, of which the complement
+// is written. Here they stand as they lie in the stream: the bit written first is the lowest.
+template <size_t symbols>
+constexpr std::array<uint16_t, symbols> MakeCodes(const std::array<uint8_t, symbols>& bits) {
+  std::array<uint16_t, symbols> codes{};
+  uint32_t next = 0;
+  for (uint32_t length = 1; length <= 13; ++length, next <<= 1)
+    for (size_t symbol = 0; symbol < symbols; ++symbol) {
+      if (bits[symbol] != length) continue;
+      for (uint32_t i = 0; i < length; ++i)
+        if (!(next >> i & 1)) codes[symbol] |= 1 << (length - 1 - i);
+      ++next;
+    }
+  return codes;
+}
+constexpr auto kLengthCodes = MakeCodes(kLengthBits);
+constexpr auto kDistanceCodes = MakeCodes(kDistanceBits);
+constexpr auto kLiteralCodes = MakeCodes(kLiteralBits);
+
+// For each possible run of the next `longest` bits the symbol that they begin with.
+template <size_t longest, size_t symbols>
+constexpr std::array<uint8_t, 1 << longest> MakeDecoder(const std::array<uint8_t, symbols>& bits,
+                                                        const std::array<uint16_t, symbols>& codes) {
+  std::array<uint8_t, 1 << longest> decoder{};
+  for (size_t symbol = 0; symbol < symbols; ++symbol)
+    for (size_t next = codes[symbol]; next < decoder.size(); next += size_t{1} << bits[symbol])
+      decoder[next] = static_cast<uint8_t>(symbol);
+  return decoder;
+}
+
+}  // namespace storage

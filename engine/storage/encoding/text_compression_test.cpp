@@ -1,0 +1,104 @@
+#include "engine/storage/encoding/text_compression.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <string>
+
+namespace storage {
+namespace {
+
+using common::Bytes;
+using Text = std::vector<uint8_t>;
+
+Text FromHex(std::string_view hex) {
+  Text bytes;
+  for (size_t i = 0; i + 1 < hex.size(); i += 3)
+    bytes.push_back(std::stoi(std::string(hex.substr(i, 2)), nullptr, 16));
+  return bytes;
+}
+
+// Texts of words, of few letters and of any bytes, from empty to several windows long.
+Text RandomText(std::mt19937& random) {
+  static constexpr std::string_view kWords[] = {"the ",   "of ",      "section ", "law ",
+                                                "shall ", "\x80\xFF", "\0\0\0\0"};
+  size_t size = random() % 3 ? random() % 300 : random() % 20000, kind = random() % 3;
+  Text text;
+  while (text.size() < size) {
+    std::string_view word = kWords[random() % std::size(kWords)];
+    if (kind == 0) text.insert(text.end(), word.begin(), word.end());
+    if (kind == 1) text.push_back('a' + random() % 2);
+    if (kind == 2) text.push_back(static_cast<uint8_t>(random()));
+  }
+  return text;
+}
+
+const std::string_view kCommon[] = {"the", "of", "and", "to", "a", "in", "shall", "section", "law"};
+
+TEST(TextCompression, ReadsWhatOthersHaveCompressed) {
+  Text text = ExpandText(FromHex("00 04 82 24 25 8F 80 7F "));
+  EXPECT_EQ(std::string(text.begin(), text.end()), "AIAIAIAIAIAIA");
+}
+
+TEST(TextCompression, GivesBackEveryText) {
+  std::mt19937 random(1);
+  TextSeed seed(MakeSeedText(kCommon));
+  for (int i = 0; i < 300; ++i) {
+    Text text = RandomText(random);
+    ASSERT_EQ(ExpandText(CompressText(text, Literals::Coded)), text) << i;
+    ASSERT_EQ(ExpandText(CompressText(text, Literals::Plain)), text) << i;
+    ASSERT_EQ(seed.Expand(seed.Compress(text)), text) << i;
+  }
+  EXPECT_EQ(seed.Compress({}), Text{0});
+  Text legal = MakeSeedText(kCommon);
+  EXPECT_LT(seed.Compress(legal).size(), 30u) << "the seed is there to be copied from";
+}
+
+TEST(TextCompression, SeedFormNeverChanges) {
+  static constexpr std::string_view kWords[] = {"the", "of"};
+  Text text = MakeSeedText(kWords);
+  EXPECT_EQ(std::string(text.end() - 8, text.end()), std::string("\0of the ", 8));
+  TextSeed seed(text);
+  EXPECT_EQ(Text(seed.Image().begin(), seed.Image().end()),
+            FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
+}
+
+// A text may share any part of the seed's image, all or nothing of it.
+TEST(TextCompression, ReadsEveryCut) {
+  TextSeed seed(MakeSeedText(kCommon));
+  Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};
+  plain.insert(plain.end(), text.begin(), text.end());
+  Text own = seed.Compress(text);
+  Text whole(seed.Image().begin(), seed.Image().end() - own[0]);
+  whole.insert(whole.end(), own.begin() + 1, own.end());
+  for (size_t cut = own[0]; cut <= seed.Image().size(); ++cut) {
+    Text stored{static_cast<uint8_t>(cut)};
+    stored.insert(stored.end(), whole.begin() + (seed.Image().size() - cut), whole.end());
+    ASSERT_EQ(seed.Expand(stored), text) << cut;
+  }
+}
+
+TEST(TextCompression, DamageNeverGivesPartOfAText) {
+  std::mt19937 random(2);
+  TextSeed seed(MakeSeedText(kCommon));
+  Text text = RandomText(random), stored = CompressText(text, Literals::Coded), seeded = seed.Compress(text);
+  for (size_t size = 0; size < stored.size(); size += 1 + size / 50)
+    EXPECT_THROW(ExpandText(Bytes(stored).first(size)), common::CException) << size;
+  EXPECT_THROW(seed.Expand(Bytes(seeded).first(seeded.size() - 1)), common::CException);
+  EXPECT_THROW(TextSeed(Text(2048, 'x')).Expand(seeded), common::CException) << "another seed";
+  EXPECT_THROW(ExpandText(FromHex("00 06 01 01 01 01 ")), common::CException)
+      << "copies from before the start";
+
+  for (int i = 0; i < 3000; ++i) {  // other damage gives some text or an error
+    Text& source = i % 2 ? stored : seeded;
+    Text damaged = source;
+    damaged[random() % damaged.size()] ^= 1 << random() % 8;
+    try {
+      i % 2 ? ExpandText(damaged) : seed.Expand(damaged);
+    } catch (const common::CException&) {
+    }
+  }
+}
+
+}  // namespace
+}  // namespace storage

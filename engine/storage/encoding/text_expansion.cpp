@@ -1,0 +1,134 @@
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "engine/storage/encoding/text_codes.h"
+#include "engine/storage/encoding/text_compression.h"
+
+namespace storage {
+
+using common::Bytes;
+using common::DamagedBytes;
+
+namespace {
+
+constexpr auto kLengthDecoder = MakeDecoder<7>(kLengthBits, kLengthCodes);
+constexpr auto kDistanceDecoder = MakeDecoder<8>(kDistanceBits, kDistanceCodes);
+constexpr auto kLiteralDecoder = MakeDecoder<13>(kLiteralBits, kLiteralCodes);
+
+// Past the last byte there are zero bits, which `Drop` refuses to take.
+class BitReader {
+ public:
+  BitReader(Bytes bytes, size_t firstBit)
+      : at_(bytes.data() + firstBit / 8), end_(bytes.data() + bytes.size()) {
+    Fill();
+    Drop(firstBit % 8);
+  }
+
+  // A token takes at most 38 bits.
+  void Fill() {
+    if (static_cast<size_t>(end_ - at_) >= 8) {
+      bits_ |= common::LoadLittle<uint64_t>(at_) << held_;
+      at_ += (63 - held_) / 8;
+      held_ |= 56;
+      return;
+    }
+    for (; held_ <= 56 && at_ != end_; held_ += 8) bits_ |= static_cast<uint64_t>(*at_++) << held_;
+  }
+  uint32_t Peek(uint32_t count) const { return static_cast<uint32_t>(bits_ & ((uint64_t{1} << count) - 1)); }
+  void Drop(uint32_t count) {
+    if (count > held_) throw DamagedBytes();
+    bits_ >>= count;
+    held_ -= count;
+  }
+  uint32_t Take(uint32_t count) {
+    uint32_t taken = Peek(count);
+    Drop(count);
+    return taken;
+  }
+
+ private:
+  const uint8_t* at_;
+  const uint8_t* end_;
+  uint64_t bits_ = 0;
+  uint32_t held_ = 0;
+};
+
+void Copy(uint8_t* to, size_t distance, size_t length) {
+  const uint8_t* from = to - distance;
+  if (distance >= length) {
+    std::memcpy(to, from, length);
+  } else if (distance == 1) {
+    std::memset(to, *from, length);
+  } else {
+    for (size_t i = 0; i < length; ++i) to[i] = from[i];
+  }
+}
+
+// Expands what follows the first `firstBit` bits behind what `text` holds already.
+void Expand(Bytes stored, size_t firstBit, std::vector<uint8_t>& text) {
+  bool coded = stored[0] == static_cast<uint8_t>(Literals::Coded);
+  BitReader in(stored, firstBit);
+  size_t size = text.size();
+  for (;;) {
+    if (text.size() - size < kLongestCopy) text.resize(std::max<size_t>(2 * text.size(), 4096));
+    in.Fill();
+    if (!in.Take(1)) {
+      uint32_t literal;
+      if (coded) {
+        literal = kLiteralDecoder[in.Peek(13)];
+        in.Drop(kLiteralBits[literal]);
+      } else {
+        literal = in.Take(8);
+      }
+      text[size++] = static_cast<uint8_t>(literal);
+      continue;
+    }
+    uint32_t symbol = kLengthDecoder[in.Peek(7)];
+    in.Drop(kLengthBits[symbol]);
+    size_t length = kLengthBase[symbol] + in.Take(kLengthExtra[symbol]);
+    if (length == kEndLength) break;
+    uint32_t high = kDistanceDecoder[in.Peek(8)], lowBits = DistanceLowBits(length, stored[1]);
+    in.Drop(kDistanceBits[high]);
+    size_t distance = (high << lowBits) + in.Take(lowBits) + 1;
+    if (distance > size) throw DamagedBytes();
+    Copy(text.data() + size, distance, length);
+    size += length;
+  }
+  text.resize(size);
+}
+
+void CheckHeader(Bytes stored) {
+  if (stored.size() < 3 || stored[0] > 1 || stored[1] < 4 || stored[1] > kWindowBits) throw DamagedBytes();
+}
+
+}  // namespace
+
+std::vector<uint8_t> ExpandText(Bytes stored) {
+  CheckHeader(stored);
+  std::vector<uint8_t> text;
+  Expand(stored, 16, text);
+  return text;
+}
+
+std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
+  if (stored.empty() || stored[0] > image_.size()) throw DamagedBytes();
+  size_t kept = image_.size() - stored[0];
+  std::vector<uint8_t> whole(image_.begin(), image_.begin() + kept);
+  whole.insert(whole.end(), stored.begin() + 1, stored.end());
+
+  std::vector<uint8_t> text;
+  uint32_t ownBits = imageBits_ % 8;  // that the seed fills of the byte in which the text begins
+  if (kept == imageBits_ / 8 && whole.size() > kept &&
+      !((whole[kept] ^ image_[kept]) & ((1 << ownBits) - 1))) {
+    text = text_;
+    storage::Expand(whole, imageBits_, text);
+  } else {
+    text = ExpandText(whole);
+    if (text.size() < kSize || !std::equal(text_.begin(), text_.end(), text.begin())) throw DamagedBytes();
+  }
+  text.erase(text.begin(), text.begin() + kSize);
+  return text;
+}
+
+}  // namespace storage
