@@ -1,7 +1,6 @@
 // Sorted entries in a tree of pages.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -11,6 +10,8 @@
 #include "engine/storage/pages/transaction.h"
 
 namespace storage {
+
+constexpr size_t kMaxEntrySize = 1024;
 
 // The tree whose root a transaction keeps under a name. Entries are at most 1,024 bytes long and have different
 // keys. A key to look for is an entry too, of which nothing behind the key is read.
@@ -23,6 +24,7 @@ class CBPlusTree {
       : transaction_(&transaction), elements_(elements), name_(name) {}
 
   CTransaction& GetTransaction() const { return *transaction_; }
+  YELLOW_NAME GetName() const { return name_; }
   ElementTable GetElements() const { return elements_; }
 
   // False, and nothing changes, when the key is there already.
@@ -45,12 +47,31 @@ class CBPlusTree {
 
  private:
   friend class CBPIterator;
+  static constexpr size_t kMaxDepth = 10;  // nodes above a leaf
+  struct Path;
 
-  // The nodes above a leaf, from the root down.
-  struct Path {
-    std::array<uint32_t, 10> nodes;
-    size_t depth = 0;
-  };
+  EntryStatus Put(common::Bytes entry, bool replace, bool* split);
+  void SplitLeaf(Path& path, PageHandle& leaf, size_t at, common::Bytes entry);
+  void SplitNode(Path& path, PageHandle& node, size_t at, common::Bytes separator, uint32_t added);
+  void AddToParent(Path& path, uint32_t page, common::Bytes separator, uint32_t added);
+  void RemoveLeaf(Path& path, PageHandle leaf);
+  void ShortenRoot();
+
+  PageHandle FindLeaf(common::Bytes key, Path* path) const;
+  PageHandle FirstLeaf() const;
+  PageHandle LastLeaf() const;
+  PageHandle TakeForWriting(PageHandle leaf) const;
+  PageHandle TakeLeaf(uint32_t number) const;
+  PageHandle TakeNode(uint32_t number, size_t child, uint32_t page) const;
+
+  template <typename Choose>
+  PageHandle Descend(Choose choose, Path* path) const;
+  template <typename Take>
+  EntryStatus WithEntry(common::Bytes key, Take take) const;
+  template <typename Visit>
+  void Walk(uint32_t number, size_t depth, Visit& visit) const;
+  template <typename Visit>
+  void WalkInOrder(Visit visit) const;
 
   CTransaction* transaction_;
   ElementTable elements_;
@@ -91,10 +112,18 @@ class CBPIterator {
 
  private:
   enum class Place : uint8_t { kBeforeFirst, kEntry, kPastLast };
+  enum class Way { kForward, kBack };
+
+  bool StandOn(PageHandle leaf, size_t index);
+  bool Step(Way way);
+  bool StepToLeaf(Way way);
+  bool Leave(Way way);
+  bool SkipMarkers(Way way);
+  bool Seek(common::Bytes key, Way way);
 
   CBPlusTree tree_;
   PageHandle leaf_;
-  uint16_t index_ = 0;
+  size_t index_ = 0;
   Place place_ = Place::kBeforeFirst;
   Show show_;
 };

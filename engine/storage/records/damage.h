@@ -1,16 +1,27 @@
 // The one answer to pages that cannot be what was written.
 #pragma once
 
+#include "common/exception.h"
 #include "engine/storage/pages/transaction.h"
 
 namespace storage {
 
 // Names the file and the page. A page that somebody else has just saved is no damage: then the whole operation
-// is to be started again.
-[[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page, const uint8_t* bytes);
+// is to be started again, which code 7 says.
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, const PageHandle& page);
+[[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
 
-// The page, which must exist.
+// The page with this number, which must exist.
 PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent);
+
+// Does work that looks into a page, and names file and page when it throws DamagedBytes.
+template <typename Work>
+auto OnPage(const CTransaction& transaction, const PageHandle& page, Work work) {
+  try {
+    return work();
+  } catch (const common::DamagedBytes&) {
+    ThrowDamaged(transaction, page);
+  }
+}
 
 }  // namespace storage

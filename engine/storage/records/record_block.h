@@ -21,8 +21,10 @@ class RecordBlock {
   RecordBlock Next(Intent intent = Intent::kRead) const;
   RecordBlock Previous() const;
 
+  // Freed by its owner while somebody still held the page: its bytes stand.
+  bool IsFreed() const { return freed_; }
+
   VHANDLE Handle() const { return {page_.Number(), slot_}; }
-  VHANDLE NextHandle() const { return next_; }
   // The record's bytes in this block, without its links.
   common::Bytes Data() const { return data_; }
   uint8_t* EditData() const { return page_.Edit() + (data_.data() - page_.Bytes()); }
@@ -37,6 +39,7 @@ class RecordBlock {
   VHANDLE next_;
   VHANDLE previous_;
   uint16_t slot_;
+  bool freed_ = false;
 };
 
 }  // namespace storage

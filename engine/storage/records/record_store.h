@@ -43,6 +43,10 @@ class CVRTLSession {
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
+  // Adds blocks behind `last`, the last block of a record that is being written (null: starts one), and returns
+  // the first of them. `last` becomes the new last block. `more`: others will follow it.
+  VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
+
  private:
   CTransaction* transaction_;
   VSTREAM_PARTITION partition_;
@@ -57,7 +61,7 @@ class Reservation {
   Reservation& operator=(const Reservation&) = delete;
   ~Reservation();  // finishes; use `Finish` to learn of a failure
 
-  VHANDLE Reserve(uint32_t length);
+  VHANDLE Reserve(size_t length);
   // Gives back the pages that were not needed.
   void Finish();
 
@@ -70,7 +74,7 @@ class Reservation {
   bool endsInTail_ = false;
 };
 
-// Fills a reserved record, in any order of records, with exactly the length that was reserved.
+// Fills a reserved record with exactly as many bytes as were reserved. The order of records is free.
 void WriteReserved(const CVRTLSession& session, VHANDLE record, common::Bytes bytes);
 
 }  // namespace storage

@@ -29,6 +29,8 @@ class CReadBlob {
   uint64_t Size();  // of the whole record; the position stays
 
  private:
+  template <typename Take>
+  uint64_t Forward(uint64_t count, Take take);
   bool NextBlock();
   bool PreviousBlock();
 

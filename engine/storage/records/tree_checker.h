@@ -11,29 +11,36 @@
 
 namespace storage {
 
-// Shown everything that the pages hold, it walks all of it and collects what is wrong: pages with two owners,
-// trees out of order, chains and lists whose links do not agree, blocks that no record names.
+// Shown every tree and every record, it walks all of them and collects what is wrong: pages with two owners,
+// keys out of order, links that do not agree, blocks that no record names. It never throws for damage.
 class TreeChecker {
  public:
   explicit TreeChecker(CTransaction& transaction) : transaction_(transaction) {}
 
   void CheckTree(const CBPlusTree& tree);
-  void CheckRecord(const CVRTLSession& session, VHANDLE record);
-  // Once all trees and records have been shown: the lists of pages with room, and every block of the pages seen.
+  void CheckRecord(VSTREAM_PARTITION partition, VHANDLE record);
+  // Last: the lists of pages with room, and the blocks of every page seen.
   void CheckStore();
 
   const std::vector<std::string>& Problems() const { return problems_; }
-  // The pages seen, with what each is used for.
-  const std::map<uint32_t, std::string>& Pages() const { return pages_; }
+  // The pages seen, each with the kind of its page.
+  const std::map<uint32_t, uint16_t>& Pages() const { return pages_; }
 
  private:
-  void Claim(uint32_t page, const std::string& owner);
-  void Problem(uint32_t page, const std::string& what);
+  struct TreeWalk;
+
+  template <typename Work>
+  void Try(Work work);
+  void Require(bool holds, uint32_t page, const char* what);
+  bool Claim(uint32_t page, uint16_t kind);
+  void CheckPage(TreeWalk& walk, uint32_t number, size_t depth, common::Bytes low, common::Bytes high);
+  void CheckLeaf(TreeWalk& walk, const PageHandle& page, common::Bytes low, common::Bytes high);
+  void CheckList(uint32_t head, uint16_t kind, size_t leastRoom);
 
   CTransaction& transaction_;
   std::vector<std::string> problems_;
-  std::map<uint32_t, std::string> pages_;
-  std::map<uint32_t, std::vector<bool>> blocks_;  // of each record page: those that a record names
+  std::map<uint32_t, uint16_t> pages_;
+  std::map<uint32_t, std::vector<bool>> named_;  // the slots of each record page that a record has
 };
 
 }  // namespace storage

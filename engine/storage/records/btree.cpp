@@ -1,0 +1,381 @@
+#include "engine/storage/records/btree.h"
+
+#include <optional>
+
+#include "engine/storage/records/btree_page.h"
+#include "engine/storage/records/damage.h"
+#include "engine/storage/records/record_page.h"
+
+namespace storage {
+namespace {
+
+using common::Bytes;
+using Expect = LeafPage::Expect;
+
+// How many of the first `count` entries stay when a page is split near `middle`, so that both halves have room.
+template <typename Fits>
+size_t SplitNear(size_t middle, size_t count, Fits fits) {
+  for (size_t away = 0; away <= count; ++away) {
+    if (middle + away <= count && fits(middle + away)) return middle + away;
+    if (middle > away && fits(middle - away)) return middle - away;
+  }
+  throw common::DamagedBytes();
+}
+
+// The first entry that reaches into the lower half of the bytes in use, counted from 1.
+template <typename Page>
+size_t MiddleOf(const Page& page) {
+  size_t half = page.BytesOf(0, page.Count()) / 2, i = 1;
+  while (i < page.Count() && page.BytesOf(0, i) < half) ++i;
+  return i;
+}
+
+}  // namespace
+
+// The nodes above a leaf, from the root down, each with the child that leads on.
+struct CBPlusTree::Path {
+  struct Step {
+    uint32_t page;
+    size_t child;
+  };
+  std::array<Step, kMaxDepth> steps;
+  size_t depth = 0;   // nodes that are still to be looked after
+  size_t height = 0;  // all nodes
+};
+
+// Goes down from the root by the child that `choose` gives for each node. No page when the tree is empty.
+template <typename Choose>
+PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
+  uint32_t number = transaction_->GetAddress(name_);
+  if (!number) return {};
+  for (size_t depth = 0;; ++depth) {
+    PageHandle page = TakePage(*transaction_, number, Intent::kRead);
+    uint16_t kind = KindOfPage(page.Bytes());
+    if (kind == kLeafPage) {
+      OnPage(*transaction_, page, [&] { LeafPage leaf(page.Bytes()); });
+      if (path) path->depth = path->height;
+      return page;
+    }
+    if (kind != kNodePage || depth == kMaxDepth) ThrowDamaged(*transaction_, page);
+    OnPage(*transaction_, page, [&] {
+      NodePage node(page.Bytes());
+      size_t child = choose(node);
+      if (path) path->steps[path->height++] = {number, child};
+      number = node.Child(child);
+    });
+  }
+}
+
+PageHandle CBPlusTree::FindLeaf(Bytes key, Path* path) const {
+  Expect expect = path ? Expect::kAtEnd : Expect::kAnywhere;
+  return Descend([&](const NodePage& node) { return node.Search(elements_, key, expect); }, path);
+}
+PageHandle CBPlusTree::FirstLeaf() const {
+  return Descend([](const NodePage&) { return 0; }, nullptr);
+}
+PageHandle CBPlusTree::LastLeaf() const {
+  return Descend([](const NodePage& node) { return node.Count() - 1; }, nullptr);
+}
+
+// The same leaf, to be changed.
+PageHandle CBPlusTree::TakeForWriting(PageHandle leaf) const {
+  uint32_t number = leaf.Number();
+  leaf.Release();
+  return TakePage(*transaction_, number, Intent::kWrite);
+}
+
+bool CBPlusTree::Insert(Bytes entry) {
+  return Put(entry, false, nullptr) == EntryStatus::NotFound;
+}
+
+EntryStatus CBPlusTree::Update(Bytes entry, bool* split) {
+  return Put(entry, true, split);
+}
+
+EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split) {
+  if (split) *split = false;
+  if (entry.empty() || entry.size() > kMaxEntrySize)
+    throw common::CException(1, "An entry is too long for its tree.");
+  transaction_->GetWriteControl();
+
+  Path path;
+  PageHandle leaf = FindLeaf(entry, &path);
+  if (!leaf) {
+    leaf = transaction_->NewPage();
+    EditLeafPage::Init(leaf.Edit()).Insert(0, entry);
+    transaction_->SetAddress(name_, leaf.Number());
+    return EntryStatus::NotFound;
+  }
+  leaf = TakeForWriting(std::move(leaf));
+  return OnPage(*transaction_, leaf, [&] {
+    EditLeafPage page(leaf.Edit());
+    LeafPage::Place place = page.Search(elements_, entry, Expect::kAtEnd);
+    EntryStatus before = EntryStatus::NotFound;
+    if (place.found) {
+      Bytes old = page.Span(place.index);
+      before = GetObjectStatus(old);
+      if (!replace) return before;
+      if (entry.size() <= old.size() + page.Free()) {
+        page.Replace(place.index, entry);
+        return before;
+      }
+      page.Remove(place.index);
+    }
+    if (entry.size() + 2 <= page.Free()) {
+      page.Insert(place.index, entry);
+    } else {
+      SplitLeaf(path, leaf, place.index, entry);
+      if (split) *split = true;
+    }
+    return before;
+  });
+}
+
+void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t at, Bytes entry) {
+  EditLeafPage old(leaf.Edit());
+  size_t count = old.Count(), stay = count;
+  uint32_t next = old.NextLeaf();
+  // Entries that come in order fill each leaf.
+  bool appends = !next && at == count;
+  if (!appends) {
+    stay = SplitNear(MiddleOf(old), count, [&](size_t first) {
+      size_t left = old.BytesOf(0, first) + 2 * first, all = old.BytesOf(0, count) + 2 * count;
+      size_t right = all - left;
+      (at < first ? left : right) += entry.size() + 2;
+      return left <= kTreePageRoom && right <= kTreePageRoom && (first < count || at == count);
+    });
+  }
+
+  PageHandle added = transaction_->NewPage();
+  EditLeafPage fresh = EditLeafPage::Init(added.Edit());
+  for (size_t i = stay; i < count; ++i) fresh.Insert(i - stay, old.Span(i));
+  old.KeepFirst(stay);
+  if (at < stay)
+    old.Insert(at, entry);
+  else
+    fresh.Insert(at - stay, entry);
+
+  if (next) {
+    PageHandle after = TakeLeaf(next);
+    OnPage(*transaction_, after, [&] {
+      EditLeafPage neighbour(after.Edit());
+      if (neighbour.PreviousLeaf() != leaf.Number()) throw common::DamagedBytes();
+      neighbour.SetPreviousLeaf(added.Number());
+    });
+  }
+  fresh.SetPreviousLeaf(leaf.Number());
+  fresh.SetNextLeaf(next);
+  old.SetNextLeaf(added.Number());
+  AddToParent(path, leaf.Number(), MakeSeparator(elements_, fresh.Span(0)), added.Number());
+}
+
+// `page` was split: `added` holds what sorts with or after the separator.
+void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t added) {
+  if (!path.depth) {
+    if (path.height == kMaxDepth) throw common::CException(1, "A tree cannot grow deeper.");
+    PageHandle root = transaction_->NewPage();
+    EditNodePage::Init(root.Edit(), page).InsertBehind(0, separator, added);
+    transaction_->SetAddress(name_, root.Number());
+    return;
+  }
+  Path::Step step = path.steps[--path.depth];
+  PageHandle node = TakeNode(step.page, step.child, page);
+  OnPage(*transaction_, node, [&] {
+    EditNodePage parent(node.Edit());
+    if (separator.size() + 8 <= parent.Free())
+      parent.InsertBehind(step.child, separator, added);
+    else
+      SplitNode(path, node, step.child, separator, added);
+  });
+}
+
+void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t at, Bytes separator, uint32_t added) {
+  EditNodePage old(node.Edit());
+  size_t count = old.Count();
+  size_t stay = SplitNear(MiddleOf(old), count - 1, [&](size_t first) {
+    size_t left = old.BytesOf(0, first - 1) + 8 * (first - 1);
+    size_t right = old.BytesOf(first, count) + 8 * (count - first - 1);
+    (at < first ? left : right) += separator.size() + 8;
+    return left <= kTreePageRoom && right <= kTreePageRoom;
+  });
+
+  PageHandle right = transaction_->NewPage();
+  EditNodePage fresh = EditNodePage::Init(right.Edit(), old.Child(stay));
+  for (size_t i = stay; i + 1 < count; ++i)
+    fresh.InsertBehind(i - stay, MakeSeparator(elements_, old.Span(i)), old.Child(i + 1));
+  std::vector<uint8_t> between = MakeSeparator(elements_, old.Span(stay - 1));
+  old.KeepFirst(stay);
+  if (at < stay)
+    old.InsertBehind(at, separator, added);
+  else
+    fresh.InsertBehind(at - stay, separator, added);
+  AddToParent(path, node.Number(), between, right.Number());
+}
+
+bool CBPlusTree::Delete(Bytes key) {
+  transaction_->GetWriteControl();
+  Path path;
+  PageHandle leaf = FindLeaf(key, &path);
+  if (!leaf) return false;
+  leaf = TakeForWriting(std::move(leaf));
+  bool empty = false;
+  bool found = OnPage(*transaction_, leaf, [&] {
+    EditLeafPage page(leaf.Edit());
+    LeafPage::Place place = page.Search(elements_, key);
+    if (place.found) page.Remove(place.index);
+    empty = place.found && !page.Count();
+    return place.found;
+  });
+  if (empty) RemoveLeaf(path, std::move(leaf));
+  return found;
+}
+
+void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
+  LeafPage page(leaf.Bytes());
+  uint32_t number = leaf.Number(), previous = page.PreviousLeaf(), next = page.NextLeaf();
+  PageHandle before, after;
+  if (previous) before = TakeLeaf(previous);
+  if (next) after = TakeLeaf(next);
+  if (before) {
+    EditLeafPage neighbour = OnPage(*transaction_, before, [&] { return EditLeafPage(before.Edit()); });
+    if (neighbour.NextLeaf() != number) ThrowDamaged(*transaction_, before);
+    neighbour.SetNextLeaf(next);
+  }
+  if (after) {
+    EditLeafPage neighbour = OnPage(*transaction_, after, [&] { return EditLeafPage(after.Edit()); });
+    if (neighbour.PreviousLeaf() != number) ThrowDamaged(*transaction_, after);
+    neighbour.SetPreviousLeaf(previous);
+  }
+  transaction_->DeletePage(std::move(leaf));
+
+  // A node without children goes too.
+  while (path.depth) {
+    Path::Step step = path.steps[--path.depth];
+    PageHandle node = TakeNode(step.page, step.child, number);
+    bool only = OnPage(*transaction_, node, [&] {
+      EditNodePage parent(node.Edit());
+      if (parent.Count() == 1) return true;
+      parent.Remove(step.child);
+      return false;
+    });
+    if (!only) return ShortenRoot();
+    number = node.Number();
+    transaction_->DeletePage(std::move(node));
+  }
+  transaction_->SetAddress(name_, 0);
+}
+
+// A root with one child gives its place to that child.
+void CBPlusTree::ShortenRoot() {
+  while (true) {
+    PageHandle root = TakePage(*transaction_, transaction_->GetAddress(name_), Intent::kRead);
+    if (KindOfPage(root.Bytes()) != kNodePage) return;
+    uint32_t child = OnPage(*transaction_, root, [&] {
+      NodePage node(root.Bytes());
+      return node.Count() == 1 ? node.Child(0) : 0;
+    });
+    if (!child) return;
+    transaction_->SetAddress(name_, child);
+    transaction_->DeletePage(TakeForWriting(std::move(root)));
+  }
+}
+
+PageHandle CBPlusTree::TakeLeaf(uint32_t number) const {
+  PageHandle leaf = TakePage(*transaction_, number, Intent::kWrite);
+  if (KindOfPage(leaf.Bytes()) != kLeafPage) ThrowDamaged(*transaction_, leaf);
+  return leaf;
+}
+
+// A node on the path, whose child must still be the page that the path went on to.
+PageHandle CBPlusTree::TakeNode(uint32_t number, size_t child, uint32_t page) const {
+  PageHandle node = TakePage(*transaction_, number, Intent::kWrite);
+  bool leads = KindOfPage(node.Bytes()) == kNodePage && OnPage(*transaction_, node, [&] {
+                 NodePage parent(node.Bytes());
+                 return child < parent.Count() && parent.Child(child) == page;
+               });
+  if (!leads) ThrowDamaged(*transaction_, node);
+  return node;
+}
+
+EntryStatus CBPlusTree::LogicalExists(Bytes key) const {
+  return WithEntry(key, [](Bytes) {});
+}
+
+EntryStatus CBPlusTree::LogicalRetrieve(Bytes key, std::vector<uint8_t>& entry) const {
+  return WithEntry(key, [&](Bytes found) { entry.assign(found.begin(), found.end()); });
+}
+
+template <typename Take>
+EntryStatus CBPlusTree::WithEntry(Bytes key, Take take) const {
+  PageHandle leaf = FindLeaf(key, nullptr);
+  if (!leaf) return EntryStatus::NotFound;
+  return OnPage(*transaction_, leaf, [&] {
+    LeafPage page(leaf.Bytes());
+    LeafPage::Place place = page.Search(elements_, key);
+    if (!place.found) return EntryStatus::NotFound;
+    Bytes entry = page.Span(place.index);
+    take(entry);
+    return GetObjectStatus(entry);
+  });
+}
+
+// Shows every page to `visit`, a node before its children and the leaves in order.
+template <typename Visit>
+void CBPlusTree::Walk(uint32_t number, size_t depth, Visit& visit) const {
+  PageHandle page = TakePage(*transaction_, number, Intent::kRead);
+  uint16_t kind = KindOfPage(page.Bytes());
+  if (kind != kLeafPage && (kind != kNodePage || depth == kMaxDepth)) ThrowDamaged(*transaction_, page);
+  OnPage(*transaction_, page, [&] { visit(page, kind == kLeafPage); });
+  if (kind == kLeafPage) return;
+  size_t children = NodePage(page.Bytes()).Count();
+  for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).Child(i), depth + 1, visit);
+}
+
+// Keys rise from leaf to leaf; a page that comes twice would break that, so the walk ends.
+template <typename Visit>
+void CBPlusTree::WalkInOrder(Visit visit) const {
+  uint32_t root = transaction_->GetAddress(name_);
+  if (!root) return;
+  std::vector<uint8_t> last;
+  auto inOrder = [&](const PageHandle& page, bool isLeaf) {
+    if (isLeaf) {
+      LeafPage leaf(page.Bytes());
+      if (!leaf.Count() && page.Number() != root) throw common::DamagedBytes();
+      if (!leaf.Count()) return;
+      if (!last.empty() && CompareKeys(elements_, last, leaf.Span(0)) >= 0) throw common::DamagedBytes();
+      Bytes entry = leaf.Span(leaf.Count() - 1);
+      last.assign(entry.begin(), entry.end());
+    }
+    visit(page, isLeaf);
+  };
+  Walk(root, 0, inOrder);
+}
+
+uint32_t CBPlusTree::GetPages() const {
+  uint32_t leaves = 0;
+  WalkInOrder([&](const PageHandle&, bool isLeaf) { leaves += isLeaf; });
+  return leaves;
+}
+
+uint64_t CBPlusTree::GetPageUsage(std::span<uint8_t> map, uint8_t node, uint8_t leaf) const {
+  uint64_t entries = 0;
+  WalkInOrder([&](const PageHandle& page, bool isLeaf) {
+    if (isLeaf) entries += LeafPage(page.Bytes()).Count();
+    if (map.empty()) return;
+    if (page.Number() >= map.size()) throw common::DamagedBytes();
+    map[page.Number()] = isLeaf ? node | leaf : node;
+  });
+  return entries;
+}
+
+void CBPlusTree::DeletePages() {
+  transaction_->GetWriteControl();
+  uint32_t root = transaction_->GetAddress(name_);
+  if (!root) return;
+  std::vector<uint32_t> pages;
+  WalkInOrder([&](const PageHandle& page, bool) { pages.push_back(page.Number()); });
+  transaction_->SetAddress(name_, 0);
+  for (uint32_t page : pages) transaction_->DeletePage(TakePage(*transaction_, page, Intent::kWrite));
+}
+
+}  // namespace storage

@@ -1,0 +1,27 @@
+#include "engine/storage/records/damage.h"
+
+#include "common/bytes.h"
+#include "common/exception.h"
+
+namespace storage {
+
+void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
+  uint32_t stamp = common::LoadLittle<uint32_t>(page.Bytes() + 4);
+  bool othersSave = !transaction.IsMemory() && transaction.GetAccess() <= kOpenForEditing;
+  if (othersSave && stamp > transaction.GetVersion())
+    common::CException::Throw(7, 4096, {page.Number()});
+  ThrowDamaged(transaction, page.Number());
+}
+
+void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
+  common::CException::Throw(1, 4172, {transaction.GetFilePath(), page});
+}
+
+PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent) {
+  PageHandle page;
+  if (number) page = transaction.GetPage(number, intent);
+  if (!page) ThrowDamaged(transaction, number);
+  return page;
+}
+
+}  // namespace storage

@@ -1,0 +1,38 @@
+#include "engine/storage/records/record_block.h"
+
+#include "engine/storage/records/damage.h"
+#include "engine/storage/records/record_page.h"
+
+namespace storage {
+
+RecordBlock::RecordBlock(CTransaction& transaction, VHANDLE handle, Intent intent)
+    : transaction_(&transaction), page_(TakePage(transaction, handle.page, intent)), slot_(handle.slot) {
+  RecordPage page(page_.Bytes());
+  std::optional<PageBlock> block;
+  if (page.IsSound()) block = page.Find(slot_);
+  if (!block) ThrowDamaged(transaction, page_);
+  freed_ = block->freed;
+  if (block->hasPrevious) previous_ = page.PreviousLink(*block);
+  if (block->hasNext) next_ = page.NextLink(*block);
+  data_ = common::Bytes(page_.Bytes() + block->offset, block->length).subspan(block->LinkBytes());
+}
+
+RecordBlock RecordBlock::First(CTransaction& transaction, VHANDLE record, Intent intent) {
+  RecordBlock block(transaction, record, intent);
+  if (block.HasPrevious()) ThrowDamaged(transaction, block.page_);
+  return block;
+}
+
+RecordBlock RecordBlock::Next(Intent intent) const {
+  RecordBlock next(*transaction_, next_, intent);
+  if (next.previous_ != Handle()) ThrowDamaged(*transaction_, next.page_);
+  return next;
+}
+
+RecordBlock RecordBlock::Previous() const {
+  RecordBlock previous(*transaction_, previous_, Intent::kRead);
+  if (previous.next_ != Handle()) ThrowDamaged(*transaction_, previous.page_);
+  return previous;
+}
+
+}  // namespace storage

@@ -1,0 +1,185 @@
+#include "engine/storage/records/record_store.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/storage/records/damage.h"
+#include "engine/storage/records/free_lists.h"
+#include "engine/storage/records/record_block.h"
+#include "engine/storage/records/record_page.h"
+
+namespace storage {
+namespace {
+
+// Freed blocks stay in memory.
+bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
+  if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsSound())
+    EditRecordPage(page.Edit()).Collapse();
+  return true;
+}
+
+bool SetHooks() {
+  for (uint16_t i = 0; i < kPartitionCount; ++i) SetPageFlush(kFirstRecordPage + i, CollapseBeforeWriting);
+  SetDoneCreating([](CTransaction& transaction) { FreeLists(transaction).DoneCreating(); });
+  return true;
+}
+
+// Lays out as much of a block for `bytes` as the page takes, and links it to the block before.
+PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, size_t bytes, VHANDLE previous,
+                     bool more) {
+  EditRecordPage record(page.Edit());
+  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room();
+  if (bytes + links > room) {
+    if (!more) links += kLinkSize;
+    if (room <= links) ThrowDamaged(transaction, page);
+    bytes = room - links;
+    more = true;
+  }
+  PageBlock block = record.Alloc(bytes + links, !previous.IsNull(), more);
+  if (block.hasPrevious) record.SetPreviousLink(block, previous);
+  return block;
+}
+
+void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE next) {
+  EditRecordPage record(page.Edit());
+  std::optional<PageBlock> block;
+  if (record.IsSound()) block = record.Find(slot);
+  if (!block || !block->hasNext) ThrowDamaged(transaction, page);
+  record.SetNextLink(*block, next);
+}
+
+PageHandle NewRecordPage(CTransaction& transaction, VSTREAM_PARTITION partition) {
+  PageHandle page = transaction.NewPage();
+  EditRecordPage(page.Edit()).Init(partition);
+  return page;
+}
+
+}  // namespace
+
+CVRTLSession::CVRTLSession(CTransaction& transaction, VSTREAM_PARTITION partition)
+    : transaction_(&transaction), partition_(partition) {
+  [[maybe_unused]] static const bool hooks = SetHooks();
+}
+
+VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool more) const {
+  transaction_->GetWriteControl();
+  VHANDLE first;
+  do {
+    size_t needed = bytes.size() + kLinkSize * (!last.IsNull() + more);
+    std::optional<FreeLists> lists;
+    PageHandle page;
+    if (needed < kRoomOfEmptyPage) page = lists.emplace(*transaction_).Find(partition_, needed);
+    if (!page) page = NewRecordPage(*transaction_, partition_);
+
+    PageBlock block = PlaceBlock(*transaction_, page, bytes.size(), last, more);
+    size_t stored = block.length - block.LinkBytes();
+    if (stored) std::memcpy(page.Edit() + block.offset + block.LinkBytes(), bytes.data(), stored);
+    bytes = bytes.subspan(stored);
+    if (lists) lists->File(page);
+
+    VHANDLE placed{page.Number(), block.slot};
+    if (!last.IsNull()) {
+      PageHandle before = TakePage(*transaction_, last.page, Intent::kWrite);
+      SetNext(*transaction_, before, last.slot, placed);
+    }
+    if (first.IsNull()) first = placed;
+    last = placed;
+  } while (!bytes.empty());
+  return first;
+}
+
+VHANDLE CVRTLSession::Alloc(common::Bytes record) const {
+  VHANDLE last;
+  return Append(record, last, false);
+}
+
+std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
+  if (record.IsNull()) return {};
+  RecordBlock block = RecordBlock::First(*transaction_, record);
+  std::vector<uint8_t> bytes(block.Data().begin(), block.Data().end());
+  while (block.HasNext()) {
+    block = block.Next();
+    bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
+  }
+  return bytes;
+}
+
+void CVRTLSession::Free(VHANDLE record) const {
+  if (record.IsNull()) return;
+  FreeLists lists(*transaction_);
+  std::optional<RecordBlock> block = RecordBlock::First(*transaction_, record, Intent::kWrite);
+  while (block) {
+    if (block->IsFreed()) ThrowDamaged(*transaction_, block->Page());
+    std::optional<RecordBlock> next;
+    if (block->HasNext()) next = block->Next(Intent::kWrite);
+    EditRecordPage(block->Page().Edit()).MarkFreed(block->Handle().slot);
+    lists.FileAfterFree(std::move(block->Page()));
+    block = std::move(next);
+  }
+}
+
+void WriteReserved(const CVRTLSession& session, VHANDLE record, common::Bytes bytes) {
+  CTransaction& transaction = session.GetTransaction();
+  RecordBlock block = RecordBlock::First(transaction, record, Intent::kWrite);
+  while (true) {
+    size_t count = block.Data().size();
+    if (count > bytes.size() || (count < bytes.size() && !block.HasNext()))
+      ThrowDamaged(transaction, block.Page());
+    if (count) std::memcpy(block.EditData(), bytes.data(), count);
+    bytes = bytes.subspan(count);
+    if (!block.HasNext()) return;
+    block = block.Next(Intent::kWrite);
+  }
+}
+
+Reservation::~Reservation() {
+  try {
+    Finish();
+  } catch (...) {
+    // The pages belong to a transaction that can only be rolled back now.
+  }
+}
+
+void Reservation::NextPage() {
+  constexpr uint32_t kPagesAhead = 16;
+  CTransaction& transaction = session_.GetTransaction();
+  page_.Release();
+  if (!ahead_.count) ahead_ = transaction.ReservePages(kPagesAhead);
+  page_ = TakePage(transaction, ahead_.first, Intent::kWrite);
+  if (KindOfPage(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
+  EditRecordPage(page_.Edit()).Init(session_.GetPartition());
+  ++ahead_.first;
+  --ahead_.count;
+  endsInTail_ = false;
+}
+
+VHANDLE Reservation::Reserve(size_t length) {
+  constexpr size_t kLeastRoomForHead = 14;
+  CTransaction& transaction = session_.GetTransaction();
+  transaction.GetWriteControl();
+  size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
+  if (!room || (length > room && (endsInTail_ || room < kLeastRoomForHead))) NextPage();
+
+  PageBlock block = PlaceBlock(transaction, page_, length, {}, false);
+  VHANDLE first{page_.Number(), block.slot}, last = first;
+  while (block.hasNext) {
+    length -= block.length - block.LinkBytes();
+    PageHandle before = std::move(page_);
+    NextPage();
+    block = PlaceBlock(transaction, page_, length, last, false);
+    VHANDLE placed{page_.Number(), block.slot};
+    SetNext(transaction, before, last.slot, placed);
+    last = placed;
+    endsInTail_ = true;
+  }
+  return first;
+}
+
+void Reservation::Finish() {
+  CTransaction& transaction = session_.GetTransaction();
+  if (page_) FreeLists(transaction).File(page_);
+  page_.Release();
+  if (ahead_.count) transaction.CancelPageReservation(std::exchange(ahead_, {}));
+}
+
+}  // namespace storage

@@ -1,0 +1,193 @@
+#include "engine/storage/records/record_stream.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/storage/encoding/varint.h"
+#include "engine/storage/records/damage.h"
+
+namespace storage {
+namespace {
+
+// A record that is longer than a page fills its pages.
+constexpr size_t kBuffer = 4096;
+constexpr size_t kWholeRecord = 4074;
+constexpr size_t kFirstBlock = 4068;
+constexpr size_t kMiddleBlock = 4062;
+
+}  // namespace
+
+CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record) : session_(session), first_(record) {
+  ToStart();
+}
+
+void CReadBlob::ToStart() {
+  at_ = 0;
+  if (first_.IsNull() || (block_ && !block_->HasPrevious())) return;
+  block_ = RecordBlock::First(session_.GetTransaction(), first_);
+}
+
+// Steps into the next block that has data; at the end of the record nothing moves.
+bool CReadBlob::NextBlock() {
+  if (!block_ || !block_->HasNext()) return false;
+  RecordBlock next = block_->Next();
+  while (next.Data().empty() && next.HasNext()) next = next.Next();
+  if (next.Data().empty()) return false;
+  block_ = std::move(next);
+  at_ = 0;
+  return true;
+}
+
+bool CReadBlob::PreviousBlock() {
+  if (!block_ || !block_->HasPrevious()) return false;
+  RecordBlock previous = block_->Previous();
+  while (previous.Data().empty() && previous.HasPrevious()) previous = previous.Previous();
+  if (previous.Data().empty()) return false;
+  block_ = std::move(previous);
+  at_ = block_->Data().size();
+  return true;
+}
+
+// Hands out the next `count` bytes in the pieces in which they are stored.
+template <typename Take>
+uint64_t CReadBlob::Forward(uint64_t count, Take take) {
+  uint64_t left = count;
+  while (left && block_ && (at_ < block_->Data().size() || NextBlock())) {
+    size_t step = std::min<uint64_t>(left, block_->Data().size() - at_);
+    take(block_->Data().subspan(at_, step));
+    at_ += step;
+    left -= step;
+  }
+  return count - left;
+}
+
+size_t CReadBlob::Read(uint8_t* out, size_t count) {
+  return Forward(count, [&out](common::Bytes part) {
+    std::memcpy(out, part.data(), part.size());
+    out += part.size();
+  });
+}
+
+uint64_t CReadBlob::SeekForward(uint64_t count) {
+  return Forward(count, [](common::Bytes) {});
+}
+
+uint64_t CReadBlob::SeekBackward(uint64_t count) {
+  uint64_t left = count;
+  while (left && (at_ || PreviousBlock())) {
+    size_t step = std::min<uint64_t>(left, at_);
+    at_ -= step;
+    left -= step;
+  }
+  return count - left;
+}
+
+bool CReadBlob::ReadForward(uint8_t& byte) {
+  return Read(&byte, 1) == 1;
+}
+
+bool CReadBlob::ReadBackward(uint8_t& byte) {
+  if (!at_ && !PreviousBlock()) return false;
+  byte = block_->Data()[--at_];
+  return true;
+}
+
+bool CReadBlob::ReadForward(uint32_t& number) {
+  uint8_t bytes[kMaxVarint32];
+  size_t size = 0;
+  do {
+    if (size == kMaxVarint32 || !ReadForward(bytes[size])) {
+      if (!size) return false;
+      ThrowDamaged(session_.GetTransaction(), block_->Page());
+    }
+  } while (bytes[size++] & 0x80);
+  common::ByteReader in(common::Bytes(bytes, size));
+  number = ReadVarint32(in);
+  return true;
+}
+
+bool CReadBlob::ReadBackward(uint32_t& number) {
+  uint8_t byte;
+  if (!ReadBackward(byte)) return false;
+  uint64_t size = 1;
+  if (byte & 0x80) ThrowDamaged(session_.GetTransaction(), block_->Page());
+  while (size <= kMaxVarint32 && ReadBackward(byte)) {
+    if (!(byte & 0x80)) {
+      SeekForward(1);
+      break;
+    }
+    ++size;
+  }
+  ReadForward(number);
+  SeekBackward(size);
+  return true;
+}
+
+uint64_t CReadBlob::Size() {
+  if (!block_) return 0;
+  RecordBlock block = RecordBlock::First(session_.GetTransaction(), first_);
+  uint64_t size = block.Data().size();
+  while (block.HasNext()) {
+    block = block.Next();
+    size += block.Data().size();
+  }
+  return size;
+}
+
+CReadWriteBlob::~CReadWriteBlob() {
+  if (flushed_ || first_.IsNull()) return;
+  try {
+    session_.Free(first_);
+  } catch (...) {
+    // The blocks belong to a transaction that can only be rolled back now.
+  }
+}
+
+void CReadWriteBlob::StoreBlock(size_t count) {
+  VHANDLE placed = session_.Append(common::Bytes(waiting_).first(count), last_, true);
+  if (first_.IsNull()) first_ = placed;
+  waiting_.erase(waiting_.begin(), waiting_.begin() + static_cast<ptrdiff_t>(count));
+}
+
+void CReadWriteBlob::Write(common::Bytes bytes) {
+  while (!bytes.empty()) {
+    size_t count = std::min(bytes.size(), kBuffer - waiting_.size());
+    waiting_.insert(waiting_.end(), bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(count));
+    bytes = bytes.subspan(count);
+    if (waiting_.size() == kBuffer) StoreBlock(first_.IsNull() ? kFirstBlock : kMiddleBlock);
+  }
+}
+
+void CReadWriteBlob::Write(uint8_t byte) {
+  Write(common::Bytes(&byte, 1));
+}
+
+void CReadWriteBlob::WriteNumber(uint32_t number) {
+  uint8_t bytes[kMaxVarint32];
+  Write(common::Bytes(bytes, PutVarint(bytes, number)));
+}
+
+void CReadWriteBlob::CopyFrom(CReadBlob& source) {
+  uint8_t part[kBuffer];
+  while (size_t count = source.Read(part, sizeof(part))) Write(common::Bytes(part, count));
+}
+
+VHANDLE CReadWriteBlob::Flush() {
+  if (!first_.IsNull() && waiting_.size() > kFirstBlock) StoreBlock(kMiddleBlock);
+  if (first_.IsNull() && waiting_.size() > kWholeRecord) StoreBlock(kFirstBlock);
+  VHANDLE placed = session_.Append(waiting_, last_, false);
+  if (first_.IsNull()) first_ = placed;
+  waiting_.clear();
+  flushed_ = true;
+  return first_;
+}
+
+VHANDLE CopyBlob(const CVRTLSession& source, VHANDLE record, const CVRTLSession& target) {
+  if (record.IsNull()) return {};
+  CReadBlob reader(source, record);
+  CReadWriteBlob writer(target);
+  writer.CopyFrom(reader);
+  return writer.Flush();
+}
+
+}  // namespace storage
