@@ -1,4 +1,8 @@
 // The undo file of one user: the old images of what his save overwrites, and the item locks that he holds.
+//
+//     0  78 text, like the infobase's description   78  0x1A, 0
+//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 0
+//   100  records: u16 kind, u16 0, u32 number, u16 length, u16 0, the data. Zeros may follow the last one.
 #pragma once
 
 #include <cstdint>
@@ -37,16 +41,17 @@ class CBackupFile {
     common::Bytes data;
   };
   // What the infobase knows of the numbers in use.
-  struct Numbers {
-    std::function<bool(uint8_t)> isNamed;  // by the slot of any user
-    std::function<void()> flushInfobase;   // before a file that a crash left over is deleted
+  struct Infobase {
+    std::string path;
+    std::function<bool(uint8_t)> isNamed;  // by the slot of any user, as the file has it now
+    std::function<void()> flush;           // before an undo file that a crash left over is deleted
   };
   static constexpr uint64_t kFirstRecord = 100;
 
   // `mask` is the path with question marks in the place of the number's digits. Makes a file of its own under
   // the first free number and returns that. Throws message 110 when there is none, or none can be made.
   // Nothing is flushed yet.
-  uint8_t Create(const std::string& mask, const Owner& owner, const Numbers& numbers);
+  uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // The file of a user who died. False, and nothing is touched, when there is none that is his.
   bool Find(const std::string& mask, uint8_t number, const Owner& owner);
   // The same for one that is needed: throws message 4219 or 4107.
@@ -55,7 +60,7 @@ class CBackupFile {
   bool IsOpen() const { return file_.IsOpen(); }
   const std::string& GetPath() const { return file_.GetPath(); }
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
-  void Flush();           // when anything was written since the last one
+  void Flush();           // when anything was written since the last one; once it fails it fails for good
   void FlushDirectory();  // makes the name of a new file last
   uint64_t GetPos() const { return position_; }
   void SetPos(uint64_t position);  // forgets the records behind it
@@ -69,10 +74,14 @@ class CBackupFile {
   void Delete();  // closes it too; a failure is no error
 
  private:
+  enum class Found { kNothing, kUnreadable, kForeign, kHis };
+  Found Look(const std::string& path, const Owner& owner);
+
   CEZFile file_;
   uint64_t position_ = 0;
   uint64_t size_ = 0;
   bool flushed_ = true;
+  int flushError_ = 0;
 };
 
 }  // namespace storage

@@ -1,14 +1,19 @@
 #include "engine/storage/pages/cache_limits.h"
 
-#include <unistd.h>
-
 #include <algorithm>
+#include <charconv>
+#include <vector>
+
+#include "common/options.h"
+#include "engine/storage/pages/open_type.h"
+#include "platform/memory.h"
+#include "platform/path.h"
 
 namespace storage {
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
-  constexpr uint64_t kMost = (uint64_t{1} << 30) / 4096;
+  constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
   const uint64_t machine = machineMemory;
   CacheLimits limits{};
   limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMost));
@@ -28,13 +33,45 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   return limits;
 }
 
+namespace {
+
+constexpr char kServer[] = "Software\\Brixa\\4\\Server";
+
+std::optional<uint64_t> ReadBytes(const char* name) {  // in pages
+  const auto text = common::ReadOption(common::kBothRoots, kServer, name);
+  uint64_t bytes;
+  if (!text || std::from_chars(text->data(), text->data() + text->size(), bytes).ec != std::errc()) return {};
+  return bytes / kPageSize;
+}
+
+}  // namespace
+
+// What follows from the machine and is worth changing by hand is written down for that.
 CacheLimits ReadCacheLimits() {
-  return ComputeCacheLimits(static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4096,
-                            {});
+  CacheSettings settings;
+  settings.maxRAMUsage = ReadBytes("MaxRAMUsage");
+  settings.minReadCache = ReadBytes("MinReadCacheBytes");
+  settings.minWriteCache = ReadBytes("MinWriteCacheBytes");
+  settings.maxWriteCache = ReadBytes("MaxWriteCacheBytes");
+  settings.maxCache = ReadBytes("MaxCacheBytes");
+  settings.nonCacheLimit = ReadBytes("NonCacheByteLimit");
+  const CacheLimits limits = ComputeCacheLimits(platform::PhysicalMemory() / kPageSize, settings);
+
+  std::vector<common::Option> missing;
+  auto note = [&](const char* name, uint64_t pages) {
+    missing.push_back({kServer, name, std::to_string(pages * kPageSize)});
+  };
+  if (!settings.maxCache) note("MaxCacheBytes", limits.memory * 9 / 10);
+  if (!settings.nonCacheLimit) note("NonCacheByteLimit", limits.memory / 2);
+  if (!common::ReadOption(common::kBothRoots, kServer, "SwapPath")) {
+    missing.push_back({kServer, "SwapPath", platform::GetTempPath()});
+  }
+  if (!missing.empty()) common::WriteOptions(common::kBothRoots, missing);
+  return limits;
 }
 
 std::string GetSwapPath() {
-  return {};
+  return common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());
 }
 
 }  // namespace storage

@@ -41,6 +41,9 @@ constexpr Region kUniqueIdRegion{432, 272};
 constexpr Region kFileDataRegion{704, 64};
 constexpr Region kTransDataRegion{768, 1024};
 
+// The readable line at the start of every file of the engine, 78 bytes.
+std::string DescribeFile(std::string_view kind, uint64_t fileId);
+
 enum class FileState { kComplete, kIncomplete, kDangerous };
 
 // Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.

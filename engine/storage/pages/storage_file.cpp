@@ -1,20 +1,21 @@
 #include "engine/storage/pages/storage_file.h"
 
 #include <algorithm>
+#include <charconv>
 #include <chrono>
 #include <random>
 #include <thread>
 #include <utility>
 
 #include "common/exception.h"
+#include "common/options.h"
+#include "platform/clock.h"
 
 namespace storage {
 namespace {
 
-int64_t Now() {  // microseconds
-  return std::chrono::duration_cast<std::chrono::microseconds>(
-             std::chrono::steady_clock::now().time_since_epoch())
-      .count();
+int64_t Now() {
+  return static_cast<int64_t>(platform::Microseconds());
 }
 
 uint32_t High(uint64_t value) {

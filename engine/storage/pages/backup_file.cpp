@@ -1,0 +1,209 @@
+#include "engine/storage/pages/backup_file.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <optional>
+#include <vector>
+
+#include "common/exception.h"
+#include "engine/storage/pages/header_regions.h"
+#include "engine/storage/pages/open_type.h"
+#include "platform/path.h"
+
+namespace storage {
+namespace {
+
+constexpr size_t kHeaderSize = 100;
+constexpr size_t kRecordHeader = 12;
+constexpr int kLastNumber = 254;
+
+enum Message : uint32_t {
+  kCantOpen = 110,
+  kFlushFailed = 115,
+  kForeignBackup = 4107,
+  kNoBackup = 4219,
+};
+
+using Header = std::array<uint8_t, kHeaderSize>;
+
+Header MakeHeader(const CBackupFile::Owner& owner) {
+  Header header{};
+  const std::string text = DescribeFile("Rollback", owner.infobase.file);
+  memcpy(header.data(), text.data(), text.size());
+  header[78] = 0x1A;
+  common::StoreLittle(&header[80], owner.infobase.file);
+  common::StoreLittle(&header[88], owner.infobase.replica);
+  common::StoreLittle(&header[96], owner.slot);
+  return header;
+}
+
+// The number in the place of the question marks, six at most. Nothing when it has more digits than they.
+std::optional<std::string> NumberedPath(const std::string& mask, unsigned number) {
+  std::string path = platform::NativePath(mask);
+  const size_t nameStart = path.rfind('/') + 1;
+  int digits = 0;
+  for (size_t i = path.size(); i-- > nameStart && digits < 6;) {
+    if (path[i] != '?') continue;
+    path[i] = static_cast<char>('0' + number % 10);
+    number /= 10;
+    ++digits;
+  }
+  return number == 0 ? std::optional(path) : std::nullopt;
+}
+
+bool IsFinished(const CBackupFile::Record& record, size_t length, uint32_t pageCount) {
+  switch (record.kind) {
+    case kOldPage:
+      return length == kPageSize && record.number >= 2 && record.number < pageCount;
+    case kOldTransData:
+      return length == kTransDataRegion.length;
+    case kOldFileData:
+      return length == kFileDataRegion.length;
+    case kOldTitle:
+      return length == kTitleRegion.length;
+    default:
+      return record.kind >= kFirstItemLock && record.kind <= kLastItemLock && length <= kPageSize;
+  }
+}
+
+}  // namespace
+
+// Opens the file and leaves it open when it is the owner's. A slot of 0 stands for any of the infobase.
+CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
+  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
+  if (int error = file_.TryOpen(kFlags, path)) {
+    return error == platform::kFileNotFound ? Found::kNothing : Found::kUnreadable;
+  }
+  Header header{};
+  file_.ReadSome(0, header.data(), header.size());
+  Found found = Found::kForeign;
+  if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; })) {
+    found = Found::kNothing;  // made just before the power went
+  } else if (common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
+             common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
+             (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot)) {
+    found = Found::kHis;
+  }
+  if (found != Found::kHis) {
+    file_.Close();
+    return found;
+  }
+  position_ = size_ = file_.GetSize();
+  flushed_ = true;
+  flushError_ = 0;
+  return found;
+}
+
+uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const Infobase& infobase) {
+  constexpr uint32_t kFlags =
+      platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential | platform::kOpenCreateNew;
+  for (int number = 0; number <= kLastNumber; ++number) {
+    const std::optional<std::string> path = NumberedPath(mask, static_cast<unsigned>(number));
+    if (!path) break;
+    int error = file_.TryOpen(kFlags, *path);
+    if (error == platform::kFileExists) {
+      if (infobase.isNamed(static_cast<uint8_t>(number))) continue;
+      const Found found = Look(*path, {owner.infobase, 0});
+      if (found == Found::kForeign || found == Found::kUnreadable) continue;
+      file_.Close();
+      infobase.flush();
+      if (platform::DeleteFile(*path) == platform::kSharingViolation) continue;
+      error = file_.TryOpen(kFlags, *path);
+      if (error == platform::kFileExists) continue;
+    }
+    if (error != 0) common::CException::ThrowSystem(1, error, kCantOpen, {*path});
+
+    try {
+      const Header header = MakeHeader(owner);
+      file_.Get().TakePermissionsOf(infobase.path);  // else only this user could undo his saves
+      file_.SetSize(header.size());
+      file_.WriteAt(0, header.data(), header.size());
+    } catch (...) {
+      Delete();
+      throw;
+    }
+    position_ = size_ = kFirstRecord;
+    flushed_ = false;
+    flushError_ = 0;
+    return static_cast<uint8_t>(number);
+  }
+  common::CException::ThrowSystem(1, platform::kFileExists, kCantOpen, {mask});
+}
+
+bool CBackupFile::Find(const std::string& mask, uint8_t number, const Owner& owner) {
+  const std::optional<std::string> path = NumberedPath(mask, number);
+  return path && Look(*path, owner) == Found::kHis;
+}
+
+void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& owner) {
+  const std::string path = NumberedPath(mask, number).value_or(mask);
+  const Found found = Look(path, owner);
+  if (found == Found::kForeign) common::CException::Throw(1, kForeignBackup, {path});
+  if (found != Found::kHis) common::CException::ThrowSystem(1, file_.Get().SystemError(), kNoBackup, {path});
+}
+
+void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
+  constexpr uint64_t kGrowth = 16 * (kRecordHeader + kPageSize);
+  std::vector<uint8_t> record(kRecordHeader + data.size());
+  common::StoreLittle(&record[0], kind);
+  common::StoreLittle(&record[4], number);
+  common::StoreLittle(&record[8], static_cast<uint16_t>(data.size()));
+  std::copy(data.begin(), data.end(), record.begin() + kRecordHeader);
+  const uint64_t end = position_ + record.size();
+  if (end > size_) {
+    file_.SetSize(position_ + std::max<uint64_t>(record.size(), kGrowth));
+    size_ = position_ + std::max<uint64_t>(record.size(), kGrowth);
+  }
+  flushed_ = false;
+  file_.WriteAt(position_, record.data(), record.size());
+  position_ = end;
+}
+
+// The system forgets what it could not write and reports that once: trying again would only seem to succeed.
+void CBackupFile::Flush() {
+  if (flushed_) return;
+  if (flushError_ == 0) flushError_ = file_.Get().Flush();
+  if (flushError_ != 0) {
+    common::CException::ThrowSystem(1, flushError_, kFlushFailed, {0, 0, 0, GetPath()});
+  }
+  flushed_ = true;
+}
+
+void CBackupFile::FlushDirectory() {
+  if (int error = platform::FlushDirectoryOf(GetPath())) {
+    common::CException::ThrowSystem(1, error, kFlushFailed, {0, 0, 0, GetPath()});
+  }
+}
+
+void CBackupFile::SetPos(uint64_t position) {
+  file_.SetSize(position);
+  position_ = size_ = position;
+}
+
+void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
+                       const std::function<void(const Record&)>& take) {
+  std::array<uint8_t, kRecordHeader> header;
+  std::vector<uint8_t> data(kPageSize);
+  for (uint64_t at = start; at + header.size() <= position_;) {
+    file_.ReadAt(at, header.data(), header.size());
+    at += header.size();
+    Record record{common::LoadLittle<uint16_t>(&header[0]), common::LoadLittle<uint32_t>(&header[4]), {}};
+    const size_t length = common::LoadLittle<uint16_t>(&header[8]);
+    if (!IsFinished(record, length, pageCount) || length > position_ - at) return;
+    if (record.kind >= lowestKind && record.kind <= highestKind) {
+      file_.ReadAt(at, data.data(), length);
+      record.data = {data.data(), length};
+      take(record);
+    }
+    at += length;
+  }
+}
+
+void CBackupFile::Delete() {
+  const std::string path = GetPath();
+  file_.Close();
+  if (!path.empty()) platform::DeleteFile(path);
+}
+
+}  // namespace storage

@@ -1,0 +1,141 @@
+#include "engine/storage/pages/backup_file.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+#include "common/exception.h"
+#include "engine/storage/pages/test_folder.h"
+
+namespace storage {
+namespace {
+
+const CBackupFile::Owner kOwner{{0x1122334455667788, 0x99}, 7};
+constexpr uint32_t kPages = 100;
+
+class BackupFileTest : public TestFolder {
+ protected:
+  void SetUp() override { std::ofstream("Law.tav") << "infobase"; }
+  CBackupFile::Infobase MakeInfobase() {
+    return {"Law.tav", [this](uint8_t number) { return named_.contains(number); }, [this] { ++flushes_; }};
+  }
+  uint8_t Create(CBackupFile& file, const CBackupFile::Owner& owner = kOwner, const char* mask = "Law.???") {
+    return file.Create(mask, owner, MakeInfobase());
+  }
+  static std::vector<uint8_t> Bytes(size_t count, uint8_t value) {
+    return std::vector<uint8_t>(count, value);
+  }
+  static std::string Read(CBackupFile& file, uint16_t lowest, uint16_t highest) {
+    std::string text;
+    file.Read(CBackupFile::kFirstRecord, kPages, lowest, highest, [&](const CBackupFile::Record& record) {
+      text += std::to_string(record.kind) + ":" + std::to_string(record.number) + "=" +
+              std::to_string(record.data.size()) + "x" + std::to_string(record.data[0]) + " ";
+    });
+    return text;
+  }
+  std::set<uint8_t> named_;
+  int flushes_ = 0;
+};
+
+TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
+  CBackupFile file;
+  const uint8_t number = Create(file);
+  file.Write(kOldPage, 5, Bytes(4096, 1));
+  file.Write(22, 0, Bytes(30, 2));
+  file.Write(kOldTransData, 0, Bytes(1024, 3));
+  file.Write(kOldPage, 5, Bytes(4096, 4));
+  file.Flush();
+  EXPECT_EQ(Read(file, 16, 32), "22:0=30x2 ");
+  const std::string images = "1:5=4096x1 2:0=1024x3 1:5=4096x4 ";
+  EXPECT_EQ(Read(file, 0, 15), images);
+  file.Close();
+
+  CBackupFile again;
+  again.Open("Law.???", number, kOwner);
+  EXPECT_EQ(Read(again, 0, 15), images);
+  again.SetPos(CBackupFile::kFirstRecord);
+  EXPECT_EQ(std::filesystem::file_size("Law.000"), 100u);
+  EXPECT_EQ(Read(again, 0, 32), "");
+}
+
+TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {
+  struct Case {
+    uint16_t kind;
+    uint32_t number;
+    size_t length;
+  };
+  const Case cases[] = {{1, 1, 4096}, {1, kPages, 4096}, {1, 9, 4095}, {2, 0, 1000}, {3, 0, 65},
+                        {4, 0, 143},  {5, 0, 10},        {15, 0, 8},   {24, 0, 8},   {16, 0, 4097}};
+  for (const Case& wrong : cases) {
+    CBackupFile file;
+    Create(file);
+    file.Write(kOldPage, 2, Bytes(4096, 1));
+    file.Write(wrong.kind, wrong.number, Bytes(wrong.length, 2));
+    file.Write(kOldPage, 3, Bytes(4096, 3));
+    EXPECT_EQ(Read(file, 0, 32), "1:2=4096x1 ") << wrong.kind << ' ' << wrong.number << ' ' << wrong.length;
+    file.Delete();
+  }
+  CBackupFile file;  // cut off in the middle of a record
+  const uint8_t number = Create(file);
+  file.Write(kOldPage, 2, Bytes(4096, 1));
+  file.Write(kOldPage, 3, Bytes(4096, 1));
+  file.Close();
+  std::filesystem::resize_file("Law.000", 100 + 2 * 4108 - 1);
+  file.Open("Law.???", number, kOwner);
+  EXPECT_EQ(Read(file, 0, 32), "1:2=4096x1 ");
+}
+
+TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
+  CBackupFile first, second, third;
+  EXPECT_EQ(Create(first), 0);
+  EXPECT_EQ(Create(second), 1);  // the first is open
+  first.Close();
+  named_ = {0, 1};
+  flushes_ = 0;
+  EXPECT_EQ(Create(third), 2);  // the first is a dead user's
+  EXPECT_EQ(flushes_, 0);
+  named_ = {1, 2};
+  EXPECT_EQ(Create(first), 0);  // nobody's any more
+  EXPECT_EQ(flushes_, 1);
+
+  std::ofstream("Law.003")
+      << "a letter to somebody, more than a hundred characters long, which has nothing to do "
+         "with the infobase beside it";
+  std::ofstream("Law.004") << "";
+  std::ofstream("Law.005") << std::string(5000, '\0');
+  CBackupFile foreign, fourth, fifth;
+  EXPECT_EQ(Create(foreign, {{1, 2}, 7}, "Law.00?"), 4);
+  EXPECT_EQ(Create(fourth), 5);
+  foreign.Close();
+  EXPECT_EQ(Create(fifth), 6);  // 4 is another infobase's
+  EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
+}
+
+TEST_F(BackupFileTest, FailsWhenNoFileCanBeMade) {
+  CBackupFile first, second;
+  EXPECT_EQ(Create(first, kOwner, "Law.log"), 0);
+  EXPECT_THROW(Create(second, kOwner, "Law.log"), common::CException);
+  EXPECT_THROW(Create(second, kOwner, "nowhere/Law.???"), common::CException);
+}
+
+TEST_F(BackupFileTest, OnlyTheOwnersFileIsOpened) {
+  CBackupFile file;
+  Create(file);
+  file.Close();
+  std::ofstream("Law.001") << std::string(200, '\0');
+  CBackupFile::Owner otherSlot = kOwner, otherReplica = kOwner;
+  otherSlot.slot = 8;
+  otherReplica.infobase.replica = 1;
+  EXPECT_TRUE(file.Find("Law.???", 0, kOwner));
+  EXPECT_FALSE(file.Find("Law.???", 0, otherSlot));
+  EXPECT_FALSE(file.Find("Law.???", 0, otherReplica));
+  EXPECT_FALSE(file.Find("Law.???", 1, kOwner));
+  EXPECT_FALSE(file.Find("Law.???", 2, kOwner));
+  EXPECT_THROW(file.Open("Law.???", 0, otherSlot), common::CException);
+  EXPECT_THROW(file.Open("Law.???", 1, kOwner), common::CException);
+}
+
+}  // namespace
+}  // namespace storage

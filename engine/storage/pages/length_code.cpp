@@ -1,0 +1,44 @@
+#include "engine/storage/pages/length_code.h"
+
+#include <bit>
+
+namespace storage {
+
+// The fraction f/2^e becomes s + 0.35 s (1 - s), close to log2(1 + s), in whole numbers of 32 bits
+// throughout: the codes are stored, and a better rounding would give other ones.
+uint8_t Log2_53(uint32_t value) {
+  constexpr uint32_t kFirstPastTheEnd = 4098190980;
+  if (value >= kFirstPastTheEnd) return 255;
+  const uint32_t exponent = value < 2 ? 0 : static_cast<uint32_t>(std::bit_width(value)) - 1;
+  const uint32_t power = uint32_t{1} << exponent;
+  const uint32_t fraction = value & ~power;
+  uint32_t f = fraction, g = power - fraction, shift = exponent + 2, bend;
+  if (exponent < 16) {
+    bend = (g * f * 7 + 2) / 5;
+  } else {
+    const uint32_t halvings = 2 * exponent - 32;  // keep the product within 32 bits
+    for (uint32_t i = 0; i < halvings; ++i) {
+      if (f % 2 == 0 || (g % 2 == 1 && f > g)) {
+        f /= 2;
+      } else {
+        g /= 2;
+      }
+    }
+    shift -= halvings;
+    bend = (g * f + 2) / 5 * 7;
+  }
+  uint32_t sixteenths = fraction + (bend >> shift);
+  sixteenths = exponent > 4 ? sixteenths >> (exponent - 4) : sixteenths << (4 - exponent);
+  return static_cast<uint8_t>((sixteenths / 2 | exponent * 8) + sixteenths % 2);
+}
+
+uint32_t TwoToLog2_53(uint8_t code) {
+  const uint32_t exponent = code / 8u;
+  uint32_t value = uint32_t{1} << exponent;
+  if (code & 4) value += exponent == 31 ? 2 * ((value + 2) / 5) : (2 * value + 2) / 5;
+  if (code & 2) value += (value + 2) / 5;
+  if (code & 1) value += (value + 5) / 10;
+  return value;
+}
+
+}  // namespace storage
