@@ -1,0 +1,124 @@
+// The changes of one user to a page file.
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/item_locks.h"
+#include "engine/storage/pages/page_file_view.h"
+#include "engine/storage/pages/page_space.h"
+#include "engine/storage/pages/transaction.h"
+
+namespace storage {
+
+// Pages are read from the view's shared cache. One that is changed becomes private, and its old image goes to
+// the user's undo file. The outermost commit writes the file, in an order that leaves either the old or the
+// new state whatever happens; when it throws, the file is in its old state and the changes are gone.
+//
+// While a new file has not been saved yet, inner levels can't be rolled back and pages may reach the file at
+// any time: it is deleted when its creation fails.
+class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup, private PageSaver {
+ public:
+  struct Options {
+    std::string userName;
+    TAV_OPENTYPE openType = kOpenForEditing;
+    bool internal = false;    // reads only, without a user of its own
+    bool disconnect = false;  // ends the view's connection of the open type with itself
+  };
+  CPageFileTransaction(CPageFileView& view, CTransaction* master, const Options& options);
+  ~CPageFileTransaction() override;
+
+  uint16_t StartSubtransaction() override;
+  uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) override;
+  uint16_t Rollback(bool allLevels = false) override;
+  uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
+
+  uint32_t GetVersion() const override { return version_; }
+  uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
+
+  PageHandle GetPage(uint32_t number, Intent intent) override;
+  PageHandle NewPage() override;
+  void DeletePage(PageHandle page) override;
+  PageRun ReservePages(uint32_t wanted) override;
+  void CancelPageReservation(PageRun unused) override;
+  uint32_t GetPageLockCount(const PageHandle& page) const override;
+
+  uint32_t GetAddress(YELLOW_NAME name) const override { return GetRoots().GetAddress(name); }
+  void SetAddress(YELLOW_NAME name, uint32_t page) override;
+  VHANDLE GetStream(YELLOW_STREAM name) const override { return GetRoots().GetStream(name); }
+  void SetStream(YELLOW_STREAM name, VHANDLE stream) override;
+  std::string GetTitle() const override;
+  void SetTitle(std::string_view title) override;
+
+  TAV_OPENTYPE GetAccess() const override { return openType_; }
+  bool ChangeAccess(TAV_OPENTYPE access) override;
+  void GetWriteControl() override;
+  void ReleaseWriteControl() override;  // waits for the end of the level once something has changed
+  void ChangeUserName(std::string_view name) override;
+  uint16_t GetUserID() const override { return user_; }
+
+  void FlushCache() override;
+  void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) override { view_.AddCacheNotifyClass(object); }
+  void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object) override {
+    view_.RemoveCacheNotifyClass(object);
+  }
+
+  LanguageInfo* GetLanguageInfo() const override { return view_.GetLanguageInfo(); }
+  int64_t GetMyWordCount() override;
+  void UpdateWordCount(int64_t delta) override;
+  std::string GetFilePath() const override { return view_.GetPath(); }
+  bool IsShadow() const override { return view_.IsShadow(); }
+
+  CPageFileView& GetView() const { return view_; }
+  // An item lock that this user has just taken: it is released when the level ends, or by others if he dies.
+  void LogItemLock(LoggedItemLock lock);
+
+ private:
+  struct Level;
+  class Save;
+
+  void ReleasePage(const PageHandle& page) noexcept override;
+  void PageCacheNeedsFlushing(CPageFileView&) override {}
+  void PageCacheFlushed() override;
+  void SavePage(PageId page, uint32_t number) override;
+
+  std::unique_ptr<Level> MakeLevel() const;
+  Level& Top();
+  PageId FindPrivate(uint32_t number) const;
+  PageLock TakePrivate(uint32_t number);
+  PageLock ReadShared(uint32_t number);
+  void PrepareToWrite();
+  const NamedRoots& GetRoots() const;
+  void CommitLevel();
+  void RollbackLevel();
+  void OpenBackup();
+  void ReleaseItemLocks(size_t first) noexcept;
+  void EndEdit(bool saved) noexcept;
+  void GiveUp() noexcept;
+  void CheckUsable() const;
+
+  CPageFileView& view_;
+  std::string userName_;
+  TAV_OPENTYPE openType_;
+  const bool internal_;
+  const bool disconnect_;
+  uint16_t user_ = 0;
+  uint32_t version_ = 0;
+  bool hasWriteControl_ = false;
+  bool givenUp_ = false;      // a save could neither be finished nor undone: others will do it
+  uint16_t innerLevels_ = 0;  // of an internal transaction or a new file, which are only counted
+  std::vector<std::unique_ptr<Level>> levels_;
+  PageSpace space_;
+  CBackupFile backup_;
+  bool backupIsDurable_ = false;
+  std::vector<LoggedItemLock> itemLocks_;
+  std::bitset<256> written_;  // classes of the pages of a new file that reached it already
+  std::optional<int64_t> words_;
+};
+
+}  // namespace storage

@@ -1,0 +1,49 @@
+// The free pages of a file, for the one user who may save it.
+//
+// A free page: 0 u16 1   4 u32 version   8 u32 next free page, 0 at the end of the chain
+//
+// Pages are taken in memory and grow the file ahead. The header learns of it before the first page of a save
+// is written, so that an edit that is given up costs the file nothing. Freed pages join the chain only after
+// the save: a crash before that loses them, but never offers a live page.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "engine/storage/pages/page_file.h"
+#include "engine/storage/pages/transaction.h"
+
+namespace storage {
+
+class PageSpace {
+ public:
+  // `isInUse` says whether a page was taken already: a damaged chain may lead back to it.
+  PageSpace(PageFile& file, std::function<bool(uint32_t)> isInUse)
+      : file_(file), isInUse_(std::move(isInUse)) {}
+
+  void Begin();  // reads the header, with edit control
+  uint32_t Take();
+  PageRun TakeRun(uint32_t count);
+  void GiveBack(uint32_t page);  // one that was taken and not written
+
+  void Store();  // the header agrees with what was taken
+  // Frees these pages, and those given back, of a file whose save is finished. `flush` is called in between.
+  void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
+  void Cancel() noexcept;  // forgets what was taken
+
+ private:
+  uint32_t Grow(uint32_t count);
+  bool TakeFromChain(uint32_t& page);
+  void CutToUsed();
+
+  PageFile& file_;
+  std::function<bool(uint32_t)> isInUse_;
+  uint32_t pages_ = 0;     // in use
+  uint32_t reserved_ = 0;  // pages that the file has room for
+  uint32_t firstFree_ = 0;
+  bool changed_ = false;
+  std::vector<uint32_t> returned_;
+};
+
+}  // namespace storage
