@@ -13,7 +13,8 @@ std::string Suffix(int32_t code, int systemError, uint32_t line) {
   const std::string place = std::to_string(line) + ',' + std::to_string(code);
   if (systemError == 0) return "\n\n(" + place + ")";
   const std::string reason = platform::ErrorText(systemError);
-  return "\n" + (reason.empty() ? "" : reason + " \n") + "\n(" + place + '/' + std::to_string(systemError) + ")";
+  return "\n" + (reason.empty() ? "" : reason + " \n") + "\n(" + place + '/' + std::to_string(systemError) +
+         ")";
 }
 
 std::string WithSuffix(std::string text, const std::string& suffix) {

@@ -10,8 +10,8 @@
 
 namespace common {
 
-// RC5 with 32-bit words and 12 rounds in chained blocks of 8 bytes, without padding. Every call is one message
-// that starts from the initialisation vector. It may be called from several threads at once.
+// RC5 with 32-bit words and 12 rounds in chained blocks of 8 bytes, without padding. Every call is one
+// message that starts from the initialisation vector. It may be called from several threads at once.
 class KREng {
  public:
   using Vector = std::array<uint8_t, 8>;

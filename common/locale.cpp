@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <map>
 #include <mutex>
 
 #include "common/exception.h"
@@ -43,30 +44,39 @@ constexpr Locale kLocales[] = {
 
 constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr uint32_t kDefaultSublanguage = 1 << 10;
-constexpr uint32_t PrimaryLanguage(uint32_t locale) { return locale & 0x3ff; }
+constexpr uint32_t PrimaryLanguage(uint32_t locale) {
+  return locale & 0x3ff;
+}
 
-// A loaded language module. It stays loaded: other threads may be reading its texts.
 struct MessageSource {
   platform::FindResourceProc find = nullptr;
   uint32_t language = kUsEnglish;
 };
 std::atomic<const MessageSource*> messages = nullptr;
 
+// Each module is loaded once for the life of the process.
 const MessageSource* OpenLanguageModule(const std::string& file) {
+  static std::mutex* mutex = new std::mutex;
+  static auto* opened = new std::map<std::string, MessageSource>;
+  std::lock_guard lock(*mutex);
+  if (auto known = opened->find(file); known != opened->end()) return &known->second;
   void* module = platform::LoadModule(file);
-  if (!module) CException::ThrowText(1, 0, "Can't open %1!s!", {platform::ModuleError()});
+  if (!module) {
+    const std::string& reason = platform::ModuleError();
+    CException::ThrowText(1, 0, "Can't open %1!s!", {reason.empty() ? file : file + ": " + reason});
+  }
   auto find =
       reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
   size_t size = 0;
   const uint8_t* words = find ? find("600", 0, &size) : nullptr;
-  const uint32_t language = words && size >= 4 ? static_cast<uint32_t>((words[2] | words[3] << 8) << 10 |
-                                                                       words[0] | words[1] << 8)
-                                               : 0;
+  const uint32_t language =
+      words && size >= 4 ? static_cast<uint32_t>((words[2] | words[3] << 8) << 10 | words[0] | words[1] << 8)
+                         : 0;
   if (language == 0) {
     platform::FreeModule(module);
     CException::ThrowText(1, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
   }
-  return new MessageSource{find, language};
+  return &opened->emplace(file, MessageSource{find, language}).first->second;
 }
 
 const MessageSource* OpenNearestModule(uint32_t* locale) {
@@ -160,7 +170,9 @@ uint32_t SetMessageLocale(uint32_t locale) {
   return locale;
 }
 
-uint32_t GetLanguageID() { return Messages()->language; }
+uint32_t GetLanguageID() {
+  return Messages()->language;
+}
 
 std::string GetMessageText(uint32_t id) {
   const MessageSource* source = Messages();

@@ -32,7 +32,8 @@ TEST(Message, ExceptionCarriesCodeTextAndPlace) {
     FAIL();
   } catch (const CException& e) {
     EXPECT_EQ(e.GetCode(), 5);
-    EXPECT_THAT(e.GetText(), testing::MatchesRegex("The Field named 'Title' could not be found\\.\n\n\\([0-9]+,5\\)"));
+    EXPECT_THAT(e.GetText(),
+                testing::MatchesRegex("The Field named 'Title' could not be found\\.\n\n\\([0-9]+,5\\)"));
   }
   try {
     CException::ThrowSystem(1, 2, 110, {std::string(2000, 'x')});
@@ -63,8 +64,11 @@ TEST(Message, LocalesFallBackToTheNearestModule) {
 }
 
 TEST(Message, SystemLocaleComesFromTheEnvironment) {
-  const std::pair<const char*, uint32_t> cases[] = {
-      {"de_CH.UTF-8", 0x0807}, {"C", kUsEnglish}, {"es_AR", 0x040a}, {"sv_SE@euro", 0x041d}, {"POSIX", kUsEnglish}};
+  const std::pair<const char*, uint32_t> cases[] = {{"de_CH.UTF-8", 0x0807},
+                                                    {"C", kUsEnglish},
+                                                    {"es_AR", 0x040a},
+                                                    {"sv_SE@euro", 0x041d},
+                                                    {"POSIX", kUsEnglish}};
   for (const auto& [value, expected] : cases) {
     setenv("LC_ALL", value, 1);
     EXPECT_EQ(SystemLocale(), expected) << value;

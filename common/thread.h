@@ -29,7 +29,8 @@ class CThread {
   std::thread thread_;
 };
 
-// Keeps its thread between jobs. A job that throws ends like any other: what it has to say it must keep itself.
+// Keeps its thread between jobs. A job that throws ends like any other: what it has to say it must keep
+// itself.
 class CThreadPoolThread {
  public:
   CThreadPoolThread() = default;

@@ -16,13 +16,16 @@ std::string& LastError() {
   return *error;
 }
 
-const void* OwnAddress() { return reinterpret_cast<const void*>(&OwnAddress); }
+const void* OwnAddress() {
+  return reinterpret_cast<const void*>(&OwnAddress);
+}
 
 void* Open(const std::string& path) {
   void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
   if (!module) {
     const char* reason = dlerror();
-    LastError() = reason ? reason : path;
+    LastError() = reason ? reason : "";
+    if (LastError().starts_with(path + ": cannot open shared object file: No such file")) LastError().clear();
   }
   return module;
 }
@@ -59,7 +62,7 @@ void* LoadModule(const std::string& name, const void* beside, bool search) {
     }
   }
   if (search) return Open(file);
-  LastError() = home + file + " does not exist";
+  LastError().clear();
   return nullptr;
 }
 
@@ -67,9 +70,13 @@ void FreeModule(void* module) {
   if (module) dlclose(module);
 }
 
-void* FindInModule(void* module, const char* procedure) { return dlsym(module, procedure); }
+void* FindInModule(void* module, const char* procedure) {
+  return dlsym(module, procedure);
+}
 
-const std::string& ModuleError() { return LastError(); }
+const std::string& ModuleError() {
+  return LastError();
+}
 
 std::string ModulePath(const void* address) {
   Dl_info info;

@@ -8,12 +8,12 @@ namespace platform {
 // Loads a library by the name that settings and infobases use, such as "TAVSRV4.DLL": any case, any
 // extension or none. It is looked for beside the library or program that holds the address `beside`
 // (null: the code that calls), then on the system's normal path when `search` is set. A name with a
-// directory is loaded from there alone. Null when there is none; `ModuleError` then says why.
+// directory is loaded from there alone. Null when that fails; see `ModuleError`.
 void* LoadModule(const std::string& name, const void* beside = nullptr, bool search = true);
 void FreeModule(void* module);
 void* FindInModule(void* module, const char* procedure);  // null when missing
 
-// The last failure of LoadModule on this thread, in words.
+// Why LoadModule failed last on this thread; empty when there simply is no such library.
 const std::string& ModuleError();
 
 // The file of the library or program that holds this address (null: the calling code).

@@ -13,9 +13,13 @@
 namespace platform {
 namespace {
 
-bool IsSeparator(char c) { return c == '/' || c == '\\'; }
+bool IsSeparator(char c) {
+  return c == '/' || c == '\\';
+}
 
-size_t LastSeparator(std::string_view path) { return path.find_last_of("/\\"); }
+size_t LastSeparator(std::string_view path) {
+  return path.find_last_of("/\\");
+}
 
 }  // namespace
 
@@ -102,7 +106,9 @@ std::string GetDir(std::string_view path) {
   return std::string(parts.drive) + std::string(parts.directory);
 }
 
-std::string GetRootDir(std::string_view path) { return std::string(FindPathComponents(path).drive) + '/'; }
+std::string GetRootDir(std::string_view path) {
+  return std::string(FindPathComponents(path).drive) + '/';
+}
 
 std::string GetFileName(std::string_view path) {
   PathComponents parts = FindPathComponents(path);
@@ -213,7 +219,9 @@ std::string TruncateTo8Dot3(std::string_view path) {
 }
 
 std::string FindFileAnyCase(const std::string& directory, std::string_view name) {
-  const std::string folder = directory.empty() ? "./" : directory.ends_with('/') ? directory : directory + '/';
+  const std::string folder = directory.empty()          ? "./"
+                             : directory.ends_with('/') ? directory
+                                                        : directory + '/';
   std::string exact = folder + std::string(name);
   if (access(exact.c_str(), F_OK) == 0) return exact;
   DIR* listing = opendir(folder.c_str());

@@ -25,8 +25,8 @@ struct PathComponents {
 PathComponents FindPathComponents(std::string_view path);
 std::string CreatePath(const PathComponents& parts, std::string_view subdirectory = {});
 
-std::string GetDir(std::string_view path);      // drive and directory
-std::string GetRootDir(std::string_view path);  // drive and a separator
+std::string GetDir(std::string_view path);       // drive and directory
+std::string GetRootDir(std::string_view path);   // drive and a separator
 std::string GetFileName(std::string_view path);  // name and extension
 
 // What `path` lacks of drive, directory, name and extension comes from `base`; a relative directory starts

@@ -1,0 +1,100 @@
+#include "common/options.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "common/planned_memory.h"
+#include "platform/memory.h"
+#include "platform/module.h"
+
+namespace common {
+namespace {
+
+constexpr char kPath[] = "Software\\Brixa\\4\\Server\\LanguageModules\\";
+
+class OptionsTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    folder_ = testing::TempDir() + "options_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder_.data()));
+    setenv("BRIXA_SETTINGS", folder_.c_str(), 1);
+  }
+  void TearDown() override {
+    unsetenv("BRIXA_SETTINGS");
+    std::filesystem::remove_all(folder_);
+  }
+  static std::string List(uint32_t roots, std::string_view path) {
+    std::string list, name, value;
+    for (CRegistryIterator i(roots, path); i.GetName(&name, &value); ++i) list += name + '=' + value + ';';
+    return list;
+  }
+  std::string folder_;
+};
+
+TEST_F(OptionsTest, NamesAreEscapedAndComeBack) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"My Module #1", "My_Module_##1"},
+      {"*.tav?", "#0.tav#1"},
+      {"\x81", "#4#"},
+      {"\xE9", "#3j"},
+      {"\t", "#2)"},
+      {"a_b", "a#_b"},
+  };
+  for (const auto& [name, escaped] : cases) EXPECT_EQ(EscapeOptionName(name), escaped);
+  for (int i = 1; i < 256; ++i) {
+    const std::string name = "a" + std::string(1, static_cast<char>(i)) + "b";
+    EXPECT_EQ(UnescapeOptionName(EscapeOptionName(name)), name) << i;
+  }
+  ASSERT_TRUE(WriteOption(kUserRoot, kPath, "\xDB module", "x.dll"));  // escapes to a name with a backslash
+  EXPECT_EQ(List(kBothRoots, kPath), "\xDB module=x.dll;");
+}
+
+TEST_F(OptionsTest, TheUsersEntriesHideTheInstallations) {
+  ASSERT_TRUE(WriteOptions(kMachineRoot, {{kPath, "b", "machine"}, {kPath, "c", "machine"}}));
+  EXPECT_TRUE(WriteOption(kBothRoots, kPath, "d", "where the key is"));
+  EXPECT_EQ(ReadOption(kUserRoot, kPath, "d"), std::nullopt);
+  ASSERT_TRUE(WriteOption(kUserRoot, kPath, "B", "user"));
+  EXPECT_TRUE(WriteOption(kBothRoots, kPath, "z", "user"));
+  EXPECT_EQ(ReadOption(kBothRoots, kPath, "b"), "user");
+  EXPECT_EQ(ReadOption(kMachineRoot, kPath, "b"), "machine");
+  EXPECT_EQ(List(kBothRoots, kPath), "B=user;z=user;c=machine;d=where the key is;");
+
+  EXPECT_FALSE(DeleteOption(kBothRoots, kPath, ""));
+  EXPECT_FALSE(DeleteOption(kBothRoots, kPath, "none"));
+  EXPECT_TRUE(DeleteOption(kBothRoots, kPath, "b"));
+  EXPECT_EQ(List(kBothRoots, kPath), "z=user;c=machine;d=where the key is;");
+}
+
+TEST_F(OptionsTest, PlannedMemoryFollowsItsSetting) {
+  const uint64_t real = platform::PhysicalMemory();
+  EXPECT_LE(HpMaxProcessPhysicalRAM(), uint64_t{1} << 30);
+  ASSERT_TRUE(WriteOption(kMachineRoot, "Software\\Brixa", "MaxRAMUsage", "50000000"));
+  EXPECT_EQ(HpMaxProcessPhysicalRAM(), 50000000u);
+  ASSERT_TRUE(WriteOption(kMachineRoot, "Software\\Brixa", "MaxRAMUsage", "99999999999999"));
+  EXPECT_EQ(HpMaxProcessPhysicalRAM(), real);
+}
+
+// A program with a file of its own beside it has its settings under a name of its own. The program is a copy
+// of this one that runs the next test.
+TEST_F(OptionsTest, AProgramMayHaveARootOfItsOwn) {
+  const std::string program = folder_ + "/program";
+  std::filesystem::copy_file(platform::ProgramPath(), program);
+  std::ofstream(folder_ + "/brixa4.prx") << "  Qelvo Media 2001.";
+  setenv("OPTIONS_OWN_ROOT", "1", 1);
+  EXPECT_EQ(system((program + " --gtest_filter=OptionsOwnRoot.Writes > /dev/null").c_str()), 0);
+  unsetenv("OPTIONS_OWN_ROOT");
+  EXPECT_EQ(platform::ReadSetting(platform::SettingsRoot::kUser, {"Software", "Qelvo Media 2001", "4", "a"}),
+            "1");
+  EXPECT_EQ(ReadOption(kBothRoots, "Software\\Brixa\\4", "a"), std::nullopt);
+}
+
+TEST(OptionsOwnRoot, Writes) {
+  if (!getenv("OPTIONS_OWN_ROOT")) return;
+  ASSERT_TRUE(WriteOption(kUserRoot, "software\\brixa\\4", "a", "1"));
+  EXPECT_EQ(ReadOption(kBothRoots, "Software\\Brixa\\4", "a"), "1");
+}
+
+}  // namespace
+}  // namespace common

@@ -1,0 +1,43 @@
+#include "common/shared_library.h"
+
+#include <utility>
+
+#include "common/exception.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+namespace common {
+
+CSharedLibrary::CSharedLibrary(const std::string& name, const void* beside, bool search)
+    : module_(platform::LoadModule(name, beside, search)) {
+  if (!module_) {
+    const std::string& reason = platform::ModuleError();
+    CException::Throw(1, 103, {reason.empty() ? name : name + " (" + reason + ")"});
+  }
+  path_ = platform::PathOfModule(module_);
+}
+
+CSharedLibrary::~CSharedLibrary() {
+  platform::FreeModule(module_);
+}
+
+CSharedLibrary::CSharedLibrary(CSharedLibrary&& other) noexcept
+    : module_(std::exchange(other.module_, nullptr)), path_(std::exchange(other.path_, {})) {}
+
+CSharedLibrary& CSharedLibrary::operator=(CSharedLibrary&& other) noexcept {
+  std::swap(module_, other.module_);
+  std::swap(path_, other.path_);
+  return *this;
+}
+
+void* CSharedLibrary::Find(const char* name) const {
+  return module_ ? platform::FindInModule(module_, name) : nullptr;
+}
+
+void* CSharedLibrary::FindOrThrow(const char* name) const {
+  void* procedure = Find(name);
+  if (!procedure) CException::Throw(1, 104, {name, platform::GetFileName(path_)});
+  return procedure;
+}
+
+}  // namespace common

@@ -1,0 +1,95 @@
+#include "common/thread.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "common/exception.h"
+#include "common/progress.h"
+#include "common/shared_library.h"
+
+namespace common {
+namespace {
+
+TEST(Thread, PoolThreadsKeepTheirThreadBetweenJobs) {
+  CThreadPool pool;
+  std::set<std::thread::id> threads;
+  int runs = 0;
+  for (int i = 0; i < 3; ++i) {
+    std::unique_ptr<CThreadPoolThread> thread = pool.GetThread();
+    thread->Start([&] {
+      threads.insert(std::this_thread::get_id());
+      ++runs;
+      throw 1;  // ends the job, not the program
+    });
+    thread->Wait();
+    EXPECT_FALSE(thread->IsRunning());
+    pool.ReleaseThread(std::move(thread));
+  }
+  EXPECT_EQ(runs, 3);
+  EXPECT_EQ(threads.size(), 1u);
+}
+
+TEST(Thread, DestructionWaitsForTheJob) {
+  for (int i = 0; i < 100; ++i) {
+    bool done = false;
+    {
+      CThreadPoolThread thread;
+      thread.Start([&] { done = true; });
+    }
+    EXPECT_TRUE(done);
+  }
+  std::atomic<bool> asked = false;
+  {
+    CThread* self = nullptr;
+    CThread thread([&] {
+      while (!self->TerminateRequested()) std::this_thread::yield();
+      asked = true;
+    });
+    self = &thread;
+    thread.Start();
+    thread.SignalTerminate();
+  }
+  EXPECT_TRUE(asked);
+}
+
+TEST(Progress, OfSeveralStepsNeverFalls) {
+  std::vector<uint32_t> heard;
+  MultiCompletion job;
+  job.proc = [](void* user, uint32_t percent, const char*) {
+    static_cast<std::vector<uint32_t>*>(user)->push_back(percent);
+    return 7;
+  };
+  job.user = &heard;
+  EXPECT_EQ(MultiCompletionProc(&job, 50, ""), 7);  // no weights yet
+  job.totalWeight = 4;
+  job.weightDone = 1;
+  job.stepWeight = 2;
+  MultiCompletionProc(&job, 50, "");
+  MultiCompletionProc(&job, 10, "");
+  job.totalWeight = job.stepWeight = 1'000'000'000;
+  job.weightDone = 0;
+  MultiCompletionProc(&job, 99, "");
+  EXPECT_EQ(heard, (std::vector<uint32_t>{0, 50, 50, 99}));
+}
+
+TEST(SharedLibrary, NamesWhatIsMissing) {
+  const CSharedLibrary library("TavEnu4.dll");
+  EXPECT_TRUE(library.FindProcedure<void()>("Module_FindResource"));
+  EXPECT_FALSE(library.TryFindProcedure<void()>("Nothing"));
+  try {
+    library.FindProcedure<void()>("Nothing");
+    FAIL();
+  } catch (const CException& e) {
+    EXPECT_TRUE(e.GetText().starts_with("Nothing was not found in tavenu4.so."));
+  }
+  try {
+    CSharedLibrary missing("tavxyz4.dll");
+    FAIL();
+  } catch (const CException& e) {
+    EXPECT_TRUE(e.GetText().starts_with("tavxyz4.dll could not be loaded."));
+  }
+}
+
+}  // namespace
+}  // namespace common

@@ -1,0 +1,40 @@
+#include "platform/clock.h"
+
+#include <chrono>
+#include <ctime>
+
+namespace platform {
+namespace {
+
+template <typename Unit>
+uint64_t Now() {
+  const auto now = std::chrono::steady_clock::now().time_since_epoch();
+  return static_cast<uint64_t>(std::chrono::duration_cast<Unit>(now).count());
+}
+
+}  // namespace
+
+uint64_t Milliseconds() {
+  return Now<std::chrono::milliseconds>();
+}
+uint64_t Microseconds() {
+  return Now<std::chrono::microseconds>();
+}
+
+SYSDATETIME GetDateTime() {
+  const time_t now = time(nullptr);
+  tm local = {};
+  localtime_r(&now, &local);
+  auto word = [](int value) { return static_cast<uint32_t>(value); };
+  return {{word(local.tm_mon + 1), word(local.tm_mday), word(local.tm_year + 1900)},
+          {word(local.tm_hour), word(local.tm_min), word(local.tm_sec)}};
+}
+
+SYSDATE GetDate() {
+  return GetDateTime().date;
+}
+SYSTIME GetTime() {
+  return GetDateTime().time;
+}
+
+}  // namespace platform

@@ -1,0 +1,71 @@
+#include "platform/settings.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/test_process.h"
+
+namespace platform {
+namespace {
+
+class SettingsTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    folder_ = testing::TempDir() + "settings_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder_.data()));
+    setenv("BRIXA_SETTINGS", (folder_ + "/below/it").c_str(), 1);
+  }
+  void TearDown() override {
+    unsetenv("BRIXA_SETTINGS");
+    std::filesystem::remove_all(folder_);
+  }
+  std::string folder_;
+};
+
+TEST_F(SettingsTest, KeepsAnyNameAndText) {
+  const SettingsKey odd = {"Software", "a/b=c\\d e ", "\x80\xDB\n"};
+  const std::string text = std::string(" x = \\n\r\n\0 ", 11);
+  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{odd, text}, {{"Software", "b"}, ""}}));
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, odd), text);
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"SOFTWARE", "B"}), "");
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"Software"}), std::nullopt);
+  EXPECT_EQ(ReadSetting(SettingsRoot::kMachine, odd), std::nullopt);
+  EXPECT_THAT(ListSettings(SettingsRoot::kUser, {"software"}),
+              testing::ElementsAre(testing::Pair("a/b=c\\d e ", std::nullopt), testing::Pair("b", "")));
+  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"Software", odd[1]}, std::nullopt}}));
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, odd), std::nullopt);
+}
+
+TEST_F(SettingsTest, ProcessesWritingAtOnceLoseNothing) {
+  constexpr int kEach = 40;
+  auto writes = [](const char* name) {
+    return [name] {
+      bool all = true;
+      for (int i = 0; i < kEach; ++i) {
+        all &= ChangeSettings(SettingsRoot::kMachine, {{{name, std::to_string(i)}, std::to_string(i)}});
+      }
+      return static_cast<int>(all);
+    };
+  };
+  TestProcess a({writes("a")}), b({writes("b")});
+  a.Begin(0);
+  b.Begin(0);
+  EXPECT_TRUE(writes("c")());
+  EXPECT_TRUE(a.Finish() && b.Finish());
+  for (const char* name : {"a", "b", "c"}) {
+    EXPECT_EQ(ListSettings(SettingsRoot::kMachine, {name}).size(), static_cast<size_t>(kEach));
+  }
+}
+
+TEST_F(SettingsTest, AStoreThatCantBeWrittenStaysReadable) {
+  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, "1"}}));
+  std::filesystem::create_directories(folder_ + "/below/it/user.txt.new/full");
+  EXPECT_FALSE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, "2"}}));
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"a"}), "1");
+}
+
+}  // namespace
+}  // namespace platform

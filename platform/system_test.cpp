@@ -1,0 +1,51 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "platform/clock.h"
+#include "platform/code_page.h"
+#include "platform/identity.h"
+#include "platform/memory.h"
+#include "platform/module.h"
+#include "platform/random.h"
+#include "platform/resource.h"
+
+namespace platform {
+namespace {
+
+TEST(CodePage, EveryCharacterSurvivesTheWayThere) {
+  std::string all;
+  for (int i = 0; i < 256; ++i) all += static_cast<char>(i);
+  EXPECT_EQ(FromUtf8(ToUtf8(all)), all);
+  EXPECT_EQ(ToUtf8("\x80 \xFC\x9F"), "€ üŸ");
+  EXPECT_EQ(FromUtf8("Ω \xC3 \xE2\x82 \xC0\x80 😀."), "? ? ? ? ?.");
+}
+
+TEST(Module, IsFoundBesideTheProgramByItsOldName) {
+  EXPECT_EQ(ModuleFileName("TavSrv4.dll"), "tavsrv4.so");
+  void* module = LoadModule("TAVENU4.DLL");
+  ASSERT_TRUE(module) << ModuleError();
+  EXPECT_EQ(PathOfModule(module), ModulePath().substr(0, ModulePath().rfind('/')) + "/tavenu4.so");
+  EXPECT_TRUE(FindInModule(module, kFindResource));
+  EXPECT_FALSE(FindInModule(module, "Nothing"));
+  FreeModule(module);
+  EXPECT_FALSE(LoadModule("tavxyz4.dll"));
+  EXPECT_EQ(ModuleError(), "");
+  EXPECT_FALSE(LoadModule("/nowhere/tavenu4.dll"));
+}
+
+TEST(System, SaysWhoAndWhenAndHowMuch) {
+  const uint64_t milliseconds = Milliseconds(), microseconds = Microseconds();
+  EXPECT_NEAR(static_cast<double>(microseconds / 1000), static_cast<double>(milliseconds), 1000);
+  setenv("TZ", "UTC", 1);
+  EXPECT_GE(GetDate().year, 2024u);
+  EXPECT_FALSE(ComputerName().empty());
+  EXPECT_FALSE(UserName().empty());
+  EXPECT_GT(PhysicalMemory(), 1u << 26);
+  uint64_t a = 0, b = 0;
+  EXPECT_TRUE(RandomBytes(&a, sizeof a) && RandomBytes(&b, sizeof b));
+  EXPECT_NE(a, b);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,69 @@
+// For tests: a second process that does what it is told, step by step, and can be killed.
+#pragma once
+
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <functional>
+#include <stdexcept>
+#include <vector>
+
+namespace platform {
+
+// The steps run in a copy of this process, made here: whatever they use must not be open yet, since locks on
+// an open file would be shared with the copy. What they keep between them lives in the copy.
+class TestProcess {
+ public:
+  using Steps = std::vector<std::function<int()>>;
+
+  explicit TestProcess(const Steps& steps) {
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)
+      throw std::runtime_error("socketpair");
+    process_ = fork();
+    if (process_ < 0) throw std::runtime_error("fork");
+    if (process_ == 0) {
+      close(ends[0]);
+      for (int step; read(ends[1], &step, sizeof step) == sizeof step;) {
+        const int answer = steps.at(static_cast<size_t>(step))();
+        if (write(ends[1], &answer, sizeof answer) != sizeof answer) break;
+      }
+      _exit(0);
+    }
+    close(ends[1]);
+    channel_ = ends[0];
+  }
+  ~TestProcess() { Kill(); }
+  TestProcess(const TestProcess&) = delete;
+  TestProcess& operator=(const TestProcess&) = delete;
+
+  void Begin(int step) {
+    if (write(channel_, &step, sizeof step) != sizeof step) throw std::runtime_error("the process is gone");
+  }
+  int Finish() {
+    int answer = 0;
+    if (read(channel_, &answer, sizeof answer) != sizeof answer) throw std::runtime_error("the process died");
+    return answer;
+  }
+  int Do(int step) {
+    Begin(step);
+    return Finish();
+  }
+
+  // As by a power cut: nothing is cleaned up. Returns when it is gone.
+  void Kill() {
+    if (process_ <= 0) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
+    close(channel_);
+    process_ = 0;
+  }
+
+ private:
+  pid_t process_ = 0;
+  int channel_ = -1;
+};
+
+}  // namespace platform
