@@ -3,6 +3,7 @@
 function(resources target)
   if(NOT TARGET resource_compiler)
     add_executable(resource_compiler ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp)
+    target_link_libraries(resource_compiler PRIVATE platform)
   endif()
   set(files)
   foreach(file ${ARGN})

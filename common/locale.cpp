@@ -178,6 +178,13 @@ std::string GetMessageText(uint32_t id) {
   const MessageSource* source = Messages();
   size_t size = 0;
   const uint8_t* text = source->find ? source->find(nullptr, id, &size) : nullptr;
+  if (!text) {  // better in English than not at all
+    try {
+      source = OpenLanguageModule(LocaleFileName(kModulePattern, kUsEnglish));
+      text = source->find(nullptr, id, &size);
+    } catch (const CException&) {
+    }
+  }
   return text ? std::string(reinterpret_cast<const char*>(text), size) : std::string();
 }
 

@@ -32,7 +32,7 @@ class Insert {
 // Fills "%1" to "%99" with their optional "!spec!", "%%", "%n", "%0" and the other escapes. Never fails.
 std::string FormatText(std::string_view format, std::span<const Insert> inserts);
 
-// The text of a numbered message in the process's language, or of the built-in fallback. Empty when unknown.
+// The text of a numbered message in the process's language, else in US English. Empty when unknown.
 std::string GetMessageText(uint32_t id);
 
 }  // namespace common

@@ -4,12 +4,14 @@
 // found. Texts come out in code page 1252. A "#" at the beginning of a line, or after a blank in a table,
 // begins a comment.
 //
-// *.txt   numbered texts, one a line: number, blank, text. "\n" is a new line, "\\" a backslash; double quotes
-//         around the whole text keep blanks at its ends.
+// *.txt   numbered texts, one a line: number, blank, text. "\n" is a new line, "\\" a backslash;
+//         double quotes around the whole text keep blanks at its ends.
 // *.data  tables. "[NAME]" begins one; the items follow, in any number of lines:
 //           "text"   the characters and a NUL; within quotes \" \\ \n and \xNN
 //           'text'   the characters alone
 //           12 0x1f  one byte; 1033:2 and 1252:4 are little-endian numbers of two and four bytes
+//           word     the items that a line "word = items" gave this word last, in this file or one before it
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
@@ -18,6 +20,8 @@
 #include <map>
 #include <string>
 #include <vector>
+
+#include "platform/code_page.h"
 
 namespace {
 
@@ -28,11 +32,6 @@ int line = 0;
   std::cerr << file << ':' << line << ": " << what << '\n';
   exit(1);
 }
-
-constexpr uint16_t kHigh[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
-                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
-                                0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
 // Takes one character off the text and gives its code in the code page.
 uint8_t TakeCharacter(const std::string& text, size_t* at) {
@@ -45,10 +44,7 @@ uint8_t TakeCharacter(const std::string& text, size_t* at) {
     if (*at >= text.size() || (text[*at] & 0xC0) != 0x80) Fail("not UTF-8");
     code = code << 6 | (text[(*at)++] & 0x3F);
   }
-  if (code >= 0xA0 && code <= 0xFF) return static_cast<uint8_t>(code);
-  for (int i = 0; i < 32; ++i) {
-    if (kHigh[i] == code) return static_cast<uint8_t>(0x80 + i);
-  }
+  if (const uint8_t character = platform::FromUnicode(code, 0)) return character;
   Fail("a character that code page 1252 lacks");
 }
 
@@ -100,6 +96,14 @@ void ReadText(const std::string& row, Texts* texts) {
   if (!texts->emplace(number, text).second) Fail("two texts with this number");
 }
 
+Tables words;  // the items that stand behind a word
+
+std::string TakeWord(const std::string& row, size_t* at) {
+  const size_t start = std::min(row.find_first_not_of(" \t", *at), row.size());
+  *at = std::min(row.find_first_of(" \t", start), row.size());
+  return row.substr(start, *at - start);
+}
+
 void ReadItems(const std::string& row, std::string* table) {
   for (size_t at = 0; at < row.size();) {
     const char c = row[at];
@@ -122,9 +126,24 @@ void ReadItems(const std::string& row, std::string* table) {
       if ((width != 1 && width != 2 && width != 4) || value >> (8 * width)) Fail("number does not fit");
       for (int i = 0; i < width; ++i) *table += static_cast<char>(value >> (8 * i));
     } else {
-      Fail("a text or a number expected");
+      const std::string word = TakeWord(row, &at);
+      const auto items = words.find(word);
+      if (items == words.end())
+        Fail("'" + word + "' is neither a text nor a number, nor a word given before");
+      *table += items->second;
     }
   }
+}
+
+// "word = items". Items never begin with an equals sign.
+bool ReadDefinition(const std::string& row) {
+  size_t at = 0;
+  const std::string word = TakeWord(row, &at);
+  if (TakeWord(row, &at) != "=") return false;
+  std::string items;
+  ReadItems(row.substr(at), &items);
+  words[word] = items;
+  return true;
 }
 
 void WriteBytes(std::ostream& out, const std::string& bytes) {
@@ -162,6 +181,8 @@ int main(int argc, char** argv) {
         auto [entry, isNew] = tables.emplace(row.substr(1, row.find(']') - 1), "");
         if (!isNew) Fail("two tables with this name");
         table = &entry->second;
+      } else if (ReadDefinition(row)) {
+        continue;
       } else if (table) {
         ReadItems(row, table);
       } else {
