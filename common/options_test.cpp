@@ -8,29 +8,20 @@
 #include "common/planned_memory.h"
 #include "platform/memory.h"
 #include "platform/module.h"
+#include "platform/test_folder.h"
 
 namespace common {
 namespace {
 
 constexpr char kPath[] = "Software\\Brixa\\4\\Server\\LanguageModules\\";
 
-class OptionsTest : public testing::Test {
+class OptionsTest : public platform::TestFolder {
  protected:
-  void SetUp() override {
-    folder_ = testing::TempDir() + "options_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder_.data()));
-    setenv("BRIXA_SETTINGS", folder_.c_str(), 1);
-  }
-  void TearDown() override {
-    unsetenv("BRIXA_SETTINGS");
-    std::filesystem::remove_all(folder_);
-  }
   static std::string List(uint32_t roots, std::string_view path) {
     std::string list, name, value;
     for (CRegistryIterator i(roots, path); i.GetName(&name, &value); ++i) list += name + '=' + value + ';';
     return list;
   }
-  std::string folder_;
 };
 
 TEST_F(OptionsTest, NamesAreEscapedAndComeBack) {

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/test_folder.h"
 #include "platform/test_process.h"
 
 namespace platform {
@@ -15,21 +16,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-class FileTest : public testing::Test {
+class FileTest : public TestFolder {
  protected:
-  void SetUp() override {
-    std::string pattern = testing::TempDir() + "file_XXXXXX";
-    ASSERT_TRUE(mkdtemp(pattern.data()));
-    folder_ = fs::canonical(pattern);
-    path_ = folder_ + "/law.tav";
-  }
-  void TearDown() override {
-    fs::permissions(folder_, fs::perms::owner_all);
-    fs::remove_all(folder_);
-  }
   void Make(size_t size = 8192) { std::ofstream(path_) << std::string(size, 'x'); }
 
-  std::string folder_, path_;
+  const std::string path_ = folder_ + "/law.tav";
 };
 
 constexpr uint32_t kShareWrite = kOpenShared | kOpenWrite;

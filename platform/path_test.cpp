@@ -1,17 +1,20 @@
 #include "platform/path.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
+
+#include "platform/test_folder.h"
 
 namespace platform {
 namespace {
 
 namespace fs = std::filesystem;
 
-TEST(Path, ComesApartAndTogether) {
+class PathTest : public TestFolder {};
+
+TEST_F(PathTest, ComesApartAndTogether) {
   const struct {
     const char *path, *drive, *directory, *name, *extension, *again;
   } cases[] = {
@@ -33,7 +36,7 @@ TEST(Path, ComesApartAndTogether) {
   EXPECT_EQ(CreatePath({.directory = "/a", .name = "n"}, "/sub"), "/sub/n");
 }
 
-TEST(Path, MergesWithABase) {
+TEST_F(PathTest, MergesWithABase) {
   const struct {
     const char *path, *base, *merged;
   } cases[] = {
@@ -50,16 +53,14 @@ TEST(Path, MergesWithABase) {
   for (const auto& c : cases) EXPECT_EQ(MergePaths({.path = c.path, .base = c.base}), c.merged) << c.path;
 }
 
-TEST(Path, ShortensForOtherSystems) {
+TEST_F(PathTest, ShortensForOtherSystems) {
   EXPECT_EQ(CondensePath("/a/./b/../c"), "/a/c");
   EXPECT_EQ(CondensePath("a\\..\\..\\b"), "");
   EXPECT_EQ(TruncateTo8Dot3("/dir/abcd efgh,ijkl.text"), "/dir/abcdefgh.tex");
 }
 
-TEST(Path, KnowsWhenTwoNamesAreOneFile) {
-  std::string folder = testing::TempDir() + "path_XXXXXX";
-  ASSERT_TRUE(mkdtemp(folder.data()));
-  folder = fs::canonical(folder);
+TEST_F(PathTest, KnowsWhenTwoNamesAreOneFile) {
+  const std::string& folder = folder_;
   std::ofstream(folder + "/Law.tav");
   fs::create_symlink("Law.tav", folder + "/link.tav");
   EXPECT_TRUE(ArePathsEquivalent(folder + "/link.tav", folder + "\\.\\Law.tav"));
@@ -77,7 +78,6 @@ TEST(Path, KnowsWhenTwoNamesAreOneFile) {
   EXPECT_FALSE(GetFullPath(folder + "/" + std::string(300, 'x'), &full));
   EXPECT_EQ(FindFileAnyCase(folder, "LAW.TAV"), folder + "/Law.tav");
   EXPECT_EQ(FindFileAnyCase(folder, "law"), "");
-  fs::remove_all(folder);
 }
 
 }  // namespace

@@ -1,28 +1,19 @@
 #include "platform/settings.h"
 
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
 
+#include "platform/test_folder.h"
 #include "platform/test_process.h"
 
 namespace platform {
 namespace {
 
-class SettingsTest : public testing::Test {
+class SettingsTest : public TestFolder {
  protected:
-  void SetUp() override {
-    folder_ = testing::TempDir() + "settings_XXXXXX";
-    ASSERT_TRUE(mkdtemp(folder_.data()));
-    setenv("BRIXA_SETTINGS", (folder_ + "/below/it").c_str(), 1);
-  }
-  void TearDown() override {
-    unsetenv("BRIXA_SETTINGS");
-    std::filesystem::remove_all(folder_);
-  }
-  std::string folder_;
+  SettingsTest() { setenv("BRIXA_SETTINGS", (folder_ + "/below/it").c_str(), 1); }
 };
 
 TEST_F(SettingsTest, KeepsAnyNameAndText) {

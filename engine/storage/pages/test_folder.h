@@ -1,31 +1,7 @@
-// For tests: each runs in an empty folder of its own, with settings of its own.
 #pragma once
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <string>
+#include "platform/test_folder.h"
 
 namespace storage {
-
-class TestFolder : public testing::Test {
- protected:
-  TestFolder() {
-    std::string pattern = testing::TempDir() + "pages_XXXXXX";
-    if (!mkdtemp(pattern.data())) abort();
-    folder_ = std::filesystem::canonical(pattern);
-    before_ = std::filesystem::current_path();
-    std::filesystem::current_path(folder_);
-    setenv("BRIXA_SETTINGS", folder_.c_str(), 1);
-  }
-  ~TestFolder() override {
-    std::filesystem::current_path(before_);
-    std::filesystem::remove_all(folder_);
-  }
-
- private:
-  std::filesystem::path folder_, before_;
-};
-
-}  // namespace storage
+using platform::TestFolder;
+}

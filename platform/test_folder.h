@@ -1,0 +1,34 @@
+// For tests: each runs in an empty folder of its own, with settings of its own.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+namespace platform {
+
+class TestFolder : public testing::Test {
+ protected:
+  TestFolder() {
+    std::string pattern = testing::TempDir() + "infobase_XXXXXX";
+    if (!mkdtemp(pattern.data())) abort();
+    folder_ = std::filesystem::canonical(pattern);
+    before_ = std::filesystem::current_path();
+    std::filesystem::current_path(folder_);
+    setenv("BRIXA_SETTINGS", folder_.c_str(), 1);
+  }
+  ~TestFolder() override {
+    unsetenv("BRIXA_SETTINGS");
+    std::filesystem::current_path(before_);
+    std::filesystem::remove_all(folder_);
+  }
+
+  std::string folder_;
+
+ private:
+  std::filesystem::path before_;
+};
+
+}  // namespace platform
