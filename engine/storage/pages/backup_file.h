@@ -10,15 +10,10 @@
 #include <string>
 
 #include "common/bytes.h"
+#include "engine/storage/pages/header_regions.h"
 #include "engine/storage/pages/storage_file.h"
 
 namespace storage {
-
-struct FileIdentity {
-  uint64_t file = 0;
-  uint64_t replica = 0;
-  friend bool operator==(const FileIdentity&, const FileIdentity&) = default;
-};
 
 enum BackupKind : uint16_t {
   kOldPage = 1,  // numbered by its page, as it stood in the file

@@ -1,6 +1,42 @@
 #include "engine/storage/pages/header_regions.h"
 
+#include <algorithm>
+#include <cassert>
+
+#include "common/exception.h"
+
 namespace storage {
+namespace {
+
+using common::ByteReader;
+using common::ByteWriter;
+
+constexpr uint32_t kFormatMajor = 4, kFormatMinor = 36;
+constexpr size_t kCheckValue = 2;
+
+constexpr std::array<uint8_t, 8> kStateCodes[] = {
+    {252, 174, 86, 137, 98, 116, 191, 174},  // in the order of FileState
+    {98, 116, 191, 174, 252, 174, 86, 137},
+    {98, 116, 190, 174, 252, 174, 86, 137},
+};
+
+template <typename T, size_t N>
+void Read(ByteReader& reader, std::array<T, N>& field) {
+  common::Bytes bytes = reader.Span(N);
+  std::copy(bytes.begin(), bytes.end(), field.begin());
+}
+template <typename T, size_t N>
+void Write(ByteWriter& writer, const std::array<T, N>& field) {
+  for (T byte : field) writer.U8(static_cast<uint8_t>(byte));
+}
+
+std::vector<uint8_t> Finish(ByteWriter& writer, Region region) {
+  assert(writer.Size() <= region.length - kCheckValue);
+  writer.Zeros(region.length - kCheckValue - writer.Size());
+  return writer.Take();
+}
+
+}  // namespace
 
 std::string DescribeFile(std::string_view kind, uint64_t fileId) {
   // The character at index 30 is never a digit: there older and newer formats are told apart.
@@ -9,6 +45,122 @@ std::string DescribeFile(std::string_view kind, uint64_t fileId) {
   for (int shift = 60; shift >= 0; shift -= 4) line += "0123456789abcdef"[fileId >> shift & 15];
   line.resize(78, ' ');
   return line;
+}
+
+std::vector<uint8_t> FileType::Encode() const {
+  ByteWriter writer;
+  writer.U32(kFormatMajor | kFormatMinor << 16);
+  writer.U32(type);
+  Write(writer, kStateCodes[static_cast<size_t>(state)]);
+  return Finish(writer, kFileTypeRegion);
+}
+
+FileType FileType::Decode(common::Bytes bytes) {
+  ByteReader reader(bytes);
+  FileType type;
+  type.isThisFormat = reader.U32() == (kFormatMajor | kFormatMinor << 16);
+  type.type = reader.U32();
+  std::array<uint8_t, 8> code;
+  Read(reader, code);
+  const auto found = std::find(std::begin(kStateCodes), std::end(kStateCodes), code);
+  type.state = static_cast<FileState>(found - std::begin(kStateCodes));
+  return type;
+}
+
+std::vector<uint8_t> FileIdentity::Encode() const {
+  ByteWriter writer;
+  writer.U64(file);
+  writer.U64(replica);
+  return Finish(writer, kIdRegion);
+}
+
+FileIdentity FileIdentity::Decode(common::Bytes bytes) {
+  ByteReader reader(bytes);
+  const uint64_t file = reader.U64();
+  return {file, reader.U64()};
+}
+
+std::vector<uint8_t> InfoBlock::Encode() const {
+  ByteWriter writer;
+  Write(writer, rightsData);
+  Write(writer, cipherHeader);
+  Write(writer, reserved);
+  writer.U16(0);
+  Write(writer, rightsManager);
+  Write(writer, rightsTail);
+  return Finish(writer, kInfoRegion);
+}
+
+InfoBlock InfoBlock::Decode(common::Bytes bytes) {
+  ByteReader reader(bytes);
+  InfoBlock info;
+  Read(reader, info.rightsData);
+  Read(reader, info.cipherHeader);
+  Read(reader, info.reserved);
+  reader.Skip(2);
+  Read(reader, info.rightsManager);
+  Read(reader, info.rightsTail);
+  return info;
+}
+
+std::vector<uint8_t> FileData::Encode() const {
+  ByteWriter writer;
+  writer.U32(pages);
+  writer.U32(firstFree);
+  Write(writer, lockMask);
+  Write(writer, logMask);
+  return Finish(writer, kFileDataRegion);
+}
+
+FileData FileData::Decode(common::Bytes bytes) {
+  ByteReader reader(bytes);
+  FileData data;
+  data.pages = std::max<uint32_t>(reader.U32(), 2);
+  data.firstFree = reader.U32();
+  Read(reader, data.lockMask);
+  Read(reader, data.logMask);
+  return data;
+}
+
+std::vector<uint8_t> TransData::Encode() const {
+  if (!HasRoomForRoots()) throw common::DamagedBytes();
+  ByteWriter writer;
+  for (const auto& [name, page] : roots.addresses) {
+    writer.U32(name);
+    writer.U32(page);
+  }
+  writer.Zeros(8 * (kMaxAddresses - roots.addresses.size()));
+  for (const auto& [name, handle] : roots.streams) {
+    writer.U32(handle.page);
+    writer.U32(handle.slot);
+    writer.U16(name);
+    writer.U16(0);
+  }
+  writer.Zeros(12 * (kMaxStreams - roots.streams.size()));
+  for (uint16_t stamp : stamps) writer.U16(stamp);
+  writer.U32(version);
+  return Finish(writer, kTransDataRegion);
+}
+
+TransData TransData::Decode(common::Bytes bytes) {
+  ByteReader reader(bytes);
+  TransData data;
+  for (size_t i = 0; i < kMaxAddresses; ++i) {
+    const uint32_t name = reader.U32(), page = reader.U32();
+    if (name > 0xFFFF) throw common::DamagedBytes();
+    if (name != 0) data.roots.addresses.emplace(static_cast<YELLOW_NAME>(name), page);
+  }
+  for (size_t i = 0; i < kMaxStreams; ++i) {
+    const uint32_t page = reader.U32(), slot = reader.U32();
+    const YELLOW_STREAM name = reader.U16();
+    reader.Skip(2);
+    if (name == 0) continue;
+    if (slot > 0xFFFF) throw common::DamagedBytes();
+    data.roots.streams.emplace(name, VHANDLE{page, static_cast<uint16_t>(slot)});
+  }
+  for (uint16_t& stamp : data.stamps) stamp = reader.U16();
+  data.version = reader.U32();
+  return data;
 }
 
 }  // namespace storage

@@ -20,6 +20,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/bytes.h"
 #include "engine/storage/pages/named_roots.h"
@@ -31,20 +32,21 @@ constexpr uint64_t kRegionCopies = 1792;  // from a region to its copy
 struct Region {
   uint16_t offset;
   uint16_t length;
+  bool isEncrypted = false;  // when the file is
 };
 constexpr Region kDescriptionRegion{0, 80};
 constexpr Region kTitleRegion{80, 144};
 constexpr Region kFileTypeRegion{224, 32};
 constexpr Region kIdRegion{256, 32};
 constexpr Region kInfoRegion{288, 144};
-constexpr Region kUniqueIdRegion{432, 272};
-constexpr Region kFileDataRegion{704, 64};
-constexpr Region kTransDataRegion{768, 1024};
+constexpr Region kUniqueIdRegion{432, 272, true};
+constexpr Region kFileDataRegion{704, 64, true};
+constexpr Region kTransDataRegion{768, 1024, true};
 
 // The readable line at the start of every file of the engine, 78 bytes.
 std::string DescribeFile(std::string_view kind, uint64_t fileId);
 
-enum class FileState { kComplete, kIncomplete, kDangerous };
+enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 
 // Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.
 template <size_t N>
@@ -58,11 +60,34 @@ std::string GetText(const std::array<char, N>& field) {
   return std::string(text.substr(0, text.find('\0')));
 }
 
+// The regions as the engine sees them, with `Encode` and `Decode` to and from their bytes without the check
+// value. What can't have been written is thrown as DamagedBytes.
+struct FileType {
+  uint32_t type = 0;
+  FileState state = FileState::kComplete;
+  bool isThisFormat = true;
+
+  std::vector<uint8_t> Encode() const;
+  static FileType Decode(common::Bytes bytes);
+};
+
+struct FileIdentity {
+  uint64_t file = 0;
+  uint64_t replica = 0;
+
+  std::vector<uint8_t> Encode() const;
+  static FileIdentity Decode(common::Bytes bytes);
+  friend bool operator==(const FileIdentity&, const FileIdentity&) = default;
+};
+
 struct FileData {
-  uint32_t pages = 0;               // in use, never less than 2
+  uint32_t pages = 0;               // in use; never less than 2 when read
   uint32_t firstFree = 0;           // of the chain of free pages
   std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
   std::array<char, 30> logMask{};
+
+  std::vector<uint8_t> Encode() const;
+  static FileData Decode(common::Bytes bytes);
 };
 
 struct TransData {
@@ -70,13 +95,14 @@ struct TransData {
   static constexpr size_t kMaxStreams = 12;
 
   NamedRoots roots;
-  std::array<uint16_t, 256>
-      stamps{};  // version of the last commit that wrote a page of this number modulo 256
+  std::array<uint16_t, 256> stamps{};  // by page number modulo 256: the last version that wrote such a page
   uint32_t version = 0;
 
   bool HasRoomForRoots() const {
     return roots.addresses.size() <= kMaxAddresses && roots.streams.size() <= kMaxStreams;
   }
+  std::vector<uint8_t> Encode() const;
+  static TransData Decode(common::Bytes bytes);
 };
 
 struct InfoBlock {
@@ -87,6 +113,8 @@ struct InfoBlock {
   std::array<uint8_t, 2> rightsTail{};
 
   bool IsRightsManaged() const { return rightsManager[0] != 0; }
+  std::vector<uint8_t> Encode() const;
+  static InfoBlock Decode(common::Bytes bytes);
 };
 
 using UniqueIdTable = std::array<uint8_t, 270>;

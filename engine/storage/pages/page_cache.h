@@ -49,6 +49,7 @@ class PageOwner {
   PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
   void ClearKey(PageId page) { SetKey(page, 0); }
+  void Forget(PageId page);  // the same, and frees a page of kind kRead as soon as nobody has it locked
   // Frees the pages of kind kRead whose keys are equal to this modulo 256; locked ones when they are
   // unlocked.
   void ForgetClass(uint8_t keyModulo256);
@@ -59,7 +60,6 @@ class PageOwner {
   friend class PageCache;
   void Link(PageId page);
   void Unlink(PageId page);
-  void Forget(PageId page);
 
   const PageKind kind_;
   PageSaver* const saver_;

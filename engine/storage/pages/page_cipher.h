@@ -11,8 +11,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <optional>
-#include <span>
 #include <string>
 
 #include "common/bytes.h"
@@ -22,12 +20,11 @@ namespace storage {
 using TAV_CIPHER = std::array<uint8_t, 48>;
 using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;  // version 0: none
 
-// Results of the operations on pass phrases. Those above 4 are the numbers of their messages.
+// Results of the operations on pass phrases. The large ones are the numbers of their messages.
 enum CipherResult : int32_t {
   kCipherDone = 0,
   kCipherFailed = 1,
   kNoPassPhrase = 2,
-  kEmptyPassPhrase = 4,
   kWrongPassPhrase = 6002,
   kRightsManaged = 7056,
   kKeepPassPhrase = 7057,
@@ -37,7 +34,7 @@ enum CipherResult : int32_t {
 // What somebody who creates or opens a file wants of its security.
 struct ENCRYPTIONINFO {
   int32_t mode = 0;  // 0 none, 1 pass phrase, 2 or 3 pass phrase and encrypted pages
-  std::optional<std::string> passPhrase;
+  std::string passPhrase;
   int32_t parentMode = 0;  // not 0: the settings come from a master
   TAV_CIPHER parentHeader{};
   bool modeFromParent = false;
@@ -62,25 +59,25 @@ class PFCipher {
 
   using PageKey = std::array<uint8_t, 8>;
 
-  // The header of a new file whose flags are set: protected by the phrase, or by the master's block.
-  static CipherResult BuildSecureTavHeaderData(TAV_CIPHER& header, const std::optional<std::string>& phrase,
-                                               const tagTAVSECURE_PASSBLK* block,
-                                               tagTAVSECURE_PASSBLK& blockOut, PageKey& key);
-  // Whether the phrase, or else the block, opens the file; with encrypted pages the key comes out too.
+  // Protects the header of a new file, whose version and flags are set, by the phrase or by its parent's
+  // block.
+  static CipherResult BuildSecureTavHeaderData(TAV_CIPHER& header, const std::string& phrase,
+                                               const tagTAVSECURE_PASSBLK* parent,
+                                               tagTAVSECURE_PASSBLK& block, PageKey& pageKey);
+  // Whether the block opens the file; with encrypted pages their key comes out too.
   static CipherResult EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
-                                                      const std::optional<std::string>& phrase,
-                                                      const tagTAVSECURE_PASSBLK* block,
-                                                      tagTAVSECURE_PASSBLK& blockOut, PageKey& key);
+                                                      const tagTAVSECURE_PASSBLK& block, PageKey& pageKey);
+  // Keeps the page key, so that no page changes. An empty new phrase takes the protection away.
   static CipherResult ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
-                                           const std::string& newPhrase, tagTAVSECURE_PASSBLK& blockOut);
+                                           const std::string& newPhrase, tagTAVSECURE_PASSBLK& block);
   static CipherResult CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block);
   static bool ValidateTavPassAndPassBlk(const tagTAVSECURE_PASSBLK& block, const std::string& phrase);
 
-  bool SetupCipher(const TAV_CIPHER& header, const PageKey& key);
+  void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
   bool IsSetUp() const { return cipher_ != nullptr; }
-  // In place; whole blocks of 8 bytes, each call one message of its own.
-  void Encrypt(std::span<uint8_t> data) const;
-  void Decrypt(std::span<uint8_t> data) const;
+  // In place, a multiple of 8 bytes; each call is one message.
+  void Encrypt(uint8_t* data, size_t count) const;
+  void Decrypt(uint8_t* data, size_t count) const;
 
  private:
   struct Cipher;
@@ -111,5 +108,6 @@ class RightsServer {
 // Loads the server when a file first needs it; throws when it can't. Null: there is none.
 using LoadRightsServer = std::unique_ptr<RightsServer> (*)();
 void SetRightsServer(LoadRightsServer load);
+std::unique_ptr<RightsServer> MakeRightsServer();
 
 }  // namespace storage

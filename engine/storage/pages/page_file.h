@@ -1,7 +1,7 @@
 // One open page file: its header regions, its pages, its growth, and putting old images back.
 //
-// A page:  0 u16 kind (14 bits)   2 u16 check value   4 4088 bytes, encrypted in an encrypted file   4092 4
-// bytes Bytes 4 to 7 hold the version of the commit that wrote the page.
+// A page: 0 u16 kind (14 bits)   2 u16 check value   4 4088 bytes (encrypted)   4092 4 bytes
+// Bytes 4 to 7 hold the version of the commit that wrote the page.
 #pragma once
 
 #include <cstdint>
@@ -32,11 +32,11 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
 struct PageFileOptions {
   TAV_OPENTYPE openType = kOpenForReading;
   PAGEFILE_TYPE fileType = kInfobaseFile;
-  std::string title;                         // of a new file
-  std::optional<uint64_t> fileId;            // of a new file: its master's
-  const ENCRYPTIONINFO* security = nullptr;  // null: not evaluated
+  std::string title;               // of a new file
+  std::optional<uint64_t> fileId;  // of a new file: its master's
+  const ENCRYPTIONINFO* security = nullptr;
   std::optional<std::string> passPhrase;
-  TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in when security is evaluated
+  TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
 };
 
 // Damaged regions and pages are thrown as messages 4172 and 4173, with code 1. Code 7 means that a save of
@@ -96,6 +96,8 @@ class PageFile {
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);
+  // Page 1, under its lock. False when it fails its check; `page` has then what stands there.
+  bool ReadUserTable(uint8_t* page);
   void LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup);  // as it stands in the file
   void WritePage(uint32_t number, const uint8_t* page);
   // Grows the file, with reserved space, or cuts it. The page count in the header is the caller's.
@@ -125,35 +127,45 @@ class PageFile {
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
 
  private:
-  using Stored = std::vector<uint8_t>;  // a region as it stands in the file
+  using Stored = std::vector<uint8_t>;  // a region as it stands in the file, with its check value
   enum Copy { kFirst, kSecond };
 
   void Open(const std::string& path, const PageFileOptions& options);
   void InitNew(const PageFileOptions& options);
-  void CheckState(const std::string& path, uint32_t flags);
+  void RefuseUnfinished(const std::string& path, const PageFileOptions& options);
   static void VerifyIsInfobase(CEZFile& file);
   void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
-  bool SharesWriting() const { return file_.GetOpenFlags() & platform::kOpenShared; }
+  bool OthersMayWrite() const { return file_.GetOpenFlags() & platform::kOpenShared; }
 
   uint16_t SeedOf(Region region) const;
-  uint16_t SeedOf(uint32_t page) const { return static_cast<uint16_t>((identity_.file >> 32) + page); }
   bool IsWhole(Region region, common::Bytes stored) const;
-  Stored ReadStored(Region region, Copy copy = kFirst);
-  Stored ReadRegion(Region region);  // repaired and decrypted
-  void Mend(Region region, Stored& stored);
-  Stored Encode(Region region, common::Bytes plain) const;
-  void WriteStored(Region region, common::Bytes stored);  // both copies
-  void WriteRegion(Region region, common::Bytes plain, CBackupFile* backup, BackupKind kind);
-  void WriteRegion(Region region, common::Bytes plain) { WriteStored(region, Encode(region, plain)); }
+  Stored ReadCopy(Region region, Copy copy);
+  Stored ReadWhole(Region region);  // mended from its copy when need be
+  Stored Mend(Region region);
+  Stored Decode(Region region, Stored stored) const;  // decrypted, without the check value
+  Stored Encode(Region region, Stored plain) const;
+  void WriteCopy(Region region, Copy copy, common::Bytes stored);
+  void Write(Region region, Stored plain);
+  void Log(Region region, BackupKind kind, CBackupFile& backup);
+  template <typename T>
+  T DecodeAs(Region region, Stored stored) const;
+  template <typename T>
+  T Get(Region region) {
+    return DecodeAs<T>(region, ReadWhole(region));
+  }
 
-  void ReadStoredPage(uint32_t number, uint8_t* page);
+  uint16_t SeedOf(uint32_t page) const { return static_cast<uint16_t>((identity_.file >> 32) + page); }
+  bool IsWholePage(uint32_t number, const uint8_t* page) const;
   void EncodePage(uint32_t number, uint8_t* page) const;
+  void ReadStoredPage(uint32_t number, uint8_t* page);
   void WriteStoredPages(uint32_t first, common::Bytes pages);
-  [[noreturn]] void ThrowMissingPage(uint32_t number);
+  void PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
+  [[noreturn]] void ThrowDamaged(uint32_t number);
 
-  void EvaluateSecureTAVOptions(InfoBlock& info, const PageFileOptions& options);
-  void EvaluateRightsManagedOptions(const InfoBlock& info, const PageFileOptions& options,
-                                    TAVUSERSESSIONRIGHTS& rights);
+  void SetUpSecurity(InfoBlock& info, const PageFileOptions& options);  // of a new file
+  void EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options);
+  void AskRightsServer(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
+  [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);
 
   CEZFile file_;
   PAGEFILE_TYPE type_ = kInfobaseFile;
@@ -163,7 +175,7 @@ class PageFile {
   PFCipher cipher_;
   tagTAVSECURE_PASSBLK passBlock_{};
   std::unique_ptr<RightsServer> rightsServer_;
-  std::vector<uintptr_t> tickets_;
+  uintptr_t ticket_ = 0;
 };
 
 }  // namespace storage

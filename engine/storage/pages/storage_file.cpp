@@ -91,7 +91,8 @@ void CEZFile::Unlock(uint64_t offset, uint64_t length) {
                                   {High(length), Low(length), High(offset), Low(offset), GetPath()});
 }
 
-CAFileLock::CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
+void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
+  Release();
   if (file.Holds(offset, length)) return;
   auto take = [&] {
     return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);

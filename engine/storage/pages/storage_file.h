@@ -61,11 +61,14 @@ class CAFileLock {
  public:
   enum Kind { kExclusive, kShared };
   CAFileLock() = default;
-  CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind = kExclusive,
-             uint32_t timeout = GetTimeoutMilliseconds());
+  CAFileLock(CEZFile& file, uint64_t offset, uint64_t length, Kind kind = kExclusive) {
+    Take(file, offset, length, kind);
+  }
   ~CAFileLock();
   CAFileLock(const CAFileLock&) = delete;
   CAFileLock& operator=(const CAFileLock&) = delete;
+  void Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind,
+            uint32_t timeout = GetTimeoutMilliseconds());
   void Release();
 
  private:

@@ -1,0 +1,191 @@
+#include "engine/storage/pages/page_cipher.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cassert>
+#include <cstring>
+
+#include "common/krypto.h"
+
+namespace storage {
+namespace {
+
+using common::Bytes;
+using common::LoadLittle;
+using common::StoreLittle;
+
+constexpr uint16_t kHeaderVersion = 1027;
+constexpr uint16_t kBlockVersion = 512;
+constexpr uint16_t kProtected = 1;
+constexpr uint16_t kEncrypted = 2;
+
+// Stored files hang on both: they never change.
+constexpr std::array<uint8_t, 8> kWrappingIV = {0x5A, 0x1C, 0xE7, 0x42, 0x90, 0x3B, 0xD8, 0x6F};
+constexpr std::array<uint8_t, 8> kVerificationText = {'I', 'N', 'F', 'O', 'B', 'A', 'S', 'E'};
+
+constexpr size_t kKeySalt = 4, kVerification = 12, kHasPageKey = 20, kPageIV = 22, kWrappedKey = 30;
+constexpr size_t kDigest = 4, kDigestSalt = 20;
+
+using PhraseKey = common::MD5Digest;
+
+uint16_t Version(const TAV_CIPHER& header) {
+  return LoadLittle<uint16_t>(&header[0]);
+}
+uint16_t Flags(const TAV_CIPHER& header) {
+  return LoadLittle<uint16_t>(&header[2]);
+}
+void SetFlags(TAV_CIPHER& header, uint16_t flags) {
+  StoreLittle(&header[2], flags);
+}
+
+Bytes TextBytes(const std::string& text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+// The digest without its salt, and the same the other way round.
+void SaltDigest(uint8_t* digest, const uint8_t* salt) {
+  for (size_t i = 0; i < sizeof(common::MD5Digest); ++i) digest[i] ^= salt[i % 8];
+}
+
+bool DeriveKey(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& block, PhraseKey& key) {
+  common::MD5Digest digest;
+  std::copy_n(&block[kDigest], digest.size(), digest.begin());
+  SaltDigest(digest.data(), &block[kDigestSalt]);
+  return common::MD5({digest, Bytes(&header[kKeySalt], 8)}, &key);
+}
+
+bool Wrap(const PhraseKey& key, const uint8_t* plain, uint8_t* wrapped) {
+  return common::KREng(key, kWrappingIV).EncryptRC5(plain, wrapped, 8);
+}
+bool Unwrap(const PhraseKey& key, const uint8_t* wrapped, uint8_t* plain) {
+  return common::KREng(key, kWrappingIV).DecryptRC5(wrapped, plain, 8);
+}
+
+// The part of a header that the pass phrase protects it by.
+CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, PhraseKey& key) {
+  const bool done = common::GenerateRandomBytes(&header[kKeySalt], 8) && DeriveKey(header, block, key) &&
+                    Wrap(key, kVerificationText.data(), &header[kVerification]);
+  return done ? kCipherDone : kCipherFailed;
+}
+
+bool WrapPageKey(const PhraseKey& key, const PFCipher::PageKey& pageKey, TAV_CIPHER& header) {
+  StoreLittle<uint16_t>(&header[kHasPageKey], 1);
+  return Wrap(key, pageKey.data(), &header[kWrappedKey]);
+}
+
+CipherResult Validate(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& block, PhraseKey& key) {
+  std::array<uint8_t, 8> text;
+  if (LoadLittle<uint16_t>(&block[0]) != kBlockVersion) return kWrongPassPhrase;
+  if (!DeriveKey(header, block, key) || !Unwrap(key, &header[kVerification], text.data()))
+    return kCipherFailed;
+  return text == kVerificationText ? kCipherDone : kWrongPassPhrase;
+}
+
+}  // namespace
+
+struct PFCipher::Cipher {
+  common::KREng engine;
+};
+
+PFCipher::PFCipher() = default;
+PFCipher::~PFCipher() = default;
+
+CipherResult PFCipher::CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block) {
+  if (phrase.empty()) return kNoPassPhrase;
+  block.fill(0);
+  StoreLittle(&block[0], kBlockVersion);
+  StoreLittle<uint16_t>(&block[2], 2);
+  common::MD5Digest digest;
+  if (!common::MD5({TextBytes(phrase)}, &digest) || !common::GenerateRandomBytes(&block[kDigestSalt], 8)) {
+    return kCipherFailed;
+  }
+  SaltDigest(digest.data(), &block[kDigestSalt]);
+  std::copy(digest.begin(), digest.end(), &block[kDigest]);
+  return kCipherDone;
+}
+
+bool PFCipher::ValidateTavPassAndPassBlk(const tagTAVSECURE_PASSBLK& block, const std::string& phrase) {
+  common::MD5Digest digest;
+  if (LoadLittle<uint16_t>(&block[0]) != kBlockVersion || phrase.empty()) return false;
+  if (!common::MD5({TextBytes(phrase)}, &digest)) return false;
+  SaltDigest(digest.data(), &block[kDigestSalt]);
+  return std::equal(digest.begin(), digest.end(), &block[kDigest]);
+}
+
+CipherResult PFCipher::BuildSecureTavHeaderData(TAV_CIPHER& header, const std::string& phrase,
+                                                const tagTAVSECURE_PASSBLK* parent,
+                                                tagTAVSECURE_PASSBLK& block, PageKey& pageKey) {
+  PhraseKey key;
+  if (parent) {
+    block = *parent;
+  } else if (CipherResult result = CreateTavPassBlk(phrase, block)) {
+    return result;
+  }
+  if (CipherResult result = ProtectBy(block, header, key)) return result;
+  if (!(Flags(header) & kEncrypted)) return kCipherDone;
+  const bool done = common::GenerateRandomBytes(pageKey.data(), pageKey.size()) &&
+                    common::GenerateRandomBytes(&header[kPageIV], 8) && WrapPageKey(key, pageKey, header);
+  return done ? kCipherDone : kCipherFailed;
+}
+
+CipherResult PFCipher::EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
+                                                       const tagTAVSECURE_PASSBLK& block, PageKey& pageKey) {
+  if (Version(header) != kHeaderVersion || !(Flags(header) & kProtected)) return kCipherDone;
+  PhraseKey key;
+  if (CipherResult result = Validate(header, block, key)) return result;
+  if (!(Flags(header) & kEncrypted)) return kCipherDone;
+  return Unwrap(key, &header[kWrappedKey], pageKey.data()) ? kCipherDone : kCipherFailed;
+}
+
+CipherResult PFCipher::ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
+                                            const std::string& newPhrase, tagTAVSECURE_PASSBLK& block) {
+  if (Version(header) != kHeaderVersion)
+    return Version(header) > kHeaderVersion ? kNewerSecurity : kCipherFailed;
+  TAV_CIPHER changed = header;
+  tagTAVSECURE_PASSBLK oldBlock{}, newBlock{};
+  PageKey pageKey{};
+  PhraseKey key;
+  if (Flags(header) & kProtected) {
+    if (CipherResult result = CreateTavPassBlk(oldPhrase, oldBlock)) return result;
+    if (CipherResult result = EvaluateSecureTavHeaderPassword(header, oldBlock, pageKey)) return result;
+  }
+  if (newPhrase.empty() && (Flags(header) & kProtected)) {
+    if (Flags(header) & kEncrypted) return kKeepPassPhrase;
+    SetFlags(changed, 0);
+    std::fill_n(&changed[kKeySalt], 16, 0);
+  } else {
+    SetFlags(changed, Flags(header) | kProtected);
+    if (CipherResult result = CreateTavPassBlk(newPhrase, newBlock)) return result;
+    if (CipherResult result = ProtectBy(newBlock, changed, key)) return result;
+    if ((Flags(header) & kEncrypted) && !WrapPageKey(key, pageKey, changed)) return kCipherFailed;
+  }
+  header = changed;
+  block = newBlock;
+  return kCipherDone;
+}
+
+void PFCipher::SetupCipher(const TAV_CIPHER& header, const PageKey& key) {
+  std::array<uint8_t, 8> vector;
+  std::copy_n(&header[kPageIV], vector.size(), vector.begin());
+  cipher_.reset(new Cipher{common::KREng(key, vector)});
+}
+
+void PFCipher::Encrypt(uint8_t* data, size_t count) const {
+  if (cipher_ && !cipher_->engine.EncryptRC5(data, data, count)) assert(false);
+}
+void PFCipher::Decrypt(uint8_t* data, size_t count) const {
+  if (cipher_ && !cipher_->engine.DecryptRC5(data, data, count)) assert(false);
+}
+
+namespace {
+std::atomic<LoadRightsServer> loadRightsServer = nullptr;
+}
+void SetRightsServer(LoadRightsServer load) {
+  loadRightsServer = load;
+}
+std::unique_ptr<RightsServer> MakeRightsServer() {
+  const LoadRightsServer load = loadRightsServer;
+  return load ? load() : nullptr;
+}
+
+}  // namespace storage

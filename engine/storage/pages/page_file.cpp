@@ -1,0 +1,291 @@
+#include "engine/storage/pages/page_file.h"
+
+#include <algorithm>
+#include <array>
+#include <cassert>
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/storage/pages/check_value.h"
+#include "platform/random.h"
+
+namespace storage {
+namespace {
+
+using common::CException;
+
+enum Message : uint32_t {
+  kCantOpen = 110,
+  kLostFile = 113,
+  kReadFailed = 114,
+  kNotFinished = 4102,
+  kNewerPage = 4112,
+  kNotAnInfobase = 4169,
+  kOtherVersion = 4170,
+  kDamaged = 4172,
+  kCheckFailedItself = 4217,
+};
+
+constexpr size_t kSmallestFile = 1792;
+constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // of a page
+constexpr int kReads = 11;                                    // of a page that fails its check
+constexpr size_t kPagesAtOnce = 64;
+
+constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
+
+bool IsDatabase(PAGEFILE_TYPE type) {
+  return type == kInfobaseFile || type == kShadowFile;
+}
+
+uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
+  using namespace platform;
+  if (openType == kOpenForCreating) return kOpenReplace | kOpenWrite;
+  if (type == kLockFile) return kOpenWrite;
+  if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
+    return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
+  }
+  // Readers of an infobase undo what dead users left half done, and so need to write too.
+  if (openType == kOpenForEditing || IsDatabase(type)) return kOpenShared | kOpenWrite | kOpenFallBackToRead;
+  return kOpenShared;
+}
+
+uint64_t OffsetOf(uint32_t page) {
+  return uint64_t{page} * kPageSize;
+}
+
+}  // namespace
+
+PageFile::~PageFile() {
+  if (rightsServer_ && ticket_) rightsServer_->GiveBack(ticket_);
+  const std::string path = GetPath();
+  file_.Close();
+  if (deleteOnClose_) platform::DeleteFile(path);
+}
+
+void PageFile::Construct(const std::string& path, const PageFileOptions& options) {
+  Open(path, options);
+  SetOpenTypeAsGranted(options.openType);
+  if (options.openType == kOpenForCreating) {
+    deleteOnClose_ = true;
+    InitNew(options);
+    deleteOnClose_ = false;
+  }
+  VerifyIsInfobase(file_);
+  const FileType type = Get<FileType>(kFileTypeRegion);
+  type_ = static_cast<PAGEFILE_TYPE>(type.type);
+  ReadIdentity();
+  if (options.openType == kOpenForCreating) return;
+
+  if (type.state != FileState::kComplete) RefuseUnfinished(path, options);
+  EvaluateSecurity(GetInfo(), options);
+  GetTransData();  // damage shows here, not in the middle of the work
+}
+
+void PageFile::Open(const std::string& path, const PageFileOptions& options) {
+  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType) | platform::kOpenRandom;
+  if (int error = file_.TryOpen(flags, path)) CException::ThrowSystem(1, error, kCantOpen, {path});
+}
+
+void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
+  openType_ = asked == kOpenAsSoleWriter ? kOpenWithoutItemLocks : asked;
+  if (!file_.IsWritable()) {
+    openType_ = kOpenForReading;
+  } else if (OthersMayWrite() && openType_ > kOpenForEditing) {
+    openType_ = kOpenForEditing;
+  }
+}
+
+// A file whose creation broke off is of no use to anybody, unless somebody is still at it.
+void PageFile::RefuseUnfinished(const std::string& path, const PageFileOptions& options) {
+  const bool isNew = Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete;
+  file_.Close();
+  const int error = platform::DeleteFile(path);
+  if (error == 0) CException::Throw(1, kNotFinished, {path});
+  if (isNew) CException::ThrowSystem(1, error, kCantOpen, {path});
+  Open(path, options);
+  SetOpenTypeAsGranted(options.openType);
+}
+
+void PageFile::VerifyIsInfobase(const std::string& path) {
+  CEZFile file;
+  if (int error = file.TryOpen(platform::kOpenShared, path)) {
+    CException::ThrowSystem(1, error, kCantOpen, {path});
+  }
+  VerifyIsInfobase(file);
+}
+
+void PageFile::VerifyIsInfobase(CEZFile& file) {
+  std::array<uint8_t, kFileTypeRegion.offset + kFileTypeRegion.length> start{};
+  auto require = [&](bool isMet, Message message) {
+    if (!isMet) CException::Throw(1, message, {file.GetPath()});
+  };
+  require(file.GetSize() >= kSmallestFile, kNotAnInfobase);
+  file.ReadAt(0, start.data(), start.size());
+  require(start[30] != '3' && start[30] != '4', kOtherVersion);
+  const FileType type = FileType::Decode({&start[kFileTypeRegion.offset], kFileTypeRegion.length});
+  require(type.state != FileState::kUnknown, kNotAnInfobase);
+  require(type.isThisFormat, kOtherVersion);
+  require(start[78] == '\r' && start[79] == '\n', kNotAnInfobase);
+}
+
+void PageFile::InitNew(const PageFileOptions& options) {
+  type_ = options.fileType;
+  if (options.fileId) {
+    identity_.file = *options.fileId;
+  } else if (!platform::RandomBytes(&identity_.file, sizeof identity_.file)) {
+    CException::Throw(1, kCantOpen, {GetPath()});
+  }
+  file_.SetSize(OffsetOf(kFirstDataPage));
+  const std::vector<uint8_t> zeros(kPageSize);
+  file_.WriteAt(0, zeros.data(), zeros.size());
+
+  const std::string description = DescribeFile(kTypeNames[type_], identity_.file) + "\r\n";
+  const common::Bytes line(reinterpret_cast<const uint8_t*>(description.data()), description.size());
+  WriteCopy(kDescriptionRegion, kFirst, line);
+  WriteCopy(kDescriptionRegion, kSecond, line);
+  SetTitle(options.title);
+  const FileState state = IsDatabase(type_) ? FileState::kIncomplete : FileState::kComplete;
+  Write(kFileTypeRegion, FileType{type_, state}.Encode());
+  SetIdentity(identity_);
+  InfoBlock info;
+  SetUpSecurity(info, options);
+  SetInfo(info);
+  SetUniqueID({});
+  SetFileData({});
+  TransData transData;
+  transData.version = 1;
+  SetTransData(transData);
+
+  std::array<uint8_t, kPageSize> users{};
+  users[0] = 4;
+  users[40] = users[41] = 1;  // nobody waits to save
+  WritePage(kUserTablePage, users.data());
+}
+
+bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
+  if (type == kOpenAsSoleWriter) type = kOpenWithoutItemLocks;
+  if (type == openType_) return true;
+  const bool isSole = type > kOpenForEditing;
+  if (type > kOpenForReading && !file_.IsWritable()) {
+    const std::string path = GetPath();
+    const uint32_t before = file_.GetOpenFlags();
+    uint32_t wanted = platform::kOpenWrite | platform::kOpenRandom;
+    if (!isSole) wanted |= platform::kOpenShared;
+    const int refused = file_.Get().ChangeOpenType(wanted);
+    const int error = refused ? file_.TryOpen(before, path) : 0;
+    if (error != 0 || Get<FileIdentity>(kIdRegion) != identity_) {
+      file_.Close();
+      CException::ThrowSystem(10, error, kLostFile, {path});
+    }
+    if (refused) return false;
+  } else if (OthersMayWrite() == isSole && file_.Get().ChangeSharing(!isSole) != 0) {
+    return false;
+  }
+  openType_ = type;
+  return true;
+}
+
+void PageFile::GiveUpSoleWriting() noexcept {
+  file_.Get().ChangeSharing(true);
+}
+
+// ---- Pages
+
+void PageFile::ThrowDamaged(uint32_t number) {
+  CException::Throw(1, kDamaged, {GetPath(), number});
+}
+
+bool PageFile::IsWholePage(uint32_t number, const uint8_t* page) const {
+  return common::LoadLittle<uint16_t>(page + 2) == CheckValue({page + 4, kPageSize - 4}, SeedOf(number));
+}
+
+void PageFile::EncodePage(uint32_t number, uint8_t* page) const {
+  page[1] &= 0x3F;
+  cipher_.Encrypt(page + kEncryptedStart, kEncryptedSize);
+  common::StoreLittle(page + 2, CheckValue({page + 4, kPageSize - 4}, SeedOf(number)));
+}
+
+void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
+  if (number == 0) ThrowDamaged(number);
+  Patience patience(GetTimeoutMilliseconds(), 100);
+  for (int reads = 1;; ++reads) {
+    size_t got;
+    {
+      CAFileLock lock;
+      if (OthersMayWrite()) lock.Take(file_, OffsetOf(number), kPageSize, CAFileLock::kShared);
+      got = file_.ReadSome(OffsetOf(number), page, kPageSize);
+    }
+    if (got == kPageSize && IsWholePage(number, page)) return;
+    if (number >= GetFileData().pages) {  // another save has made the file shorter
+      if (GetTransData().version != knownVersion_) CException::Throw(7, kNewerPage, {GetPath()});
+      ThrowDamaged(number);
+    }
+    if (got < kPageSize) {
+      if (patience.Wait()) continue;
+      CException::ThrowSystem(1, file_.Get().SystemError(), kReadFailed,
+                              {kPageSize, OffsetOf(number) >> 32, OffsetOf(number) & 0xFFFFFFFF, GetPath()});
+    }
+    const common::Bytes data(page + 4, kPageSize - 4);
+    if (CheckValue(data, SeedOf(number)) != PlainCheckValue(data, SeedOf(number))) {
+      CException::Throw(1, kCheckFailedItself, {GetPath(), number});
+    }
+    if (reads >= kReads) ThrowDamaged(number);
+  }
+}
+
+void PageFile::ReadPage(uint32_t number, uint8_t* page) {
+  ReadStoredPage(number, page);
+  cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
+}
+
+bool PageFile::ReadUserTable(uint8_t* page) {
+  CAFileLock lock(file_, OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
+  file_.ReadAt(OffsetOf(kUserTablePage), page, kPageSize);
+  const bool isWhole = IsWholePage(kUserTablePage, page);
+  cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
+  return isWhole;
+}
+
+// A page in memory still has the check value that it was read with, so that the image is known to be what
+// stands in the file.
+void PageFile::LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup) {
+  std::array<uint8_t, kPageSize> image;
+  memcpy(image.data(), page, kPageSize);
+  cipher_.Encrypt(&image[kEncryptedStart], kEncryptedSize);
+  if (!IsWholePage(number, image.data())) ThrowDamaged(number);
+  backup.Write(kOldPage, number, image);
+}
+
+void PageFile::WritePage(uint32_t number, const uint8_t* page) {
+  std::array<uint8_t, kPageSize> stored;
+  memcpy(stored.data(), page, kPageSize);
+  EncodePage(number, stored.data());
+  WriteStoredPages(number, stored);
+}
+
+void PageFile::WriteStoredPages(uint32_t first, common::Bytes pages) {
+  const uint32_t count = static_cast<uint32_t>(pages.size() / kPageSize);
+  assert(first >= kUserTablePage && pages.size() % kPageSize == 0);
+  for (uint32_t i = 0; i < count; ++i) OnPageChanged(first + i);
+  CAFileLock lock(file_, OffsetOf(first), pages.size());
+  file_.WriteAt(OffsetOf(first), pages.data(), pages.size());
+}
+
+void PageFile::SetSize(uint32_t pages) {
+  file_.SetSize(OffsetOf(pages));
+}
+
+void PageFile::Writer::Write(uint32_t number, const uint8_t* page) {
+  const size_t size = pages_.size();
+  if (size != 0 && (number != first_ + size / kPageSize || size == kPagesAtOnce * kPageSize)) Finish();
+  if (pages_.empty()) first_ = number;
+  pages_.insert(pages_.end(), page, page + kPageSize);
+  file_.EncodePage(number, &pages_[pages_.size() - kPageSize]);
+}
+
+void PageFile::Writer::Finish() {
+  if (!pages_.empty()) file_.WriteStoredPages(first_, pages_);
+  pages_.clear();
+}
+
+}  // namespace storage

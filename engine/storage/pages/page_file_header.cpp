@@ -1,0 +1,221 @@
+// The header regions of a page file. Each stands in the file twice. It is written under a lock on its first
+// copy and read under a shared one, so that nobody takes a region that is just being written for a damaged
+// one.
+#include <algorithm>
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/page_file.h"
+
+namespace storage {
+namespace {
+
+using common::CException;
+
+enum Message : uint32_t {
+  kNotAnInfobase = 4169,
+  kDamagedHeader = 4172,
+  kCantMend = 4173,
+};
+
+constexpr size_t kCheckSize = 2;
+constexpr size_t kTitleSize = 128;
+constexpr uint8_t kEndOfTitle = 0x1A;
+
+size_t EncryptedSize(Region region) {
+  return region.isEncrypted ? (region.length - kCheckSize) / 8 * 8 : 0;
+}
+
+}  // namespace
+
+uint16_t PageFile::SeedOf(Region region) const {
+  if (region.offset < kIdRegion.offset) return 0;
+  if (region.offset == kIdRegion.offset) return 0xED21;
+  return static_cast<uint16_t>(identity_.file ^ identity_.file >> 32);
+}
+
+bool PageFile::IsWhole(Region region, common::Bytes stored) const {
+  const size_t size = region.length - kCheckSize;
+  return stored.size() == region.length &&
+         common::LoadLittle<uint16_t>(&stored[size]) == CheckValue(stored.first(size), SeedOf(region));
+}
+
+PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
+  Stored stored(region.length);
+  CAFileLock lock;
+  if (OthersMayWrite()) lock.Take(file_, region.offset, region.length, CAFileLock::kShared);
+  file_.ReadAt(region.offset + (copy == kSecond ? kRegionCopies : 0), stored.data(), stored.size());
+  return stored;
+}
+
+void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
+  CAFileLock lock(file_, region.offset, region.length);
+  file_.WriteAt(region.offset + (copy == kSecond ? kRegionCopies : 0), stored.data(), stored.size());
+}
+
+PageFile::Stored PageFile::ReadWhole(Region region) {
+  Stored stored = ReadCopy(region, kFirst);
+  return IsWhole(region, stored) ? stored : Mend(region);
+}
+
+PageFile::Stored PageFile::Mend(Region region) {
+  CAFileLock lock;
+  if (file_.IsWritable()) lock.Take(file_, region.offset, region.length, CAFileLock::kExclusive);
+  Stored stored = ReadCopy(region, kFirst);  // somebody may have mended it meanwhile
+  if (IsWhole(region, stored)) return stored;
+
+  const Stored type = ReadCopy(kFileTypeRegion, kSecond), title = ReadCopy(kTitleRegion, kSecond),
+               line = ReadCopy(kDescriptionRegion, kSecond);
+  const FileState state = FileType::Decode(type).state;
+  if ((state != FileState::kComplete && state != FileState::kIncomplete) ||
+      title[kTitleSize] != kEndOfTitle || line[78] != '\r' || line[79] != '\n') {
+    CException::Throw(1, kNotAnInfobase, {GetPath()});
+  }
+  stored = ReadCopy(region, kSecond);
+  if (!IsWhole(kFileTypeRegion, type) || !IsWhole(region, stored)) {
+    CException::Throw(1, kDamagedHeader, {GetPath(), 0});
+  }
+  if (!file_.IsWritable() || !file_.Get().WriteAt(region.offset, stored.data(), stored.size())) {
+    CException::ThrowSystem(1, file_.Get().SystemError(), kCantMend, {GetPath()});
+  }
+  return stored;
+}
+
+PageFile::Stored PageFile::Decode(Region region, Stored stored) const {
+  cipher_.Decrypt(stored.data(), EncryptedSize(region));
+  stored.resize(region.length - kCheckSize);
+  return stored;
+}
+
+PageFile::Stored PageFile::Encode(Region region, Stored plain) const {
+  plain.resize(region.length - kCheckSize);
+  cipher_.Encrypt(plain.data(), EncryptedSize(region));
+  const uint16_t check = CheckValue(plain, SeedOf(region));
+  plain.resize(region.length);
+  common::StoreLittle(&plain[region.length - kCheckSize], check);
+  return plain;
+}
+
+void PageFile::Write(Region region, Stored plain) {
+  const Stored stored = Encode(region, std::move(plain));
+  CAFileLock lock(file_, region.offset, region.length);
+  WriteCopy(region, kFirst, stored);
+  WriteCopy(region, kSecond, stored);
+}
+
+void PageFile::Log(Region region, BackupKind kind, CBackupFile& backup) {
+  backup.Write(kind, 0, ReadWhole(region));
+}
+
+template <typename T>
+T PageFile::DecodeAs(Region region, Stored stored) const {
+  try {
+    return T::Decode(Decode(region, std::move(stored)));
+  } catch (const common::DamagedBytes&) {
+    CException::Throw(1, kDamagedHeader, {GetPath(), 0});
+  }
+}
+template FileType PageFile::DecodeAs(Region, Stored) const;
+template FileIdentity PageFile::DecodeAs(Region, Stored) const;
+template FileData PageFile::DecodeAs(Region, Stored) const;
+template TransData PageFile::DecodeAs(Region, Stored) const;
+
+std::unique_ptr<CAFileLock> PageFile::LockRegion(Region region) {
+  return std::make_unique<CAFileLock>(file_, region.offset, region.length);
+}
+
+std::string PageFile::GetTitle() {
+  const Stored bytes = Decode(kTitleRegion, ReadWhole(kTitleRegion));
+  std::array<char, kTitleSize> title;
+  memcpy(title.data(), bytes.data(), title.size());
+  return GetText(title);
+}
+
+void PageFile::SetTitle(std::string_view text, CBackupFile* backup) {
+  std::array<char, kTitleSize> title;
+  PutText(title, text);
+  Stored bytes(title.begin(), title.end());
+  bytes.push_back(kEndOfTitle);
+  if (backup) {
+    LogTitle(*backup);
+    backup->Flush();
+  }
+  Write(kTitleRegion, std::move(bytes));
+}
+
+FileIdentity PageFile::ReadIdentity() {
+  return identity_ = Get<FileIdentity>(kIdRegion);
+}
+
+void PageFile::SetIdentity(FileIdentity identity) {
+  Write(kIdRegion, identity.Encode());
+  identity_ = identity;
+}
+
+InfoBlock PageFile::GetInfo() {
+  return Get<InfoBlock>(kInfoRegion);
+}
+void PageFile::SetInfo(const InfoBlock& info) {
+  Write(kInfoRegion, info.Encode());
+}
+
+UniqueIdTable PageFile::GetUniqueID() {
+  const Stored bytes = Decode(kUniqueIdRegion, ReadWhole(kUniqueIdRegion));
+  UniqueIdTable table;
+  std::copy_n(bytes.begin(), table.size(), table.begin());
+  return table;
+}
+void PageFile::SetUniqueID(const UniqueIdTable& table) {
+  Write(kUniqueIdRegion, Stored(table.begin(), table.end()));
+}
+
+FileData PageFile::GetFileData() {
+  return Get<FileData>(kFileDataRegion);
+}
+
+void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
+  if (backup) {
+    Log(kFileDataRegion, kOldFileData, *backup);
+    backup->Flush();
+  }
+  Write(kFileDataRegion, data.Encode());
+}
+
+TransData PageFile::GetTransData() {
+  return Get<TransData>(kTransDataRegion);
+}
+void PageFile::SetTransData(const TransData& data) {
+  Write(kTransDataRegion, data.Encode());
+}
+
+void PageFile::SetDescOK() {
+  FileType type = Get<FileType>(kFileTypeRegion);
+  type.state = FileState::kComplete;
+  Write(kFileTypeRegion, type.Encode());
+}
+
+void PageFile::LogTitle(CBackupFile& backup) {
+  Log(kTitleRegion, kOldTitle, backup);
+}
+void PageFile::LogTransData(CBackupFile& backup) {
+  Log(kTransDataRegion, kOldTransData, backup);
+}
+
+void PageFile::CopyTransData() {
+  CAFileLock lock(file_, kTransDataRegion.offset, kTransDataRegion.length);
+  WriteCopy(kTransDataRegion, kSecond, ReadWhole(kTransDataRegion));
+}
+
+bool PageFile::IsTransDataCopyWhole() {
+  return IsWhole(kTransDataRegion, ReadCopy(kTransDataRegion, kSecond));
+}
+
+void PageFile::WriteFirstTransData(const TransData& data) {
+  WriteCopy(kTransDataRegion, kFirst, Encode(kTransDataRegion, data.Encode()));
+}
+void PageFile::WriteSecondTransData(const TransData& data) {
+  WriteCopy(kTransDataRegion, kSecond, Encode(kTransDataRegion, data.Encode()));
+}
+
+}  // namespace storage

@@ -1,0 +1,119 @@
+// Puts back what a save that broke off has overwritten.
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <unordered_set>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file.h"
+
+namespace storage {
+namespace {
+
+constexpr uint32_t kUselessBackup = 4220;
+
+}  // namespace
+
+// Of a page or region that was logged more than once the oldest image counts. The transaction data come last,
+// one copy after the other, so that one of them is whole at any moment; they get a version above the one that
+// is undone, since somebody may have read that already, and so does every page that comes back with them.
+void PageFile::PutBack(CBackupFile& backup) {
+  const Region region = kTransDataRegion;
+  // The last writes of the save may still be on their way to the disk, in any order.
+  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  WriteCopy(region, kFirst, first);
+  WriteCopy(region, kSecond, second);
+  Flush();
+
+  const uint32_t pages = GetFileData().pages;
+  auto read = [&](BackupKind kind, auto take) {
+    backup.Read(CBackupFile::kFirstRecord, pages, kind, kind, take);
+  };
+  auto oldest = [&](BackupKind kind, Region of) {  // empty: none, or one that was never flushed
+    std::optional<Stored> found;
+    read(kind, [&](const CBackupFile::Record& record) {
+      if (!found) found.emplace(record.data.begin(), record.data.end());
+    });
+    return found && IsWhole(of, *found) ? *found : Stored();
+  };
+  auto decode = [&](const Stored& stored) { return DecodeAs<TransData>(region, stored); };
+
+  const bool isFirstWhole = IsWhole(region, first), isSecondWhole = IsWhole(region, second);
+  const Stored old = oldest(kOldTransData, region);
+  const uint32_t firstVersion = isFirstWhole ? decode(first).version : 0;
+  const uint32_t secondVersion = isSecondWhole ? decode(second).version : 0;
+  uint32_t oldVersion = isFirstWhole ? firstVersion : secondVersion;
+  std::optional<TransData> restored;
+  if (!old.empty()) {
+    restored = decode(old);
+    oldVersion = restored->version;
+    if (first == old) {
+      restored.reset();
+    } else {
+      const std::optional<TransData> undone = isFirstWhole ? std::optional(decode(first)) : std::nullopt;
+      restored->version = std::max({oldVersion + 1, firstVersion, secondVersion}) + 1;
+      for (size_t i = 0; i < restored->stamps.size(); ++i) {
+        if (undone && undone->stamps[i] == restored->stamps[i]) continue;
+        restored->stamps[i] = static_cast<uint16_t>(restored->version);
+      }
+    }
+  }
+
+  std::unordered_set<uint32_t> done;
+  read(kOldPage, [&](const CBackupFile::Record& record) {
+    if (done.insert(record.number).second) {
+      PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
+    }
+  });
+
+  if (const Stored title = oldest(kOldTitle, kTitleRegion); !title.empty()) {
+    WriteCopy(kTitleRegion, kFirst, title);
+    WriteCopy(kTitleRegion, kSecond, title);
+  }
+  if (const Stored stored = oldest(kOldFileData, kFileDataRegion); !stored.empty()) {
+    // Pages were taken and freed since: only the names of the control files come back.
+    const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
+    const auto lock = LockRegion(kFileDataRegion);
+    FileData now = GetFileData();
+    now.lockMask = before.lockMask;
+    now.logMask = before.logMask;
+    SetFileData(now);
+  }
+
+  if (restored) {
+    if (isSecondWhole) {
+      WriteFirstTransData(*restored);
+      Flush();
+      WriteSecondTransData(*restored);
+    } else {
+      WriteSecondTransData(*restored);
+      Flush();
+      WriteFirstTransData(*restored);
+    }
+  }
+  Flush();
+}
+
+void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp) {
+  std::array<uint8_t, kPageSize> page;
+  std::copy(image.begin(), image.end(), page.begin());
+  if (!IsWholePage(number, page.data())) {
+    // An image that never reached the disk is not needed: its page was not overwritten before it had.
+    bool isOld = false;
+    try {
+      ReadPage(number, page.data());
+      isOld = GetStamp(page.data()) <= oldVersion;
+    } catch (const common::CException&) {
+    }
+    if (!isOld) common::CException::Throw(1, kUselessBackup, {GetPath()});
+    return;
+  }
+  if (stamp) {
+    cipher_.Decrypt(&page[4], 4088);
+    SetStamp(page.data(), *stamp);
+    EncodePage(number, page.data());
+  }
+  WriteStoredPages(number, page);
+}
+
+}  // namespace storage

@@ -1,0 +1,151 @@
+// Who may open a page file, and with which key.
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file.h"
+
+namespace storage {
+namespace {
+
+using common::CException;
+
+enum Message : uint32_t {
+  kCantOpen = 110,
+  kNotAnInfobase = 4169,
+  kNoRightsManager = 7075,
+  kWrongAnswer = 7076,
+};
+
+constexpr uint16_t kCipherVersion = 1027;
+constexpr uint16_t kProtected = 1, kEncrypted = 2;
+constexpr uint16_t kPlainBlock = 528;  // carries the pass phrase itself, from byte 2
+constexpr uint32_t kSharedPrivilege = 0x1000000;
+
+uint16_t VersionOf(const TAV_CIPHER& header) {
+  return common::LoadLittle<uint16_t>(&header[0]);
+}
+uint16_t FlagsOf(const TAV_CIPHER& header) {
+  return common::LoadLittle<uint16_t>(&header[2]);
+}
+
+uint16_t FlagsFor(int32_t mode) {
+  return mode == 1 ? kProtected : mode == 2 || mode == 3 ? kProtected | kEncrypted : 0;
+}
+
+}  // namespace
+
+void PageFile::ThrowCipher(int32_t code, CipherResult result) {
+  if (result == kCipherFailed) CException::Throw(code, kCantOpen, {GetPath()});
+  CException::Throw(code, result == kNoPassPhrase ? kWrongPassPhrase : result);
+}
+
+void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {
+  if (!options.security) return;
+  const ENCRYPTIONINFO& wanted = *options.security;
+  TAV_CIPHER header{};
+  common::StoreLittle(&header[0], kCipherVersion);
+  info.cipherHeader = header;
+
+  uint16_t flags = FlagsFor(wanted.mode);
+  const tagTAVSECURE_PASSBLK* parent = nullptr;
+  if (wanted.parentMode != 0 && VersionOf(wanted.parentHeader) == kCipherVersion) {
+    const uint16_t parentFlags = FlagsOf(wanted.parentHeader);
+    const bool hasBlock = common::LoadLittle<uint16_t>(&wanted.parentBlock[0]) != 0;
+    if (wanted.parentMode <= 3 && (parentFlags & kProtected) && hasBlock) parent = &wanted.parentBlock;
+    if (wanted.modeFromParent) flags = parentFlags & kProtected ? parentFlags & (kProtected | kEncrypted) : 0;
+  }
+  if (flags == 0 || (!parent && wanted.passPhrase.empty())) return;
+
+  common::StoreLittle(&header[2], flags);
+  PFCipher::PageKey key{};
+  if (CipherResult result =
+          PFCipher::BuildSecureTavHeaderData(header, wanted.passPhrase, parent, passBlock_, key)) {
+    ThrowCipher(1, result);
+  }
+  if (flags & kEncrypted) cipher_.SetupCipher(header, key);
+  info.cipherHeader = header;
+}
+
+void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options) {
+  const TAV_CIPHER& header = info.cipherHeader;
+  const uint16_t version = VersionOf(header);
+  const uint16_t flags = version == kCipherVersion ? FlagsOf(header) : 0;
+  if (version > kCipherVersion) ThrowCipher(1, kNewerSecurity);
+  if ((flags & kEncrypted) && !(flags & kProtected)) CException::Throw(1, kNotAnInfobase, {GetPath()});
+
+  // The other pass phrase is the rights manager's, where there is one.
+  std::string phrase = options.security ? options.security->passPhrase : std::string();
+  if (phrase.empty() && !info.IsRightsManaged()) phrase = options.passPhrase.value_or(std::string());
+
+  TAVUSERSESSIONRIGHTS rights;
+  if ((flags & kProtected) && !phrase.empty()) {
+    tagTAVSECURE_PASSBLK block{};
+    PFCipher::PageKey key{};
+    CipherResult result = PFCipher::CreateTavPassBlk(phrase, block);
+    if (result == kCipherDone) result = PFCipher::EvaluateSecureTavHeaderPassword(header, block, key);
+    if (result != kCipherDone) ThrowCipher(8, result);
+    if (flags & kEncrypted) cipher_.SetupCipher(header, key);
+    passBlock_ = block;
+  } else if (info.IsRightsManaged()) {
+    AskRightsServer(info, options, rights);
+  } else if (flags & kProtected) {
+    ThrowCipher(8, kWrongPassPhrase);
+  }
+  if (options.rights) *options.rights = rights;
+}
+
+void PageFile::AskRightsServer(const InfoBlock& info, const PageFileOptions& options,
+                               TAVUSERSESSIONRIGHTS& rights) {
+  rightsServer_ = MakeRightsServer();
+  if (!rightsServer_) CException::Throw(1, kNoRightsManager);
+  const Stored block = ReadWhole(kInfoRegion);
+  RightsServer::Question question;
+  common::StoreLittle(&question.identity[0], identity_.replica);
+  common::StoreLittle(&question.identity[8], identity_.file);
+  question.infoBlock = block;
+  question.fileName = GetPath();
+  if (options.security) question.fields = options.security->rightsServerFields;
+  question.passPhrase = options.passPhrase.value_or(std::string());
+  RightsServer::Answer answer = rightsServer_->Ask(question);
+  ticket_ = answer.ticket;
+
+  CipherResult result = kCipherDone;
+  if (common::LoadLittle<uint16_t>(&answer.block[0]) == kPlainBlock) {
+    const auto text = answer.block.begin() + 2;
+    const std::string phrase(text, std::find(text, answer.block.end(), 0));
+    result = PFCipher::CreateTavPassBlk(phrase, answer.block);
+  }
+  PFCipher::PageKey key{};
+  if (result == kCipherDone) {
+    result = PFCipher::EvaluateSecureTavHeaderPassword(info.cipherHeader, answer.block, key);
+  }
+  if (result != kCipherDone) CException::Throw(1, kWrongAnswer);
+  if (VersionOf(info.cipherHeader) == kCipherVersion && (FlagsOf(info.cipherHeader) & kEncrypted)) {
+    cipher_.SetupCipher(info.cipherHeader, key);
+  }
+  passBlock_ = answer.block;
+  rights.privileges = answer.privileges;
+  rights.secondPrivileges =
+      (answer.secondPrivileges & ~kSharedPrivilege) | (answer.privileges & kSharedPrivilege);
+  rights.userName = answer.userName;
+  rights.granted = false;
+}
+
+void PageFile::CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings) {
+  settings.parentHeader = GetInfo().cipherHeader;
+  settings.parentBlock = passBlock_;
+}
+
+void PageFile::ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase) {
+  const auto lock = LockRegion(kInfoRegion);
+  InfoBlock info = GetInfo();
+  if (info.IsRightsManaged()) ThrowCipher(1, kRightsManaged);
+  tagTAVSECURE_PASSBLK block{};
+  if (CipherResult result = PFCipher::ChangeTavPasswordHdr(info.cipherHeader, oldPhrase, newPhrase, block)) {
+    ThrowCipher(1, result);
+  }
+  SetInfo(info);
+  passBlock_ = block;
+}
+
+}  // namespace storage
