@@ -1,0 +1,45 @@
+// The table: words ended by a NUL, most frequent first, and an empty one behind the last. A first word that is a
+// number other than 0 says how many stop words follow it.
+#include "language/common_words.h"
+
+#include <charconv>
+
+namespace language {
+
+namespace {
+constexpr size_t kUsualStopWords = 50;
+}
+
+CommonWords::CommonWords(common::Bytes table, const Collation& collation)
+    : table_(reinterpret_cast<const char*>(table.data())) {
+  std::vector<std::string_view> words;
+  for (common::ByteReader reader(table);;) {
+    const char* word = reinterpret_cast<const char*>(reader.Position());
+    while (reader.U8() != 0) {
+    }
+    words.emplace_back(word);
+    if (words.back().empty()) break;
+  }
+  words.pop_back();
+
+  size_t stopWords = kUsualStopWords, first = 0;
+  if (!words.empty()) {
+    size_t count = 0;
+    std::from_chars(words[0].data(), words[0].data() + words[0].size(), count);
+    if (count != 0) {
+      stopWords = count;
+      first = 1;
+    }
+  }
+  for (size_t i = first; i < words.size() && i - first < stopWords; ++i)
+    stopWords_[collation.ToLower(static_cast<uint8_t>(words[i][0]))].push_back(words[i]);
+}
+
+bool CommonWords::IsStopWord(std::string_view word, const Collation& collation) const {
+  if (word.empty()) return false;
+  for (std::string_view stopWord : stopWords_[collation.ToLower(static_cast<uint8_t>(word[0]))])
+    if (stopWord.size() == word.size() && collation.EqualWithoutCase(stopWord, word)) return true;
+  return false;
+}
+
+}  // namespace language

@@ -1,0 +1,29 @@
+// The most common words of a language.
+#pragma once
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "common/bytes.h"
+#include "language/collation.h"
+
+namespace language {
+
+// The first of them are stop words, which an index can leave out. The whole list also seeds the compression of
+// stored text: every infobase made with it needs the very same list to be read again.
+class CommonWords {
+ public:
+  CommonWords() = default;
+  // The table must outlive this object.
+  CommonWords(common::Bytes table, const Collation& collation);
+
+  const char* Table() const { return table_; }  // null when there is none
+  bool IsStopWord(std::string_view word, const Collation& collation) const;
+
+ private:
+  const char* table_ = nullptr;
+  std::array<std::vector<std::string_view>, 256> stopWords_;  // by their first letter, in lower case
+};
+
+}  // namespace language

@@ -1,0 +1,60 @@
+// Dates and times of day in the language's own forms.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "language/value_forms.h"
+
+namespace language {
+
+// Where a value stands in a text; length 0 when there is none.
+struct Place {
+  size_t start = 0, length = 0;
+};
+
+struct Date {
+  int32_t month = 0, day = 0, year = 0;  // -1: any, asked for by a wildcard
+};
+struct Time {
+  int32_t hour = 0, minute = 0, second = 0;
+};
+
+class Dates {
+ public:
+  Dates() = default;
+  Dates(common::Bytes monthNames, ValueForms forms);
+
+  Place Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
+             Date* date) const;
+  std::string Write(const Date& date, size_t picture, const Collation& collation) const;
+  const ValueForms& Forms() const { return forms_; }
+
+ private:
+  struct Month {
+    std::string name, abbreviation;
+  };
+  Token ReadMonth(std::string_view rest, size_t run, const Collation& collation) const;
+
+  std::vector<Month> months_;  // the first one stands for an invalid month
+  ValueForms forms_;
+};
+
+class Times {
+ public:
+  Times() = default;
+  explicit Times(ValueForms forms) : forms_(std::move(forms)) {}
+
+  Place Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
+             Time* time) const;
+  std::string Write(const Time& time, size_t picture) const;
+  const ValueForms& Forms() const { return forms_; }
+
+ private:
+  const std::string& HalfOfDay(Mask element, bool afternoon) const;
+
+  ValueForms forms_;
+};
+
+}  // namespace language

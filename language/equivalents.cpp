@@ -1,0 +1,70 @@
+// The table: a count of 16 bits, then for each entry a text and its equivalent, both ended by a NUL.
+#include "language/equivalents.h"
+
+#include <algorithm>
+
+#include "language/table_reader.h"
+
+namespace language {
+
+namespace {
+constexpr size_t kMaxText = 3, kMaxPlaces = 8;
+}
+
+Equivalents::Equivalents(common::Bytes table) {
+  common::ByteReader reader(table);
+  alternatives_.resize(reader.U16());
+  for (Alternative& alternative : alternatives_) {
+    alternative.text = ReadText(reader, kMaxText);
+    alternative.equivalent = ReadText(reader, kMaxText);
+    if (alternative.text.empty()) throw common::DamagedBytes();
+  }
+  std::stable_sort(alternatives_.begin(), alternatives_.end(), [](const Alternative& a, const Alternative& b) {
+    return a.text.size() != b.text.size() ? a.text.size() > b.text.size() : a.text < b.text;
+  });
+}
+
+std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) const {
+  std::vector<Place> places;
+  for (size_t at = 0; at < word.size() && places.size() < kMaxPlaces;) {
+    const std::string_view rest = word.substr(at);
+    const auto first = std::find_if(alternatives_.begin(), alternatives_.end(),
+                                    [&](const Alternative& a) { return rest.starts_with(a.text); });
+    if (first == alternatives_.end()) {
+      ++at;
+      continue;
+    }
+    const auto end = std::find_if(first, alternatives_.end(),
+                                  [&](const Alternative& a) { return a.text != first->text; });
+    places.push_back({at, first->text.size(), static_cast<size_t>(first - alternatives_.begin()),
+                      static_cast<size_t>(end - first)});
+    at += first->text.size();
+  }
+  return places;
+}
+
+// The first place varies fastest. False when all are back at the word's own spelling.
+bool Equivalents::NextChoice(std::vector<Place>& places) {
+  for (Place& place : places) {
+    if (place.choice < place.count) {
+      ++place.choice;
+      return true;
+    }
+    place.choice = 0;
+  }
+  return false;
+}
+
+std::string Equivalents::Write(std::string_view word, const std::vector<Place>& places) const {
+  std::string text;
+  size_t at = 0;
+  for (const Place& place : places) {
+    text += word.substr(at, place.start - at);
+    at = place.start + place.length;
+    text += place.choice == 0 ? word.substr(place.start, place.length)
+                              : std::string_view(alternatives_[place.first + place.choice - 1].equivalent);
+  }
+  return text += word.substr(at);
+}
+
+}  // namespace language

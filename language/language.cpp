@@ -1,0 +1,50 @@
+#include "language/language.h"
+
+namespace language {
+
+Language::Language(const FindTable& find)
+    : collation(find("SORT_TABLE")),
+      textBreaker(find("INDEX_TABLE")),
+      queryBreaker(textBreaker.WithWildcards()),
+      equivalents(find("EQUIVALENTS_TABLE")),
+      commonWords(find("DEFAULT_GOWORDS"), collation),
+      dates(find("MONTH_NAMES"), ValueForms(find("DATE_KEYWORDS"), find("DATE_PARSE_INFO"), false)),
+      times(ValueForms(find("TIME_KEYWORDS"), find("TIME_PARSE_INFO"), false)),
+      wholeNumbers(Numbers::kWhole, ValueForms(find("NUMBER_KEYWORDS"), find("LONG_PARSE_INFO"), true)),
+      decimalNumbers(Numbers::kDecimal, ValueForms(find("NUMBER_KEYWORDS"), find("DOUBLE_PARSE_INFO"), true)) {}
+
+int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
+                            uint32_t* resume, uint32_t* count) const {
+  const bool complete = flags & NL_COMPLETE;
+  const WordBreaker& breaker = Breaker(flags);
+  auto send = [&](std::string_view word, const WordBreaker::Word& source, uint32_t number) {
+    const bool isStopWord = flags & NL_STOPWORDS && commonWords.IsStopWord(word, collation);
+    return proc(context, word.data(), static_cast<uint32_t>(word.size()), static_cast<uint32_t>(source.start),
+                static_cast<uint32_t>(source.length), number, 1, isStopWord ? flags | NL_STOPWORD : flags);
+  };
+
+  uint32_t number = 0;
+  int32_t result = 0;
+  WordBreaker::Word word = breaker.Next(text, 0, complete);
+  for (; word.length > 0; word = breaker.Next(text, word.start + word.length, complete)) {
+    result = send(text.substr(word.start, word.length), word, number);
+    if (result == 0 && flags & NL_QUERY)
+      result = equivalents.Spell(text.substr(word.start, word.length),
+                                 [&](std::string_view spelling) { return send(spelling, word, number); });
+    if (result != 0) break;
+    ++number;
+  }
+  *resume = static_cast<uint32_t>(word.start);
+  *count = number;
+  return result;
+}
+
+size_t Language::CountWords(std::string_view queryText) const {
+  size_t count = 0;
+  for (auto word = queryBreaker.Next(queryText, 0, true); word.length > 0;
+       word = queryBreaker.Next(queryText, word.start + word.length, true))
+    ++count;
+  return count;
+}
+
+}  // namespace language

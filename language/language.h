@@ -1,0 +1,39 @@
+// All that a module knows of its language.
+#pragma once
+
+#include <functional>
+
+#include "common/bytes.h"
+#include "language/collation.h"
+#include "language/common_words.h"
+#include "language/dates.h"
+#include "language/equivalents.h"
+#include "language/numbers.h"
+#include "language/word_breaker.h"
+
+namespace language {
+
+struct Language {
+  // The bytes of a named table, which must outlive this object. Throws when there is no such table.
+  using FindTable = std::function<common::Bytes(const char* name)>;
+
+  Language() = default;  // knows nothing: no letters, no words, no forms
+  explicit Language(const FindTable& find);
+
+  // The same words as NL_ParseText.
+  int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
+                    uint32_t* count) const;
+  size_t CountWords(std::string_view queryText) const;
+
+  const WordBreaker& Breaker(uint32_t flags) const { return flags & NL_QUERY ? queryBreaker : textBreaker; }
+
+  Collation collation;
+  WordBreaker textBreaker, queryBreaker;
+  Equivalents equivalents;
+  CommonWords commonWords;
+  Dates dates;
+  Times times;
+  Numbers wholeNumbers, decimalNumbers;
+};
+
+}  // namespace language

@@ -1,0 +1,159 @@
+// The table INFO_TABLE: name, locale of 32 bits, code page of 16 bits, name of the chained module; the names are
+// ended by a NUL.
+#include "language/module.h"
+
+#include <new>
+
+#include "common/locale.h"
+#include "common/options.h"
+#include "language/table_reader.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/resource.h"
+
+// The tables and texts that are built into this very module.
+extern "C" __attribute__((visibility("default"))) const uint8_t* Module_FindResource(const char* name,
+                                                                                     uint32_t number,
+                                                                                     size_t* size);
+
+namespace language {
+
+namespace {
+
+constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
+constexpr char kReconcilePath[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
+constexpr size_t kMaxName = 256, kMaxChainedName = 255;
+constexpr uint32_t kCannotStart = 8213, kNoChainedModule = 8214;
+
+common::Bytes FindIn(platform::FindResourceProc find, const char* name, uint32_t number) {
+  size_t size = 0;
+  const uint8_t* bytes = find ? find(name, number, &size) : nullptr;
+  return {bytes, bytes ? size : 0};
+}
+
+ModuleInfo ReadInfo() {
+  ModuleInfo info;
+  try {
+    common::ByteReader reader(FindIn(Module_FindResource, "INFO_TABLE", 0));
+    std::string name = ReadText(reader, kMaxName);
+    info.localeId = reader.U32();
+    info.codePage = reader.U16();
+    info.chainedModule = ReadText(reader, kMaxChainedName);
+    info.name = std::move(name);
+  } catch (const common::DamagedBytes&) {
+    return {};
+  }
+  return info;
+}
+
+}  // namespace
+
+// Never destroyed: others may call while the process ends.
+Module& Module::Get() {
+  static Module* const module = new Module;
+  return *module;
+}
+
+const ModuleInfo& Module::GetInfo() {
+  static const ModuleInfo* const info = new ModuleInfo(ReadInfo());
+  return *info;
+}
+
+int32_t Module::Start(std::string* errorText) {
+  const std::lock_guard lock(startMutex_);
+  if (starts_ > 0) {
+    ++starts_;
+    return NL_OK;
+  }
+  auto fail = [&](int32_t code, uint32_t text) {
+    *errorText = GetText(text);
+    return code;
+  };
+  if (GetInfo().name.empty()) return fail(NL_NOT_FOUND, kCannotStart);
+  if (!HoldChain()) return fail(NL_NOT_FOUND, kNoChainedModule);
+
+  int32_t result = NL_OK;
+  try {
+    loaded_ = std::make_unique<const Language>([this](const char* name) { return FindResource(name); });
+    language_.store(loaded_.get(), std::memory_order_release);
+    starts_ = 1;
+    return NL_OK;
+  } catch (const std::bad_alloc&) {
+    result = fail(NL_OUT_OF_MEMORY, kCannotStart);
+  } catch (const common::DamagedBytes&) {
+    result = fail(NL_NOT_FOUND, FindResource("DEFAULT_GOWORDS").empty() ? kNoGoWords : kCannotStart);
+  }
+  ReleaseChain();
+  return result;
+}
+
+void Module::Stop() {
+  const std::lock_guard lock(startMutex_);
+  if (starts_ == 0 || --starts_ > 0) return;
+  language_.store(&nothing_, std::memory_order_release);
+  loaded_.reset();
+  ReleaseChain();
+}
+
+bool Module::HoldChain() {
+  const std::lock_guard lock(chainMutex_);
+  if (chainHolds_ == 0 && !GetInfo().chainedModule.empty()) {
+    chain_ = LoadChainedModule();
+    if (!chain_) return false;
+  }
+  ++chainHolds_;
+  return true;
+}
+
+void Module::ReleaseChain() {
+  const std::lock_guard lock(chainMutex_);
+  if (--chainHolds_ > 0) return;
+  platform::FreeModule(chain_);
+  chain_ = nullptr;
+}
+
+// Null unless the file registered for the name holds a module that answers with this very name.
+void* Module::LoadChainedModule() {
+  const std::string& name = GetInfo().chainedModule;
+  auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);
+  if (!file) file = common::ReadOption(common::kUserRoot, kModulesPath, name);
+  if (!file) return nullptr;
+  void* module = platform::LoadModule(platform::GetFileName(*file), reinterpret_cast<const void*>(&Module_FindResource));
+  if (!module) return nullptr;
+
+  char found[kMaxName + 1] = "";
+  const auto getInfo = reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
+  if (getInfo) getInfo(found, sizeof(found), nullptr, nullptr);
+  if (name == found) return module;
+  platform::FreeModule(module);
+  return nullptr;
+}
+
+common::Bytes Module::FindResource(const char* name, uint32_t number) {
+  if (const common::Bytes own = FindIn(Module_FindResource, name, number); own.data()) return own;
+  const std::lock_guard lock(chainMutex_);
+  if (!chain_) return {};
+  const void* find = platform::FindInModule(chain_, platform::kFindResource);
+  return FindIn(reinterpret_cast<platform::FindResourceProc>(const_cast<void*>(find)), name, number);
+}
+
+std::string Module::GetText(uint32_t id, std::initializer_list<common::Insert> inserts) {
+  const common::Bytes text = FindResource(nullptr, id);
+  if (!text.data()) return "Error string with Id " + std::to_string(id) + " could not be loaded.";
+  const std::string_view format(reinterpret_cast<const char*>(text.data()), text.size());
+  return common::FormatText(format, {inserts.begin(), inserts.size()});
+}
+
+bool Module::Register() {
+  const std::string path = platform::ModulePath(reinterpret_cast<const void*>(&Module_FindResource));
+  const std::string file = std::string(platform::FindPathComponents(path).name) + ".dll";
+  std::vector<common::Option> options = {{kModulesPath, GetInfo().name, file}};
+
+  void* self = platform::LoadModule(path);
+  if (self && platform::FindInModule(self, "SrvRec_ReconcileInit"))
+    options.push_back({kReconcilePath, common::GetLocaleCode(GetInfo().localeId), file});
+  platform::FreeModule(self);
+  return common::WriteOptions(common::kMachineRoot, options) || common::WriteOptions(common::kUserRoot, options);
+}
+
+}  // namespace language

@@ -1,0 +1,127 @@
+// Both tables begin with a count of 16 bits. A keyword is a text ended by a NUL and a mask of 32 bits. A form is its
+// picture, ended by a NUL, the masks of its elements, a mask of 0 and, for numbers, an example of 32 bits; a form
+// without elements ends the table.
+#include "language/value_forms.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "language/table_reader.h"
+
+namespace language {
+
+namespace {
+
+constexpr size_t kMaxKeyword = 49, kMaxPicture = 199, kMaxElements = 20;
+
+enum class State : uint8_t { kOpen, kFits, kFails };
+
+// What is known of a form once the token at `place` is read.
+State Judge(const Form& form, size_t place, Mask token, bool textEnds) {
+  const size_t elements = form.elements.size();
+  if (place >= elements) return token & kCanFollow ? State::kFits : State::kFails;
+  if (!Agree(form.elements[place], token)) return State::kFails;
+  if (!textEnds) return State::kOpen;
+  return place + 1 == elements ? State::kFits : State::kFails;
+}
+
+}  // namespace
+
+ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExamples) {
+  common::ByteReader keywordReader(keywords);
+  for (uint16_t count = keywordReader.U16(); count > 0; --count) {
+    std::string text = ReadText(keywordReader, kMaxKeyword);
+    keywords_.push_back({std::move(text), keywordReader.U32()});
+  }
+  common::ByteReader reader(forms);
+  for (uint16_t count = reader.U16(); count > 0; --count) {
+    Form form;
+    form.picture = ReadText(reader, kMaxPicture);
+    while (const Mask element = reader.U32())
+      if (form.elements.size() < kMaxElements) form.elements.push_back(element);
+    if (form.elements.empty()) break;
+    if (withExamples) form.example = static_cast<int32_t>(reader.U32());
+    forms_.push_back(std::move(form));
+  }
+}
+
+const std::string& ValueForms::FirstKeyword(Mask mask) const {
+  static const std::string* const kNone = new std::string;
+  const auto found = std::find_if(keywords_.begin(), keywords_.end(),
+                                  [mask](const Keyword& keyword) { return Agree(keyword.mask, mask); });
+  return found == keywords_.end() ? *kNone : found->text;
+}
+
+Mask ValueForms::FindKeywords(std::string_view rest, size_t run, const Collation& collation) const {
+  Mask mask = 0;
+  for (const Keyword& keyword : keywords_) {
+    if (keyword.text.size() < run) continue;
+    const size_t length = std::min(keyword.text.size(), rest.size());
+    if (collation.EqualWithoutCase(rest.substr(0, length), std::string_view(keyword.text).substr(0, length)))
+      mask |= keyword.mask;
+  }
+  return mask;
+}
+
+Found ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& read) const {
+  const bool complete = flags & NL_COMPLETE;
+  bool canBegin = flags & NL_FROM_START;
+  std::deque<Token> tokens;  // those read and not given up
+  size_t skipped = 0, readTo = 0, place = 0;
+  std::vector<State> states(forms_.size(), State::kOpen);
+
+  while (place < tokens.size() || readTo < text.size()) {
+    if (place == tokens.size()) {
+      tokens.push_back(read(text.substr(readTo)));
+      readTo += tokens.back().length;
+    }
+    const bool textEnds = complete && readTo == text.size() && place + 1 == tokens.size();
+    const Form* best = nullptr;
+    bool open = false;
+    for (size_t i = 0; i < forms_.size(); ++i) {
+      if (states[i] == State::kOpen) states[i] = Judge(forms_[i], place, tokens[place].mask, textEnds);
+      open |= states[i] == State::kOpen;
+      if (states[i] == State::kFits && (!best || forms_[i].elements.size() > best->elements.size()))
+        best = &forms_[i];
+    }
+    ++place;
+    if (open) continue;
+
+    if (canBegin && best) {
+      Found found{best, {tokens.begin(), tokens.begin() + best->elements.size()}, skipped, 0};
+      for (size_t i = 0; i < found.tokens.size(); ++i) {
+        found.tokens[i].mask &= best->elements[i];
+        found.length += found.tokens[i].length;
+      }
+      return found;
+    }
+
+    // A new beginning, behind the next blank or bracket.
+    for (canBegin = false; !tokens.empty() && !canBegin; tokens.pop_front()) {
+      canBegin = tokens.front().mask & kCanPrecede;
+      skipped += tokens.front().length;
+    }
+    place = 0;
+    std::fill(states.begin(), states.end(), State::kOpen);
+  }
+  return {nullptr, {}, complete ? skipped : 0, 0};
+}
+
+bool IsBlank(uint8_t character) { return character == ' ' || (character >= 9 && character <= 13); }
+bool IsDigit(char character) { return character >= '0' && character <= '9'; }
+
+Run FirstRun(std::string_view rest, const WordBreaker& breaker) {
+  auto kindOf = [&breaker](char character) {
+    const uint8_t code = static_cast<uint8_t>(character);
+    if (IsDigit(character)) return Run::kDigits;
+    if (code == NL_ANY_RUN) return Run::kWildcards;
+    if (IsBlank(code)) return Run::kBlanks;
+    return breaker.IsLetter(code) ? Run::kLetters : Run::kOther;
+  };
+  const Run::Kind kind = kindOf(rest[0]);
+  size_t length = 1;
+  while (kind != Run::kOther && length < rest.size() && kindOf(rest[length]) == kind) ++length;
+  return {kind, length};
+}
+
+}  // namespace language

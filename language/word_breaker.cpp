@@ -1,0 +1,50 @@
+// The table: for each of the 256 characters its class (20: always part of a word, 01: digit, 02: letter), then
+// four masks of neighbouring classes that make it part of a word: the one before; the one before together with
+// the one after (two masks); the one after. Masks are stored with bit 20 set, so that they can be read. A "?"
+// in place of a class ends the table.
+#include "language/word_breaker.h"
+
+#include "language/nl.h"
+
+namespace language {
+
+namespace {
+constexpr uint8_t kAlwaysPart = 0x20, kMaskFiller = 0x20, kTableEnd = '?';
+}
+
+WordBreaker::WordBreaker(common::Bytes table) {
+  common::ByteReader reader(table);
+  for (size_t character = 0; character < 256; ++character) {
+    const uint8_t characterClass = reader.U8();
+    if (characterClass == kTableEnd) break;
+    uint8_t masks[4];
+    for (uint8_t& mask : masks) mask = reader.U8() & ~kMaskFiller;
+
+    class_[character] = characterClass & (kDigit | kLetter);
+    for (unsigned before = 0; before < 4; ++before)
+      for (unsigned after = 0; after < 4; ++after)
+        if (characterClass & kAlwaysPart || masks[0] & before || (masks[1] & before && masks[2] & after) ||
+            masks[3] & after)
+          between_[character] |= static_cast<uint16_t>(1u << Neighbours(before, after));
+  }
+}
+
+WordBreaker WordBreaker::WithWildcards() const {
+  WordBreaker breaker = *this;
+  for (uint8_t token : {NL_ANY_CHARACTER, NL_ANY_RUN}) {
+    breaker.class_[token] = kDigit | kLetter;
+    breaker.between_[token] = kAlways;
+  }
+  return breaker;
+}
+
+WordBreaker::Word WordBreaker::Last(std::string_view text, bool complete) const {
+  const size_t judged = complete || text.empty() ? 0 : 1;
+  size_t end = text.size();
+  while (end > judged && !Belongs(text, end - 1)) --end;
+  size_t start = end;
+  while (start > judged && Belongs(text, start - 1)) --start;
+  return {start, start > judged || complete ? end - start : 0};
+}
+
+}  // namespace language
