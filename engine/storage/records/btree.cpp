@@ -12,7 +12,8 @@ namespace {
 using common::Bytes;
 using Expect = LeafPage::Expect;
 
-// How many of the first `count` entries stay when a page is split near `middle`, so that both halves have room.
+// How many of the first `count` entries stay when a page is split near `middle`, so that both halves have
+// room.
 template <typename Fits>
 size_t SplitNear(size_t middle, size_t count, Fits fits) {
   for (size_t away = 0; away <= count; ++away) {
@@ -325,9 +326,10 @@ void CBPlusTree::Walk(uint32_t number, size_t depth, Visit& visit) const {
   PageHandle page = TakePage(*transaction_, number, Intent::kRead);
   uint16_t kind = KindOfPage(page.Bytes());
   if (kind != kLeafPage && (kind != kNodePage || depth == kMaxDepth)) ThrowDamaged(*transaction_, page);
-  OnPage(*transaction_, page, [&] { visit(page, kind == kLeafPage); });
-  if (kind == kLeafPage) return;
-  size_t children = NodePage(page.Bytes()).Count();
+  size_t children = OnPage(*transaction_, page, [&] {
+    visit(page, kind == kLeafPage);
+    return kind == kLeafPage ? 0 : NodePage(page.Bytes()).Count();
+  });
   for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).Child(i), depth + 1, visit);
 }
 

@@ -13,8 +13,8 @@ namespace storage {
 
 constexpr size_t kMaxEntrySize = 1024;
 
-// The tree whose root a transaction keeps under a name. Entries are at most 1,024 bytes long and have different
-// keys. A key to look for is an entry too, of which nothing behind the key is read.
+// The tree whose root a transaction keeps under a name. Entries are at most 1,024 bytes long and have
+// different keys. A key to look for is an entry too, of which nothing behind the key is read.
 //
 // Cheap to make; it holds no page between calls. Pages that cannot be a tree's end in an exception.
 class CBPlusTree {
@@ -78,8 +78,8 @@ class CBPlusTree {
   YELLOW_NAME name_;
 };
 
-// Walks a tree in the order of its keys. While it stands on an entry it holds that entry's page, so it is done
-// with before the level of its transaction ends; after a change to the tree it is positioned anew.
+// Walks a tree in the order of its keys. While it stands on an entry it holds that entry's page, so it is
+// done with before the level of its transaction ends; after a change to the tree it is positioned anew.
 class CBPIterator {
  public:
   // Every entry, or only those that are no deletion markers.

@@ -67,8 +67,11 @@ bool CBPIterator::Step(Way way) {
 }
 
 bool CBPIterator::SkipMarkers(Way way) {
+  auto onMarker = [this] {
+    return OnPage(*tree_.transaction_, leaf_, [this] { return !LogicalExists(GetCompressed()); });
+  };
   if (show_ == Show::kLogical)
-    while (IsOnEntry() && !storage::LogicalExists(GetCompressed())) Step(way);
+    while (IsOnEntry() && onMarker()) Step(way);
   return IsOnEntry();
 }
 
@@ -112,9 +115,8 @@ bool CBPIterator::Seek(Bytes key, Way way) {
   PageHandle leaf = tree_.FindLeaf(key, nullptr);
   size_t count = leaf ? LeafPage(leaf.Bytes()).Count() : 0;
   if (!count) return Leave(way);
-  LeafPage::Place place = OnPage(*tree_.transaction_, leaf, [&] {
-    return LeafPage(leaf.Bytes()).Search(tree_.elements_, key);
-  });
+  LeafPage::Place place =
+      OnPage(*tree_.transaction_, leaf, [&] { return LeafPage(leaf.Bytes()).Search(tree_.elements_, key); });
   // The place for a missing key lies before the entry with its index, perhaps behind all of this leaf.
   if (place.found || (place.index < count && way == Way::kForward)) {
     StandOn(std::move(leaf), place.index);
@@ -137,7 +139,8 @@ Bytes CBPIterator::GetCompressed() const {
 }
 
 int CBPIterator::CompareTo(Bytes key) const {
-  return OnPage(*tree_.transaction_, leaf_, [&] { return CompareKeys(tree_.elements_, GetCompressed(), key); });
+  return OnPage(*tree_.transaction_, leaf_,
+                [&] { return CompareKeys(tree_.elements_, GetCompressed(), key); });
 }
 
 }  // namespace storage

@@ -77,7 +77,8 @@ void EditSpans<Page>::OpenSpan(size_t i, Bytes bytes) {
 
 template <typename Page>
 void EditSpans<Page>::CloseSpan(size_t i) {
-  size_t count = this->Count(), size = this->Span(i).size(), lowest = this->End(count), start = this->Start(i);
+  size_t count = this->Count(), size = this->Span(i).size(), lowest = this->End(count),
+         start = this->Start(i);
   if (lowest > start || lowest < this->TableEnd()) throw DamagedBytes();
   std::memmove(edit_ + lowest + size, edit_ + lowest, start - lowest);
   std::memset(edit_ + lowest, 0, size);

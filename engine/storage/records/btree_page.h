@@ -12,8 +12,8 @@
 //           the entries, the first one highest          the separators, the first one highest
 //
 // An entry or separator ends where the one before it begins, the first one at 4096. Every key under a child
-// sorts before the separator behind it; every key under the next child sorts with or after that separator. The
-// last child's separator is empty. Bytes may follow the key in a separator: they mean nothing.
+// sorts before the separator behind it; every key under the next child sorts with or after that separator.
+// The last child's separator is empty. Bytes may follow the key in a separator: they mean nothing.
 //
 // Whatever would lead outside of the page, or cannot be, throws DamagedBytes.
 #pragma once

@@ -8,8 +8,7 @@ namespace storage {
 void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
   uint32_t stamp = common::LoadLittle<uint32_t>(page.Bytes() + 4);
   bool othersSave = !transaction.IsMemory() && transaction.GetAccess() <= kOpenForEditing;
-  if (othersSave && stamp > transaction.GetVersion())
-    common::CException::Throw(7, 4096, {page.Number()});
+  if (othersSave && stamp > transaction.GetVersion()) common::CException::Throw(7, 4096, {page.Number()});
   ThrowDamaged(transaction, page.Number());
 }
 

@@ -5,7 +5,8 @@
 //   8  u32       0: one list a partition, while the file is being created; 1: sixteen lists a partition
 //  12  u32 12x   first page of each partition's list
 // or
-//  12  u32 192x  first page of each list; list b of a partition has pages with 256 b to 256 b + 255 bytes of room
+//  12  u32 192x  first page of each list; list b of a partition has pages with 256 b to 256 b + 255 bytes of
+//  room
 // 3712 u16 192x  the room that each first page had when it was put there
 //
 // The pages of a list are linked both ways. A page with less than 16 bytes of room is on none.

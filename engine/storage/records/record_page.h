@@ -10,8 +10,8 @@
 //           ... free ...
 //           the blocks, growing downwards from 4096 without gaps
 //
-// A block ends where the next higher one begins. It holds the link to the record's previous block, the link to
-// its next one, each only when flagged, and then the record's bytes. A link is a u32 page and a u16 slot.
+// A block ends where the next higher one begins. It holds the link to the record's previous block, the link
+// to its next one, each only when flagged, and then the record's bytes. A link is a u32 page and a u16 slot.
 #pragma once
 
 #include <cstdint>

@@ -43,8 +43,8 @@ class CVRTLSession {
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
-  // Adds blocks behind `last`, the last block of a record that is being written (null: starts one), and returns
-  // the first of them. `last` becomes the new last block. `more`: others will follow it.
+  // Adds blocks behind `last`, the last block of a record that is being written (null: starts one), and
+  // returns the first of them. `last` becomes the new last block. `more`: others will follow it.
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
 
  private:
@@ -69,8 +69,8 @@ class Reservation {
   void NextPage();
 
   CVRTLSession session_;
-  PageHandle page_;       // the page being filled
-  PageRun ahead_;         // reserved behind it
+  PageHandle page_;  // the page being filled
+  PageRun ahead_;    // reserved behind it
   bool endsInTail_ = false;
 };
 

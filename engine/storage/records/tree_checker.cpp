@@ -1,7 +1,5 @@
 #include "engine/storage/records/tree_checker.h"
 
-#include <set>
-
 #include "engine/storage/records/btree_page.h"
 #include "engine/storage/records/damage.h"
 #include "engine/storage/records/free_lists.h"
@@ -60,7 +58,8 @@ void TreeChecker::CheckPage(TreeWalk& walk, uint32_t number, size_t depth, Bytes
     }
     if (kind != kNodePage) throw common::DamagedBytes();
     NodePage node(page.Bytes());
-    Require(common::LoadLittle<uint16_t>(page.Bytes() + 10) == node.Free(), number, "miscounts its free bytes");
+    Require(common::LoadLittle<uint16_t>(page.Bytes() + 10) == node.Free(), number,
+            "miscounts its free bytes");
     Require(node.Span(node.Count() - 1).empty(), number, "has a separator behind its last child");
     for (size_t i = 0; i < node.Count(); ++i) {
       Bytes from = i ? node.Span(i - 1) : low, to = i + 1 < node.Count() ? node.Span(i) : high;
@@ -115,11 +114,12 @@ void TreeChecker::CheckStore() {
     Try([&] {
       PageHandle page = TakePage(transaction_, lists, Intent::kRead);
       Claim(lists, KindOfPage(page.Bytes()));
+      std::set<uint32_t> listed;
       size_t buckets = common::LoadLittle<uint32_t>(page.Bytes() + 8) ? 16 : 1;
       for (size_t list = 0; list < kPartitionCount * buckets; ++list) {
         uint32_t head = common::LoadLittle<uint32_t>(page.Bytes() + 12 + 4 * list);
         uint16_t kind = static_cast<uint16_t>(kFirstRecordPage + list / buckets);
-        Try([&] { CheckList(head, kind, 256 * (list % buckets)); });
+        Try([&] { CheckList(head, kind, 256 * (list % buckets), listed); });
       }
     });
   }
@@ -137,8 +137,7 @@ void TreeChecker::CheckStore() {
 }
 
 // Room may have grown since a page was put on its list, never shrunk.
-void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t leastRoom) {
-  std::set<uint32_t> seen;
+void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t leastRoom, std::set<uint32_t>& listed) {
   for (uint32_t number = head, previous = 0; number;) {
     PageHandle page = TakePage(transaction_, number, Intent::kRead);
     RecordPage record(page.Bytes());
@@ -146,7 +145,7 @@ void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t leastRoom) {
     Require(record.PreviousPage() == previous, number, "does not name the page before it on its list");
     Require(record.Room() >= leastRoom, number, "has less room than its list promises");
     pages_.emplace(number, kind);
-    if (!seen.insert(number).second) ThrowDamaged(transaction_, page);
+    if (!listed.insert(number).second) ThrowDamaged(transaction_, page);
     previous = number;
     number = record.NextPage();
   }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,7 +36,7 @@ class TreeChecker {
   bool Claim(uint32_t page, uint16_t kind);
   void CheckPage(TreeWalk& walk, uint32_t number, size_t depth, common::Bytes low, common::Bytes high);
   void CheckLeaf(TreeWalk& walk, const PageHandle& page, common::Bytes low, common::Bytes high);
-  void CheckList(uint32_t head, uint16_t kind, size_t leastRoom);
+  void CheckList(uint32_t head, uint16_t kind, size_t leastRoom, std::set<uint32_t>& listed);
 
   CTransaction& transaction_;
   std::vector<std::string> problems_;

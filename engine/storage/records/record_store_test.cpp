@@ -1,0 +1,269 @@
+#include "engine/storage/records/record_store.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+#include "common/exception.h"
+#include "engine/storage/records/free_lists.h"
+#include "engine/storage/records/record_block.h"
+#include "engine/storage/records/record_stream.h"
+#include "engine/storage/records/test_pages.h"
+
+namespace storage {
+namespace {
+
+using Content = std::vector<uint8_t>;
+using Random = std::mt19937;
+using testing::ElementsAre;
+
+constexpr VSTREAM_PARTITION kText = VSTREAM_PARTITION::kRecordText;
+
+size_t Pick(Random& random, size_t most) {
+  return std::uniform_int_distribution<size_t>(0, most)(random);
+}
+
+// Mostly short, often near the sizes at which records are split, at times long.
+Content RandomRecord(Random& random) {
+  constexpr size_t kMost[] = {3, 30, 600, 4100, 20000};
+  size_t length = Pick(random, kMost[Pick(random, 4)]);
+  if (Pick(random, 4) == 0) length = 4050 + Pick(random, 40);
+  Content record(length);
+  for (uint8_t& byte : record) byte = static_cast<uint8_t>(random());
+  return record;
+}
+
+std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
+  std::vector<size_t> sizes;
+  for (RecordBlock block = RecordBlock::First(pages, record);; block = block.Next()) {
+    sizes.push_back(block.Data().size());
+    if (!block.HasNext()) return sizes;
+  }
+}
+
+struct RecordStoreTest : testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(, RecordStoreTest, testing::Bool(),
+                         [](const auto& info) { return info.param ? "WhileCreating" : "Later"; });
+
+TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
+  for (uint32_t seed = 1; seed <= 6; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    TestPages pages(GetParam());
+    std::map<std::pair<uint32_t, uint16_t>, std::pair<VSTREAM_PARTITION, Content>> stored;
+    auto keep = [&](const CVRTLSession& session, VHANDLE at, const Content& record) {
+      EXPECT_TRUE(stored.try_emplace({at.page, at.slot}, session.GetPartition(), record).second);
+    };
+    for (int step = 0; step < 500 && !HasFailure(); ++step) {
+      CVRTLSession session(pages, static_cast<VSTREAM_PARTITION>(Pick(random, 2)));
+      size_t choice = Pick(random, 99);
+      if (choice < 45 && !stored.empty()) {
+        auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
+        CVRTLSession(pages, record->second.first).Free({record->first.first, record->first.second});
+        stored.erase(record);
+      } else if (choice < 95) {
+        Content record = RandomRecord(random);
+        keep(session, session.Alloc(record), record);
+      } else {
+        std::vector<std::pair<VHANDLE, Content>> reserved(Pick(random, 20));
+        Reservation reservation(session);
+        for (auto& [at, record] : reserved) {
+          record = RandomRecord(random);
+          at = reservation.Reserve(record.size());
+        }
+        reservation.Finish();
+        std::shuffle(reserved.begin(), reserved.end(), random);
+        for (const auto& [at, record] : reserved) {
+          WriteReserved(session, at, record);
+          keep(session, at, record);
+        }
+      }
+      if (step == 400) FreeLists(pages).DoneCreating();
+
+      TreeChecker checker(pages);
+      for (const auto& [at, record] : stored) checker.CheckRecord(record.first, {at.first, at.second});
+      checker.CheckStore();
+      pages.ExpectSound(checker);
+      if (step % 20) continue;
+      for (const auto& [at, record] : stored)
+        ASSERT_EQ(CVRTLSession(pages, record.first).Read({at.first, at.second}), record.second);
+    }
+    for (const auto& [at, record] : stored) CVRTLSession(pages, record.first).Free({at.first, at.second});
+    EXPECT_EQ(pages.Live().size(), 1u) << "only the page of the lists stays";
+  }
+}
+
+TEST(RecordStore, SplitsLongRecordsInOneWay) {
+  struct {
+    size_t length;
+    std::vector<size_t> blocks;
+  } cases[] = {{0, {0}},
+               {4074, {4074}},
+               {4075, {4068, 7}},
+               {4096, {4068, 28}},
+               {4068 + 4068, {4068, 4068}},
+               {4068 + 4069, {4068, 4062, 7}}};
+  for (const auto& [length, blocks] : cases) {
+    SCOPED_TRACE(length);
+    TestPages pages;
+    CVRTLSession session(pages, kText);
+    Content record(length, 'x');
+    EXPECT_EQ(BlockSizes(pages, session.Alloc(record)), blocks);
+    Reservation reservation(session);
+    EXPECT_EQ(BlockSizes(pages, reservation.Reserve(length)), blocks);
+    CReadWriteBlob writer(session);
+    for (uint8_t byte : record) writer.Write(byte);
+    EXPECT_EQ(BlockSizes(pages, writer.Flush()), blocks);
+  }
+}
+
+TEST(RecordStore, AReservedRecordTakesExactlyItsLength) {
+  TestPages pages;
+  CVRTLSession session(pages, kText);
+  Reservation reservation(session);
+  VHANDLE record = reservation.Reserve(5000);
+  reservation.Finish();
+  EXPECT_THROW(WriteReserved(session, record, Content(4999)), common::CException);
+  EXPECT_THROW(WriteReserved(session, record, Content(5001)), common::CException);
+}
+
+TEST(RecordStore, AReaderFinishesARecordThatIsFreedMeanwhile) {
+  TestPages pages;
+  CVRTLSession session(pages, kText);
+  Content record(3000, 'x');
+  VHANDLE at = session.Alloc(record), other = session.Alloc(Content(500, 'y'));
+  {
+    CReadBlob reader(session, at);
+    session.Free(at);
+    session.Alloc(Content(400, 'z'));
+    Content read(3000);
+    EXPECT_EQ(reader.Read(read.data(), read.size()), 3000u);
+    EXPECT_EQ(read, record);
+  }
+  EXPECT_THROW(session.Free(at), common::CException) << "freed already";
+  EXPECT_EQ(session.Read(other), Content(500, 'y'));
+}
+
+// Whatever stands in the pages, an operation ends, with a result or an exception.
+TEST(RecordStore, SurvivesDamagedPages) {
+  for (uint32_t seed = 1; seed <= 3000; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    TestPages pages(seed % 2);
+    CVRTLSession session(pages, kText);
+    std::vector<VHANDLE> records;
+    for (int i = 0; i < 12; ++i) records.push_back(session.Alloc(RandomRecord(random)));
+    session.Free(records.front());
+    std::vector<uint32_t> live(pages.Live().begin(), pages.Live().end());
+    for (int i = 0; i < 3; ++i) {
+      PageHandle page = pages.GetPage(live[Pick(random, live.size() - 1)], Intent::kWrite);
+      size_t at = 8 + Pick(random, 40);
+      page.Edit()[at] =
+          static_cast<uint8_t>(Pick(random, 1) ? random() : live[Pick(random, live.size() - 1)]);
+    }
+    for (VHANDLE record : records) {
+      try {
+        session.Read(record);
+        CReadBlob reader(session, record);
+        reader.SeekForward(SIZE_MAX);
+        reader.SeekBackward(SIZE_MAX);
+        if (Pick(random, 1)) session.Alloc(RandomRecord(random));
+        session.Free(record);
+      } catch (const common::CException& error) {
+        EXPECT_EQ(error.GetCode(), 1);
+      }
+    }
+    TreeChecker checker(pages);
+    for (VHANDLE record : records) checker.CheckRecord(kText, record);
+    checker.CheckStore();
+  }
+}
+
+TEST(RecordStream, ReadsBothWaysLikeAPlainArray) {
+  Random random(7);
+  TestPages pages;
+  CVRTLSession session(pages, kText);
+  Content plain;
+  for (int i = 0; i < 3; ++i) {
+    Content more = RandomRecord(random);
+    plain.insert(plain.end(), more.begin(), more.end());
+  }
+  plain.resize(plain.size() + 9000, 'x');
+  CReadWriteBlob writer(session);
+  writer.Write(plain);
+  VHANDLE record = writer.Flush();
+  EXPECT_EQ(session.Read(CopyBlob(session, record, CVRTLSession(pages, VSTREAM_PARTITION::kOldText))), plain);
+
+  CReadBlob reader(session, record);
+  EXPECT_EQ(reader.Size(), plain.size());
+  size_t at = 0;
+  for (int step = 0; step < 20000; ++step) {
+    size_t count = Pick(random, Pick(random, 1) ? 3 : 5000);
+    uint8_t byte;
+    switch (Pick(random, 4)) {
+      case 0: {
+        Content read(count), expected(plain.begin() + at, plain.begin() + std::min(at + count, plain.size()));
+        read.resize(reader.Read(read.data(), count));
+        ASSERT_EQ(read, expected);
+        at += expected.size();
+        break;
+      }
+      case 1:
+        ASSERT_EQ(reader.ReadForward(byte), at < plain.size());
+        if (at < plain.size()) {
+          ASSERT_EQ(byte, plain[at++]);
+        }
+        break;
+      case 2:
+        ASSERT_EQ(reader.ReadBackward(byte), at > 0);
+        if (at) {
+          ASSERT_EQ(byte, plain[--at]);
+        }
+        break;
+      case 3:
+        ASSERT_EQ(reader.SeekForward(count), std::min(count, plain.size() - at));
+        at = std::min(at + count, plain.size());
+        break;
+      case 4:
+        ASSERT_EQ(reader.SeekBackward(count), std::min(count, at));
+        at -= std::min(count, at);
+        break;
+    }
+  }
+}
+
+TEST(RecordStream, ReadsNumbersBothWays) {
+  TestPages pages;
+  CVRTLSession session(pages, kText);
+  CReadWriteBlob writer(session);
+  std::vector<uint32_t> numbers;
+  for (uint32_t i = 0; i < 5000; ++i) numbers.push_back(i % 3 ? i : 0x9E3779B9u * i);
+  for (uint32_t number : numbers) writer.WriteNumber(number);
+  CReadBlob reader(session, writer.Flush());
+  uint32_t read;
+  for (uint32_t number : numbers) {
+    ASSERT_TRUE(reader.ReadForward(read));
+    ASSERT_EQ(read, number);
+  }
+  EXPECT_FALSE(reader.ReadForward(read));
+  for (size_t i = numbers.size(); i--;) {
+    ASSERT_TRUE(reader.ReadBackward(read));
+    ASSERT_EQ(read, numbers[i]);
+  }
+  EXPECT_FALSE(reader.ReadBackward(read));
+}
+
+TEST(RecordStream, LeavesNothingOfARecordThatWasNotFinished) {
+  TestPages pages;
+  {
+    CReadWriteBlob writer(CVRTLSession(pages, kText));
+    writer.Write(Content(30000, 'x'));
+    EXPECT_GT(pages.Live().size(), 5u);
+  }
+  EXPECT_EQ(pages.Live().size(), 1u);
+}
+
+}  // namespace
+}  // namespace storage

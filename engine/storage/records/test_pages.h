@@ -1,0 +1,54 @@
+// Pages for tests: in memory, and counted.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/storage/pages/memory_transaction.h"
+#include "engine/storage/records/tree_checker.h"
+
+namespace storage {
+
+class TestPages : public CMemTransaction {
+ public:
+  // While a file is being created, records are placed otherwise.
+  explicit TestPages(bool creating = false) : creating_(creating) { StartSubtransaction(); }
+
+  PageHandle NewPage() override {
+    PageHandle page = CMemTransaction::NewPage();
+    live_.insert(page.Number());
+    return page;
+  }
+  void DeletePage(PageHandle page) override {
+    live_.erase(page.Number());
+    CMemTransaction::DeletePage(std::move(page));
+  }
+  PageRun ReservePages(uint32_t wanted) override {
+    PageRun run = CMemTransaction::ReservePages(wanted);
+    for (uint32_t i = 0; i < run.count; ++i) live_.insert(run.first + i);
+    return run;
+  }
+  void CancelPageReservation(PageRun run) override {
+    CMemTransaction::CancelPageReservation(run);
+    for (uint32_t i = 0; i < run.count; ++i) live_.erase(run.first + i);
+  }
+  bool IsMemory() const override { return !creating_; }
+  std::string GetFilePath() const override { return "laws.nfo"; }
+
+  const std::set<uint32_t>& Live() const { return live_; }
+
+  // Nothing is wrong, and every page has its owner.
+  void ExpectSound(const TreeChecker& checker) const {
+    EXPECT_EQ(checker.Problems(), std::vector<std::string>());
+    std::set<uint32_t> seen;
+    for (const auto& [page, kind] : checker.Pages()) seen.insert(page);
+    EXPECT_EQ(seen, live_);
+  }
+
+ private:
+  bool creating_;
+  std::set<uint32_t> live_;
+};
+
+}  // namespace storage
