@@ -1,6 +1,7 @@
 // Sets of record positions.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
@@ -55,28 +56,56 @@ struct Place {
   uint64_t key = 0;
   const uint32_t* rest = nullptr;
   uint32_t restCount = 0;
-  uint32_t lastAdded = 0;  // what the last of these parts is greater than stands there
+  uint32_t added = 0;  // to the last of the parts behind
 
   Place() = default;
-  explicit Place(const CTumbler& position);  // refers to the position
+  explicit Place(const CTumbler& position) : Place(position.Parts()) {}  // refers to the position
+  explicit Place(std::span<const uint32_t> parts);
   CTumbler Position() const;
+
+  // The places that follow this one directly, if their records exist: the last part counts up.
+  Place Plus(uint32_t count) const {
+    Place place = *this;
+    if (restCount) {
+      place.added += count;
+    } else {
+      place.key += Step() * count;
+    }
+    return place;
+  }
+  uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
+
+  // How many of the `count` places that begin here lie before another one.
+  uint32_t CountBefore(const Place& other, uint32_t count) const {
+    if (restCount) return CountDeepBefore(other, count);
+    uint64_t limit = other.key + (other.restCount != 0);
+    if (limit <= key) return 0;
+    uint64_t before = static_cast<uint32_t>(key) ? limit - key : (limit - key + UINT32_MAX) >> 32;
+    return static_cast<uint32_t>(std::min<uint64_t>(before, count));
+  }
+
+ private:
+  uint32_t CountDeepBefore(const Place& other, uint32_t count) const;
 };
-int Compare(const Place& a, const Place& b);
+inline bool operator<(const Place& a, const Place& b) {
+  return a.CountBefore(b, 1) != 0;
+}
+inline bool operator==(const Place& a, const Place& b) {
+  return !(a < b) && !(b < a);
+}
 
 // A plain set in increasing order. It is kept as runs of records whose last part counts up by one, so that
 // the records of a level or of a common word take little room and are passed over at once.
-//
-// Stored, it is a stream of numbers; see set_coding.cpp.
 class Set : public CBasicSet {
  public:
   Set() = default;
   Set(std::initializer_list<CTumbler> positions);
 
-  // Bytes that cannot be a set throw code 1.
+  // The stored form is described in set_coding.h. Bytes that cannot be a set throw code 1.
   static Set Decode(common::Bytes stored);
   std::vector<uint8_t> Encode() const;
 
-  // Both return whether the set has changed. Adding behind the last member is cheap; see also COpenSet.
+  // Both return whether the set has changed. Only adding behind the last member is cheap; see COpenSet.
   bool Add(const CTumbler& position);
   bool Remove(const CTumbler& position);
 
@@ -104,8 +133,10 @@ class Set : public CBasicSet {
   struct Run {
     uint64_t key;
     uint32_t first;  // ordinal of the first member; the run ends where the next one begins
-    uint32_t rest;   // 0, or where in `rests_` the parts behind the second stand, their number before them
+    uint32_t rest;   // 0, or where `rests_` holds the number of parts behind the second, and these
   };
+  Place PlaceOf(const Run& run) const;
+  uint32_t EndOf(size_t run) const { return run + 1 < runs_.size() ? runs_[run + 1].first : count_; }
 
   std::vector<Run> runs_;
   std::vector<uint32_t> rests_;
@@ -115,44 +146,82 @@ class Set : public CBasicSet {
 // Walks a set forwards. The set outlives it and does not change meanwhile.
 class SetCursor {
  public:
-  explicit SetCursor(const Set& set);
+  explicit SetCursor(const Set& set) : set_(&set) { Load(0); }
 
   bool AtEnd() const { return left_ == 0; }
   uint32_t Ordinal() const { return ordinal_; }
   CTumbler Position() const { return place_.Position(); }
   const Place& At() const { return place_; }
   uint32_t RunLeft() const { return left_; }  // members of this run from here on
+  uint32_t RunBefore(const Place& place) const { return left_ ? place_.CountBefore(place, left_) : 0; }
 
   void Next() { Skip(1); }
-  void Skip(uint32_t count);        // at most RunLeft()
+  void Skip(uint32_t count) {  // at most RunLeft()
+    if (count == left_) {
+      Load(run_ + 1);
+    } else {
+      left_ -= count;
+      ordinal_ += count;
+      place_ = place_.Plus(count);
+    }
+  }
   void SkipTo(const Place& place);  // the first member from here on that is not before it
   void SkipTo(const CTumbler& position) { SkipTo(Place(position)); }
-  void SkipToOrdinal(uint32_t ordinal);          // forwards only
-  uint32_t RunBefore(const Place& place) const;  // members of this run from here on that lie before it
+  void SkipToOrdinal(uint32_t ordinal);  // forwards only
 
  private:
-  void Load();
+  void Load(size_t run) {
+    run_ = run;
+    if (run >= set_->runs_.size()) {
+      left_ = 0;
+      ordinal_ = set_->count_;
+      return;
+    }
+    const Set::Run& at = set_->runs_[run];
+    ordinal_ = at.first;
+    left_ = set_->EndOf(run) - at.first;
+    place_ = set_->PlaceOf(at);
+  }
 
   const Set* set_;
-  uint32_t run_ = 0;
+  size_t run_ = 0;
   uint32_t left_ = 0;
   uint32_t ordinal_ = 0;
   Place place_;
 };
 
-// Builds a set from its first member to its last.
+inline Place Set::PlaceOf(const Run& run) const {
+  Place place;
+  place.key = run.key;
+  if (run.rest) {
+    place.rest = &rests_[run.rest + 1];
+    place.restCount = rests_[run.rest];
+  }
+  return place;
+}
+
+// Builds a set from its first member to its last, each greater than the one before.
 class SetWriter {
  public:
-  explicit SetWriter(Set& set) : set_(&set) {}  // appends to what the set holds
+  explicit SetWriter(Set& set);  // appends to what the set holds
 
-  void Append(const Place& place, uint32_t count = 1);  // with `count` - 1 members that follow it by one each
+  // The record, with `count` - 1 more that follow it directly.
+  void Append(const Place& place, uint32_t count = 1) {
+    if (place.restCount || place.key != next_) {
+      StartRun(place, count);
+    } else {
+      next_ += place.Step() * count;
+    }
+    set_->count_ += count;
+  }
   void Append(const CTumbler& position) { Append(Place(position)); }
-  void Append(SetCursor& from, uint32_t count);  // at most the rest of its run; moves the cursor on
-  void AppendRest(SetCursor& from);
 
  private:
+  static constexpr uint64_t kNone = UINT64_MAX;
+  void StartRun(const Place& place, uint32_t count);
+
   Set* set_;
-  uint64_t next_ = 0;  // the key that would carry on the last run
+  uint64_t next_ = kNone;  // the key that carries on the last run
 };
 
 Set Union(const Set& a, const Set& b);

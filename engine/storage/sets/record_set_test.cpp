@@ -1,0 +1,152 @@
+#include "engine/storage/sets/record_set.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+namespace storage {
+
+void PrintTo(const CTumbler& position, std::ostream* out) {
+  for (uint32_t part : position.Parts()) *out << part << '.';
+}
+void PrintTo(const Set& set, std::ostream* out) {
+  for (uint32_t i = 0; i < set.GetCount(); ++i, *out << ' ') PrintTo(set.At(i), out);
+}
+
+namespace {
+
+using Plain = std::set<CTumbler>;
+using Stored = std::vector<uint8_t>;
+
+Set From(const Plain& members) {
+  Set set;
+  SetWriter out(set);
+  for (const CTumbler& member : members) out.Append(member);
+  return set;
+}
+
+// Records as they come to stand: in a row, in the places between, and now and then deep between those.
+CTumbler RandomPosition(std::mt19937& random, uint32_t range) {
+  CTumbler position;
+  position.Tumble(random() % range + 1);
+  for (int deeper = 0; position.Count() < 6 && random() % 4 < (deeper ? 2u : 1u); deeper = 1)
+    position.Tumble(random() % 8 ? random() % 5 : CTumbler::kMaxPart - random() % 3);
+  return position;
+}
+Plain RandomMembers(std::mt19937& random) {
+  Plain members;
+  uint32_t range = random() % 2 ? 30 : 300;
+  for (uint32_t left = random() % 60; left; --left) {
+    CTumbler member = RandomPosition(random, range);
+    for (uint32_t run = random() % 3 ? 1 : random() % 20; run; --run) {
+      members.insert(member);
+      member = CTumbler::Next(member);
+    }
+  }
+  return members;
+}
+
+template <class Combine>
+Plain Combined(const Plain& a, const Plain& b, Combine combine) {
+  Plain result;
+  combine(a.begin(), a.end(), b.begin(), b.end(), std::inserter(result, result.end()));
+  return result;
+}
+#define STD(algorithm) [](auto... arguments) { return std::algorithm(arguments...); }
+
+TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
+  for (uint32_t seed = 0; seed < 3000; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    Plain a = RandomMembers(random), b = RandomMembers(random), c = RandomMembers(random);
+    Set setA = From(a), setB = From(b), setC = From(c);
+    Plain both = Combined(a, b, STD(set_intersection)), any = Combined(a, b, STD(set_union));
+    Plain onlyA = Combined(a, b, STD(set_difference));
+
+    ASSERT_EQ(Set::Decode(setA.Encode()), setA);
+    ASSERT_EQ(Union(setA, setB), From(any));
+    ASSERT_EQ(Union({&setA, &setB, &setC}), From(Combined(any, c, STD(set_union))));
+    ASSERT_EQ(Intersection(setA, setB), From(both));
+    ASSERT_EQ(Intersection({&setA, &setB, &setC}), From(Combined(both, c, STD(set_intersection))));
+    ASSERT_EQ(Disjoint(setA, setB), From(Combined(a, b, STD(set_symmetric_difference))));
+    ASSERT_EQ(Difference(setA, setB), From(onlyA));
+    ASSERT_EQ(Merge(setA, setC, setB), From(Combined(onlyA, c, STD(set_union))));
+    ASSERT_EQ(Intersects(setA, setB), !both.empty());
+    ASSERT_EQ(IsSubset(setA, setB), onlyA.empty());
+
+    CTumbler x = RandomPosition(random, 300), y = std::max(x, RandomPosition(random, 300));
+    auto from = a.lower_bound(x), to = a.lower_bound(y);
+    uint32_t first = std::distance(a.begin(), from), count = std::distance(from, to);
+    ASSERT_EQ(setA.GetCount(x, y), count);
+    ASSERT_EQ(InRange(setA, x, y), From(Plain(from, to)));
+    Plain outside(a.begin(), a.upper_bound(x));
+    outside.insert(a.lower_bound(y), a.end());
+    ASSERT_EQ(NotInRange(setA, x, y), From(outside));
+    ASSERT_EQ(Slice(setA, first, count), From(Plain(from, to)));
+    ASSERT_EQ(setA.FindTumbler(x),
+              from == a.end() ? (Found{-1, setA.GetCount() - 1}) : (Found{*from != x, first}));
+    if (from != a.end()) {
+      ASSERT_EQ(setA.At(first), *from);
+    }
+
+    Set changed = setA;
+    ASSERT_EQ(changed.Add(x), a.insert(x).second);
+    ASSERT_EQ(changed, From(a));
+    ASSERT_EQ(changed.Remove(y), a.erase(y) == 1);
+    ASSERT_EQ(changed, From(a));
+  }
+}
+
+TEST(RecordSet, IsStoredAsStated) {
+  Set thousand;
+  SetWriter(thousand).Append(Place(CTumbler{1}), 1000);
+  struct {
+    Set set;
+    Stored stored;
+  } cases[] = {
+      {{}, {}},
+      {{{1}, {2}, {3}, {7}, {7, 2}, {7, 5}, {9}}, {0, 8, 9, 1, 7, 8, 4, 10, 4, 7}},
+      {thousand, {0, 0x86, 0x6D}},
+      {{{1}, {5}}, {6, 9}},
+      {{{3, 1}}, {2, 8, 3, 6}},
+      {{{3, 1}, {3, 2}, {4}}, {2, 8, 3, 6, 6, 4, 7, 4, 6}},
+      {{{122}}, {127}},
+      {{{123}}, {0x80, 0}},
+      {{{CTumbler::kMaxPart}}, {0x8E, 0xFE, 0xFE, 0xFE, 0x7F}},
+      {{{2}, {2, 3, 4}, {5, 6, 7, 8}, {5, 7, 1}},
+       {7, 3, 8, 3, 9, 4, 9, 8, 1, 8, 11, 12, 3, 13, 4, 13, 12, 1, 6, 3, 6}},
+  };
+  for (auto& [set, stored] : cases) {
+    EXPECT_EQ(set.Encode(), stored);
+    EXPECT_EQ(Set::Decode(stored), set);
+  }
+}
+
+TEST(RecordSet, RefusesHostileStreams) {
+  for (const Stored& stored : {
+           Stored{4, 6, 4, 6},                          // pops the only part
+           Stored{6, 5},                                // the same member twice
+           Stored{6, 0},                                // ends within a run
+           Stored{0, 0x8E, 0xFE, 0xFE, 0xFE, 0x7F, 6},  // counts beyond the greatest part
+           Stored{2, 6, 6, 6, 6},                       // never stops going deeper
+       })
+    EXPECT_THROW(Set::Decode(stored), common::CException);
+  Stored deep;
+  for (int i = 0; i < 63; ++i) deep.insert(deep.end(), {1, 6});
+  EXPECT_THROW(Set::Decode(deep), common::CException);
+
+  std::mt19937 random(1);
+  for (int i = 0; i < 50000; ++i) {
+    Stored stored(random() % 20);
+    for (uint8_t& byte : stored) byte = static_cast<uint8_t>(random() % 3 ? random() % 12 : random());
+    try {
+      Set set = Set::Decode(stored);
+      ASSERT_EQ(Set::Decode(set.Encode()), set);
+    } catch (const common::CException&) {
+    }
+  }
+}
+
+}  // namespace
+}  // namespace storage

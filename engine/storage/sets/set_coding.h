@@ -1,0 +1,41 @@
+// Record sets as they are stored.
+//
+// A set is a stream of variable-length numbers without header, count or end mark. Each value is stored plus
+// 5, so that a number below 5 is a code for the value behind it. A member is written against the one before,
+// at first against (0). With C the member before, P the next one, and k the number of parts with which both
+// begin:
+//
+//   gap                              P differs in its last part only, which grows by the gap
+//   0 n                              the n members that follow C count up by one each; for n = 1 the gap 1
+//   1 part                           P is C and one part more
+//   2 gap, parts..., 3 last          P is deeper than C and differs from C's last part on
+//   3 part, parts..., 3 last         P is C and several parts more
+//   4 C's last, C's parts..., 4 gap  P is less deep: C's parts are given backwards down to the one behind k
+//   4 C's last, C's parts..., 1 gap, parts..., 3 last      the same, and P goes deeper again from there
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/storage/sets/record_set.h"
+
+namespace storage {
+
+// Writes a set member by member. It takes little room, so that one can be kept for each of many terms.
+class SetEncoder {
+ public:
+  // The record, greater than the one before, with `count` - 1 more that follow it directly.
+  void Append(const Place& place, uint32_t count, std::vector<uint8_t>& out);
+  void Append(const CTumbler& position, std::vector<uint8_t>& out) { Append(Place(position), 1, out); }
+  void Finish(std::vector<uint8_t>& out);
+
+ private:
+  Place Last() const;
+  void AppendDeep(const Place& place, uint32_t count, std::vector<uint8_t>& out);
+
+  uint64_t key_ = 0;            // of the last member
+  std::vector<uint32_t> rest_;  // its parts behind the second
+  uint32_t run_ = 0;            // members that count up to it and wait to be written
+};
+
+}  // namespace storage

@@ -1,0 +1,53 @@
+// Two sets passed in one walk, run by run.
+#pragma once
+
+#include "engine/storage/sets/record_set.h"
+
+namespace storage {
+
+// In place of a function: these members are of no interest and are skipped quickly.
+struct Skipped {
+  void operator()(const SetCursor&, uint32_t) const {}
+};
+
+template <class Take>
+void WalkRest(SetCursor& set, Take&& take) {
+  while (!set.AtEnd()) {
+    take(set, set.RunLeft());
+    set.Skip(set.RunLeft());
+  }
+}
+
+// Takes, in order, all members from where the cursors stand. Each call gets a cursor and how many members of
+// its run from there on are meant; `inBoth` gets both cursors.
+template <class InA, class InB, class InBoth>
+void WalkTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
+  constexpr bool kSkipA = std::is_same_v<std::remove_cvref_t<InA>, Skipped>;
+  constexpr bool kSkipB = std::is_same_v<std::remove_cvref_t<InB>, Skipped>;
+  while (!a.AtEnd() && !b.AtEnd()) {
+    if (uint32_t before = a.RunBefore(b.At())) {
+      inA(a, before);
+      if constexpr (kSkipA) {
+        a.SkipTo(b.At());
+      } else {
+        a.Skip(before);
+      }
+    } else if ((before = b.RunBefore(a.At()))) {
+      inB(b, before);
+      if constexpr (kSkipB) {
+        b.SkipTo(a.At());
+      } else {
+        b.Skip(before);
+      }
+    } else {
+      uint32_t both = std::min(a.RunLeft(), b.RunLeft());
+      inBoth(a, b, both);
+      a.Skip(both);
+      b.Skip(both);
+    }
+  }
+  if constexpr (!kSkipA) WalkRest(a, inA);
+  if constexpr (!kSkipB) WalkRest(b, inB);
+}
+
+}  // namespace storage
