@@ -36,6 +36,11 @@ typedef struct tagTAVPAGEEVENT tagTAVPAGEEVENT;
 
 /* Events. An item's event is its class with a change added. */
 enum {
+  TAV_EVENT_ADDED = 0,   /* first: const char* name */
+  TAV_EVENT_REMOVED = 1, /* first: const tagTAVID* */
+  TAV_EVENT_RENAMED = 2, /* first: const char* old name, second: const char* new name */
+  TAV_EVENT_WRITTEN = 3, /* first: const tagTAVID* */
+
   TAV_EVENT_COMMITTED = 0x10000,
   TAV_EVENT_TITLE = 0x10001,     /* the infobase's title was written or removed */
   TAV_EVENT_REFRESHED = 0x10002, /* everything may have changed */
@@ -49,12 +54,6 @@ enum {
   TAV_EVENT_CHAR_STYLE = 0x1000000,
   TAV_EVENT_LINK_STYLE = 0x2000000,
   TAV_EVENT_OBJECT = 0x4000000 /* added: class and name; renamed: ID and old name */
-};
-enum {
-  TAV_EVENT_ADDED = 0,   /* first: const char* name */
-  TAV_EVENT_REMOVED = 1, /* first: const tagTAVID* */
-  TAV_EVENT_RENAMED = 2, /* first: const char* old name, second: const char* new name */
-  TAV_EVENT_WRITTEN = 3  /* first: const tagTAVID* */
 };
 
 /* Bits of Tav_GetSecurity. */

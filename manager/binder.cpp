@@ -1,0 +1,198 @@
+#include "manager/binder.h"
+
+#include <algorithm>
+
+#include "manager/infobase.h"
+
+namespace manager {
+namespace {
+
+constexpr int32_t kCancel = -1;
+
+// The server's word that one of a binder's pages changed.
+void SrvPageEvent(void* user, tagSRVPAGE* page, uint32_t event, uint32_t first, uint32_t count) {
+  Call([&] {
+    auto& binder = *static_cast<CBinder*>(user);
+    if (binder.isClosed) return;
+    const auto found =
+        std::ranges::find_if(binder.pages, [&](const auto& candidate) { return candidate->handle == page; });
+    if (found != binder.pages.end()) (*found)->OnEvent(event, first, count);
+  });
+}
+
+}  // namespace
+
+CBinder& CBinder::Create(CInfobase& infobase, const char* query, uint32_t pageCount,
+                         const char* const* descriptions, tagTAVPAGE** pages) {
+  auto binder = std::make_unique<CBinder>(infobase, query);
+  std::vector<tagSRVPAGE*> handles(pageCount);
+  infobase.Ask(infobase.srv.Srv_CreateBinder, infobase.handle, binder->query_.c_str(), pageCount,
+               descriptions, SrvPageEvent, static_cast<void*>(binder.get()), handles.data(), &binder->handle);
+  for (uint32_t i = 0; i < pageCount; ++i) pages[i] = &binder->AddPage(handles[i], descriptions[i]);
+  return *infobase.binders.emplace_back(std::move(binder));
+}
+
+void CBinder::Destroy(CBinder& binder) {
+  CSystem& system = CSystem::Get();
+  binder.isClosed = true;
+  std::vector<CPage*> open;
+  for (const auto& page : binder.pages) open.push_back(page.get());
+  for (CPage* page : open) {
+    if (page->isClosed) continue;
+    page->isClosed = true;
+    page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
+  }
+  std::shared_ptr<CBinder> closed = Take(binder.infobase.binders, binder);
+  system.Later([closed] { closed->DestroyOnServer(); });
+  system.Bury(closed);
+}
+
+void CBinder::DestroyOnServer() {
+  CancelAsyncQuery();
+  infobase.srv.Srv_DestroyBinder(handle);
+}
+
+void CBinder::CancelAsyncQuery() {
+  if (!isAsync_) return;
+  isAsync_ = false;
+  char error[SRV_ERROR_SIZE] = "";
+  infobase.Try(infobase.srv.Srv_EndAsyncQuery, error, handle, 1);
+}
+
+CPage& CBinder::AddPage(tagSRVPAGE* page, const char* description) {
+  return *pages.emplace_back(std::make_unique<CPage>(*this, page, description));
+}
+
+CPage& CBinder::AddPage(const char* description) {
+  tagSRVPAGE* page = nullptr;
+  infobase.Ask(infobase.srv.Srv_AddPage, handle, description, &page);
+  return AddPage(page, description);
+}
+
+void CBinder::PagesChanged() {
+  for (const auto& page : pages) {
+    page->ClearRecordCache();
+    page->ForgetAnswers();
+  }
+}
+
+int32_t CBinder::Progress::Report(void* context, uint32_t code, uintptr_t value) {
+  const auto& progress = *static_cast<Progress*>(context);
+  const CBinder& binder = *progress.binder;
+  if (binder.isClosed || binder.infobase.isClosed) return kCancel;
+  const int32_t answer = progress.proc(progress.user, code, value);
+  return binder.isClosed || binder.infobase.isClosed ? kCancel : answer;
+}
+
+// The new text is the binder's while the server works on it, since the pages report their changes from
+// within. Without success the former hits stay, and so does their text.
+void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
+  if (!query) query = "";
+  if (!progress && !*query && query_.empty() && isQueryAnswered_) return;
+
+  Progress report{this, progress, user};
+  const TavQueryProc proc = progress ? &Progress::Report : nullptr;
+  std::string text = query;
+  std::swap(text, query_);
+  isQueryAnswered_ = false;
+  const SrvTable& srv = infobase.srv;
+  try {
+    if (srv.Srv_ChangeQueryEx) {
+      infobase.Ask(srv.Srv_ChangeQueryEx, handle, query, options, proc, static_cast<void*>(&report));
+    } else {
+      infobase.Ask(srv.Srv_ChangeQuery, handle, query, proc, static_cast<void*>(&report));
+    }
+  } catch (...) {
+    std::swap(text, query_);
+    throw;
+  }
+  isQueryAnswered_ = true;
+  for (const auto& page : pages) page->ForgetAnswers();
+}
+
+void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
+  asyncQuery_ = query;
+  asyncProgress_ = {this, progress, user};
+  const TavQueryProc proc = progress ? &Progress::Report : nullptr;
+  const SrvTable& srv = infobase.srv;
+  isAsync_ = true;
+  try {
+    if (srv.Srv_BeginAsyncQueryEx) {
+      infobase.Change(srv.Srv_BeginAsyncQueryEx, handle, query, options, proc,
+                      static_cast<void*>(&asyncProgress_));
+    } else {
+      infobase.Change(srv.Srv_BeginAsyncQuery, handle, query, proc, static_cast<void*>(&asyncProgress_));
+    }
+  } catch (...) {
+    CancelAsyncQuery();
+    throw;
+  }
+}
+
+void CBinder::UpdateAsyncQuery(const char* query) {
+  asyncQuery_ = query;
+  infobase.Change(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
+}
+
+void CBinder::EndAsyncQuery(bool cancel) {
+  infobase.Change(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
+  isAsync_ = false;
+  if (cancel) return;
+  query_ = asyncQuery_;
+  isQueryAnswered_ = true;
+  for (const auto& page : pages) page->ForgetAnswers();
+}
+
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32_t pageCount,
+                          const char* const* descriptions, tagTAVPAGE** pages, tagTAVBINDER** binder) {
+  return Call([&] { *binder = &CBinder::Create(Get(infobase), query, pageCount, descriptions, pages); });
+}
+
+void Tav_DestroyBinder(tagTAVBINDER* binder) {
+  Call([&] { CBinder::Destroy(Get(binder)); });
+}
+
+int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
+  return Tav_ChangeQueryExA(binder, query, 0, progress, user);
+}
+
+int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options, TavQueryProc progress,
+                           void* user) {
+  return Call([&] { Get(binder).ChangeQuery(query, options, progress, user); });
+}
+
+int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user) {
+  return Call([&] {
+    CInfobase& infobase = Get(binder).infobase;
+    infobase.Ask(infobase.srv.Srv_EnumQueryMap, Get(binder).handle, proc, user);
+  });
+}
+
+int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
+  return Tav_BeginAsyncQueryExA(binder, query, 0, progress, user);
+}
+
+int32_t Tav_BeginAsyncQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
+                               TavQueryProc progress, void* user) {
+  return Call([&] { Get(binder).BeginAsyncQuery(query, options, progress, user); });
+}
+
+int32_t Tav_UpdateAsyncQueryA(tagTAVBINDER* binder, const char* query) {
+  return Call([&] { Get(binder).UpdateAsyncQuery(query); });
+}
+
+int32_t Tav_EndAsyncQuery(tagTAVBINDER* binder, int32_t cancel) {
+  return Call([&] { Get(binder).EndAsyncQuery(cancel != 0); });
+}
+
+tagTAV* Tav_GetBinderTav(tagTAVBINDER* binder) {
+  return &Get(binder).infobase;
+}
+
+const char* Tav_GetBinderQueryA(tagTAVBINDER* binder) {
+  return Get(binder).GetQuery().c_str();
+}

@@ -1,0 +1,92 @@
+// Infobase events: what each change brings with it in the manager, and who hears of it.
+#include "manager/binder.h"
+#include "manager/infobase.h"
+
+namespace manager {
+namespace {
+
+struct ListOfEvent {
+  uint32_t event;
+  uint32_t kind;  // of the iterators over such items
+};
+constexpr ListOfEvent kLists[] = {
+    {TAV_EVENT_LEVEL, SRV_LEVEL},
+    {TAV_EVENT_FIELD, SRV_FIELD},
+    {TAV_EVENT_HIGHLIGHTER, SRV_HIGHLIGHTER},
+    {TAV_EVENT_GROUP, SRV_GROUP},
+    {TAV_EVENT_BOOKMARK, SRV_BOOKMARK},
+    {TAV_EVENT_DESTINATION, SRV_DESTINATION},
+    {TAV_EVENT_PARA_STYLE, SRV_PARA_STYLE},
+    {TAV_EVENT_CHAR_STYLE, SRV_CHAR_STYLE},
+    {TAV_EVENT_LINK_STYLE, SRV_LINK_STYLE},
+    {TAV_EVENT_OBJECT, SRV_OBJECTS},
+};
+constexpr uint32_t kChange = 3;  // the bits that say what happened to the item
+
+}  // namespace
+
+void CInfobase::BroadcastEvent(uint32_t event, uintptr_t first, uintptr_t second) {
+  for (const ListOfEvent& list : kLists) {
+    if ((event & ~kChange) != list.event) continue;
+    isModified = true;
+    if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.Reload(list.kind);
+  }
+  if (event == TAV_EVENT_TITLE) isModified = true;
+
+  if (areEventsSuspended) return;
+  handlers.ForEach([&](const CEventHandler& handler) {
+    if (handler.mask & event) handler.proc(handler.user, event, first, second);
+    return !isClosed;
+  });
+}
+
+void CInfobase::BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t count) {
+  std::vector<CPage*> pages;
+  for (const auto& binder : binders) {
+    for (const auto& page : binder->pages) pages.push_back(page.get());
+  }
+  for (CPage* page : pages) {
+    if (!page->isClosed) page->TellHandlers(event, first, count);
+  }
+}
+
+namespace {
+
+CEventHandler& Get(tagTAVEVENT* handler) {
+  return *static_cast<CEventHandler*>(handler);
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_RegisterEventHandler(tagTAV* infobase, uint32_t mask, TavEventProc proc, void* user,
+                                 tagTAVEVENT** handler) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    *handler = &open.handlers.Add(std::make_unique<CEventHandler>(open, mask, proc, user));
+  });
+}
+
+void Tav_UnregisterEventHandler(tagTAVEVENT* handler) {
+  Call([&] { Get(handler).infobase.handlers.Remove(Get(handler)); });
+}
+
+uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask) {
+  return std::exchange(Get(handler).mask, mask);
+}
+
+int32_t Tav_GetSuspendEvents(tagTAV* infobase) {
+  return Get(infobase).areEventsSuspended;
+}
+
+void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend) {
+  Call([&] {
+    CInfobase& open = Get(infobase);
+    open.areEventsSuspended = suspend != 0;
+    if (suspend) return;
+    open.BroadcastPageEvent(TAV_PAGE_REBUILT, 0, 0);
+    open.BroadcastEvent(TAV_EVENT_REFRESHED);
+  });
+}

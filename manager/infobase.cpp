@@ -1,0 +1,368 @@
+#include "manager/infobase.h"
+
+#include "common/locator.h"
+#include "manager/binder.h"
+#include "manager/object.h"
+#include "manager/record_writer.h"
+
+namespace manager {
+
+CInfobase::CInfobase(CServer& server) : server(server), srv(server.srv) {}
+
+CInfobase::~CInfobase() = default;
+
+void CInfobase::Close(CInfobase& infobase) {
+  CSystem& system = CSystem::Get();
+  infobase.MarkClosed();
+  std::shared_ptr<CInfobase> closed = Take(infobase.server.infobases, infobase);
+  system.Later([closed] {
+    closed->CloseParts();
+    closed->srv.Srv_CloseInfobase(closed->handle);
+  });
+  system.Bury(closed);
+}
+
+void CInfobase::MarkClosed() {
+  isClosed = true;
+  for (const auto& binder : binders) {
+    binder->isClosed = true;
+    for (const auto& page : binder->pages) page->isClosed = true;
+  }
+}
+
+void CInfobase::CloseParts() {
+  for (const auto& writer : writers) writer->Discard();
+  for (const auto& object : objects) object->Discard();
+  for (const auto& binder : binders) binder->DestroyOnServer();
+}
+
+void CInfobase::NeedRight(uint32_t anyOf) const {
+  if (!(rights & anyOf)) common::CException::Throw(TAV_REFUSED, 6010);
+}
+
+const tagBRIXASRVINFO& CInfobase::GetInfo() {
+  if (!isInfoKnown_ || infoVersion_ != version_) {
+    tagBRIXASRVINFO info;
+    TAV_INIT(info);
+    Change(srv.Srv_GetInfo, handle, &info);
+    info_ = info;
+    infoVersion_ = version_;
+    isInfoKnown_ = true;
+  }
+  return info_;
+}
+
+uint32_t CInfobase::GetInfobaseVersion() {
+  return isInfoKnown_ ? info_.infobaseVersion : GetInfo().infobaseVersion;
+}
+
+void CInfobase::SetDefPartition(const tagTAVID& level) {
+  Change(srv.Srv_SetInfo, handle, &level);
+  info_.defaultPartition = level;
+  if (GetInfobaseVersion() >= 1024) isModified = true;
+}
+
+void CInfobase::RecordsChanged() {
+  for (const auto& binder : binders) binder->PagesChanged();
+  iterators.ReloadTerms();
+}
+
+void CInfobase::ClearRecordCaches() {
+  for (const auto& binder : binders) {
+    for (const auto& page : binder->pages) page->ClearRecordCache();
+  }
+}
+
+namespace {
+
+// Buffers for locators have 512 bytes throughout.
+std::string InfobaseLocator(const char* locator) {
+  std::string full = WithServer(locator);
+  if (full.size() >= TAV_PATH_SIZE) {
+    throw common::CException(TAV_FAILED, "The name of the infobase is too long.");
+  }
+  return full;
+}
+
+void Adopt(std::unique_ptr<CInfobase> infobase, tagTAV** handle) {
+  *handle = infobase.get();
+  infobase->server.infobases.push_back(std::move(infobase));
+}
+
+void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* given, tagTAV** handle) {
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  options.compression = 1;
+  if (given) {
+    if (given->size != sizeof options) common::CException::Throw(TAV_FAILED, 6009, {3});
+    options = *given;
+  }
+  const std::string locator = InfobaseLocator(name);
+  CServer& server = session.FindServer(locator);
+  tagSRVTAV* master = nullptr;
+  if (options.master) {
+    Get(options.master).NeedRight(TAV_RIGHT_SHADOW);
+    master = Get(options.master).handle;
+  }
+  auto infobase = std::make_unique<CInfobase>(server);
+  infobase->Change(server.srv.Srv_CreateInfobase, server.handle, locator.c_str(), master,
+                   const_cast<const tagTAVCREATEOPTIONSA*>(&options), static_cast<void*>(infobase.get()),
+                   &infobase->rights, &infobase->handle);
+  infobase->isModified = true;
+  Adopt(std::move(infobase), handle);
+}
+
+void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, tagTAV** handle) {
+  constexpr uint32_t kOlderSize = 1040;  // without the last word
+  tagTAVOPENOPTIONSA options;
+  TAV_INIT(options);
+  if (given) {
+    if (given->size != sizeof options && given->size != kOlderSize) {
+      common::CException::Throw(TAV_FAILED, 6009, {3});
+    }
+    memcpy(&options, given, given->size);
+    options.size = sizeof options;
+  }
+  const std::string locator = InfobaseLocator(name);
+  CServer& server = session.FindServer(locator);
+  auto infobase = std::make_unique<CInfobase>(server);
+  infobase->Change(server.srv.Srv_OpenInfobase, server.handle, locator.c_str(),
+                   const_cast<const tagTAVOPENOPTIONSA*>(&options), static_cast<void*>(infobase.get()),
+                   static_cast<SrvLocateProc>(nullptr), static_cast<void*>(nullptr), &infobase->rights,
+                   &infobase->handle);
+  Adopt(std::move(infobase), handle);
+}
+
+// Objects that keep a copy are stored first. Every other object that may still be written to is in the way.
+void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
+  const auto blocks = [](const auto& object) { return object->BlocksCommit(); };
+  if (!infobase.writers.empty() || std::ranges::any_of(infobase.objects, blocks)) {
+    common::CException::Throw(TAV_FAILED, 4197);
+  }
+  for (const auto& object : infobase.objects) object->Flush();
+  infobase.Ask(infobase.srv.Srv_Commit, infobase.handle, progress, user);
+  infobase.isModified = false;
+  infobase.iterators.ReloadTerms();
+  infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
+}
+
+void Refresh(CInfobase& infobase) {
+  infobase.Ask(infobase.srv.Srv_RefreshInfobase, infobase.handle);
+  infobase.ForgetInfo();
+  infobase.RecordsChanged();
+  infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
+}
+
+void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
+  if (!infobase.writers.empty()) common::CException::Throw(TAV_FAILED, 4197);
+  infobase.Ask(infobase.srv.Srv_UpdateIndex, infobase.handle, progress, user);
+  infobase.iterators.ReloadTerms();
+}
+
+void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
+                     void* user) {
+  infobase.Ask(infobase.srv.Srv_ReconcileShadow, infobase.handle, kind, options, progress, user);
+  infobase.isModified = true;
+  infobase.Change(infobase.srv.Srv_RefreshInfobase, infobase.handle);
+  infobase.RecordsChanged();
+  std::vector<CPage*> firstPages;
+  for (const auto& binder : infobase.binders) {
+    if (!binder->pages.empty()) firstPages.push_back(binder->pages.front().get());
+  }
+  for (CPage* page : firstPages) {
+    if (!page->isClosed) page->TellHandlers(TAV_PAGE_CHANGED, 0, 0xFFFFFFFF);
+  }
+}
+
+void NeedStart() {
+  if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, 6005);
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator, const tagTAVCREATEOPTIONSA* options,
+                            tagTAV** infobase) {
+  return Call([&] { Create(Get(session), locator, options, infobase); });
+}
+
+int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
+                          tagTAV** infobase) {
+  return Call([&] { Open(Get(session), locator, options, infobase); });
+}
+
+void Tav_CloseInfobase(tagTAV* infobase) {
+  Call([&] { CInfobase::Close(Get(infobase)); });
+}
+
+int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* locator) {
+  return Call([&] {
+    const std::string full = WithServer(locator);
+    CServer& server = Get(session).FindServer(full);
+    server.Ask(server.srv.Srv_DestroyInfobase, full.c_str());
+  });
+}
+
+uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator) {
+  return CallFor(0u, [&] {
+    const std::string full = WithServer(locator);
+    CServer& server = Get(session).FindServer(full);
+    char error[SRV_ERROR_SIZE] = "";
+    const uint32_t version = server.srv.Srv_GetFileVersion(server.handle, full.c_str(), error);
+    if (version == 0) ThrowServerText(TAV_FAILED, error);
+    return version;
+  });
+}
+
+int32_t Tav_RefreshInfobase(tagTAV* infobase) {
+  return Call([&] { Refresh(Get(infobase)); });
+}
+
+int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
+  return Call([&] { Commit(Get(infobase), progress, user); });
+}
+
+int32_t Tav_IsModified(tagTAV* infobase) {
+  return Get(infobase).isModified;
+}
+
+int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user) {
+  return Call([&] { UpdateIndex(Get(infobase), progress, user); });
+}
+
+int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase) {
+  return Forward(&SrvTable::Srv_ChangePassPhrase, infobase, oldPhrase, newPhrase);
+}
+
+int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user) {
+  return Forward(&SrvTable::Srv_Confirm, infobase, fast, progress, user);
+}
+
+int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
+                      TavProgressProc progress, void* user) {
+  return Forward(&SrvTable::Srv_Optimize, infobase, path, options, progress, user);
+}
+
+int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
+                             void* user) {
+  return Call([&] { ReconcileShadow(Get(infobase), kind, options, progress, user); });
+}
+
+int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
+                             uintptr_t unused1, uintptr_t unused2, uintptr_t unused3) {
+  return Call([&] {
+    CInfobase& infobase = Get(page).infobase;
+    infobase.Ask(infobase.srv.Srv_ReconcileRecord, Get(page).handle, kind, options, index, unused1, unused2,
+                 unused3);
+    infobase.isModified = true;
+    infobase.RecordsChanged();
+  });
+}
+
+int32_t Tav_Validate(tagTAV*) {
+  return Call(NeedStart) == TAV_OK;
+}
+
+void Tav_Dump(tagTAV* infobase) {
+  Call([&] {
+    NeedStart();
+    Get(infobase).srv.Srv_Dump(Get(infobase).handle);
+  });
+}
+
+int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open) {
+  return Call([&] {
+    tagTAVCREATEOPTIONSA unwantedCreate;
+    tagTAVOPENOPTIONSA unwantedOpen;
+    TAV_INIT(unwantedCreate);
+    TAV_INIT(unwantedOpen);
+    Get(infobase).Ask(Get(infobase).srv.Srv_GetOptions, Get(infobase).handle,
+                      create ? create : &unwantedCreate, open ? open : &unwantedOpen);
+  });
+}
+
+uint32_t Tav_GetInfobaseVersion(tagTAV* infobase) {
+  return CallFor(0u, [&] { return Get(infobase).GetInfobaseVersion(); });
+}
+
+int32_t Tav_GetID(tagTAV* infobase, tagTAVID* id) {
+  return Call([&] { *id = Get(infobase).GetInfo().id; });
+}
+
+int32_t Tav_GetUILA(tagTAV* infobase, char* locator) {
+  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().locator, locator, TAV_PATH_SIZE); });
+}
+
+int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator) {
+  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().masterLocator, locator, TAV_PATH_SIZE); });
+}
+
+int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule) {
+  return Call([&] {
+    const tagBRIXASRVINFO& info = Get(infobase).GetInfo();
+    if (name) common::CopyErrorText(info.localeName, name, TAV_NAME_SIZE);
+    if (locale) *locale = info.locale;
+    if (languageModule) *languageModule = info.languageModule;
+  });
+}
+
+int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
+  return Call([&] { common::CopyErrorText(Get(infobase).GetInfo().revisionDate, date, 128); });
+}
+
+int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
+  return Call([&] { *flag = Get(infobase).GetInfo().isWriteable; });
+}
+
+int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag) {
+  return Call([&] { *flag = Get(infobase).GetInfo().isRightsManaged; });
+}
+
+int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag) {
+  return Call([&] { *flag = Get(infobase).GetInfo().isOpenedAsOwner; });
+}
+
+int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag) {
+  return Call([&] { *flag = Get(infobase).GetInfo().isBound; });
+}
+
+int32_t Tav_IsReconcileNeeded(tagTAV* infobase) {
+  return CallFor(0, [&] { return static_cast<int32_t>(Get(infobase).GetInfo().isReconcileNeeded); });
+}
+
+int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level) {
+  return Call([&] { *level = Get(infobase).GetInfo().defaultPartition; });
+}
+
+int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level) {
+  return Call([&] { Get(infobase).SetDefPartition(*level); });
+}
+
+int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath) {
+  return Forward(&SrvTable::Srv_GetControlFilePaths, infobase, logPath, lockPath);
+}
+
+int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const char* lockPath) {
+  return Forward(&SrvTable::Srv_SetControlFilePaths, infobase, logPath, lockPath);
+}
+
+tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase) {
+  return &Get(infobase).server.session;
+}
+
+uint32_t Tav_GetSecurity(tagTAV* infobase) {
+  return Get(infobase).rights;
+}
+
+int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id) {
+  return Forward(&SrvTable::Srv_LogRecord, infobase, kind, id);
+}
+
+int32_t Tav_LogPageRecords(tagTAVPAGE* page, uint32_t kind, uint32_t first, uint32_t count) {
+  return Call([&] {
+    CInfobase& infobase = Get(page).infobase;
+    infobase.Ask(infobase.srv.Srv_LogPageRecords, Get(page).handle, kind, first, count);
+  });
+}

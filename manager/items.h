@@ -1,0 +1,92 @@
+// The named items of an infobase: their look-up through the cache, and the steps of every change.
+#pragma once
+
+#include "manager/infobase.h"
+
+namespace manager {
+
+struct ItemFamily {
+  uint32_t serverKind;  // SRV_, also of the iterators
+  uint32_t event;       // TAV_EVENT_
+};
+const ItemFamily& FamilyOf(ItemKind kind);
+
+// From the cache, or else from the server. Throw when there is no such item.
+const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTAVID& id);
+const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const char* name);
+
+int32_t GetItemId(tagTAV* infobase, ItemKind kind, const char* name, tagTAVID* id);
+int32_t GetItemName(tagTAV* infobase, ItemKind kind, const tagTAVID* id, char* name);
+int32_t RemoveItem(tagTAV* infobase, ItemKind kind, const char* name);
+int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const char* newName);
+int32_t CreateIterator(tagTAV* infobase, uint32_t kind, const char* scope, const char* pattern,
+                       tagTAVITERATOR** iterator);
+
+inline void CheckArgument(bool isValid, uint32_t number) {
+  if (!isValid) common::CException::Throw(TAV_FAILED, 6009, {number});
+}
+
+// Who reads gives records with their sizes set, or none.
+template <class Record>
+void CopyRecord(const Record& from, Record* to, uint32_t argument) {
+  if (!to) return;
+  CheckArgument(to->size == sizeof *to, argument);
+  *to = from;
+}
+
+// The three records with which levels and paragraph styles are written: whole, with every member given.
+inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
+                             uint32_t firstArgument) {
+  CheckArgument(style->size == sizeof *style, firstArgument);
+  CheckArgument(para->size == sizeof *para && para->mask == 0xFFFFFFFF, firstArgument + 1);
+  CheckArgument(format->size == sizeof *format && format->mask == 0xFFFFFFFF, firstArgument + 2);
+}
+
+struct NoSettings {};
+
+// Adds an item: `askServer` gets the wanted ID and a place for the new one.
+template <class Settings, class AskServer>
+void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* wanted, tagTAVID* id,
+             Settings settings, AskServer askServer) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  const tagTAVID wish = IdOrNone(wanted);
+  CNameIDCache::Item item{.kind = kind, .id = {}, .name = name};
+  askServer(&wish, &item.id, settings);
+  if (id) *id = item.id;
+  if constexpr (!std::is_empty_v<Settings>) item.SetSettings(settings);
+  infobase.Names().Add(std::move(item));
+  infobase.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_ADDED, reinterpret_cast<uintptr_t>(name));
+}
+
+// Writes an item's settings. `update` changes those that the cache has.
+template <class Settings, class AskServer, class Update>
+void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer askServer, Update update) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  askServer();
+  if (CNameIDCache::Item* item = infobase.Names().Find(kind, *id)) {
+    auto settings = item->GetSettings<Settings>();
+    update(settings);
+    item->SetSettings(settings);
+  }
+  infobase.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_WRITTEN, reinterpret_cast<uintptr_t>(id));
+}
+
+// Levels and paragraph styles alike. Each record to read may be null.
+int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
+                        tagTAVPARA* para, tagTAVCHARA* format);
+
+template <class Entry>
+int32_t WriteParaRecords(Entry SrvTable::*entry, tagTAV* infobase, ItemKind kind, const tagTAVID* id,
+                         const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckParaRecords(style, para, format, 4);
+    WriteItem<ParaSettings>(
+        open, kind, id, [&] { open.Change(open.srv.*entry, open.handle, id, style, para, format); },
+        [&](ParaSettings& settings) {
+          settings = {*format, settings.depth, *para, *style};
+        });
+  });
+}
+
+}  // namespace manager

@@ -1,0 +1,243 @@
+#include "manager/iterator.h"
+
+#include <algorithm>
+
+#include "manager/infobase.h"
+#include "manager/text.h"
+
+namespace manager {
+namespace {
+
+constexpr size_t kWindow = 30;
+constexpr uint32_t kNamesBeforeFound = 10;
+constexpr size_t kMostKept = 64;
+constexpr uint32_t kStay = 0xFFFFFFFF;
+
+[[noreturn]] void ThrowEnd() {
+  common::CException::Throw(TAV_END_OF_DATA, 6008);
+}
+
+}  // namespace
+
+bool CTermIterator::IsUpToDate() const {
+  return !mustReload_ && version_ == infobase.Version();
+}
+
+const std::string& CTermIterator::Current() const {
+  if (!current_) ThrowEnd();
+  return window_[*current_].name;
+}
+
+std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, uint32_t before,
+                                                      Direction direction) {
+  std::vector<Term> terms;
+  const auto take = [](void* context, uint32_t flags, const char* name) -> int32_t {
+    auto& terms = *static_cast<std::vector<Term>*>(context);
+    terms.push_back({name, flags});
+    return terms.size() < kWindow;
+  };
+  char error[SRV_ERROR_SIZE] = "";
+  const int32_t result = infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind,
+                                      list.scope.c_str(), list.pattern.c_str(), start.c_str(), before,
+                                      static_cast<int32_t>(direction), +take, static_cast<void*>(&terms));
+  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
+  return terms;
+}
+
+// The names next to a name that need not exist any more. Both directions begin at the first name at or after
+// the start: forward that is only left out when it is the name itself, backward always.
+std::vector<CTermIterator::Term> CTermIterator::FetchBeyond(const std::string& name, Direction direction) {
+  std::vector<Term> terms = Fetch(name, 0, direction);
+  if (direction == kBackward && terms.empty()) return Fetch("", 0, kBackward);
+  if (!terms.empty() && (direction == kBackward || terms.front().name == name)) terms.erase(terms.begin());
+  return terms;
+}
+
+void CTermIterator::Replace(std::vector<Term> terms, Direction direction) {
+  if (direction == kBackward) std::reverse(terms.begin(), terms.end());
+  window_.assign(std::make_move_iterator(terms.begin()), std::make_move_iterator(terms.end()));
+  version_ = infobase.Version();
+  mustReload_ = false;
+}
+
+// Moves by one name. Without success the iterator stays where it is.
+bool CTermIterator::Step(Direction direction) {
+  const bool forward = direction == kForward;
+  if (IsUpToDate()) {
+    if (window_[*current_].flags & (forward ? SRV_NAME_LAST : SRV_NAME_FIRST)) return false;
+    if (forward ? *current_ + 1 < window_.size() : *current_ > 0) {
+      current_ = forward ? *current_ + 1 : *current_ - 1;
+      return true;
+    }
+  }
+  std::vector<Term> terms = FetchBeyond(window_[*current_].name, direction);
+  if (terms.empty()) return false;
+  if (!IsUpToDate()) {
+    Replace(std::move(terms), direction);
+    current_ = forward ? 0 : window_.size() - 1;
+    return true;
+  }
+  for (Term& term : terms) {
+    if (forward) {
+      window_.push_back(std::move(term));
+      if (window_.size() > kWindow) window_.pop_front();
+    } else {
+      window_.push_front(std::move(term));
+      if (window_.size() > kWindow) window_.pop_back();
+    }
+  }
+  current_ = forward ? window_.size() - terms.size() : terms.size() - 1;
+  return true;
+}
+
+const std::string& CTermIterator::Find(const std::string& start) {
+  if (start.empty()) return GoToEnd(kForward, 0);
+  current_.reset();
+  Replace(Fetch(start, kNamesBeforeFound, kForward), kForward);
+  const auto found = std::ranges::find_if(window_, [](const Term& t) { return t.flags & SRV_NAME_AT_START; });
+  if (found == window_.end()) {
+    window_.clear();
+    ThrowEnd();
+  }
+  current_ = found - window_.begin();
+  return Current();
+}
+
+// To the first name when the walk goes forward, to the last when it goes back, and `count` names on.
+const std::string& CTermIterator::GoToEnd(Direction direction, uint32_t count) {
+  const bool forward = direction == kForward;
+  const bool isThere =
+      IsUpToDate() && !window_.empty() &&
+      (forward ? window_.front().flags & SRV_NAME_FIRST : window_.back().flags & SRV_NAME_LAST);
+  if (!isThere) {
+    current_.reset();
+    Replace(Fetch("", 0, direction), direction);
+    if (window_.empty()) ThrowEnd();
+  }
+  current_ = forward ? 0 : window_.size() - 1;
+  return count == 0 ? Current() : Go(direction, count - 1);
+}
+
+const std::string& CTermIterator::Go(Direction direction, uint32_t count) {
+  if (count == kStay) return Current();
+  if (!current_) return GoToEnd(direction, count);
+  for (uint64_t moves = uint64_t{count} + 1; moves > 0; --moves) {
+    if (!Step(direction)) ThrowEnd();
+  }
+  return Current();
+}
+
+const std::string& CTermIterator::First(uint32_t count) {
+  return GoToEnd(kForward, count);
+}
+const std::string& CTermIterator::Last(uint32_t count) {
+  return GoToEnd(kBackward, count);
+}
+const std::string& CTermIterator::Next(uint32_t count) {
+  return Go(kForward, count);
+}
+const std::string& CTermIterator::Prev(uint32_t count) {
+  return Go(kBackward, count);
+}
+
+CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
+  switch (list.kind) {
+    case SRV_FIELD_TERMS:
+    case SRV_WORDS:
+    case SRV_HIGHLIGHTER_TERMS:
+    case SRV_CHILDREN:
+      infobase.NeedRight(TAV_RIGHT_LISTS);
+  }
+  const auto kept = std::ranges::find_if(kept_, [&](const auto& iterator) { return iterator->list == list; });
+  if (kept != kept_.end()) {
+    std::unique_ptr<CTermIterator> iterator = std::move(*kept);
+    kept_.erase(kept);
+    if (iterator->IsUpToDate()) return *open_.emplace_back(std::move(iterator));
+  }
+  return *open_.emplace_back(std::make_unique<CTermIterator>(infobase, std::move(list)));
+}
+
+void IteratorStore::GiveBack(CTermIterator& iterator) {
+  kept_.push_front(Take(open_, iterator));
+  if (kept_.size() > kMostKept) kept_.pop_back();
+}
+
+void IteratorStore::Reload(uint32_t kind) {
+  for (const auto& iterator : open_) {
+    if (iterator->list.kind == kind) iterator->Reload();
+  }
+  for (const auto& iterator : kept_) {
+    if (iterator->list.kind == kind) iterator->Reload();
+  }
+  std::erase_if(counts_, [&](const auto& counted) { return counted.first.kind == kind; });
+}
+
+void IteratorStore::ReloadTerms() {
+  for (uint32_t kind : {SRV_FIELD_TERMS, SRV_WORDS, SRV_HIGHLIGHTER_TERMS, SRV_CHILDREN, SRV_HEADINGS})
+    Reload(kind);
+}
+
+uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
+  const auto known = counts_.find(list);
+  if (known != counts_.end() && known->second.version == infobase.Version()) return known->second.count;
+
+  uint32_t count = 0;
+  const auto add = [](void* context, uint32_t, const char*) -> int32_t {
+    ++*static_cast<uint32_t*>(context);
+    return 1;
+  };
+  char error[SRV_ERROR_SIZE] = "";
+  const int32_t result =
+      infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
+                   list.pattern.c_str(), "", 0u, 1, +add, static_cast<void*>(&count));
+  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
+  counts_[list] = {infobase.Version(), count};
+  return count;
+}
+
+namespace {
+
+CTermIterator& Get(tagTAVITERATOR* iterator) {
+  return *static_cast<CTermIterator*>(iterator);
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return Call([&] { *iterator = &Get(infobase).iterators.Create(Get(infobase), {SRV_WORDS, "", mask}); });
+}
+
+int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer) {
+  return Call([&] { CopyName(Get(iterator).Find(start), buffer); });
+}
+
+int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
+  return Call([&] { CopyName(Get(iterator).First(count), buffer); });
+}
+
+int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
+  return Call([&] { CopyName(Get(iterator).Last(count), buffer); });
+}
+
+int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
+  return Call([&] { CopyName(Get(iterator).Next(count), buffer); });
+}
+
+int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
+  return Call([&] { CopyName(Get(iterator).Prev(count), buffer); });
+}
+
+int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count) {
+  *count = 0;
+  return Call([&] {
+    CInfobase& infobase = Get(iterator).infobase;
+    *count = infobase.iterators.Count(infobase, Get(iterator).list);
+  });
+}
+
+void Tav_DestroyIterator(tagTAVITERATOR* iterator) {
+  Call([&] { Get(iterator).infobase.iterators.GiveBack(Get(iterator)); });
+}

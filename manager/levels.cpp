@@ -1,0 +1,105 @@
+// Levels: named items with an order, by which records become headings of others.
+#include "manager/items.h"
+
+using namespace manager;
+
+namespace {
+
+// Which records are headings, and of which, may have changed with the levels.
+void LevelsChanged(CInfobase& infobase) {
+  infobase.Names().RemoveAllOf(ItemKind::kLevel);
+  infobase.RecordsChanged();
+}
+
+}  // namespace
+
+int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* after, const tagTAVSTYLE* style,
+                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
+                      tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckParaRecords(style, para, format, 4);
+    AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
+            [&](const tagTAVID* wish, tagTAVID* given, ParaSettings& settings) {
+              open.Change(open.srv.Srv_AddLevel, open.handle, name, after, style, para, format, wish, given,
+                          &settings.depth);
+              LevelsChanged(open);
+            });
+  });
+}
+
+int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    open.NeedRight(TAV_RIGHT_WRITE);
+    LookUp(open, ItemKind::kLevel, name);
+    tagTAVID id = {};
+    open.Change(open.srv.Srv_RemoveItem, open.handle, static_cast<uint32_t>(SRV_LEVEL), name, &id);
+    LevelsChanged(open);
+    open.BroadcastEvent(TAV_EVENT_LEVEL + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
+  });
+}
+
+int32_t Tav_RenameLevelA(tagTAV* infobase, const char* oldName, const char* newName) {
+  const int32_t result = RenameItem(infobase, ItemKind::kLevel, oldName, newName);
+  if (result == TAV_OK) Get(infobase).iterators.ReloadTerms();
+  return result;
+}
+
+int32_t Tav_CreateLevelIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_LEVEL, "", mask, iterator);
+}
+
+int32_t Tav_ReadLevelA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style, tagTAVPARA* para,
+                       tagTAVCHARA* format) {
+  return ReadParaRecords(infobase, ItemKind::kLevel, id, style, para, format);
+}
+
+int32_t Tav_WriteLevelA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
+                        const tagTAVPARA* para, const tagTAVCHARA* format) {
+  return WriteParaRecords(&SrvTable::Srv_WriteLevel, infobase, ItemKind::kLevel, id, style, para, format);
+}
+
+int32_t Tav_GetLevelIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kLevel, name, id);
+}
+
+int32_t Tav_GetLevelNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kLevel, id, name);
+}
+
+int32_t Tav_GetLevelDepth(tagTAV* infobase, const tagTAVID* id, uint32_t* depth) {
+  return Call(
+      [&] { *depth = LookUp(Get(infobase), ItemKind::kLevel, *id).GetSettings<ParaSettings>().depth; });
+}
+
+int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    const auto* known = open.Names().FindLevelAt(depth);
+    if (!known) {
+      ParaSettings settings = {};
+      settings.depth = depth;
+      TAV_INIT(settings.style);
+      TAV_INIT(settings.para);
+      TAV_INIT(settings.format);
+      char name[TAV_NAME_SIZE] = "";
+      CNameIDCache::Item item{.kind = ItemKind::kLevel, .id = {}, .name = {}};
+      open.Ask(open.srv.Srv_ReadLevelDepth, open.handle, depth, name, &item.id, &settings.style,
+               &settings.para, &settings.format);
+      item.name = name;
+      item.SetSettings(settings);
+      known = &open.Names().Add(std::move(item));
+    }
+    *id = known->id;
+  });
+}
+
+int32_t Tav_CreateChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_CHILDREN, path, "*", iterator);
+}
+
+int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* level, const char* mask,
+                                   tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_HEADINGS, level, mask, iterator);
+}

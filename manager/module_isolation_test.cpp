@@ -1,0 +1,30 @@
+// Plug-ins, binding and manager export the same names and have classes of the same names, all in one process.
+#include <gtest/gtest.h>
+
+#include "platform/module.h"
+
+namespace {
+
+using NumberProc = int (*)();
+
+TEST(ModuleIsolation, SameNamesStayApart) {
+  for (int round = 1; round <= 3; ++round) {
+    void* modules[3];
+    NumberProc number[3], numberAndCalls[3];
+    for (int i = 0; i < 3; ++i) {
+      modules[i] = platform::LoadModule("TinyServer" + std::to_string(i + 1) + ".DLL");
+      ASSERT_TRUE(modules[i]) << platform::ModuleError();
+      number[i] = reinterpret_cast<NumberProc>(platform::FindInModule(modules[i], "Srv_Number"));
+      numberAndCalls[i] =
+          reinterpret_cast<NumberProc>(platform::FindInModule(modules[i], "Srv_NumberAndCalls"));
+    }
+    for (int i = 0; i < 3; ++i) {
+      for (int calls = 0; calls < i; ++calls) EXPECT_EQ(number[i](), i + 1);
+    }
+    // Statics are fresh after every load: the library was really unloaded.
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(numberAndCalls[i](), (i + 1) * 100 + i + 1);
+    for (int i : {1, 0, 2}) platform::FreeModule(modules[i]);
+  }
+}
+
+}  // namespace

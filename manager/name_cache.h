@@ -1,0 +1,106 @@
+// Names, IDs and settings of the items that were used last, for one infobase.
+#pragma once
+
+#include <cstring>
+#include <list>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "common/txr.h"
+
+namespace manager {
+
+enum class ItemKind {
+  kField,
+  kHighlighter,
+  kLinkStyle,
+  kCharStyle,
+  kLevel,
+  kParaStyle,
+  kGroup,
+  kBookmark,
+  kDestination,
+  kObject,
+};
+
+// Settings of fields. Highlighters, link styles and character styles have a tagTAVCHARA, and groups,
+// bookmarks, destinations and objects nothing.
+struct FieldSettings {
+  tagTAVCHARA format;
+  uint32_t type;
+  uint32_t indexOptions;
+  uint32_t flags;
+};
+
+// Settings of levels and paragraph styles.
+struct ParaSettings {
+  tagTAVCHARA format;
+  uint32_t depth;  // of a level, from 1
+  tagTAVPARA para;
+  tagTAVSTYLE style;
+};
+
+// Holds one entry for each item. Names are found whatever the case of a to z. What was used least recently
+// goes first when the limit is reached.
+class CNameIDCache {
+ public:
+  explicit CNameIDCache(size_t limit = 1 << 20) : limit_(limit) {}
+
+  struct Item {
+    ItemKind kind;
+    tagTAVID id;
+    std::string name;
+    std::string className = {};  // of objects
+    bool isNameExact = true;     // spelled as the infobase has it, not as somebody asked for it
+    std::vector<uint8_t> settings = {};
+
+    template <class Settings>
+    Settings GetSettings() const {
+      Settings copy;
+      memcpy(&copy, settings.data(), sizeof copy);
+      return copy;
+    }
+    template <class Settings>
+    void SetSettings(const Settings& from) {
+      const auto* bytes = reinterpret_cast<const uint8_t*>(&from);
+      settings.assign(bytes, bytes + sizeof from);
+    }
+  };
+
+  // Forgets everything when it belongs to another change version.
+  void MoveTo(uint32_t version);
+
+  // Valid until the next call; null when the item isn't known.
+  Item* Find(ItemKind kind, const tagTAVID& id);
+  Item* Find(ItemKind kind, const std::string& name, const std::string& className = {});
+
+  const Item& Add(Item item);  // valid until the next call
+  void Rename(ItemKind kind, const std::string& oldName, const std::string& newName,
+              const std::string& className = {});
+  void Remove(ItemKind kind, const tagTAVID& id);
+  void RemoveAllOf(ItemKind kind);
+
+  const Item* FindLevelAt(uint32_t depth) const;
+
+  size_t Bytes() const { return bytes_; }
+
+ private:
+  using Items = std::list<Item>;  // most recently used first
+  using IdKey = std::pair<ItemKind, tagTAVID>;
+  using NameKey = std::pair<ItemKind, std::string>;
+
+  static size_t Cost(const Item& item);
+  static NameKey KeyOf(ItemKind kind, const std::string& name, const std::string& className);
+  Item* Use(Items::iterator item);
+  void Remove(Items::iterator item);
+
+  size_t limit_;
+  size_t bytes_ = 0;
+  uint32_t version_ = 0;
+  Items items_;
+  std::map<IdKey, Items::iterator> byId_;
+  std::map<NameKey, Items::iterator> byName_;
+};
+
+}  // namespace manager

@@ -1,0 +1,336 @@
+// Highlighters, styles, fields, groups, bookmarks and destinations as clients name them.
+#include "manager/items.h"
+#include "manager/page.h"
+
+namespace manager {
+namespace {
+
+constexpr uint32_t kPictureListSize = 2048;
+
+// Highlighters, link styles and character styles.
+int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAVCHARA* format,
+                 const tagTAVID* wanted, tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckArgument(format->size == sizeof *format, 3);
+    AddItem(open, kind, name, wanted, id, *format,
+            [&](const tagTAVID* wish, tagTAVID* given, const tagTAVCHARA& settings) {
+              open.Change(open.srv.Srv_AddStyle, open.handle, FamilyOf(kind).serverKind, name, &settings,
+                          wish, given);
+            });
+  });
+}
+
+int32_t ReadStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVCHARA* format) {
+  return Call([&] { CopyRecord(LookUp(Get(infobase), kind, *id).GetSettings<tagTAVCHARA>(), format, 3); });
+}
+
+int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const tagTAVCHARA* format) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    if (kind != ItemKind::kLinkStyle)
+      CheckArgument(format->size == sizeof *format, 2);  // else the server does
+    WriteItem<tagTAVCHARA>(
+        open, kind, id,
+        [&] { open.Change(open.srv.Srv_WriteStyle, open.handle, FamilyOf(kind).serverKind, id, format); },
+        [&](tagTAVCHARA& settings) { settings = *format; });
+  });
+}
+
+int32_t AddPlainItem(tagTAV* infobase, ItemKind kind, const char* name, const tagTAVID* wanted,
+                     tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    AddItem(open, kind, name, wanted, id, NoSettings{},
+            [&](const tagTAVID* wish, tagTAVID* given, NoSettings) {
+              open.Change(open.srv.Srv_AddItem, open.handle, FamilyOf(kind).serverKind, name, wish, given);
+            });
+  });
+}
+
+int32_t FindInPage(tagTAVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index, int32_t* missing) {
+  return Call([&] {
+    CInfobase& infobase = Get(page).infobase;
+    infobase.Change(infobase.srv.Srv_Find, Get(page).handle, kind, id, index, missing);
+  });
+}
+
+// Texts in pairs, a picture and its example. Kept for the types that have a fixed list.
+std::string GetPictures(CInfobase& infobase, uint32_t type) {
+  const bool isKept = type >= 2 && type < 2 + infobase.pictures.size();
+  if (isKept && !infobase.pictures[type - 2].empty()) return infobase.pictures[type - 2];
+  std::string list(kPictureListSize, 0);
+  uint32_t used = 0;
+  infobase.Change(infobase.srv.Srv_GetFieldPictures, infobase.handle, type, list.data(), kPictureListSize,
+                  &used);
+  list.resize(std::min(used, kPictureListSize));
+  if (isKept) infobase.pictures[type - 2] = list;
+  return list;
+}
+
+void GetPicture(CInfobase& infobase, uint32_t type, uint32_t index, char* picture, char* example) {
+  constexpr uint32_t kText = 1;
+  const std::string list = type == kText ? "" : GetPictures(infobase, type);
+  size_t at = 0;
+  const auto next = [&] {  // the text behind the last one
+    const size_t end = std::min(list.find('\0', at), list.size());
+    std::string text = list.substr(at, end - at);
+    at = std::min(end + 1, list.size());
+    return text;
+  };
+  for (uint64_t skipped = 0; skipped < 2 * uint64_t{index} && at < list.size(); ++skipped) next();
+  if (at >= list.size()) common::CException::Throw(TAV_END_OF_DATA, 6008);
+  strcpy(picture, next().c_str());
+  if (example) strcpy(example, next().c_str());
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                          const tagTAVID* wanted, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kCharStyle, name, format, wanted, id);
+}
+int32_t Tav_RemoveCharStyleA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kCharStyle, name);
+}
+int32_t Tav_RenameCharStyleA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kCharStyle, oldName, newName);
+}
+int32_t Tav_CreateCharStyleIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_CHAR_STYLE, "", mask, iterator);
+}
+int32_t Tav_ReadCharStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
+  return ReadStyle(infobase, ItemKind::kCharStyle, id, format);
+}
+int32_t Tav_WriteCharStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format) {
+  return WriteStyle(infobase, ItemKind::kCharStyle, id, format);
+}
+int32_t Tav_GetCharStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kCharStyle, name, id);
+}
+int32_t Tav_GetCharStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kCharStyle, id, name);
+}
+
+int32_t Tav_AddLinkStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                          const tagTAVID* wanted, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kLinkStyle, name, format, wanted, id);
+}
+int32_t Tav_RemoveLinkStyleA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kLinkStyle, name);
+}
+int32_t Tav_RenameLinkStyleA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kLinkStyle, oldName, newName);
+}
+int32_t Tav_CreateLinkStyleIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_LINK_STYLE, "", mask, iterator);
+}
+int32_t Tav_ReadLinkStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
+  return ReadStyle(infobase, ItemKind::kLinkStyle, id, format);
+}
+int32_t Tav_WriteLinkStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format) {
+  return WriteStyle(infobase, ItemKind::kLinkStyle, id, format);
+}
+int32_t Tav_GetLinkStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kLinkStyle, name, id);
+}
+int32_t Tav_GetLinkStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kLinkStyle, id, name);
+}
+
+int32_t Tav_AddHighlighterA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
+                            const tagTAVID* wanted, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kHighlighter, name, format, wanted, id);
+}
+int32_t Tav_RemoveHighlighterA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kHighlighter, name);
+}
+int32_t Tav_RenameHighlighterA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kHighlighter, oldName, newName);
+}
+int32_t Tav_CreateHighlighterIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_HIGHLIGHTER, "", mask, iterator);
+}
+int32_t Tav_ReadHighlighterA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
+  return ReadStyle(infobase, ItemKind::kHighlighter, id, format);
+}
+int32_t Tav_WriteHighlighterA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format) {
+  return WriteStyle(infobase, ItemKind::kHighlighter, id, format);
+}
+int32_t Tav_GetHighlighterIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kHighlighter, name, id);
+}
+int32_t Tav_GetHighlighterNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kHighlighter, id, name);
+}
+int32_t Tav_CreateHighlighterTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
+                                           tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_HIGHLIGHTER_TERMS, name, mask, iterator);
+}
+
+int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE* style,
+                          const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
+                          tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckParaRecords(style, para, format, 3);
+    AddItem(open, ItemKind::kParaStyle, name, wanted, id, ParaSettings{*format, 0, *para, *style},
+            [&](const tagTAVID* wish, tagTAVID* given, const ParaSettings&) {
+              open.Change(open.srv.Srv_AddParaStyle, open.handle, name, style, para, format, wish, given);
+            });
+  });
+}
+int32_t Tav_RemoveParaStyleA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kParaStyle, name);
+}
+int32_t Tav_RenameParaStyleA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kParaStyle, oldName, newName);
+}
+int32_t Tav_CreateParaStyleIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_PARA_STYLE, "", mask, iterator);
+}
+int32_t Tav_ReadParaStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style, tagTAVPARA* para,
+                           tagTAVCHARA* format) {
+  return ReadParaRecords(infobase, ItemKind::kParaStyle, id, style, para, format);
+}
+int32_t Tav_WriteParaStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
+                            const tagTAVPARA* para, const tagTAVCHARA* format) {
+  return WriteParaRecords(&SrvTable::Srv_WriteParaStyle, infobase, ItemKind::kParaStyle, id, style, para,
+                          format);
+}
+int32_t Tav_GetParaStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kParaStyle, name, id);
+}
+int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kParaStyle, id, name);
+}
+
+int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
+                      const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted, tagTAVID* id) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckArgument(format->size == sizeof *format, 3);
+    AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
+            [&](const tagTAVID* wish, tagTAVID* given, const FieldSettings&) {
+              open.Change(open.srv.Srv_AddField, open.handle, name, type, indexOptions, format, flags, wish,
+                          given);
+            });
+  });
+}
+int32_t Tav_RemoveFieldA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kField, name);
+}
+int32_t Tav_RenameFieldA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kField, oldName, newName);
+}
+int32_t Tav_CreateFieldIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_FIELD, "", mask, iterator);
+}
+int32_t Tav_ReadFieldA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format, uint32_t* flags) {
+  return Call([&] {
+    const auto settings = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>();
+    CopyRecord(settings.format, format, 3);
+    if (flags) *flags = settings.flags;
+  });
+}
+int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags) {
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    CheckArgument(format->size == sizeof *format, 3);
+    WriteItem<FieldSettings>(
+        open, ItemKind::kField, id,
+        [&] { open.Change(open.srv.Srv_WriteField, open.handle, id, format, flags); },
+        [&](FieldSettings& settings) {
+          settings.format = *format;
+          settings.flags = flags;
+        });
+  });
+}
+int32_t Tav_GetFieldType(tagTAV* infobase, const tagTAVID* id, uint32_t* type) {
+  return Call(
+      [&] { *type = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().type; });
+}
+int32_t Tav_GetFieldIndexOptions(tagTAV* infobase, const tagTAVID* id, uint32_t* indexOptions) {
+  return Call([&] {
+    *indexOptions = LookUp(Get(infobase), ItemKind::kField, *id).GetSettings<FieldSettings>().indexOptions;
+  });
+}
+int32_t Tav_GetFieldPictureA(tagTAV* infobase, uint32_t type, uint32_t index, char* picture, char* example) {
+  return Call([&] { GetPicture(Get(infobase), type, index, picture, example); });
+}
+int32_t Tav_CreateFieldTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
+                                     tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_FIELD_TERMS, name, mask, iterator);
+}
+int32_t Tav_GetFieldIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kField, name, id);
+}
+int32_t Tav_GetFieldNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kField, id, name);
+}
+
+int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kGroup, name, wanted, id);
+}
+int32_t Tav_RemoveGroupA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kGroup, name);
+}
+int32_t Tav_RenameGroupA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kGroup, oldName, newName);
+}
+int32_t Tav_CreateGroupIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_GROUP, "", mask, iterator);
+}
+int32_t Tav_GetGroupIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kGroup, name, id);
+}
+int32_t Tav_GetGroupNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kGroup, id, name);
+}
+
+int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kBookmark, name, wanted, id);
+}
+int32_t Tav_RemoveBookmarkA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kBookmark, name);
+}
+int32_t Tav_RenameBookmarkA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kBookmark, oldName, newName);
+}
+int32_t Tav_CreateBookmarkIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_BOOKMARK, "", mask, iterator);
+}
+int32_t Tav_GetBookmarkIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kBookmark, name, id);
+}
+int32_t Tav_GetBookmarkNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kBookmark, id, name);
+}
+int32_t Tav_FindBookmark(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* missing) {
+  return FindInPage(page, SRV_BOOKMARK, id, index, missing);
+}
+
+int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kDestination, name, wanted, id);
+}
+int32_t Tav_RemoveDestinationA(tagTAV* infobase, const char* name) {
+  return RemoveItem(infobase, ItemKind::kDestination, name);
+}
+int32_t Tav_RenameDestinationA(tagTAV* infobase, const char* oldName, const char* newName) {
+  return RenameItem(infobase, ItemKind::kDestination, oldName, newName);
+}
+int32_t Tav_CreateDestinationIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_DESTINATION, "", mask, iterator);
+}
+int32_t Tav_GetDestinationIDA(tagTAV* infobase, const char* name, tagTAVID* id) {
+  return GetItemId(infobase, ItemKind::kDestination, name, id);
+}
+int32_t Tav_GetDestinationNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return GetItemName(infobase, ItemKind::kDestination, id, name);
+}
+int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* missing) {
+  return FindInPage(page, SRV_DESTINATION, id, index, missing);
+}

@@ -1,0 +1,285 @@
+#include "manager/object.h"
+
+#include "manager/items.h"
+#include "manager/text.h"
+
+namespace manager {
+namespace {
+
+constexpr uint32_t kBlock = 64 << 10;
+enum Access : uint32_t { kReadAccess = 1, kWriteAccess = 2 };
+
+const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const char* className, const char* name) {
+  if (const auto* known = infobase.Names().Find(ItemKind::kObject, name, className)) return *known;
+  CNameIDCache::Item item{
+      .kind = ItemKind::kObject, .id = {}, .name = name, .className = className, .isNameExact = false};
+  infobase.Ask(infobase.srv.Srv_GetObjectID, infobase.handle, className, name, &item.id);
+  return infobase.Names().Add(std::move(item));
+}
+
+const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const tagTAVID& id) {
+  const auto* known = infobase.Names().Find(ItemKind::kObject, id);
+  if (known && known->isNameExact) return *known;
+  char className[TAV_NAME_SIZE] = "";
+  char name[TAV_NAME_SIZE] = "";
+  infobase.Ask(infobase.srv.Srv_GetObjectName, infobase.handle, &id, className, name);
+  return infobase.Names().Add({.kind = ItemKind::kObject, .id = id, .name = name, .className = className});
+}
+
+}  // namespace
+
+CObject& CObject::Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
+                         const tagTAVID* wanted, tagTAVID* id) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  auto object = std::make_unique<CObject>(infobase, tagTAVID{}, mode);
+  const tagTAVID wish = IdOrNone(wanted);
+  infobase.Change(infobase.srv.Srv_CreateObject, infobase.handle, className, name, &wish, &object->id_,
+                  &object->handle_);
+  object->isNew_ = true;
+  object->className_ = className;
+  object->name_ = name;
+  if (mode & TAVOBJECT_WRITE) object->copy_.emplace();
+  if (!(mode & TAVOBJECT_REPLACE) || object->copy_) object->CloseOnServer(true);
+
+  infobase.isModified = true;
+  infobase.Names().Add({.kind = ItemKind::kObject, .id = object->id_, .name = name, .className = className});
+  if (id) *id = object->id_;
+  return *infobase.objects.emplace_back(std::move(object));
+}
+
+CObject& CObject::Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode) {
+  auto object = std::make_unique<CObject>(infobase, id, mode);
+  if (object->Writes()) infobase.NeedRight(TAV_RIGHT_WRITE);
+  if (mode & TAVOBJECT_READ) {
+    object->FillCopy();
+  } else if (mode & TAVOBJECT_WRITE) {
+    object->copy_.emplace();
+  } else {
+    object->OpenOnServer(mode & TAVOBJECT_REPLACE ? kWriteAccess : kReadAccess);
+    if (mode & TAVOBJECT_REPLACE) object->size_ = 0;
+  }
+  return *infobase.objects.emplace_back(std::move(object));
+}
+
+void CObject::OpenOnServer(uint32_t access) {
+  uint32_t size = 0;
+  infobase.Change(infobase.srv.Srv_OpenObject, infobase.handle, &id_, access, &size, &handle_);
+  if (access == kReadAccess) size_ = size;
+}
+
+// The server frees its object whatever happens.
+void CObject::CloseOnServer(bool keep) {
+  if (!handle_) return;
+  char error[SRV_ERROR_SIZE] = "";
+  const int32_t result = infobase.srv.Srv_CloseObject(std::exchange(handle_, nullptr), keep, error);
+  if (result != 0 && keep) ThrowMarkedText(result, error);
+}
+
+void CObject::Discard() {
+  CloseOnServer(false);
+}
+
+// Always reads forward: going back has the server begin at the start again.
+void CObject::FillCopy() {
+  OpenOnServer(kReadAccess);
+  try {
+    copy_.emplace();
+    std::vector<uint8_t> block(std::min(size_, kBlock));
+    while (copy_->GetSize() < size_) {
+      uint32_t read = 0;
+      infobase.Change(infobase.srv.Srv_ReadObject, handle_, static_cast<void*>(block.data()),
+                      static_cast<uint32_t>(block.size()), copy_->GetSize(), &read);
+      if (read == 0) break;
+      copy_->Write(copy_->GetSize(), block.data(), read);
+    }
+    size_ = copy_->GetSize();
+  } catch (...) {
+    CloseOnServer(false);
+    throw;
+  }
+  CloseOnServer(false);
+}
+
+uint32_t CObject::Read(void* buffer, uint32_t count) {
+  uint32_t read = 0;
+  if (copy_) {
+    read = copy_->Read(offset_, buffer, count);
+  } else {
+    if (!handle_) OpenOnServer(kReadAccess);
+    infobase.Change(infobase.srv.Srv_ReadObject, handle_, buffer, count, offset_, &read);
+  }
+  offset_ += read;
+  return read;
+}
+
+std::string CObject::Name() const {
+  return name_.empty() ? LookUpObject(infobase, id_).name : name_;
+}
+
+// Claims the object on the server with the first change, so that a refusal shows at once.
+void CObject::Change() {
+  if (!handle_) OpenOnServer(kWriteAccess);
+  isChanged_ = wasChanged_ = true;
+  infobase.isModified = true;
+}
+
+void CObject::Write(const void* bytes, uint32_t count) {
+  if (!Writes()) common::CException::Throw(TAV_FAILED, 4116, {Name()});
+  if (copy_) {
+    Change();
+    copy_->Write(offset_, bytes, count);
+  } else {
+    infobase.Change(infobase.srv.Srv_WriteObject, handle_, bytes, count);
+    wasChanged_ = true;
+  }
+  offset_ += count;
+  size_ = std::max(size_, offset_);
+}
+
+uint32_t CObject::Seek(int32_t offset, uint32_t origin) {
+  if (mode_ & (TAVOBJECT_DIRECT | TAVOBJECT_REPLACE)) common::CException::Throw(TAV_FAILED, 4116, {Name()});
+  const int64_t base = origin == 1 ? offset_ : origin == 2 ? size_ : 0;
+  const int64_t target = base + offset;
+  CheckArgument(target >= 0 && target <= UINT32_MAX, 2);
+  return offset_ = static_cast<uint32_t>(target);
+}
+
+void CObject::SetSize(uint32_t size) {
+  if (copy_ && mode_ & TAVOBJECT_WRITE) Change();
+  if (copy_) copy_->SetSize(size);
+  size_ = size;
+}
+
+// The server's object is only closed as stored when it has the whole content. Otherwise the copy stays as it
+// is, and the next attempt begins afresh.
+void CObject::Flush() {
+  if (!isChanged_) return;
+  if (!handle_) OpenOnServer(kWriteAccess);
+  try {
+    std::vector<uint8_t> block(std::min(copy_->GetSize(), kBlock));
+    for (uint32_t sent = 0; sent < copy_->GetSize();) {
+      const uint32_t count = copy_->Read(sent, block.data(), static_cast<uint32_t>(block.size()));
+      if (count == 0) common::CException::Throw(TAV_FAILED, 6009, {1});
+      infobase.Change(infobase.srv.Srv_WriteObject, handle_, static_cast<const void*>(block.data()), count);
+      sent += count;
+    }
+  } catch (...) {
+    CloseOnServer(false);
+    throw;
+  }
+  CloseOnServer(true);
+  isChanged_ = false;
+}
+
+void CObject::Close(CObject& object) {
+  CInfobase& infobase = object.infobase;
+  const std::unique_ptr<CObject> closed = Take(infobase.objects, object);
+  try {
+    closed->Flush();
+    closed->CloseOnServer(true);
+  } catch (...) {
+    infobase.Names().Remove(ItemKind::kObject, closed->id_);  // a new object may not exist after all
+    throw;
+  }
+  if (closed->isNew_) {
+    infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_ADDED,
+                            reinterpret_cast<uintptr_t>(closed->className_.c_str()),
+                            reinterpret_cast<uintptr_t>(closed->name_.c_str()));
+  } else if (closed->wasChanged_ || closed->mode_ & TAVOBJECT_REPLACE) {
+    infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_WRITTEN, reinterpret_cast<uintptr_t>(&closed->id_));
+  }
+}
+
+namespace {
+
+CObject& Get(tagTAVOBJECT* object) {
+  return *static_cast<CObject*>(object);
+}
+
+void Destroy(CInfobase& infobase, const char* className, const char* name) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  const tagTAVID id = LookUpObject(infobase, className, name).id;
+  infobase.Change(infobase.srv.Srv_DestroyObject, infobase.handle, className, name);
+  infobase.Names().Remove(ItemKind::kObject, id);
+  infobase.Properties().RemoveAllOf(id, 1);
+  infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
+}
+
+void Rename(CInfobase& infobase, const char* className, const char* oldName, const char* newName) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  const tagTAVID id = LookUpObject(infobase, className, oldName).id;
+  infobase.Change(infobase.srv.Srv_RenameObject, infobase.handle, className, oldName, newName);
+  infobase.Names().Rename(ItemKind::kObject, oldName, newName, className);
+  infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(&id),
+                          reinterpret_cast<uintptr_t>(oldName));
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
+                          const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object) {
+  return Call([&] { *object = &CObject::Create(Get(infobase), className, name, mode, wanted, id); });
+}
+
+int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object) {
+  return Call([&] { *object = &CObject::Open(Get(infobase), *id, mode); });
+}
+
+int32_t Tav_CloseObject(tagTAVOBJECT* object) {
+  return Call([&] { CObject::Close(Get(object)); });
+}
+
+int32_t Tav_ReadObject(tagTAVOBJECT* object, void* buffer, uint32_t count, uint32_t* read) {
+  return Call([&] {
+    const uint32_t done = Get(object).Read(buffer, count);
+    if (read) *read = done;
+  });
+}
+
+int32_t Tav_WriteObject(tagTAVOBJECT* object, const void* bytes, uint32_t count) {
+  return Call([&] { Get(object).Write(bytes, count); });
+}
+
+int32_t Tav_SeekObject(tagTAVOBJECT* object, int32_t offset, uint32_t origin, uint32_t* position) {
+  return Call([&] {
+    const uint32_t reached = Get(object).Seek(offset, origin);
+    if (position) *position = reached;
+  });
+}
+
+int32_t Tav_GetObjectSize(tagTAVOBJECT* object, uint32_t* size) {
+  *size = Get(object).GetSize();
+  return TAV_OK;
+}
+
+int32_t Tav_SetObjectSize(tagTAVOBJECT* object, uint32_t size) {
+  return Call([&] { Get(object).SetSize(size); });
+}
+
+int32_t Tav_DestroyObjectA(tagTAV* infobase, const char* className, const char* name) {
+  return Call([&] { Destroy(Get(infobase), className, name); });
+}
+
+int32_t Tav_RenameObjectA(tagTAV* infobase, const char* className, const char* oldName, const char* newName) {
+  return Call([&] { Rename(Get(infobase), className, oldName, newName); });
+}
+
+int32_t Tav_GetObjectIDA(tagTAV* infobase, const char* className, const char* name, tagTAVID* id) {
+  return Call([&] { *id = LookUpObject(Get(infobase), className, name).id; });
+}
+
+int32_t Tav_GetObjectNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
+  return Call([&] { CopyName(LookUpObject(Get(infobase), *id).name, name); });
+}
+
+int32_t Tav_GetObjectClassA(tagTAV* infobase, const tagTAVID* id, char* className) {
+  return Call([&] { CopyName(LookUpObject(Get(infobase), *id).className, className); });
+}
+
+int32_t Tav_CreateObjectIteratorA(tagTAV* infobase, const char* className, const char* mask,
+                                  tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_OBJECTS, className, mask, iterator);
+}

@@ -1,0 +1,59 @@
+#include "manager/object_copy.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/srv_records.h"
+
+namespace manager {
+namespace {
+
+constexpr char kPattern[] = "TMRES??.???";
+
+}  // namespace
+
+void ObjectCopy::MoveToFile() {
+  using namespace platform;
+  if (const int error = file_.CreateTemp(kOpenNameless, kPattern)) {
+    common::CException::ThrowSystem(TAV_FAILED, error, 111, {kPattern});
+  }
+  if (!memory_.empty() && !file_.WriteAt(0, memory_.data(), memory_.size())) {
+    const int error = file_.SystemError();
+    file_.Close();
+    common::CException::ThrowSystem(TAV_FAILED, error, 121, {memory_.size(), kPattern});
+  }
+  memory_ = {};
+}
+
+void ObjectCopy::SetSize(uint32_t size) {
+  if (!file_.IsOpen() && size > mostInMemory_) MoveToFile();
+  if (!file_.IsOpen()) {
+    memory_.resize(size);
+  } else if (!(size > size_ ? file_.ExpandSize(size) : file_.SetSize(size))) {
+    common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), 119, {0, size, file_.GetPath()});
+  }
+  size_ = size;
+}
+
+void ObjectCopy::Write(uint32_t offset, const void* bytes, uint32_t count) {
+  if (count == 0) return;
+  const uint64_t end = uint64_t{offset} + count;
+  if (end > UINT32_MAX) common::CException::Throw(TAV_FAILED, 6009, {3});
+  if (end > size_) SetSize(static_cast<uint32_t>(end));
+  if (!file_.IsOpen()) {
+    memcpy(memory_.data() + offset, bytes, count);
+  } else if (!file_.WriteAt(offset, bytes, count)) {
+    common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), 121, {count, file_.GetPath()});
+  }
+}
+
+uint32_t ObjectCopy::Read(uint32_t offset, void* buffer, uint32_t count) {
+  if (offset >= size_) return 0;
+  count = std::min(count, size_ - offset);
+  if (file_.IsOpen()) return static_cast<uint32_t>(file_.ReadAt(offset, buffer, count));
+  if (count > 0) memcpy(buffer, memory_.data() + offset, count);
+  return count;
+}
+
+}  // namespace manager

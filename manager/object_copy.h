@@ -1,0 +1,32 @@
+// The content of an object while a client works on it: in memory, or when it grows large in a nameless
+// temporary file that only its owner can read.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/file.h"
+
+namespace manager {
+
+class ObjectCopy {
+ public:
+  explicit ObjectCopy(size_t mostInMemory = 1 << 20) : mostInMemory_(mostInMemory) {}
+
+  uint32_t GetSize() const { return size_; }
+  // What grows is filled with zero bytes. These throw when the temporary file can't take it.
+  void SetSize(uint32_t size);
+  void Write(uint32_t offset, const void* bytes, uint32_t count);
+  // The number of bytes read; fewer at the end.
+  uint32_t Read(uint32_t offset, void* buffer, uint32_t count);
+
+ private:
+  void MoveToFile();
+
+  size_t mostInMemory_;
+  uint32_t size_ = 0;
+  std::vector<uint8_t> memory_;
+  platform::CFile file_;  // open once the content has left the memory
+};
+
+}  // namespace manager

@@ -1,0 +1,274 @@
+#include "manager/page.h"
+
+#include "manager/binder.h"
+#include "manager/infobase.h"
+
+namespace manager {
+namespace {
+
+// Above this number of changed records the whole cache goes.
+constexpr uint32_t kFewRecords = 256;
+
+}  // namespace
+
+CPage::CPage(CBinder& binder, tagSRVPAGE* handle, const char* description)
+    : binder(binder), infobase(binder.infobase), handle(handle), description(description) {}
+
+CPage::~CPage() {
+  CSystem::Get().records->Clear(this);
+}
+
+CPage& Get(tagTAVPAGE* page) {
+  auto& open = *static_cast<CPage*>(page);
+  if (open.isClosed) common::CException::Throw(TAV_FAILED, 6009, {1});
+  return open;
+}
+
+void CPage::Remove(CPage& page) {
+  CSystem& system = CSystem::Get();
+  CInfobase& infobase = page.infobase;
+  const auto removeOnServer = [&page, &infobase] { infobase.Ask(infobase.srv.Srv_RemovePage, page.handle); };
+  if (!system.IsNested()) {
+    removeOnServer();
+  } else {
+    system.Later(removeOnServer);
+  }
+  page.isClosed = true;
+  page.OnEvent(TAV_PAGE_DESTROYED, 0, 0);
+  system.Bury(Take(page.binder.pages, page));
+}
+
+void CPage::Change(const char* newDescription) {
+  infobase.Ask(infobase.srv.Srv_ChangePage, handle, newDescription);
+  description = newDescription;
+  ClearRecordCache();
+  ForgetAnswers();
+}
+
+RecordText CPage::Find(uint32_t index) {
+  if (textVersion_ != infobase.Version()) ClearRecordCache();
+  return CSystem::Get().records->Find(this, index);
+}
+
+void CPage::Add(uint32_t index, RecordText text) {
+  if (textVersion_ != infobase.Version()) ClearRecordCache();
+  CSystem::Get().records->Add(this, index, std::move(text));
+}
+
+void CPage::ClearRecordCache() {
+  ++changes_;
+  textVersion_ = infobase.Version();
+  CSystem::Get().records->Clear(this);
+}
+
+void CPage::ForgetRecords(uint32_t first, uint32_t count) {
+  if (count >= kFewRecords) return ClearRecordCache();
+  ++changes_;
+  CSystem::Get().records->Remove(this, first, count);
+}
+
+CPage::Answers& CPage::GetAnswers() {
+  if (answers_.version != infobase.Version()) answers_ = {};
+  answers_.version = infobase.Version();
+  return answers_;
+}
+
+void CPage::OnEvent(uint32_t event, uint32_t first, uint32_t count) {
+  ForgetAnswers();
+  if (event == TAV_PAGE_CHANGED) {
+    ForgetRecords(first, count);
+  } else {
+    ClearRecordCache();
+  }
+  TellHandlers(event, first, count);
+}
+
+void CPage::TellHandlers(uint32_t event, uint32_t first, uint32_t count) {
+  handlers.ForEach([&](const CPageEventHandler& handler) {
+    handler.proc(handler.user, event, first, count);
+    return event == TAV_PAGE_DESTROYED || !isClosed;
+  });
+}
+
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page) {
+  return Call([&] { *page = &Get(binder).AddPage(description); });
+}
+
+int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description) {
+  return Call([&] { Get(page).Change(description); });
+}
+
+int32_t Tav_RemovePage(tagTAVPAGE* page) {
+  return Call([&] { CPage::Remove(Get(page)); });
+}
+
+tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page) {
+  return &static_cast<CPage*>(page)->infobase;
+}
+
+tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page) {
+  return &static_cast<CPage*>(page)->binder;
+}
+
+uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size) {
+  const std::string& description = static_cast<CPage*>(page)->description;
+  if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
+  return static_cast<uint32_t>(description.size());
+}
+
+int32_t Tav_GetCount(tagTAVPAGE* page, tagTAVCOUNT* count) {
+  return Call([&] {
+    CPage& open = Get(page);
+    if (const auto& known = open.GetAnswers().count) {
+      *count = *known;
+      return;
+    }
+    open.infobase.Ask(open.infobase.srv.Srv_GetCount, open.handle, count);
+    open.GetAnswers().count = *count;
+  });
+}
+
+int32_t Tav_GetLocation(tagTAVPAGE* page, uint32_t index, tagTAVLOCATION* location) {
+  return Call([&] {
+    CPage& open = Get(page);
+    if (const auto& known = open.GetAnswers().location; known && known->first == index) {
+      *location = known->second;
+      return;
+    }
+    open.infobase.Ask(open.infobase.srv.Srv_GetLocation, open.handle, index, location);
+    open.GetAnswers().location = {index, *location};
+  });
+}
+
+int32_t Tav_FindLocation(tagTAVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_FindLocation, open.handle, list, ordinal, index, flag);
+  });
+}
+
+int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id) {
+  return Call([&] {
+    CPage& open = Get(page);
+    if (const auto& known = open.GetAnswers().recordId; known && known->first == index) {
+      *id = known->second;
+      return;
+    }
+    open.infobase.Ask(open.infobase.srv.Srv_GetRecordID, open.handle, index, id);
+    open.GetAnswers().recordId = {index, *id};
+  });
+}
+
+int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag) {
+  return Call([&] {
+    CPage& open = Get(page);
+    const auto& known = open.GetAnswers().search;
+    if (!known || known->id != *id) {
+      CPage::Answers::Search search{*id, 0, 0};
+      open.infobase.Ask(open.infobase.srv.Srv_FindRecordByID, open.handle, id, &search.index, &search.flag);
+      open.GetAnswers().search = search;
+    }
+    *index = known->index;
+    *flag = known->flag;
+  });
+}
+
+int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
+                      int32_t* flag) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_MapRecord, open.handle, index, Get(other).handle, otherIndex,
+                      flag);
+  });
+}
+
+int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_EnumParents, open.handle, record, proc, user);
+  });
+}
+
+int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level) {
+  return Call([&] {
+    CPage& open = Get(page);
+    if (const auto& known = open.GetAnswers().partition) {
+      *level = *known;
+      return;
+    }
+    open.infobase.Ask(open.infobase.srv.Srv_GetPagePartition, open.handle, level);
+    open.GetAnswers().partition = *level;
+  });
+}
+
+int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
+                                  uint32_t* count) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_GetPagePartitionRange, open.handle, record, first, count);
+  });
+}
+
+int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_AddChildren, open.handle, index, depth);
+    open.ClearRecordCache();
+    open.ForgetAnswers();
+  });
+}
+
+int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_RemoveChildren, open.handle, index);
+    open.ClearRecordCache();
+    open.ForgetAnswers();
+  });
+}
+
+// The selected branches are the binder's: every page shows them.
+int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_TagChildren, open.handle, index, tag);
+    open.binder.PagesChanged();
+  });
+}
+
+int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.Ask(open.infobase.srv.Srv_TagRecord, open.handle, tag, first, count);
+    open.ForgetRecords(first, count);
+    open.ForgetAnswers();
+  });
+}
+
+int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
+  return Call([&] {
+    CPage& open = Get(page);
+    open.infobase.NeedRight(kRightsToEdit);
+    open.infobase.Ask(open.infobase.srv.Srv_LockPageRecords, open.handle, first, count);
+    open.infobase.isModified = true;
+  });
+}
+
+int32_t Tav_RegPageEventHandler(tagTAVPAGE* page, TavPageEventProc proc, void* user,
+                                tagTAVPAGEEVENT** handler) {
+  return Call([&] {
+    CPage& open = Get(page);
+    *handler = &open.handlers.Add(std::make_unique<CPageEventHandler>(open, proc, user));
+  });
+}
+
+void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler) {
+  Call([&] {
+    auto& registered = *static_cast<CPageEventHandler*>(handler);
+    registered.page.handlers.Remove(registered);
+  });
+}

@@ -1,0 +1,68 @@
+// One view of a binder's records.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "manager/event_handler.h"
+#include "manager/record_cache.h"
+
+namespace manager {
+
+class CBinder;
+class CInfobase;
+
+class CPage : public tagTAVPAGE {
+ public:
+  CPage(CBinder& binder, tagSRVPAGE* handle, const char* description);
+  ~CPage();
+
+  static void Remove(CPage& page);
+  void Change(const char* newDescription);
+
+  // Texts of records as the server last gave them.
+  RecordText Find(uint32_t index);
+  void Add(uint32_t index, RecordText text);
+  void ClearRecordCache();
+  void ForgetRecords(uint32_t first, uint32_t count);
+  // Moves whenever texts are dropped, so that a read under way knows that it is out of date.
+  uint32_t Changes() const { return changes_; }
+
+  // The last answer to each question, as long as the infobase and the page stay as they are.
+  struct Answers {
+    struct Search {
+      tagTAVID id;
+      uint32_t index;
+      int32_t flag;
+    };
+    uint32_t version = 0;
+    std::optional<tagTAVCOUNT> count;
+    std::optional<tagTAVID> partition;
+    std::optional<std::pair<uint32_t, tagTAVLOCATION>> location;
+    std::optional<std::pair<uint32_t, tagTAVID>> recordId;
+    std::optional<Search> search;
+  };
+  Answers& GetAnswers();
+  void ForgetAnswers() { answers_ = {}; }
+
+  // What the server or the manager says about the page: drops what is out of date and tells the handlers.
+  void OnEvent(uint32_t event, uint32_t first, uint32_t count);
+  void TellHandlers(uint32_t event, uint32_t first, uint32_t count);
+
+  CBinder& binder;
+  CInfobase& infobase;
+  tagSRVPAGE* const handle;
+  std::string description;
+  HandlerList<CPageEventHandler> handlers;
+  bool isClosed = false;
+
+ private:
+  uint32_t textVersion_ = 0;
+  uint32_t changes_ = 0;
+  Answers answers_;
+};
+
+// Throws when the page is on its way out.
+CPage& Get(tagTAVPAGE* page);
+
+}  // namespace manager

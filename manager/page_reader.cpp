@@ -1,0 +1,113 @@
+// Sends the records of a page as tokens, from the cache as far as it has them, the rest in one call of the
+// server.
+#include "common/sif_reader.h"
+#include "manager/binder.h"
+#include "manager/infobase.h"
+
+namespace manager {
+namespace {
+
+class PageReader {
+ public:
+  PageReader(CPage& page, TXRPROC proc, void* user) : page_(page), proc_(proc), user_(user) {}
+
+  void Read(uint32_t first, uint32_t count) {
+    if (const auto& known = page_.GetAnswers().count) {
+      if (first >= known->view) common::CException::Throw(TAV_END_OF_DATA, 6008);
+      count = std::min(count, known->view - first);
+    }
+    for (index_ = first; count > 0 && !IsStopped(); --count) {
+      const RecordText text = page_.Find(index_);
+      if (!text) return ReadFromServer(count);
+      Send(*text);
+      ++index_;
+    }
+  }
+
+ private:
+  bool IsStopped() const { return isStopped_ || page_.isClosed || page_.infobase.isClosed; }
+
+  // Between two records, as soon as it is known that another one follows.
+  void SendBreak() {
+    if (!isBreakDue_) return;
+    isBreakDue_ = false;
+    if (!proc_(user_, TXR_RECORD_BREAK, 0, 0)) isStopped_ = true;
+  }
+
+  void Send(const std::vector<uint8_t>& text) {
+    SendBreak();
+    if (IsStopped()) return;
+    isStopped_ = common::CReadSIF(proc_, user_, text).Stopped();
+    isBreakDue_ = true;
+  }
+
+  void ReadFromServer(uint32_t count) {
+    const bool hasSent = isBreakDue_;
+    changes_ = page_.Changes();
+    version_ = page_.infobase.Version();
+    char error[SRV_ERROR_SIZE] = "";
+    const int32_t result = page_.infobase.Try(page_.infobase.srv.Srv_ReadPageRecords, error, page_.handle,
+                                              index_, count, 0u, &TakeBytes, static_cast<void*>(this));
+    if (failure_) std::rethrow_exception(failure_);
+    if (result == TAV_CHANGED) page_.ClearRecordCache();
+    if (result == TAV_END_OF_DATA && hasSent) return;  // the page ends behind what the cache had
+    if (result != 0) ThrowServerText(result, error);
+    if (record_) FinishRecord();
+  }
+
+  // The server's procedure: bytes of one record after the other.
+  static int32_t TakeBytes(void* context, const tagTAVID* record, const void* bytes,
+                           uint32_t count) noexcept {
+    auto& reader = *static_cast<PageReader*>(context);
+    try {
+      return reader.Take(*record, static_cast<const uint8_t*>(bytes), count);
+    } catch (...) {
+      reader.failure_ = std::current_exception();
+      return 0;
+    }
+  }
+
+  bool Take(const tagTAVID& record, const uint8_t* bytes, uint32_t count) {
+    if (record_ != record) {
+      if (record_) FinishRecord();
+      SendBreak();
+      if (IsStopped()) return false;
+      record_ = record;
+    }
+    text_.insert(text_.end(), bytes, bytes + count);
+    return true;
+  }
+
+  // What changed while the server was reading may be older than it looks, and is read again the next time.
+  void FinishRecord() {
+    text_.shrink_to_fit();
+    const auto text = std::make_shared<const std::vector<uint8_t>>(std::move(text_));
+    text_.clear();
+    record_.reset();
+    if (page_.Changes() == changes_ && page_.infobase.Version() == version_) page_.Add(index_, text);
+    ++index_;
+    Send(*text);
+  }
+
+  CPage& page_;
+  const TXRPROC proc_;
+  void* const user_;
+  bool isStopped_ = false;
+  bool isBreakDue_ = false;
+
+  uint32_t index_ = 0;
+  std::optional<tagTAVID> record_;  // whose text is coming
+  std::vector<uint8_t> text_;
+  uint32_t changes_ = 0;
+  uint32_t version_ = 0;
+  std::exception_ptr failure_;
+};
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
+  return Call([&] { PageReader(Get(page), proc, user).Read(first, count); });
+}

@@ -1,0 +1,92 @@
+// Named values of an infobase and of its objects.
+#include <cstdio>
+
+#include "common/ascii.h"
+#include "manager/items.h"
+
+namespace manager {
+namespace {
+
+enum Owner : uint32_t { kOfInfobase = 0, kOfObject = 1 };
+constexpr char kTitle[] = "TTL";
+
+CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name) {
+  return {type == kOfInfobase ? tagTAVID{} : IdOrNone(owner), type, name};
+}
+
+// The value, from the cache or else from the server. Throws when it is missing or empty.
+std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
+  if (const std::string* known = infobase.Properties().Find(key)) return *known;
+  std::string value;
+  const auto take = [](void* context, const tagTAVID*, uint32_t, const char*, const void* bytes,
+                       uint32_t size) {
+    static_cast<std::string*>(context)->assign(static_cast<const char*>(bytes), size);
+  };
+  infobase.Ask(infobase.srv.Srv_ReadProperty, infobase.handle, &key.owner, key.type, key.name.c_str(),
+               static_cast<SrvPropertyProc>(take), static_cast<void*>(&value));
+  if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, 6008);
+  infobase.Properties().Add(key, value);
+  return value;
+}
+
+void Changed(CInfobase& infobase, const CPropertyCache::Key& key) {
+  infobase.isModified = true;
+  if (key.type == kOfInfobase && common::EqualIgnoringCase(key.name, kTitle)) {
+    infobase.BroadcastEvent(TAV_EVENT_TITLE);
+  } else {
+    infobase.iterators.Reload(SRV_PROPERTIES);
+  }
+}
+
+void Write(CInfobase& infobase, const CPropertyCache::Key& key, const void* value, uint32_t size) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.Ask(infobase.srv.Srv_WriteProperty, infobase.handle, &key.owner, key.type, key.name.c_str(), value,
+               size);
+  infobase.Properties().Remove(key);
+  if (size > 0) infobase.Properties().Add(key, std::string(static_cast<const char*>(value), size));
+  Changed(infobase, key);
+}
+
+void Destroy(CInfobase& infobase, const CPropertyCache::Key& key) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.Properties().Remove(key);
+  infobase.Ask(infobase.srv.Srv_RemoveProperty, infobase.handle, &key.owner, key.type, key.name.c_str());
+  Changed(infobase, key);
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* mask,
+                                    tagTAVITERATOR** iterator) {
+  const tagTAVID id = KeyOf(owner, type, "").owner;
+  char scope[64];
+  snprintf(scope, sizeof scope, "%u %u:%u:%u:%u", type, id.serial, id.second, id.replicaLow, id.replicaHigh);
+  return CreateIterator(infobase, SRV_PROPERTIES, scope, mask, iterator);
+}
+
+int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
+                          void* buffer, uint32_t bufferSize, uint32_t* read) {
+  return Call([&] {
+    const std::string value = Read(Get(infobase), KeyOf(owner, type, name));
+    const size_t count = value.copy(static_cast<char*>(buffer), bufferSize);
+    if (read) *read = static_cast<uint32_t>(count);
+  });
+}
+
+int32_t Tav_GetPropertySizeA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
+                             uint32_t* valueSize) {
+  return Call(
+      [&] { *valueSize = static_cast<uint32_t>(Read(Get(infobase), KeyOf(owner, type, name)).size()); });
+}
+
+int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
+                           const void* value, uint32_t valueSize) {
+  return Call([&] { Write(Get(infobase), KeyOf(owner, type, name), value, valueSize); });
+}
+
+int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name) {
+  return Call([&] { Destroy(Get(infobase), KeyOf(owner, type, name)); });
+}

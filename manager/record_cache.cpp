@@ -1,0 +1,36 @@
+#include "manager/record_cache.h"
+
+namespace manager {
+
+RecordText RecordCache::Find(const CPage* page, uint32_t index) {
+  const auto place = places_.find({page, index});
+  if (place == places_.end()) return nullptr;
+  items_.splice(items_.begin(), items_, place->second);
+  return place->second->text;
+}
+
+void RecordCache::Add(const CPage* page, uint32_t index, RecordText text) {
+  const Key key(page, index);
+  if (const auto old = places_.find(key); old != places_.end()) Remove(old);
+  while (!items_.empty() && bytes_ + text->size() > limit_) Remove(places_.find(items_.back().key));
+  bytes_ += text->size();
+  items_.push_front({key, std::move(text)});
+  places_[key] = items_.begin();
+}
+
+void RecordCache::Remove(std::map<Key, Items::iterator>::iterator at) {
+  bytes_ -= at->second->text->size();
+  items_.erase(at->second);
+  places_.erase(at);
+}
+
+void RecordCache::Remove(const CPage* page, uint32_t first, uint32_t count) {
+  auto at = places_.lower_bound({page, first});
+  while (at != places_.end() && at->first.first == page && at->first.second - first < count) Remove(at++);
+}
+
+void RecordCache::Clear(const CPage* page) {
+  Remove(page, 0, UINT32_MAX);
+}
+
+}  // namespace manager

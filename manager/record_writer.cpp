@@ -1,0 +1,191 @@
+#include "manager/record_writer.h"
+
+#include "manager/binder.h"
+
+namespace manager {
+
+CWriteRecord::CWriteRecord(CInfobase& infobase, CPage* page)
+    : infobase(infobase), page_(page), sif_(&output_, &records_, common::SifMode::kStored) {
+  output_.writer = records_.writer = this;
+  output_.write = [](tagTAVWRITE* output, const void* bytes, uint32_t count) {
+    return static_cast<Output*>(output)->writer->WriteSIF(bytes, count);
+  };
+  records_.recordBreak = [](tagTAVRECORDFUNC* records) {
+    static_cast<Records*>(records)->writer->RecordBreak();
+  };
+  records_.setLevel = [](tagTAVRECORDFUNC* records, const tagTAVID* level) {
+    static_cast<Records*>(records)->writer->level_ = IdOrNone(level);
+  };
+  records_.setId = [](tagTAVRECORDFUNC* records, const tagTAVID* id) {
+    static_cast<Records*>(records)->writer->id_ = IdOrNone(id);
+  };
+}
+
+void CWriteRecord::Create(const tagTAVID& after, const tagTAVID& wanted, uint32_t* index) {
+  uint32_t unwanted = 0;
+  infobase.Change(infobase.srv.Srv_CreateRecord, infobase.handle, page_ ? page_->handle : nullptr, &after,
+                  &wanted, index ? index : &unwanted, &handle_);
+}
+
+void CWriteRecord::Open(const tagTAVID& id) {
+  infobase.Change(infobase.srv.Srv_OpenRecord, infobase.handle, page_ ? page_->handle : nullptr, &id,
+                  &handle_);
+}
+
+template <class Step>
+bool CWriteRecord::Attempt(Step step) noexcept {
+  try {
+    step();
+    return true;
+  } catch (const common::CException& failure) {
+    failure_ = failure;
+  } catch (const std::exception& failure) {
+    failure_ = common::CException(TAV_FAILED, failure.what());
+  }
+  return false;
+}
+
+void CWriteRecord::ThrowFailure() {
+  if (failure_) throw common::CException(*failure_);
+}
+
+int CWriteRecord::WriteSIF(const void* bytes, uint32_t count) noexcept {
+  if (count == 0) return 1;
+  return Attempt([&] { infobase.Change(infobase.srv.Srv_WriteRecord, handle_, bytes, count); });
+}
+
+// The server frees its record whatever happens.
+void CWriteRecord::CloseOnServer(bool keep) {
+  if (!handle_) return;
+  char error[SRV_ERROR_SIZE] = "";
+  const int32_t result =
+      infobase.srv.Srv_CloseRecord(std::exchange(handle_, nullptr), &level_, &id_, keep, error);
+  infobase.RecordsChanged();
+  if (!keep) return;
+  if (result != 0) ThrowMarkedText(result, error);
+  infobase.isModified = true;
+}
+
+// The next record follows the one that ends here.
+void CWriteRecord::RecordBreak() noexcept {
+  if (failure_) return;
+  Attempt([&] {
+    CloseOnServer(true);
+    const tagTAVID after = id_;
+    level_ = {};
+    id_ = {};
+    Create(after, tagTAVID{}, nullptr);
+  });
+}
+
+void CWriteRecord::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
+  ThrowFailure();
+  try {
+    sif_.WriteTxr(token, a, b);
+  } catch (const common::CException&) {
+    ThrowFailure();  // the writer only knows that it was cancelled
+    throw;
+  }
+  ThrowFailure();
+}
+
+void CWriteRecord::Discard() {
+  CloseOnServer(false);
+}
+
+tagTAVID CWriteRecord::Close(CWriteRecord& writer) {
+  const std::unique_ptr<CWriteRecord> closed = Take(writer.infobase.writers, writer);
+  try {
+    closed->ThrowFailure();
+    closed->sif_.Finish();
+  } catch (const common::CException&) {
+    closed->CloseOnServer(false);
+    closed->ThrowFailure();
+    throw;
+  }
+  closed->CloseOnServer(true);
+  return closed->id_;
+}
+
+namespace {
+
+CWriteRecord& Get(tagTAVRECORD* record) {
+  return *static_cast<CWriteRecord*>(record);
+}
+
+CWriteRecord& Adopt(std::unique_ptr<CWriteRecord> writer) {
+  return *writer->infobase.writers.emplace_back(std::move(writer));
+}
+
+tagTAVRECORD* Create(CInfobase& infobase, CPage* page, const tagTAVID* after, const tagTAVID* wanted,
+                     uint32_t* index) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  auto writer = std::make_unique<CWriteRecord>(infobase, page);
+  writer->Create(IdOrNone(after), IdOrNone(wanted), index);
+  return &Adopt(std::move(writer));
+}
+
+void Destroy(CInfobase& infobase, CPage* page, const tagTAVID* id) {
+  infobase.NeedRight(TAV_RIGHT_WRITE);
+  infobase.Change(infobase.srv.Srv_DestroyRecord, infobase.handle, page ? page->handle : nullptr, id);
+  infobase.isModified = true;
+  infobase.RecordsChanged();
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
+                         tagTAVRECORD** record) {
+  return Call([&] { *record = Create(Get(infobase), nullptr, after, wanted, nullptr); });
+}
+
+int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+                             tagTAVRECORD** record, uint32_t* index) {
+  return Call([&] {
+    *record = Create(Get(page).infobase, &Get(page), after, wanted, index);
+    Get(page).ForgetAnswers();
+  });
+}
+
+int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
+  return Call([&] {
+    CInfobase& infobase = Get(page).infobase;
+    infobase.NeedRight(kRightsToEdit);
+    auto writer = std::make_unique<CWriteRecord>(infobase, &Get(page));
+    writer->Open(*id);
+    *record = &Adopt(std::move(writer));
+  });
+}
+
+int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
+  return Tav_OpenPageRecord(page, id, record);
+}
+
+int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b) {
+  return Call([&] { Get(record).WriteTxr(token, a, b); });
+}
+
+int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id) {
+  return Call([&] {
+    const tagTAVID stored = CWriteRecord::Close(Get(record));
+    if (id) *id = stored;
+  });
+}
+
+int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id) {
+  return Call([&] { Destroy(Get(infobase), nullptr, id); });
+}
+
+int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
+  return Call([&] { Destroy(Get(page).infobase, &Get(page), id); });
+}
+
+int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version) {
+  return Call([&] {
+    CInfobase& infobase = Get(page).infobase;
+    infobase.Ask(infobase.srv.Srv_GetRecordVersion, Get(page).handle, id, version);
+  });
+}

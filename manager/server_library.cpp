@@ -1,0 +1,58 @@
+#include "manager/server_library.h"
+
+#include "common/exception.h"
+#include "platform/module.h"
+
+namespace manager {
+namespace {
+
+bool keepLoaded = false;
+
+// "tavsrv4.dll" becomes "tavsrv4b.dll".
+std::string AlternativeName(std::string name) {
+  const size_t dot = name.rfind('.');
+  return name.insert(dot == std::string::npos ? name.size() : dot, "b");
+}
+
+template <class Entry>
+void Bind(void* module, const char* name, Entry& entry) {
+  entry = reinterpret_cast<Entry>(platform::FindInModule(module, name));
+}
+
+}  // namespace
+
+void CServerManagerDll::KeepLoaded() {
+  keepLoaded = true;
+}
+
+void CServerManagerDll::Load(const std::string& library) {
+  for (bool search : {false, true}) {
+    for (const std::string& name : {library, AlternativeName(library)}) {
+      module_ = platform::LoadModule(name, nullptr, search);
+      if (module_) return;
+    }
+  }
+  common::CException::Throw(TAV_FAILED, 103, {library});
+}
+
+int32_t CServerManagerDll::Construct(const std::string& library, uint32_t locale, char* error) {
+  Load(library);
+#define BIND_REQUIRED(name)          \
+  Bind(module_, #name, table_.name); \
+  if (!table_.name) common::CException::Throw(TAV_FAILED, 104, {#name, library});
+#define BIND_OPTIONAL(name) Bind(module_, #name, table_.name);
+  SRV_REQUIRED(BIND_REQUIRED)
+  SRV_OPTIONAL(BIND_OPTIONAL)
+#undef BIND_REQUIRED
+#undef BIND_OPTIONAL
+  const int32_t result = table_.Srv_Initialize(locale, error);
+  started_ = result == 0;
+  return result;
+}
+
+CServerManagerDll::~CServerManagerDll() {
+  if (started_) table_.Srv_Terminate();
+  if (!keepLoaded) platform::FreeModule(module_);
+}
+
+}  // namespace manager

@@ -1,0 +1,109 @@
+// The manager's state in this process, and the frame around every exported function.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "common/exception.h"
+#include "manager/handles.h"
+#include "manager/record_cache.h"
+#include "manager/server_library.h"
+
+namespace manager {
+
+class CSession;
+
+// One for the process, made on first use and never destroyed.
+class CSystem {
+ public:
+  static CSystem& Get();
+
+  bool IsStarted() const { return starts_ > 0; }
+  void Start(uint32_t locale);
+  void Stop();
+
+  std::vector<std::unique_ptr<CServerManagerDll>> servers;  // in the order in which they were loaded
+  std::vector<std::unique_ptr<CSession>> sessions;
+  std::unique_ptr<RecordCache> records = std::make_unique<RecordCache>();
+  char error[SRV_ERROR_SIZE] = "";
+
+  // Clients close handles from inside callbacks, while calls further out still use them. What closing does
+  // beyond unlinking waits here until the outermost call returns; the memory goes after all of it.
+  void Later(std::function<void()> work) { waiting_.push_back(std::move(work)); }
+  void Bury(std::shared_ptr<void> object) { buried_.push_back(std::move(object)); }
+  bool IsNested() const { return depth_ > 1; }
+
+ private:
+  friend class CallScope;
+  void FinishClosing() noexcept;
+  void LoadServers(uint32_t locale);
+
+  uint32_t starts_ = 0;
+  int depth_ = 0;
+  std::vector<std::function<void()>> waiting_;
+  std::vector<std::shared_ptr<void>> buried_;
+};
+
+// Record a failure as the text that Tav_GetErrorA gives.
+void TavMgr_Error(const char* text);
+int32_t TavMgr_Error(const common::CException& failure);
+
+class CallScope {
+ public:
+  CallScope() { ++CSystem::Get().depth_; }
+  ~CallScope() {
+    CSystem& system = CSystem::Get();
+    if (system.depth_ == 1) system.FinishClosing();
+    --system.depth_;
+  }
+  CallScope(const CallScope&) = delete;
+  CallScope& operator=(const CallScope&) = delete;
+};
+
+// Runs the work of an exported function that returns a result code, or nothing.
+template <class Work>
+int32_t Call(Work&& work) noexcept {
+  CallScope scope;
+  try {
+    if constexpr (std::is_void_v<decltype(work())>) {
+      work();
+      return TAV_OK;
+    } else {
+      return work();
+    }
+  } catch (const common::CException& failure) {
+    return TavMgr_Error(failure);
+  } catch (const std::exception& failure) {
+    TavMgr_Error(failure.what());
+    return TAV_FAILED;
+  }
+}
+
+// Runs the work of an exported function that returns a value, and gives `otherwise` when it fails.
+template <class Value, class Work>
+Value CallFor(Value otherwise, Work&& work) noexcept {
+  Call([&] { otherwise = work(); });
+  return otherwise;
+}
+
+// Takes an object out of its owner's list.
+template <class Object>
+std::unique_ptr<Object> Take(std::vector<std::unique_ptr<Object>>& list, const Object& object) {
+  const auto at =
+      std::find_if(list.begin(), list.end(), [&](const auto& item) { return item.get() == &object; });
+  if (at == list.end()) return nullptr;
+  std::unique_ptr<Object> taken = std::move(*at);
+  list.erase(at);
+  return taken;
+}
+
+// Throws a server's failure with its text as it stands.
+[[noreturn]] void ThrowServerText(int32_t code, const char* text);
+// The same, with the manager's own mark behind a text that has none.
+[[noreturn]] void ThrowMarkedText(int32_t code, const char* text);
+
+}  // namespace manager

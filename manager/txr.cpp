@@ -1,0 +1,103 @@
+// Record text and IDs outside an infobase, and locators.
+#include <memory>
+#include <vector>
+
+#include "common/compressed_id.h"
+#include "common/locator.h"
+#include "common/sif.h"
+#include "manager/system.h"
+#include "platform/path.h"
+
+namespace manager {
+namespace {
+
+struct TxrWriter : tagTAVTXR {
+  TxrWriter(tagTAVWRITE* target, common::SifMode mode) : sif(target, nullptr, mode) {}
+  common::CWriteSIF sif;
+};
+
+std::vector<uint8_t> ReadAll(tagTAVREAD* reader) {
+  constexpr uint32_t kBlock = 1024;
+  std::vector<uint8_t> text;
+  for (uint32_t read = kBlock; read == kBlock;) {
+    const size_t end = text.size();
+    text.resize(end + kBlock);
+    read = std::min(reader->read(reader, text.data() + end, kBlock), kBlock);
+    text.resize(end + read);
+  }
+  return text;
+}
+
+tagTAVTEXTPART PartOf(std::string_view text) {
+  return {text.data(), static_cast<uint32_t>(text.size())};
+}
+std::string_view TextOf(const tagTAVTEXTPART& part) {
+  return part.text ? std::string_view(part.text, part.length) : std::string_view();
+}
+
+}  // namespace
+}  // namespace manager
+
+using namespace manager;
+
+int32_t Tav_ReadTxr(tagTAVREAD* reader, TXRPROC proc, void* user) {
+  return Call([&] { common::CReadSIF(proc, user, ReadAll(reader)); });
+}
+
+int32_t Tav_BeginWriteTxr(tagTAVWRITE* writer, tagTAVTXR** txr) {
+  return Tav_BeginWriteTxrEx(writer, txr, 0);
+}
+
+int32_t Tav_BeginWriteTxrEx(tagTAVWRITE* writer, tagTAVTXR** txr, int32_t full) {
+  return Call(
+      [&] { *txr = new TxrWriter(writer, full ? common::SifMode::kFull : common::SifMode::kStored); });
+}
+
+int32_t Tav_WriteTxr(tagTAVTXR* txr, uint32_t token, uintptr_t a, uintptr_t b) {
+  return Call([&] { static_cast<TxrWriter*>(txr)->sif.WriteTxr(token, a, b); });
+}
+
+int32_t Tav_EndWriteTxr(tagTAVTXR* txr) {
+  return Call([&] {
+    const std::unique_ptr<TxrWriter> writer(static_cast<TxrWriter*>(txr));
+    if (writer) writer->sif.Finish();
+  });
+}
+
+void* Tav_CompressID(void* buffer, const tagTAVID* id) {
+  return common::Srv_CompressID(static_cast<uint8_t*>(buffer), *id);
+}
+
+// The form says itself where it ends, after at most 17 bytes.
+const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
+  common::Bytes in(static_cast<const uint8_t*>(bytes), common::kMaxCompressedId);
+  common::Srv_DecompressID(in, *id);
+  return in.data();
+}
+
+int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts) {
+  return Call([&] {
+    const common::Locator split = common::SplitUIL(locator);
+    parts->server = PartOf(split.server);
+    parts->second = PartOf(split.second);
+    parts->third = PartOf(split.third);
+    if (split.path.empty()) return;
+    const platform::PathComponents path = platform::FindPathComponents(split.path);
+    parts->drive = PartOf(path.drive);
+    parts->directory = PartOf(path.directory);
+    parts->fileName = PartOf(path.name);
+    parts->extension = PartOf(path.extension);
+  });
+}
+
+int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint32_t size, uint32_t* length) {
+  return Call([&] {
+    std::string locator = common::MergeUIL(
+        {.server = TextOf(parts->server), .second = TextOf(parts->second), .third = TextOf(parts->third)});
+    locator += platform::CreatePath(
+        {TextOf(parts->drive), TextOf(parts->directory), TextOf(parts->fileName), TextOf(parts->extension)});
+    const size_t copied = size > 0 ? locator.copy(buffer, size - 1) : 0;
+    if (size > 0) buffer[copied] = 0;
+    *length = static_cast<uint32_t>(copied);
+  });
+}
