@@ -1,7 +1,6 @@
 // The changes of one user to a page file.
 #pragma once
 
-#include <bitset>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -80,27 +79,43 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
  private:
   struct Level;
-  class Save;
+  class Report;
 
   void ReleasePage(const PageHandle& page) noexcept override;
   void PageCacheNeedsFlushing(CPageFileView&) override {}
   void PageCacheFlushed() override;
   void SavePage(PageId page, uint32_t number) override;
 
-  std::unique_ptr<Level> MakeLevel() const;
+  // Pages. What is private to an inner level hides what is private to an outer one.
   Level& Top();
   PageId FindPrivate(uint32_t number) const;
   PageLock TakePrivate(uint32_t number);
+  PageId AllocatePrivate(uint32_t number);
   PageLock ReadShared(uint32_t number);
-  void PrepareToWrite();
+  PageHandle Handle(uint32_t number, PageLock page, bool writable);
   const NamedRoots& GetRoots() const;
-  void CommitLevel();
-  void RollbackLevel();
-  void OpenBackup();
-  void ReleaseItemLocks(size_t first) noexcept;
-  void EndEdit(bool saved) noexcept;
-  void GiveUp() noexcept;
+
+  // Levels.
+  uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + countedLevels_); }
   void CheckUsable() const;
+  void PrepareToWrite();
+  void EndInnerLevel(bool commit);
+  void ForgetLevels() noexcept;
+
+  // Saving.
+  void SaveChanges(const Report& report);
+  void SaveNewFile(const Report& report);
+  TransData PrepareState();
+  void MarkSaving(bool& isMarked);
+  void SetState(UserState state);
+  std::vector<uint32_t> WritePages(TransData& state, const Report& report);
+  void FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept;
+  void UndoSave() noexcept;
+  void GiveUp() noexcept;
+  void OpenBackup();
+  void FlushBackup();
+  void ReleaseItemLocks(size_t first) noexcept;
+  void EndEdit(bool wroteFile) noexcept;
 
   CPageFileView& view_;
   std::string userName_;
@@ -110,14 +125,13 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   uint16_t user_ = 0;
   uint32_t version_ = 0;
   bool hasWriteControl_ = false;
-  bool givenUp_ = false;      // a save could neither be finished nor undone: others will do it
-  uint16_t innerLevels_ = 0;  // of an internal transaction or a new file, which are only counted
+  bool givenUp_ = false;        // a save could be neither finished nor undone here
+  uint16_t countedLevels_ = 0;  // of an internal transaction, or inside a new file: they can't be rolled back
   std::vector<std::unique_ptr<Level>> levels_;
   PageSpace space_;
   CBackupFile backup_;
-  bool backupIsDurable_ = false;
+  bool backupHasLastingName_ = false;
   std::vector<LoggedItemLock> itemLocks_;
-  std::bitset<256> written_;  // classes of the pages of a new file that reached it already
   std::optional<int64_t> words_;
 };
 

@@ -87,12 +87,15 @@ class CPageFileView : public CachedPageFile {
 
   // ---- Users. A user is alive as long as the file's handle locks the byte of his slot. Whoever meets a dead
   // one undoes what he left half done, releases his item locks and frees his slot.
+  static constexpr uint64_t kConnectionLocks = 3840;  // offset of the byte of slot 0
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
   int TestUserConnections(uint16_t except = 0);  // the others who live
   bool TestUserConnection(uint16_t user);        // true: was dead and has been undone
   bool IsUserAlive(uint16_t user) { return GetMainFile().IsLock(kConnectionLocks + user, 1); }
   int CountConnections(bool deadOnly, uint8_t lowestState);
+  // Leaves a user to those who find him dead.
+  void AbandonUser(uint16_t user) noexcept;
   struct UserInfo {
     uint8_t undoNumber;
     std::string name;
@@ -120,9 +123,8 @@ class CPageFileView : public CachedPageFile {
 
  private:
   friend class CPageFileTransaction;
-  friend class UserTableScope;
+  friend class LockedUsers;
   class IdTable;
-  static constexpr uint64_t kConnectionLocks = 3840;
 
   CPageFileView() = default;
   void Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType, const ViewOptions& options);
@@ -138,10 +140,14 @@ class CPageFileView : public CachedPageFile {
   void FlushDurable() {
     if (IsDurable()) Flush();
   }
+  bool IsBeingMade() const { return own_ == nullptr; }
+  void TakeOverSave(const TransData& written) noexcept;
 
   // Users.
-  bool RollbackUser(uint16_t user);
+  bool RollbackUser(uint16_t dead);
+  void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
+  void DeleteUnusedItemLocks(const UserTable& users) noexcept;
   CBackupFile::Owner GetBackupOwner(uint16_t user) const { return {GetIdentity(), user}; }
 
   // IDs.
@@ -152,8 +158,8 @@ class CPageFileView : public CachedPageFile {
     uint32_t step = 0;
   };
   Reservation* FindReservation(uint32_t space);
-  void ReserveUniqueIDs(uint32_t space, uint32_t count);
-  void SetNextSerial(uint32_t space, uint32_t serial);
+  Reservation& ReserveUniqueIDs(uint32_t space, uint32_t count);
+  void RenewReplicaID(uint32_t space, uint32_t firstSerial);
   STAVID MakeId(uint32_t serial) const;
   void CopyShadowInfo(CTransaction& shadow, CPageFileView& master);
 
@@ -168,7 +174,7 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
-  std::unique_ptr<CPageFileTransaction> own_;
+  std::unique_ptr<CTransaction> own_;
 };
 
 }  // namespace storage

@@ -25,21 +25,22 @@ class PageSpace {
   void Begin();  // reads the header, with edit control
   uint32_t Take();
   PageRun TakeRun(uint32_t count);
-  void GiveBack(uint32_t page);  // one that was taken and not written
+  void GiveBack(uint32_t page);  // one that was taken and is not needed
 
   void Store();  // the header agrees with what was taken
-  // Frees these pages, and those given back, of a file whose save is finished. `flush` is called in between.
+  // When the save is finished: frees these pages and those given back. `flush` is called in between.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
   void Cancel() noexcept;  // forgets what was taken
 
  private:
   uint32_t Grow(uint32_t count);
-  bool TakeFromChain(uint32_t& page);
+  uint32_t TakeFromChain();  // 0: none
   void CutToUsed();
 
   PageFile& file_;
   std::function<bool(uint32_t)> isInUse_;
   uint32_t pages_ = 0;     // in use
+  uint32_t stored_ = 0;    // in use by the header
   uint32_t reserved_ = 0;  // pages that the file has room for
   uint32_t firstFree_ = 0;
   bool changed_ = false;

@@ -24,9 +24,9 @@ bool UserTable::IsUndoNumberTaken(uint8_t number) const {
   return false;
 }
 
-uint16_t UserTable::Register(std::string_view name) {
+uint16_t UserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& claim) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (IsTaken(user)) continue;
+    if (IsTaken(user) || !claim(user)) continue;
     Previous(user) = Next(user) = 0;
     SetUndoNumber(user, kNoUndoFile);
     SetState(user, kUserRegistered);

@@ -43,7 +43,8 @@ class UserTable {
   void SetUndoNumber(uint16_t user, uint8_t number) { Cell(user)[10] = number; }
   bool IsUndoNumberTaken(uint8_t number) const;
 
-  uint16_t Register(std::string_view name);  // 0 when every cell is taken
+  // Takes the first free cell that `claim` agrees to; 0 when there is none.
+  uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& claim);
   void Unregister(uint16_t user);
 
   // The queue is only to be used while it is sound.
@@ -52,7 +53,8 @@ class UserTable {
   // themselves.
   void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
   uint16_t FirstInQueue() const;  // 0 when it is empty
-  bool IsQueued(uint16_t user) const { return Cell(user)[9] != 0; }
+  bool IsQueued(uint16_t user) const { return Next(user) != 0; }
+  uint8_t GetNext(uint16_t user) const { return Next(user); }
   void Enqueue(uint16_t user);
   void Dequeue(uint16_t user);
 

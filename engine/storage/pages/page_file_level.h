@@ -1,0 +1,43 @@
+// What one level of changes to a page file holds in memory.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_set>
+
+#include "engine/storage/pages/named_roots.h"
+#include "engine/storage/pages/page_cache.h"
+#include "engine/storage/pages/page_file_transaction.h"
+
+namespace storage {
+
+struct CPageFileTransaction::Level {
+  PageOwner pages{PageKind::kWork};  // keyed by their numbers
+  // Pages taken for a new file, which may reach it before the save.
+  std::unique_ptr<PageOwner> newPages;
+  uint32_t firstNewPage = 0;
+  std::unordered_set<uint32_t> freed;
+  NamedRoots roots;  // while the transaction has write control
+  std::optional<std::string> title;
+  bool changed = false;
+  uint64_t undoStart = CBackupFile::kFirstRecord;
+  size_t firstItemLock = 0;
+
+  PageOwner& OwnerOf(uint32_t number) { return newPages && number >= firstNewPage ? *newPages : pages; }
+  PageId Find(uint32_t number) { return OwnerOf(number).Find(number); }
+};
+
+// Progress of a save.
+class CPageFileTransaction::Report {
+ public:
+  Report(common::CompletionProc progress, void* user) : progress_(progress), user_(user) {}
+  void operator()(uint32_t percent, const char* step = "PC-01-00000") const {
+    if (progress_) progress_(user_, percent, step);
+  }
+
+ private:
+  common::CompletionProc progress_;
+  void* user_;
+};
+
+}  // namespace storage

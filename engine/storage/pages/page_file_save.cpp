@@ -1,0 +1,263 @@
+// How a save reaches its file, so that after any crash either the old or the new state stands there.
+//
+//   1  the old images of the changed pages are flushed to the undo file
+//   2  the second copy of the transaction data becomes the first, the user's slot says "saving"; flush
+//   3  the changed pages are written
+//   4  the old title and transaction data go to the undo file; flush
+//   5  title and first copy of the transaction data; flush
+//   6  second copy; the slot says "not saving"; flush: from here on the save counts
+//   7  freed pages join the free ones
+//   8  edit control and item locks are given back, the slot names no undo file; flush; the undo file goes
+//
+// Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
+// reason: leave none out and change no step without going through all crashes, also those of a recovery.
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/storage/pages/locked_users.h"
+#include "engine/storage/pages/page_file_level.h"
+#include "engine/storage/pages/page_file_transaction.h"
+
+namespace storage {
+
+using common::CException;
+
+namespace {
+
+constexpr char kLastSaveValue[] = "__pflu";
+constexpr YELLOW_STREAM kUniverseStream = 3;
+constexpr uint16_t kFreePage = 1;  // an untouched page is 0
+
+}  // namespace
+
+// The transaction data as the save will write them. Runs before anything is written.
+TransData CPageFileTransaction::PrepareState() {
+  TransData state = view_.GetState();
+  state.version = std::max(state.version + 1, version_);
+  if (GetServices() && view_.IsDurable()) {
+    const std::string text =
+        "\r\n" + userName_ + "(" + std::to_string(user_) + "):" + std::to_string(state.version) + "\r\n";
+    GetServices()->SaveValue(kLastSaveValue,
+                             {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1});
+  }
+  state.roots = Top().roots;
+  if (!state.HasRoomForRoots()) throw CException(1, "An infobase has no room for so many root pages.");
+  view_.CancelUniqueIDReservations();
+  return state;
+}
+
+// A new file needs no undo file: until its first save is finished, it is deleted with its creator.
+void CPageFileTransaction::SaveNewFile(const Report& report) {
+  try {
+    if (!view_.IsBeingMade()) {
+      if (DoneCreatingProc done = GetDoneCreating()) done(*this);
+      Top().roots.streams.try_emplace(kUniverseStream);
+    }
+    TransData state = PrepareState();
+    space_.Store();
+    report(2);
+    std::vector<uint32_t> freed = WritePages(state, report);
+    state.stamps.fill(static_cast<uint16_t>(state.version));
+    if (Top().title) view_.SetTitle(*Top().title);
+    view_.SetTransData(state);
+    if (!view_.IsBeingMade()) {
+      view_.FlushDurable();
+      view_.SetDescOK();
+      view_.FlushDurable();
+      if (view_.IsDurable()) platform::FlushDirectoryOf(view_.GetPath());
+    }
+    FinishSave(state, std::move(freed));
+  } catch (...) {
+    GiveUp();
+    throw;
+  }
+}
+
+void CPageFileTransaction::SaveChanges(const Report& report) {
+  TransData state = PrepareState();
+  std::vector<uint32_t> freed;
+  bool isMarked = false;
+  try {
+    FlushBackup();
+    MarkSaving(isMarked);
+    view_.FlushDurable();
+    space_.Store();
+    report(2);
+    freed = WritePages(state, report);
+    report(80);
+    if (Top().title) view_.LogTitle(backup_);
+    view_.LogTransData(backup_);
+    FlushBackup();
+    if (Top().title) view_.SetTitle(*Top().title);
+    view_.WriteFirstTransData(state);
+    view_.FlushDurable();
+    report(81);
+    view_.WriteSecondTransData(state);
+    SetState(kUserQueued);
+    view_.FlushDurable();
+  } catch (...) {
+    if (isMarked) UndoSave();
+    ForgetLevels();
+    EndEdit(isMarked);
+    throw;
+  }
+  report(85);
+  FinishSave(state, std::move(freed));
+  report(95);
+}
+
+void CPageFileTransaction::MarkSaving(bool& isMarked) {
+  LockedUsers users(view_);
+  uint16_t holder = users.FirstInQueue();
+  for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
+    if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
+  if (holder != user_)
+    CException::Throw(1, 4106, {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
+  view_.CopyTransData();
+  users.SetState(user_, kUserSaving);
+  isMarked = true;  // a write that fails may have reached the file all the same
+  users.Write();
+}
+
+void CPageFileTransaction::SetState(UserState state) {
+  LockedUsers users(view_);
+  users.SetState(user_, state);
+  users.Write();
+}
+
+void CPageFileTransaction::FlushBackup() {
+  if (backup_.IsOpen() && view_.IsDurable()) backup_.Flush();
+}
+
+// Writes what is private in the order of the file, stamps the classes of all pages that change, and returns
+// the pages that are free now.
+std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const Report& report) {
+  Level& level = Top();
+  std::vector<PageId> pages = level.pages.GetPages();
+  if (level.newPages) {
+    const std::vector<PageId> more = level.newPages->GetPages();
+    pages.insert(pages.end(), more.begin(), more.end());
+  }
+  PageFile::Writer writer(view_);
+  uint32_t lastPercent = 2;
+  for (size_t i = 0; i < pages.size(); ++i) {
+    const uint32_t number = PageCache::GetKey(pages[i]);
+    if (level.freed.contains(number)) continue;
+    PageHandle page = Handle(number, PageLock(pages[i]), true);
+    const uint16_t kind = common::LoadLittle<uint16_t>(page.Bytes()) & 0x3FFF;
+    if (kind <= kFreePage) {
+      level.freed.insert(number);
+      continue;
+    }
+    if (PageFlushProc flush = GetPageFlush(kind); flush && !flush(*this, page)) continue;
+    SetStamp(page.Edit(), state.version);
+    writer.Write(number, page.Bytes());
+    state.stamps[number % 256] = static_cast<uint16_t>(state.version);
+    if (const uint32_t percent = static_cast<uint32_t>(2 + 78 * (i + 1) / pages.size());
+        percent != lastPercent)
+      report(lastPercent = percent, "PF-01");
+  }
+  writer.Finish();
+  for (uint32_t number : level.freed) state.stamps[number % 256] = static_cast<uint16_t>(state.version);
+  return {level.freed.begin(), level.freed.end()};
+}
+
+// The save counts already: what fails from here on costs free pages at most.
+void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
+  version_ = state.version;
+  view_.TakeOverSave(state);
+  try {
+    for (uint32_t page : freed) view_.ForgetPage(page);
+    space_.Free(std::move(freed), state.version, [this] { view_.FlushDurable(); });
+  } catch (const CException&) {
+  }
+}
+
+// The old state comes back before anybody hears of the failure.
+void CPageFileTransaction::UndoSave() noexcept {
+  try {
+    SetState(kUserSaving);  // the last step may have changed it
+    view_.PutBack(backup_);
+    view_.FlushCache(true);
+  } catch (const CException&) {
+    GiveUp();
+  }
+}
+
+// Slot, state and undo file stay as they are. From now on this user looks dead, so that others can do what
+// could not be done here, and nothing here touches them again.
+void CPageFileTransaction::GiveUp() noexcept {
+  givenUp_ = true;
+  hasWriteControl_ = false;
+  ForgetLevels();
+  itemLocks_.clear();
+  backup_.Close();
+  if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
+}
+
+// ---- The undo file and what depends on it.
+
+void CPageFileTransaction::OpenBackup() {
+  if (backup_.IsOpen() || view_.IsNew()) return;
+  const CBackupFile::Infobase infobase{
+      view_.GetPath(), [this](uint8_t number) { return LockedUsers(view_).IsUndoNumberTaken(number); },
+      [this] { view_.FlushDurable(); }};
+  const std::string mask = view_.GetControlFilePath(view_.GetControlFileMasks().log);
+  const uint8_t number = backup_.Create(mask, view_.GetBackupOwner(user_), infobase);
+  backupHasLastingName_ = false;
+  try {
+    LockedUsers users(view_);
+    users.SetUndoNumber(user_, number);
+    users.Write();
+  } catch (...) {
+    backup_.Delete();
+    throw;
+  }
+}
+
+void CPageFileTransaction::LogItemLock(LoggedItemLock lock) {
+  CheckUsable();
+  if (user_ == 0) return;
+  OpenBackup();
+  if (backup_.IsOpen()) backup_.Write(lock.kind, lock.number, lock.item);
+  itemLocks_.push_back(std::move(lock));
+}
+
+// Locks that can't be released now are tried again with the next ones.
+void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
+  if (itemLocks_.size() <= first) return;
+  const std::vector<LoggedItemLock> ended(itemLocks_.begin() + static_cast<ptrdiff_t>(first),
+                                          itemLocks_.end());
+  try {
+    if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, ended);
+    itemLocks_.resize(first);
+  } catch (const CException&) {
+  }
+}
+
+// The end of an edit: edit control, item locks and undo file go. When the file was written, the undo file
+// goes only after the file says for good that it is not needed.
+void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
+  if (givenUp_ || user_ == 0) return;
+  if (!hasWriteControl_ && !backup_.IsOpen() && itemLocks_.empty()) return;
+  try {
+    if (hasWriteControl_) space_.Cancel();
+    if (hasWriteControl_ && !itemLocks_.empty())
+      view_.ReleaseEditControl(user_);  // nobody waits for the locks
+    ReleaseItemLocks(0);
+    {
+      LockedUsers users(view_);
+      users.Dequeue(user_);
+      users.SetState(user_, kUserRegistered);
+      users.SetUndoNumber(user_, kNoUndoFile);
+      users.Write();
+    }
+    if (wroteFile) view_.FlushDurable();
+    if (backup_.IsOpen()) backup_.Delete();
+  } catch (const CException&) {
+    backup_.Close();  // left over; its number is taken again when nobody names it
+  }
+  hasWriteControl_ = false;
+}
+
+}  // namespace storage

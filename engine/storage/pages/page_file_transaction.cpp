@@ -1,0 +1,439 @@
+#include "engine/storage/pages/page_file_transaction.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/storage/encoding/varint.h"
+#include "engine/storage/pages/page_file_level.h"
+#include "engine/storage/pages/share_time.h"
+
+namespace storage {
+
+using common::CException;
+
+namespace {
+
+constexpr char kWordCountValue[] = "pwc";
+
+}  // namespace
+
+CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* master, const Options& options)
+    : CTransaction(master),
+      view_(view),
+      userName_(options.userName),
+      openType_(std::min(options.openType, view.GetAccess())),
+      internal_(options.internal),
+      disconnect_(options.disconnect),
+      version_(view.GetVersion()),
+      space_(view, [this](uint32_t page) { return FindPrivate(page) != 0 || Top().freed.contains(page); }) {
+  if (!internal_ && openType_ != kOpenForReading) user_ = view_.RegisterUser(userName_);
+  view_.AddCacheNotifyClass(this);
+  AttachServices();
+}
+
+CPageFileTransaction::~CPageFileTransaction() {
+  view_.RemoveCacheNotifyClass(this);
+  try {
+    Rollback(true);
+  } catch (const CException&) {
+  }
+  DetachServices();
+  ForgetLevels();
+  if (user_ != 0) {
+    EndEdit(false);
+    try {
+      view_.UnregisterUser(user_);
+    } catch (const CException&) {
+      view_.AbandonUser(user_);
+    }
+  }
+  if (disconnect_) view_.Disconnect(openType_);
+}
+
+// ---- Levels.
+
+void CPageFileTransaction::CheckUsable() const {
+  if (givenUp_) CException::Throw(1, 4218);
+}
+
+CPageFileTransaction::Level& CPageFileTransaction::Top() {
+  if (levels_.empty()) throw CException(1, "A transaction was changed outside its levels.");
+  return *levels_.back();
+}
+
+uint16_t CPageFileTransaction::StartSubtransaction() {
+  CheckUsable();
+  if (internal_ || (view_.IsNew() && !levels_.empty())) {
+    ++countedLevels_;
+    return GetDepth();
+  }
+  auto level = std::make_unique<Level>();
+  if (levels_.empty()) {
+    version_ = view_.GetVersion();
+    if (hasWriteControl_) level->roots = view_.GetRoots();
+  } else {
+    level->roots = Top().roots;
+    level->freed = Top().freed;
+    level->undoStart = backup_.IsOpen() ? backup_.GetPos() : CBackupFile::kFirstRecord;
+    level->firstItemLock = itemLocks_.size();
+  }
+  levels_.push_back(std::move(level));
+  return GetDepth();
+}
+
+uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* user) {
+  CheckUsable();
+  const TimeSharingOff off(*this);
+  const Report report(progress, user);
+  if (GetServices()) GetServices()->Commit();
+  report(1);
+  if (countedLevels_ != 0) {
+    --countedLevels_;
+  } else if (levels_.size() > 1) {
+    EndInnerLevel(true);
+  } else {
+    const bool changed = !levels_.empty() && Top().changed;
+    if (changed && view_.IsNew())
+      SaveNewFile(report);
+    else if (changed)
+      SaveChanges(report);
+    ForgetLevels();
+    EndEdit(changed);
+  }
+  report(99);
+  return GetDepth();
+}
+
+uint16_t CPageFileTransaction::Rollback(bool allLevels) {
+  const TimeSharingOff off(*this);
+  do {
+    if (GetServices()) GetServices()->Rollback();
+    if (countedLevels_ != 0) {
+      --countedLevels_;
+    } else if (levels_.size() > 1) {
+      EndInnerLevel(false);
+    } else {
+      ForgetLevels();
+      EndEdit(false);
+    }
+  } while (allLevels && GetDepth() != 0);
+  return GetDepth();
+}
+
+void CPageFileTransaction::EndInnerLevel(bool commit) {
+  Level& top = *levels_.back();
+  Level& below = *levels_[levels_.size() - 2];
+  if (commit) {
+    for (PageId page : top.pages.GetPages()) {
+      const uint32_t number = PageCache::GetKey(page);
+      PageCache::KeepImage(page, below.pages);
+      below.pages.SetKey(page, number);
+    }
+    for (uint32_t number : top.freed)
+      if (PageId page = below.pages.Find(number); page != 0 && !PageCache::HasImage(page))
+        PageCache::Free(page);
+    below.freed = std::move(top.freed);
+    below.roots = std::move(top.roots);
+    if (top.title) below.title = std::move(top.title);
+    below.changed |= top.changed;
+  } else {
+    for (PageId page : top.pages.GetPages()) {
+      if (!PageCache::HasImage(page)) continue;
+      const uint32_t number = PageCache::GetKey(page);
+      PageCache::RestoreImage(page);
+      PageCache::GetOwner(page)->SetKey(page, number);
+    }
+    ReleaseItemLocks(top.firstItemLock);
+    if (backup_.IsOpen()) backup_.SetPos(top.undoStart);
+  }
+  levels_.pop_back();
+}
+
+void CPageFileTransaction::ForgetLevels() noexcept {
+  levels_.clear();
+  countedLevels_ = 0;
+}
+
+uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
+                                              void* user) {
+  const TimeSharingOff off(*this);
+  if (GetServices()) GetServices()->Commit();
+  StartSubtransaction();  // what passing the items on changes here is scratch
+  try {
+    if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);
+  } catch (...) {
+    Rollback();
+    throw;
+  }
+  return Rollback();
+}
+
+// ---- Write control.
+
+void CPageFileTransaction::GetWriteControl() {
+  CheckUsable();
+  if (hasWriteControl_) return;
+  if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
+  OpenBackup();
+  if (backup_.IsOpen() && !backupHasLastingName_ && view_.IsDurable()) {
+    backup_.Flush();
+    backup_.FlushDirectory();
+    backupHasLastingName_ = true;
+  }
+  view_.GetEditControl(user_);
+  hasWriteControl_ = true;
+  version_ = view_.GetVersion();
+  for (auto& level : levels_) level->roots = view_.GetRoots();
+  space_.Begin();
+  if (view_.IsNew() && !levels_.empty() && !levels_[0]->newPages) {
+    levels_[0]->newPages = std::make_unique<PageOwner>(PageKind::kSaved, static_cast<PageSaver*>(this));
+    levels_[0]->firstNewPage = view_.GetFileSizeInPages();
+  }
+}
+
+void CPageFileTransaction::ReleaseWriteControl() {
+  const bool changed =
+      std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
+  if (!hasWriteControl_ || changed) return;
+  space_.Cancel();
+  hasWriteControl_ = false;
+  view_.ReleaseEditControl(user_);
+}
+
+// What was read before somebody else saved is no ground to write on.
+void CPageFileTransaction::PrepareToWrite() {
+  Level& top = Top();
+  if (!hasWriteControl_) {
+    const uint32_t version = version_;
+    GetWriteControl();
+    if (version_ != version) {
+      view_.NotifyStampDate();
+      CException::Throw(7, 4112, {view_.GetPath()});
+    }
+  }
+  top.changed = true;
+}
+
+bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
+  CheckUsable();
+  if (access == openType_) return true;
+  const bool edits = access != kOpenForReading;
+  const bool registers = edits && user_ == 0;
+  if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
+  if (!view_.ChangeAccess(openType_, access, user_)) {
+    if (registers && user_ != 0) view_.UnregisterUser(std::exchange(user_, 0));
+    return false;
+  }
+  openType_ = access;
+  if (edits && user_ == 0) user_ = view_.RegisterUser(userName_);
+  if (!edits && user_ != 0) {
+    EndEdit(false);
+    view_.UnregisterUser(std::exchange(user_, 0));
+  }
+  return true;
+}
+
+void CPageFileTransaction::ChangeUserName(std::string_view name) {
+  userName_ = name;
+  if (user_ != 0) view_.SetUserName(user_, name);
+}
+
+// ---- Pages.
+
+PageId CPageFileTransaction::FindPrivate(uint32_t number) const {
+  for (auto level = levels_.rbegin(); level != levels_.rend(); ++level)
+    if (PageId page = (*level)->Find(number)) return page;
+  return 0;
+}
+
+PageHandle CPageFileTransaction::Handle(uint32_t number, PageLock page, bool writable) {
+  uint8_t* bytes = page.Bytes();
+  return {this, number, bytes, page.Detach(), writable};
+}
+
+void CPageFileTransaction::ReleasePage(const PageHandle& page) noexcept {
+  PageCache::Unlock(static_cast<PageId>(page.Cached()));
+}
+
+uint32_t CPageFileTransaction::GetPageLockCount(const PageHandle& page) const {
+  return PageCache::GetLockCount(static_cast<PageId>(page.Cached()));
+}
+
+PageHandle CPageFileTransaction::GetPage(uint32_t number, Intent intent) {
+  if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
+  if (intent == Intent::kWrite) {
+    PrepareToWrite();
+    return Handle(number, TakePrivate(number), true);
+  }
+  if (PageId page = FindPrivate(number)) return Handle(number, PageLock(page), false);
+  return Handle(number, ReadShared(number), false);
+}
+
+PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
+  Level& top = Top();
+  if (PageId page = top.Find(number)) return PageLock(page);
+  if (PageId page = FindPrivate(number)) {
+    PageCache::SaveImage(page, top.pages);
+    top.pages.SetKey(page, number);
+    return PageLock(page);
+  }
+  if (number < kFirstDataPage || top.freed.contains(number))
+    CException::Throw(1, 4172, {view_.GetPath(), number});
+  return view_.GetPageToChange(number, top.OwnerOf(number), backup_.IsOpen() ? &backup_ : nullptr);
+}
+
+// A page that is newer than what this transaction sees belongs to a save that is going on, or was undone in
+// this moment, or is finished: then the whole operation starts again.
+PageLock CPageFileTransaction::ReadShared(uint32_t number) {
+  PageLock page = view_.GetPage(number);
+  if (GetStamp(page.Bytes()) <= version_) return page;
+  int quietRounds = 0;
+  for (Patience patience(5 * GetTimeoutMilliseconds(), 100);;) {
+    page = PageLock();
+    view_.ForgetPage(number);
+    if (view_.CountConnections(false, kUserSaving) == 0)
+      ++quietRounds;
+    else
+      view_.TestUserConnections();
+    view_.FlushCache(false);
+    const bool changed = view_.GetVersion() != version_;
+    if (changed) {
+      version_ = view_.GetVersion();
+      view_.NotifyStampDate();
+      if (view_.GetAccess() < kOpenWithoutItemLocks) CException::Throw(7, 4112, {view_.GetPath()});
+    }
+    page = view_.GetPage(number);
+    if (GetStamp(page.Bytes()) <= version_) return page;
+    // Nobody saves, and still it is newer than the file.
+    if (quietRounds == 3 || !patience.Wait()) break;
+  }
+  page = PageLock();
+  view_.ForgetPage(number);
+  CException::Throw(1, 4172, {view_.GetPath(), number});
+}
+
+PageHandle CPageFileTransaction::NewPage() {
+  PrepareToWrite();
+  Level& top = Top();
+  uint32_t number;
+  if (top.freed.empty()) {
+    number = space_.Take();
+  } else {  // what it held is in the undo file, when it held anything
+    number = *top.freed.begin();
+    top.freed.erase(top.freed.begin());
+    if (FindPrivate(number) != 0) {
+      PageLock page = TakePrivate(number);
+      std::memset(page.Bytes(), 0, kPageSize);
+      return Handle(number, std::move(page), true);
+    }
+  }
+  return Handle(number, PageLock(AllocatePrivate(number)), true);
+}
+
+PageId CPageFileTransaction::AllocatePrivate(uint32_t number) {
+  PageOwner& owner = Top().OwnerOf(number);
+  const PageId page = owner.Allocate();
+  owner.SetKey(page, number);
+  return page;
+}
+
+void CPageFileTransaction::DeletePage(PageHandle page) {
+  const uint32_t number = page.Number();
+  page.Release();
+  PrepareToWrite();
+  TakePrivate(number);  // what it holds is now in the undo file, so that it can be used again
+  Level& top = Top();
+  const PageId deleted = top.Find(number);
+  if (!PageCache::HasImage(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
+  top.freed.insert(number);
+}
+
+PageRun CPageFileTransaction::ReservePages(uint32_t wanted) {
+  PrepareToWrite();
+  const PageRun run = space_.TakeRun(std::clamp(wanted, 1u, 65535u));
+  for (uint32_t i = 0; i < run.count; ++i) AllocatePrivate(run.first + i);
+  return run;
+}
+
+void CPageFileTransaction::CancelPageReservation(PageRun unused) {
+  for (uint32_t i = unused.count; i-- != 0;) {
+    const uint32_t number = unused.first + i;
+    const PageId page = Top().Find(number);
+    if (page == 0) continue;
+    PageCache::Free(page);
+    space_.GiveBack(number);
+  }
+}
+
+// The cache needs the memory of a page of a new file.
+void CPageFileTransaction::SavePage(PageId id, uint32_t number) {
+  PageHandle page = Handle(number, PageLock(id), true);
+  const uint16_t kind = common::LoadLittle<uint16_t>(page.Bytes()) & 0x3FFF;
+  if (PageFlushProc flush = GetPageFlush(kind)) flush(*this, page);
+  SetStamp(page.Edit(), version_);
+  view_.WritePage(number, page.Bytes());
+}
+
+// ---- Names.
+
+const NamedRoots& CPageFileTransaction::GetRoots() const {
+  return hasWriteControl_ && !levels_.empty() ? levels_.back()->roots : view_.GetRoots();
+}
+
+void CPageFileTransaction::SetAddress(YELLOW_NAME name, uint32_t page) {
+  PrepareToWrite();
+  Top().roots.addresses[name] = page;
+}
+
+void CPageFileTransaction::SetStream(YELLOW_STREAM name, VHANDLE stream) {
+  PrepareToWrite();
+  Top().roots.streams[name] = stream;
+}
+
+std::string CPageFileTransaction::GetTitle() const {
+  for (auto level = levels_.rbegin(); level != levels_.rend(); ++level)
+    if ((*level)->title) return *(*level)->title;
+  return view_.GetTitle();
+}
+
+void CPageFileTransaction::SetTitle(std::string_view title) {
+  PrepareToWrite();
+  Top().title = title.substr(0, kMaxTitle);
+}
+
+// ---- What others change.
+
+void CPageFileTransaction::FlushCache() {
+  view_.FlushCache(false);
+  PageCacheFlushed();
+}
+
+void CPageFileTransaction::PageCacheFlushed() {
+  words_.reset();
+  if (GetServices()) GetServices()->FlushCache();
+}
+
+int64_t CPageFileTransaction::GetMyWordCount() {
+  if (!words_) {
+    words_ = 0;
+    if (GetServices()) {
+      if (auto value = GetServices()->ReadValue(kWordCountValue)) {
+        common::ByteReader in(*value);
+        words_ = static_cast<int64_t>(ReadVarint64(in));
+      }
+    }
+  }
+  return *words_;
+}
+
+void CPageFileTransaction::UpdateWordCount(int64_t delta) {
+  words_.reset();
+  const int64_t words = GetMyWordCount() + delta;
+  common::ByteWriter out;
+  WriteVarint(out, static_cast<uint64_t>(words));
+  if (GetServices()) GetServices()->SaveValue(kWordCountValue, out.Get());
+  words_ = words;
+}
+
+}  // namespace storage

@@ -1,0 +1,309 @@
+#include "engine/storage/pages/page_file_view.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/storage/pages/language_binding.h"
+#include "engine/storage/pages/locked_users.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "platform/path.h"
+
+namespace storage {
+
+using common::CException;
+
+namespace {
+
+constexpr char kOwnUser[] = "Owner";
+constexpr char kLanguageValue[] = "plid";
+constexpr char kLanguageModuleValue[] = "plf";
+constexpr size_t kMaxLanguage = 127;
+constexpr size_t kMaxLanguageModule = 259;
+constexpr YELLOW_STREAM kUniverseStream = 3;
+
+MakeItemLocks makeItemLocks = nullptr;
+BindLanguage bindLanguage = nullptr;
+
+std::vector<CPageFileView*>& Views() {
+  static auto* views = new std::vector<CPageFileView*>;
+  return *views;
+}
+
+bool HasLanguage(PAGEFILE_TYPE type) {
+  return type == kInfobaseFile || type == kShadowFile;
+}
+
+std::string ReadText(CTransaction& transaction, std::string_view name, size_t maximum,
+                     bool* found = nullptr) {
+  const auto value = transaction.GetServices()->ReadValue(name);
+  if (found) *found = value.has_value();
+  if (!value) return {};
+  const std::string text(value->begin(), value->end());
+  return text.substr(0, std::min(maximum, text.find('\0')));
+}
+
+void SaveText(CTransaction& transaction, std::string_view name, const std::string& text) {
+  const auto* bytes = reinterpret_cast<const uint8_t*>(text.c_str());
+  transaction.GetServices()->SaveValue(name, {bytes, text.size() + 1});
+}
+
+}  // namespace
+
+void SetItemLocks(MakeItemLocks make) {
+  makeItemLocks = make;
+}
+
+void SetLanguageBinding(BindLanguage bind) {
+  bindLanguage = bind;
+}
+
+// ---- Connections.
+
+CPageFileView* CPageFileView::Find(const std::string& path) {
+  auto found = std::find_if(Views().begin(), Views().end(), [&path](const CPageFileView* view) {
+    return platform::ArePathsEquivalent(view->GetPath(), path);
+  });
+  return found == Views().end() ? nullptr : *found;
+}
+
+CPageFileView& CPageFileView::Create(const std::string& path, PAGEFILE_TYPE type, const std::string& title,
+                                     const std::string& language, CPageFileView* master,
+                                     const ViewOptions& options) {
+  if (CPageFileView* open = Find(path))
+    CException::ThrowSystem(1, platform::kSharingViolation, 4109, {open->GetPath()});
+  std::unique_ptr<CPageFileView> view(new CPageFileView);
+  view->OpenNew(path, type, title, language, master, options);
+  view->connections_[kOpenForCreating] = 1;
+  Views().push_back(view.get());
+  return *view.release();
+}
+
+CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
+                                      const ViewOptions& options) {
+  if (CPageFileView* open = Find(path)) {
+    open->Connect(openType);
+    if (options.rights) *options.rights = open->rights_;
+    if (options.locale) *options.locale = open->locale_;
+    return *open;
+  }
+  std::unique_ptr<CPageFileView> view(new CPageFileView);
+  view->Open(path, type, openType, options);
+  view->connections_[view->access_] = 1;
+  Views().push_back(view.get());
+  return *view.release();
+}
+
+void CPageFileView::Connect(TAV_OPENTYPE openType) {
+  if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
+    CException::ThrowSystem(1, platform::kSharingViolation, 4110, {GetPath()});
+  if (openType > access_ && !SetAccess(openType, 0))
+    CException::ThrowSystem(1, platform::kSharingViolation, 4111, {GetPath()});
+  ++connections_[openType];
+}
+
+bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
+  if (connections_[openType] != 0) --connections_[openType];
+  int highest = kOpenForCreating;
+  while (highest >= 0 && connections_[highest] == 0) --highest;
+  if (highest < 0) {
+    delete this;
+    return true;
+  }
+  if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
+  return false;
+}
+
+CPageFileView::~CPageFileView() {
+  std::erase(Views(), this);
+  own_.reset();
+  itemLocks_.reset();
+  if (new_) DeleteOnClose();
+}
+
+// ---- Opening.
+
+void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
+                         const ViewOptions& options) {
+  PageFileOptions file;
+  file.openType = openType;
+  file.fileType = type;
+  file.security = options.security;
+  file.passPhrase = options.passPhrase;
+  file.rights = &rights_;
+  Construct(path, file);
+  if (HasLanguage(GetType()) && !GetRoots().streams.contains(kUniverseStream))
+    ChangeOpenType(kOpenForReading);
+  access_ = GetOpenType();
+  if (makeItemLocks && HasLanguage(GetType())) itemLocks_ = makeItemLocks(*this);
+  WaitForRecoveries();
+
+  own_ = std::make_unique<CPageFileTransaction>(
+      *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
+  own_->StartSubtransaction();
+  if (HasLanguage(GetType()) && own_->GetServices()) {
+    bool found;
+    std::string language = ReadText(*own_, kLanguageValue, kMaxLanguage, &found);
+    if (!found) CException::Throw(1, 4190, {""});
+    std::string module = ReadText(*own_, kLanguageModuleValue, kMaxLanguageModule);
+    if (bindLanguage) language_ = bindLanguage(language, module, locale_);
+  }
+  if (options.rights) *options.rights = rights_;
+  if (options.locale) *options.locale = locale_;
+}
+
+void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const std::string& title,
+                            const std::string& language, CPageFileView* master, const ViewOptions& options) {
+  PageFileOptions file;
+  file.openType = kOpenForCreating;
+  file.fileType = type;
+  file.title = title;
+  if (type == kShadowFile && master) file.fileId = master->GetIdentity().file;
+  file.security = options.security;
+  file.passPhrase = options.passPhrase;
+  file.rights = &rights_;
+  new_ = true;
+  Construct(path, file);
+  access_ = GetOpenType();
+  {
+    CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});
+    first.StartSubtransaction();
+    if (type == kShadowFile && master) CopyShadowInfo(first, *master);
+    if (HasLanguage(type) && first.GetServices()) {
+      std::string identifier = language.substr(0, kMaxLanguage), module;
+      if (type == kShadowFile && master) {
+        bool hasIdentifier, hasModule;
+        identifier = ReadText(*master->own_, kLanguageValue, kMaxLanguage, &hasIdentifier);
+        module = ReadText(*master->own_, kLanguageModuleValue, kMaxLanguageModule, &hasModule);
+        if (!hasIdentifier || !hasModule) CException::Throw(1, 4196);
+      }
+      if (bindLanguage) language_ = bindLanguage(identifier, module, locale_);
+      SaveText(first, kLanguageValue, identifier);
+      SaveText(first, kLanguageModuleValue, module);
+    }
+    const std::string lock = ".LCK", log = ".???";
+    SetControlFileMasks(&lock, &log);
+    first.Commit();
+  }
+  own_ = std::make_unique<CPageFileTransaction>(
+      *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
+  own_->StartSubtransaction();
+  if (makeItemLocks && HasLanguage(type)) itemLocks_ = makeItemLocks(*this);
+  if (options.rights) *options.rights = rights_;
+  if (options.locale) *options.locale = locale_;
+}
+
+void CPageFileView::SetDescOK() {
+  if (!new_) return;
+  PageFile::SetDescOK();
+  new_ = false;
+}
+
+// ---- Access.
+
+bool CPageFileView::ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user) {
+  if (from == to) return true;
+  if (connections_[kOpenWithoutItemLocks] != 0 && to >= kOpenForEditing && from != kOpenWithoutItemLocks)
+    return false;
+  const int editing = connections_[kOpenForEditing] - (from == kOpenForEditing);
+  if (to >= kOpenWithoutItemLocks && editing > 0) return false;
+  --connections_[from];
+  ++connections_[to];
+  int highest = kOpenForCreating;
+  while (connections_[highest] == 0) --highest;
+  if (SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return true;
+  ++connections_[from];
+  --connections_[to];
+  return false;
+}
+
+bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
+  TestUserConnections();
+  if (access == access_) return true;
+  if (access >= kOpenWithoutItemLocks && CountConnections(false, 0) > (user != 0)) return false;
+  if (!ChangeOpenType(access)) return false;
+  const bool wasSole = access_ >= kOpenAsSoleWriter;
+  access_ = access;
+  if (itemLocks_) {
+    itemLocks_->AccessChanged();
+    // Whoever edits on is now one of several, who need the lock file.
+    LockedUsers users(*this);
+    for (uint16_t other = kFirstUser; wasSole && access == kOpenForEditing && other <= kLastUser; ++other)
+      if (users.IsTaken(other)) {
+        itemLocks_->Create(users.GetName(other), !HasOtherLiveUsers(users, other));
+        break;
+      }
+  }
+  return true;
+}
+
+// ---- What others change.
+
+void CPageFileView::FlushCache(bool notify) {
+  CachedPageFile::FlushCache();
+  if (own_) own_->ResetVersion();
+  if (notify) NotifyFlushCache();
+}
+
+// An own save held edit control throughout: only what it wrote has changed, and that is known.
+void CPageFileView::TakeOverSave(const TransData& written) noexcept {
+  try {
+    TakeOver(written);
+    if (own_) own_->ResetVersion();
+    NotifyFlushCache();
+  } catch (const CException&) {
+    // The save is finished. Who reads on finds the newer version by himself.
+  }
+}
+
+void CPageFileView::NotifyFlushCache() {
+  if (notifiedVersion_ == GetVersion()) return;
+  notifiedVersion_ = GetVersion();
+  for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) {
+    try {
+      listener->PageCacheFlushed();
+    } catch (const CException& error) {
+      if (error.GetCode() != 7) throw;
+    }
+  }
+}
+
+void CPageFileView::NotifyStampDate() {
+  for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) {
+    try {
+      listener->PageCacheNeedsFlushing(*this);
+    } catch (const CException&) {
+      // The others are told all the same.
+    }
+  }
+}
+
+void CPageFileView::RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object) {
+  auto found = std::find(listeners_.begin(), listeners_.end(), object);
+  if (found != listeners_.end()) listeners_.erase(found);
+}
+
+// ---- Control files.
+
+CPageFileView::ControlFileMasks CPageFileView::GetControlFileMasks() {
+  const FileData data = GetFileData();
+  return {GetText(data.lockMask), GetText(data.logMask)};
+}
+
+void CPageFileView::SetControlFileMasks(const std::string* lock, const std::string* log) {
+  auto region = LockRegion(kFileDataRegion);
+  FileData data = GetFileData();
+  if (lock) PutText(data.lockMask, *lock);
+  if (log) PutText(data.logMask, *log);
+  SetFileData(data);
+}
+
+// What the mask lacks comes from the file's own path, in its short form and without its extension.
+std::string CPageFileView::GetControlFilePath(const std::string& mask) const {
+  const std::string path = platform::TruncateTo8Dot3(GetPath());
+  platform::PathComponents parts = platform::FindPathComponents(path);
+  parts.extension = {};
+  const std::string base = platform::CreatePath(parts);
+  return platform::MergePaths({mask, base});
+}
+
+}  // namespace storage

@@ -1,0 +1,152 @@
+#include "engine/storage/pages/page_space.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "common/bytes.h"
+#include "common/exception.h"
+
+namespace storage {
+
+namespace {
+
+constexpr uint32_t kMaxPages = std::numeric_limits<uint32_t>::max();
+constexpr uint16_t kFreePage = 1;
+
+}  // namespace
+
+void PageSpace::Begin() {
+  const FileData data = file_.GetFileData();
+  pages_ = stored_ = data.pages;
+  firstFree_ = data.firstFree;
+  reserved_ = static_cast<uint32_t>(std::min<uint64_t>(file_.GetMainFile().GetSize() / kPageSize, kMaxPages));
+  changed_ = false;
+  returned_.clear();
+}
+
+uint32_t PageSpace::Take() {
+  if (!returned_.empty()) {
+    const uint32_t page = returned_.back();
+    returned_.pop_back();
+    return page;
+  }
+  changed_ = true;
+  if (const uint32_t page = TakeFromChain()) return page;
+  return Grow(1);
+}
+
+PageRun PageSpace::TakeRun(uint32_t count) {
+  changed_ = true;
+  return {Grow(count), count};
+}
+
+// A crash may have left a page in the chain that is live, or damaged. The rest of such a chain is lost until
+// the file is optimized; a live page is never handed out.
+uint32_t PageSpace::TakeFromChain() {
+  const uint32_t page = firstFree_;
+  if (page == 0) return 0;
+  firstFree_ = 0;
+  if (page < kFirstDataPage || page >= pages_ || isInUse_(page)) return 0;
+  std::array<uint8_t, kPageSize> bytes;
+  try {
+    file_.ReadPage(page, bytes.data());
+  } catch (const common::CException&) {
+    return 0;
+  }
+  const uint32_t next = common::LoadLittle<uint32_t>(&bytes[8]);
+  if ((common::LoadLittle<uint16_t>(&bytes[0]) & 0x3FFF) != kFreePage) return 0;
+  if (next != 0 && (next < kFirstDataPage || next >= pages_)) return 0;
+  firstFree_ = next;
+  return page;
+}
+
+uint32_t PageSpace::Grow(uint32_t count) {
+  const uint64_t needed = uint64_t{pages_} + count;
+  if (needed > kMaxPages) {
+    const uint64_t bytes = needed * kPageSize;
+    common::CException::ThrowSystem(1, platform::kDiskFull, 119,
+                                    {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
+  }
+  if (needed > reserved_) {
+    uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + std::max(64u, pages_ / 64), kMaxPages));
+    try {
+      file_.SetSize(size);
+    } catch (const common::CException&) {
+      size = static_cast<uint32_t>(needed);  // the last pages of a full disk
+      file_.SetSize(size);
+    }
+    reserved_ = size;
+  }
+  return std::exchange(pages_, static_cast<uint32_t>(needed));
+}
+
+void PageSpace::GiveBack(uint32_t page) {
+  if (page + 1 == pages_ && page >= stored_)
+    --pages_;
+  else
+    returned_.push_back(page);
+}
+
+void PageSpace::Store() {
+  if (!changed_) return;
+  auto lock = file_.LockRegion(kFileDataRegion);
+  FileData data = file_.GetFileData();
+  data.pages = pages_;
+  data.firstFree = firstFree_;
+  file_.SetFileData(data);
+  stored_ = pages_;
+  changed_ = false;
+}
+
+void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush) {
+  pages.insert(pages.end(), returned_.begin(), returned_.end());
+  returned_.clear();
+  std::sort(pages.begin(), pages.end());
+  while (!pages.empty() && pages.back() + 1 == pages_) {
+    pages.pop_back();
+    --pages_;
+    changed_ = true;
+  }
+  if (!pages.empty()) {
+    PageFile::Writer writer(file_);
+    std::array<uint8_t, kPageSize> bytes{};
+    common::StoreLittle(&bytes[0], kFreePage);
+    SetStamp(bytes.data(), version);
+    uint32_t next = firstFree_;
+    for (uint32_t page : pages) {
+      common::StoreLittle(&bytes[8], next);
+      writer.Write(page, bytes.data());
+      next = page;
+    }
+    writer.Finish();
+    Store();
+    flush();
+    firstFree_ = next;
+    changed_ = true;
+    Store();
+  } else if (changed_) {
+    Store();
+    flush();
+  }
+  CutToUsed();
+}
+
+void PageSpace::CutToUsed() {
+  if (reserved_ <= stored_) return;
+  file_.SetSize(stored_);
+  reserved_ = stored_;
+}
+
+void PageSpace::Cancel() noexcept {
+  try {
+    CutToUsed();
+  } catch (const common::CException&) {
+    // The file is longer than it needs to be.
+  }
+  pages_ = stored_;
+  returned_.clear();
+  changed_ = false;
+}
+
+}  // namespace storage

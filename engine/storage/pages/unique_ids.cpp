@@ -1,0 +1,233 @@
+// IDs that are never given out twice, and what ties a shadow to its master.
+//
+// The file's table has 32 entries: u32 space (0: unused), u32 next serial that nobody has reserved. A view
+// takes serials from it in growing blocks, so that several programs rarely meet there.
+//
+// "psd" of a shadow: 0 u64 master's replica ID   8 u32 master's version   12 512 path   524 128 title
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "common/bytes.h"
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_view.h"
+#include "platform/random.h"
+
+namespace storage {
+
+using common::CException;
+
+namespace {
+
+constexpr size_t kSpaces = 32;
+constexpr uint32_t kMaxStep = 6;
+constexpr char kShadowValue[] = "psd";
+constexpr size_t kShadowPath = 512;
+constexpr size_t kShadowTitle = 128;
+
+uint64_t GenerateReplicaID() {
+  uint64_t id;
+  if (!platform::RandomBytes(&id, sizeof id))
+    throw CException(1, "The system has no random numbers to give.");
+  return id & ~(uint64_t{1} << 63);
+}
+
+// Text of at most size - 1 characters in a field that is always ended.
+void WriteText(common::ByteWriter& out, std::string_view text, size_t size) {
+  text = text.substr(0, std::min(size - 1, text.find('\0')));
+  out.Append(text);
+  out.Zeros(size - text.size());
+}
+
+std::string ReadText(common::ByteReader& in, size_t size) {
+  const char* text = reinterpret_cast<const char*>(in.Span(size).data());
+  return std::string(text, strnlen(text, size - 1));
+}
+
+}  // namespace
+
+// The table under its lock.
+class CPageFileView::IdTable {
+ public:
+  explicit IdTable(PageFile& file)
+      : file_(file), lock_(file.LockRegion(kUniqueIdRegion)), bytes_(file.GetUniqueID()) {}
+
+  uint32_t GetSpace(size_t entry) const { return common::LoadLittle<uint32_t>(&bytes_[8 * entry]); }
+  uint32_t GetNext(size_t entry) const { return common::LoadLittle<uint32_t>(&bytes_[8 * entry + 4]); }
+  void SetNext(size_t entry, uint32_t serial) { common::StoreLittle(&bytes_[8 * entry + 4], serial); }
+  void Write() { file_.SetUniqueID(bytes_); }
+
+  size_t Find(uint32_t space) const {
+    size_t entry = 0;
+    while (entry < kSpaces && GetSpace(entry) != space) ++entry;
+    return entry;
+  }
+  // Makes the entry when there is none; its first serial is 1.
+  size_t Take(uint32_t space) {
+    size_t entry = Find(space);
+    if (entry < kSpaces) return entry;
+    entry = Find(0);
+    if (entry == kSpaces) CException::Throw(1, 4104, {space, file_.GetPath()});
+    common::StoreLittle(&bytes_[8 * entry], space);
+    SetNext(entry, 1);
+    return entry;
+  }
+
+ private:
+  PageFile& file_;
+  std::unique_ptr<CAFileLock> lock_;
+  UniqueIdTable bytes_;
+};
+
+CPageFileView::Reservation* CPageFileView::FindReservation(uint32_t space) {
+  auto found = std::find_if(reservations_.begin(), reservations_.end(),
+                            [space](const Reservation& slot) { return slot.space == space; });
+  return found == reservations_.end() ? nullptr : &*found;
+}
+
+STAVID CPageFileView::MakeId(uint32_t serial) const {
+  const uint64_t replica = GetIdentity().replica;
+  return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
+}
+
+// The blocks grow with every one that a view takes. One that would pass the last serial uses the space up:
+// next is then 0.
+CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
+  IdTable table(*this);
+  ReadIdentity();  // another program may have given the file a new replica ID
+  const bool isNew = table.Find(space) == kSpaces;
+  const size_t entry = table.Take(space);
+  Reservation& slot = reservations_[entry];
+  if (slot.space == space) count = std::max(count, 1u << (2 * slot.step));
+  const uint32_t first = table.GetNext(entry);
+  const bool usedUp = first == 0 || first + uint64_t{count} > uint64_t{1} << 32;
+  const uint32_t step = isNew ? 1 : slot.step;
+  slot = {space, usedUp ? 0 : first, usedUp ? 0 : count, std::min(step + 1, kMaxStep)};
+  table.SetNext(entry, usedUp ? 0 : first + count);
+  table.Write();
+  return slot;
+}
+
+// The file goes on under a new replica ID, unless another program has seen to that already.
+void CPageFileView::RenewReplicaID(uint32_t space, uint32_t firstSerial) {
+  IdTable table(*this);
+  FileIdentity identity = ReadIdentity();
+  const size_t entry = table.Take(space);
+  if (table.GetNext(entry) == 0) {
+    identity.replica = GenerateReplicaID();
+    SetIdentity(identity);
+    table.SetNext(entry, firstSerial);
+    table.Write();
+  }
+  reservations_[entry] = {space, 0, 0, 0};
+}
+
+STAVID CPageFileView::GetNextUniqueID(uint32_t space, uint32_t count) {
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    Reservation* slot = FindReservation(space);
+    if (!slot || slot->count < count) slot = &ReserveUniqueIDs(space, count);
+    if (slot->next != 0) {
+      const STAVID id = MakeId(slot->next);
+      slot->next += count;
+      slot->count -= count;
+      return id;
+    }
+    RenewReplicaID(space, count);
+  }
+  CException::Throw(1, 4104, {space, GetPath()});
+}
+
+STAVID CPageFileView::PeekNextUniqueID(uint32_t space) {
+  if (const Reservation* slot = FindReservation(space); slot && slot->count != 0) return MakeId(slot->next);
+  IdTable table(*this);
+  const size_t entry = table.Find(space);
+  return MakeId(entry == kSpaces ? 0 : table.GetNext(entry));
+}
+
+void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& used) {
+  if (used != MakeId(used.serial)) return;
+  if (Reservation* slot = FindReservation(space); slot && slot->count != 0) {
+    if (used.serial < slot->next) return;
+    if (const uint32_t skipped = used.serial - slot->next; skipped < slot->count) {
+      slot->next += skipped + 1;
+      slot->count -= skipped + 1;
+      return;
+    }
+  }
+  {
+    IdTable table(*this);
+    const size_t entry = table.Take(space);
+    const uint32_t next = table.GetNext(entry);
+    reservations_[entry].count = 0;
+    if (next > used.serial || next == 0) return;
+    table.SetNext(entry, used.serial + 1);  // 0 when that was the last one
+    table.Write();
+  }
+  ReserveUniqueIDs(space, 1);  // who copies many records in order comes here rarely
+}
+
+// What is left of the last block goes back when nobody has reserved after it.
+void CPageFileView::CancelUniqueIDReservations() {
+  auto isOpen = [](const Reservation& slot) { return slot.count != 0; };
+  if (std::any_of(reservations_.begin(), reservations_.end(), isOpen)) {
+    IdTable table(*this);
+    for (size_t entry = 0; entry < kSpaces; ++entry) {
+      const Reservation& slot = reservations_[entry];
+      if (isOpen(slot) && table.GetSpace(entry) == slot.space &&
+          table.GetNext(entry) == slot.next + slot.count)
+        table.SetNext(entry, slot.next);
+    }
+    table.Write();
+  }
+  for (Reservation& slot : reservations_) slot.count = slot.step = 0;
+}
+
+// ---- Shadows.
+
+void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) {
+  uint64_t replica = 0;
+  if (!master.IsShadow() && master.CanWrite()) {
+    try {
+      IdTable table(master);
+      const size_t entry = table.Take(kShadowIds);
+      replica = table.GetNext(entry) + uint32_t{1};
+      replica &= UINT32_MAX;
+      if (replica != 0) {
+        table.SetNext(entry, static_cast<uint32_t>(replica));
+        table.Write();
+        master.Flush();  // no other shadow gets it, whatever happens
+      }
+    } catch (const CException&) {
+      replica = 0;
+    }
+  }
+  if (replica == 0) replica = GenerateReplicaID();
+  const FileIdentity identity = master.ReadIdentity();
+  SetIdentity({identity.file, replica});
+  UpdateShadowInfo(shadow, {identity.replica, master.GetVersion(), master.GetPath(), {}});
+}
+
+std::optional<ShadowInfo> CPageFileView::GetShadowInfo() {
+  if (!own_->GetServices()) return {};
+  const auto value = own_->GetServices()->ReadValue(kShadowValue);
+  if (!value) return {};
+  common::ByteReader in(*value);
+  ShadowInfo info;
+  info.masterReplica = in.U64();
+  info.masterVersion = in.U32();
+  info.masterPath = ReadText(in, kShadowPath);
+  info.masterTitle = ReadText(in, kShadowTitle);
+  return info;
+}
+
+void CPageFileView::UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info) {
+  if (!transaction.GetServices()) return;
+  common::ByteWriter out;
+  out.U64(info.masterReplica);
+  out.U32(info.masterVersion);
+  WriteText(out, info.masterPath, kShadowPath);
+  WriteText(out, info.masterTitle, kShadowTitle);
+  transaction.GetServices()->SaveValue(kShadowValue, out.Get());
+}
+
+}  // namespace storage
