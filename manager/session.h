@@ -14,7 +14,7 @@ class CInfobase;
 // The part of a session that one server plug-in serves.
 class CServer {
  public:
-  CServer(CSession& session, const CServerManagerDll& library) : session(session), srv(library.Entries()) {}
+  CServer(CSession& session, const CServerManagerDll& library);
   ~CServer();
 
   // Calls an entry point with the session's handle in front and the error text behind; throws its failure.
