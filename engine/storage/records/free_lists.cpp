@@ -110,7 +110,7 @@ void FreeLists::File(PageHandle& page) {
 void FreeLists::FileAfterFree(PageHandle page) {
   if (transaction_.GetPageLockCount(page) == 1) {
     EditRecordPage record(page.Edit());
-    record.Collapse();
+    if (!record.Collapse()) ThrowDamaged(transaction_, page);
     if (record.Room() >= kRoomOfEmptyPage) {
       Unlink(page, HeadedBy(page));
       return transaction_.DeletePage(std::move(page));

@@ -4,7 +4,6 @@
 #include <array>
 #include <bit>
 #include <cstring>
-#include <vector>
 
 namespace storage {
 namespace {
@@ -29,17 +28,12 @@ bool RecordPage::IsSound() const {
   uint16_t kind = KindOfPage(page_);
   if (kind < kFirstRecordPage || kind >= kFirstRecordPage + kPartitionCount) return false;
   size_t slots = SlotCount(), start = DataStart();
-  if (slots > kMaxSlots || start < kHeader + 2 * slots || start > kPageSize) return false;
-  bool sound = true;
-  for (size_t i = 0; i < slots; ++i) {
-    uint16_t slot = Slot(i), offset = slot & kOffset;
-    sound &= !(slot & kInUse) | (offset == 0) | (offset >= start);
-  }
-  return sound;
+  return slots <= kMaxSlots && start >= kHeader + 2 * slots && start <= kPageSize;
 }
 
 std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
-  if (slot >= SlotCount() || !(Slot(slot) & kInUse)) return {};
+  size_t count = SlotCount(), start = DataStart();
+  if (slot >= count || !(Slot(slot) & kInUse)) return {};
   uint16_t entry = Slot(slot);
   PageBlock block{.slot = slot,
                   .offset = static_cast<uint16_t>(entry & kOffset),
@@ -47,16 +41,18 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
                   .freed = (entry & kFreed) != 0,
                   .hasNext = (entry & kHasNext) != 0,
                   .hasPrevious = (entry & kHasPrevious) != 0};
-  if (block.offset) {
-    size_t end = kPageSize;
-    for (size_t i = 0, count = SlotCount(); i < count; ++i) {
-      uint16_t other = Slot(i), offset = other & kOffset;
-      bool ends = (other & kInUse) && offset >= block.offset && offset < end && i != slot;
-      end = ends ? offset : end;
-    }
-    block.length = static_cast<uint16_t>(end - block.offset);
+  // The distance to the next higher block, in a loop without branches: pages can have hundreds of slots.
+  size_t length = kPageSize - block.offset;
+  bool sound = true;
+  for (size_t i = 0; i < count; ++i) {
+    size_t other = Slot(i), offset = other & kOffset;
+    bool stands = (other & kInUse) && offset;
+    sound &= !stands | (offset >= start);
+    size_t distance = stands & (offset >= block.offset) & (i != slot) ? offset - block.offset : kPageSize;
+    length = std::min(length, distance);
   }
-  if (block.LinkBytes() > block.length) return {};
+  if (block.offset) block.length = static_cast<uint16_t>(length);
+  if (!sound || block.LinkBytes() > block.length) return {};
   return block;
 }
 
@@ -112,42 +108,33 @@ void EditRecordPage::MarkFreed(uint16_t slot) {
   SetSlot(slot, Slot(slot) | kFreed);
 }
 
-void EditRecordPage::Collapse() {
-  std::vector<uint16_t> byOffset;
+bool EditRecordPage::Collapse() {
   uint16_t live = 0;
-  bool anyFreed = false;
   for (uint16_t i = 0; i < SlotCount(); ++i) {
     uint16_t slot = Slot(i);
-    if (!(slot & kInUse)) continue;
-    if (slot & kFreed)
-      anyFreed = true;
-    else
-      live = i + 1;
-    if (slot & kOffset)
-      byOffset.push_back(i);
-    else if (slot & kFreed)
-      SetSlot(i, 0);
-  }
-  if (anyFreed) {
-    std::sort(byOffset.begin(), byOffset.end(),
-              [this](uint16_t a, uint16_t b) { return (Slot(a) & kOffset) > (Slot(b) & kOffset); });
-    size_t end = kPageSize, packed = kPageSize;
-    for (uint16_t i : byOffset) {
-      uint16_t slot = Slot(i);
-      size_t offset = slot & kOffset, length = end - offset;
-      end = offset;
-      if (slot & kFreed) {
-        SetSlot(i, 0);
-        continue;
-      }
-      packed -= length;
-      std::memmove(page_ + packed, page_ + offset, length);
-      SetSlot(i, static_cast<uint16_t>((slot & ~kOffset) | packed));
-    }
-    std::memset(page_ + DataStart(), 0, packed - DataStart());
-    SetDataStart(static_cast<uint16_t>(packed));
+    if ((slot & kInUse) && !(slot & kFreed)) live = i + 1;
+    if ((slot & kInUse) && (slot & kFreed) && !Reclaim(i)) return false;
   }
   SetSlotCount(live);
+  return true;
+}
+
+// Moves the lower blocks up over a freed one.
+bool EditRecordPage::Reclaim(uint16_t slot) {
+  std::optional<PageBlock> block = Find(slot);
+  if (!block) return false;
+  SetSlot(slot, 0);
+  size_t length = block->length, start = DataStart();
+  if (!length) return true;
+  std::memmove(page_ + start + length, page_ + start, block->offset - start);
+  std::memset(page_ + start, 0, length);
+  SetDataStart(static_cast<uint16_t>(start + length));
+  for (size_t i = 0, count = SlotCount(); i < count; ++i) {
+    uint16_t other = Slot(i), offset = other & kOffset;
+    bool moves = (other & kInUse) && offset && offset < block->offset;
+    SetSlot(i, static_cast<uint16_t>(other + (moves ? length : 0)));
+  }
+  return true;
 }
 
 }  // namespace storage

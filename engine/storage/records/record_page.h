@@ -50,7 +50,7 @@ class RecordPage {
  public:
   explicit RecordPage(const uint8_t* page) : page_(page) {}
 
-  bool IsSound() const;  // of the kind, and its table and offsets agree
+  bool IsSound() const;  // of the kind, with a table that fits
   VSTREAM_PARTITION Partition() const {
     return static_cast<VSTREAM_PARTITION>(KindOfPage(page_) - kFirstRecordPage);
   }
@@ -58,7 +58,7 @@ class RecordPage {
   uint32_t NextPage() const { return common::LoadLittle<uint32_t>(page_ + 12); }
   uint16_t SlotCount() const { return common::LoadLittle<uint16_t>(page_ + 16); }
 
-  // The block in a slot; none when the slot is not in use or its links do not fit.
+  // The block in a slot; none when the slot is not in use, or when offsets or links cannot be right.
   std::optional<PageBlock> Find(uint16_t slot) const;
   VHANDLE PreviousLink(const PageBlock& block) const { return Link(block.offset); }
   VHANDLE NextLink(const PageBlock& block) const {
@@ -95,10 +95,11 @@ class EditRecordPage : public RecordPage {
     SetLink(block.offset + (block.hasPrevious ? kLinkSize : 0), link);
   }
   void MarkFreed(uint16_t slot);
-  // Closes the gaps of freed blocks: only while nobody else looks at the page.
-  void Collapse();
+  // Closes the gaps of freed blocks: only while nobody else looks at the page. False when it is damaged.
+  bool Collapse();
 
  private:
+  bool Reclaim(uint16_t slot);
   void SetSlot(size_t slot, uint16_t entry) { common::StoreLittle(page_ + 20 + 2 * slot, entry); }
   void SetSlotCount(uint16_t count) { common::StoreLittle(page_ + 16, count); }
   void SetDataStart(uint16_t start) { common::StoreLittle(page_ + 18, start); }
