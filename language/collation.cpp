@@ -65,9 +65,8 @@ Collation::Collation(common::Bytes table) {
       return a->characters.size() > b->characters.size();
     });
   for (auto& letters : byPrimary_)
-    std::stable_sort(letters.begin(), letters.end(), [](const Entry* a, const Entry* b) {
-      return a->weights.size() < b->weights.size();
-    });
+    std::stable_sort(letters.begin(), letters.end(),
+                     [](const Entry* a, const Entry* b) { return a->weights.size() < b->weights.size(); });
   FindWeightRanges();
   FillCharacterTables(lowerCase, upperCase);
 }
@@ -97,8 +96,7 @@ void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
     if (!entry) continue;
     const Weight weight = entry->weights[0];
     auto inOtherCase = [&](uint8_t tertiary) {
-      return static_cast<uint8_t>(
-          FindLetter({weight.primary, weight.secondary, tertiary})->characters[0]);
+      return static_cast<uint8_t>(FindLetter({weight.primary, weight.secondary, tertiary})->characters[0]);
     };
     if (weight.tertiary == lowerCase) {
       case_[code] = kLower;
@@ -220,8 +218,7 @@ size_t Collation::MakeText(common::Bytes key, bool withCase, std::span<char> tex
     }
     if (next >= primary.size()) break;
     const size_t fromEnd = primary.size() - 1 - next;
-    const Weight weight = {primary[next],
-                           fromEnd < secondary.size() ? secondary[fromEnd] : usual_.secondary,
+    const Weight weight = {primary[next], fromEnd < secondary.size() ? secondary[fromEnd] : usual_.secondary,
                            withCase && next < tertiary.size() ? tertiary[next] : usual_.tertiary};
     const Entry* letter = FindLetter(weight);
     if (!letter) {  // only a damaged key has a weight that no letter has

@@ -18,9 +18,9 @@ namespace language {
 // separate them, and where one key lacks a section that the other has, it sorts first:
 //
 //   primary    one byte for every letter or digit: what it is without accent and case
-//   secondary  accents, last character first, back to the first one that is not plain; none when all are plain
-//   tertiary   case, from the first character to the last one that is not lower-case; only when asked for
-//   others     01, then place (counted from 1) and code of every character that has no weights
+//   secondary  accents, last character first, back to the first one that is not plain; none when all are
+//   plain tertiary   case, from the first character to the last one that is not lower-case; only when asked
+//   for others     01, then place (counted from 1) and code of every character that has no weights
 class Collation {
  public:
   Collation() = default;

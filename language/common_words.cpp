@@ -1,5 +1,5 @@
-// The table: words ended by a NUL, most frequent first, and an empty one behind the last. A first word that is a
-// number other than 0 says how many stop words follow it.
+// The table: words ended by a NUL, most frequent first, and an empty one behind the last. A first word that
+// is a number other than 0 says how many stop words follow it.
 #include "language/common_words.h"
 
 #include <charconv>
@@ -31,13 +31,18 @@ CommonWords::CommonWords(common::Bytes table, const Collation& collation)
       first = 1;
     }
   }
-  for (size_t i = first; i < words.size() && i - first < stopWords; ++i)
-    stopWords_[collation.ToLower(static_cast<uint8_t>(words[i][0]))].push_back(words[i]);
+  for (size_t i = first; i < words.size() && i - first < stopWords; ++i) {
+    Group& group = stopWords_[collation.ToLower(static_cast<uint8_t>(words[i][0]))];
+    group.words.push_back(words[i]);
+    group.lengths |= LengthBit(words[i].size());
+  }
 }
 
 bool CommonWords::IsStopWord(std::string_view word, const Collation& collation) const {
   if (word.empty()) return false;
-  for (std::string_view stopWord : stopWords_[collation.ToLower(static_cast<uint8_t>(word[0]))])
+  const Group& group = stopWords_[collation.ToLower(static_cast<uint8_t>(word[0]))];
+  if (!(group.lengths & LengthBit(word.size()))) return false;
+  for (std::string_view stopWord : group.words)
     if (stopWord.size() == word.size() && collation.EqualWithoutCase(stopWord, word)) return true;
   return false;
 }

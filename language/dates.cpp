@@ -1,5 +1,5 @@
-// The names of the months: 13 pairs of a name and its abbreviation, each ended by a NUL, the first pair for an
-// invalid month.
+// The names of the months: 13 pairs of a name and its abbreviation, each ended by a NUL, the first pair for
+// an invalid month.
 #include "language/dates.h"
 
 #include <algorithm>
@@ -23,7 +23,9 @@ std::string TwoDigits(int32_t value) {
   return {static_cast<char>('0' + value / 10 % 10), static_cast<char>('0' + value % 10)};
 }
 
-bool IsWithin(int32_t value, int32_t most) { return value >= 0 && value <= most; }
+bool IsWithin(int32_t value, int32_t most) {
+  return value >= 0 && value <= most;
+}
 
 // What a field says that must not go beyond `most`. A wildcard stays one.
 int32_t FieldValue(const Token& token, int32_t most) {
@@ -56,8 +58,8 @@ Token Dates::ReadMonth(std::string_view rest, size_t run, const Collation& colla
   return {0, 0, run};
 }
 
-Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
-                  Date* date) const {
+Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                  const Collation& collation, Date* date) const {
   auto readToken = [&](std::string_view rest) -> Token {
     const Run run = FirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
@@ -67,10 +69,10 @@ Place Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& brea
         const double value = ReadDigits(rest.substr(0, run.length));
         const bool canGoOn = !(flags & NL_COMPLETE) && run.length == rest.size();
         if (canGoOn && run.length <= 2)
-          return {date::kAnyDay | date::kMonth | date::kMonth2 | date::kYear2 | date::kYear4, value, run.length};
+          return {date::kAnyDay | date::kMonth | date::kMonth2 | date::kYear2 | date::kYear4, value,
+                  run.length};
         if (run.length == 1) return {date::kDay | date::kMonth, value, 1};
-        if (run.length == 2)
-          return {date::kAnyDay | date::kMonth | date::kMonth2 | date::kYear2, value, 2};
+        if (run.length == 2) return {date::kAnyDay | date::kMonth | date::kMonth2 | date::kYear2, value, 2};
         return {run.length <= 4 || canGoOn ? date::kYear4 : 0, value, run.length};
       }
       case Run::kLetters:
@@ -116,33 +118,56 @@ std::string Dates::Write(const Date& given, size_t picture, const Collation& col
   std::string text;
   for (const Mask element : form->elements) {
     switch (element) {
-      case date::kDay: text += std::to_string(day); break;
-      case date::kDay2: text += TwoDigits(day); break;
-      case date::kMonth: text += std::to_string(month); break;
-      case date::kMonth2: text += TwoDigits(month); break;
-      case date::kShortName: text += months_[month].abbreviation; break;
-      case date::kName: text += months_[month].name; break;
-      case date::kShortCapitals: text += capitals(months_[month].abbreviation); break;
-      case date::kCapitals: text += capitals(months_[month].name); break;
-      case date::kYear2: text += TwoDigits(year); break;
-      case date::kYear4: text += TwoDigits(year / 100) + TwoDigits(year); break;
-      case date::kBlank: text += ' '; break;
-      default: text += forms_.FirstKeyword(element);
+      case date::kDay:
+        text += std::to_string(day);
+        break;
+      case date::kDay2:
+        text += TwoDigits(day);
+        break;
+      case date::kMonth:
+        text += std::to_string(month);
+        break;
+      case date::kMonth2:
+        text += TwoDigits(month);
+        break;
+      case date::kShortName:
+        text += months_[month].abbreviation;
+        break;
+      case date::kName:
+        text += months_[month].name;
+        break;
+      case date::kShortCapitals:
+        text += capitals(months_[month].abbreviation);
+        break;
+      case date::kCapitals:
+        text += capitals(months_[month].name);
+        break;
+      case date::kYear2:
+        text += TwoDigits(year);
+        break;
+      case date::kYear4:
+        text += TwoDigits(year / 100) + TwoDigits(year);
+        break;
+      case date::kBlank:
+        text += ' ';
+        break;
+      default:
+        text += forms_.FirstKeyword(element);
     }
   }
   return text;
 }
 
-Place Times::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker, const Collation& collation,
-                  Time* time) const {
+Place Times::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                  const Collation& collation, Time* time) const {
   auto readToken = [&](std::string_view rest) -> Token {
     const Run run = FirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords, 0, run.length};
     switch (run.kind) {
       case Run::kDigits:
-        return {run.length <= 2 ? time::kAnyField : 0, static_cast<double>(ReadDigits(rest.substr(0, run.length))),
-                run.length};
+        return {run.length <= 2 ? time::kAnyField : 0,
+                static_cast<double>(ReadDigits(rest.substr(0, run.length))), run.length};
       case Run::kBlanks:
         return {time::kBlank, 0, run.length};
       case Run::kWildcards:
@@ -178,15 +203,30 @@ std::string Times::Write(const Time& given, size_t picture) const {
   std::string text;
   for (const Mask element : form->elements) {
     switch (element) {
-      case time::kHour12: text += std::to_string(hourOf12); break;
-      case time::kHour12Digits2: text += TwoDigits(hourOf12); break;
-      case time::kHour24: text += std::to_string(hour); break;
-      case time::kHour24Digits2: text += TwoDigits(hour); break;
-      case time::kMinute: text += TwoDigits(minute); break;
-      case time::kSecond: text += TwoDigits(second); break;
-      case time::kBlank: text += ' '; break;
-      default: text += element & (time::kAm | time::kPm) ? HalfOfDay(element, hour >= 12)
-                                                         : forms_.FirstKeyword(element);
+      case time::kHour12:
+        text += std::to_string(hourOf12);
+        break;
+      case time::kHour12Digits2:
+        text += TwoDigits(hourOf12);
+        break;
+      case time::kHour24:
+        text += std::to_string(hour);
+        break;
+      case time::kHour24Digits2:
+        text += TwoDigits(hour);
+        break;
+      case time::kMinute:
+        text += TwoDigits(minute);
+        break;
+      case time::kSecond:
+        text += TwoDigits(second);
+        break;
+      case time::kBlank:
+        text += ' ';
+        break;
+      default:
+        text +=
+            element & (time::kAm | time::kPm) ? HalfOfDay(element, hour >= 12) : forms_.FirstKeyword(element);
     }
   }
   return text;

@@ -19,9 +19,10 @@ Equivalents::Equivalents(common::Bytes table) {
     alternative.equivalent = ReadText(reader, kMaxText);
     if (alternative.text.empty()) throw common::DamagedBytes();
   }
-  std::stable_sort(alternatives_.begin(), alternatives_.end(), [](const Alternative& a, const Alternative& b) {
-    return a.text.size() != b.text.size() ? a.text.size() > b.text.size() : a.text < b.text;
-  });
+  std::stable_sort(alternatives_.begin(), alternatives_.end(),
+                   [](const Alternative& a, const Alternative& b) {
+                     return a.text.size() != b.text.size() ? a.text.size() > b.text.size() : a.text < b.text;
+                   });
 }
 
 std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) const {
@@ -34,8 +35,8 @@ std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) c
       ++at;
       continue;
     }
-    const auto end = std::find_if(first, alternatives_.end(),
-                                  [&](const Alternative& a) { return a.text != first->text; });
+    const auto end =
+        std::find_if(first, alternatives_.end(), [&](const Alternative& a) { return a.text != first->text; });
     places.push_back({at, first->text.size(), static_cast<size_t>(first - alternatives_.begin()),
                       static_cast<size_t>(end - first)});
     at += first->text.size();

@@ -14,8 +14,8 @@ class Equivalents {
   Equivalents() = default;
   explicit Equivalents(common::Bytes table);
 
-  // Hands every other spelling to `use` until that returns nonzero, and returns its last result. Only the first
-  // eight places of a word vary: every further one would double the number of spellings.
+  // Hands every other spelling to `use` until that returns nonzero, and returns its last result. Only the
+  // first eight places of a word vary: every further one would double the number of spellings.
   template <typename Use>
   int32_t Spell(std::string_view word, Use use) const {
     if (alternatives_.empty()) return 0;

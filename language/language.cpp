@@ -11,7 +11,8 @@ Language::Language(const FindTable& find)
       dates(find("MONTH_NAMES"), ValueForms(find("DATE_KEYWORDS"), find("DATE_PARSE_INFO"), false)),
       times(ValueForms(find("TIME_KEYWORDS"), find("TIME_PARSE_INFO"), false)),
       wholeNumbers(Numbers::kWhole, ValueForms(find("NUMBER_KEYWORDS"), find("LONG_PARSE_INFO"), true)),
-      decimalNumbers(Numbers::kDecimal, ValueForms(find("NUMBER_KEYWORDS"), find("DOUBLE_PARSE_INFO"), true)) {}
+      decimalNumbers(Numbers::kDecimal,
+                     ValueForms(find("NUMBER_KEYWORDS"), find("DOUBLE_PARSE_INFO"), true)) {}
 
 int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                             uint32_t* resume, uint32_t* count) const {

@@ -1,5 +1,5 @@
-// The table INFO_TABLE: name, locale of 32 bits, code page of 16 bits, name of the chained module; the names are
-// ended by a NUL.
+// The table INFO_TABLE: name, locale of 32 bits, code page of 16 bits, name of the chained module; the names
+// are ended by a NUL.
 #include "language/module.h"
 
 #include <new>
@@ -118,11 +118,13 @@ void* Module::LoadChainedModule() {
   auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);
   if (!file) file = common::ReadOption(common::kUserRoot, kModulesPath, name);
   if (!file) return nullptr;
-  void* module = platform::LoadModule(platform::GetFileName(*file), reinterpret_cast<const void*>(&Module_FindResource));
+  void* module =
+      platform::LoadModule(platform::GetFileName(*file), reinterpret_cast<const void*>(&Module_FindResource));
   if (!module) return nullptr;
 
   char found[kMaxName + 1] = "";
-  const auto getInfo = reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
+  const auto getInfo =
+      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
   if (getInfo) getInfo(found, sizeof(found), nullptr, nullptr);
   if (name == found) return module;
   platform::FreeModule(module);
@@ -153,7 +155,8 @@ bool Module::Register() {
   if (self && platform::FindInModule(self, "SrvRec_ReconcileInit"))
     options.push_back({kReconcilePath, common::GetLocaleCode(GetInfo().localeId), file});
   platform::FreeModule(self);
-  return common::WriteOptions(common::kMachineRoot, options) || common::WriteOptions(common::kUserRoot, options);
+  return common::WriteOptions(common::kMachineRoot, options) ||
+         common::WriteOptions(common::kUserRoot, options);
 }
 
 }  // namespace language

@@ -50,12 +50,20 @@ typedef void NL_EnumUserTypes_Func(void* proc, void* context);
 
 /* ---- Words ---- */
 
+/* How a text is read. */
 enum {
-  NL_COMPLETE = 1,  /* the text ends here: a word that runs to its end counts */
+  NL_COMPLETE = 1, /* the text ends here: a word or value that runs to its end counts */
+
+  /* Words */
   NL_QUERY = 4,     /* wildcard tokens are word characters, and spelling equivalents are sent */
   NL_STOPWORDS = 8, /* look every word up among the stop words */
   NL_BACKWARD = 16, /* NL_ParseWord: the text lies before the pointer, which is on its last character */
-  NL_STOPWORD = 64  /* told to the word procedure: this is a stop word */
+  NL_STOPWORD = 64, /* told to the word procedure: this is a stop word */
+
+  /* Dates, times and numbers */
+  NL_FROM_START = 2,      /* a value may begin with the text; else only behind a blank or a bracket */
+  NL_WILDCARDS = 4,       /* a run of wildcard tokens stands for any part of a value, and gives -1 */
+  NL_YEARS_FROM_2000 = 32 /* two-digit years 0 to 49 are 2000 to 2049 */
 };
 
 /* Inside query words and match patterns these two bytes stand for "?" and "*". */
@@ -119,16 +127,9 @@ typedef int32_t NL_CreateMatchPattern_Func(tagNLMATCHPATTERN* pattern);
 
 /* ---- Dates, times and numbers ---- */
 
-enum {
-  NL_FROM_START = 2,      /* a value may begin with the text; else only behind a blank or a bracket */
-  NL_WILDCARDS = 4,       /* a run of wildcard tokens stands for any part of a value, and gives -1 */
-  NL_YEARS_FROM_2000 = 32 /* two-digit years 0 to 49 are 2000 to 2049 */
-};
-
 #define NL_NO_LONG INT32_MIN /* what no whole number gives; no decimal number gives the lowest double */
 
-/* `start` and `matched` say where the value stands in the text; `matched` is 0 when there is none. The flags
- * are NL_COMPLETE and the three above. */
+/* `start` and `matched` say where the value stands in the text; `matched` is 0 when there is none. */
 typedef void NL_ParseDate_Func(const char* text, uint32_t length, uint32_t flags, int32_t* month,
                                int32_t* day, int32_t* year, uint32_t* start, uint32_t* matched);
 typedef void NL_ParseTime_Func(const char* text, uint32_t length, uint32_t flags, int32_t* hour,

@@ -10,8 +10,8 @@ namespace language {
 namespace {
 
 constexpr double kMostWhole = 2147483647;
-// Digits that a decimal number can show before it is written in fixed notation. Enough for every digit that the
-// value really has, so that halves are told from what lies just below them.
+// Digits that a decimal number can show before it is written in fixed notation. Enough for every digit that
+// the value really has, so that halves are told from what lies just below them.
 constexpr int kSignificantDigits = 193;
 constexpr size_t kMostPlaces = 7;
 
@@ -22,8 +22,8 @@ struct Written {
 
 Written WriteAll(double magnitude) {
   char text[512];
-  std::to_chars_result end = std::to_chars(text, text + sizeof(text), magnitude, std::chars_format::general,
-                                           kSignificantDigits);
+  std::to_chars_result end =
+      std::to_chars(text, text + sizeof(text), magnitude, std::chars_format::general, kSignificantDigits);
   if (std::string_view(text, end.ptr - text).find('e') != std::string_view::npos)
     end = std::to_chars(text, text + sizeof(text), magnitude, std::chars_format::fixed, 6);
   const std::string_view written(text, end.ptr - text);
@@ -140,8 +140,7 @@ std::string Numbers::WriteDigits(double magnitude, Mask element) const {
     written.fraction.resize(written.fraction.find_last_not_of('0') + 1);
   }
   if (const size_t group = number::GroupSize(element))
-    for (size_t at = written.whole.size(); at > group;)
-      written.whole.insert(at -= group, separator_);
+    for (size_t at = written.whole.size(); at > group;) written.whole.insert(at -= group, separator_);
   if (!written.fraction.empty()) written.whole += point_ + written.fraction;
   return written.whole;
 }

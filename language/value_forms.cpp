@@ -1,6 +1,6 @@
-// Both tables begin with a count of 16 bits. A keyword is a text ended by a NUL and a mask of 32 bits. A form is its
-// picture, ended by a NUL, the masks of its elements, a mask of 0 and, for numbers, an example of 32 bits; a form
-// without elements ends the table.
+// Both tables begin with a count of 16 bits. A keyword is a text ended by a NUL and a mask of 32 bits. A form
+// is its picture, ended by a NUL, the masks of its elements, a mask of 0 and, for numbers, an example of 32
+// bits; a form without elements ends the table.
 #include "language/value_forms.h"
 
 #include <algorithm>
@@ -107,8 +107,12 @@ Found ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& r
   return {nullptr, {}, complete ? skipped : 0, 0};
 }
 
-bool IsBlank(uint8_t character) { return character == ' ' || (character >= 9 && character <= 13); }
-bool IsDigit(char character) { return character >= '0' && character <= '9'; }
+bool IsBlank(uint8_t character) {
+  return character == ' ' || (character >= 9 && character <= 13);
+}
+bool IsDigit(char character) {
+  return character >= '0' && character <= '9';
+}
 
 Run FirstRun(std::string_view rest, const WordBreaker& breaker) {
   auto kindOf = [&breaker](char character) {

@@ -13,13 +13,15 @@
 
 namespace language {
 
-// What a piece of text can be, and what stands at one place of a form. Every kind of value gives the lower bits
-// its own meaning. Two masks agree when they share one of them.
+// What a piece of text can be, and what stands at one place of a form. Every kind of value gives the lower
+// bits its own meaning. Two masks agree when they share one of them.
 using Mask = uint32_t;
 constexpr Mask kCanFollow = 0x40000000;   // may stand behind a complete value
 constexpr Mask kCanPrecede = 0x80000000;  // a value may begin behind it
 constexpr Mask kMeaning = ~(kCanFollow | kCanPrecede);
-constexpr bool Agree(Mask a, Mask b) { return (a & b & kMeaning) != 0; }
+constexpr bool Agree(Mask a, Mask b) {
+  return (a & b & kMeaning) != 0;
+}
 
 struct Keyword {
   std::string text;
@@ -60,8 +62,8 @@ class ValueForms {
   const std::vector<Keyword>& Keywords() const { return keywords_; }
   const std::string& FirstKeyword(Mask mask) const;  // empty when none agrees
 
-  // What the keywords say of a run at the start of `rest`, 0 when there is none. One that is cut by the text's
-  // end counts.
+  // What the keywords say of a run at the start of `rest`, 0 when there is none. One that is cut by the
+  // text's end counts.
   Mask FindKeywords(std::string_view rest, size_t run, const Collation& collation) const;
 
   // Reads one token at the start of a text that is never empty.

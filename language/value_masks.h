@@ -39,9 +39,15 @@ constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;  // key
 
 // A digits element also says how digits are written.
 constexpr unsigned kAllPlaces = 7;  // as many decimal places as the value needs
-constexpr unsigned GroupSize(Mask element) { return element >> 15 & 7; }
-constexpr unsigned Places(Mask element) { return element >> 19 & 7; }
-constexpr Mask Digits(unsigned groupSize, unsigned places) { return kDigits | groupSize << 15 | places << 19; }
+constexpr unsigned GroupSize(Mask element) {
+  return element >> 15 & 7;
+}
+constexpr unsigned Places(Mask element) {
+  return element >> 19 & 7;
+}
+constexpr Mask Digits(unsigned groupSize, unsigned places) {
+  return kDigits | groupSize << 15 | places << 19;
+}
 }  // namespace number
 
 }  // namespace language

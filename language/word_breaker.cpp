@@ -1,7 +1,7 @@
-// The table: for each of the 256 characters its class (20: always part of a word, 01: digit, 02: letter), then
-// four masks of neighbouring classes that make it part of a word: the one before; the one before together with
-// the one after (two masks); the one after. Masks are stored with bit 20 set, so that they can be read. A "?"
-// in place of a class ends the table.
+// The table: for each of the 256 characters its class (20: always part of a word, 01: digit, 02: letter),
+// then four masks of neighbouring classes that make it part of a word: the one before; the one before
+// together with the one after (two masks); the one after. Masks are stored with bit 20 set, so that they can
+// be read. A "?" in place of a class ends the table.
 #include "language/word_breaker.h"
 
 #include "language/nl.h"

@@ -13,7 +13,9 @@ using language::Module;
 
 namespace {
 
-const Language& Current() { return Module::Get().GetLanguage(); }
+const Language& Current() {
+  return Module::Get().GetLanguage();
+}
 
 void CopyText(std::string_view text, char* buffer, uint32_t size) {
   if (!buffer || size == 0) return;
@@ -41,7 +43,9 @@ void Guard(Work work) {
   }
 }
 
-std::string_view PictureOf(const language::Form* form) { return form ? form->picture : std::string_view(); }
+std::string_view PictureOf(const language::Form* form) {
+  return form ? form->picture : std::string_view();
+}
 
 }  // namespace
 
@@ -56,7 +60,9 @@ int32_t NL_Init(char* errorText, uint32_t errorTextSize, uintptr_t) {
   return result;
 }
 
-void NL_Terminate() { Module::Get().Stop(); }
+void NL_Terminate() {
+  Module::Get().Stop();
+}
 
 void NL_GetModuleInfo(char* name, uint32_t nameSize, uint32_t* localeId, uint32_t* codePage) {
   const language::ModuleInfo& info = Module::Get().GetInfo();
@@ -76,7 +82,8 @@ int32_t NL_ParseText(NL_WordProc* proc, void* context, const char* text, uint32_
   return result;
 }
 
-void NL_ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* wordStart, uint32_t* wordLength) {
+void NL_ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* wordStart,
+                  uint32_t* wordLength) {
   const bool complete = flags & NL_COMPLETE;
   const language::WordBreaker& breaker = Current().Breaker(flags);
   language::WordBreaker::Word word;
@@ -91,12 +98,24 @@ void NL_ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* w
   Give(wordLength, static_cast<uint32_t>(word.length));
 }
 
-int32_t NL_IsAlpha(uint8_t character) { return Current().textBreaker.IsLetter(character); }
-int32_t NL_IsUpper(uint8_t character) { return Current().collation.IsUpper(character); }
-int32_t NL_IsLower(uint8_t character) { return Current().collation.IsLower(character); }
-int32_t NL_IsSpace(uint8_t character) { return language::IsBlank(character); }
-uint8_t NL_ToUpper(uint8_t character) { return Current().collation.ToUpper(character); }
-uint8_t NL_ToLower(uint8_t character) { return Current().collation.ToLower(character); }
+int32_t NL_IsAlpha(uint8_t character) {
+  return Current().textBreaker.IsLetter(character);
+}
+int32_t NL_IsUpper(uint8_t character) {
+  return Current().collation.IsUpper(character);
+}
+int32_t NL_IsLower(uint8_t character) {
+  return Current().collation.IsLower(character);
+}
+int32_t NL_IsSpace(uint8_t character) {
+  return language::IsBlank(character);
+}
+uint8_t NL_ToUpper(uint8_t character) {
+  return Current().collation.ToUpper(character);
+}
+uint8_t NL_ToLower(uint8_t character) {
+  return Current().collation.ToLower(character);
+}
 void NL_StrToUpper(char* text) {
   for (; *text; ++text) *text = static_cast<char>(NL_ToUpper(static_cast<uint8_t>(*text)));
 }
@@ -114,7 +133,8 @@ void NL_ReleaseDefaultGoWordsTable() {}
 
 void NL_ConvertStringToSortKey(const char* text, uint32_t length, int32_t withCase, uint8_t* key,
                                uint32_t keySize, uint32_t* keyLength) {
-  *keyLength = static_cast<uint32_t>(Current().collation.MakeKey({text, length}, withCase != 0, {key, keySize}));
+  *keyLength =
+      static_cast<uint32_t>(Current().collation.MakeKey({text, length}, withCase != 0, {key, keySize}));
 }
 uint32_t NL_ConvertSortKeyToString(const uint8_t* key, uint32_t keyLength, int32_t withCase, char* text,
                                    uint32_t textSize) {
@@ -128,8 +148,8 @@ int32_t NL_CreateMatchPattern(tagNLMATCHPATTERN* pattern) {
   return 0;
 }
 
-void NL_ParseDate(const char* text, uint32_t length, uint32_t flags, int32_t* month, int32_t* day, int32_t* year,
-                  uint32_t* start, uint32_t* matched) {
+void NL_ParseDate(const char* text, uint32_t length, uint32_t flags, int32_t* month, int32_t* day,
+                  int32_t* year, uint32_t* start, uint32_t* matched) {
   language::Date date;
   language::Place place;
   Guard([&] {
@@ -163,8 +183,8 @@ void NL_ParseLong(const char* text, uint32_t length, uint32_t flags, int32_t* va
   language::Place place;
   Guard([&] {
     const Language& language = Current();
-    place = language.wholeNumbers.Read({text, length}, flags, language.textBreaker, language.collation, &number,
-                                       &decimals);
+    place = language.wholeNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
+                                       &number, &decimals);
   });
   Give(value, static_cast<int32_t>(number));
   GivePlace(place, start, matched);
@@ -177,8 +197,8 @@ void NL_ParseDouble(const char* text, uint32_t length, uint32_t flags, double* v
   language::Place place;
   Guard([&] {
     const Language& language = Current();
-    place = language.decimalNumbers.Read({text, length}, flags, language.textBreaker, language.collation, &number,
-                                         &digits);
+    place = language.decimalNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
+                                         &number, &digits);
   });
   Give(value, number);
   Give(decimals, digits);
@@ -191,7 +211,8 @@ int32_t NL_ParseUser(NL_UserValueProc*, void*, int32_t, const char*, uint32_t le
   return 0;
 }
 
-void NL_RenderDate(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text, uint32_t textSize) {
+void NL_RenderDate(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
+                   uint32_t textSize) {
   CopyText("", text, textSize);
   Guard([&] {
     const Language& language = Current();
@@ -230,7 +251,8 @@ void NL_GetDoublePictureString(uint32_t picture, char* text, uint32_t textSize, 
   constexpr double kSomeDecimals = 0.125;
   const language::Form* form = Current().decimalNumbers.Forms().At(picture);
   CopyText(PictureOf(form), text, textSize);
-  Give(example, PictureOf(form).empty() ? std::numeric_limits<double>::lowest() : form->example + kSomeDecimals);
+  Give(example,
+       PictureOf(form).empty() ? std::numeric_limits<double>::lowest() : form->example + kSomeDecimals);
 }
 void NL_GetUserPictureString(int32_t, uint32_t, char* text, uint32_t textSize, void* example,
                              uint32_t exampleSize, uint32_t* exampleLength) {
@@ -245,4 +267,6 @@ int32_t DllRegisterServer() {
   return registered ? 0 : 1;
 }
 // Other installations may still use what is registered.
-int32_t DllUnregisterServer() { return 0; }
+int32_t DllUnregisterServer() {
+  return 0;
+}

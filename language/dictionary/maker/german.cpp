@@ -1,0 +1,232 @@
+#include <algorithm>
+
+#include "language/dictionary/lexicon.h"
+#include "language/dictionary/maker/lexicon_writer.h"
+#include "platform/code_page.h"
+
+namespace language::maker {
+namespace {
+
+// Endings that inflect a word. The others make new words of it, or parts of compounds.
+constexpr std::string_view kInflections = "ENPpRSTqQfACDIXYZWO";
+// Endings that make new words: "Wohnung" and "Lehrerin". They have the plurals too, which are left to
+// kInflections and kWomen.
+constexpr std::string_view kNewWords = "JF";
+constexpr char kWomen = '+';  // our own: "Lehrerinnen"
+// Only inside compounds, only with an ending, or wrong.
+constexpr std::string_view kNoWords = "ohd";
+
+constexpr std::string_view kPrefixes[] = {
+    "",       "ab",   "an",     "auf",   "aus",   "be",    "bei",  "dar",     "durch", "ein",     "ent",
+    "er",     "fest", "fort",   "frei",  "ge",    "her",   "heran", "heraus", "herbei", "hervor", "hin",
+    "hinaus", "hinter", "hinzu", "los",  "miss",  "mit",   "nach", "nieder",  "statt", "teil",    "über",
+    "um",     "unter", "ver",   "vor",   "voraus", "vorbei", "weg", "weiter", "wider", "wieder",  "zer",
+    "zu",     "zurück", "zusammen",
+};
+
+std::string Stored(std::string_view text) { return platform::FromUtf8(text); }
+
+bool HasAny(std::string_view flags, std::string_view some) {
+  return flags.find_first_of(some) != std::string_view::npos;
+}
+
+// "SFX p aus äuser [hH]aus": words that end as the condition says lose `cut` and get `add`.
+struct Ending {
+  char flag;
+  std::string cut, add;
+  std::vector<std::string> condition;  // a set of characters each; "^" first turns it round, "." is any
+};
+
+std::vector<std::string> ReadCondition(const std::string& text) {
+  std::vector<std::string> sets;
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (text[at] != '[') {
+      sets.emplace_back(1, text[at]);
+      continue;
+    }
+    const size_t end = std::min(text.find(']', at), text.size());
+    sets.push_back(text.substr(at + 1, end - at - 1));
+    at = end;
+  }
+  return sets;
+}
+
+bool Applies(const Ending& ending, const std::string& word) {
+  if (!word.ends_with(ending.cut) || word.size() < ending.condition.size()) return false;
+  size_t at = word.size() - ending.condition.size();
+  return std::all_of(ending.condition.begin(), ending.condition.end(), [&](const std::string& set) {
+    const char c = word[at++];
+    if (set == ".") return true;
+    return set[0] == '^' ? set.find(c, 1) == set.npos : set.find(c) != set.npos;
+  });
+}
+
+std::string WithEnding(const std::string& word, const Ending& ending) {
+  return word.substr(0, word.size() - ending.cut.size()) + ending.add;
+}
+
+bool IsNoun(const std::string& word) { return LexiconKey(word) != word; }
+
+// The word with its last umlaut taken back; empty when it has none.
+std::string WithoutUmlaut(std::string word) {
+  static const std::string umlauts = Stored("äöüÄÖÜ");
+  const size_t at = word.find_last_of(umlauts);
+  if (at == word.npos) return {};
+  word[at] = "aouAOU"[umlauts.find(word[at])];
+  return word;
+}
+
+class Maker {
+ public:
+  Maker(const std::string& speller, const std::string& irregularWords, const std::string& ownWords) {
+    ReadLines(ownWords, [&](const std::string& line) {
+      if (!line.starts_with('#')) own_.merge(SetOf(Split(Stored(line), ' ')));
+    });
+    ReadLines(speller + ".aff", [&](const std::string& line) {
+      std::vector<std::string> parts;
+      for (const std::string& part : Split(Stored(line), ' ')) {
+        for (std::string& piece : Split(part, '\t')) parts.push_back(std::move(piece));
+      }
+      if (parts.size() < 5 || parts[0] != "SFX") return;
+      const auto text = [&](size_t i) { return parts[i] == "0" ? std::string() : parts[i]; };
+      const Ending ending{parts[1][0], text(2), text(3), ReadCondition(parts[4])};
+      if (HasAny(kInflections, parts[1])) endings_.push_back(ending);
+      const bool isNewWord = ending.add.ends_with("ung") || ending.add == "in";
+      if (HasAny(kNewWords, parts[1]) && isNewWord) newWords_.push_back(ending);
+    });
+    endings_.push_back({kWomen, "", "nen", {"i", "n"}});
+    ReadLines(speller + ".dic", [&](const std::string& line) { AddEntry(Stored(line)); });
+    ReadLines(irregularWords, [&](const std::string& line) {
+      if (!line.starts_with('#')) AddIrregular(Split(Stored(line), ' '));
+    });
+    for (const auto& [word, flags] : entries_) {
+      if (IsNoun(word)) {
+        AddPlural(word, flags);
+      } else {
+        AddParticiple(word, flags);
+        AddComparison(word, flags);
+      }
+    }
+  }
+
+  Stems Make() {
+    for (const auto& [word, flags] : entries_) {
+      const auto link = roots_.find(word);
+      const std::string& root = link == roots_.end() ? word : link->second;
+      AddForm(root, word, root == word ? 4 : 5);
+      const int weight = IsNoun(word) ? 3 : HasAny(flags, "IXYZ") ? 2 : 1;
+      for (const Ending& ending : endings_) {
+        if (flags.find(ending.flag) == flags.npos || !Applies(ending, word)) continue;
+        AddForm(root, WithEnding(word, ending), weight);
+      }
+    }
+    for (const auto& [form, best] : best_) {
+      if (LexiconKey(best.root) != form) stems_[form].root = best.root;
+    }
+    return std::move(stems_);
+  }
+
+ private:
+  struct Best {
+    std::string root;
+    int weight = 0;
+  };
+
+  static std::set<std::string> SetOf(const std::vector<std::string>& words) { return {words.begin(), words.end()}; }
+
+  void AddEntry(const std::string& line) {
+    const size_t slash = line.find('/');
+    const std::string word = line.substr(0, slash);
+    const std::string flags = slash == line.npos ? "" : line.substr(slash + 1);
+    if (word.size() < 2 || HasAny(flags, kNoWords) || HasAny(word, "0123456789.")) return;
+    entries_[word] += flags;
+    for (const Ending& ending : newWords_) {
+      if (flags.find(ending.flag) == flags.npos || !Applies(ending, word) || !IsNoun(word)) continue;
+      entries_[WithEnding(word, ending)] += ending.flag == 'J' ? 'P' : kWomen;
+    }
+    if (HasAny(flags, "V")) entries_["ver" + word] += flags;
+    if (HasAny(flags, "U")) entries_["un" + word] += flags;
+  }
+
+  void Link(const std::string& form, const std::string& root) {
+    if (form != root && entries_.contains(form)) roots_.emplace(form, root);
+  }
+
+  void AddIrregular(const std::vector<std::string>& words) {
+    for (const std::string_view prefix : kPrefixes) {
+      const std::string before = Stored(prefix);
+      const std::string root = before + words[0];
+      if (!entries_.contains(root)) continue;
+      for (size_t i = 1; i < words.size(); ++i) {
+        Link(before + words[i], root);
+        if (!prefix.empty() && words[i].starts_with("ge")) Link(before + words[i].substr(2), root);
+      }
+    }
+  }
+
+  // "gefragt" and "angefragt".
+  void AddParticiple(const std::string& word, const std::string& flags) {
+    if (!HasAny(flags, "I") || !word.ends_with("n")) return;
+    const std::string stem = word.substr(0, word.size() - (word.ends_with("en") ? 2 : 1));
+    for (const std::string_view prefix : kPrefixes) {
+      const std::string before = Stored(prefix);
+      if (!stem.starts_with(before)) continue;
+      const std::string participle = before + "ge" + stem.substr(before.size());
+      Link(participle + "t", word);
+      Link(participle + "et", word);
+    }
+  }
+
+  // "Häuser" and "Väter", which the speller knows as words of their own.
+  void AddPlural(const std::string& word, const std::string& flags) {
+    const std::string plain = WithoutUmlaut(word);
+    if (plain.empty() || HasAny(flags, "STPEpRFJ") || IsOwn(word)) return;
+    for (const std::string_view ending : {"er", "e", ""}) {
+      const std::string root = plain.substr(0, plain.size() - ending.size());
+      if (word.ends_with(ending) && root.size() > 2 && IsNoun(root) && entries_.contains(root)) {
+        return Link(word, root);
+      }
+    }
+  }
+
+  // "älter" and "größte".
+  void AddComparison(const std::string& word, const std::string& flags) {
+    const std::string plain = WithoutUmlaut(word);
+    if (plain.empty() || !HasAny(flags, "A")) return;
+    for (const std::string_view ending : {"este", "ste", "te", "er"}) {
+      if (!word.ends_with(ending)) continue;
+      const auto root = entries_.find(plain.substr(0, plain.size() - ending.size()));
+      if (root != entries_.end() && HasAny(root->second, "A")) return Link(word, root->first);
+    }
+  }
+
+  bool IsOwn(const std::string& word) const {
+    const std::string key = LexiconKey(word);
+    return std::any_of(own_.begin(), own_.end(), [&](const std::string& own) { return key.ends_with(own); });
+  }
+
+  void AddForm(const std::string& root, const std::string& form, int weight) {
+    const std::string key = LexiconKey(form);
+    if (own_.contains(key)) return;
+    if (form != root) stems_[LexiconKey(root)].forms.insert(form);
+    Best& best = best_[key];
+    if (weight > best.weight) best = {root, weight};
+  }
+
+  std::set<std::string> own_;
+  std::vector<Ending> endings_;
+  std::vector<Ending> newWords_;
+  std::map<std::string, std::string> entries_;  // with their flags
+  std::map<std::string, std::string> roots_;    // of entries that are forms
+  Stems stems_;
+  std::map<std::string, Best> best_;
+};
+
+}  // namespace
+
+Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
+                                            const std::string& ownWords) {
+  return Maker(speller, irregularWords, ownWords).Make();
+}
+
+}  // namespace language::maker

@@ -1,0 +1,42 @@
+// What the makers of the dictionary's files have in common.
+#pragma once
+
+#include <fstream>
+#include <functional>
+#include <hunspell/hunspell.hxx>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace language::maker {
+
+// Every line of a text file. Throws when the file can't be read.
+void ReadLines(const std::string& path, const std::function<void(const std::string& line)>& use);
+
+std::vector<std::string> Split(const std::string& text, char separator);
+
+// Words and what stands behind each, tabs included.
+void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines);
+
+struct Stem {
+  std::string root;             // empty: the word is one
+  std::set<std::string> forms;  // that the word has itself
+};
+
+// By word in small letters. All text in the code page of stored text.
+using Stems = std::map<std::string, Stem>;
+void WriteStems(const std::string& path, const Stems& stems);
+
+// `speller` is the path of its two files without their endings; `ownWords` a list of words that look like a form
+// of another one and are none.
+
+// From WordNet, whose words and irregular forms are the base; of the regular forms those that the speller knows.
+Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, const std::string& ownWords);
+// From the speller's own endings and a list of irregular words.
+Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords, const std::string& ownWords);
+
+// From a thesaurus of the MyThes kind.
+void WriteThesaurus(const std::string& path, const std::string& source);
+
+}  // namespace language::maker

@@ -1,0 +1,66 @@
+// The source has a line "word|number of meanings" and then a line a meaning: "(kind)|text|text (remark)|...".
+#include <algorithm>
+
+#include "language/dictionary/lexicon.h"
+#include "language/dictionary/maker/lexicon_writer.h"
+#include "platform/code_page.h"
+
+namespace language::maker {
+namespace {
+
+constexpr size_t kMaxText = 80;
+
+// What another word means more broadly, loosely or not at all is no synonym.
+constexpr std::string_view kOtherWords[] = {"(generic term)", "(related term)", "(antonym)", "(Oberbegriff)"};
+
+// The text without its remarks; empty when it is no synonym, or can't be stored or searched for.
+std::string ReadText(std::string text) {
+  for (const std::string_view remark : kOtherWords) {
+    if (text.find(remark) != text.npos) return {};
+  }
+  for (size_t open; (open = text.find('(')) != text.npos;) {
+    const size_t close = text.find(')', open);
+    text.erase(open, close == text.npos ? close : close - open + 1);
+  }
+  std::string clean;
+  for (const std::string& word : Split(text, ' ')) clean += (clean.empty() ? "" : " ") + word;
+  const std::string stored = platform::FromUtf8(clean);
+  if (platform::ToUtf8(stored) != clean || stored.find_first_of("?*\t") != stored.npos) return {};
+  return stored.substr(0, kMaxText);
+}
+
+}  // namespace
+
+void WriteThesaurus(const std::string& path, const std::string& source) {
+  std::map<std::string, std::vector<std::string>> words;
+  std::vector<std::string>* texts = nullptr;
+  int meanings = 0;
+  bool isHeader = true;  // the encoding
+  ReadLines(source, [&](const std::string& line) {
+    if (std::exchange(isHeader, false)) return;
+    std::vector<std::string> parts = Split(line, '|');
+    if (meanings == 0) {
+      if (parts.size() != 2) return;
+      meanings = std::stoi(parts[1]);
+      texts = &words[LexiconKey(ReadText(parts[0]))];
+      return;
+    }
+    --meanings;
+    for (size_t i = 1; i < parts.size(); ++i) {
+      const std::string text = ReadText(parts[i]);
+      if (!text.empty() && std::find(texts->begin(), texts->end(), text) == texts->end()) texts->push_back(text);
+    }
+  });
+  words.erase("");
+  std::map<std::string, std::string> lines;
+  for (const auto& [word, list] : words) {
+    std::string line;
+    for (const std::string& text : list) {
+      if (LexiconKey(text) != word) line += "\t" + text;
+    }
+    if (!line.empty()) lines[word] = line;
+  }
+  WriteLines(path, lines);
+}
+
+}  // namespace language::maker

@@ -1,0 +1,48 @@
+// For tests: a language module as others use it, loaded by name and started.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "language/nl.h"
+#include "platform/module.h"
+#include "platform/resource.h"
+
+namespace language {
+
+class LoadedModule {
+ public:
+  explicit LoadedModule(const std::string& name) : handle_(platform::LoadModule(name)) {
+    if (!handle_) throw std::runtime_error(platform::ModuleError());
+    char error[512] = "";
+    const int32_t result = Find<NL_Init_Func>("NL_Init")(error, sizeof(error), 0);
+    EXPECT_EQ(result, NL_OK) << name << ": " << error;
+  }
+  ~LoadedModule() {
+    Find<NL_Terminate_Func>("NL_Terminate")();
+    platform::FreeModule(handle_);
+  }
+  LoadedModule(const LoadedModule&) = delete;
+  LoadedModule& operator=(const LoadedModule&) = delete;
+
+  template <typename Function>
+  Function* Find(const char* name) const {
+    return reinterpret_cast<Function*>(platform::FindInModule(handle_, name));
+  }
+  std::string FindTable(const char* name) const {
+    size_t size = 0;
+    const auto find = reinterpret_cast<platform::FindResourceProc>(
+        platform::FindInModule(handle_, platform::kFindResource));
+    const uint8_t* bytes = find(name, 0, &size);
+    return bytes ? std::string(reinterpret_cast<const char*>(bytes), size) : std::string();
+  }
+
+ private:
+  void* handle_;
+};
+
+// A call by name: NL(module, ParseText)(...).
+#define NL(module, name) ((module).Find<NL_##name##_Func>("NL_" #name))
+
+}  // namespace language

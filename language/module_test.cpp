@@ -1,0 +1,96 @@
+#include "common/options.h"
+#include "language/loaded_module.h"
+#include "platform/test_folder.h"
+
+namespace language {
+namespace {
+
+constexpr char kModules[] = "Software\\Brixa\\4\\Server\\LanguageModules";
+constexpr char kUsEnglishName[] = "Brixa US English Server Extension Module. Version 1.00";
+
+class ModuleTest : public platform::TestFolder {};
+
+int32_t Register(const char* name) {
+  void* module = platform::LoadModule(name);
+  const auto registerServer =
+      reinterpret_cast<int32_t (*)()>(platform::FindInModule(module, "DllRegisterServer"));
+  const int32_t result = registerServer();
+  platform::FreeModule(module);
+  return result;
+}
+
+TEST_F(ModuleTest, KnowsItsNameWithoutAStart) {
+  void* module = platform::LoadModule("tavdeu4");
+  const auto getInfo =
+      reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindInModule(module, "NL_GetModuleInfo"));
+  char name[129], cut[10];
+  uint32_t locale = 0, codePage = 0;
+  getInfo(name, sizeof(name), &locale, &codePage);
+  getInfo(cut, sizeof(cut), nullptr, nullptr);
+  EXPECT_STREQ(name, "Brixa-Sprachmodul Deutsch.  Version 1.00");
+  EXPECT_STREQ(cut, "Brixa-Spr");
+  EXPECT_EQ(locale, 0x0407u);
+  EXPECT_EQ(codePage, 1252u);
+  platform::FreeModule(module);
+}
+
+TEST_F(ModuleTest, RegistersUnderItsName) {
+  EXPECT_EQ(Register("tavenu4"), 0);
+  EXPECT_EQ(common::ReadOption(common::kMachineRoot, kModules, kUsEnglishName), "tavenu4.dll");
+}
+
+TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
+  void* module = platform::LoadModule("taveng4");
+  const auto init = reinterpret_cast<NL_Init_Func*>(platform::FindInModule(module, "NL_Init"));
+  char error[512] = "";
+  EXPECT_EQ(init(error, sizeof(error), 0), NL_NOT_FOUND);
+  EXPECT_STREQ(error, "Error string with Id 8214 could not be loaded.");
+  // Another module under the name that the chain asks for is not taken.
+  common::WriteOption(common::kMachineRoot, kModules, kUsEnglishName, "tavdeu4.dll");
+  EXPECT_EQ(init(error, sizeof(error), 0), NL_NOT_FOUND);
+
+  EXPECT_EQ(Register("tavenu4"), 0);
+  {
+    const LoadedModule english("taveng4");
+    int32_t month = 0, day = 0, year = 0;
+    uint32_t start = 0, length = 0;
+    NL(english, ParseDate)("3/4/99", 6, NL_COMPLETE | NL_FROM_START, &month, &day, &year, &start, &length);
+    EXPECT_EQ(month, 4);
+    EXPECT_EQ(day, 3);
+    char text[30];
+    NL(english, RenderDate)(4, 3, 1999, 10, text, sizeof(text));  // the names of the months are the other's
+    EXPECT_STREQ(text, "3 April 1999");
+    NL(english, RenderDouble)(5, 8, text, sizeof(text));
+    EXPECT_STREQ(text,
+                 "\xA3"
+                 "5.00");
+    const char* words = nullptr;
+    EXPECT_EQ(NL(english, GetDefaultGoWordsTable)(&words, nullptr, 0), NL_OK);
+    EXPECT_STREQ(words, "the");
+  }
+  platform::FreeModule(module);
+}
+
+TEST_F(ModuleTest, StartsAreCountedAndEachModuleHasItsOwnState) {
+  const LoadedModule german("tavdeu4");
+  uint8_t key[8];
+  uint32_t length = 0;
+  auto accentOf = [&](const LoadedModule& module) {
+    NL(module, ConvertStringToSortKey)("\xE4", 1, 0, key, sizeof(key), &length);
+    return length == 2 ? key[1] : 0;
+  };
+  {
+    const LoadedModule again("tavdeu4"), english("tavenu4");
+    EXPECT_EQ(accentOf(english), 16);
+    EXPECT_EQ(accentOf(again), 0x1C);
+  }
+  EXPECT_EQ(accentOf(german), 0x1C);
+  NL(german, Terminate)();
+  EXPECT_EQ(NL(german, IsAlpha)('a'), 0);  // stopped: no tables, and no harm
+  char error[512] = "";
+  EXPECT_EQ(NL(german, Init)(error, sizeof(error), 0), NL_OK);
+  EXPECT_NE(NL(german, IsAlpha)('a'), 0);
+}
+
+}  // namespace
+}  // namespace language
