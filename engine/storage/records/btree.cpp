@@ -86,14 +86,14 @@ PageHandle CBPlusTree::TakeForWriting(PageHandle leaf) const {
 }
 
 bool CBPlusTree::Insert(Bytes entry) {
-  return Put(entry, false, nullptr) == EntryStatus::NotFound;
+  return Put(entry, false, nullptr, nullptr) == EntryStatus::NotFound;
 }
 
-EntryStatus CBPlusTree::Update(Bytes entry, bool* split) {
-  return Put(entry, true, split);
+EntryStatus CBPlusTree::Update(Bytes entry, bool* split, std::vector<uint8_t>* before) {
+  return Put(entry, true, split, before);
 }
 
-EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split) {
+EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced) {
   if (split) *split = false;
   if (entry.empty() || entry.size() > kMaxEntrySize)
     throw common::CException(1, "An entry is too long for its tree.");
@@ -116,6 +116,7 @@ EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split) {
       Bytes old = page.Span(place.index);
       before = GetObjectStatus(old);
       if (!replace) return before;
+      if (replaced) replaced->assign(old.begin(), old.end());
       if (entry.size() <= old.size() + page.Free()) {
         page.Replace(place.index, entry);
         return before;
@@ -213,7 +214,7 @@ void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t at, Bytes separa
   AddToParent(path, node.Number(), between, right.Number());
 }
 
-bool CBPlusTree::Delete(Bytes key) {
+bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* before) {
   transaction_->GetWriteControl();
   Path path;
   PageHandle leaf = FindLeaf(key, &path);
@@ -223,9 +224,12 @@ bool CBPlusTree::Delete(Bytes key) {
   bool found = OnPage(*transaction_, leaf, [&] {
     EditLeafPage page(leaf.Edit());
     LeafPage::Place place = page.Search(elements_, key);
-    if (place.found) page.Remove(place.index);
-    empty = place.found && !page.Count();
-    return place.found;
+    if (!place.found) return false;
+    Bytes entry = page.Span(place.index);
+    if (before) before->assign(entry.begin(), entry.end());
+    page.Remove(place.index);
+    empty = !page.Count();
+    return true;
   });
   if (empty) RemoveLeaf(path, std::move(leaf));
   return found;

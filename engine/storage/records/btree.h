@@ -31,8 +31,9 @@ class CBPlusTree {
   bool Insert(common::Bytes entry);
   // Inserts, or replaces the entry with the same key. Returns the status of the entry that was there.
   // `split` is set to tell whoever walks the tree that entries have moved to another page.
-  EntryStatus Update(common::Bytes entry, bool* split = nullptr);
-  bool Delete(common::Bytes key);
+  // `before` receives that entry itself.
+  EntryStatus Update(common::Bytes entry, bool* split = nullptr, std::vector<uint8_t>* before = nullptr);
+  bool Delete(common::Bytes key, std::vector<uint8_t>* before = nullptr);
 
   bool Exists(common::Bytes key) const { return LogicalExists(key) != EntryStatus::NotFound; }
   EntryStatus LogicalExists(common::Bytes key) const;
@@ -50,7 +51,7 @@ class CBPlusTree {
   static constexpr size_t kMaxDepth = 10;  // nodes above a leaf
   struct Path;
 
-  EntryStatus Put(common::Bytes entry, bool replace, bool* split);
+  EntryStatus Put(common::Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced);
   void SplitLeaf(Path& path, PageHandle& leaf, size_t at, common::Bytes entry);
   void SplitNode(Path& path, PageHandle& node, size_t at, common::Bytes separator, uint32_t added);
   void AddToParent(Path& path, uint32_t page, common::Bytes separator, uint32_t added);

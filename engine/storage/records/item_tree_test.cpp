@@ -1,0 +1,82 @@
+#include "engine/storage/records/item_tree.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/storage/records/test_pages.h"
+
+namespace storage {
+namespace {
+
+struct Thing {
+  uint32_t number = 0;
+  VHANDLE text;
+  uint32_t partition = 0;
+  VHANDLE object;
+  std::variant<uint32_t, std::vector<uint8_t>, VHANDLE> value;
+};
+using E = Elements<Thing>;
+constexpr Element kThings[] = {E::Key<&Thing::number>, E::Stream<&Thing::text, 0>,
+                               E::Field<&Thing::partition>, E::StreamOfField<&Thing::object>,
+                               E::Field<&Thing::value>};
+constexpr BITEMDESCRIPTOR kThingTree{3, kThings};
+
+using Content = std::vector<uint8_t>;
+constexpr VSTREAM_PARTITION kText = VSTREAM_PARTITION::kRecordText, kStyle = VSTREAM_PARTITION::kStyle,
+                            kRegistry = VSTREAM_PARTITION::kRegistry;
+
+Thing MakeThing(CTransaction& pages) {
+  return {.number = 5,
+          .text = CVRTLSession(pages, kText).Alloc(Content(5000, 't')),
+          .partition = 9,
+          .object = CVRTLSession(pages, kStyle).Alloc(Content(50, 'o')),
+          .value = CVRTLSession(pages, kRegistry).Alloc(Content(600, 'v'))};
+}
+
+// Everything in the pages belongs to this one thing.
+void ExpectHoldsOnly(TestPages& pages, const Thing& thing) {
+  TreeChecker checker(pages);
+  checker.CheckTree(ItemTree<Thing>(pages, kThingTree).GetTree());
+  checker.CheckRecord(kText, thing.text);
+  checker.CheckRecord(kStyle, thing.object);
+  if (auto* value = std::get_if<VHANDLE>(&thing.value)) checker.CheckRecord(kRegistry, *value);
+  checker.CheckStore();
+  pages.ExpectSound(checker);
+}
+
+TEST(ItemTree, FreesWhatAnItemNoLongerRefersTo) {
+  TestPages pages;
+  ItemTree<Thing> things(pages, kThingTree);
+  Thing thing = MakeThing(pages);
+  EXPECT_TRUE(things.Add(thing));
+  EXPECT_FALSE(things.Add(thing));
+  ExpectHoldsOnly(pages, thing);
+
+  thing.text = CVRTLSession(pages, kText).Alloc(Content(70, 'n'));
+  thing.value = 7u;
+  EXPECT_EQ(things.Update(EntryStatus::Live, thing, Replaced::kFree), EntryStatus::Live);
+  ExpectHoldsOnly(pages, thing);
+
+  EXPECT_EQ(things.Update(EntryStatus::HidesNext, thing, Replaced::kFree), EntryStatus::Live);
+  ExpectHoldsOnly(pages, {});
+  EXPECT_EQ(things.LogicalRetrieve(thing), EntryStatus::HidesNext);
+  EXPECT_TRUE(thing.text.IsNull());
+  EXPECT_TRUE(things.Remove(thing, Replaced::kFree));
+  EXPECT_FALSE(things.Remove(thing, Replaced::kFree));
+  ExpectHoldsOnly(pages, {});
+}
+
+TEST(ItemTree, CopiesAnItemWithItsRecords) {
+  TestPages source, target;
+  Thing thing = MakeThing(source);
+  ItemTree<Thing> copies(target, kThingTree);
+  copies.CopyDeepFrom(EntryStatus::Live, thing, source);
+  copies.CopyDeepFrom(EntryStatus::Live, thing, source);
+  Thing copy{.number = 5};
+  EXPECT_EQ(copies.LogicalRetrieve(copy), EntryStatus::Live);
+  ExpectHoldsOnly(target, copy);
+  EXPECT_EQ(CVRTLSession(target, kText).Read(copy.text), Content(5000, 't'));
+  EXPECT_EQ(CVRTLSession(target, kRegistry).Read(std::get<VHANDLE>(copy.value)), Content(600, 'v'));
+}
+
+}  // namespace
+}  // namespace storage
