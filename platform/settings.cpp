@@ -6,9 +6,7 @@
 // texts.
 #include "platform/settings.h"
 
-#include <fcntl.h>
 #include <pwd.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,6 +18,7 @@
 #include <string_view>
 
 #include "platform/module.h"
+#include "platform/shared_text.h"
 
 namespace platform {
 namespace {
@@ -115,62 +114,27 @@ std::string Write(const Tree& tree) {
   return out;
 }
 
-struct Descriptor {
-  int number;
-  ~Descriptor() {
-    if (number >= 0) close(number);
+Tree Parse(std::string_view text) {
+  Tree tree;
+  while (!text.empty()) {
+    const size_t end = text.find('\n');
+    ParseLine(text.substr(0, end), &tree);
+    text = end == std::string_view::npos ? std::string_view() : text.substr(end + 1);
   }
-};
-
-// A file that isn't there is an empty tree; false when there is one that can't be read.
-bool Load(const std::string& path, Tree* tree, struct stat* status) {
-  tree->clear();
-  *status = {};
-  Descriptor file{open(path.c_str(), O_RDONLY | O_CLOEXEC)};
-  if (file.number < 0) return errno == ENOENT || errno == ENOTDIR;
-  std::string all;
-  char buffer[1 << 14];
-  for (;;) {
-    const ssize_t got = read(file.number, buffer, sizeof buffer);
-    if (got < 0 && errno == EINTR) continue;
-    if (got < 0 || fstat(file.number, status) != 0) return false;
-    if (got == 0) break;
-    all.append(buffer, static_cast<size_t>(got));
-  }
-  for (std::string_view rest = all; !rest.empty();) {
-    const size_t end = rest.find('\n');
-    ParseLine(rest.substr(0, end), tree);
-    rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 1);
-  }
-  return true;
-}
-
-bool SameFile(const struct stat& a, const struct stat& b) {
-  auto same = [](const timespec& x, const timespec& y) {
-    return x.tv_sec == y.tv_sec && x.tv_nsec == y.tv_nsec;
-  };
-  return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
-         same(a.st_mtim, b.st_mtim) && same(a.st_ctim, b.st_ctim);
+  return tree;
 }
 
 // The tree as it was last read, read again when the file has changed.
 class Store {
  public:
   const Tree& Get(const std::string& path) {
-    struct stat now = {};
-    if (stat(path.c_str(), &now) != 0) now = {};
-    if (!read_ || path != path_ || !SameFile(now, status_)) {
-      Load(path, &tree_, &status_);
-      path_ = path;
-      read_ = true;
-    }
+    if (path != file_.GetPath()) file_ = SharedText(path);
+    if (file_.Refresh()) tree_ = Parse(file_.Get());
     return tree_;
   }
 
  private:
-  bool read_ = false;
-  std::string path_;
-  struct stat status_ = {};
+  SharedText file_;
   Tree tree_;
 };
 
@@ -188,24 +152,6 @@ bool MakeDirectories(const std::string& path) {
   const size_t slash = path.rfind('/');
   return errno == ENOENT && slash != std::string::npos && slash > 0 &&
          MakeDirectories(path.substr(0, slash)) && (mkdir(path.c_str(), 0755) == 0 || errno == EEXIST);
-}
-
-bool Replace(const std::string& path, const std::string& text, mode_t mode) {
-  const std::string fresh = path + ".new";
-  unlink(fresh.c_str());
-  Descriptor file{open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
-  if (file.number < 0) return false;
-  size_t done = 0;
-  while (done < text.size()) {
-    const ssize_t put = write(file.number, text.data() + done, text.size() - done);
-    if (put < 0 && errno == EINTR) continue;
-    if (put < 0) break;
-    done += static_cast<size_t>(put);
-  }
-  if (done == text.size() && fdatasync(file.number) == 0 && rename(fresh.c_str(), path.c_str()) == 0)
-    return true;
-  unlink(fresh.c_str());
-  return false;
 }
 
 }  // namespace
@@ -232,27 +178,21 @@ SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
 }
 
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
-  const std::string path = FileOf(root);
   if (!MakeDirectories(DirectoryOf(root))) return false;
-  // Whoever holds this file's lock is the only one to write. It is never replaced itself.
-  Descriptor guard{open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
-  if (guard.number < 0) return false;
-  while (flock(guard.number, LOCK_EX) != 0) {
-    if (errno != EINTR) return false;
-  }
-  Tree tree;
-  struct stat status;
-  if (!Load(path, &tree, &status)) return false;
-  for (const SettingsChange& change : changes) {
-    if (change.text) {
-      tree[change.key] = *change.text;
-      continue;
+  const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
+  return SharedText(FileOf(root)).Change(mode, [&](const std::string& text) {
+    Tree tree = Parse(text);
+    for (const SettingsChange& change : changes) {
+      if (change.text) {
+        tree[change.key] = *change.text;
+        continue;
+      }
+      auto first = tree.lower_bound(change.key), last = first;
+      while (last != tree.end() && IsBelow(last->first, change.key)) ++last;
+      tree.erase(first, last);
     }
-    auto first = tree.lower_bound(change.key), last = first;
-    while (last != tree.end() && IsBelow(last->first, change.key)) ++last;
-    tree.erase(first, last);
-  }
-  return Replace(path, Write(tree), root == SettingsRoot::kUser ? 0600 : 0644);
+    return Write(tree);
+  });
 }
 
 }  // namespace platform

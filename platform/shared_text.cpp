@@ -1,0 +1,87 @@
+#include "platform/shared_text.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/file.h"
+
+namespace platform {
+namespace {
+
+struct Descriptor {
+  int number;
+  ~Descriptor() {
+    if (number >= 0) close(number);
+  }
+};
+
+bool SameFile(const struct stat& a, const struct stat& b) {
+  auto same = [](const timespec& x, const timespec& y) {
+    return x.tv_sec == y.tv_sec && x.tv_nsec == y.tv_nsec;
+  };
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+         same(a.st_mtim, b.st_mtim) && same(a.st_ctim, b.st_ctim);
+}
+
+bool Replace(const std::string& path, const std::string& text, mode_t mode) {
+  const std::string fresh = path + ".new";
+  unlink(fresh.c_str());
+  Descriptor file{open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+  if (file.number < 0) return false;
+  size_t done = 0;
+  while (done < text.size()) {
+    const ssize_t put = write(file.number, text.data() + done, text.size() - done);
+    if (put < 0 && errno == EINTR) continue;
+    if (put < 0) break;
+    done += static_cast<size_t>(put);
+  }
+  if (done == text.size() && fdatasync(file.number) == 0 && rename(fresh.c_str(), path.c_str()) == 0) {
+    FlushDirectoryOf(path);
+    return true;
+  }
+  unlink(fresh.c_str());
+  return false;
+}
+
+}  // namespace
+
+bool SharedText::Refresh() {
+  struct stat now = {};
+  if (stat(path_.c_str(), &now) != 0) now = {};
+  if (read_ && SameFile(now, status_)) return false;
+  Load();
+  read_ = true;
+  return true;
+}
+
+// False when there is a file that can't be read.
+bool SharedText::Load() {
+  text_.clear();
+  status_ = {};
+  Descriptor file{open(path_.c_str(), O_RDONLY | O_CLOEXEC)};
+  if (file.number < 0) return errno == ENOENT || errno == ENOTDIR;
+  char buffer[1 << 14];
+  for (;;) {
+    const ssize_t got = read(file.number, buffer, sizeof buffer);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0 || fstat(file.number, &status_) != 0) return false;
+    if (got == 0) return true;
+    text_.append(buffer, static_cast<size_t>(got));
+  }
+}
+
+bool SharedText::Change(mode_t mode, const std::function<std::string(const std::string&)>& change) {
+  // Whoever holds this file's lock is the only one to write. It is never replaced itself.
+  Descriptor guard{open((path_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
+  if (guard.number < 0) return false;
+  while (flock(guard.number, LOCK_EX) != 0) {
+    if (errno != EINTR) return false;
+  }
+  read_ = false;
+  return Load() && Replace(path_, change(text_), mode);
+}
+
+}  // namespace platform
