@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -12,7 +13,9 @@ namespace platform {
 class TestFolder : public testing::Test {
  protected:
   TestFolder() {
-    std::string pattern = testing::TempDir() + "infobase_XXXXXX";
+    // In memory where the system offers that: the tests flush thousands of times.
+    const std::string parent = access("/dev/shm", W_OK) == 0 ? "/dev/shm/" : testing::TempDir();
+    std::string pattern = parent + "infobase_XXXXXX";
     if (!mkdtemp(pattern.data())) abort();
     folder_ = std::filesystem::canonical(pattern);
     before_ = std::filesystem::current_path();

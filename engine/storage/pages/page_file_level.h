@@ -17,7 +17,8 @@ struct CPageFileTransaction::Level {
   std::unique_ptr<PageOwner> newPages;
   uint32_t firstNewPage = 0;
   std::unordered_set<uint32_t> freed;
-  NamedRoots roots;  // while the transaction has write control
+  std::vector<uint32_t> taken;  // by an inner level from the file's free pages
+  NamedRoots roots;             // while the transaction has write control
   std::optional<std::string> title;
   bool changed = false;
   uint64_t undoStart = CBackupFile::kFirstRecord;

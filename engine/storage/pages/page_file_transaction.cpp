@@ -135,6 +135,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
         PageCache::Free(page);
     below.freed = std::move(top.freed);
     below.roots = std::move(top.roots);
+    if (levels_.size() > 2) below.taken.insert(below.taken.end(), top.taken.begin(), top.taken.end());
     if (top.title) below.title = std::move(top.title);
     below.changed |= top.changed;
   } else {
@@ -144,6 +145,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
       PageCache::RestoreImage(page);
       PageCache::GetOwner(page)->SetKey(page, number);
     }
+    for (uint32_t number : top.taken) space_.GiveBack(number);
     ReleaseItemLocks(top.firstItemLock);
     if (backup_.IsOpen()) backup_.SetPos(top.undoStart);
   }
@@ -319,6 +321,7 @@ PageHandle CPageFileTransaction::NewPage() {
   uint32_t number;
   if (top.freed.empty()) {
     number = space_.Take();
+    if (levels_.size() > 1) top.taken.push_back(number);
   } else {  // what it held is in the undo file, when it held anything
     number = *top.freed.begin();
     top.freed.erase(top.freed.begin());
@@ -352,7 +355,10 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
 PageRun CPageFileTransaction::ReservePages(uint32_t wanted) {
   PrepareToWrite();
   const PageRun run = space_.TakeRun(std::clamp(wanted, 1u, 65535u));
-  for (uint32_t i = 0; i < run.count; ++i) AllocatePrivate(run.first + i);
+  for (uint32_t i = 0; i < run.count; ++i) {
+    AllocatePrivate(run.first + i);
+    if (levels_.size() > 1) Top().taken.push_back(run.first + i);
+  }
   return run;
 }
 
@@ -362,6 +368,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
     const PageId page = Top().Find(number);
     if (page == 0) continue;
     PageCache::Free(page);
+    std::erase(Top().taken, number);
     space_.GiveBack(number);
   }
 }

@@ -1,0 +1,145 @@
+#include "engine/storage/pages/page_file_transaction.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <map>
+#include <random>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_view.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+
+namespace storage {
+namespace {
+
+constexpr YELLOW_NAME kRoot = 1;
+
+class Transactions : public platform::TestFolder {
+ protected:
+  Transactions() { TestValues::Use(); }
+  ~Transactions() override { SetTransactionServices(nullptr); }
+
+  // An infobase with its first save behind it.
+  void Make(const std::string& name) {
+    CPageFileView& view = CPageFileView::Create(name, kInfobaseFile, "Title", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    first.Commit();
+  }
+};
+
+uint32_t Read(CTransaction& transaction, uint32_t page) {
+  return common::LoadLittle<uint32_t>(transaction.GetPage(page, Intent::kRead).Bytes() + 100);
+}
+void Write(const PageHandle& page, uint32_t value) {
+  common::StoreLittle<uint16_t>(page.Edit(), 7);
+  common::StoreLittle(page.Edit() + 100, value);
+}
+
+TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
+  {
+    CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
+    EXPECT_THROW(CPageFileView::Create("a.tav", kInfobaseFile, "", ""), common::CException);  // it is open
+    view.Disconnect(kOpenForCreating);
+  }
+  EXPECT_FALSE(std::filesystem::exists("a.tav"));
+  Make("a.tav");
+  EXPECT_TRUE(std::filesystem::exists("a.tav"));
+  CPageFileView& view = CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing);
+  EXPECT_EQ(view.GetTitle(), "Title");
+  EXPECT_EQ(view.GetAccess(), kOpenForEditing);
+  EXPECT_EQ(&CPageFileView::Connect("./a.tav", kInfobaseFile, kOpenForReading), &view);
+  EXPECT_FALSE(view.Disconnect(kOpenForReading));
+  EXPECT_TRUE(view.Disconnect(kOpenForEditing));
+  for (auto& file : std::filesystem::directory_iterator("."))
+    EXPECT_TRUE(file.path().stem() != "a" || file.path().extension() == ".tav") << file;
+}
+
+// Any sequence of levels, saves and reopened files behaves like a stack of whole copies, and the file never
+// holds more pages than were ever needed at once.
+TEST_F(Transactions, SavesWhatItsLevelsLeave) {
+  for (uint32_t seed = 1; seed <= 10; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const std::string name = std::to_string(seed) + ".tav";
+    Make(name);
+    using Content = std::map<uint32_t, uint32_t>;
+    Content saved;
+    size_t most = 0;
+    for (int round = 0; round < 20; ++round) {
+      CPageFileView& view =
+          CPageFileView::Connect(name, kInfobaseFile, random() % 2 ? kOpenForEditing : kOpenWithoutItemLocks);
+      CPageFileTransaction transaction(view, nullptr, {"User", view.GetAccess(), false, true});
+      for (auto [page, value] : saved) ASSERT_EQ(Read(transaction, page), value);
+      transaction.StartSubtransaction();
+      std::vector<Content> levels{saved};
+      for (int step = 0; step < 200; ++step) {
+        Content& top = levels.back();
+        const uint32_t value = random();
+        auto any = [&] { return std::next(top.begin(), random() % top.size()); };
+        switch (random() % 8) {
+          case 0:
+          case 1: {
+            PageHandle page = transaction.NewPage();
+            ASSERT_EQ(Read(transaction, page.Number()), 0u);
+            ASSERT_TRUE(top.emplace(page.Number(), value).second);
+            Write(page, value);
+            break;
+          }
+          case 2:
+          case 3:
+            if (!top.empty()) {
+              auto page = any();
+              Write(transaction.GetPage(page->first, Intent::kWrite), page->second = value);
+            }
+            break;
+          case 4:
+            if (!top.empty()) {
+              auto page = any();
+              transaction.DeletePage(transaction.GetPage(page->first, Intent::kWrite));
+              top.erase(page);
+            }
+            break;
+          case 5: {
+            const PageRun run = transaction.ReservePages(1 + value % 5);
+            ASSERT_EQ(run.count, 1 + value % 5);
+            Write(transaction.GetPage(run.first, Intent::kWrite), value);
+            ASSERT_TRUE(top.emplace(run.first, value).second);
+            transaction.CancelPageReservation({run.first + 1, run.count - 1});
+            break;
+          }
+          case 6:
+            if (levels.size() < 4) {
+              transaction.StartSubtransaction();
+              levels.push_back(Content(top));
+            }
+            break;
+          case 7:
+            if (levels.size() > 1) {
+              Content ended = std::move(levels.back());
+              levels.pop_back();
+              if (value % 2) levels.back() = std::move(ended);
+              ASSERT_EQ(value % 2 ? transaction.Commit() : transaction.Rollback(), levels.size());
+            }
+            break;
+        }
+        most = std::max(most, levels.back().size());
+      }
+      for (auto [page, value] : levels.back()) ASSERT_EQ(Read(transaction, page), value);
+      if (random() % 4) {
+        while (transaction.Commit() != 0) levels.erase(levels.end() - 2);
+        saved = levels.back();
+      }
+    }
+    CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForReading);
+    EXPECT_LE(view.GetFileSizeInPages(), most + 60);
+    EXPECT_EQ(std::filesystem::file_size(name), view.GetFileSizeInPages() * kPageSize);
+    view.Disconnect(kOpenForReading);
+  }
+}
+
+}  // namespace
+}  // namespace storage
