@@ -6,8 +6,8 @@
 class CSystem {
  public:
   static CSystem& Get() {
-    static CSystem* system = new CSystem;
-    return *system;
+    static CSystem system;
+    return system;
   }
   virtual ~CSystem() = default;
   virtual int GetNumber() const { return TINY_SERVER; }
