@@ -61,11 +61,19 @@ function(room_tests name)
 endfunction()
 
 # module(name SOURCES file... LIBRARIES library...): a shared library that is found by its bare lower-case
-# name, beside the program or library that asks for it.
+# name, beside the program or library that asks for it. Once built it enters itself into the settings beside it.
 function(module name)
   cmake_parse_arguments(MODULE "" "" "SOURCES;LIBRARIES" ${ARGN})
   add_library(${name} SHARED ${MODULE_SOURCES})
   set_target_properties(${name} PROPERTIES PREFIX "")
   target_link_libraries(${name} PRIVATE ${MODULE_LIBRARIES})
   target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--exclude-libs,ALL)
+  if(NOT TARGET register_module)
+    add_executable(register_module ${PROJECT_SOURCE_DIR}/tools/register_module.cpp)
+    target_link_libraries(register_module PRIVATE platform)
+  endif()
+  add_dependencies(${name} register_module)
+  add_custom_command(TARGET ${name} POST_BUILD
+                     COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:register_module>
+                             $<TARGET_FILE:${name}>)
 endfunction()

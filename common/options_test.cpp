@@ -13,7 +13,7 @@
 namespace common {
 namespace {
 
-constexpr char kPath[] = "Software\\Brixa\\4\\Server\\LanguageModules\\";
+constexpr char kPath[] = "Software\\Brixa\\4\\Server\\Tests\\";
 
 class OptionsTest : public platform::TestFolder {
  protected:
@@ -70,12 +70,15 @@ TEST_F(OptionsTest, PlannedMemoryFollowsItsSetting) {
 // A program with a file of its own beside it has its settings under a name of its own. The program is a copy
 // of this one that runs the next test.
 TEST_F(OptionsTest, AProgramMayHaveARootOfItsOwn) {
-  const std::string program = folder_ + "/program";
+  std::string folder = testing::TempDir() + "program_XXXXXX";  // where programs may run
+  ASSERT_TRUE(mkdtemp(folder.data()));
+  const std::string program = folder + "/program";
   std::filesystem::copy_file(platform::ProgramPath(), program);
-  std::ofstream(folder_ + "/brixa4.prx") << "  Qelvo Media 2001.";
+  std::ofstream(folder + "/brixa4.prx") << "  Qelvo Media 2001.";
   setenv("OPTIONS_OWN_ROOT", "1", 1);
   EXPECT_EQ(system((program + " --gtest_filter=OptionsOwnRoot.Writes > /dev/null").c_str()), 0);
   unsetenv("OPTIONS_OWN_ROOT");
+  std::filesystem::remove_all(folder);
   EXPECT_EQ(platform::ReadSetting(platform::SettingsRoot::kUser, {"Software", "Qelvo Media 2001", "4", "a"}),
             "1");
   EXPECT_EQ(ReadOption(kBothRoots, "Software\\Brixa\\4", "a"), std::nullopt);

@@ -1,4 +1,5 @@
-// For tests: each runs in an empty folder of its own, with settings of its own.
+// For tests: each runs in an empty folder of its own, with settings of its own that begin with the modules of
+// this build.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -7,6 +8,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+
+#include "platform/module.h"
 
 namespace platform {
 
@@ -20,17 +23,24 @@ class TestFolder : public testing::Test {
     folder_ = std::filesystem::canonical(pattern);
     before_ = std::filesystem::current_path();
     std::filesystem::current_path(folder_);
-    setenv("BRIXA_SETTINGS", folder_.c_str(), 1);
+    settings_ = folder_ + ".settings";
+    std::filesystem::create_directory(settings_);
+    const std::string program = ProgramPath();
+    const std::string built = program.substr(0, program.rfind('/')) + "/settings/machine.txt";
+    if (std::filesystem::exists(built)) std::filesystem::copy_file(built, settings_ + "/machine.txt");
+    setenv("BRIXA_SETTINGS", settings_.c_str(), 1);
   }
   ~TestFolder() override {
     unsetenv("BRIXA_SETTINGS");
     std::filesystem::current_path(before_);
     std::filesystem::remove_all(folder_);
+    std::filesystem::remove_all(settings_);
   }
 
   std::string folder_;
 
  private:
+  std::string settings_;
   std::filesystem::path before_;
 };
 

@@ -1,0 +1,23 @@
+// register_module FILE...
+//
+// Loads each module and lets it enter itself into the settings, as an installation does, so that the programs
+// of a build find one another. A module that has nothing to enter is left alone.
+#include <cstdint>
+#include <iostream>
+
+#include "platform/module.h"
+
+int main(int argc, char** argv) {
+  for (int i = 1; i < argc; ++i) {
+    void* module = platform::LoadModule(argv[i]);
+    if (!module) {
+      std::cerr << argv[i] << " can't be loaded: " << platform::ModuleError() << '\n';
+      return 1;
+    }
+    auto* registers = reinterpret_cast<int32_t (*)()>(platform::FindInModule(module, "DllRegisterServer"));
+    if (registers && registers() != 0) {
+      std::cerr << argv[i] << " could not enter itself into the settings\n";
+      return 1;
+    }
+  }
+}
