@@ -9,18 +9,45 @@
 
 namespace storage {
 
+// Writes frequencies one by one as they are stored: numbers of 3-bit groups, the highest first, bit 3 set on
+// all but the last, each group before the last less one; two groups to a byte, the first in its low half. A
+// frequency that repeats the one before is left out; a 0 and r - 2 stand for r repeats, a single one is
+// written again.
+class FreqEncoder {
+ public:
+  void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>& out);  // 0 is written as 1
+  void Finish(std::vector<uint8_t>& out);
+
+ private:
+  void Write(uint32_t number, std::vector<uint8_t>& out);
+
+  uint32_t last_ = 0;
+  uint32_t repeats_ = 0;
+  bool half_ = false;  // the last byte has room for one group more
+};
+
+// Writes word positions one by one as they are stored: for each a variable-length number, of which bit 0
+// marks the last position of a record and the rest is the distance from the one before, less one. The first
+// position of a record, and one that follows the position 0, are written as they are.
+class OffsetEncoder {
+ public:
+  void Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>& out);
+  void Finish(std::vector<uint8_t>& out);
+
+ private:
+  uint32_t last_ = 0;
+  uint32_t waiting_ = 0;  // the number of the last position
+  bool any_ = false;
+};
+
 // One frequency for each member of a set, in their order. Members behind the last one have frequency 0.
 class CFreqSet {
  public:
   static CFreqSet Decode(common::Bytes stored);
-  // Frequencies are 1 or more where they are stored; the number of repeats is that of the set.
   std::vector<uint8_t> Encode() const;
 
   void Append(uint32_t frequency, uint32_t members = 1);
-  void Append(const CFreqSet& from, uint32_t first, uint32_t members);
-
   uint32_t GetCount() const { return count_; }
-  uint32_t At(uint32_t member) const;
 
  private:
   friend class FreqReader;
@@ -29,36 +56,35 @@ class CFreqSet {
     uint32_t first;
     uint32_t frequency;
   };
-  size_t RunOf(uint32_t member) const;
 
   std::vector<Run> runs_;
   uint32_t count_ = 0;
 };
 
-// Reads frequencies in increasing order of their members.
+// Quick when members are asked for in increasing order.
 class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
+
   uint32_t At(uint32_t member);
+  void CopyTo(CFreqSet& to, uint32_t first, uint32_t members);
 
  private:
+  uint32_t RunEnd() const;  // past the members that have the frequency found last
+
   const CFreqSet* set_;
   size_t run_ = 0;
 };
 
 // The word positions of the hits in each member of a set, in their order, each list increasing. Kept as
-// stored, so that lists nobody asks for are never decoded and whole stretches are copied. Members behind the
-// last list have the lone position 0, as has a member of which no positions are known.
+// stored, so that lists nobody asks for are never decoded and whole stretches are copied. A member of which
+// no positions are known has the lone position 0, as has one behind the last list.
 class COffsetSet {
  public:
-  static COffsetSet Decode(std::vector<uint8_t> stored) {
-    COffsetSet set;
-    set.bytes_ = std::move(stored);
-    return set;
-  }
+  static COffsetSet Decode(std::vector<uint8_t> stored);
   const std::vector<uint8_t>& Encode() const { return bytes_; }
 
-  void Append(std::span<const uint32_t> offsets);  // the list of one member
+  void Append(std::span<const uint32_t> offsets);  // of one member
   void AppendNone(uint32_t members);
 
  private:
@@ -67,13 +93,12 @@ class COffsetSet {
   std::vector<uint8_t> bytes_;
 };
 
-// Reads lists in increasing order of their members; going back starts over.
+// Quick when members are asked for in increasing order.
 class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
 
-  // Valid until the next call.
-  std::span<const uint32_t> At(uint32_t member);
+  std::span<const uint32_t> At(uint32_t member);  // valid until the next call
   void CopyTo(COffsetSet& to, uint32_t first, uint32_t members);
 
  private:
@@ -81,7 +106,8 @@ class OffsetReader {
 
   const COffsetSet* set_;
   size_t at_ = 0;
-  uint32_t member_ = 0;  // whose list begins at `at_`
+  uint32_t member_ = 0;           // whose list begins there; past the end it is the first without one
+  uint32_t listed_ = UINT32_MAX;  // whose positions stand in `offsets_`
   std::vector<uint32_t> offsets_;
 };
 

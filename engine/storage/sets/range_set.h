@@ -26,38 +26,47 @@ class CRangeSet : public CBasicSet {
   // One range for each record of a level, up to the first break behind it.
   static CRangeSet FromLevel(const Set& level, const Set& breaks);
 
-  // Behind the last range. An empty range is left out.
-  void Append(const CTumbler& start, const CTumbler& end);
-  void Append(const Place& start, const Place& end);
+  void Append(const Place& start, const Place& end);  // behind the last one; an empty range is left out
+  void Append(const CTumbler& start, const CTumbler& end) { Append(Place(start), Place(end)); }
   void Add(const CTumbler& from, const CTumbler& to);     // joins what it touches
   void Remove(const CTumbler& from, const CTumbler& to);  // cuts ranges where it must
-  // A record comes into the level, or leaves it.
+  // A record comes into the level, or leaves it. `split`: it begins a range of its own, within another's too;
+  // otherwise it only ends the range in which it lies.
   void AddBoundary(const CTumbler& position, bool split, const RangeEndOf& endOf);
   void RemoveBoundary(const CTumbler& position, const RangeEndOf& endOf);
 
   const Set& Starts() const { return starts_; }
-  const Set& Ends() const { return ends_; }
+  const Set& Ends() const { return ends_; }  // one for each start
 
   bool Contains(const CTumbler& position) const { return FindTumbler(position).order == 0; }
   RANGECONTAINED RangeIn(const CTumbler& from, const CTumbler& to) const;
 
   SetType GetType(SetType = SetType::Any) const override { return SetType::Range; }
   uint32_t GetCount() const override { return starts_.GetCount(); }
-  uint32_t GetCount(const CTumbler& from, const CTumbler& to) const override;
+  uint32_t GetCount(const CTumbler& from, const CTumbler& to) const override {
+    return starts_.GetCount(from, to);
+  }
   bool ReadAt(uint32_t n, CTumbler& position) const override { return starts_.ReadAt(n, position); }
-  // 0 when the position lies in the range that the ordinal names, 1 when before it, -1 behind all.
+  // 0 when the position lies in the range that the ordinal names.
   Found FindTumbler(const CTumbler& position) const override;
   // 0 only at the start of a range.
   Found FindExactTumbler(const CTumbler& position) const override;
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
   const Set& GetOrderedSet() const override { return starts_; }
 
+  friend bool operator==(const CRangeSet& a, const CRangeSet& b) {
+    return a.starts_ == b.starts_ && a.ends_ == b.ends_;
+  }
+
  private:
+  // The ranges from `first` up to, not including, `last` give way to these.
+  void Replace(uint32_t first, uint32_t last, const CRangeSet& ranges);
+  uint32_t FirstEndingBehind(const CTumbler& position) const;
+
   Set starts_, ends_;
 };
 
 CRangeSet WithHits(const CRangeSet& ranges, const Set& hits);  // the ranges that hold a member
-uint32_t CountWithHits(const CRangeSet& ranges, const Set& hits);
 CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);  // without ranges that begin inside one of b
 
 Set Within(const Set& set, const CRangeSet& ranges);  // the members that lie in some range

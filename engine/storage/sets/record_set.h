@@ -90,8 +90,12 @@ struct Place {
 inline bool operator<(const Place& a, const Place& b) {
   return a.CountBefore(b, 1) != 0;
 }
+inline int Compare(const Place& a, const Place& b) {
+  if (a.key != b.key) return a.key < b.key ? -1 : 1;
+  return !(a.restCount | b.restCount) ? 0 : a < b ? -1 : b < a;
+}
 inline bool operator==(const Place& a, const Place& b) {
-  return !(a < b) && !(b < a);
+  return Compare(a, b) == 0;
 }
 
 // A plain set in increasing order. It is kept as runs of records whose last part counts up by one, so that

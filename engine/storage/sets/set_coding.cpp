@@ -63,8 +63,11 @@ void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>
     run_ += count;
   } else {
     Finish(out);
-    if (!static_cast<uint32_t>(place.key | key_)) {
+    auto second = static_cast<uint32_t>(place.key), secondBefore = static_cast<uint32_t>(key_);
+    if (!(second | secondBefore)) {
       Write(out, static_cast<uint32_t>((place.key - key_) >> 32));
+    } else if (second && secondBefore && place.key >> 32 == key_ >> 32) {
+      Write(out, second - secondBefore);
     } else {
       WriteMember(out, Last().Position(), place.Position());
     }

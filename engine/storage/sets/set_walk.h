@@ -25,14 +25,17 @@ void WalkTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inB
   constexpr bool kSkipA = std::is_same_v<std::remove_cvref_t<InA>, Skipped>;
   constexpr bool kSkipB = std::is_same_v<std::remove_cvref_t<InB>, Skipped>;
   while (!a.AtEnd() && !b.AtEnd()) {
-    if (uint32_t before = a.RunBefore(b.At())) {
+    int order = Compare(a.At(), b.At());
+    if (order < 0) {
+      uint32_t before = a.RunBefore(b.At());
       inA(a, before);
       if constexpr (kSkipA) {
         a.SkipTo(b.At());
       } else {
         a.Skip(before);
       }
-    } else if ((before = b.RunBefore(a.At()))) {
+    } else if (order > 0) {
+      uint32_t before = b.RunBefore(a.At());
       inB(b, before);
       if constexpr (kSkipB) {
         b.SkipTo(a.At());

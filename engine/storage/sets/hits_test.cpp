@@ -1,0 +1,95 @@
+#include "engine/storage/sets/hits.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace storage {
+namespace {
+
+using Numbers = std::vector<uint32_t>;
+using Stored = std::vector<uint8_t>;
+
+TEST(Hits, AreStoredAsStated) {
+  auto frequencies = [](const Numbers& numbers) {
+    CFreqSet set;
+    for (uint32_t number : numbers) set.Append(number);
+    return set.Encode();
+  };
+  EXPECT_EQ(frequencies({1, 1, 1, 1, 2}), (Stored{0x01, 0x21}));
+  EXPECT_EQ(frequencies({1, 1}), (Stored{0x11}));
+  EXPECT_EQ(frequencies({3, 3, 3, 5}), (Stored{0x03, 0x50}));
+  EXPECT_EQ(frequencies({7, 8}), (Stored{0x87, 0x00}));
+
+  COffsetSet offsets;
+  offsets.Append(Numbers{0, 5});
+  offsets.Append(Numbers{3});
+  offsets.Append(Numbers{4, 6});
+  offsets.AppendNone(1);
+  offsets.Append(Numbers{63, 128});
+  EXPECT_EQ(offsets.Encode(), (Stored{0, 11, 7, 8, 3, 1, 126, 0x80, 1}));
+}
+
+TEST(Hits, ReadBackInAnyOrder) {
+  for (uint32_t seed = 0; seed < 300; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    std::vector<Numbers> lists(random() % 100);
+    Numbers frequencies;
+    CFreqSet freqSet;
+    COffsetSet offsetSet;
+    for (Numbers& list : lists) {
+      for (uint32_t offset = 1 + random() % 200, left = random() % 2 ? 1 : random() % 9; left; --left) {
+        list.push_back(offset);
+        offset += 1 + (random() % 4 ? random() % 9 : random() % 100000);
+      }
+      offsetSet.Append(list);
+      if (list.empty()) list = {0};
+      frequencies.push_back(random() % 3 ? 1 : 1 + random() % 5000);
+      freqSet.Append(frequencies.back());
+    }
+    freqSet = CFreqSet::Decode(freqSet.Encode());
+    offsetSet = COffsetSet::Decode(offsetSet.Encode());
+
+    FreqReader freq(freqSet);
+    OffsetReader offset(offsetSet);
+    auto check = [&](uint32_t member, uint32_t frequency, std::span<const uint32_t> found) {
+      ASSERT_EQ(frequency, member < lists.size() ? frequencies[member] : 0);
+      ASSERT_EQ(Numbers(found.begin(), found.end()), member < lists.size() ? lists[member] : Numbers{0});
+    };
+    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40)
+      check(member, freq.At(member), offset.At(member));
+
+    uint32_t first = random() % 80, count = random() % 80;
+    CFreqSet freqCopy;
+    COffsetSet offsetCopy;
+    freq.CopyTo(freqCopy, first, count);
+    offset.CopyTo(offsetCopy, first, count);
+    FreqReader copiedFreq(freqCopy);
+    OffsetReader copiedOffset(offsetCopy);
+    for (uint32_t i = 0; i < count; ++i) check(first + i, copiedFreq.At(i), copiedOffset.At(i));
+  }
+}
+
+TEST(Hits, ShortStreamsLackTheRest) {
+  COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list never ends
+  OffsetReader offset(cut);
+  EXPECT_EQ(offset.At(0).back(), 6u);
+  EXPECT_EQ(offset.At(1).front(), 0u);
+
+  std::mt19937 random(1);
+  for (int i = 0; i < 20000; ++i) {
+    Stored stored(random() % 12);
+    for (uint8_t& byte : stored) byte = static_cast<uint8_t>(random());
+    try {
+      CFreqSet set = CFreqSet::Decode(stored);
+      FreqReader(set).At(random());
+      COffsetSet offsets = COffsetSet::Decode(stored);
+      for (uint32_t member = 0; member < 5; ++member) OffsetReader(offsets).At(member);
+    } catch (const common::CException&) {
+    }
+  }
+}
+
+}  // namespace
+}  // namespace storage

@@ -1,0 +1,76 @@
+#include "engine/storage/sets/open_set.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "engine/storage/sets/set_cache.h"
+
+namespace storage {
+namespace {
+
+TEST(OpenSet, KeepsChangesOfLevelsThatStay) {
+  for (uint32_t seed = 0; seed < 500; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    COpenSet open;
+    std::vector<std::set<CTumbler>> levels(1);
+    for (int step = 0; step < 200; ++step) {
+      auto& now = levels.back();
+      CTumbler position;
+      position.Tumble(random() % 3 ? 1 + random() % 30 : step + 30);
+      if (random() % 4 == 0) position.Tumble(random() % 3);
+      switch (random() % 12) {
+        case 0:
+          open.StartLevel(), levels.push_back(std::set(now));
+          break;
+        case 1:
+          if (levels.size() == 1) break;
+          open.RollbackLevel(), levels.pop_back();
+          break;
+        case 2:
+          if (levels.size() == 1) break;
+          open.CommitLevel(), levels.erase(levels.end() - 2);
+          break;
+        case 3: {
+          auto set = open.GetSet();
+          Set expected;
+          for (const CTumbler& member : now) expected.Add(member);
+          ASSERT_EQ(*set, expected);
+          open.Add({5000});  // does not show in a set that was given out
+          now.insert({5000});
+          ASSERT_EQ(*set, expected);
+          break;
+        }
+        case 4:
+        case 5:
+        case 6:
+          open.Remove(position), now.erase(position);
+          break;
+        default:
+          open.Add(position), now.insert(position);
+      }
+    }
+  }
+}
+
+TEST(SetCache, DropsTheSetUnusedForLongest) {
+  using Key = SetKeyOf<3, int>;
+  CSetCache cache;
+  auto add = [&](int key) {
+    cache.Add(std::make_unique<Key>(key), std::make_shared<Set>(Set{{uint32_t(key) + 1}}));
+  };
+  for (int key = 0; key < 20; ++key) add(key);
+  ASSERT_TRUE(cache.Find(Key(0)));
+  add(20);
+  EXPECT_FALSE(cache.Find(Key(1)));
+  EXPECT_EQ(cache.Find(Key(0))->GetOrderedSet(), Set{{1}});
+  EXPECT_FALSE((cache.Find(SetKeyOf<4, int>(0)))) << "another kind of set";
+  cache.Add(std::make_unique<Key>(0), std::make_shared<Set>());
+  EXPECT_EQ(cache.Find(Key(0))->GetCount(), 0u);
+  EXPECT_TRUE(cache.Find(Key(2))) << "replacing drops nothing";
+}
+
+}  // namespace
+}  // namespace storage

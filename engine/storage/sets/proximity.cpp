@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <functional>
+
+#include "engine/storage/sets/prox_window.h"
+
+namespace storage {
+namespace {
+
+using Offsets = std::span<const uint32_t>;
+using Words = std::vector<Offsets>;  // of one record, for each set
+
+struct Match {
+  uint32_t windows = 0;
+  std::vector<uint32_t> hits;
+};
+
+// Where words are found at the same positions: whether each can still have a position of its own up to
+// `high`.
+class Distinct {
+ public:
+  Distinct(const Words& words, int64_t high) : words_(words), high_(high) {}
+  bool Exists() {
+    for (size_t word = 0; word < words_.size(); ++word) {
+      tried_.clear();
+      if (!Place(word)) return false;
+    }
+    return true;
+  }
+
+ private:
+  bool Place(size_t word) {
+    // With as many positions as there are words, one is always left.
+    for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
+      if (offset > high_) break;
+      if (std::find(tried_.begin(), tried_.end(), offset) != tried_.end()) continue;
+      tried_.push_back(offset);
+      auto holder =
+          std::find_if(placed_.begin(), placed_.end(), [&](auto& placed) { return placed.first == offset; });
+      if (holder == placed_.end()) {
+        placed_.emplace_back(offset, word);
+        return true;
+      }
+      size_t index = holder - placed_.begin();
+      if (Place(holder->second)) {
+        placed_[index].second = word;
+        return true;
+      }
+    }
+    return false;
+  }
+
+  const Words& words_;
+  int64_t high_;
+  std::vector<std::pair<uint32_t, size_t>> placed_;
+  std::vector<uint32_t> tried_;
+};
+
+bool AllFit(const Words& words, int64_t high) {
+  std::vector<uint32_t> first;
+  for (Offsets offsets : words) {
+    if (offsets.empty() || offsets.front() > high) return false;
+    first.push_back(offsets.front());
+  }
+  std::sort(first.begin(), first.end());
+  return std::adjacent_find(first.begin(), first.end()) == first.end() || Distinct(words, high).Exists();
+}
+
+// `words` holds those with positions and is used up. Every position is tried as the first of a match; all
+// others within its bounds then take part.
+void FindInAnyOrder(Words& words, CProxWindow& window, Match& match) {
+  int64_t until = 0;
+  for (;;) {
+    uint32_t first = UINT32_MAX;
+    bool complete = true;
+    for (Offsets offsets : words) {
+      if (offsets.empty()) {
+        complete = false;
+      } else {
+        first = std::min(first, offsets.front());
+      }
+    }
+    if (first == UINT32_MAX || (!complete && first > until)) return;
+    if (complete) {
+      Bounds bounds = window.GetNext(first, 0, 0);
+      if (first >= bounds.low && first <= bounds.high && AllFit(words, bounds.high)) {
+        ++match.windows;
+        until = std::max(until, bounds.high);
+      }
+    }
+    if (first <= until) match.hits.push_back(first);
+    for (Offsets& offsets : words)
+      if (!offsets.empty() && offsets.front() == first) offsets = offsets.subspan(1);
+  }
+}
+
+// A word of an ordered search.
+struct Word {
+  Offsets offsets;   // none: it counts as one word wherever it is needed
+  size_t next = 0;   // its place in the match that is tried
+  size_t taken = 0;  // the positions before are among the hits, or never will be
+};
+
+// The first word, which has positions, is tried position by position; each further word is then taken at its
+// first place behind the one before. What takes part lies between these places and those found in the same
+// way backwards from the end of the window.
+void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, CProxWindow& window, Match& match) {
+  for (Word& start = words[0]; start.next < start.offsets.size(); ++start.next) {
+    int64_t first = start.offsets[start.next], last = first;
+    for (size_t i = 1; i < words.size(); ++i) {
+      auto& [offsets, next, taken] = words[i];
+      if (offsets.empty()) {
+        ++last;
+        continue;
+      }
+      while (next < offsets.size() && offsets[next] <= last) ++next;
+      if (next == offsets.size()) return;
+      last = offsets[next];
+    }
+    Bounds bounds = window.GetNext(first, lead, trail);
+    if (first < bounds.low || last > bounds.high) continue;
+
+    ++match.windows;
+    for (size_t i = words.size(); i-- > 0;) {
+      auto& [offsets, next, taken] = words[i];
+      if (offsets.empty()) {
+        --bounds.high;
+        continue;
+      }
+      size_t end = std::upper_bound(offsets.begin() + next, offsets.end(), bounds.high) - offsets.begin();
+      for (taken = std::max(taken, next); taken < end; ++taken) match.hits.push_back(offsets[taken]);
+      bounds.high = int64_t{offsets[end - 1]} - 1;
+    }
+  }
+}
+
+// Passes over the records that hold every set. `find` gets the sets' offsets there.
+template <class Find>
+CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Hits keep, Find&& find) {
+  Set members = Intersection(std::vector<const Set*>(sets.begin(), sets.end()));
+  std::vector<SetCursor> cursors;
+  std::vector<HitReader> hits;
+  for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
+
+  SmartWriter out(keep);
+  Match match;
+  Words words(sets.size());
+  for (SetCursor at(members); !at.AtEnd(); at.Next()) {
+    for (size_t i = 0; i < sets.size(); ++i) {
+      cursors[i].SkipTo(at.At());
+      words[i] = hits[i].Offsets(cursors[i].Ordinal());
+    }
+    window.Initialize(at.At());
+    match.windows = 0;
+    match.hits.clear();
+    find(words, match);
+    if (!match.windows) continue;
+    std::sort(match.hits.begin(), match.hits.end());
+    match.hits.erase(std::unique(match.hits.begin(), match.hits.end()), match.hits.end());
+    out.Append(at.At(), match.windows, match.hits);
+  }
+  return out.Finish();
+}
+
+CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
+  std::vector<size_t> known;
+  for (size_t i = 0; i < sets.size(); ++i)
+    if (sets[i]->Offsets()) known.push_back(i);
+  if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
+
+  Words placed;
+  return FindMatches(sets, window, keep, [&](const Words& words, Match& match) {
+    placed.clear();
+    for (size_t i : known) placed.push_back(words[i]);
+    FindInAnyOrder(placed, window, match);
+  });
+}
+
+CSmartSet Ordered(SmartSets sets, CProxWindow& window, Hits keep) {
+  auto known = [](const CSmartSet* set) { return set->Offsets() != nullptr; };
+  size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
+  size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
+  if (first + trail + 1 >= sets.size())
+    return Intersection(sets, keep);  // fewer than two words with positions
+
+  std::vector<Word> placed;
+  return FindMatches(sets, window, keep, [&](const Words& words, Match& match) {
+    placed.clear();
+    for (size_t i = first; i < sets.size() - trail; ++i) placed.push_back({words[i]});
+    FindInOrder(placed, first, trail, window, match);
+  });
+}
+
+uint32_t WindowSize(SmartSets sets, uint32_t distance) {
+  return std::max(distance, static_cast<uint32_t>(sets.size()));
+}
+
+}  // namespace
+
+CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep) {
+  CFixedWindow window(WindowSize(sets, distance));
+  return Ordered(sets, window, keep);
+}
+CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep) {
+  CFixedWindow window(WindowSize(sets, distance));
+  return AnyOrder(sets, window, keep);
+}
+CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep) {
+  CDividedWindow window(breaks);
+  return Ordered(sets, window, keep);
+}
+CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep) {
+  CDividedWindow window(breaks);
+  return AnyOrder(sets, window, keep);
+}
+CSmartSet WithinField(SmartSets sets, const CSmartSet& begins, const CSmartSet& ends, Hits keep) {
+  CVariableWindow window(begins, ends);
+  return AnyOrder(sets, window, keep);
+}
+
+}  // namespace storage

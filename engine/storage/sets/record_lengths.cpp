@@ -1,0 +1,87 @@
+#include "engine/storage/sets/record_lengths.h"
+
+#include <algorithm>
+
+#include "engine/storage/pages/length_code.h"
+#include "engine/storage/sets/set_walk.h"
+
+namespace storage {
+namespace {
+
+constexpr uint32_t kGroup = 64;
+
+// Records with one code each, written from the first to the last.
+struct Lengths {
+  Set records;
+  std::vector<uint8_t> codes;
+};
+
+// Appends members of a set that is being walked, together with their codes.
+auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
+  return [&](const SetCursor& at, uint32_t count) {
+    records.Append(at.At(), count);
+    for (uint32_t i = at.Ordinal(); i < at.Ordinal() + count; ++i)
+      codes.push_back(i < source.size() ? source[i] : 0);
+  };
+}
+
+Lengths Without(const Set& records, const std::vector<uint8_t>& codes, const Set& hidden) {
+  Lengths left;
+  SetWriter writer(left.records);
+  SetCursor a(records), b(hidden);
+  WalkTogether(a, b, AppendTo(writer, left.codes, codes), Skipped(),
+               [](const SetCursor&, const SetCursor&, uint32_t) {});
+  return left;
+}
+
+// Where both have a record, the upper one counts.
+Lengths Merge(const Lengths& upper, const Lengths& lower) {
+  Lengths both;
+  SetWriter writer(both.records);
+  SetCursor a(upper.records), b(lower.records);
+  auto fromUpper = AppendTo(writer, both.codes, upper.codes);
+  WalkTogether(a, b, fromUpper, AppendTo(writer, both.codes, lower.codes),
+               [&](const SetCursor& at, const SetCursor&, uint32_t count) { fromUpper(at, count); });
+  return both;
+}
+
+}  // namespace
+
+RecordLengths::RecordLengths(std::span<const StoredLengths> chain) {
+  Lengths all;
+  Set hidden;
+  for (const StoredLengths& layer : chain) {
+    all = Merge(all, Without(layer.records, layer.codes, hidden));
+    hidden = Union(hidden, layer.named);
+  }
+  records_ = std::move(all.records);
+  codes_ = std::move(all.codes);
+  uint64_t sum = 0;
+  for (size_t i = 0; i < codes_.size(); ++i) {
+    if (i % kGroup == 0) sums_.push_back(sum);
+    sum += TwoToLog2_53(codes_[i]);
+  }
+}
+
+uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
+  Found found = records_.FindTumbler(record);
+  return found.order == 0 ? TwoToLog2_53(codes_[found.ordinal]) : 0;
+}
+
+uint64_t RecordLengths::LengthBefore(uint32_t ordinal) const {
+  if (!ordinal) return 0;
+  uint32_t group = (ordinal - 1) / kGroup;
+  uint64_t sum = sums_[group];
+  for (uint32_t i = group * kGroup; i < ordinal; ++i) sum += TwoToLog2_53(codes_[i]);
+  return sum;
+}
+
+uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const {
+  uint32_t first = records_.LowerBound(from), last = std::max(first, records_.LowerBound(to));
+  count = last - first;
+  if (!count) return 0;
+  uint64_t sum = LengthBefore(last) - LengthBefore(first);
+  return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
+}
+
+}  // namespace storage

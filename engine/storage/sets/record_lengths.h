@@ -1,0 +1,39 @@
+// How long each record is, for ranking.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/storage/sets/record_set.h"
+
+namespace storage {
+
+// What one transaction stores about the lengths of its records.
+struct StoredLengths {
+  Set records;                 // those with a length
+  std::vector<uint8_t> codes;  // one for each of them, in their order
+  Set named;                   // all that it has changed or deleted: they hide what its masters say of them
+};
+
+// The lengths of all records that a transaction and its masters show together.
+class RecordLengths {
+ public:
+  // From the transaction itself down to its last master.
+  explicit RecordLengths(std::span<const StoredLengths> chain);
+
+  // In words, about; 0 for a record that has none.
+  uint32_t GetRecordLength(const CTumbler& record) const;
+  // All records from `from` up to, not including, `to` together, as exactly as one code tells; their number
+  // too.
+  uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const;
+
+ private:
+  uint64_t LengthBefore(uint32_t ordinal) const;
+
+  Set records_;
+  std::vector<uint8_t> codes_;
+  std::vector<uint64_t> sums_;  // the length of all records before each group of codes
+};
+
+}  // namespace storage
