@@ -1,5 +1,5 @@
-// The prepared files of a dictionary: a line a word, sorted, so that several processes share one mapped copy and
-// find a word by halves.
+// The prepared files of a dictionary: a line a word, sorted, so that several processes share one mapped copy
+// and find a word by halves.
 //
 //   word, then a tab before every further text
 //

@@ -13,17 +13,21 @@ bool IsWord(const std::string& text) {
                      [](char c) { return (c >= 'a' && c <= 'z') || c == '-' || c == '\''; });
 }
 
-bool IsVowel(char c) { return std::string_view("aeiou").find(c) != std::string_view::npos; }
+bool IsVowel(char c) {
+  return std::string_view("aeiou").find(c) != std::string_view::npos;
+}
 
 bool Ends(const std::string& word, std::initializer_list<const char*> endings) {
-  return std::any_of(endings.begin(), endings.end(), [&](const char* ending) { return word.ends_with(ending); });
+  return std::any_of(endings.begin(), endings.end(),
+                     [&](const char* ending) { return word.ends_with(ending); });
 }
 
 // "stop", "visit", but not "look", "play" or "fix".
 bool EndsInOneConsonant(const std::string& word) {
   const size_t n = word.size();
-  return n >= 3 && !IsVowel(word[n - 1]) && std::string_view("wxy").find(word[n - 1]) == std::string_view::npos &&
-         IsVowel(word[n - 2]) && (!IsVowel(word[n - 3]) || word.substr(n - 3, 2) == "ui");
+  return n >= 3 && !IsVowel(word[n - 1]) &&
+         std::string_view("wxy").find(word[n - 1]) == std::string_view::npos && IsVowel(word[n - 2]) &&
+         (!IsVowel(word[n - 3]) || word.substr(n - 3, 2) == "ui");
 }
 
 bool HasOneSyllable(const std::string& word) {

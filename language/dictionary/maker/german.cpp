@@ -17,14 +17,16 @@ constexpr char kWomen = '+';  // our own: "Lehrerinnen"
 constexpr std::string_view kNoWords = "ohd";
 
 constexpr std::string_view kPrefixes[] = {
-    "",       "ab",   "an",     "auf",   "aus",   "be",    "bei",  "dar",     "durch", "ein",     "ent",
-    "er",     "fest", "fort",   "frei",  "ge",    "her",   "heran", "heraus", "herbei", "hervor", "hin",
-    "hinaus", "hinter", "hinzu", "los",  "miss",  "mit",   "nach", "nieder",  "statt", "teil",    "über",
-    "um",     "unter", "ver",   "vor",   "voraus", "vorbei", "weg", "weiter", "wider", "wieder",  "zer",
-    "zu",     "zurück", "zusammen",
+    "",       "ab",    "an",     "auf",    "aus",   "be",     "bei",      "dar",    "durch",  "ein",
+    "ent",    "er",    "fest",   "fort",   "frei",  "ge",     "her",      "heran",  "heraus", "herbei",
+    "hervor", "hin",   "hinaus", "hinter", "hinzu", "los",    "miss",     "mit",    "nach",   "nieder",
+    "statt",  "teil",  "über",   "um",     "unter", "ver",    "vor",      "voraus", "vorbei", "weg",
+    "weiter", "wider", "wieder", "zer",    "zu",    "zurück", "zusammen",
 };
 
-std::string Stored(std::string_view text) { return platform::FromUtf8(text); }
+std::string Stored(std::string_view text) {
+  return platform::FromUtf8(text);
+}
 
 bool HasAny(std::string_view flags, std::string_view some) {
   return flags.find_first_of(some) != std::string_view::npos;
@@ -65,7 +67,9 @@ std::string WithEnding(const std::string& word, const Ending& ending) {
   return word.substr(0, word.size() - ending.cut.size()) + ending.add;
 }
 
-bool IsNoun(const std::string& word) { return LexiconKey(word) != word; }
+bool IsNoun(const std::string& word) {
+  return LexiconKey(word) != word;
+}
 
 // The word with its last umlaut taken back; empty when it has none.
 std::string WithoutUmlaut(std::string word) {
@@ -132,7 +136,9 @@ class Maker {
     int weight = 0;
   };
 
-  static std::set<std::string> SetOf(const std::vector<std::string>& words) { return {words.begin(), words.end()}; }
+  static std::set<std::string> SetOf(const std::vector<std::string>& words) {
+    return {words.begin(), words.end()};
+  }
 
   void AddEntry(const std::string& line) {
     const size_t slash = line.find('/');
@@ -225,7 +231,7 @@ class Maker {
 }  // namespace
 
 Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
-                                            const std::string& ownWords) {
+                      const std::string& ownWords) {
   return Maker(speller, irregularWords, ownWords).Make();
 }
 

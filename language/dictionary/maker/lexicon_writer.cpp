@@ -1,14 +1,17 @@
 #include "language/dictionary/maker/lexicon_writer.h"
 
+#include <filesystem>
 #include <stdexcept>
-
 
 namespace language::maker {
 
 void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines) {
-  std::ofstream file(path, std::ios::binary);
+  const std::string fresh = path + ".new";  // a running program may have the old one mapped
+  std::ofstream file(fresh, std::ios::binary);
   for (const auto& [word, texts] : lines) file << word << texts << '\n';
-  if (!file.flush()) throw std::runtime_error("can't write " + path);
+  file.close();
+  if (!file) throw std::runtime_error("can't write " + path);
+  std::filesystem::rename(fresh, path);
 }
 
 void ReadLines(const std::string& path, const std::function<void(const std::string& line)>& use) {

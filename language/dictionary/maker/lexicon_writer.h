@@ -28,13 +28,15 @@ struct Stem {
 using Stems = std::map<std::string, Stem>;
 void WriteStems(const std::string& path, const Stems& stems);
 
-// `speller` is the path of its two files without their endings; `ownWords` a list of words that look like a form
-// of another one and are none.
+// `speller` is the path of its two files without their endings; `ownWords` a list of words that look like a
+// form of another one and are none.
 
-// From WordNet, whose words and irregular forms are the base; of the regular forms those that the speller knows.
+// From WordNet, whose words and irregular forms are the base; of the regular forms those that the speller
+// knows.
 Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, const std::string& ownWords);
 // From the speller's own endings and a list of irregular words.
-Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords, const std::string& ownWords);
+Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
+                      const std::string& ownWords);
 
 // From a thesaurus of the MyThes kind.
 void WriteThesaurus(const std::string& path, const std::string& source);

@@ -48,7 +48,8 @@ void WriteThesaurus(const std::string& path, const std::string& source) {
     --meanings;
     for (size_t i = 1; i < parts.size(); ++i) {
       const std::string text = ReadText(parts[i]);
-      if (!text.empty() && std::find(texts->begin(), texts->end(), text) == texts->end()) texts->push_back(text);
+      if (!text.empty() && std::find(texts->begin(), texts->end(), text) == texts->end())
+        texts->push_back(text);
     }
   });
   words.erase("");

@@ -1,0 +1,239 @@
+#include "language/dictionary/dictionary.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/path.h"
+
+namespace language {
+namespace {
+
+constexpr size_t kMaxWord = 80;
+
+// Cut to what the dictionary holds; empty when it can't stand in a line of its files.
+std::string Storable(const std::string& text) {
+  const bool isLine =
+      std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) >= 32; });
+  return isLine ? text.substr(0, kMaxWord) : std::string();
+}
+
+std::set<std::string> ReadWords(std::string_view text) {
+  std::set<std::string> words;
+  while (!text.empty()) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    if (!line.empty()) words.emplace(line);
+  }
+  return words;
+}
+
+std::string WriteWords(const std::set<std::string>& words) {
+  std::string text;
+  for (const std::string& word : words) text += word + "\n";
+  return text;
+}
+
+std::string WithCapital(std::string word) {
+  const std::string capital(1, static_cast<char>(word[0] - 32));
+  if (LexiconKey(capital)[0] == word[0] && capital[0] != word[0]) word[0] = capital[0];
+  return word;
+}
+
+}  // namespace
+
+int32_t Dictionary::Start(const std::string& userWords) {
+  const std::lock_guard lock(mutex_);
+  const std::string mainPath = platform::FindFileAnyCase(folder_, "ZRMAIN.LEX");
+  if (mainPath.empty()) return NL_DICTIONARY_NOT_READY;
+  if (!userWords.empty() && userWords != userFile_.GetPath()) {
+    platform::SharedText file(userWords);
+    std::error_code error;
+    const bool exists = std::filesystem::is_regular_file(userWords, error);
+    if (!exists && !file.Change(0644, [](const std::string& text) { return text; }))
+      return NL_DICTIONARY_NOT_READY;
+    userFile_ = std::move(file);
+  }
+  if (starts_++ > 0) return NL_OK;
+
+  const auto path = [this](const char* name) {
+    const std::string found = platform::FindFileAnyCase(folder_, name);
+    return found.empty() ? folder_ + "/" + name : found;
+  };
+  mainPath_ = mainPath;
+  speller_ = Speller(mainPath);
+  stems_.Open(path("ZRSTEM.LEX"));
+  synonyms_.Open(path("ZRTHES.LEX"));
+  edits_ = AssociationEdits(path("ZREDIT.LEX"));
+  return NL_OK;
+}
+
+void Dictionary::Stop() {
+  const std::lock_guard lock(mutex_);
+  if (starts_ == 0 || --starts_ > 0) return;
+  speller_ = {};
+  stems_.Close();
+  synonyms_.Close();
+  userFile_ = {};
+  userWords_.clear();
+}
+
+bool Dictionary::IsReady() const {
+  const std::lock_guard lock(mutex_);
+  return starts_ > 0;
+}
+
+bool Dictionary::Knows(const std::string& word) {
+  const std::lock_guard lock(mutex_);
+  if (starts_ == 0) return false;
+  RefreshUserWords();
+  return speller_.Knows(word.substr(0, kMaxWord));
+}
+
+std::vector<std::string> Dictionary::Suggest(const std::string& word) {
+  const std::lock_guard lock(mutex_);
+  if (starts_ == 0) return {};
+  RefreshUserWords();
+  const std::string cut = word.substr(0, kMaxWord);
+  return speller_.Knows(cut) ? std::vector<std::string>() : speller_.Suggest(cut);
+}
+
+void Dictionary::RefreshUserWords() {
+  if (userFile_.GetPath().empty() || !userFile_.Refresh()) return;
+  const std::set<std::string> words = ReadWords(userFile_.Get());
+  if (!std::includes(words.begin(), words.end(), userWords_.begin(), userWords_.end())) {
+    speller_ = Speller(mainPath_);  // it can't forget a word without forbidding it
+    userWords_.clear();
+  }
+  for (const std::string& word : words) {
+    if (userWords_.insert(word).second) speller_.Add(word);
+  }
+}
+
+std::vector<Association> Dictionary::Associate(const std::string& word) {
+  const std::lock_guard lock(mutex_);
+  return List(word.substr(0, kMaxWord));
+}
+
+std::vector<Association> Dictionary::List(const std::string& word) {
+  std::vector<Association> list;
+  std::set<std::string> seen;
+  const auto add = [&](std::string_view text, uint32_t type) {
+    if (!text.empty() && seen.insert(LexiconKey(text)).second) list.push_back({std::string(text), type});
+  };
+  add(word, NL_ASSOCIATION_EQUIVALENT);
+  if (starts_ == 0) return list;
+
+  const Stem stem = FindStem(word);
+  const std::string& root = stem.root.empty() ? word : stem.root;
+  std::vector<AssociationEdit> edits = edits_.Of(word);
+  if (LexiconKey(root) != LexiconKey(word)) {
+    const std::vector<AssociationEdit>& more = edits_.Of(root);
+    edits.insert(edits.end(), more.begin(), more.end());
+  }
+  for (const AssociationEdit& edit : edits) {
+    if (edit.isRemoved) seen.insert(LexiconKey(edit.text));
+  }
+  const auto addEdits = [&](bool synonyms) {
+    for (const AssociationEdit& edit : edits) {
+      if (edit.isRemoved || (edit.type <= NL_ASSOCIATION_SYNONYM) != synonyms) continue;
+      add(edit.text, synonyms ? NL_ASSOCIATION_SYNONYM : NL_ASSOCIATION_INFLECTION);
+    }
+  };
+
+  add(stem.root, NL_ASSOCIATION_INFLECTION);
+  if (findPlurals_ && word.size() > 1) {
+    for (const std::string& plural : findPlurals_(word)) add(plural, NL_ASSOCIATION_PLURAL);
+  }
+  for (const std::string& form : stem.forms) add(form, NL_ASSOCIATION_INFLECTION);
+  addEdits(false);
+
+  std::vector<std::string_view> synonyms = synonyms_.Find(word);
+  if (synonyms.empty()) synonyms = synonyms_.Find(root);
+  for (const std::string_view synonym : synonyms) add(synonym, NL_ASSOCIATION_SYNONYM);
+  addEdits(true);
+  return list;
+}
+
+Dictionary::Stem Dictionary::FindStem(const std::string& word) {
+  const std::vector<std::string_view> own = stems_.Find(word);
+  if (own.empty()) return FindStemOfCompound(word);
+  Stem stem;
+  stem.root = own[0];
+  if (!stem.root.empty()) {
+    const std::vector<std::string_view> ofRoot = stems_.Find(stem.root);
+    if (!ofRoot.empty()) stem.forms.assign(ofRoot.begin() + 1, ofRoot.end());
+  }
+  stem.forms.insert(stem.forms.end(), own.begin() + 1, own.end());
+  return stem;
+}
+
+// "Bundesländer" is inflected as "Länder" is.
+Dictionary::Stem Dictionary::FindStemOfCompound(const std::string& word) {
+  if (word.size() < 6 || !KnowsNoun(word)) return {};
+  for (size_t at = 2; at + 3 <= word.size(); ++at) {
+    if (stems_.Find(std::string_view(word).substr(at)).empty()) continue;
+    const std::string before = word.substr(0, at);
+    Stem stem = FindStem(word.substr(at));
+    if (!stem.root.empty()) stem.root = before + LexiconKey(stem.root);
+    if (!stem.root.empty() && !KnowsNoun(stem.root)) continue;
+    for (std::string& form : stem.forms) form = before + LexiconKey(form);
+    std::erase_if(stem.forms, [this](const std::string& form) { return !KnowsNoun(form); });
+    return stem;
+  }
+  return {};
+}
+
+// In whatever case it was typed.
+bool Dictionary::KnowsNoun(const std::string& word) {
+  return speller_.Knows(word) || speller_.Knows(WithCapital(word));
+}
+
+int32_t Dictionary::ChangeUserWords(const std::function<bool(std::set<std::string>&)>& change) {
+  if (starts_ == 0 || userFile_.GetPath().empty()) return NL_DICTIONARY_NOT_READY;
+  bool isDone = false;
+  const bool isWritten = userFile_.Change(0644, [&](const std::string& text) {
+    std::set<std::string> words = ReadWords(text);
+    isDone = change(words);
+    return WriteWords(words);
+  });
+  if (!isWritten) return NL_DICTIONARY_NOT_READY;
+  return isDone ? NL_OK : NL_DICTIONARY_NO_ENTRY;
+}
+
+int32_t Dictionary::AddWord(const std::string& word) {
+  const std::lock_guard lock(mutex_);
+  const std::string stored = Storable(word);
+  if (starts_ > 0 && stored.empty()) return NL_DICTIONARY_REFUSED;
+  return ChangeUserWords([&](std::set<std::string>& words) {
+    words.insert(stored);
+    return true;
+  });
+}
+
+int32_t Dictionary::RemoveWord(const std::string& word) {
+  const std::lock_guard lock(mutex_);
+  return ChangeUserWords([&](std::set<std::string>& words) { return words.erase(Storable(word)) > 0; });
+}
+
+int32_t Dictionary::AddAssociation(const std::string& word, const std::string& text, uint32_t type) {
+  const std::lock_guard lock(mutex_);
+  if (starts_ == 0) return NL_DICTIONARY_NOT_READY;
+  if (Storable(word).empty() || Storable(text).empty()) return NL_DICTIONARY_REFUSED;
+  return edits_.Set(Storable(word), {.text = Storable(text), .type = type}) ? NL_OK : NL_DICTIONARY_NOT_READY;
+}
+
+int32_t Dictionary::RemoveAssociation(const std::string& word, const std::string& text) {
+  const std::lock_guard lock(mutex_);
+  if (starts_ == 0) return NL_DICTIONARY_NOT_READY;
+  const std::vector<Association> list = List(Storable(word));
+  const std::string key = LexiconKey(Storable(text));
+  // The first is the word itself.
+  const bool isThere =
+      std::any_of(list.begin() + !list.empty(), list.end(),
+                  [&](const Association& association) { return LexiconKey(association.text) == key; });
+  if (!isThere) return NL_DICTIONARY_NO_ENTRY;
+  return edits_.Set(Storable(word), {.text = Storable(text), .isRemoved = true}) ? NL_OK
+                                                                                 : NL_DICTIONARY_NOT_READY;
+}
+
+}  // namespace language

@@ -1,0 +1,124 @@
+#include "language/dictionary/query_filter.h"
+
+#include "common/ascii.h"
+
+namespace language {
+namespace {
+
+constexpr std::string_view kStem = "stem";
+constexpr std::string_view kThesaurus = "thesaurus";
+
+enum : int { kInvalidOperator = 25, kNoDictionary = 26 };
+
+// As text of a query: nothing in it is an operator or a wildcard.
+std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) {
+    if (std::string_view("[]\\?*").find(c) != std::string_view::npos) escaped += '\\';
+    escaped += c;
+  }
+  return escaped;
+}
+
+}  // namespace
+
+QueryFilter::QueryFilter(const Language& language, Dictionary& dictionary)
+    : CQueryParser(255),
+      language_(language),
+      dictionary_(dictionary),
+      stem_(NextOperatorId()),
+      thesaurus_(stem_ + 1) {
+  AddOperator(kStem, stem_);
+  AddOperator(kThesaurus, thesaurus_);
+}
+
+bool QueryFilter::Run(std::string_view query) {
+  if (Parse(query) != 0) return false;
+  CopyTo(query.size());
+  return true;
+}
+
+uint32_t QueryFilter::GetErrorMessage() const {
+  switch (GetError()) {
+    case common::kQueryTextExpected:
+    case common::kQueryCloseExpected:
+    case common::kQueryEndExpected:
+    case common::kQueryTooLarge:
+      return common::QueryErrorMessage(GetError());
+    case kInvalidOperator:
+      return 7047;
+    case kNoDictionary:
+      return 7049;
+    default:
+      return 7048;
+  }
+}
+
+// What no event changes is copied when the next one that does comes, or at the end.
+void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {
+  if (id == common::kQueryText) {
+    if (!operators_.empty() && !isCompared_) {
+      CopyTo(start);
+      Expand(start, length);
+      copied_ = start + length;
+    }
+    isCompared_ = false;
+  } else if (id == stem_ || id == thesaurus_) {
+    CopyTo(start);
+    copied_ = start + length;
+    if (end) {
+      operators_.pop_back();
+    } else {
+      operators_.push_back(id);
+    }
+  } else if (id > thesaurus_) {
+    SyntaxError(kInvalidOperator, start, length);
+  } else if (!end) {
+    if (id >= common::kQueryLess && id <= common::kQueryGreaterOrEqual) isCompared_ = true;
+    if (id == common::kQuerySum) isRanked_ = true;
+  }
+}
+
+void QueryFilter::CopyTo(size_t position) {
+  result_ += GetSource(copied_, position - copied_);
+  copied_ = position;
+}
+
+void QueryFilter::Expand(size_t start, size_t length) {
+  constexpr char kWildcards[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
+  const std::string text = GetText(start, length, "?*", {kWildcards, 2});
+  const WordBreaker& breaker = language_.Breaker(NL_QUERY);
+  for (auto word = breaker.Next(text, 0, true); word.length > 0;
+       word = breaker.Next(text, word.start + word.length, true)) {
+    if (!dictionary_.IsReady()) SyntaxError(kNoDictionary, start, length);
+    const std::string found = text.substr(word.start, word.length);
+    if (found.find_first_of(kWildcards, 0, 2) != found.npos) {
+      result_.append(GetSection(start, word.start, word.length)).append(" ");
+    } else {
+      ExpandWord(found);
+    }
+  }
+}
+
+void QueryFilter::ExpandWord(const std::string& word) {
+  const bool isStem = operators_.back() == stem_;
+  result_ += '[';
+  result_ += GetOperatorText(isRanked_ ? common::kQueryMerge : common::kQueryOr);
+  result_.append(",").append(isStem ? kStem : kThesaurus).append(":");
+  for (const Association& association : dictionary_.Associate(word)) {
+    if (association.type < (isStem ? NL_ASSOCIATION_INFLECTION : NL_ASSOCIATION_SYNONYM)) continue;
+    const size_t words = language_.CountWords(association.text);
+    if (words == 1) result_ += Escaped(association.text) + " ";
+    if (words > 1) result_ += "[approxphrase:" + Escaped(association.text) + "]";
+  }
+  result_ += ']';
+}
+
+bool IsFilterOperator(std::string_view name) {
+  for (const std::string_view own : {kStem, kThesaurus, std::string_view("equivalents")}) {
+    if (!name.empty() && common::EqualIgnoringCase(own.substr(0, name.size()), name)) return true;
+  }
+  return false;
+}
+
+}  // namespace language

@@ -1,0 +1,185 @@
+// The entry points for queries and the dictionary. Each module is built with a copy of its own, and so has a
+// dictionary of its own.
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+
+#include "common/exception.h"
+#include "common/locale.h"
+#include "language/dictionary/dictionary.h"
+#include "language/dictionary/query_filter.h"
+#include "language/module.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+using language::Dictionary;
+using language::Module;
+
+namespace {
+
+constexpr uint32_t kNoChainedModule = 8214, kNoDictionary = 8212;
+
+std::mutex startMutex;
+uint32_t starts = 0;  // of NL_InitDictionary
+
+// No exception leaves the module.
+template <typename Result, typename Work>
+Result Answer(Result failed, Work work) {
+  try {
+    return work();
+  } catch (const std::exception&) {
+    return failed;
+  }
+}
+
+// The files lie beside the module, in the folder of its locale. Never destroyed: others may call while the
+// process ends.
+Dictionary& TheDictionary() {
+  static Dictionary* const dictionary = [] {
+    const std::string module = platform::ModulePath(reinterpret_cast<const void*>(&Dict_InitDictionary));
+    const std::string folder = platform::GetDir(module);
+    return new Dictionary(folder + "/" + common::GetLocaleCode(Module::Get().GetInfo().localeId));
+  }();
+  return *dictionary;
+}
+
+std::string Text(const char* text) {
+  return text ? text : "";
+}
+
+bool IsStarted() {
+  const std::lock_guard lock(startMutex);
+  return starts > 0;
+}
+
+}  // namespace
+
+int32_t Dict_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
+  return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&] {
+    const int32_t result = TheDictionary().Start(Text(userDictionary));
+    common::CopyErrorText(result == NL_OK ? "" : Module::Get().GetText(kNoDictionary), errorText,
+                          errorTextSize);
+    return result;
+  });
+}
+
+void Dict_TerminateDictionary() {
+  TheDictionary().Stop();
+}
+
+int32_t Dict_CheckWord(const char* word) {
+  return Answer(0, [&] { return int{TheDictionary().Knows(Text(word))}; });
+}
+
+int32_t Dict_AddWord(const char* word) {
+  return Answer(int32_t{NL_DICTIONARY_REFUSED}, [&] { return TheDictionary().AddWord(Text(word)); });
+}
+
+int32_t Dict_RemoveWord(const char* word) {
+  return Answer(int32_t{NL_DICTIONARY_REFUSED}, [&] { return TheDictionary().RemoveWord(Text(word)); });
+}
+
+int32_t Dict_AddAssociation(const char* word, const char* text, uint32_t type) {
+  return Answer(int32_t{NL_DICTIONARY_REFUSED},
+                [&] { return TheDictionary().AddAssociation(Text(word), Text(text), type); });
+}
+
+int32_t Dict_RemoveAssociation(const char* word, const char* text) {
+  return Answer(int32_t{NL_DICTIONARY_REFUSED},
+                [&] { return TheDictionary().RemoveAssociation(Text(word), Text(text)); });
+}
+
+void Dict_GetSuggestions(const char* word, void* context, NL_SuggestionProc* proc) {
+  Answer(0, [&] {
+    for (const std::string& suggestion : TheDictionary().Suggest(Text(word))) {
+      if (proc(context, suggestion.c_str()) == 0) break;
+    }
+    return 0;
+  });
+}
+
+void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* proc) {
+  Answer(0, [&] {
+    for (const language::Association& association : TheDictionary().Associate(Text(word))) {
+      if (proc(context, association.text.c_str(), association.type) == 0) break;
+    }
+    return 0;
+  });
+}
+
+// The NL_ functions answer for a dictionary that nobody has started, too.
+
+int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
+  return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
+    const std::lock_guard lock(startMutex);
+    if (!Module::Get().HoldChain()) {
+      common::CopyErrorText(Module::Get().GetText(kNoChainedModule), errorText, errorTextSize);
+      return NL_NOT_FOUND;
+    }
+    const int32_t result = Dict_InitDictionary(userDictionary, errorText, errorTextSize);
+    if (result == NL_OK) {
+      ++starts;
+    } else {
+      Module::Get().ReleaseChain();
+    }
+    return result;
+  });
+}
+
+void NL_TerminateDictionary() {
+  const std::lock_guard lock(startMutex);
+  if (starts == 0) return;
+  --starts;
+  Dict_TerminateDictionary();
+  Module::Get().ReleaseChain();
+}
+
+int32_t NL_CheckWord(const char* word) {
+  return IsStarted() ? Dict_CheckWord(word) : 1;
+}
+int32_t NL_AddWord(const char* word) {
+  return IsStarted() ? Dict_AddWord(word) : NL_DICTIONARY_NOT_READY;
+}
+int32_t NL_RemoveWord(const char* word) {
+  return IsStarted() ? Dict_RemoveWord(word) : NL_DICTIONARY_NOT_READY;
+}
+int32_t NL_AddAssociation(const char* word, const char* text, uint32_t type) {
+  return IsStarted() ? Dict_AddAssociation(word, text, type) : NL_DICTIONARY_NOT_READY;
+}
+int32_t NL_RemoveAssociation(const char* word, const char* text) {
+  return IsStarted() ? Dict_RemoveAssociation(word, text) : NL_DICTIONARY_NOT_READY;
+}
+void NL_GetSuggestions(const char* word, void* context, NL_SuggestionProc* proc) {
+  if (IsStarted()) Dict_GetSuggestions(word, context, proc);
+}
+void NL_GetAssociations(const char* word, void* context, NL_AssociationProc* proc) {
+  Dict_GetAssociations(word, context, proc);  // of a dictionary that isn't ready: the word itself
+}
+
+int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText, uint32_t errorTextSize) {
+  *filtered = nullptr;
+  return Answer(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
+    language::QueryFilter filter(Module::Get().GetLanguage(), TheDictionary());
+    if (!filter.Run(Text(query))) {
+      const std::string text = Module::Get().GetText(filter.GetErrorMessage(), {filter.GetErrorStart()});
+      common::CopyErrorText(text, errorText, errorTextSize);
+      return NL_FILTER_FAILED;
+    }
+    *filtered = strdup(filter.GetResult().c_str());
+    if (*filtered) return NL_OK;
+    common::CopyErrorText(Module::Get().GetText(common::QueryErrorMessage(common::kQueryTooLarge)), errorText,
+                          errorTextSize);
+    return NL_FILTER_FAILED;
+  });
+}
+
+void NL_FreeFilteredQuery(char* filtered) {
+  free(filtered);
+}
+
+int32_t NL_GetMapOptions(const char* name, uint32_t value, uint32_t* valueOut, uint32_t* options) {
+  const bool isOwn = name && language::IsFilterOperator(name);
+  *valueOut = value;
+  *options = isOwn ? 10 : 7;
+  return isOwn;
+}
