@@ -17,7 +17,9 @@ TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    auto position = [&] { return CTumbler{random() % 90 + 1, random() % 30 + 1}; };
+    auto position = [&] {
+      return CTumbler{static_cast<uint32_t>(random() % 90 + 1), static_cast<uint32_t>(random() % 30 + 1)};
+    };
     std::vector<StoredLengths> chain(3);
     std::map<CTumbler, uint32_t> shown;
     std::set<CTumbler> hidden;
