@@ -7,7 +7,7 @@
 #include <set>
 
 #include "common/exception.h"
-#include "engine/storage/pages/test_folder.h"
+#include "platform/test_folder.h"
 
 namespace storage {
 namespace {
@@ -15,7 +15,7 @@ namespace {
 const CBackupFile::Owner kOwner{{0x1122334455667788, 0x99}, 7};
 constexpr uint32_t kPages = 100;
 
-class BackupFileTest : public TestFolder {
+class BackupFileTest : public platform::TestFolder {
  protected:
   void SetUp() override { std::ofstream("Law.tav") << "infobase"; }
   CBackupFile::Infobase MakeInfobase() {

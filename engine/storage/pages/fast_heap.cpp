@@ -1,0 +1,77 @@
+#include "engine/storage/pages/fast_heap.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "common/planned_memory.h"
+#include "engine/storage/pages/page_cache.h"
+
+namespace storage {
+namespace {
+
+constexpr uint32_t kOutOfMemory = 101;
+constexpr size_t kBlockSize = 64 * 1024;
+constexpr uint64_t kLeast = 512 * 1024;  // beside the page cache
+
+uint64_t allHeaps = 0;  // bytes in blocks
+
+}  // namespace
+
+uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reserve, uint64_t cache) {
+  const uint64_t least = cache + kLeast;
+  if (reserve == CFastHeap::kSmallest) return least;
+  const uint64_t wanted = machineMemory - std::min(machineMemory, reserve);
+  return wanted >= least ? wanted : machineMemory >= least ? least : 0;
+}
+
+CFastHeap::CFastHeap(uint64_t reserve) {
+  if (reserve != kSmallest) PageCache::FlushCache();
+  budget_ = ComputeHeapBudget(common::HpTotalPhysicalRAM(), reserve, PageCache::GetMemoryUsed());
+  if (budget_ == 0) common::CException::Throw(1, kOutOfMemory);
+}
+
+uint64_t CFastHeap::GetRoom() const {
+  return budget_ - std::min(budget_, allHeaps + PageCache::GetMemoryUsed());
+}
+
+uint8_t* CFastHeap::AddBlock(size_t bytes) {
+  blocks_.reserve(blocks_.size() + 1);
+  std::unique_ptr<uint8_t[]> block(new uint8_t[bytes]);
+  uint8_t* start = block.get();
+  blocks_.push_back({std::move(block), bytes});
+  allHeaps += bytes;
+  return start;
+}
+
+void* CFastHeap::Alloc(size_t bytes) {
+  if (bytes > SIZE_MAX - 7) throw HeapIsFull();
+  bytes = (bytes + 7) & ~size_t{7};
+  if (bytes > static_cast<size_t>(end_ - next_)) {
+    const uint64_t room = GetRoom();
+    if (room < bytes) throw HeapIsFull();
+    const size_t size = std::max<size_t>(bytes, std::min<uint64_t>(room, kBlockSize));
+    next_ = AddBlock(size);
+    end_ = next_ + size;
+  }
+  void* taken = next_;
+  next_ += bytes;
+  return taken;
+}
+
+void* CFastHeap::AllocLarge(size_t bytes) {
+  if (GetRoom() >= bytes) {
+    try {
+      return AddBlock(bytes);
+    } catch (const std::bad_alloc&) {
+    }
+  }
+  common::CException::Throw(1, kOutOfMemory);
+}
+
+void CFastHeap::Reset() {
+  for (const Block& block : blocks_) allHeaps -= block.size;
+  blocks_.clear();
+  next_ = end_ = nullptr;
+}
+
+}  // namespace storage

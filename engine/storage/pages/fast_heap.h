@@ -1,0 +1,47 @@
+// Memory for bulk work, given back as a whole. It grows only as far as the page cache and the rest of the
+// machine leave room.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <new>
+#include <vector>
+
+namespace storage {
+
+// Thrown when the budget is used up: the caller puts aside what it has and starts again with an empty heap.
+struct HeapIsFull : std::bad_alloc {};
+
+class CFastHeap {
+ public:
+  static constexpr uint64_t kSmallest = UINT64_MAX;  // as a reserve: the least that one can work with
+
+  // `reserve` bytes of the machine's memory stay free. Throws message 101 when that leaves too little.
+  explicit CFastHeap(uint64_t reserve);
+  ~CFastHeap() { Reset(); }
+  CFastHeap(const CFastHeap&) = delete;
+  CFastHeap& operator=(const CFastHeap&) = delete;
+
+  void* Alloc(size_t bytes);       // on a multiple of 8
+  void* AllocLarge(size_t bytes);  // a block of its own; throws message 101 instead of HeapIsFull
+  uint64_t GetRoom() const;        // what the budget leaves now
+  void Reset();                    // everything is free again
+
+ private:
+  uint8_t* AddBlock(size_t bytes);
+
+  struct Block {
+    std::unique_ptr<uint8_t[]> bytes;
+    size_t size;
+  };
+  std::vector<Block> blocks_;
+  uint8_t* next_ = nullptr;
+  uint8_t* end_ = nullptr;
+  uint64_t budget_;
+};
+
+// For all heaps and the page cache together, which uses `cache` bytes now; 0 when there is too little.
+uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reserve, uint64_t cache);
+
+}  // namespace storage

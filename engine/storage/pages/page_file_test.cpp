@@ -1,0 +1,536 @@
+#include "engine/storage/pages/page_file.h"
+
+#include <gmock/gmock.h>
+
+#include <array>
+#include <atomic>
+#include <fstream>
+#include <thread>
+
+#include "common/exception.h"
+#include "engine/storage/pages/cached_page_file.h"
+#include "platform/test_folder.h"
+
+namespace storage {
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kName[] = "Law.tav";
+using Page = std::array<uint8_t, kPageSize>;
+
+Page MakePage(uint8_t fill, uint32_t stamp = 1) {
+  Page page;
+  page.fill(fill);
+  page[1] = 0;
+  page[2] = page[3] = 0;
+  SetStamp(page.data(), stamp);
+  return page;
+}
+
+template <typename F>
+void ExpectError(int32_t code, const std::string& text, F&& run) {
+  try {
+    run();
+    ADD_FAILURE() << "no error: " << text;
+  } catch (const common::CException& error) {
+    EXPECT_EQ(error.GetCode(), code);
+    EXPECT_THAT(error.GetText(), HasSubstr(text));
+  }
+}
+
+class PageFileTest : public platform::TestFolder {
+ protected:
+  static PageFileOptions Options(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfobaseFile) {
+    PageFileOptions options;
+    options.openType = openType;
+    options.fileType = type;
+    return options;
+  }
+  // A complete infobase with pages 2 to `pages` - 1.
+  static void Create(uint32_t pages = 10, const ENCRYPTIONINFO* security = nullptr) {
+    PageFile file;
+    PageFileOptions options = Options(kOpenForCreating);
+    options.title = "The law";
+    options.security = security;
+    file.Construct(kName, options);
+    file.SetSize(pages);
+    FileData data = file.GetFileData();
+    data.pages = pages;
+    file.SetFileData(data);
+    for (uint32_t i = 2; i < pages; ++i) file.WritePage(i, MakePage(static_cast<uint8_t>(i)).data());
+    file.SetDescOK();
+  }
+  static std::string ReadBytes(size_t offset, size_t count) {
+    std::ifstream file(kName, std::ios::binary);
+    std::string bytes(count, 0);
+    file.seekg(static_cast<std::streamoff>(offset)).read(bytes.data(), static_cast<std::streamsize>(count));
+    return bytes;
+  }
+  static void Damage(size_t offset, const std::string& bytes) {
+    std::fstream file(kName, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(static_cast<std::streamoff>(offset))
+        .write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  }
+};
+
+TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
+  uint64_t id;
+  {
+    PageFile file;
+    PageFileOptions options = Options(kOpenForCreating);
+    options.title = std::string(200, 'x');
+    file.Construct(kName, options);
+    id = file.GetIdentity().file;
+    EXPECT_NE(id, 0u);
+    EXPECT_EQ(file.GetTransData().version, 1u);
+    EXPECT_EQ(file.GetFileData().pages, 2u);
+    TransData data;
+    data.version = 7;
+    data.stamps[255] = 9;
+    data.roots.addresses = {{1, 70000}, {500, 3}};
+    data.roots.streams = {{3, VHANDLE{}}, {5, VHANDLE{80000, 12}}};
+    file.SetTransData(data);
+    InfoBlock info;
+    info.rightsData[47] = 5;
+    info.reserved[9] = 6;
+    file.SetInfo(info);
+    UniqueIdTable ids{};
+    ids[269] = 4;
+    file.SetUniqueID(ids);
+    file.SetIdentity({id, 42});
+    file.SetDescOK();
+  }
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  EXPECT_EQ(file.GetTitle(), std::string(127, 'x'));
+  EXPECT_EQ(file.GetIdentity(), (FileIdentity{id, 42}));
+  const TransData data = file.GetTransData();
+  EXPECT_EQ(data.version, 7u);
+  EXPECT_EQ(data.stamps[255], 9);
+  EXPECT_EQ(data.roots.GetAddress(1), 70000u);
+  EXPECT_EQ(data.roots.GetStream(5), (VHANDLE{80000, 12}));
+  EXPECT_TRUE(data.roots.streams.contains(3)) << "a null handle keeps its entry";
+  EXPECT_EQ(file.GetInfo().rightsData[47], 5);
+  EXPECT_EQ(file.GetInfo().reserved[9], 6);
+  EXPECT_EQ(file.GetUniqueID()[269], 4);
+
+  const std::string line = ReadBytes(0, 80);
+  EXPECT_TRUE(isalpha(line[30]) || line[30] == ' ') << line;
+  EXPECT_THAT(line, HasSubstr(" Infobase "));
+  EXPECT_EQ(line.substr(78), "\r\n");
+  EXPECT_EQ(ReadBytes(1792, 1792), ReadBytes(0, 1792)) << "the second copy";
+  EXPECT_EQ(ReadBytes(4096 + 40, 2), "\1\1");
+}
+
+TEST_F(PageFileTest, OtherFilesAreRefused) {
+  Create();
+  const std::string whole = ReadBytes(0, 40960);
+  auto change = [&](size_t offset, const std::string& bytes) {
+    return std::string(whole).replace(offset, bytes.size(), bytes);
+  };
+  const struct {
+    std::string content;
+    const char* message;
+  } cases[] = {
+      {whole.substr(0, 1791), "is not an infobase"}, {"", "is not an infobase"},
+      {change(30, "3"), "unrecognized version"},     {change(30, "4"), "unrecognized version"},
+      {change(232, "x"), "is not an infobase"},      {change(226, "\x23"), "unrecognized version"},
+      {change(224, "\5"), "unrecognized version"},   {change(78, "  "), "is not an infobase"},
+  };
+  for (const auto& wrong : cases) {
+    std::ofstream("Other.tav", std::ios::binary) << wrong.content;
+    ExpectError(1, wrong.message, [] { PageFile::VerifyIsInfobase("Other.tav"); });
+    ExpectError(1, wrong.message, [] { PageFile().Construct("Other.tav", Options(kOpenForReading)); });
+  }
+  std::ofstream("Other.tav", std::ios::binary) << whole.substr(0, 1792);
+  PageFile::VerifyIsInfobase("Other.tav");
+  ExpectError(1, "could not be opened", [] { PageFile::VerifyIsInfobase("Missing.tav"); });
+}
+
+TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
+  {
+    PageFile maker;
+    maker.Construct(kName, Options(kOpenForCreating));
+    ExpectError(1, "could not be opened", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+    EXPECT_TRUE(std::filesystem::exists(kName));
+  }
+  ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
+  EXPECT_FALSE(std::filesystem::exists(kName));
+}
+
+TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
+  Create();
+  const std::string whole = ReadBytes(0, 1792);
+  for (Region region : {kTitleRegion, kFileTypeRegion, kIdRegion, kInfoRegion, kUniqueIdRegion,
+                        kFileDataRegion, kTransDataRegion}) {
+    const size_t place = region.offset + (region.offset == kFileTypeRegion.offset ? 28 : 20);
+    Damage(place, "\xAA\xBB");
+    {
+      PageFile file;
+      file.Construct(kName, Options(kOpenForEditing));
+      file.GetTitle();
+      file.GetUniqueID();
+      file.GetFileData();
+    }
+    EXPECT_EQ(ReadBytes(0, 1792), whole) << region.offset;
+    Damage(place + 1792, "\xAA\xBB");
+    Damage(place, "\xAA\xBB");
+    ExpectError(1, "file corruption", [] {
+      PageFile file;
+      file.Construct(kName, Options(kOpenForEditing));
+      file.GetTitle();
+      file.GetUniqueID();
+      file.GetFileData();
+    });
+    Damage(0, whole);
+    Damage(1792, whole);
+  }
+  Damage(800, "\xAA\xBB");
+  ExpectError(1, "Write access to the infobase is needed",
+              [] { PageFile().Construct(kName, Options(kOpenForReading, kLookupFile)); });
+}
+
+TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
+  Create(10);
+  CachedPageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  Page page;
+  file.ReadPage(9, page.data());
+  EXPECT_EQ(page[4000], 9);
+
+  Damage(5 * kPageSize, ReadBytes(6 * kPageSize, kPageSize));  // written to the wrong place
+  ExpectError(1, "CRC number 5.", [&] { file.ReadPage(5, page.data()); });
+  for (uint32_t number : {0u, 10u, 0xFFFFFFFFu}) {
+    ExpectError(1, "file corruption", [&] { file.ReadPage(number, page.data()); });
+  }
+
+  PageFile other;  // cuts the file with its save
+  other.Construct(kName, Options(kOpenForEditing));
+  TransData data = other.GetTransData();
+  ++data.version;
+  other.SetTransData(data);
+  FileData size = other.GetFileData();
+  size.pages = 8;
+  other.SetFileData(size);
+  other.SetSize(8);
+  ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
+}
+
+TEST_F(PageFileTest, WriterJoinsNeighbours) {
+  Create(300);
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  PageFile::Writer writer(file);
+  std::vector<uint32_t> numbers;
+  for (uint32_t i = 2; i < 300; i += i % 50 == 0 ? 3 : 1) numbers.push_back(i);
+  for (uint32_t i : numbers) writer.Write(i, MakePage(static_cast<uint8_t>(i + 1)).data());
+  writer.Finish();
+  for (uint32_t i = 2; i < 300; ++i) {
+    Page page;
+    file.ReadPage(i, page.data());
+    const bool isWritten = std::find(numbers.begin(), numbers.end(), i) != numbers.end();
+    ASSERT_EQ(page[100], static_cast<uint8_t>(i + isWritten)) << i;
+  }
+}
+
+TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
+  Create();
+  std::atomic<bool> stop = false;
+  std::thread writer([&] {
+    PageFile file;
+    file.Construct(kName, Options(kOpenForEditing));
+    TransData data;
+    for (uint32_t i = 2; !stop; ++i) {
+      file.WritePage(3, MakePage(static_cast<uint8_t>(i), i).data());
+      data.version = i;
+      data.stamps.fill(static_cast<uint16_t>(i));
+      file.SetTransData(data);
+    }
+  });
+  CEZFile raw;
+  ASSERT_EQ(raw.TryOpen(platform::kOpenShared, kName), 0);
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+  uint32_t last = 0;
+  while (std::chrono::steady_clock::now() < end) {
+    Page page;
+    file.ReadPage(3, page.data());
+    ASSERT_EQ(page[8], page[4095]);
+    const TransData data = file.GetTransData();
+    ASSERT_GE(data.version, last) << "an old copy was taken for the present one";
+    last = data.version;
+  }
+  stop = true;
+  writer.join();
+  EXPECT_GT(last, 10u);
+}
+
+TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
+  Create();
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  CAFileLock mine(file.GetMainFile(), 3842, 1);
+  {
+    PageFile other;
+    other.Construct(kName, Options(kOpenForReading));
+    EXPECT_EQ(other.GetOpenType(), kOpenForReading);
+    EXPECT_FALSE(file.ChangeOpenType(kOpenAsSoleWriter));
+    EXPECT_EQ(file.GetOpenType(), kOpenForEditing);
+    EXPECT_TRUE(other.GetMainFile().IsLock(3842, 1));
+  }
+  EXPECT_TRUE(file.ChangeOpenType(kOpenAsSoleWriter));
+  PageFile reader;
+  reader.Construct(kName, Options(kOpenForEditing));
+  EXPECT_EQ(reader.GetOpenType(), kOpenForReading);
+  EXPECT_TRUE(reader.GetMainFile().IsLock(3842, 1)) << "a sole writer's users are alive too";
+  EXPECT_FALSE(reader.ChangeOpenType(kOpenForEditing));
+  EXPECT_TRUE(file.ChangeOpenType(kOpenForEditing));
+  EXPECT_TRUE(reader.ChangeOpenType(kOpenForEditing));
+  reader.WritePage(2, MakePage(1).data());
+}
+
+// ---- Pass phrases
+
+ENCRYPTIONINFO Protected(int32_t mode, const std::string& phrase) {
+  ENCRYPTIONINFO security;
+  security.mode = mode;
+  security.passPhrase = phrase;
+  return security;
+}
+
+void OpenWith(PageFile& file, const std::string& phrase) {
+  const ENCRYPTIONINFO security = Protected(0, phrase);
+  PageFileOptions options;
+  options.openType = kOpenForEditing;
+  options.security = &security;
+  file.Construct(kName, options);
+}
+
+class SecurityTest : public PageFileTest {};
+
+TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
+  for (int32_t mode : {1, 2, 3}) {
+    const ENCRYPTIONINFO security = Protected(mode, "Sesame");
+    Create(10, &security);
+    const bool isEncrypted = mode > 1;
+    EXPECT_EQ(ReadBytes(5 * kPageSize + 100, 8) != std::string(8, '\5'), isEncrypted);
+    for (const char* wrong : {"sesame", "Sesame ", ""}) {
+      ExpectError(8, "Invalid Password", [&] {
+        PageFile file;
+        OpenWith(file, wrong);
+      });
+    }
+    ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+
+    Page page;
+    {
+      PageFile file;
+      OpenWith(file, "Sesame");
+      file.ReadPage(5, page.data());
+      EXPECT_EQ(page, ([&] {
+                  Page right = MakePage(5);
+                  right[2] = page[2];
+                  right[3] = page[3];
+                  return right;
+                }()));
+      EXPECT_EQ(file.GetFileData().pages, 10u);
+      ExpectError(1, "Invalid Password", [&] { file.ChangeTavPassPhrase("no", "Open"); });
+      file.ChangeTavPassPhrase("Sesame", "Open");
+    }
+    ExpectError(8, "Invalid Password", [] {
+      PageFile file;
+      OpenWith(file, "Sesame");
+    });
+    PageFile file;
+    OpenWith(file, "Open");
+    file.ReadPage(9, page.data());
+    EXPECT_EQ(page[50], 9);
+    if (isEncrypted) {
+      ExpectError(1, "cannot remove the password", [&] { file.ChangeTavPassPhrase("Open", ""); });
+    } else {
+      file.ChangeTavPassPhrase("Open", "");
+      PageFile().Construct(kName, Options(kOpenForEditing));
+      file.ChangeTavPassPhrase("", "Again");
+      ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+    }
+  }
+}
+
+TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
+  const ENCRYPTIONINFO security = Protected(2, "Sesame");
+  Create(10, &security);
+  ENCRYPTIONINFO shadow;
+  {
+    PageFile master;
+    OpenWith(master, "Sesame");
+    master.CopyTavSecureTavHdrData(shadow);
+  }
+  shadow.parentMode = 2;
+  shadow.modeFromParent = true;
+  const std::string masterHeader = ReadBytes(336, 48);
+  Create(10, &shadow);
+  EXPECT_NE(ReadBytes(336 + 4, 16), masterHeader.substr(4, 16)) << "every file has salt and keys of its own";
+  ExpectError(8, "Invalid Password", [] {
+    PageFile file;
+    OpenWith(file, "Open");
+  });
+  PageFile file;
+  OpenWith(file, "Sesame");
+  EXPECT_TRUE(file.IsEncrypted());
+}
+
+TEST_F(SecurityTest, UnknownProtectionIsRefused) {
+  Create();
+  auto change = [](uint16_t version, uint16_t flags) {
+    PageFile file;
+    file.Construct(kName, Options(kOpenForEditing));
+    InfoBlock info;
+    common::StoreLittle(&info.cipherHeader[0], version);
+    common::StoreLittle(&info.cipherHeader[2], flags);
+    file.SetInfo(info);
+  };
+  change(1027, 2);
+  ExpectError(1, "is not an infobase", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+  Create();
+  change(1028, 0);
+  ExpectError(1, "newer version of security", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+}
+
+// ---- Putting back
+
+class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool> {
+ protected:
+  void SetUp() override {
+    security_ = Protected(GetParam() ? 2 : 0, "Sesame");
+    Create(10, &security_);
+    if (GetParam()) {
+      OpenWith(file_, "Sesame");
+    } else {
+      file_.Construct(kName, Options(kOpenForEditing));
+    }
+    std::ofstream("x") << "";
+    backup_.Create("Law.???", {file_.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
+  }
+  void Log(uint32_t number) {
+    Page page;
+    file_.ReadPage(number, page.data());
+    file_.LogPage(number, page.data(), backup_);
+  }
+  void Expect(uint32_t number, uint8_t fill, uint32_t stamp) {
+    Page page;
+    file_.ReadPage(number, page.data());
+    EXPECT_EQ(page[100], fill) << number;
+    EXPECT_EQ(GetStamp(page.data()), stamp) << number;
+  }
+  ENCRYPTIONINFO security_;
+  PageFile file_;
+  CBackupFile backup_;
+};
+
+TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
+  Log(4);
+  Log(5);
+  file_.WritePage(4, MakePage(44, 2).data());
+  Log(4);  // logged again after it was changed: the first image counts
+  file_.LogTitle(backup_);
+  file_.SetTitle("Something else");
+  file_.LogTransData(backup_);
+  TransData data = file_.GetTransData();
+  data.version = 2;
+  data.stamps[4] = 2;
+  data.roots.addresses[1] = 4;
+  file_.WriteFirstTransData(data);
+
+  file_.PutBack(backup_);
+  data = file_.GetTransData();
+  EXPECT_GT(data.version, 2u) << "somebody may have read the undone version 2";
+  EXPECT_EQ(data.stamps[4], data.version);
+  EXPECT_EQ(data.stamps[5], 0);
+  EXPECT_TRUE(data.roots.addresses.empty());
+  EXPECT_TRUE(file_.IsTransDataCopyWhole());
+  Expect(4, 4, data.version);
+  Expect(5, 5, data.version);
+  Expect(6, 6, 1);
+  EXPECT_EQ(file_.GetTitle(), "The law");
+  file_.PutBack(backup_);  // as after a crash in the middle of it
+  Expect(4, 4, file_.GetTransData().version);
+}
+
+TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
+  Log(4);
+  file_.WritePage(4, MakePage(44, 2).data());
+  file_.LogTransData(backup_);
+  file_.PutBack(backup_);
+  EXPECT_EQ(file_.GetTransData().version, 1u);
+  Expect(4, 4, 1);
+}
+
+TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
+  Log(4);
+  file_.LogTransData(backup_);
+  const std::vector<uint8_t> zeros(4000);
+  {
+    CEZFile undo;  // the image never reached the disk
+    ASSERT_EQ(undo.TryOpen(platform::kOpenWrite | platform::kOpenShared, "Law.000"), 0);
+    undo.WriteAt(120, zeros.data(), zeros.size());
+  }
+  file_.PutBack(backup_);
+  Expect(4, 4, 1);
+  file_.WritePage(4, MakePage(44, 2).data());
+  ExpectError(1, "contains invalid data", [&] { file_.PutBack(backup_); });
+}
+
+INSTANTIATE_TEST_SUITE_P(, PutBackTest, testing::Bool(),
+                         [](auto& info) { return info.param ? "Encrypted" : "Plain"; });
+
+// ---- The shared pages
+
+TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
+  Create(600);
+  CachedPageFile mine;
+  mine.Construct(kName, Options(kOpenForEditing));
+  for (uint32_t i = 2; i < 600; ++i) mine.GetPage(i);
+  PageFile other;
+  other.Construct(kName, Options(kOpenForEditing));
+  for (uint32_t i = 2; i < 600; ++i) other.WritePage(i, MakePage(77, 2).data());
+  EXPECT_FALSE(mine.FlushCache());
+  TransData data = other.GetTransData();
+  data.version = 2;
+  data.stamps[300 % 256] = 2;
+  other.SetTransData(data);
+  EXPECT_EQ(mine.GetPage(300).Bytes()[9], static_cast<uint8_t>(300));
+  EXPECT_TRUE(mine.FlushCache());
+  for (uint32_t i = 2; i < 600; ++i) {
+    ASSERT_EQ(mine.GetPage(i).Bytes()[9], i % 256 == 44 ? 77 : static_cast<uint8_t>(i)) << i;
+  }
+}
+
+TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
+  Create();
+  CachedPageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  CBackupFile backup;
+  backup.Create("Law.???", {file.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
+  PageOwner owner(PageKind::kWork);
+  file.GetPage(4);
+  for (uint32_t number : {4u, 5u}) {  // one from the cache, one from the file
+    PageLock page = file.GetPageToChange(number, owner, &backup);
+    EXPECT_EQ(owner.Find(number), page.Id());
+    page.Bytes()[9] = 99;
+    EXPECT_EQ(file.GetPage(number).Bytes()[9], number);
+    file.WritePage(number, page.Bytes());
+    EXPECT_EQ(file.GetPage(number).Bytes()[9], 99);
+  }
+  std::string logged;
+  backup.Read(CBackupFile::kFirstRecord, 10, 0, 15, [&](const CBackupFile::Record& record) {
+    const size_t offset = record.number * kPageSize;
+    logged += std::to_string(record.number) + (record.data[9] == record.number ? "old " : "new ");
+    EXPECT_NE(ReadBytes(offset, kPageSize), std::string(record.data.begin(), record.data.end()));
+  });
+  EXPECT_EQ(logged, "4old 5old ");
+}
+
+}  // namespace
+}  // namespace storage
