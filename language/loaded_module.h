@@ -30,15 +30,18 @@ class LoadedModule {
   Function* Find(const char* name) const {
     return reinterpret_cast<Function*>(platform::FindInModule(handle_, name));
   }
-  std::string FindTable(const char* name) const {
+  std::string FindTable(const char* name) const { return FindResource(name, 0); }
+  std::string FindText(uint32_t number) const { return FindResource(nullptr, number); }
+
+ private:
+  std::string FindResource(const char* name, uint32_t number) const {
     size_t size = 0;
     const auto find = reinterpret_cast<platform::FindResourceProc>(
         platform::FindInModule(handle_, platform::kFindResource));
-    const uint8_t* bytes = find(name, 0, &size);
+    const uint8_t* bytes = find(name, number, &size);
     return bytes ? std::string(reinterpret_cast<const char*>(bytes), size) : std::string();
   }
 
- private:
   void* handle_;
 };
 

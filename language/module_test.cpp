@@ -1,3 +1,5 @@
+#include <set>
+
 #include "common/options.h"
 #include "language/loaded_module.h"
 #include "platform/test_folder.h"
@@ -8,7 +10,13 @@ namespace {
 constexpr char kModules[] = "Software\\Brixa\\4\\Server\\LanguageModules";
 constexpr char kUsEnglishName[] = "Brixa US English Server Extension Module. Version 1.00";
 
-class ModuleTest : public platform::TestFolder {};
+// Begins without any registered module.
+class ModuleTest : public platform::TestFolder {
+ protected:
+  ModuleTest() {
+    common::DeleteOption(common::kMachineRoot, "Software\\Brixa\\4\\Server", "LanguageModules");
+  }
+};
 
 int32_t Register(const char* name) {
   void* module = platform::LoadModule(name);
@@ -69,6 +77,24 @@ TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
     EXPECT_STREQ(words, "the");
   }
   platform::FreeModule(module);
+}
+
+// Every text of the engines exists in German, with the same inserts.
+TEST_F(ModuleTest, TextsAreTranslatedWhole) {
+  auto inserts = [](const std::string& text) {
+    std::multiset<std::string> found;
+    for (size_t at = text.find('%'); at != std::string::npos; at = text.find('%', text.find('!', at + 3) + 1))
+      found.insert(text.substr(at, text.find('!', at + 3) - at));
+    return found;
+  };
+  const LoadedModule english("tavenu4"), german("tavdeu4");
+  for (uint32_t number = 0; number < 10000; ++number) {
+    const std::string text = english.FindText(number), translated = german.FindText(number);
+    if (text.empty()) continue;
+    EXPECT_FALSE(translated.empty()) << number << ' ' << text;
+    EXPECT_EQ(inserts(text), inserts(translated)) << number;
+  }
+  EXPECT_EQ(german.FindText(8213), "Das Sprachmodul kann nicht initialisiert werden.");
 }
 
 TEST_F(ModuleTest, StartsAreCountedAndEachModuleHasItsOwnState) {

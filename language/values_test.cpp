@@ -139,8 +139,10 @@ TEST(Values, AreWrittenByPicture) {
   };
   for (const auto& c : numbers) {
     const uint32_t picture = FindPicture(
-        [&](uint32_t index, char* text) { NL(c.module, GetDoublePictureString)
-                                          (index, text, 100, nullptr); },
+        [&](uint32_t index, char* text) {
+          NL(c.module, GetDoublePictureString)
+          (index, text, 100, nullptr);
+        },
         c.picture);
     char text[400];
     NL(c.module, RenderDouble)(c.value, picture, text, sizeof(text));
@@ -170,8 +172,11 @@ TEST(Values, AreWrittenByPicture) {
                {"dd.mm.yy", "04.03.99"}};
   for (const auto& c : dates) {
     const uint32_t picture = FindPicture(
-        [&](uint32_t index, char* to) { NL(english, GetDatePictureString)
-                                        (index, to, 100); }, c.picture);
+        [&](uint32_t index, char* to) {
+          NL(english, GetDatePictureString)
+          (index, to, 100);
+        },
+        c.picture);
     NL(english, RenderDate)(3, 4, 1999, picture, text, sizeof(text));
     EXPECT_STREQ(text, c.text);
   }
@@ -215,8 +220,10 @@ TEST(Values, PicturesKeepTheirPlaces) {
     double decimalExample = 0;
     EXPECT_EQ(list([&](uint32_t i, char* text) { NL(module, GetDatePictureString)(i, text, 100); }), c.dates);
     EXPECT_EQ(list([&](uint32_t i, char* text) { NL(module, GetTimePictureString)(i, text, 100); }), c.times);
-    EXPECT_EQ(list([&](uint32_t i, char* text) { NL(module, GetLongPictureString)
-                                                 (i, text, 100, &example); }),
+    EXPECT_EQ(list([&](uint32_t i, char* text) {
+                NL(module, GetLongPictureString)
+                (i, text, 100, &example);
+              }),
               c.wholeNumbers);
     EXPECT_EQ(example, NL_NO_LONG);
     EXPECT_EQ(list([&](uint32_t i, char* text) {

@@ -20,8 +20,7 @@ const Language& Current() {
 void CopyText(std::string_view text, char* buffer, uint32_t size) {
   if (!buffer || size == 0) return;
   const size_t count = std::min<size_t>(text.size(), size - 1);
-  memcpy(buffer, text.data(), count);
-  buffer[count] = 0;
+  *std::copy_n(text.data(), count, buffer) = 0;
 }
 
 template <typename T>

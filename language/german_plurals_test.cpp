@@ -1,0 +1,38 @@
+#include "language/german_plurals.h"
+
+#include <gmock/gmock.h>
+
+#include "language/loaded_module.h"
+
+namespace language {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+
+TEST(GermanPlurals, FollowTheUsualRules) {
+  const LoadedModule german("tavdeu4");
+  const std::string table = german.FindTable("SORT_TABLE");
+  const Collation collation({reinterpret_cast<const uint8_t*>(table.data()), table.size()});
+  auto plurals = [&](const char* noun) { return GermanPlurals(noun, collation); };
+
+  EXPECT_THAT(plurals("Bus"), ElementsAre("Busse", "Buse", "Buser", "Busen", "Busn", "Buss", "Buses",
+                                          "B\xFCs", "B\xFCse", "B\xFCser"));
+  const struct {
+    const char* noun;
+    const char* plural;
+  } cases[] = {{"Haus", "H\xE4user"},
+               {"Lehrerin", "Lehrerinnen"},
+               {"Fu\xDF",
+                "F\xFC\xDF"
+                "e"},
+               {"Mutter", "M\xFCtter"},
+               {"Kind", "Kinder"},
+               {"Auto", "Autos"}};
+  for (const auto& c : cases) EXPECT_THAT(plurals(c.noun), Contains(c.plural));
+  EXPECT_EQ(plurals("Kind").size(), 6u);  // nothing to put dots on
+  EXPECT_TRUE(plurals("A").empty());
+}
+
+}  // namespace
+}  // namespace language

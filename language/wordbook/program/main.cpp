@@ -1,0 +1,132 @@
+// wordbook SCRIPT [MODULE]: edits and prints the word forms and synonyms of a language module's dictionary.
+#include <cstdio>
+#include <fstream>
+#include <sstream>
+
+#include "common/locale.h"
+#include "language/wordbook/script.h"
+#include "platform/code_page.h"
+#include "platform/module.h"
+
+namespace {
+
+constexpr char kBanner[] = "Wordbook, the dictionary editor\n";
+constexpr char kUsage[] =
+    "\nUsage: WORDBOOK @<script filename> [language module]\n"
+    "Script Commands:\n"
+    "   Add, <root word>, <dictionary>: <word> [, <word>]\n"
+    "   Remove, <root word>: <word> [, <word>]\n"
+    "   Print: <root word> [, <root word>]\n"
+    "Dictionaries:\n"
+    "   Inflection\n"
+    "   Synonym\n";
+
+struct Failure {
+  int code;
+  std::string text;
+};
+
+// As stored text has it. Files of older days are so already.
+std::string Stored(const std::string& text) {
+  const std::string stored = platform::FromUtf8(text);
+  return platform::ToUtf8(stored) == text ? stored : text;
+}
+
+std::string ReadScript(const std::string& argument) {
+  if (!argument.starts_with('@')) return Stored(argument);
+  std::ifstream file(argument.substr(1));
+  std::ostringstream text;
+  if (!file || !(text << file.rdbuf())) throw Failure{1, "Unable to open script file"};
+  return Stored(text.str());
+}
+
+// A started language module with its dictionary.
+class Module {
+ public:
+  explicit Module(const std::string& name) : handle_(platform::LoadModule(name)) {
+    if (!handle_) throw Failure{1, "Unable to open language module " + name};
+    init_ = Find<NL_Init_Func>("NL_Init");
+    initDictionary_ = Find<NL_InitDictionary_Func>("NL_InitDictionary");
+    dictionary = {Find<NL_AddAssociation_Func>("NL_AddAssociation"),
+                  Find<NL_RemoveAssociation_Func>("NL_RemoveAssociation"),
+                  Find<NL_GetAssociations_Func>("NL_GetAssociations"),
+                  Find<NL_StrToLower_Func>("NL_StrToLower")};
+    if (!init_ || !initDictionary_ || !dictionary.add || !dictionary.remove || !dictionary.list ||
+        !dictionary.toLower) {
+      throw Failure{1, "Invalid language module"};
+    }
+  }
+  ~Module() {
+    if (auto* stop = Find<NL_TerminateDictionary_Func>("NL_TerminateDictionary"); stop && hasDictionary_)
+      stop();
+    if (auto* stop = Find<NL_Terminate_Func>("NL_Terminate"); stop && isStarted_) stop();
+    platform::FreeModule(handle_);
+  }
+
+  void Start() {
+    char error[512] = "";
+    if (init_(error, sizeof error, 0)) throw Failure{1, platform::ToUtf8(error)};
+    isStarted_ = true;
+    if (initDictionary_("", error, sizeof error)) throw Failure{1, platform::ToUtf8(error)};
+    hasDictionary_ = true;
+  }
+
+  wordbook::Dictionary dictionary{};
+
+ private:
+  template <typename Function>
+  Function* Find(const char* name) {
+    return reinterpret_cast<Function*>(platform::FindInModule(handle_, name));
+  }
+
+  void* handle_;
+  NL_Init_Func* init_ = nullptr;
+  NL_InitDictionary_Func* initDictionary_ = nullptr;
+  bool isStarted_ = false;
+  bool hasDictionary_ = false;
+};
+
+std::string ErrorText(int32_t code) {
+  switch (code) {
+    case 5:
+      return "Unable to initialize user dictionary";
+    case 6:
+      return "User dictionary is full";
+    case 7:
+      return "Unable to open user dictionary";
+    default:
+      return "General dictionary error";
+  }
+}
+
+std::string ModuleName() {
+  const std::string name = common::LocaleFileName("TAV%s4.DLL", common::SystemLocale());
+  return name.empty() ? "TAVENU4.DLL" : name;
+}
+
+void Run(const std::string& argument, const std::string& moduleName) {
+  const std::string script = ReadScript(argument);
+  Module module(moduleName);
+  module.Start();
+  std::string output;
+  const int32_t error = wordbook::RunScript(script, module.dictionary, output);
+  fputs(platform::ToUtf8(output).c_str(), stdout);
+  if (error) throw Failure{error, ErrorText(error)};
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  fputs(kBanner, stdout);
+  if (count < 2) {
+    fputs(kUsage, stdout);
+    return 1;
+  }
+  try {
+    Run(arguments[1], count > 2 ? arguments[2] : ModuleName());
+  } catch (const Failure& failure) {
+    printf("Error: %s\n", failure.text.c_str());
+    return failure.code;
+  }
+  return 0;
+}

@@ -1,0 +1,116 @@
+#include "language/wordbook/script.h"
+
+#include <algorithm>
+#include <charconv>
+#include <utility>
+
+namespace wordbook {
+namespace {
+
+constexpr size_t kMaxCommand = 6, kMaxType = 10;
+
+constexpr struct {
+  const char* name;
+  uint32_t type;
+} kTypes[] = {
+    {"Equivalent", NL_ASSOCIATION_EQUIVALENT}, {"Alternate", NL_ASSOCIATION_ALTERNATE},
+    {"Plural", NL_ASSOCIATION_PLURAL},         {"Inflection", NL_ASSOCIATION_INFLECTION},
+    {"Synonym", NL_ASSOCIATION_SYNONYM},
+};
+
+// A name or a number; nothing for anything else.
+std::optional<uint32_t> ReadType(const std::string& word, NL_StrToLower_Func* toLower) {
+  for (const auto& [name, type] : kTypes) {
+    std::string lower = name;
+    toLower(lower.data());
+    if (word == lower) return type;
+  }
+  uint32_t type = 0;
+  const char* const end = word.data() + word.size();
+  const auto [at, error] = std::from_chars(word.data(), end, type);
+  if (error != std::errc() || at != end) return std::nullopt;
+  return type;
+}
+
+struct Printer {
+  std::string& output;
+  std::optional<uint32_t> lastType;
+
+  static int32_t Print(void* context, const char* text, uint32_t type) {
+    auto& [output, lastType] = *static_cast<Printer*>(context);
+    if (lastType != type) {
+      const auto* known = std::find_if(std::begin(kTypes), std::end(kTypes),
+                                       [type](const auto& entry) { return entry.type == type; });
+      output += (known == std::end(kTypes) ? std::to_string(type) : known->name) + std::string(":\n");
+    }
+    lastType = type;
+    output.append(" ").append(text).append("\n");
+    return 1;
+  }
+};
+
+int32_t Add(ScriptReader& reader, const Dictionary& dictionary) {
+  const std::optional<std::string> root = reader.ReadWord();
+  const std::optional<std::string> typeName = root ? reader.ReadWord(kMaxType) : std::nullopt;
+  if (!typeName) return NL_OK;
+  const std::optional<uint32_t> type = ReadType(*typeName, dictionary.toLower);
+  if (!type) return NL_DICTIONARY_NO_ENTRY;
+  while (const std::optional<std::string> word = reader.ReadWord()) {
+    if (const int32_t error = dictionary.add(root->c_str(), word->c_str(), *type)) return error;
+  }
+  return NL_OK;
+}
+
+int32_t Remove(ScriptReader& reader, const Dictionary& dictionary) {
+  const std::optional<std::string> root = reader.ReadWord();
+  if (!root) return NL_OK;
+  while (const std::optional<std::string> word = reader.ReadWord()) {
+    if (const int32_t error = dictionary.remove(root->c_str(), word->c_str())) return error;
+  }
+  return NL_OK;
+}
+
+void Print(ScriptReader& reader, const Dictionary& dictionary, std::string& output) {
+  while (const std::optional<std::string> root = reader.ReadWord()) {
+    output += "\n";
+    Printer printer{output, {}};
+    dictionary.list(root->c_str(), &printer, Printer::Print);
+  }
+}
+
+}  // namespace
+
+std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
+  if (std::exchange(atLineEnd_, false)) return std::nullopt;
+  text_.remove_prefix(std::min(text_.find_first_not_of(" \t\r\n"), text_.size()));
+  if (text_.empty()) return std::nullopt;
+
+  const size_t end = std::min(text_.find_first_of(",:\n"), text_.size());
+  std::string word(text_.substr(0, end));
+  word.resize(word.find_last_not_of(" \t\r") + 1);
+  if (word.size() > maxLength) word.resize(maxLength);
+  toLower_(word.data());
+  atLineEnd_ = end < text_.size() && text_[end] == '\n';
+  text_.remove_prefix(std::min(end + 1, text_.size()));
+  return word;
+}
+
+int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {
+  ScriptReader reader(script, dictionary.toLower);
+  while (const std::optional<std::string> command = reader.ReadWord(kMaxCommand)) {
+    int32_t error = NL_OK;
+    if (*command == "add") {
+      error = Add(reader, dictionary);
+    } else if (*command == "remove") {
+      error = Remove(reader, dictionary);
+    } else if (*command == "print") {
+      Print(reader, dictionary, output);
+    } else {
+      break;
+    }
+    if (error) return error;
+  }
+  return NL_OK;
+}
+
+}  // namespace wordbook
