@@ -151,6 +151,27 @@ TEST_F(FileTest, OfManyAtOnceOnlyOneWritesAlone) {
   EXPECT_GT(entered, 0);
 }
 
+TEST_F(FileTest, OfManyAtOnceOnlyOneHoldsARange) {
+  Make();
+  std::atomic<int> inside = 0, entered = 0;
+  std::vector<std::thread> threads;
+  for (uint32_t flags : std::initializer_list<uint32_t>{kOpenShared, kOpenShared, kOpenShared, kShareWrite}) {
+    threads.emplace_back([&, flags] {
+      CFile file;
+      ASSERT_EQ(file.TryOpen(flags, path_), 0);
+      for (int i = 0; i < 5000; ++i) {
+        if (!file.Lock(100, 10)) continue;
+        EXPECT_EQ(++inside, 1);
+        ++entered;
+        --inside;
+        EXPECT_TRUE(file.Unlock(100, 10));
+      }
+    });
+  }
+  for (auto& thread : threads) thread.join();
+  EXPECT_GT(entered, 0);
+}
+
 TEST_F(FileTest, SaysWhyAFileCantBeOpened) {
   Make();
   CFile file;
