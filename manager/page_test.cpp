@@ -1,0 +1,292 @@
+#include <functional>
+#include <random>
+
+#include "manager/binder.h"
+#include "manager/testing/manager_test.h"
+
+namespace manager {
+namespace {
+
+class PageTest : public ManagerTest {
+ protected:
+  // Reads through the cache, and asks the server what it would say.
+  void ExpectUpToDate(tagTAVPAGE* page) {
+    tagTAVCOUNT count;
+    TAV_INIT(count);
+    ASSERT_EQ(Tav_GetCount(page, &count), TAV_OK);
+    std::string expected;
+    for (uint32_t i = 0;; ++i) {
+      const std::string text = render(static_cast<CPage*>(page)->handle, i);
+      if (text == "(end)") {
+        EXPECT_EQ(count.view, i);
+        break;
+      }
+      expected += (i ? "|" : "") + text;
+    }
+    if (count.view > 0) {
+      EXPECT_EQ(ReadPage(page), expected);
+    }
+  }
+};
+
+TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  std::mt19937 random(seed);
+  const auto pick = [&](size_t below) { return static_cast<uint32_t>(random() % below); };
+  CSystem::Get().records = std::make_unique<RecordCache>(300);  // a few records
+
+  std::vector<tagTAVID> ids;
+  for (int i = 0; i < 12; ++i) ids.push_back(AddRecord("start " + std::to_string(i)));
+  tagTAVBINDER* binders[2];
+  std::vector<tagTAVPAGE*> pages = {MakePage("[universe]", &binders[0]), MakePage("[hits]", &binders[1])};
+  pages.emplace_back();
+  ASSERT_EQ(Tav_AddPageA(binders[0], "[hits]", &pages.back()), TAV_OK);
+
+  for (int step = 0; step < 3000 && !HasFailure(); ++step) {
+    tagTAVPAGE* page = pages[pick(pages.size())];
+    const uint32_t at = pick(ids.size());
+    const std::string text = std::string(pick(40), 'a' + char(pick(3))) + " " + std::to_string(step);
+    tagTAVRECORD* record = nullptr;
+    switch (pick(12)) {
+      case 0:
+        ids.push_back(AddRecord(text, &ids[at]));
+        break;
+      case 1:  // a change made in a page: the server tells only the others
+      case 2: {
+        const tagTAVID level = {pick(2), 0, 0, 0};
+        ASSERT_EQ(Tav_OpenPageRecord(page, &ids[at], &record), TAV_OK);
+        Tav_WriteRecordA(record, TXR_LEVEL_ID, reinterpret_cast<uintptr_t>(&level), 0);
+        WriteText(record, text);
+        ASSERT_EQ(Tav_CloseRecord(record, nullptr), TAV_OK);
+        break;
+      }
+      case 3:
+        if (ids.size() < 5) break;
+        ASSERT_EQ(Tav_DestroyPageRecord(page, &ids[at]), TAV_OK);
+        ids.erase(ids.begin() + at);
+        break;
+      case 4:
+        ASSERT_EQ(Tav_ChangeQueryA(binders[pick(2)], std::string(1 + pick(2), 'a' + char(pick(3))).c_str(),
+                                   nullptr, nullptr),
+                  TAV_OK);
+        break;
+      case 5:
+        ASSERT_EQ(Tav_TagRecord(page, int(pick(2)), pick(10), pick(2) ? pick(5) : 0xFFFFFFFF), TAV_OK);
+        break;
+      case 6:
+        ASSERT_EQ(Tav_ChangePageA(page, pick(2) ? "[universe]" : "[hits]"), TAV_OK);
+        break;
+      case 7:
+        ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+        break;
+      default: {  // a part of the page, so that the cache has holes
+        std::string part;
+        Tav_ReadPageRecordsA(page, pick(ids.size()), 1 + pick(4), TakeText, &part);
+      }
+    }
+    if (pick(3) == 0) ExpectUpToDate(pages[pick(pages.size())]);
+  }
+  for (tagTAVPAGE* page : pages) ExpectUpToDate(page);
+}
+
+TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
+  for (const char* text : {"one", "two", "three"}) AddRecord(text);
+  tagTAVPAGE* page = MakePage();
+  EXPECT_EQ(ReadPage(page), "one/one|one/two|one/three");
+  EXPECT_EQ(ReadPage(page, 1, 2), "one/two|one/three");
+  EXPECT_EQ(script->CallsOf("Srv_ReadPageRecords"), 1);
+
+  // Behind the end: the same answer whether or not anything is known of the page.
+  std::string text;
+  EXPECT_EQ(Tav_ReadPageRecordsA(page, 3, 1, TakeText, &text), TAV_END_OF_DATA);
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Tav_GetCount(page, &count), TAV_OK);
+  EXPECT_EQ(script->CallsOf("Srv_GetCount"), 1);
+  EXPECT_EQ(Tav_ReadPageRecordsA(page, 3, 1, TakeText, &text), TAV_END_OF_DATA);
+  EXPECT_EQ(text, "");
+  EXPECT_EQ(ReadPage(page, 2, 50), "one/three");
+}
+
+TEST_F(PageTest, StopsWhenTheClientHasEnough) {
+  AddRecord("one");
+  AddRecord("two");
+  tagTAVPAGE* page = MakePage();
+  const auto stopAtBreak = [](void*, uint32_t token, uintptr_t, uintptr_t) {
+    return int(token != TXR_RECORD_BREAK);
+  };
+  EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stopAtBreak, nullptr), TAV_FAILED);  // the server was cancelled
+  EXPECT_EQ(ReadPage(page), "one/one|one/two");
+  EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stopAtBreak, nullptr), TAV_OK);
+}
+
+// Everything that a client holds may be closed from inside every callback. The address sanitizer and the
+// scripted server's handles tell when something is used or freed out of turn.
+TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
+  struct Client {
+    tagTAV* tav;
+    tagTAVBINDER* binder;
+    tagTAVPAGE* page;
+    tagTAVPAGEEVENT* pageHandler;
+    tagTAVEVENT* handler;
+    std::function<void()> act;  // once
+    int heard = 0;
+    void Act() {
+      if (auto once = std::exchange(act, nullptr)) once();
+    }
+  };
+  const std::vector<std::pair<const char*, std::function<void(Client&)>>> closings = {
+      {"page handler", [](Client& c) { Tav_UnregPageEventHandler(c.pageHandler); }},
+      {"infobase handler", [](Client& c) { Tav_UnregisterEventHandler(c.handler); }},
+      {"page", [](Client& c) { Tav_RemovePage(c.page); }},
+      {"binder", [](Client& c) { Tav_DestroyBinder(c.binder); }},
+      {"infobase", [](Client& c) { Tav_CloseInfobase(c.tav); }},
+      {"everything",
+       [](Client& c) {
+         Tav_UnregPageEventHandler(c.pageHandler);
+         Tav_RemovePage(c.page);
+         Tav_DestroyBinder(c.binder);
+         Tav_CloseInfobase(c.tav);
+       }},
+  };
+  const std::vector<std::pair<const char*, std::function<void(Client&)>>> callbacks = {
+      {"page event", [](Client& c) { Tav_ChangeQueryA(c.binder, "o", nullptr, nullptr); }},
+      {"query progress",
+       [](Client& c) {
+         const auto progress = [](void* user, uint32_t, uintptr_t) {
+           static_cast<Client*>(user)->Act();
+           return 0;
+         };
+         Tav_ChangeQueryA(c.binder, "o", progress, &c);
+       }},
+      {"progress while the text changes",
+       [](Client& c) {
+         const auto progress = [](void* user, uint32_t, uintptr_t) {
+           static_cast<Client*>(user)->Act();
+           return 0;
+         };
+         Tav_BeginAsyncQueryA(c.binder, "o", progress, &c);
+       }},
+      {"token",
+       [](Client& c) {
+         const auto token = [](void* user, uint32_t, uintptr_t, uintptr_t) {
+           static_cast<Client*>(user)->Act();
+           return 1;
+         };
+         Tav_ReadPageRecordsA(c.page, 0, 10, token, &c);
+       }},
+      {"infobase event", [](Client& c) { Tav_AddGroupA(c.tav, "group", nullptr, nullptr); }},
+      {"commit progress",
+       [](Client& c) {
+         const auto progress = [](void* user, uint32_t, const char*) {
+           static_cast<Client*>(user)->Act();
+           return 1;
+         };
+         Tav_CommitA(c.tav, progress, &c);
+       }},
+  };
+  AddRecord("one");
+  AddRecord("two");
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+
+  for (const auto& [callbackName, cause] : callbacks) {
+    for (const auto& [closingName, close] : closings) {
+      SCOPED_TRACE(std::string("closing the ") + closingName + " in a " + callbackName);
+      tagTAVSESSION* own;
+      ASSERT_EQ(Tav_CreateSession(&own), TAV_OK);
+      Client client = {};
+      client.tav = OpenWithRights(0xFFFFFFFF, own);
+      const char* description = "[universe]";
+      ASSERT_EQ(Tav_CreateBinderA(client.tav, "x", 1, &description, &client.page, &client.binder), TAV_OK);
+      const auto onPage = [](void* user, uint32_t, uint32_t, uint32_t) {
+        auto& client = *static_cast<Client*>(user);
+        ++client.heard;
+        client.Act();
+      };
+      const auto onInfobase = [](void* user, uint32_t, uintptr_t, uintptr_t) {
+        static_cast<Client*>(user)->Act();
+      };
+      tagTAVPAGEEVENT* second;
+      Tav_RegPageEventHandler(client.page, onPage, &client, &client.pageHandler);
+      Tav_RegPageEventHandler(client.page, onPage, &client, &second);
+      Tav_RegisterEventHandler(client.tav, 0xFFFFFFFF, onInfobase, &client, &client.handler);
+      client.act = [&, close = close] { close(client); };
+      cause(client);
+      EXPECT_FALSE(client.act) << "the callback was never called";
+      Tav_DestroySession(own);
+    }
+  }
+}
+
+TEST_F(PageTest, HandlerThatLeavesInItsCallKeepsTheOthers) {
+  struct Listener {
+    tagTAVPAGEEVENT* handler;
+    std::string* heard;
+    char name;
+    bool leaves;
+  };
+  std::string heard;
+  tagTAVPAGE* page = MakePage();
+  std::vector<Listener> listeners = {
+      {nullptr, &heard, 'a', true}, {nullptr, &heard, 'b', false}, {nullptr, &heard, 'c', true}};
+  for (Listener& listener : listeners) {
+    const auto listen = [](void* user, uint32_t, uint32_t, uint32_t) {
+      auto& self = *static_cast<Listener*>(user);
+      *self.heard += self.name;
+      if (self.leaves) Tav_UnregPageEventHandler(self.handler);
+    };
+    Tav_RegPageEventHandler(page, listen, &listener, &listener.handler);
+  }
+  AddRecord("one");
+  AddRecord("two");
+  EXPECT_EQ(heard, "abcb");
+}
+
+TEST_F(PageTest, FailedQueryLeavesTheFormerOne) {
+  tagTAVBINDER* binder;
+  MakePage("[hits]", &binder);
+  ASSERT_EQ(Tav_ChangeQueryA(binder, "one", nullptr, nullptr), TAV_OK);
+  EXPECT_EQ(Tav_ChangeQueryA(binder, "error", nullptr, nullptr), TAV_FAILED);
+  EXPECT_STREQ(Tav_GetErrorA(), "The query is wrong.");
+  EXPECT_STREQ(Tav_GetBinderQueryA(binder), "one");
+
+  // The empty query is only taken for granted when it was answered.
+  ASSERT_EQ(Tav_ChangeQueryA(binder, "", nullptr, nullptr), TAV_OK);
+  script->calls.clear();
+  EXPECT_EQ(Tav_ChangeQueryA(binder, nullptr, nullptr, nullptr), TAV_OK);
+  EXPECT_EQ(script->CallsOf("Srv_ChangeQueryEx"), 0);
+  EXPECT_EQ(Tav_ChangeQueryA(binder, "error", nullptr, nullptr), TAV_FAILED);
+  EXPECT_EQ(Tav_ChangeQueryA(binder, "", nullptr, nullptr), TAV_OK);
+  EXPECT_EQ(script->CallsOf("Srv_ChangeQueryEx"), 2);
+}
+
+TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
+  AddRecord("one");
+  AddRecord("two");
+  tagTAVBINDER* binder;
+  tagTAVPAGE* page = MakePage("[hits]", &binder);
+  for (int32_t cancel : {1, 0}) {
+    ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", nullptr, nullptr), TAV_OK);
+    ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "tw"), TAV_OK);
+    EXPECT_STREQ(Tav_GetBinderQueryA(binder), "");
+    ASSERT_EQ(Tav_EndAsyncQuery(binder, cancel), TAV_OK);
+    EXPECT_STREQ(Tav_GetBinderQueryA(binder), cancel ? "" : "tw");
+  }
+  EXPECT_EQ(ReadPage(page), "one/two!");
+  // Destroying the binder ends a running query first.
+  ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", nullptr, nullptr), TAV_OK);
+  Tav_DestroyBinder(binder);
+}
+
+TEST_F(PageTest, PageStaysWhenTheServerKeepsIt) {
+  tagTAVPAGE* page = MakePage();
+  script->failing["Srv_RemovePage"] = TAV_FAILED;
+  EXPECT_EQ(Tav_RemovePage(page), TAV_FAILED);
+  AddRecord("one");
+  EXPECT_EQ(ReadPage(page), "one/one");
+  EXPECT_EQ(Tav_RemovePage(page), TAV_OK);
+}
+
+}  // namespace
+}  // namespace manager
