@@ -1,0 +1,266 @@
+// After any crash an infobase opens in the state before or after the save, also when the recovery crashes
+// too.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <unordered_set>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/recorded_disk.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+
+namespace storage {
+namespace {
+
+constexpr YELLOW_NAME kRoot = 1;
+constexpr char kName[] = "a.tav";
+
+// The content is the title and a list of pages; the root page names them. Every page holds what it must.
+struct Content {
+  static uint32_t Fill(CTransaction& transaction, uint32_t page, uint32_t value) {
+    PageHandle handle = page ? transaction.GetPage(page, Intent::kWrite) : transaction.NewPage();
+    common::StoreLittle<uint16_t>(handle.Edit(), 7);
+    for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(handle.Edit() + at, value);
+    return handle.Number();
+  }
+  static void List(CTransaction& transaction, const std::vector<std::pair<uint32_t, uint32_t>>& pages) {
+    const uint32_t address = transaction.GetAddress(kRoot);
+    PageHandle root = address ? transaction.GetPage(address, Intent::kWrite) : transaction.NewPage();
+    if (!address) transaction.SetAddress(kRoot, root.Number());
+    common::StoreLittle<uint16_t>(root.Edit(), 7);
+    uint8_t* at = root.Edit() + 8;
+    for (auto [page, value] : pages) {
+      common::StoreLittle(at, page);
+      common::StoreLittle(at + 4, value);
+      at += 8;
+    }
+    common::StoreLittle(at, 0u);
+  }
+  static std::vector<std::pair<uint32_t, uint32_t>> GetList(CTransaction& transaction) {
+    std::vector<std::pair<uint32_t, uint32_t>> pages;
+    const PageHandle root = transaction.GetPage(transaction.GetAddress(kRoot), Intent::kRead);
+    for (const uint8_t* at = root.Bytes() + 8; common::LoadLittle<uint32_t>(at) != 0; at += 8)
+      pages.emplace_back(common::LoadLittle<uint32_t>(at), common::LoadLittle<uint32_t>(at + 4));
+    return pages;
+  }
+  static std::string Read(CTransaction& transaction) {
+    std::string text = transaction.GetTitle();
+    for (auto [page, value] : GetList(transaction)) {
+      const PageHandle handle = transaction.GetPage(page, Intent::kRead);
+      for (size_t at = 8; at < kPageSize; at += 4)
+        if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != value)
+          return "page " + std::to_string(page) + " is mixed";
+      text += " " + std::to_string(page) + ":" + std::to_string(value);
+    }
+    return text;
+  }
+};
+
+class Crash : public platform::TestFolder {
+ protected:
+  Crash() { TestValues::Use(); }
+  ~Crash() override { SetTransactionServices(nullptr); }
+
+  static size_t Length() {  // of the random part; the environment's TEST_LENGTH multiplies it
+    const char* length = getenv("TEST_LENGTH");
+    return length ? std::strtoul(length, nullptr, 10) : 1;
+  }
+  static bool IsOurs(const std::string& path) { return std::filesystem::path(path).stem() == "a"; }
+  DiskFiles ReadDisk() const {
+    DiskFiles files;
+    for (auto& file : std::filesystem::directory_iterator(folder_)) {
+      if (!IsOurs(file.path())) continue;
+      std::ifstream in(file.path(), std::ios::binary);
+      files[file.path()] = std::string(std::istreambuf_iterator<char>(in), {});
+    }
+    return files;
+  }
+  void WriteDisk(const DiskFiles& files) const {
+    for (auto& [path, bytes] : ReadDisk()) std::filesystem::remove(path);
+    for (auto& [path, bytes] : files)
+      std::ofstream(path, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  }
+
+  struct Session {
+    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+    CPageFileTransaction transaction{view, nullptr, {"User", kOpenForEditing, false, true}};
+  };
+
+  // Three pages, and one free page in front of them.
+  static void Make() {
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "Old", "ENU");
+    {
+      CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+      first.StartSubtransaction();
+      first.SetStream(3, {});
+      std::vector<std::pair<uint32_t, uint32_t>> pages;
+      for (uint32_t value = 1; value <= 4; ++value) pages.emplace_back(Content::Fill(first, 0, value), value);
+      Content::List(first, pages);
+      first.Commit();
+    }
+    Session session;
+    session.transaction.StartSubtransaction();
+    auto pages = Content::GetList(session.transaction);
+    session.transaction.DeletePage(session.transaction.GetPage(pages[0].first, Intent::kWrite));
+    pages.erase(pages.begin());
+    Content::List(session.transaction, pages);
+    session.transaction.Commit();
+  }
+  // Changes a page and the title, frees a page, takes a free one and a new one.
+  static void Change(CTransaction& transaction) {
+    transaction.StartSubtransaction();
+    auto pages = Content::GetList(transaction);
+    Content::Fill(transaction, pages[0].first, pages[0].second = 10);
+    const uint32_t freed = pages[1].first;
+    pages.erase(pages.begin() + 1);
+    pages.emplace_back(Content::Fill(transaction, 0, 20), 20);
+    pages.emplace_back(Content::Fill(transaction, 0, 30), 30);
+    transaction.DeletePage(transaction.GetPage(freed, Intent::kWrite));
+    Content::List(transaction, pages);
+    transaction.SetTitle("New");
+  }
+
+  // Opens the infobase, and saves once more: nothing that the crash left over gets in the way.
+  static std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder) {
+    Session session;
+    const std::string text = Content::Read(session.transaction);
+    if (opened) *opened = recorder->GetEvents().size();
+    session.transaction.StartSubtransaction();
+    auto pages = Content::GetList(session.transaction);
+    for (uint32_t value = 100; value < 104; ++value)
+      pages.emplace_back(Content::Fill(session.transaction, 0, value), value);
+    Content::List(session.transaction, pages);
+    session.transaction.Commit();
+    session.view.FlushCache(true);
+    std::string expected = text;
+    for (size_t i = pages.size() - 4; i < pages.size(); ++i)
+      expected += " " + std::to_string(pages[i].first) + ":" + std::to_string(pages[i].second);
+    EXPECT_EQ(Content::Read(session.transaction), expected);
+    return text;
+  }
+};
+
+TEST_F(Crash, LeavesTheOldOrTheNewState) {
+  std::mt19937 random(1);
+  Make();
+  std::string before, after;
+  const DiskFiles start = ReadDisk();
+  std::vector<DiskRecorder::Event> events;
+  size_t reported;
+  {
+    DiskRecorder recorder(IsOurs);
+    Session session;
+    before = Content::Read(session.transaction);
+    Change(session.transaction);
+    session.transaction.Commit();
+    reported = recorder.GetEvents().size();
+    after = Content::Read(session.transaction);
+    events = recorder.GetEvents();
+  }
+  ASSERT_NE(before, after);
+
+  std::unordered_set<size_t> seen;
+  size_t recoveries = 0;
+  auto isNew = [&seen](const DiskFiles& disk, bool isReported) {
+    size_t hash = isReported;
+    for (auto& [path, bytes] : disk) hash = hash * 31 + std::hash<std::string>()(path + bytes);
+    return seen.insert(hash).second;
+  };
+  for (size_t count = 0; count <= events.size() && !HasFailure(); ++count) {
+    const bool isReported = count >= reported;
+    CrashedDisk(start, events, count).ForEach(1024 * Length(), random, [&](const DiskFiles& disk) {
+      if (HasFailure() || !isNew(disk, isReported)) return;
+      SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+      WriteDisk(disk);
+      std::vector<DiskRecorder::Event> second;
+      size_t opened = 0;
+      std::string found;
+      {
+        DiskRecorder recorder(IsOurs);
+        ASSERT_NO_THROW(found = OpenAndSave(&opened, &recorder));
+        second = recorder.GetEvents();
+      }
+      ++recoveries;
+      if (isReported)
+        ASSERT_EQ(found, after);
+      else
+        ASSERT_TRUE(found == before || found == after) << found;
+
+      // The recovery crashes too. What its user has seen is then there for good.
+      for (size_t n = 0; n < Length() && !HasFailure(); ++n) {
+        const size_t again = random() % (opened + 1);
+        CrashedDisk(disk, second, again).ForEach(4, random, [&](const DiskFiles& twice) {
+          if (HasFailure() || !isNew(twice, isReported)) return;
+          SCOPED_TRACE("then after event " + std::to_string(again) + " of the recovery");
+          WriteDisk(twice);
+          std::string last;
+          ASSERT_NO_THROW(last = OpenAndSave(nullptr, nullptr));
+          ++recoveries;
+          if (isReported || again == opened)
+            ASSERT_EQ(last, found);
+          else
+            ASSERT_TRUE(last == before || last == after) << last;
+        });
+      }
+    });
+  }
+  RecordProperty("recoveries", static_cast<int>(recoveries));
+}
+
+// Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds
+// what the user was told; after a power loss, one of the two states.
+TEST_F(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
+  std::mt19937 random(2);
+  Make();
+  const DiskFiles start = ReadDisk();
+  std::string before, after;
+  for (const size_t failures : {1, 2, 1000}) {
+    for (size_t failing = 0;; ++failing) {
+      SCOPED_TRACE("event " + std::to_string(failing) + " and " + std::to_string(failures - 1) +
+                   " more fail");
+      WriteDisk(start);
+      std::vector<DiskRecorder::Event> events;
+      bool saved = false;
+      size_t reported;
+      {
+        DiskRecorder recorder(IsOurs);
+        Session session;
+        if (before.empty()) before = Content::Read(session.transaction);
+        recorder.Fail(recorder.GetEvents().size() + failing, failures);
+        try {
+          Change(session.transaction);
+          session.transaction.Commit();
+          saved = true;
+        } catch (const common::CException&) {
+          session.transaction.Rollback(true);
+        }
+        reported = recorder.GetEvents().size();
+        recorder.Fail(SIZE_MAX);
+        events = recorder.GetEvents();
+        if (saved && after.empty()) after = Content::Read(session.transaction);
+      }
+      std::string found;
+      ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+      // When marking the save as undone fails too, it may turn out to have been saved.
+      ASSERT_TRUE(found == (saved ? after : before) || (!saved && failures > 1 && found == after)) << found;
+      CrashedDisk(start, events, reported).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
+        if (HasFailure()) return;
+        WriteDisk(disk);
+        ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+        if (saved)
+          ASSERT_EQ(found, after);
+        else
+          ASSERT_TRUE(found == before || found == after) << found;
+      });
+      if (HasFailure()) return;
+      if (std::none_of(events.begin(), events.end(), [](auto& event) { return event.failed; })) break;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace storage
