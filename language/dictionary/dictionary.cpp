@@ -33,6 +33,17 @@ std::string WriteWords(const std::set<std::string>& words) {
   return text;
 }
 
+// One letter too many, too few, wrong, or changed with its neighbour.
+bool IsOneSlip(std::string_view a, std::string_view b) {
+  if (a.size() > b.size()) std::swap(a, b);
+  const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
+  a.remove_prefix(start);
+  b.remove_prefix(start);
+  if (a.size() < b.size()) return a == b.substr(1);
+  if (a.size() > 1 && a[0] == b[1] && a[1] == b[0] && a.substr(2) == b.substr(2)) return true;
+  return a.empty() || a.substr(1) == b.substr(1);
+}
+
 std::string WithCapital(std::string word) {
   const std::string capital(1, static_cast<char>(word[0] - 32));
   if (LexiconKey(capital)[0] == word[0] && capital[0] != word[0]) word[0] = capital[0];
@@ -94,7 +105,14 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   if (starts_ == 0) return {};
   RefreshUserWords();
   const std::string cut = word.substr(0, kMaxWord);
-  return speller_.Knows(cut) ? std::vector<std::string>() : speller_.Suggest(cut);
+  if (speller_.Knows(cut)) return {};
+  std::vector<std::string> suggestions = speller_.Suggest(cut);
+  if (rules_.isCommon) {
+    std::stable_partition(suggestions.begin(), suggestions.end(), [&](const std::string& suggestion) {
+      return IsOneSlip(cut, suggestion) && rules_.isCommon(suggestion);
+    });
+  }
+  return suggestions;
 }
 
 void Dictionary::RefreshUserWords() {
@@ -141,8 +159,8 @@ std::vector<Association> Dictionary::List(const std::string& word) {
   };
 
   add(stem.root, NL_ASSOCIATION_INFLECTION);
-  if (findPlurals_ && word.size() > 1) {
-    for (const std::string& plural : findPlurals_(word)) add(plural, NL_ASSOCIATION_PLURAL);
+  if (rules_.findPlurals && word.size() > 1) {
+    for (const std::string& plural : rules_.findPlurals(word)) add(plural, NL_ASSOCIATION_PLURAL);
   }
   for (const std::string& form : stem.forms) add(form, NL_ASSOCIATION_INFLECTION);
   addEdits(false);

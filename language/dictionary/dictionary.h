@@ -26,14 +26,19 @@ struct Association {
   uint32_t type;  // NL_ASSOCIATION_...
 };
 
+// What a dictionary asks of its language. Either may be empty.
+struct DictionaryRules {
+  // Plurals that a noun could have by the rules of the language.
+  std::function<std::vector<std::string>(const std::string& word)> findPlurals;
+  // Whether a word is one of the most frequent, and so rather meant than others.
+  std::function<bool(const std::string& word)> isCommon;
+};
+
 // Any thread may call. Results are NL_ codes.
 class Dictionary {
  public:
-  // Plurals that a noun could have by the rules of the language.
-  using FindPlurals = std::function<std::vector<std::string>(const std::string& word)>;
-
-  explicit Dictionary(std::string folder, FindPlurals findPlurals = {})
-      : folder_(std::move(folder)), findPlurals_(std::move(findPlurals)) {}
+  explicit Dictionary(std::string folder, DictionaryRules rules = {})
+      : folder_(std::move(folder)), rules_(std::move(rules)) {}
 
   // Counted. A path of user words replaces the one before it; an empty one leaves it. A start that fails
   // changes nothing.
@@ -66,7 +71,7 @@ class Dictionary {
   int32_t ChangeUserWords(const std::function<bool(std::set<std::string>&)>& change);
 
   const std::string folder_;
-  const FindPlurals findPlurals_;
+  const DictionaryRules rules_;
 
   mutable std::mutex mutex_;
   uint32_t starts_ = 0;

@@ -8,6 +8,7 @@
 #include "common/locale.h"
 #include "language/dictionary/dictionary.h"
 #include "language/dictionary/query_filter.h"
+#include "language/german_plurals.h"
 #include "language/module.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -18,6 +19,7 @@ using language::Module;
 namespace {
 
 constexpr uint32_t kNoChainedModule = 8214, kNoDictionary = 8212;
+constexpr uint32_t kGerman = 0x07;  // the language of a locale, whatever the country
 
 std::mutex startMutex;
 uint32_t starts = 0;  // of NL_InitDictionary
@@ -32,13 +34,26 @@ Result Answer(Result failed, Work work) {
   }
 }
 
+bool IsCommonWord(const std::string& word) {
+  const char* common = Module::Get().GetLanguage().commonWords.Table();
+  while (common && *common && common != word) common += strlen(common) + 1;
+  return common && *common;
+}
+
 // The files lie beside the module, in the folder of its locale. Never destroyed: others may call while the
 // process ends.
 Dictionary& TheDictionary() {
   static Dictionary* const dictionary = [] {
     const std::string module = platform::ModulePath(reinterpret_cast<const void*>(&Dict_InitDictionary));
     const std::string folder = platform::GetDir(module);
-    return new Dictionary(folder + "/" + common::GetLocaleCode(Module::Get().GetInfo().localeId));
+    const uint32_t locale = Module::Get().GetInfo().localeId;
+    language::DictionaryRules rules{.findPlurals = {}, .isCommon = IsCommonWord};
+    if ((locale & 0x3FF) == kGerman) {
+      rules.findPlurals = [](const std::string& word) {
+        return language::GermanPlurals(word, Module::Get().GetLanguage().collation);
+      };
+    }
+    return new Dictionary(folder + "/" + common::GetLocaleCode(locale), std::move(rules));
   }();
   return *dictionary;
 }

@@ -62,6 +62,7 @@ std::vector<std::string> WithS(const std::string& word) {
 std::vector<std::string> RegularForms(const std::string& word, Kind kind) {
   std::vector<std::string> forms;
   if (kind == kNoun || kind == kVerb) forms = WithS(word);
+  if (kind == kNoun && word.ends_with("man")) forms.push_back(word.substr(0, word.size() - 2) + "en");
   if (kind == kVerb) {
     for (const std::string& stem : BeforeVowel(word, 'i')) forms.push_back(stem + "ing");
     for (const std::string& stem : BeforeVowel(word, 'e')) forms.push_back(stem + "ed");

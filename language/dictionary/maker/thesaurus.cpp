@@ -26,6 +26,7 @@ std::string ReadText(std::string text) {
   for (const std::string& word : Split(text, ' ')) clean += (clean.empty() ? "" : " ") + word;
   const std::string stored = platform::FromUtf8(clean);
   if (platform::ToUtf8(stored) != clean || stored.find_first_of("?*\t") != stored.npos) return {};
+  if (stored.find("...") != stored.npos) return {};  // a part of a word
   return stored.substr(0, kMaxText);
 }
 

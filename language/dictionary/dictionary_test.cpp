@@ -1,0 +1,190 @@
+#include "language/dictionary/dictionary.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "platform/code_page.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/test_folder.h"
+
+namespace language {
+namespace {
+
+using testing::ElementsAre;
+
+// The files that the build has prepared.
+std::string Prepared(const char* locale) {
+  return platform::GetDir(platform::ProgramPath()) + "/" + locale;
+}
+
+// Small files of its own, which it may change.
+class DictionaryTest : public platform::TestFolder {
+ protected:
+  DictionaryTest() {
+    Write("ZRMAIN.AFF", "SET UTF-8\n");
+    Write("ZRMAIN.LEX", "5\nrun\nran\nhouse\nboat\nhouseboats\n");
+    Write("ZRSTEM.LEX", "boat\t\tboats\nboats\tboat\nran\trun\nrun\t\tran\truns\n");
+    Write("ZRTHES.LEX", "house\thome\tfamily seat\nrun\tjog\n");
+  }
+  void Write(const std::string& name, const std::string& text) {
+    std::ofstream(folder_ + "/" + name) << text;
+  }
+  std::string UserWords() const { return folder_ + "/user.txt"; }
+};
+
+std::string List(Dictionary& dictionary, const std::string& word) {
+  std::ostringstream list;
+  uint32_t last = 0;
+  for (const Association& association : dictionary.Associate(word)) {
+    if (association.type != last) list << std::hex << association.type << ":";
+    last = association.type;
+    list << association.text << " ";
+  }
+  return list.str();
+}
+
+TEST_F(DictionaryTest, ListsAWordItsRootFormsAndSynonyms) {
+  Dictionary dictionary(folder_,
+                        {.findPlurals = [](const std::string& word) { return std::vector{word + "e"}; }});
+  EXPECT_EQ(List(dictionary, "ran"), "f000:ran ");
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  EXPECT_EQ(List(dictionary, "Ran"), "f000:Ran 6000:run 9000:Rane 6000:runs 3000:jog ");
+  EXPECT_EQ(List(dictionary, "house"), "f000:house 9000:housee 3000:home family seat ");
+  EXPECT_EQ(List(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");  // no word before "boat"
+  EXPECT_EQ(List(dictionary, "a"), "f000:a ");
+}
+
+TEST_F(DictionaryTest, SharesChangesAndKeepsThemApartFromThePreparedFiles) {
+  Dictionary mine(folder_), other(folder_);
+  EXPECT_EQ(mine.AddAssociation("run", "sprint", 0x3000), NL_DICTIONARY_NOT_READY);
+  ASSERT_EQ(mine.Start(""), NL_OK);
+  ASSERT_EQ(other.Start(""), NL_OK);
+  EXPECT_EQ(mine.AddAssociation("Run", "sprint", 0x3000), NL_OK);
+  EXPECT_EQ(other.AddAssociation("run", "runned", 0x6001), NL_OK);
+  EXPECT_EQ(mine.RemoveAssociation("run", "JOG"), NL_OK);
+  EXPECT_EQ(mine.RemoveAssociation("run", "jog"), NL_DICTIONARY_NO_ENTRY);
+  EXPECT_EQ(mine.AddAssociation("run", "a\nb", 0x3000), NL_DICTIONARY_REFUSED);
+  for (Dictionary* dictionary : {&mine, &other}) {
+    EXPECT_EQ(List(*dictionary, "run"), "f000:run 6000:ran runs runned 3000:sprint ");
+    EXPECT_EQ(List(*dictionary, "ran"), "f000:ran 6000:run runs runned 3000:sprint ");
+  }
+  EXPECT_EQ(mine.AddAssociation("run", "jog", 0x3000), NL_OK);
+  EXPECT_EQ(List(other, "run"), "f000:run 6000:ran runs runned 3000:jog sprint ");
+}
+
+TEST_F(DictionaryTest, KnowsTheUsersWords) {
+  Dictionary mine(folder_), other(folder_);
+  ASSERT_EQ(mine.Start(UserWords()), NL_OK);
+  ASSERT_EQ(other.Start(UserWords()), NL_OK);
+  EXPECT_FALSE(other.Knows("h\xE4usle"));
+  EXPECT_EQ(mine.AddWord("h\xE4usle"), NL_OK);
+  EXPECT_EQ(mine.AddWord("run"), NL_OK);
+  EXPECT_TRUE(other.Knows("h\xE4usle"));
+  EXPECT_THAT(other.Suggest("h\xE4uslee"), ElementsAre("h\xE4usle"));
+  EXPECT_EQ(other.RemoveWord("h\xE4usle"), NL_OK);
+  EXPECT_EQ(other.RemoveWord("run"), NL_OK);
+  EXPECT_EQ(other.RemoveWord("run"), NL_DICTIONARY_NO_ENTRY);
+  EXPECT_FALSE(mine.Knows("h\xE4usle"));
+  EXPECT_TRUE(mine.Knows("run"));  // the speller's own
+}
+
+TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
+  Dictionary missing(folder_ + "/none"), dictionary(folder_);
+  EXPECT_EQ(missing.Start(""), NL_DICTIONARY_NOT_READY);
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  EXPECT_EQ(dictionary.AddWord("x"), NL_DICTIONARY_NOT_READY);  // no file for it
+  EXPECT_EQ(dictionary.Start(folder_ + "/none/user.txt"), NL_DICTIONARY_NOT_READY);
+  dictionary.Stop();  // the failed start doesn't count
+  EXPECT_FALSE(dictionary.IsReady());
+  EXPECT_FALSE(dictionary.Knows("run"));
+}
+
+// Pairs of a word and what is expected for it.
+std::vector<std::pair<std::string, std::string>> Pairs(const char* text) {
+  std::vector<std::pair<std::string, std::string>> pairs;
+  std::istringstream words(platform::FromUtf8(text));
+  for (std::string word, expected; words >> word >> expected;) pairs.emplace_back(word, expected);
+  return pairs;
+}
+
+void ExpectRoots(const char* locale, const char* text) {
+  Dictionary dictionary(Prepared(locale));
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  for (const auto& [word, root] : Pairs(text)) {
+    const std::vector<Association> list = dictionary.Associate(word);
+    const bool hasRoot = list.size() > 1 && list[1].type == NL_ASSOCIATION_INFLECTION;
+    EXPECT_EQ(platform::ToUtf8(hasRoot ? list[1].text : ""), platform::ToUtf8(root))
+        << platform::ToUtf8(word);
+    const std::vector<Association> ofRoot = dictionary.Associate(root);
+    EXPECT_TRUE(
+        std::any_of(ofRoot.begin(), ofRoot.end(),
+                    [&](const Association& form) { return LexiconKey(form.text) == LexiconKey(word); }))
+        << platform::ToUtf8(root) << " lacks " << platform::ToUtf8(word);
+  }
+}
+
+TEST(Dictionary, FindsEnglishRoots) {
+  ExpectRoots("ENU", R"(
+      was be were be been be has have had have having have does do did do done do says say said say went go gone go
+      goes go got get makes make made make taken take took take came come saw see seen see knew know known know
+      thought think gave give given give found find told tell asked ask worked work seemed seem felt feel tried try
+      tries try left leave called call kept keep held hold brought bring began begin begun begin shown show heard
+      hear played play running run ran run runs run moved move lived live believed believe wrote write written write
+      writing write provided provide sat sit stood stand lost lose paid pay met meet including include continued
+      continue changed change led lead understood understand stopped stop created create spoken speak spent spend
+      grew grow opened open won win taught teach offered offer remembered remember considered consider bought buy
+      died die dying die sent send built build fell fall reached reach killed kill passed pass sold sell decided
+      decide returned return explained explain hoped hope hoping hope hopping hop hopped hop developed develop
+      carried carry broke break received receive agreed agree supported support caught catch drew draw chosen choose
+      men man women woman children child feet foot teeth tooth mice mouse lives life wives wife knives knife
+      shelves shelf halves half days day years year cities city countries country studies study studied study
+      studying study companies company parties party laws law courts court judges judge judged judge agencies agency
+      boxes box churches church heroes hero analyses analysis crises crisis criteria criterion indices index
+      larger large largest large better good best good worse bad worst bad bigger big biggest big happier happy
+      easier easy older old earlier early planning plan referring refer visited visit panicked panic lying lie
+      tying tie used use using use applied apply applies apply binding bind bound bind filed file filing file
+      hearings hearing paid pay leases lease leased lease taxes tax taxed tax duties duty liabilities liability
+      amended amend amending amend violated violate enacted enact required require requires require permitted permit
+      prohibited prohibit determined determine submitted submit houses house buildings building words word)");
+  Dictionary dictionary(Prepared("ENU"));
+  dictionary.Start("");
+  for (const char* word : {"news", "species", "evening", "under", "number", "his", "this", "bus", "always"}) {
+    for (const Association& association : dictionary.Associate(word)) {
+      if (association.type != NL_ASSOCIATION_INFLECTION) continue;
+      EXPECT_TRUE(association.text.starts_with(std::string(word).substr(0, 3)))
+          << word << " " << association.text;
+    }
+  }
+}
+
+TEST(Dictionary, FindsGermanRoots) {
+  ExpectRoots("DEU", R"(
+      häuser Haus Häusern Haus Kinder Kind Männer Mann Städte Stadt Bücher Buch Mäuse Maus Ämter Amt Gesetze Gesetz
+      Gesetzes Gesetz Verträge Vertrag Verträgen Vertrag Ansprüche Anspruch Urteile Urteil Wohnungen Wohnung
+      Lehrerinnen Lehrerin Frauen Frau Jahre Jahr ging gehen gegangen gehen lief laufen läuft laufen gab geben
+      gegeben geben ist sein war sein hatte haben wurde werden gesagt sagen gefragt fragen angekommen ankommen
+      abgeschlossene abschließen entschieden entscheiden vergangen vergehen kündigte kündigen gute gut besser gut
+      größte groß älter alt Bundesländer Bundesland Rechtsanwälte Rechtsanwalt Vorschriften Vorschrift)");
+}
+
+TEST(Dictionary, SuggestsWhatWasMeant) {
+  const std::set<std::string> common = {"which", "address", "with"};
+  Dictionary dictionary(Prepared("ENU"), {.findPlurals = {}, .isCommon = [&](const std::string& word) {
+                                            return common.contains(word);
+                                          }});
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  for (const auto& [word, meant] : Pairs(R"(
+      teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
+      tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
+      judgement judgment neccessary necessary posession possession thier their untill until wierd weird)")) {
+    const std::vector<std::string> suggestions = dictionary.Suggest(word);
+    EXPECT_EQ(suggestions.empty() ? "" : suggestions[0], meant) << word;
+  }
+  EXPECT_THAT(dictionary.Suggest("house"), ElementsAre());
+}
+
+}  // namespace
+}  // namespace language

@@ -1,0 +1,65 @@
+#include "language/wordbook/script.h"
+
+#include <gtest/gtest.h>
+
+namespace wordbook {
+namespace {
+
+std::string calls;  // of the functions below, which stand in for a language module
+
+const Dictionary kDictionary = {
+    .add = [](const char* word, const char* text, uint32_t type) -> int32_t {
+      calls += "+" + std::string(word) + "/" + text + "/" + std::to_string(type) + " ";
+      return std::string(text) == "bad" ? NL_DICTIONARY_REFUSED : NL_OK;
+    },
+    .remove = [](const char* word, const char* text) -> int32_t {
+      calls += "-" + std::string(word) + "/" + text + " ";
+      return NL_OK;
+    },
+    .list =
+        [](const char* word, void* context, NL_AssociationProc* proc) {
+          proc(context, word, NL_ASSOCIATION_EQUIVALENT);
+          proc(context, "one", NL_ASSOCIATION_SYNONYM);
+          proc(context, "two", NL_ASSOCIATION_SYNONYM);
+          proc(context, "three", 12);
+        },
+    .toLower =
+        [](char* text) {
+          for (; *text; ++text) *text = static_cast<char>(tolower(*text));
+        },
+};
+
+TEST(Wordbook, RunsScripts) {
+  const struct {
+    std::string script, calls;
+    int32_t result;
+  } cases[] = {
+      {"Add, run, Inflection: ran, Running \r\nadd run:12288,jog", "+run/ran/24576 +run/running/24576 ",
+       NL_OK},
+      {"ADD run away , SYNONYM , flee\n\n\nRemove: run away: flee , go", "", NL_OK},  // no such command
+      {"ADD, run away , SYNONYM , flee\n\n\nRemove: run away: flee , go",
+       "+run away/flee/12288 -run away/flee -run away/go ", NL_OK},
+      {"Add: a, 12288: b", "+a/b/12288 ", NL_OK},
+      {"Add: a, synonim: b\nAdd: a, 1: b", "", NL_DICTIONARY_NO_ENTRY},
+      {"Add: a, 1: b, bad, c", "+a/b/1 +a/bad/1 ", NL_DICTIONARY_REFUSED},
+      {"Add: a\nAdd\nRemove\nAdd: a, 1: b", "+a/b/1 ", NL_OK},
+      {"", "", NL_OK},
+  };
+  for (const auto& c : cases) {
+    calls.clear();
+    std::string output;
+    EXPECT_EQ(RunScript(c.script, kDictionary, output), c.result) << c.script;
+    EXPECT_EQ(calls, c.calls) << c.script;
+    EXPECT_EQ(output, "");
+  }
+}
+
+TEST(Wordbook, PrintsByType) {
+  std::string output;
+  EXPECT_EQ(RunScript("print: House, a b", kDictionary, output), NL_OK);
+  const std::string rest = "Synonym:\n one\n two\n12:\n three\n";
+  EXPECT_EQ(output, "\nEquivalent:\n house\n" + rest + "\nEquivalent:\n a b\n" + rest);
+}
+
+}  // namespace
+}  // namespace wordbook
