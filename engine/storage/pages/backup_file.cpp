@@ -143,21 +143,22 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
   if (found != Found::kHis) common::CException::ThrowSystem(1, file_.Get().SystemError(), kNoBackup, {path});
 }
 
+// Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   constexpr uint64_t kGrowth = 16 * (kRecordHeader + kPageSize);
-  std::vector<uint8_t> record(kRecordHeader + data.size());
+  std::vector<uint8_t> record(kRecordHeader + data.size() + kRecordHeader);
   common::StoreLittle(&record[0], kind);
   common::StoreLittle(&record[4], number);
   common::StoreLittle(&record[8], static_cast<uint16_t>(data.size()));
   std::copy(data.begin(), data.end(), record.begin() + kRecordHeader);
-  const uint64_t end = position_ + record.size();
-  if (end > size_) {
-    file_.SetSize(position_ + std::max<uint64_t>(record.size(), kGrowth));
-    size_ = position_ + std::max<uint64_t>(record.size(), kGrowth);
+  if (position_ + record.size() > size_) {
+    const uint64_t size = position_ + std::max<uint64_t>(record.size(), kGrowth);
+    file_.SetSize(size);
+    size_ = size;
   }
   flushed_ = false;
   file_.WriteAt(position_, record.data(), record.size());
-  position_ = end;
+  position_ += kRecordHeader + data.size();
 }
 
 // The system forgets what it could not write and reports that once: trying again would only seem to succeed.
@@ -177,8 +178,10 @@ void CBackupFile::FlushDirectory() {
 }
 
 void CBackupFile::SetPos(uint64_t position) {
-  file_.SetSize(position);
-  position_ = size_ = position;
+  if (position >= position_) return;
+  const std::array<uint8_t, kRecordHeader> end{};
+  file_.WriteAt(position, end.data(), end.size());
+  position_ = position;
 }
 
 void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,

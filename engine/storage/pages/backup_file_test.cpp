@@ -56,8 +56,11 @@ TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
   again.Open("Law.???", number, kOwner);
   EXPECT_EQ(Read(again, 0, 15), images);
   again.SetPos(CBackupFile::kFirstRecord);
-  EXPECT_EQ(std::filesystem::file_size("Law.000"), 100u);
-  EXPECT_EQ(Read(again, 0, 32), "");
+  again.Write(23, 1,
+              Bytes(4096, 5));  // as long as what stood there: the old records behind it stay forgotten
+  again.Close();
+  again.Open("Law.???", number, kOwner);
+  EXPECT_EQ(Read(again, 0, 32), "23:1=4096x5 ");
 }
 
 TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {

@@ -90,6 +90,7 @@ void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
   openType_ = asked == kOpenAsSoleWriter ? kOpenWithoutItemLocks : asked;
   if (!file_.IsWritable()) {
     openType_ = kOpenForReading;
+    file_.Get().ChangeSharing(true);  // who can't write doesn't keep others from it
   } else if (OthersMayWrite() && openType_ > kOpenForEditing) {
     openType_ = kOpenForEditing;
   }
