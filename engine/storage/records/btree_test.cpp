@@ -60,6 +60,9 @@ struct Sizes {
   const char* name;
   size_t key, rest, steps;
 };
+void PrintTo(const Sizes& sizes, std::ostream* out) {
+  *out << sizes.name;
+}
 struct RandomTree : testing::TestWithParam<Sizes> {};
 INSTANTIATE_TEST_SUITE_P(, RandomTree,
                          testing::Values(Sizes{"Small", 0, 12, 6000}, Sizes{"Mixed", 300, 1000, 4000},
