@@ -291,7 +291,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
   PageLock page = view_.GetPage(number);
   if (GetStamp(page.Bytes()) <= version_) return page;
   int quietRounds = 0;
-  for (Patience patience(5 * GetTimeoutMilliseconds(), 100);;) {
+  for (Patience patience(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.ForgetPage(number);
     if (view_.CountConnections(false, kUserSaving) == 0)

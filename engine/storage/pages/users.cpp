@@ -221,7 +221,7 @@ void CPageFileView::AbandonUser(uint16_t user) noexcept {
 
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
-  for (Patience patience(GetTimeoutMilliseconds(), 50);;) {
+  for (Patience patience(GetTimeoutMilliseconds(), 3);;) {
     uint16_t dead = 0;
     bool mine;
     {

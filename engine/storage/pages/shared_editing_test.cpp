@@ -1,0 +1,207 @@
+// Several programs read and save one infobase, and die at any moment.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <numeric>
+#include <random>
+#include <thread>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+
+namespace storage {
+namespace {
+
+constexpr YELLOW_NAME kRoot = 1;
+constexpr char kName[] = "a.tav";
+constexpr int kPrograms = 6;
+constexpr int kSpares = 5;
+
+// What the programs tell of themselves outside the infobase.
+struct Told {
+  uint32_t begun[kPrograms];
+  uint32_t saved[kPrograms];
+  uint32_t reads;
+  char problem[400];
+};
+
+// The root names one page for each program, one for the sum of all, and some that are replaced all the time.
+struct Root {
+  uint32_t pages[kPrograms + 1 + kSpares];
+};
+
+uint32_t Get(CTransaction& transaction, uint32_t page) {
+  const PageHandle handle = transaction.GetPage(page, Intent::kRead);
+  const uint32_t value = common::LoadLittle<uint32_t>(handle.Bytes() + 8);
+  for (size_t at = 8; at < kPageSize; at += 4)
+    if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != value)
+      throw std::runtime_error("a page is mixed");
+  return value;
+}
+void Put(const PageHandle& page, uint32_t value) {
+  common::StoreLittle<uint16_t>(page.Edit(), 7);
+  for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(page.Edit() + at, value);
+}
+Root GetRoot(CTransaction& transaction) {
+  Root root;
+  const PageHandle page = transaction.GetPage(transaction.GetAddress(kRoot), Intent::kRead);
+  for (size_t i = 0; i < std::size(root.pages); ++i)
+    root.pages[i] = common::LoadLittle<uint32_t>(page.Bytes() + 8 + 4 * i);
+  return root;
+}
+void PutRoot(const PageHandle& page, const Root& root) {
+  common::StoreLittle<uint16_t>(page.Edit(), 7);
+  for (size_t i = 0; i < std::size(root.pages); ++i)
+    common::StoreLittle(page.Edit() + 8 + 4 * i, root.pages[i]);
+}
+
+// The counts of all programs. Throws when the infobase shows a mixture of two states.
+std::vector<uint32_t> Check(CTransaction& transaction) {
+  const Root root = GetRoot(transaction);
+  std::vector<uint32_t> counts;
+  for (int i = 0; i < kPrograms; ++i) counts.push_back(Get(transaction, root.pages[i]));
+  const uint32_t sum = Get(transaction, root.pages[kPrograms]);
+  if (sum != std::accumulate(counts.begin(), counts.end(), 0u)) throw std::runtime_error("the sum is wrong");
+  for (int i = 0; i < kSpares; ++i)
+    if (Get(transaction, root.pages[kPrograms + 1 + i]) > sum) throw std::runtime_error("a page is too new");
+  return counts;
+}
+
+void Save(CTransaction& transaction, int me, Told& told) {
+  transaction.GetWriteControl();
+  const uint32_t count = Check(transaction)[me] + 1;
+  Root root = GetRoot(transaction);
+  const uint32_t sum = Get(transaction, root.pages[kPrograms]) + 1;
+  told.begun[me] = count;
+  Put(transaction.GetPage(root.pages[me], Intent::kWrite), count);
+  Put(transaction.GetPage(root.pages[kPrograms], Intent::kWrite), sum);
+  for (uint32_t i = 0; i < 1 + sum % 3; ++i) {
+    uint32_t& spare = root.pages[kPrograms + 1 + (sum + i) % kSpares];
+    PageHandle fresh = transaction.NewPage();
+    Put(fresh, sum);
+    transaction.DeletePage(transaction.GetPage(spare, Intent::kWrite));
+    spare = fresh.Number();
+  }
+  PutRoot(transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite), root);
+  transaction.Commit();
+  told.saved[me] = count;
+}
+
+void Work(int me, uint32_t seed, Told& told) {
+  std::mt19937 random(seed);
+  for (;;) {
+    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+    CPageFileTransaction transaction(view, nullptr,
+                                     {"Program " + std::to_string(me), kOpenForEditing, false, true});
+    for (uint32_t i = random() % 10; i-- != 0;) {
+      const bool saves = random() % 2;
+      for (;;) {
+        try {
+          transaction.FlushCache();
+          transaction.StartSubtransaction();
+          if (saves) {
+            Save(transaction, me, told);
+          } else {
+            Check(transaction);
+            transaction.Rollback();
+            __atomic_add_fetch(&told.reads, 1, __ATOMIC_RELAXED);
+          }
+          break;
+        } catch (const common::CException& error) {
+          transaction.Rollback(true);
+          if (error.GetCode() != 7) throw;
+        }
+      }
+    }
+  }
+}
+
+class SharedEditing : public platform::TestFolder {
+ protected:
+  SharedEditing() {
+    TestValues::Use();
+    told_ = static_cast<Told*>(
+        mmap(nullptr, sizeof(Told), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  }
+  ~SharedEditing() override {
+    munmap(told_, sizeof(Told));
+    SetTransactionServices(nullptr);
+  }
+  pid_t Start(int me, uint32_t seed) {
+    const pid_t process = fork();
+    if (process != 0) return process;
+    try {
+      Work(me, seed, *told_);
+    } catch (const std::exception& error) {
+      snprintf(told_->problem, sizeof told_->problem, "program %d: %s", me, error.what());
+    }
+    _exit(1);
+  }
+  Told* told_;
+};
+
+// Runs for some seconds, TEST_LENGTH times as long when the environment has that.
+TEST_F(SharedEditing, SurvivesKilledPrograms) {
+  {
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    Root root;
+    for (uint32_t& number : root.pages) {
+      const PageHandle page = first.NewPage();
+      Put(page, 0);
+      number = page.Number();
+    }
+    const PageHandle page = first.NewPage();
+    PutRoot(page, root);
+    first.SetAddress(kRoot, page.Number());
+    first.Commit();
+  }
+  std::mt19937 random(std::random_device{}());
+  pid_t programs[kPrograms];
+  for (int i = 0; i < kPrograms; ++i) programs[i] = Start(i, random());
+  const char* length = getenv("TEST_LENGTH");
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(3 * (length ? std::stoi(length) : 1));
+  int killed = 0;
+  while (std::chrono::steady_clock::now() < end && told_->problem[0] == 0) {
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    const int victim = static_cast<int>(random() % kPrograms);
+    kill(programs[victim], SIGKILL);
+    waitpid(programs[victim], nullptr, 0);
+    programs[victim] = Start(victim, random());
+    ++killed;
+  }
+  for (pid_t program : programs) {
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+  }
+  ASSERT_STREQ(told_->problem, "");
+
+  CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+  {
+    CPageFileTransaction transaction(view, nullptr, {"Reader", kOpenForReading, false, false});
+    const std::vector<uint32_t> counts = Check(transaction);
+    for (int i = 0; i < kPrograms; ++i) {
+      EXPECT_TRUE(counts[i] == told_->saved[i] || counts[i] == told_->begun[i])
+          << "program " << i << ": " << counts[i] << ", not " << told_->saved[i] << " or " << told_->begun[i];
+      EXPECT_GT(counts[i], 0u);
+    }
+    RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
+  }
+  EXPECT_EQ(view.TestUserConnections(), 0);
+  view.Disconnect(kOpenForEditing);
+  RecordProperty("killed", killed);
+  RecordProperty("reads", static_cast<int>(told_->reads));
+}
+
+}  // namespace
+}  // namespace storage
