@@ -1,38 +1,31 @@
 // Reading and writing members together with their hits.
 #pragma once
 
-#include <optional>
+#include <algorithm>
 #include <vector>
 
 #include "engine/storage/sets/smart_set.h"
 
 namespace storage {
 
-// The hits of one set, quick in increasing order of its members.
+// The hits of one set, quick in increasing order of its members. Hit data that it lacks reads like an empty
+// stream.
 class HitReader {
  public:
-  explicit HitReader(const CSmartSet& set) {
-    if (set.Frequencies()) frequencies_.emplace(*set.Frequencies());
-    if (set.Offsets()) offsets_.emplace(*set.Offsets());
-  }
+  explicit HitReader(const CSmartSet& set) : frequencies_(set.Frequencies()), offsets_(set.Offsets()) {}
 
-  uint32_t Frequency(uint32_t member) { return frequencies_ ? frequencies_->At(member) : 0; }
+  uint32_t Frequency(uint32_t member) { return frequencies_.At(member); }
   // Word positions; none when they are not known. Valid until the next call.
   std::span<const uint32_t> Offsets(uint32_t member) {
-    if (!offsets_) return {};
-    auto offsets = offsets_->At(member);
+    auto offsets = offsets_.At(member);
     return offsets.front() ? offsets : offsets.subspan(1);
   }
-  void CopyTo(CFreqSet& to, uint32_t first, uint32_t members) {
-    frequencies_ ? frequencies_->CopyTo(to, first, members) : to.Append(0, members);
-  }
-  void CopyTo(COffsetSet& to, uint32_t first, uint32_t members) {
-    offsets_ ? offsets_->CopyTo(to, first, members) : to.AppendNone(members);
-  }
+  void CopyTo(CFreqSet& to, uint32_t first, uint32_t members) { frequencies_.CopyTo(to, first, members); }
+  void CopyTo(COffsetSet& to, uint32_t first, uint32_t members) { offsets_.CopyTo(to, first, members); }
 
  private:
-  std::optional<FreqReader> frequencies_;
-  std::optional<OffsetReader> offsets_;
+  FreqReader frequencies_;
+  OffsetReader offsets_;
 };
 
 // Builds a set with the hit data that it is to keep, in the order of its members.
@@ -54,11 +47,7 @@ class SmartWriter {
     if (keep_.offsets) offsets_.Append(offsets);
   }
   CSmartSet Finish() {
-    std::optional<CFreqSet> frequencies;
-    std::optional<COffsetSet> offsets;
-    if (keep_.frequencies) frequencies = std::move(frequencies_);
-    if (keep_.offsets) offsets = std::move(offsets_);
-    return CSmartSet(std::move(members_), std::move(frequencies), std::move(offsets));
+    return CSmartSet(std::move(members_), keep_, std::move(frequencies_), std::move(offsets_));
   }
 
  private:

@@ -164,7 +164,7 @@ CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Hits keep, Find&& fin
 CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
   std::vector<size_t> known;
   for (size_t i = 0; i < sets.size(); ++i)
-    if (sets[i]->Offsets()) known.push_back(i);
+    if (sets[i]->Has().offsets) known.push_back(i);
   if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
 
   Words placed;
@@ -176,7 +176,7 @@ CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
 }
 
 CSmartSet Ordered(SmartSets sets, CProxWindow& window, Hits keep) {
-  auto known = [](const CSmartSet* set) { return set->Offsets() != nullptr; };
+  auto known = [](const CSmartSet* set) { return set->Has().offsets; };
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
   if (first + trail + 1 >= sets.size())

@@ -6,13 +6,9 @@
 namespace storage {
 namespace {
 
-// What a set lacks reads as frequency 0 and no offsets.
 CSmartSet Keep(const CSmartSet& set, Hits keep) {
-  std::optional<CFreqSet> frequencies;
-  std::optional<COffsetSet> offsets;
-  if (keep.frequencies) frequencies = set.Frequencies() ? *set.Frequencies() : CFreqSet();
-  if (keep.offsets) offsets = set.Offsets() ? *set.Offsets() : COffsetSet();
-  return CSmartSet(set, std::move(frequencies), std::move(offsets));
+  return CSmartSet(set, keep, keep.frequencies ? set.Frequencies() : CFreqSet(),
+                   keep.offsets ? set.Offsets() : COffsetSet());
 }
 
 CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep) {

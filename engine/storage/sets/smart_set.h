@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <utility>
 
@@ -20,17 +19,20 @@ struct Hits {
   bool Any() const { return frequencies || offsets; }
 };
 
-// A set that may know how often and where its hits stand in each member.
+// A set that may know how often and where its hits stand in each member. What it does not know reads as
+// empty: as frequency 0, and as the lone offset 0.
 class CSmartSet : public Set {
  public:
   CSmartSet() = default;
-  explicit CSmartSet(Set members, std::optional<CFreqSet> frequencies = {},
-                     std::optional<COffsetSet> offsets = {})
-      : Set(std::move(members)), frequencies_(std::move(frequencies)), offsets_(std::move(offsets)) {}
+  explicit CSmartSet(Set members, Hits has = {}, CFreqSet frequencies = {}, COffsetSet offsets = {})
+      : Set(std::move(members)),
+        has_(has),
+        frequencies_(std::move(frequencies)),
+        offsets_(std::move(offsets)) {}
 
-  Hits Has() const { return {frequencies_.has_value(), offsets_.has_value()}; }
-  const CFreqSet* Frequencies() const { return frequencies_ ? &*frequencies_ : nullptr; }
-  const COffsetSet* Offsets() const { return offsets_ ? &*offsets_ : nullptr; }
+  Hits Has() const { return has_; }
+  const CFreqSet& Frequencies() const { return frequencies_; }
+  const COffsetSet& Offsets() const { return offsets_; }
 
   SetType GetType(SetType purpose = SetType::Any) const override {
     return purpose == SetType::Any || purpose == SetType::Smart ? SetType::Smart : SetType::Plain;
@@ -38,8 +40,9 @@ class CSmartSet : public Set {
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CSmartSet>(*this); }
 
  private:
-  std::optional<CFreqSet> frequencies_;
-  std::optional<COffsetSet> offsets_;
+  Hits has_;
+  CFreqSet frequencies_;
+  COffsetSet offsets_;
 };
 
 using SmartSets = std::span<const CSmartSet* const>;
