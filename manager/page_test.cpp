@@ -9,23 +9,16 @@ namespace {
 
 class PageTest : public ManagerTest {
  protected:
-  // Reads through the cache, and asks the server what it would say.
+  // Reads through the cache, one record at a time so that none is read along with another, and asks the
+  // server what it would say.
   void ExpectUpToDate(tagTAVPAGE* page) {
     tagTAVCOUNT count;
     TAV_INIT(count);
     ASSERT_EQ(Tav_GetCount(page, &count), TAV_OK);
-    std::string expected;
-    for (uint32_t i = 0;; ++i) {
-      const std::string text = render(static_cast<CPage*>(page)->handle, i);
-      if (text == "(end)") {
-        EXPECT_EQ(count.view, i);
-        break;
-      }
-      expected += (i ? "|" : "") + text;
-    }
-    if (count.view > 0) {
-      EXPECT_EQ(ReadPage(page), expected);
-    }
+    tagSRVPAGE* handle = static_cast<CPage*>(page)->handle;
+    EXPECT_EQ(render(handle, count.view), "(end)");
+    for (uint32_t i = 0; i < count.view; ++i)
+      EXPECT_EQ(ReadPage(page, i, 1), render(handle, i)) << "record " << i;
   }
 };
 
@@ -48,7 +41,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
     const uint32_t at = pick(ids.size());
     const std::string text = std::string(pick(40), 'a' + char(pick(3))) + " " + std::to_string(step);
     tagTAVRECORD* record = nullptr;
-    switch (pick(12)) {
+    switch (ids.size() > 20 ? 3 : pick(12)) {
       case 0:
         ids.push_back(AddRecord(text, &ids[at]));
         break;
@@ -80,6 +73,15 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
       case 7:
         ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
         break;
+      case 8: {  // the client changes a record while it reads
+        std::function<void()> edit = [&] { ids.push_back(AddRecord(text, &ids[at])); };
+        const auto editOnce = [](void* user, uint32_t, uintptr_t, uintptr_t) {
+          if (auto once = std::exchange(*static_cast<std::function<void()>*>(user), nullptr)) once();
+          return 1;
+        };
+        Tav_ReadPageRecordsA(page, pick(ids.size()), 1 + pick(4), editOnce, &edit);
+        break;
+      }
       default: {  // a part of the page, so that the cache has holes
         std::string part;
         Tav_ReadPageRecordsA(page, pick(ids.size()), 1 + pick(4), TakeText, &part);

@@ -1,0 +1,140 @@
+#include "manager/infobase.h"
+
+#include "manager/testing/manager_test.h"
+
+namespace manager {
+namespace {
+
+using InfobaseTest = ManagerTest;
+
+std::string FirstLine() {
+  const std::string text = Tav_GetErrorA();
+  return text.substr(0, text.find('\n'));
+}
+
+TEST_F(InfobaseTest, StartsAreCounted) {
+  EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
+  Tav_Terminate();
+  EXPECT_TRUE(Tav_Validate(tav));
+  EXPECT_EQ(script->CallsOf("Srv_Terminate"), 0);
+  Tav_Terminate();
+  EXPECT_EQ(script->CallsOf("Srv_Terminate"), 1);
+  EXPECT_FALSE(Tav_Validate(nullptr));
+  EXPECT_EQ(FirstLine(), "The Infobase Manager has not been properly initialized.");
+  EXPECT_EQ(Tav_CreateSession(&session), TAV_FAILED);
+  EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
+}
+
+TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
+  Tav_Terminate();
+  RegisterPlugIn("Other", "nowhere.dll");
+  EXPECT_EQ(Tav_Initialize(0x409), TAV_FAILED);
+  EXPECT_EQ(FirstLine(), "nowhere.dll could not be loaded.  It probably could not be found.");
+  EXPECT_EQ(Tav_CreateSession(&session), TAV_FAILED);
+  RegisterPlugIn("Other", "tinyserver1.dll");
+  EXPECT_EQ(Tav_Initialize(0x409), TAV_FAILED);
+  EXPECT_EQ(FirstLine(),
+            "Srv_GetServerVersion was not found in tinyserver1.dll.  tinyserver1.dll is probably outdated.");
+  RegisterPlugIn("Other", "ScriptedServer.dll");
+
+  // One that refuses keeps its own text, whatever stands in it, and the start counts.
+  script->failing["Srv_Initialize"] = 9;
+  script->failure = std::string(600, 'x') + "%1";
+  EXPECT_EQ(Tav_Initialize(0x409), 9);
+  EXPECT_EQ(Tav_GetErrorA(), std::string(511, 'x'));
+  EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
+}
+
+TEST_F(InfobaseTest, LocatorsFindTheirServer) {
+  tagTAV* other;
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK);
+  EXPECT_EQ(script->locator, "<.//>a.tav");
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "<./A/>a.tav", nullptr, &other),
+            TAV_OK);  // the same server by its full name
+  EXPECT_EQ(Get(session).servers.size(), 1u);
+  EXPECT_EQ(Tav_OpenInfobaseA(session, "<far//>a.tav", nullptr, &other), TAV_FAILED);
+  EXPECT_EQ(FirstLine(), "Communication drivers cannot find 'far//'.");
+  EXPECT_EQ(Tav_OpenInfobaseA(session, "", nullptr, &other), TAV_FAILED);
+  EXPECT_EQ(Tav_EnumLanguageModulesA(session, "a.tav", nullptr, nullptr), TAV_FAILED);
+  EXPECT_EQ(FirstLine(), "'a.tav' is an invalid infobase identifier.");
+  EXPECT_EQ(Tav_OpenInfobaseA(session, std::string(600, 'a').c_str(), nullptr, &other), TAV_FAILED);
+  EXPECT_EQ(Tav_OpenInfobaseA(session, "none.tav", nullptr, &other), TAV_NOT_FOUND);
+  EXPECT_EQ(Tav_GetFileVersionA(session, "a.tav"), 1024u);
+  EXPECT_EQ(Tav_GetFileVersionA(session, "none.tav"), 0u);
+}
+
+TEST_F(InfobaseTest, WidensTheOlderOpenOptions) {
+  tagTAVOPENOPTIONSA options;
+  TAV_INIT(options);
+  options.size = 1040;
+  options.access = 2;
+  options.reserved = 0xFFFFFFFF;
+  tagTAV* other;
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", &options, &other), TAV_OK);
+  EXPECT_EQ(script->openOptions.size, 1044u);
+  EXPECT_EQ(script->openOptions.access, 2u);
+  EXPECT_EQ(script->openOptions.reserved, 0u);
+  options.size = 2000;
+  EXPECT_EQ(Tav_OpenInfobaseA(session, "a.tav", &options, &other), TAV_FAILED);
+}
+
+TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
+  tagTAVID id;
+  char locator[TAV_PATH_SIZE];
+  uint32_t module = 0;
+  ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
+  ASSERT_EQ(Tav_GetUILA(tav, locator), TAV_OK);
+  ASSERT_EQ(Tav_GetLocaleA(tav, nullptr, nullptr, &module), TAV_OK);
+  EXPECT_EQ(module, 77u);
+  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+  const tagTAVID level = {9, 0, 0, 0};
+  ASSERT_EQ(Tav_SetDefPartitionID(tav, &level), TAV_OK);
+  ASSERT_EQ(Tav_GetDefPartitionID(tav, &id), TAV_OK);
+  EXPECT_EQ(id, level);
+  EXPECT_TRUE(Tav_IsModified(tav));
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  EXPECT_FALSE(Tav_IsModified(tav));
+  EXPECT_EQ(Tav_GetInfobaseVersion(tav), 1024u);
+  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 0);
+  ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
+  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+}
+
+TEST_F(InfobaseTest, ShadowNeedsAMasterThatAllowsIt) {
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  options.flags = TAVCREATE_SHADOW;
+  options.master = OpenWithRights(TAV_RIGHT_WRITE);
+  tagTAV* shadow;
+  EXPECT_EQ(Tav_CreateInfobaseA(session, "b.sdw", &options, &shadow), TAV_REFUSED);
+  options.master = tav;
+  EXPECT_EQ(Tav_CreateInfobaseA(session, "b.sdw", &options, &shadow), TAV_OK);
+}
+
+TEST_F(InfobaseTest, SplitsAndBuildsLocators) {
+  tagTAVUILPARTS parts = {};
+  ASSERT_EQ(Tav_SplitUILA("<./x/>/data/law.tav", &parts), TAV_OK);
+  EXPECT_EQ(std::string(parts.second.text, parts.second.length), "x");
+  EXPECT_EQ(std::string(parts.fileName.text, parts.fileName.length), "law");
+  EXPECT_EQ(std::string(parts.extension.text, parts.extension.length), ".tav");
+  char locator[TAV_PATH_SIZE];
+  uint32_t length = 0;
+  ASSERT_EQ(Tav_BuildUILA(&parts, locator, sizeof locator, &length), TAV_OK);
+  EXPECT_STREQ(locator, "<./x/>/data/law.tav");
+  EXPECT_EQ(length, strlen(locator));
+  ASSERT_EQ(Tav_BuildUILA(&parts, locator, 8, &length), TAV_OK);
+  EXPECT_STREQ(locator, "<./x/>/");
+}
+
+TEST_F(InfobaseTest, ListsTheInfobasesOfAVolume) {
+  std::vector<tagTAV*> listed;
+  const auto list = [](void* user, tagTAV* infobase) {
+    static_cast<std::vector<tagTAV*>*>(user)->push_back(infobase);
+  };
+  tagTAV* other = OpenWithRights(0);
+  ASSERT_EQ(Tav_EnumInfobasesOnVolumeA(session, "<.//>", "/", list, &listed), TAV_OK) << Tav_GetErrorA();
+  EXPECT_EQ(std::set(listed.begin(), listed.end()), (std::set{tav, other}));
+}
+
+}  // namespace
+}  // namespace manager

@@ -1,0 +1,166 @@
+#include "manager/object_copy.h"
+#include "manager/testing/manager_test.h"
+
+namespace manager {
+namespace {
+
+class ObjectTest : public ManagerTest {
+ protected:
+  ObjectTest() {
+    const auto listen = [](void* user, uint32_t event, uintptr_t, uintptr_t) {
+      *static_cast<std::string*>(user) += "nrmw"[event & 3];  // new, removed, moved, written
+    };
+    tagTAVEVENT* handler;
+    EXPECT_EQ(Tav_RegisterEventHandler(tav, TAV_EVENT_OBJECT, listen, &heard, &handler), TAV_OK);
+  }
+  tagTAVID Make(const char* name, const std::string& content) {
+    tagTAVOBJECT* object = nullptr;
+    tagTAVID id = {};
+    EXPECT_EQ(Tav_CreateObjectA(tav, "Pictures", name, TAVOBJECT_REPLACE, nullptr, &id, &object), TAV_OK)
+        << Tav_GetErrorA();
+    EXPECT_EQ(Tav_WriteObject(object, content.data(), uint32_t(content.size())), TAV_OK);
+    EXPECT_EQ(Tav_CloseObject(object), TAV_OK) << Tav_GetErrorA();
+    return id;
+  }
+  std::string Content(const tagTAVID& id, uint32_t mode = 0) {
+    tagTAVOBJECT* object = nullptr;
+    if (int32_t result = Tav_OpenObject(tav, &id, mode, &object)) return "(" + std::to_string(result) + ")";
+    std::string content(3000000, 0);
+    uint32_t read = 0;
+    EXPECT_EQ(Tav_ReadObject(object, content.data(), uint32_t(content.size()), &read), TAV_OK);
+    content.resize(read);
+    EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
+    return content;
+  }
+  std::string heard;
+};
+
+TEST_F(ObjectTest, ModesDecideWhatClosingStores) {
+  const struct {
+    uint32_t mode;
+    std::string written, stored, heard;
+  } cases[] = {
+      {TAVOBJECT_WRITE, "new", "new", "w"},
+      {TAVOBJECT_WRITE, "", "old content", ""},  // opened and left alone
+      {TAVOBJECT_READ | TAVOBJECT_WRITE, "new", "new content", "w"},
+      {TAVOBJECT_REPLACE, "new", "new", "w"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.mode) + c.written);
+    const tagTAVID id = Make("case", "old content");
+    heard.clear();
+    tagTAVOBJECT* object;
+    ASSERT_EQ(Tav_OpenObject(tav, &id, c.mode, &object), TAV_OK);
+    if (!c.written.empty()) {
+      EXPECT_EQ(Tav_WriteObject(object, c.written.data(), uint32_t(c.written.size())), TAV_OK);
+    }
+    EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
+    EXPECT_EQ(Content(id), c.stored);
+    EXPECT_EQ(heard, c.heard);
+    ASSERT_EQ(Tav_DestroyObjectA(tav, "Pictures", "case"), TAV_OK);
+  }
+}
+
+TEST_F(ObjectTest, SeeksAndResizesItsCopy) {
+  const tagTAVID id = Make("a", "0123456789");
+  tagTAVOBJECT* object;
+  ASSERT_EQ(Tav_OpenObject(tav, &id, 3, &object), TAV_OK);
+  uint32_t position = 0, size = 0;
+  EXPECT_EQ(Tav_SeekObject(object, -3, 2, &position), TAV_OK);
+  EXPECT_EQ(position, 7u);
+  EXPECT_EQ(Tav_SeekObject(object, -8, 1, &position), TAV_FAILED);
+  EXPECT_EQ(Tav_WriteObject(object, "abcd", 4), TAV_OK);
+  EXPECT_EQ(Tav_GetObjectSize(object, &size), TAV_OK);
+  EXPECT_EQ(size, 11u);
+  EXPECT_EQ(Tav_SetObjectSize(object, 13), TAV_OK);
+  ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
+  EXPECT_EQ(Content(id), std::string("0123456abcd\0\0", 13));
+
+  ASSERT_EQ(Tav_OpenObject(tav, &id, 2, &object), TAV_OK);
+  EXPECT_EQ(Tav_SetObjectSize(object, 2), TAV_OK);  // a change without a write
+  ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
+  EXPECT_EQ(Content(id), std::string(2, 0));
+
+  ASSERT_EQ(Tav_OpenObject(tav, &id, TAVOBJECT_REPLACE, &object), TAV_OK);
+  EXPECT_EQ(Tav_SeekObject(object, 0, 0, nullptr), TAV_FAILED);
+  EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
+  ASSERT_EQ(Tav_OpenObject(tav, &id, TAVOBJECT_READ, &object), TAV_OK);
+  EXPECT_EQ(Tav_WriteObject(object, "x", 1), TAV_FAILED);
+  EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
+}
+
+TEST_F(ObjectTest, LargeCopyLeavesTheMemory) {
+  std::string large(2500000, 0);
+  for (size_t i = 0; i < large.size(); ++i) large[i] = char(i * 7 + i / 4096);
+  const tagTAVID id = Make("large", large);
+  tagTAVOBJECT* object;
+  ASSERT_EQ(Tav_OpenObject(tav, &id, 3, &object), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_SeekObject(object, 2000000, 0, nullptr), TAV_OK);
+  ASSERT_EQ(Tav_WriteObject(object, "changed", 7), TAV_OK);
+  ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
+  large.replace(2000000, 7, "changed");
+  EXPECT_TRUE(Content(id, TAVOBJECT_READ) == large);
+}
+
+// A commit stores what the copy has. When that fails half-way, the next attempt sends everything again, once.
+TEST_F(ObjectTest, CommitStoresOpenCopies) {
+  const tagTAVID id = Make("a", "old");
+  const std::string text(100000, 'n');
+  tagTAVOBJECT* object;
+  ASSERT_EQ(Tav_OpenObject(tav, &id, TAVOBJECT_WRITE, &object), TAV_OK);
+  ASSERT_EQ(Tav_WriteObject(object, text.data(), uint32_t(text.size())), TAV_OK);
+  script->failing["Srv_WriteObject"] = TAV_FAILED;
+  EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_FAILED);
+  EXPECT_EQ(Content(id), "old");
+  EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  EXPECT_TRUE(Content(id) == text);
+  ASSERT_EQ(Tav_WriteObject(object, "!", 1), TAV_OK);
+  ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
+  EXPECT_TRUE(Content(id) == text + "!");
+
+  for (uint32_t mode : {0, 1, 4, 8}) {
+    ASSERT_EQ(Tav_OpenObject(tav, &id, mode, &object), TAV_OK);
+    EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), mode == TAVOBJECT_READ ? TAV_OK : TAV_FAILED) << mode;
+    Tav_CloseObject(object);
+  }
+}
+
+TEST_F(ObjectTest, FailedCloseLeavesNothingNewBehind) {
+  const tagTAVID old = Make("old", "old");
+  tagTAVOBJECT* object;
+  ASSERT_EQ(Tav_OpenObject(tav, &old, TAVOBJECT_REPLACE, &object), TAV_OK);
+  Tav_WriteObject(object, "new", 3);
+  script->failing["Srv_CloseObject"] = TAV_FAILED;
+  EXPECT_EQ(Tav_CloseObject(object), TAV_FAILED);
+  EXPECT_EQ(Content(old), "old");
+
+  tagTAVID id, found;
+  ASSERT_EQ(Tav_CreateObjectA(tav, "Pictures", "new", TAVOBJECT_REPLACE, nullptr, &id, &object), TAV_OK);
+  script->failing["Srv_CloseObject"] = TAV_FAILED;
+  EXPECT_EQ(Tav_CloseObject(object), TAV_FAILED);
+  EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", "new", &found), TAV_NOT_FOUND);
+}
+
+TEST_F(ObjectTest, NamesAndClasses) {
+  const std::string longName(120, 'n');
+  const tagTAVID id = Make(longName.c_str(), "x");
+  tagTAVID found;
+  char name[TAV_NAME_SIZE], className[TAV_NAME_SIZE];
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  script->calls.clear();
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(Tav_GetObjectNameA(tav, &id, name), TAV_OK);
+    ASSERT_EQ(Tav_GetObjectClassA(tav, &id, className), TAV_OK);
+    ASSERT_EQ(Tav_GetObjectIDA(tav, "pictures", longName.c_str(), &found), TAV_OK);
+  }
+  EXPECT_EQ(std::string(className) + name, "Pictures" + longName);
+  EXPECT_EQ(found, id);
+  EXPECT_EQ(script->calls.size(), 1u);
+  ASSERT_EQ(Tav_RenameObjectA(tav, "Pictures", longName.c_str(), "b"), TAV_OK);
+  EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", longName.c_str(), &found), TAV_NOT_FOUND);
+  EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", "b", &found), TAV_OK);
+  EXPECT_EQ(heard, "nm");
+}
+
+}  // namespace
+}  // namespace manager
