@@ -16,8 +16,6 @@ Language::Language(const FindTable& find)
 
 int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                             uint32_t* resume, uint32_t* count) const {
-  const bool complete = flags & NL_COMPLETE;
-  const WordBreaker& breaker = Breaker(flags);
   auto send = [&](std::string_view word, const WordBreaker::Word& source, uint32_t number) {
     const bool isStopWord = flags & NL_STOPWORDS && commonWords.IsStopWord(word, collation);
     return proc(context, word.data(), static_cast<uint32_t>(word.size()), static_cast<uint32_t>(source.start),
@@ -26,8 +24,8 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
 
   uint32_t number = 0;
   int32_t result = 0;
-  WordBreaker::Word word = breaker.Next(text, 0, complete);
-  for (; word.length > 0; word = breaker.Next(text, word.start + word.length, complete)) {
+  WordBreaker::Word word;
+  for (WordWalk walk(Breaker(flags), text, flags & NL_COMPLETE); walk.Next(&word);) {
     result = send(text.substr(word.start, word.length), word, number);
     if (result == 0 && flags & NL_QUERY)
       result = equivalents.Spell(text.substr(word.start, word.length),
@@ -42,9 +40,8 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
 
 size_t Language::CountWords(std::string_view queryText) const {
   size_t count = 0;
-  for (auto word = queryBreaker.Next(queryText, 0, true); word.length > 0;
-       word = queryBreaker.Next(queryText, word.start + word.length, true))
-    ++count;
+  WordBreaker::Word word;
+  for (WordWalk walk(queryBreaker, queryText, true); walk.Next(&word);) ++count;
   return count;
 }
 

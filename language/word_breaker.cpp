@@ -10,7 +10,14 @@ namespace language {
 
 namespace {
 constexpr uint8_t kAlwaysPart = 0x20, kMaskFiller = 0x20, kTableEnd = '?';
+
+// The lowest bit of each of eight bytes, side by side: the product moves every one of them to its place at
+// the top.
+uint64_t LowestBits(uint64_t bytes) {
+  return (bytes & 0x0101010101010101) * 0x0102040810204080 >> 56;
 }
+
+}  // namespace
 
 WordBreaker::WordBreaker(common::Bytes table) {
   common::ByteReader reader(table);
@@ -26,6 +33,7 @@ WordBreaker::WordBreaker(common::Bytes table) {
         if (characterClass & kAlwaysPart || masks[0] & before || (masks[1] & before && masks[2] & after) ||
             masks[3] & after)
           between_[character] |= static_cast<uint16_t>(1u << Neighbours(before, after));
+    belongs_[character] = between_[character] == 0xFFFF ? kAlways : between_[character] ? kSometimes : 0;
   }
 }
 
@@ -33,7 +41,8 @@ WordBreaker WordBreaker::WithWildcards() const {
   WordBreaker breaker = *this;
   for (uint8_t token : {NL_ANY_CHARACTER, NL_ANY_RUN}) {
     breaker.class_[token] = kDigit | kLetter;
-    breaker.between_[token] = kAlways;
+    breaker.between_[token] = 0xFFFF;
+    breaker.belongs_[token] = kAlways;
   }
   return breaker;
 }
@@ -45,6 +54,24 @@ WordBreaker::Word WordBreaker::Last(std::string_view text, bool complete) const 
   size_t start = end;
   while (start > judged && Belongs(text, start - 1)) --start;
   return {start, start > judged || complete ? end - start : 0};
+}
+
+void WordWalk::LoadBlock(size_t at) {
+  block_ = at;
+  uint8_t belongs[64] = {};
+  const size_t count = std::min(sizeof(belongs), text_.size() - at);
+  for (size_t i = 0; i < count; ++i) belongs[i] = breaker_.belongs_[static_cast<uint8_t>(text_[at + i])];
+  uint64_t always = 0, sometimes = 0;
+  for (size_t i = 0; i < sizeof(belongs); i += 8) {
+    const uint64_t eight = common::LoadLittle<uint64_t>(belongs + i);
+    always |= LowestBits(eight) << i;
+    sometimes |= LowestBits(eight >> 1) << i;
+  }
+  for (; sometimes; sometimes &= sometimes - 1) {
+    const int i = std::countr_zero(sometimes);
+    always |= uint64_t{breaker_.Belongs(text_, at + i)} << i;
+  }
+  bits_ = always;
 }
 
 }  // namespace language

@@ -1,7 +1,10 @@
 // Which characters form words.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <bit>
+#include <optional>
 #include <string_view>
 
 #include "common/bytes.h"
@@ -13,7 +16,7 @@ namespace language {
 class WordBreaker {
  public:
   struct Word {
-    size_t start = 0, length = 0;  // length 0: no word, or none whose end is known
+    size_t start = 0, length = 0;
   };
 
   WordBreaker() = default;
@@ -23,27 +26,19 @@ class WordBreaker {
 
   bool IsLetter(uint8_t character) const { return class_[character] & kLetter; }
 
-  // The first word from `from` on. `complete`: the text ends where it ends; otherwise its last character
-  // can't be judged. Without a word `start` is where a longer text would have to be looked at again.
-  Word Next(std::string_view text, size_t from, bool complete) const {
-    const size_t judged = complete || text.empty() ? text.size() : text.size() - 1;
-    size_t start = from;
-    while (start < judged && !Belongs(text, start)) ++start;
-    size_t end = start;
-    while (end < judged && Belongs(text, end)) ++end;
-    return {start, end < judged || complete ? end - start : 0};
-  }
-  // The last word of the text. `complete`: the text begins where it begins.
+  // The last word of the text; without length when there is none or its beginning is not known. `complete`:
+  // the text begins where it begins.
   Word Last(std::string_view text, bool complete) const;
 
  private:
+  friend class WordWalk;
   enum : uint8_t { kDigit = 1, kLetter = 2 };
-  static constexpr uint16_t kAlways = 0xFFFF;
+  enum : uint8_t { kAlways = 1, kSometimes = 2 };  // one bit each
 
   bool Belongs(std::string_view text, size_t at) const {
-    const uint16_t between = between_[static_cast<uint8_t>(text[at])];
-    if (between == 0 || between == kAlways) return between != 0;
-    return between >> Neighbours(ClassAt(text, at - 1), ClassAt(text, at + 1)) & 1;
+    return between_[static_cast<uint8_t>(text[at])] >>
+               Neighbours(ClassAt(text, at - 1), ClassAt(text, at + 1)) &
+           1;
   }
   uint8_t ClassAt(std::string_view text, size_t at) const {  // nothing stands outside the text
     return at < text.size() ? class_[static_cast<uint8_t>(text[at])] : 0;
@@ -52,6 +47,46 @@ class WordBreaker {
 
   std::array<uint8_t, 256> class_{};
   std::array<uint16_t, 256> between_{};  // one bit for each pair of neighbouring classes
+  std::array<uint8_t, 256> belongs_{};   // kAlways or kSometimes, for a quick look
+};
+
+// The words of a text one after another. `complete`: the text ends where it ends; otherwise its last
+// character can't be judged, and a word that may go on is not given.
+class WordWalk {
+ public:
+  WordWalk(const WordBreaker& breaker, std::string_view text, bool complete)
+      : breaker_(breaker),
+        text_(text),
+        judged_(complete || text.empty() ? text.size() : text.size() - 1),
+        complete_(complete) {}
+
+  // False behind the last word. `start` is then where a longer text would have to be looked at again.
+  bool Next(WordBreaker::Word* word) {
+    const size_t start = Find(end_, true);
+    end_ = Find(start, false);
+    *word = {start, end_ - start};
+    return end_ > start && (end_ < judged_ || complete_);
+  }
+
+ private:
+  // The next character that belongs to a word, or that does not.
+  size_t Find(size_t at, bool belongs) {
+    for (; at < judged_; at = block_ + 64) {
+      if (at >= block_ + 64 || !bits_) LoadBlock(at);
+      if (const uint64_t found = (belongs ? *bits_ : ~*bits_) >> (at - block_))
+        return std::min(judged_, at + std::countr_zero(found));
+    }
+    return judged_;
+  }
+  void LoadBlock(size_t at);
+
+  const WordBreaker& breaker_;
+  const std::string_view text_;
+  const size_t judged_;
+  const bool complete_;
+  size_t end_ = 0;
+  size_t block_ = 0;              // 64 characters from here on,
+  std::optional<uint64_t> bits_;  // one bit for each: belongs to a word
 };
 
 }  // namespace language

@@ -87,9 +87,8 @@ void QueryFilter::CopyTo(size_t position) {
 void QueryFilter::Expand(size_t start, size_t length) {
   constexpr char kWildcards[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
   const std::string text = GetText(start, length, "?*", {kWildcards, 2});
-  const WordBreaker& breaker = language_.Breaker(NL_QUERY);
-  for (auto word = breaker.Next(text, 0, true); word.length > 0;
-       word = breaker.Next(text, word.start + word.length, true)) {
+  WordBreaker::Word word;
+  for (WordWalk walk(language_.Breaker(NL_QUERY), text, true); walk.Next(&word);) {
     if (!dictionary_.IsReady()) SyntaxError(kNoDictionary, start, length);
     const std::string found = text.substr(word.start, word.length);
     if (found.find_first_of(kWildcards, 0, 2) != found.npos) {

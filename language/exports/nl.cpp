@@ -90,7 +90,7 @@ void NL_ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* w
     word = breaker.Last({text + 1 - length, length}, complete);
     word.start = length - word.start - word.length;
   } else {
-    word = breaker.Next({text, length}, 0, complete);
+    if (!language::WordWalk(breaker, {text, length}, complete).Next(&word)) word.length = 0;
   }
   if (word.length == 0) word.start = complete ? length : 0;
   Give(wordStart, static_cast<uint32_t>(word.start));
