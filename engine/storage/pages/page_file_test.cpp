@@ -5,10 +5,12 @@
 #include <array>
 #include <atomic>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "common/exception.h"
 #include "engine/storage/pages/cached_page_file.h"
+#include "engine/storage/pages/check_value.h"
 #include "platform/test_folder.h"
 
 namespace storage {
@@ -39,14 +41,15 @@ void ExpectError(int32_t code, const std::string& text, F&& run) {
   }
 }
 
+PageFileOptions Options(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfobaseFile) {
+  PageFileOptions options;
+  options.openType = openType;
+  options.fileType = type;
+  return options;
+}
+
 class PageFileTest : public platform::TestFolder {
  protected:
-  static PageFileOptions Options(TAV_OPENTYPE openType, PAGEFILE_TYPE type = kInfobaseFile) {
-    PageFileOptions options;
-    options.openType = openType;
-    options.fileType = type;
-    return options;
-  }
   // A complete infobase with pages 2 to `pages` - 1.
   static void Create(uint32_t pages = 10, const ENCRYPTIONINFO* security = nullptr) {
     PageFile file;
@@ -73,6 +76,24 @@ class PageFileTest : public platform::TestFolder {
         .write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   }
 };
+
+// Changes bytes of a region in both copies and makes its check value fit.
+void Forge(Region region, size_t at, const std::string& bytes) {
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  const uint64_t id = file.GetIdentity().file;
+  const uint16_t seed = region.offset < 256    ? 0
+                        : region.offset == 256 ? 0xED21
+                                               : static_cast<uint16_t>(id ^ id >> 32);
+  std::vector<uint8_t> stored(region.length);
+  CEZFile& raw = file.GetMainFile();
+  raw.ReadAt(region.offset, stored.data(), stored.size());
+  std::copy(bytes.begin(), bytes.end(), stored.begin() + static_cast<std::ptrdiff_t>(at));
+  const common::Bytes data(stored.data(), stored.size() - 2);
+  common::StoreLittle(&stored[data.size()], CheckValue(data, seed));
+  raw.WriteAt(region.offset, stored.data(), stored.size());
+  raw.WriteAt(region.offset + kRegionCopies, stored.data(), stored.size());
+}
 
 TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
   uint64_t id;
@@ -157,6 +178,44 @@ TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
   }
   ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
   EXPECT_FALSE(std::filesystem::exists(kName));
+
+  Create();
+  Forge(kFileTypeRegion, 8, "\x62\x74\xBE\xAE\xFC\xAE\x56\x89");  // left in the middle of a change
+  {
+    CEZFile somebody;
+    ASSERT_EQ(somebody.TryOpen(platform::kOpenShared, kName), 0);
+    PageFile file;
+    file.Construct(kName, Options(kOpenForEditing));
+    EXPECT_EQ(file.GetTitle(), "The law");
+  }
+  ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
+}
+
+// Whatever stands in a header with a fitting check value ends in an error or in values that do no harm.
+TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 300; ++i) {
+    if (i % 10 == 0) Create();
+    const Region regions[] = {kTitleRegion, kInfoRegion, kUniqueIdRegion, kFileDataRegion, kTransDataRegion};
+    const Region region = regions[random() % std::size(regions)];
+    std::string bytes(1 + random() % 8, 0);
+    for (char& byte : bytes) byte = static_cast<char>(random() % 3 ? random() : 0xFF);
+    try {
+      Forge(region, random() % (region.length - 10u), bytes);
+      CachedPageFile file;
+      file.Construct(kName, Options(kOpenForEditing));
+      file.GetTitle();
+      file.GetUniqueID();
+      const FileData data = file.GetFileData();
+      GetText(data.lockMask) + GetText(data.logMask);
+      Page page;
+      file.ReadPage(5, page.data());
+      file.ReadPage(std::max(data.pages, 10u), page.data());
+      ADD_FAILURE() << "read a page behind the end";
+    } catch (const common::CException& error) {
+      EXPECT_FALSE(error.GetText().empty());
+    }
+  }
 }
 
 TEST_F(PageFileTest, DamagedRegionsAreMendedFromTheirCopies) {
