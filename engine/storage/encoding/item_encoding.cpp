@@ -68,6 +68,26 @@ int Order(const T& a, const T& b) {
   return a < b ? -1 : b < a;
 }
 
+// Searches compare thousands of IDs and texts: both as they stand, up to the first byte that differs.
+int CompareIds(ByteReader& a, ByteReader& b) {
+  const uint8_t first = a.U8();
+  if (int order = Order(first, b.U8())) return order;
+  if (first & 0x80)
+    if (int order = Order(a.Span(7), b.Span(7))) return order;
+  return Order(ReadVarint64(a), ReadVarint64(b));
+}
+
+int CompareTexts(ByteReader& a, ByteReader& b) {
+  const uint8_t *inA = a.Position(), *inB = b.Position();
+  const size_t most = std::min(a.Left(), b.Left());
+  size_t i = 0;
+  while (i < most && inA[i] == inB[i] && inA[i]) ++i;
+  if (i == most) throw DamagedBytes();
+  a.Skip(i + 1);
+  b.Skip(i + 1);
+  return Order(inA[i], inB[i]);
+}
+
 int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
   switch (type) {
     case ElementType::Byte:
@@ -82,9 +102,9 @@ int CompareElement(ElementType type, ByteReader& a, ByteReader& b) {
     case ElementType::Double:
       return Order(std::bit_cast<double>(a.U64()), std::bit_cast<double>(b.U64()));
     case ElementType::Id:
-      return Order(ReadId(a), ReadId(b));
+      return CompareIds(a, b);
     case ElementType::Text:
-      return Order(TextUpToZero(a), TextUpToZero(b));
+      return CompareTexts(a, b);
     case ElementType::Position: {
       auto order = CTumbler::CompareCompressed(a, b);
       return order < 0 ? -1 : order > 0;
