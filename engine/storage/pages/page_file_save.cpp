@@ -88,6 +88,10 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     if (Top().title) view_.LogTitle(backup_);
     view_.LogTransData(backup_);
     FlushBackup();
+    if (!view_.IsTransDataCopyWhole()) {  // it must stand while the first copy is written
+      view_.CopyTransData();
+      view_.FlushDurable();
+    }
     if (Top().title) view_.SetTitle(*Top().title);
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
