@@ -1,0 +1,95 @@
+// Queries over the sets of frequent words, against the standard algorithms over sorted arrays of the same
+// records.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <random>
+
+#include "engine/storage/sets/smart_set.h"
+
+namespace {
+
+using namespace storage;
+
+constexpr uint32_t kRecords = 1000000;
+
+// Every record that holds a word found in one of `rarity` records, with its places there.
+struct Word {
+  std::vector<uint64_t> plain;
+  CSmartSet set;
+
+  explicit Word(double rarity, uint32_t seed) {
+    std::mt19937 random(seed);
+    Set members;
+    SetWriter out(members);
+    CFreqSet frequencies;
+    COffsetSet offsets;
+    for (uint32_t record = 1; record <= kRecords; ++record) {
+      if (random() * rarity > random.max()) continue;
+      Place place(CTumbler{record});
+      plain.push_back(place.key);
+      out.Append(place);
+      std::vector<uint32_t> places{static_cast<uint32_t>(1 + random() % 100)};
+      while (random() % 3 == 0) places.push_back(static_cast<uint32_t>(places.back() + 1 + random() % 50));
+      frequencies.Append(static_cast<uint32_t>(places.size()));
+      offsets.Append(places);
+    }
+    set = CSmartSet(members, {true, true}, frequencies, offsets);
+  }
+};
+
+const Word& Frequent() {
+  static const Word word(2, 1);
+  return word;
+}
+const Word& Common() {
+  static const Word word(5, 2);
+  return word;
+}
+const Word& Rare() {
+  static const Word word(1000, 3);
+  return word;
+}
+
+template <class Algorithm>
+void Arrays(benchmark::State& state, const Word& a, const Word& b, Algorithm algorithm) {
+  for (auto _ : state) {
+    std::vector<uint64_t> result;
+    algorithm(a.plain.begin(), a.plain.end(), b.plain.begin(), b.plain.end(), std::back_inserter(result));
+    benchmark::DoNotOptimize(result);
+  }
+}
+template <class Operation>
+void Sets(benchmark::State& state, Operation operation) {
+  for (auto _ : state) benchmark::DoNotOptimize(operation());
+}
+
+#define STD(algorithm) [](auto... arguments) { return std::algorithm(arguments...); }
+const CSmartSet* const kBoth[] = {&Frequent().set, &Common().set};
+constexpr Hits kAll{true, true};
+
+BENCHMARK_CAPTURE(Arrays, Union, Frequent(), Common(), STD(set_union))->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Union, [] {
+  return Union(Frequent().set, Common().set);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Arrays, Intersection, Frequent(), Common(), STD(set_intersection))
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Intersection, [] {
+  return Intersection(Frequent().set, Common().set);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Arrays, WithRare, Frequent(), Rare(), STD(set_intersection))->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, WithRare, [] {
+  return Intersection(Frequent().set, Rare().set);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, UnionWithHits, [] { return Union(kBoth, kAll); })->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, IntersectionWithHits, [] {
+  return Intersection(kBoth, kAll);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Phrase, [] { return OrderedWithin(kBoth, 2, kAll); })->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Near, [] { return AnyOrderWithin(kBoth, 10, kAll); })->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Read, [stored = Frequent().set.Encode()] {
+  return Set::Decode(stored);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, Write, [] { return Frequent().set.Encode(); })->Unit(benchmark::kMillisecond);
+
+}  // namespace
