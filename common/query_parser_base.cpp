@@ -93,11 +93,17 @@ void CParserToolBase::SyntaxError(int code) {
 }
 
 void CParserToolBase::SyntaxError(int code, size_t start, size_t length) {
+  SetError(code, start, length);
+  ThrowError();
+}
+
+void CParserToolBase::SetError(int code, size_t start, size_t length) {
   error_ = code;
   errorStart_ = start;
   errorLength_ = length;
-  throw Failure();
 }
+
+void CParserToolBase::ThrowError() { throw Failure(); }
 
 void CParserToolBase::Match(int token, int error) {
   if (token_ != token) SyntaxError(error);

@@ -77,6 +77,9 @@ class CParserToolBase {
   // Ends the parse. Without a position the current token is to blame.
   [[noreturn]] void SyntaxError(int code);
   [[noreturn]] void SyntaxError(int code, size_t start, size_t length);
+  // The same in two steps, where code of another library stands between them.
+  void SetError(int code, size_t start, size_t length);
+  [[noreturn]] void ThrowError();
 
   int Token() const { return token_; }
   size_t TokenStart() const { return tokenStart_; }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "common/ascii.h"
+#include "common/compressed_id.h"
 #include "common/exception.h"
 #include "common/sif_blocks.h"
 #include "common/sif_codes.h"
@@ -247,9 +248,8 @@ void CWriteSIF::Span(const SifRow& row, bool begin, const STAVID* id) {
   } else {
     open.erase(found);
   }
-  SifContentWriter content;
-  content.Id(*id);
-  PutRecord(row.code, begin ? row.kind : row.kind + 1, content.Get());
+  uint8_t content[kMaxCompressedId];
+  PutRecord(row.code, begin ? row.kind : row.kind + 1, Bytes(content, Srv_CompressID(content, *id)));
 }
 
 void CWriteSIF::Groups(std::span<const STAVID> ids) {

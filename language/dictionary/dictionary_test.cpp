@@ -102,6 +102,22 @@ TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
   EXPECT_FALSE(dictionary.Knows("run"));
 }
 
+TEST(Lexicon, FindsEveryWordAndNoOther) {
+  const std::string path = Prepared("DEU") + "/ZRSTEM.LEX";
+  Lexicon lexicon;
+  ASSERT_TRUE(lexicon.Open(path));
+  std::ifstream file(path);
+  size_t number = 0;
+  for (std::string line; std::getline(file, line);) {
+    if (number++ % 7 != 0) continue;
+    const std::string word = line.substr(0, line.find('\t'));
+    ASSERT_FALSE(lexicon.Find(word).empty()) << line;
+    ASSERT_TRUE(lexicon.Find(word + "\x01").empty()) << line;
+  }
+  EXPECT_TRUE(lexicon.Find("").empty());
+  EXPECT_TRUE(lexicon.Find("\xFF\xFF").empty());
+}
+
 // Pairs of a word and what is expected for it.
 std::vector<std::pair<std::string, std::string>> Pairs(const char* text) {
   std::vector<std::pair<std::string, std::string>> pairs;

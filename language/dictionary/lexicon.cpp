@@ -22,14 +22,13 @@ std::vector<std::string_view> Lexicon::Find(std::string_view word) const {
   const std::string key = LexiconKey(word);
   std::string_view lines = file_.Text();
   while (!lines.empty()) {
-    const size_t before = lines.rfind('\n', lines.size() / 2);
+    const size_t before = lines.rfind('\n', (lines.size() - 1) / 2);
     const size_t start = before == lines.npos ? 0 : before + 1;
     const std::string_view line = lines.substr(start, lines.find('\n', start) - start);
     const size_t tab = line.find('\t');
     const int order = key.compare(line.substr(0, tab));
     if (order < 0) {
       lines = lines.substr(0, start);
-      if (lines.size() == 0) break;
     } else if (order > 0) {
       lines.remove_prefix(std::min(start + line.size() + 1, lines.size()));
     } else {
