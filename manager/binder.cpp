@@ -26,8 +26,8 @@ CBinder& CBinder::Create(CInfobase& infobase, const char* query, uint32_t pageCo
                          const char* const* descriptions, tagTAVPAGE** pages) {
   auto binder = std::make_unique<CBinder>(infobase, query);
   std::vector<tagSRVPAGE*> handles(pageCount);
-  infobase.Ask(infobase.srv.Srv_CreateBinder, infobase.handle, binder->query_.c_str(), pageCount,
-               descriptions, SrvPageEvent, static_cast<void*>(binder.get()), handles.data(), &binder->handle);
+  infobase.Ask(&SrvTable::Srv_CreateBinder, binder->query_.c_str(), pageCount, descriptions, SrvPageEvent,
+               static_cast<void*>(binder.get()), handles.data(), &binder->handle);
   for (uint32_t i = 0; i < pageCount; ++i) pages[i] = &binder->AddPage(handles[i], descriptions[i]);
   return *infobase.binders.emplace_back(std::move(binder));
 }

@@ -14,6 +14,7 @@ class CBinder : public tagTAVBINDER {
   // Tells the pages and unlinks the binder at once; the server follows when no call uses it any more.
   static void Destroy(CBinder& binder);
   void DestroyOnServer();
+  void CancelAsyncQuery();
 
   CPage& AddPage(const char* description);
   CPage& AddPage(tagSRVPAGE* page, const char* description);
@@ -40,8 +41,6 @@ class CBinder : public tagTAVBINDER {
     void* user = nullptr;
     static int32_t Report(void* context, uint32_t code, uintptr_t value);
   };
-
-  void CancelAsyncQuery();
 
   std::string query_;
   bool isQueryAnswered_ = true;  // the last change of the query succeeded

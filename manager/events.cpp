@@ -33,7 +33,7 @@ void CInfobase::BroadcastEvent(uint32_t event, uintptr_t first, uintptr_t second
   }
   if (event == TAV_EVENT_TITLE) isModified = true;
 
-  if (areEventsSuspended) return;
+  if (areEventsSuspended || isClosed) return;
   handlers.ForEach([&](const CEventHandler& handler) {
     if (handler.mask & event) handler.proc(handler.user, event, first, second);
     return !isClosed;

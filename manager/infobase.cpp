@@ -31,6 +31,7 @@ void CInfobase::MarkClosed() {
 }
 
 void CInfobase::CloseParts() {
+  for (const auto& binder : binders) binder->CancelAsyncQuery();  // the server refuses the rest meanwhile
   for (const auto& writer : writers) writer->Discard();
   for (const auto& object : objects) object->Discard();
   for (const auto& binder : binders) binder->DestroyOnServer();
@@ -44,7 +45,7 @@ const tagBRIXASRVINFO& CInfobase::GetInfo() {
   if (!isInfoKnown_ || infoVersion_ != version_) {
     tagBRIXASRVINFO info;
     TAV_INIT(info);
-    Change(srv.Srv_GetInfo, handle, &info);
+    Change(&SrvTable::Srv_GetInfo, &info);
     info_ = info;
     infoVersion_ = version_;
     isInfoKnown_ = true;
@@ -56,21 +57,15 @@ uint32_t CInfobase::GetInfobaseVersion() {
   return isInfoKnown_ ? info_.infobaseVersion : GetInfo().infobaseVersion;
 }
 
-void CInfobase::SetDefPartition(const tagTAVID& level) {
-  Change(srv.Srv_SetInfo, handle, &level);
-  info_.defaultPartition = level;
+void CInfobase::SetDefPartition(const tagTAVID* level) {
+  Change(&SrvTable::Srv_SetInfo, level);
+  info_.defaultPartition = IdOrNone(level);
   if (GetInfobaseVersion() >= 1024) isModified = true;
 }
 
 void CInfobase::RecordsChanged() {
   for (const auto& binder : binders) binder->PagesChanged();
   iterators.ReloadTerms();
-}
-
-void CInfobase::ClearRecordCaches() {
-  for (const auto& binder : binders) {
-    for (const auto& page : binder->pages) page->ClearRecordCache();
-  }
 }
 
 namespace {
@@ -140,14 +135,14 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
     common::CException::Throw(TAV_FAILED, 4197);
   }
   for (const auto& object : infobase.objects) object->Flush();
-  infobase.Ask(infobase.srv.Srv_Commit, infobase.handle, progress, user);
+  infobase.Ask(&SrvTable::Srv_Commit, progress, user);
   infobase.isModified = false;
   infobase.iterators.ReloadTerms();
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
 
 void Refresh(CInfobase& infobase) {
-  infobase.Ask(infobase.srv.Srv_RefreshInfobase, infobase.handle);
+  infobase.Ask(&SrvTable::Srv_RefreshInfobase);
   infobase.ForgetInfo();
   infobase.RecordsChanged();
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
@@ -155,15 +150,15 @@ void Refresh(CInfobase& infobase) {
 
 void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   if (!infobase.writers.empty()) common::CException::Throw(TAV_FAILED, 4197);
-  infobase.Ask(infobase.srv.Srv_UpdateIndex, infobase.handle, progress, user);
+  infobase.Ask(&SrvTable::Srv_UpdateIndex, progress, user);
   infobase.iterators.ReloadTerms();
 }
 
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
                      void* user) {
-  infobase.Ask(infobase.srv.Srv_ReconcileShadow, infobase.handle, kind, options, progress, user);
+  infobase.Ask(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
-  infobase.Change(infobase.srv.Srv_RefreshInfobase, infobase.handle);
+  infobase.Change(&SrvTable::Srv_RefreshInfobase);
   infobase.RecordsChanged();
   std::vector<CPage*> firstPages;
   for (const auto& binder : infobase.binders) {
@@ -253,9 +248,8 @@ int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options, 
 int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                              uintptr_t unused1, uintptr_t unused2, uintptr_t unused3) {
   return Call([&] {
+    Get(page).Ask(&SrvTable::Srv_ReconcileRecord, kind, options, index, unused1, unused2, unused3);
     CInfobase& infobase = Get(page).infobase;
-    infobase.Ask(infobase.srv.Srv_ReconcileRecord, Get(page).handle, kind, options, index, unused1, unused2,
-                 unused3);
     infobase.isModified = true;
     infobase.RecordsChanged();
   });
@@ -278,8 +272,8 @@ int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOP
     tagTAVOPENOPTIONSA unwantedOpen;
     TAV_INIT(unwantedCreate);
     TAV_INIT(unwantedOpen);
-    Get(infobase).Ask(Get(infobase).srv.Srv_GetOptions, Get(infobase).handle,
-                      create ? create : &unwantedCreate, open ? open : &unwantedOpen);
+    Get(infobase).Ask(&SrvTable::Srv_GetOptions, create ? create : &unwantedCreate,
+                      open ? open : &unwantedOpen);
   });
 }
 
@@ -337,7 +331,7 @@ int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level) {
 }
 
 int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level) {
-  return Call([&] { Get(infobase).SetDefPartition(*level); });
+  return Call([&] { Get(infobase).SetDefPartition(level); });
 }
 
 int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath) {
@@ -361,8 +355,5 @@ int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id) {
 }
 
 int32_t Tav_LogPageRecords(tagTAVPAGE* page, uint32_t kind, uint32_t first, uint32_t count) {
-  return Call([&] {
-    CInfobase& infobase = Get(page).infobase;
-    infobase.Ask(infobase.srv.Srv_LogPageRecords, Get(page).handle, kind, first, count);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_LogPageRecords, kind, first, count); });
 }

@@ -40,8 +40,17 @@ class CInfobase : public tagTAV {
   uint32_t Version() const { return version_; }
   void SetVersion(uint32_t version) { version_ = version; }
 
-  // Call an entry point with the change version and the error text behind the arguments. A failure of Ask has
-  // the server's text as it stands, one of Change the manager's mark too.
+  // Call an entry point, with the infobase's handle in front and the change version and the error text behind
+  // the arguments. A failure of Ask has the server's text as it stands, one of Change the manager's mark too.
+  template <class Entry, class... Arguments>
+  void Ask(Entry SrvTable::*entry, Arguments... arguments) {
+    Ask(srv.*entry, handle, arguments...);
+  }
+  template <class Entry, class... Arguments>
+  void Change(Entry SrvTable::*entry, Arguments... arguments) {
+    Change(srv.*entry, handle, arguments...);
+  }
+  // The same for an entry point that has something else in front.
   template <class Entry, class... Arguments>
   void Ask(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
@@ -75,8 +84,8 @@ class CInfobase : public tagTAV {
 
   // The server's information as of the change version.
   const tagBRIXASRVINFO& GetInfo();
-  uint32_t GetInfobaseVersion();  // never changes: asked for once
-  void SetDefPartition(const tagTAVID& level);
+  uint32_t GetInfobaseVersion();                // never changes: asked for once
+  void SetDefPartition(const tagTAVID* level);  // null: none
   void ForgetInfo() { isInfoKnown_ = false; }
 
   // Bookkeeping of a change, then the event for every handler that wants it.
@@ -85,7 +94,6 @@ class CInfobase : public tagTAV {
   // A record's text, place or level changed: other records may read differently too, by their headings,
   // counts and hits.
   void RecordsChanged();
-  void ClearRecordCaches();
 
   std::vector<std::unique_ptr<CWriteRecord>> writers;
   std::vector<std::unique_ptr<CObject>> objects;
@@ -113,10 +121,7 @@ inline CInfobase& Get(tagTAV* infobase) {
 // An exported function that hands its arguments on to the server behind the infobase's handle.
 template <class Entry, class... Arguments>
 int32_t Forward(Entry SrvTable::*entry, tagTAV* infobase, Arguments... arguments) {
-  return Call([&] {
-    CInfobase& open = Get(infobase);
-    open.Ask(open.srv.*entry, open.handle, arguments...);
-  });
+  return Call([&] { Get(infobase).Ask(entry, arguments...); });
 }
 
 // A null ID reads as none.

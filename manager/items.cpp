@@ -34,14 +34,12 @@ FieldSettings EmptyFieldSettings() {
 
 // Asks the server for an item by the key that is given. `name` has TAV_NAME_SIZE bytes.
 void ReadById(CInfobase& infobase, CNameIDCache::Item& item, char* name) {
-  const SrvTable& srv = infobase.srv;
   const uint32_t kind = FamilyOf(item.kind).serverKind;
   const tagTAVID* id = &item.id;
   switch (item.kind) {
     case ItemKind::kField: {
       FieldSettings s = EmptyFieldSettings();
-      infobase.Ask(srv.Srv_ReadField, infobase.handle, id, name, &s.type, &s.indexOptions, &s.format,
-                   &s.flags);
+      infobase.Ask(&SrvTable::Srv_ReadField, id, name, &s.type, &s.indexOptions, &s.format, &s.flags);
       return item.SetSettings(s);
     }
     case ItemKind::kHighlighter:
@@ -49,33 +47,31 @@ void ReadById(CInfobase& infobase, CNameIDCache::Item& item, char* name) {
     case ItemKind::kCharStyle: {
       tagTAVCHARA format;
       TAV_INIT(format);
-      infobase.Ask(srv.Srv_ReadStyle, infobase.handle, kind, id, name, &format);
+      infobase.Ask(&SrvTable::Srv_ReadStyle, kind, id, name, &format);
       return item.SetSettings(format);
     }
     case ItemKind::kLevel: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(srv.Srv_ReadLevel, infobase.handle, id, name, &s.depth, &s.style, &s.para, &s.format);
+      infobase.Ask(&SrvTable::Srv_ReadLevel, id, name, &s.depth, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     case ItemKind::kParaStyle: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(srv.Srv_ReadParaStyle, infobase.handle, id, name, &s.style, &s.para, &s.format);
+      infobase.Ask(&SrvTable::Srv_ReadParaStyle, id, name, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     default:
-      infobase.Ask(srv.Srv_GetItemName, infobase.handle, kind, id, name);
+      infobase.Ask(&SrvTable::Srv_GetItemName, kind, id, name);
   }
 }
 
 void ReadByName(CInfobase& infobase, CNameIDCache::Item& item, const char* name) {
-  const SrvTable& srv = infobase.srv;
   const uint32_t kind = FamilyOf(item.kind).serverKind;
   tagTAVID* id = &item.id;
   switch (item.kind) {
     case ItemKind::kField: {
       FieldSettings s = EmptyFieldSettings();
-      infobase.Ask(srv.Srv_ReadFieldName, infobase.handle, name, id, &s.type, &s.indexOptions, &s.format,
-                   &s.flags);
+      infobase.Ask(&SrvTable::Srv_ReadFieldName, name, id, &s.type, &s.indexOptions, &s.format, &s.flags);
       return item.SetSettings(s);
     }
     case ItemKind::kHighlighter:
@@ -83,21 +79,21 @@ void ReadByName(CInfobase& infobase, CNameIDCache::Item& item, const char* name)
     case ItemKind::kCharStyle: {
       tagTAVCHARA format;
       TAV_INIT(format);
-      infobase.Ask(srv.Srv_ReadStyleName, infobase.handle, kind, name, id, &format);
+      infobase.Ask(&SrvTable::Srv_ReadStyleName, kind, name, id, &format);
       return item.SetSettings(format);
     }
     case ItemKind::kLevel: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(srv.Srv_ReadLevelName, infobase.handle, name, id, &s.depth, &s.style, &s.para, &s.format);
+      infobase.Ask(&SrvTable::Srv_ReadLevelName, name, id, &s.depth, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     case ItemKind::kParaStyle: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(srv.Srv_ReadParaStyleName, infobase.handle, name, id, &s.style, &s.para, &s.format);
+      infobase.Ask(&SrvTable::Srv_ReadParaStyleName, name, id, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     default:
-      infobase.Ask(srv.Srv_GetItemID, infobase.handle, kind, name, id);
+      infobase.Ask(&SrvTable::Srv_GetItemID, kind, name, id);
   }
 }
 
@@ -141,7 +137,7 @@ int32_t RemoveItem(tagTAV* infobase, ItemKind kind, const char* name) {
     CInfobase& open = Get(infobase);
     open.NeedRight(TAV_RIGHT_WRITE);
     tagTAVID id = {};
-    open.Change(open.srv.Srv_RemoveItem, open.handle, FamilyOf(kind).serverKind, name, &id);
+    open.Change(&SrvTable::Srv_RemoveItem, FamilyOf(kind).serverKind, name, &id);
     open.Names().Remove(kind, id);
     open.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
   });
@@ -151,7 +147,7 @@ int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const c
   return Call([&] {
     CInfobase& open = Get(infobase);
     open.NeedRight(TAV_RIGHT_WRITE);
-    open.Change(open.srv.Srv_RenameItem, open.handle, FamilyOf(kind).serverKind, oldName, newName);
+    open.Change(&SrvTable::Srv_RenameItem, FamilyOf(kind).serverKind, oldName, newName);
     open.Names().Rename(kind, oldName, newName);
     open.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(oldName),
                         reinterpret_cast<uintptr_t>(newName));

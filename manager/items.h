@@ -82,7 +82,7 @@ int32_t WriteParaRecords(Entry SrvTable::*entry, tagTAV* infobase, ItemKind kind
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 4);
     WriteItem<ParaSettings>(
-        open, kind, id, [&] { open.Change(open.srv.*entry, open.handle, id, style, para, format); },
+        open, kind, id, [&] { open.Change(entry, id, style, para, format); },
         [&](ParaSettings& settings) {
           settings = {*format, settings.depth, *para, *style};
         });

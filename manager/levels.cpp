@@ -21,7 +21,7 @@ int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* after, con
     CheckParaRecords(style, para, format, 4);
     AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* wish, tagTAVID* given, ParaSettings& settings) {
-              open.Change(open.srv.Srv_AddLevel, open.handle, name, after, style, para, format, wish, given,
+              open.Change(&SrvTable::Srv_AddLevel, name, after, style, para, format, wish, given,
                           &settings.depth);
               LevelsChanged(open);
             });
@@ -34,7 +34,7 @@ int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name) {
     open.NeedRight(TAV_RIGHT_WRITE);
     LookUp(open, ItemKind::kLevel, name);
     tagTAVID id = {};
-    open.Change(open.srv.Srv_RemoveItem, open.handle, static_cast<uint32_t>(SRV_LEVEL), name, &id);
+    open.Change(&SrvTable::Srv_RemoveItem, static_cast<uint32_t>(SRV_LEVEL), name, &id);
     LevelsChanged(open);
     open.BroadcastEvent(TAV_EVENT_LEVEL + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
   });
@@ -85,8 +85,8 @@ int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id) {
       TAV_INIT(settings.format);
       char name[TAV_NAME_SIZE] = "";
       CNameIDCache::Item item{.kind = ItemKind::kLevel, .id = {}, .name = {}};
-      open.Ask(open.srv.Srv_ReadLevelDepth, open.handle, depth, name, &item.id, &settings.style,
-               &settings.para, &settings.format);
+      open.Ask(&SrvTable::Srv_ReadLevelDepth, depth, name, &item.id, &settings.style, &settings.para,
+               &settings.format);
       item.name = name;
       item.SetSettings(settings);
       known = &open.Names().Add(std::move(item));

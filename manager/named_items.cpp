@@ -15,8 +15,7 @@ int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAV
     CheckArgument(format->size == sizeof *format, 3);
     AddItem(open, kind, name, wanted, id, *format,
             [&](const tagTAVID* wish, tagTAVID* given, const tagTAVCHARA& settings) {
-              open.Change(open.srv.Srv_AddStyle, open.handle, FamilyOf(kind).serverKind, name, &settings,
-                          wish, given);
+              open.Change(&SrvTable::Srv_AddStyle, FamilyOf(kind).serverKind, name, &settings, wish, given);
             });
   });
 }
@@ -32,7 +31,7 @@ int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const ta
       CheckArgument(format->size == sizeof *format, 2);  // else the server does
     WriteItem<tagTAVCHARA>(
         open, kind, id,
-        [&] { open.Change(open.srv.Srv_WriteStyle, open.handle, FamilyOf(kind).serverKind, id, format); },
+        [&] { open.Change(&SrvTable::Srv_WriteStyle, FamilyOf(kind).serverKind, id, format); },
         [&](tagTAVCHARA& settings) { settings = *format; });
   });
 }
@@ -43,7 +42,7 @@ int32_t AddPlainItem(tagTAV* infobase, ItemKind kind, const char* name, const ta
     CInfobase& open = Get(infobase);
     AddItem(open, kind, name, wanted, id, NoSettings{},
             [&](const tagTAVID* wish, tagTAVID* given, NoSettings) {
-              open.Change(open.srv.Srv_AddItem, open.handle, FamilyOf(kind).serverKind, name, wish, given);
+              open.Change(&SrvTable::Srv_AddItem, FamilyOf(kind).serverKind, name, wish, given);
             });
   });
 }
@@ -61,8 +60,7 @@ std::string GetPictures(CInfobase& infobase, uint32_t type) {
   if (isKept && !infobase.pictures[type - 2].empty()) return infobase.pictures[type - 2];
   std::string list(kPictureListSize, 0);
   uint32_t used = 0;
-  infobase.Change(infobase.srv.Srv_GetFieldPictures, infobase.handle, type, list.data(), kPictureListSize,
-                  &used);
+  infobase.Change(&SrvTable::Srv_GetFieldPictures, type, list.data(), kPictureListSize, &used);
   list.resize(std::min(used, kPictureListSize));
   if (isKept) infobase.pictures[type - 2] = list;
   return list;
@@ -179,7 +177,7 @@ int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE*
     CheckParaRecords(style, para, format, 3);
     AddItem(open, ItemKind::kParaStyle, name, wanted, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* wish, tagTAVID* given, const ParaSettings&) {
-              open.Change(open.srv.Srv_AddParaStyle, open.handle, name, style, para, format, wish, given);
+              open.Change(&SrvTable::Srv_AddParaStyle, name, style, para, format, wish, given);
             });
   });
 }
@@ -215,8 +213,7 @@ int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_
     CheckArgument(format->size == sizeof *format, 3);
     AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
             [&](const tagTAVID* wish, tagTAVID* given, const FieldSettings&) {
-              open.Change(open.srv.Srv_AddField, open.handle, name, type, indexOptions, format, flags, wish,
-                          given);
+              open.Change(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags, wish, given);
             });
   });
 }
@@ -241,8 +238,7 @@ int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA*
     CInfobase& open = Get(infobase);
     CheckArgument(format->size == sizeof *format, 3);
     WriteItem<FieldSettings>(
-        open, ItemKind::kField, id,
-        [&] { open.Change(open.srv.Srv_WriteField, open.handle, id, format, flags); },
+        open, ItemKind::kField, id, [&] { open.Change(&SrvTable::Srv_WriteField, id, format, flags); },
         [&](FieldSettings& settings) {
           settings.format = *format;
           settings.flags = flags;

@@ -13,7 +13,7 @@ const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const char* classNam
   if (const auto* known = infobase.Names().Find(ItemKind::kObject, name, className)) return *known;
   CNameIDCache::Item item{
       .kind = ItemKind::kObject, .id = {}, .name = name, .className = className, .isNameExact = false};
-  infobase.Ask(infobase.srv.Srv_GetObjectID, infobase.handle, className, name, &item.id);
+  infobase.Ask(&SrvTable::Srv_GetObjectID, className, name, &item.id);
   return infobase.Names().Add(std::move(item));
 }
 
@@ -22,7 +22,7 @@ const CNameIDCache::Item& LookUpObject(CInfobase& infobase, const tagTAVID& id) 
   if (known && known->isNameExact) return *known;
   char className[TAV_NAME_SIZE] = "";
   char name[TAV_NAME_SIZE] = "";
-  infobase.Ask(infobase.srv.Srv_GetObjectName, infobase.handle, &id, className, name);
+  infobase.Ask(&SrvTable::Srv_GetObjectName, &id, className, name);
   return infobase.Names().Add({.kind = ItemKind::kObject, .id = id, .name = name, .className = className});
 }
 
@@ -33,8 +33,7 @@ CObject& CObject::Create(CInfobase& infobase, const char* className, const char*
   infobase.NeedRight(TAV_RIGHT_WRITE);
   auto object = std::make_unique<CObject>(infobase, tagTAVID{}, mode);
   const tagTAVID wish = IdOrNone(wanted);
-  infobase.Change(infobase.srv.Srv_CreateObject, infobase.handle, className, name, &wish, &object->id_,
-                  &object->handle_);
+  infobase.Change(&SrvTable::Srv_CreateObject, className, name, &wish, &object->id_, &object->handle_);
   object->isNew_ = true;
   object->className_ = className;
   object->name_ = name;
@@ -63,7 +62,7 @@ CObject& CObject::Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode) {
 
 void CObject::OpenOnServer(uint32_t access) {
   uint32_t size = 0;
-  infobase.Change(infobase.srv.Srv_OpenObject, infobase.handle, &id_, access, &size, &handle_);
+  infobase.Change(&SrvTable::Srv_OpenObject, &id_, access, &size, &handle_);
   if (access == kReadAccess) size_ = size;
 }
 
@@ -199,7 +198,7 @@ CObject& Get(tagTAVOBJECT* object) {
 void Destroy(CInfobase& infobase, const char* className, const char* name) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
   const tagTAVID id = LookUpObject(infobase, className, name).id;
-  infobase.Change(infobase.srv.Srv_DestroyObject, infobase.handle, className, name);
+  infobase.Change(&SrvTable::Srv_DestroyObject, className, name);
   infobase.Names().Remove(ItemKind::kObject, id);
   infobase.Properties().RemoveAllOf(id, 1);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
@@ -208,7 +207,7 @@ void Destroy(CInfobase& infobase, const char* className, const char* name) {
 void Rename(CInfobase& infobase, const char* className, const char* oldName, const char* newName) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
   const tagTAVID id = LookUpObject(infobase, className, oldName).id;
-  infobase.Change(infobase.srv.Srv_RenameObject, infobase.handle, className, oldName, newName);
+  infobase.Change(&SrvTable::Srv_RenameObject, className, oldName, newName);
   infobase.Names().Rename(ItemKind::kObject, oldName, newName, className);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(&id),
                           reinterpret_cast<uintptr_t>(oldName));

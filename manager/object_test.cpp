@@ -114,6 +114,9 @@ TEST_F(ObjectTest, CommitStoresOpenCopies) {
   EXPECT_EQ(Content(id), "old");
   EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   EXPECT_TRUE(Content(id) == text);
+  script->calls.clear();
+  EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  EXPECT_EQ(script->CallsOf("Srv_WriteObject"), 0);
   ASSERT_EQ(Tav_WriteObject(object, "!", 1), TAV_OK);
   ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
   EXPECT_TRUE(Content(id) == text + "!");

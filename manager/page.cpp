@@ -26,8 +26,7 @@ CPage& Get(tagTAVPAGE* page) {
 
 void CPage::Remove(CPage& page) {
   CSystem& system = CSystem::Get();
-  CInfobase& infobase = page.infobase;
-  const auto removeOnServer = [&page, &infobase] { infobase.Ask(infobase.srv.Srv_RemovePage, page.handle); };
+  const auto removeOnServer = [&page] { page.Ask(&SrvTable::Srv_RemovePage); };
   if (!system.IsNested()) {
     removeOnServer();
   } else {
@@ -39,7 +38,7 @@ void CPage::Remove(CPage& page) {
 }
 
 void CPage::Change(const char* newDescription) {
-  infobase.Ask(infobase.srv.Srv_ChangePage, handle, newDescription);
+  Ask(&SrvTable::Srv_ChangePage, newDescription);
   description = newDescription;
   ClearRecordCache();
   ForgetAnswers();
@@ -127,7 +126,7 @@ int32_t Tav_GetCount(tagTAVPAGE* page, tagTAVCOUNT* count) {
       *count = *known;
       return;
     }
-    open.infobase.Ask(open.infobase.srv.Srv_GetCount, open.handle, count);
+    open.Ask(&SrvTable::Srv_GetCount, count);
     open.GetAnswers().count = *count;
   });
 }
@@ -139,16 +138,13 @@ int32_t Tav_GetLocation(tagTAVPAGE* page, uint32_t index, tagTAVLOCATION* locati
       *location = known->second;
       return;
     }
-    open.infobase.Ask(open.infobase.srv.Srv_GetLocation, open.handle, index, location);
+    open.Ask(&SrvTable::Srv_GetLocation, index, location);
     open.GetAnswers().location = {index, *location};
   });
 }
 
 int32_t Tav_FindLocation(tagTAVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag) {
-  return Call([&] {
-    CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_FindLocation, open.handle, list, ordinal, index, flag);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_FindLocation, list, ordinal, index, flag); });
 }
 
 int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id) {
@@ -158,7 +154,7 @@ int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id) {
       *id = known->second;
       return;
     }
-    open.infobase.Ask(open.infobase.srv.Srv_GetRecordID, open.handle, index, id);
+    open.Ask(&SrvTable::Srv_GetRecordID, index, id);
     open.GetAnswers().recordId = {index, *id};
   });
 }
@@ -169,7 +165,7 @@ int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index
     const auto& known = open.GetAnswers().search;
     if (!known || known->id != *id) {
       CPage::Answers::Search search{*id, 0, 0};
-      open.infobase.Ask(open.infobase.srv.Srv_FindRecordByID, open.handle, id, &search.index, &search.flag);
+      open.Ask(&SrvTable::Srv_FindRecordByID, id, &search.index, &search.flag);
       open.GetAnswers().search = search;
     }
     *index = known->index;
@@ -179,18 +175,11 @@ int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index
 
 int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
                       int32_t* flag) {
-  return Call([&] {
-    CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_MapRecord, open.handle, index, Get(other).handle, otherIndex,
-                      flag);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_MapRecord, index, Get(other).handle, otherIndex, flag); });
 }
 
 int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user) {
-  return Call([&] {
-    CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_EnumParents, open.handle, record, proc, user);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_EnumParents, record, proc, user); });
 }
 
 int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level) {
@@ -200,23 +189,20 @@ int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level) {
       *level = *known;
       return;
     }
-    open.infobase.Ask(open.infobase.srv.Srv_GetPagePartition, open.handle, level);
+    open.Ask(&SrvTable::Srv_GetPagePartition, level);
     open.GetAnswers().partition = *level;
   });
 }
 
 int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
                                   uint32_t* count) {
-  return Call([&] {
-    CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_GetPagePartitionRange, open.handle, record, first, count);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_GetPagePartitionRange, record, first, count); });
 }
 
 int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth) {
   return Call([&] {
     CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_AddChildren, open.handle, index, depth);
+    open.Ask(&SrvTable::Srv_AddChildren, index, depth);
     open.ClearRecordCache();
     open.ForgetAnswers();
   });
@@ -225,7 +211,7 @@ int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth) {
 int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
   return Call([&] {
     CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_RemoveChildren, open.handle, index);
+    open.Ask(&SrvTable::Srv_RemoveChildren, index);
     open.ClearRecordCache();
     open.ForgetAnswers();
   });
@@ -235,7 +221,7 @@ int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
 int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
   return Call([&] {
     CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_TagChildren, open.handle, index, tag);
+    open.Ask(&SrvTable::Srv_TagChildren, index, tag);
     open.binder.PagesChanged();
   });
 }
@@ -243,7 +229,7 @@ int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
 int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count) {
   return Call([&] {
     CPage& open = Get(page);
-    open.infobase.Ask(open.infobase.srv.Srv_TagRecord, open.handle, tag, first, count);
+    open.Ask(&SrvTable::Srv_TagRecord, tag, first, count);
     open.ForgetRecords(first, count);
     open.ForgetAnswers();
   });
@@ -253,7 +239,7 @@ int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
   return Call([&] {
     CPage& open = Get(page);
     open.infobase.NeedRight(kRightsToEdit);
-    open.infobase.Ask(open.infobase.srv.Srv_LockPageRecords, open.handle, first, count);
+    open.Ask(&SrvTable::Srv_LockPageRecords, first, count);
     open.infobase.isModified = true;
   });
 }

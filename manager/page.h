@@ -4,18 +4,21 @@
 #include <optional>
 #include <string>
 
-#include "manager/event_handler.h"
+#include "manager/infobase.h"
 #include "manager/record_cache.h"
 
 namespace manager {
-
-class CBinder;
-class CInfobase;
 
 class CPage : public tagTAVPAGE {
  public:
   CPage(CBinder& binder, tagSRVPAGE* handle, const char* description);
   ~CPage();
+
+  // Calls an entry point with the server's page in front; throws its failure.
+  template <class Entry, class... Arguments>
+  void Ask(Entry SrvTable::*entry, Arguments... arguments) {
+    infobase.Ask(infobase.srv.*entry, handle, arguments...);
+  }
 
   static void Remove(CPage& page);
   void Change(const char* newDescription);

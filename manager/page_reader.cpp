@@ -12,6 +12,7 @@ class PageReader {
   PageReader(CPage& page, TXRPROC proc, void* user) : page_(page), proc_(proc), user_(user) {}
 
   void Read(uint32_t first, uint32_t count) {
+    if (count == 0) return;
     if (const auto& known = page_.GetAnswers().count) {
       if (first >= known->view) common::CException::Throw(TAV_END_OF_DATA, 6008);
       count = std::min(count, known->view - first);

@@ -22,7 +22,7 @@ std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
                        uint32_t size) {
     static_cast<std::string*>(context)->assign(static_cast<const char*>(bytes), size);
   };
-  infobase.Ask(infobase.srv.Srv_ReadProperty, infobase.handle, &key.owner, key.type, key.name.c_str(),
+  infobase.Ask(&SrvTable::Srv_ReadProperty, &key.owner, key.type, key.name.c_str(),
                static_cast<SrvPropertyProc>(take), static_cast<void*>(&value));
   if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, 6008);
   infobase.Properties().Add(key, value);
@@ -40,17 +40,19 @@ void Changed(CInfobase& infobase, const CPropertyCache::Key& key) {
 
 void Write(CInfobase& infobase, const CPropertyCache::Key& key, const void* value, uint32_t size) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
-  infobase.Ask(infobase.srv.Srv_WriteProperty, infobase.handle, &key.owner, key.type, key.name.c_str(), value,
-               size);
-  infobase.Properties().Remove(key);
-  if (size > 0) infobase.Properties().Add(key, std::string(static_cast<const char*>(value), size));
+  infobase.Ask(&SrvTable::Srv_WriteProperty, &key.owner, key.type, key.name.c_str(), value, size);
+  if (size > 0) {
+    infobase.Properties().Add(key, std::string(static_cast<const char*>(value), size));
+  } else {
+    infobase.Properties().Remove(key);
+  }
   Changed(infobase, key);
 }
 
 void Destroy(CInfobase& infobase, const CPropertyCache::Key& key) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
   infobase.Properties().Remove(key);
-  infobase.Ask(infobase.srv.Srv_RemoveProperty, infobase.handle, &key.owner, key.type, key.name.c_str());
+  infobase.Ask(&SrvTable::Srv_RemoveProperty, &key.owner, key.type, key.name.c_str());
   Changed(infobase, key);
 }
 

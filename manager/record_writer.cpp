@@ -23,13 +23,12 @@ CWriteRecord::CWriteRecord(CInfobase& infobase, CPage* page)
 
 void CWriteRecord::Create(const tagTAVID& after, const tagTAVID& wanted, uint32_t* index) {
   uint32_t unwanted = 0;
-  infobase.Change(infobase.srv.Srv_CreateRecord, infobase.handle, page_ ? page_->handle : nullptr, &after,
-                  &wanted, index ? index : &unwanted, &handle_);
+  infobase.Change(&SrvTable::Srv_CreateRecord, page_ ? page_->handle : nullptr, &after, &wanted,
+                  index ? index : &unwanted, &handle_);
 }
 
 void CWriteRecord::Open(const tagTAVID& id) {
-  infobase.Change(infobase.srv.Srv_OpenRecord, infobase.handle, page_ ? page_->handle : nullptr, &id,
-                  &handle_);
+  infobase.Change(&SrvTable::Srv_OpenRecord, page_ ? page_->handle : nullptr, &id, &handle_);
 }
 
 template <class Step>
@@ -127,7 +126,7 @@ tagTAVRECORD* Create(CInfobase& infobase, CPage* page, const tagTAVID* after, co
 
 void Destroy(CInfobase& infobase, CPage* page, const tagTAVID* id) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
-  infobase.Change(infobase.srv.Srv_DestroyRecord, infobase.handle, page ? page->handle : nullptr, id);
+  infobase.Change(&SrvTable::Srv_DestroyRecord, page ? page->handle : nullptr, id);
   infobase.isModified = true;
   infobase.RecordsChanged();
 }
@@ -184,8 +183,5 @@ int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
 }
 
 int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version) {
-  return Call([&] {
-    CInfobase& infobase = Get(page).infobase;
-    infobase.Ask(infobase.srv.Srv_GetRecordVersion, Get(page).handle, id, version);
-  });
+  return Call([&] { Get(page).Ask(&SrvTable::Srv_GetRecordVersion, id, version); });
 }
