@@ -52,8 +52,8 @@ Collation::Collation(common::Bytes table) {
     entries_.push_back(std::move(entry));
   }
 
-  // A sequence is tried before its first character alone. A plain letter is tried before a ligature, and a
-  // later variant before an earlier one, so that the first letter loaded serves when nothing else fits.
+  // A sequence is tried before its first character alone, a letter before a ligature, and among letters the
+  // later one first.
   for (const Entry& entry : entries_) {
     longest_ = std::max(longest_, entry.characters.size());
     byFirstCharacter_[static_cast<uint8_t>(entry.characters[0])].push_back(&entry);
@@ -106,6 +106,9 @@ void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
       lower_[code] = inOtherCase(lowerCase);
     }
     const bool alone = byFirstCharacter_[code].size() == 1 && entry->weights.size() == 1;
+    if (entry->weights.size() == 1 && weight.secondary == usual_.secondary &&
+        weight.tertiary == usual_.tertiary)
+      plain_[weight.primary] = static_cast<uint8_t>(code);
     if (alone && weight.secondary == usual_.secondary)
       quick_[code] = {weight.primary, weight.tertiary == usual_.tertiary ? uint8_t{0} : uint8_t{kCase}};
   }
@@ -197,6 +200,14 @@ size_t Collation::CountPrimary(common::Bytes key) const {
 }
 
 size_t Collation::MakeText(common::Bytes key, bool withCase, std::span<char> text) const {
+  // Most keys are of plain letters.
+  size_t plain = 0;
+  for (; plain < key.size() && plain < text.size() && plain_[key[plain]]; ++plain)
+    text[plain] = static_cast<char>(plain_[key[plain]]);
+  return plain == key.size() ? plain : MakeFullText(key, withCase, text);
+}
+
+size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const {
   auto takeRun = [&key](uint8_t least) {
     size_t count = 0;
     while (count < key.size() && key[count] >= least) ++count;

@@ -76,6 +76,7 @@ class Collation {
   const Entry* FindLetter(Weight weight) const;
   size_t MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const;
   bool TryFullKey(std::string_view text, bool withCase, std::span<uint8_t> key, size_t* length) const;
+  size_t MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const;
   size_t CountPrimary(common::Bytes key) const;
 
   static constexpr std::array<uint8_t, 256> Identity() {
@@ -91,6 +92,7 @@ class Collation {
   Weight least_;
   Weight usual_;  // the most frequent secondary and tertiary weight: no accent, lower-case
   std::array<Quick, 256> quick_{};
+  std::array<uint8_t, 256> plain_{};  // the lower-case letter without accent of a primary weight, 0 if none
   std::array<Case, 256> case_{};
   std::array<uint8_t, 256> upper_ = Identity(), lower_ = Identity();
 };

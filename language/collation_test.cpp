@@ -151,22 +151,25 @@ TEST(MatchPatterns, CoverAllTheirMatches) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
-  const LoadedModule english("tavenu4");
-  for (int round = 0; round < 20000; ++round) {
-    const std::string word = RandomText(random, 12);
-    if (word.find_first_of("\x02\x03") != std::string::npos) continue;
-    tagNLMATCHPATTERN pattern{};
-    pattern.withCase = random() % 2;
-    const std::string prefix = word.substr(0, random() % (word.size() + 1));
-    (prefix + "\x03").copy(pattern.pattern, sizeof(pattern.pattern) - 1);
-    ASSERT_EQ(NL(english, CreateMatchPattern)(&pattern), 0);
-    const Bytes low(pattern.lowKey, pattern.lowKey + pattern.lowKeyLength);
-    const Bytes high(pattern.highKey, pattern.highKey + pattern.highKeyLength);
-    const Bytes key = Key(english, word, pattern.withCase);
-    EXPECT_LE(low, key) << testing::PrintToString(word) << prefix.size();
-    EXPECT_LE(key, high) << testing::PrintToString(word) << prefix.size();
+  for (const char* name : {"tavenu4", "tavdeu4"}) {
+    const LoadedModule module(name);
+    for (int round = 0; round < 20000; ++round) {
+      const std::string word = RandomText(random, 12);
+      if (word.find_first_of("\x02\x03") != std::string::npos) continue;
+      tagNLMATCHPATTERN pattern{};
+      pattern.withCase = random() % 2;
+      const std::string prefix = word.substr(0, random() % (word.size() + 1));
+      (prefix + "\x03").copy(pattern.pattern, sizeof(pattern.pattern) - 1);
+      ASSERT_EQ(NL(module, CreateMatchPattern)(&pattern), 0);
+      const Bytes low(pattern.lowKey, pattern.lowKey + pattern.lowKeyLength);
+      const Bytes high(pattern.highKey, pattern.highKey + pattern.highKeyLength);
+      const Bytes key = Key(module, word, pattern.withCase);
+      EXPECT_LE(low, key) << testing::PrintToString(word) << prefix.size();
+      EXPECT_LE(key, high) << testing::PrintToString(word) << prefix.size();
+    }
   }
 
+  const LoadedModule english("tavenu4");
   tagNLMATCHPATTERN pattern{"AB\x02", 0, {}, 0, {}, 0};
   NL(english, CreateMatchPattern)(&pattern);
   EXPECT_STREQ(pattern.pattern, "ab\x02");

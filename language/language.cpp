@@ -1,5 +1,7 @@
 #include "language/language.h"
 
+#include <new>
+
 namespace language {
 
 Language::Language(const FindTable& find)
@@ -27,9 +29,13 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
   WordBreaker::Word word;
   for (WordWalk walk(Breaker(flags), text, flags & NL_COMPLETE); walk.Next(&word);) {
     result = send(text.substr(word.start, word.length), word, number);
-    if (result == 0 && flags & NL_QUERY)
-      result = equivalents.Spell(text.substr(word.start, word.length),
-                                 [&](std::string_view spelling) { return send(spelling, word, number); });
+    if (result == 0 && flags & NL_QUERY) {
+      try {
+        result = equivalents.Spell(text.substr(word.start, word.length),
+                                   [&](std::string_view spelling) { return send(spelling, word, number); });
+      } catch (const std::bad_alloc&) {  // the word itself has been sent
+      }
+    }
     if (result != 0) break;
     ++number;
   }

@@ -105,8 +105,7 @@ typedef void NL_ReleaseDefaultGoWordsTable_Func(void);
 /* ---- Sort keys ---- */
 
 /* Keys sort as bytes, over the shorter length, then the shorter one first. Stored in every infobase. With
- * `withCase` capitals count. A text whose key does not fit gives the key of its longest beginning that does.
- */
+ * `withCase` capitals count. When it does not fit, it is the key of the longest beginning that does. */
 typedef void NL_ConvertStringToSortKey_Func(const char* text, uint32_t length, int32_t withCase, uint8_t* key,
                                             uint32_t keySize, uint32_t* keyLength);
 /* Returns the text's length. */
@@ -265,6 +264,10 @@ NL_API NL_GetAssociations_Func Dict_GetAssociations;
 /* Registers the module under its name in the settings store: 0, or 1 when that cannot be written. */
 NL_API int32_t DllRegisterServer(void);
 NL_API int32_t DllUnregisterServer(void);
+
+/* Called by the tool framework for every library that it finds: registers the module, which brings no tools.
+ */
+NL_API int32_t BrixaTools_RegisterA(void* session, void* window, const char* library, void* registerTools);
 
 #ifdef __cplusplus
 }

@@ -64,6 +64,7 @@ Token Numbers::ReadNumber(std::string_view rest) const {
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
   bool hasPoint = false;
+  Mask separated = 0;  // what is written with a separator can, like it, follow a value
   for (;;) {
     for (; at < rest.size() && IsDigit(rest[at]); ++at) {
       digits += rest[at];
@@ -73,6 +74,7 @@ Token Numbers::ReadNumber(std::string_view rest) const {
     const std::string_view next = rest.substr(at);
     const bool isPoint = kind_ == kDecimal && !hasPoint && next.starts_with(point_);
     if (!isPoint && (end == 0 || !next.starts_with(separator_))) break;
+    separated = kCanFollow;
     const size_t length = isPoint ? point_.size() : separator_.size();
     if (next.size() == length || !IsDigit(next[length])) break;
     if (isPoint) {
@@ -86,7 +88,7 @@ Token Numbers::ReadNumber(std::string_view rest) const {
   double value = 0;
   const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
   const bool fits = result.ec == std::errc() && (kind_ == kDecimal || value <= kMostWhole);
-  return {fits ? number::kDigits : 0, value, end, decimals};
+  return {fits ? number::kDigits | separated : 0, value, end, decimals};
 }
 
 Place Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
@@ -111,6 +113,7 @@ Place Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& br
     }
     if (Agree(token.mask, number::kMinus | number::kOpen)) *value = -*value;
   }
+  *value += 0.0;  // "-0" is 0
   return {found.start, found.length};
 }
 

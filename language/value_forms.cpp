@@ -33,16 +33,18 @@ ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExa
     std::string text = ReadText(keywordReader, kMaxKeyword);
     keywords_.push_back({std::move(text), keywordReader.U32()});
   }
+  if (!keywordReader.AtEnd()) throw common::DamagedBytes();
   common::ByteReader reader(forms);
   for (uint16_t count = reader.U16(); count > 0; --count) {
     Form form;
     form.picture = ReadText(reader, kMaxPicture);
     while (const Mask element = reader.U32())
       if (form.elements.size() < kMaxElements) form.elements.push_back(element);
-    if (form.elements.empty()) break;
+    if (form.elements.empty()) return;
     if (withExamples) form.example = static_cast<int32_t>(reader.U32());
     forms_.push_back(std::move(form));
   }
+  if (!reader.AtEnd()) throw common::DamagedBytes();  // a wrong count would lose forms
 }
 
 const std::string& ValueForms::FirstKeyword(Mask mask) const {

@@ -1,4 +1,5 @@
 #include <limits>
+#include <random>
 
 #include "language/loaded_module.h"
 
@@ -101,6 +102,33 @@ TEST(Numbers, AreReadInTheLanguagesForms) {
     NL(c.module, ParseDouble)(c.text, strlen(c.text), kWhole, &decimal, &start, &length, &decimals);
     EXPECT_EQ(decimal, c.decimal) << c.text;
     EXPECT_EQ(decimals, c.decimals) << c.text;
+  }
+}
+
+TEST(Values, LieInsideAnyText) {
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  const std::string_view pieces[] = {
+      "12", "1999", "3",   "0",  ".",  ",", "/", "-",    "(", ")",
+      "$",  " ",    "Mar", "of", "pm", ":", "%", "\x03", "x", "99999999999999999999"};
+  for (const char* name : {"tavenu4", "tavdeu4"}) {
+    const LoadedModule module(name);
+    for (int round = 0; round < 20000; ++round) {
+      std::string text;
+      for (size_t count = random() % 10; count > 0; --count) text += pieces[random() % std::size(pieces)];
+      const uint32_t flags = random() % 64;
+      const char* begin = text.data();
+      const uint32_t size = text.size();
+      int32_t a = 0, b = 0, c = 0;
+      double value = 0;
+      uint32_t start[4], length[4], decimals = 0;
+      NL(module, ParseDate)(begin, size, flags, &a, &b, &c, &start[0], &length[0]);
+      NL(module, ParseTime)(begin, size, flags, &a, &b, &c, &start[1], &length[1]);
+      NL(module, ParseLong)(begin, size, flags, &a, &start[2], &length[2]);
+      NL(module, ParseDouble)(begin, size, flags, &value, &start[3], &length[3], &decimals);
+      for (int i = 0; i < 4; ++i) EXPECT_LE(start[i] + length[i], size) << text << ' ' << flags << ' ' << i;
+    }
   }
 }
 

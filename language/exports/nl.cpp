@@ -269,3 +269,8 @@ int32_t DllRegisterServer() {
 int32_t DllUnregisterServer() {
   return 0;
 }
+
+int32_t BrixaTools_RegisterA(void*, void*, const char*, void*) {
+  DllRegisterServer();
+  return 0;
+}
