@@ -72,7 +72,7 @@ class CParserToolBase {
   virtual void Message(int id, bool end, size_t start, size_t length,
                        std::span<const PARAMINFO> parameters) = 0;
   virtual void Reset() {}  // before each parse
-  virtual void Start();  // the grammar; here any texts and operators
+  virtual void Start();    // the grammar; here any texts and operators
 
   // Ends the parse. Without a position the current token is to blame.
   [[noreturn]] void SyntaxError(int code);

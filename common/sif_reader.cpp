@@ -1,8 +1,8 @@
 #include "common/sif_reader.h"
 
 #include <cstddef>
-#include <utility>
 #include <optional>
+#include <utility>
 
 #include "common/exception.h"
 #include "common/sif_blocks.h"
