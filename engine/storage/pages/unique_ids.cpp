@@ -90,20 +90,22 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
   return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
 }
 
-// The blocks grow with every one that a view takes. One that would pass the last serial uses the space up:
-// next is then 0.
+// The blocks grow with every one that a view takes. When what is asked for would pass the last serial, the
+// space is used up: next is then 0.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
   ReadIdentity();  // another program may have given the file a new replica ID
   const bool isNew = table.Find(space) == kSpaces;
   const size_t entry = table.Take(space);
   Reservation& slot = reservations_[entry];
-  if (slot.space == space) count = std::max(count, 1u << (2 * slot.step));
   const uint32_t first = table.GetNext(entry);
-  const bool usedUp = first == 0 || first + uint64_t{count} > uint64_t{1} << 32;
+  const uint64_t left = first == 0 ? 0 : (uint64_t{1} << 32) - first;
+  uint32_t block = slot.space == space ? std::max(count, 1u << (2 * slot.step)) : count;
+  if (block > left) block = count;
+  const bool usedUp = block > left;
   const uint32_t step = isNew ? 1 : slot.step;
-  slot = {space, usedUp ? 0 : first, usedUp ? 0 : count, std::min(step + 1, kMaxStep)};
-  table.SetNext(entry, usedUp ? 0 : first + count);
+  slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
+  table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
   return slot;
 }

@@ -1,0 +1,247 @@
+#include "engine/storage/pages/page_file_view.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "common/exception.h"
+#include "engine/storage/pages/locked_users.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+#include "platform/test_process.h"
+
+namespace storage {
+namespace {
+
+constexpr char kName[] = "a.tav";
+
+class Views : public platform::TestFolder {
+ protected:
+  Views() { TestValues::Use(); }
+  ~Views() override {
+    SetTransactionServices(nullptr);
+    SetItemLocks(nullptr);
+  }
+  static void Make(const std::string& name = kName) {
+    CPageFileView& view = CPageFileView::Create(name, kInfobaseFile, "Title", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    first.Commit();
+  }
+  static CPageFileView& Open(TAV_OPENTYPE type = kOpenForEditing) {
+    return CPageFileView::Connect(kName, kInfobaseFile, type);
+  }
+};
+
+template <typename F>
+std::string ErrorOf(F&& run) {
+  try {
+    run();
+  } catch (const common::CException& error) {
+    return error.GetText();
+  }
+  return "no error";
+}
+
+// ---- Users.
+
+TEST_F(Views, KeepsUsersApart) {
+  Make();
+  CPageFileView& view = Open();
+  const std::string longName(27, 'n');
+  for (uint16_t user = 2; user <= 125; ++user) ASSERT_EQ(view.RegisterUser(longName + "cut"), user);
+  EXPECT_THAT(ErrorOf([&] { view.RegisterUser("one more"); }), testing::HasSubstr("too many concurrent"));
+  for (uint16_t user : {2, 60, 125}) {
+    const auto info = view.GetUserInfo(user);
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->name, longName);
+    EXPECT_EQ(info->state, kUserRegistered);
+    EXPECT_EQ(info->undoNumber, kNoUndoFile);
+  }
+  view.UnregisterUser(60);
+  EXPECT_FALSE(view.GetUserInfo(60));
+  EXPECT_EQ(view.RegisterUser(""), 60);
+  EXPECT_EQ(view.GetUserInfo(60)->name, "Unknown");
+  EXPECT_EQ(view.CountConnections(false, 0), 124);
+  for (uint16_t user = 2; user <= 125; ++user) view.UnregisterUser(user);
+  view.Disconnect(kOpenForEditing);
+}
+
+// The right to save goes round in the order of the requests, over the dead, and over a table that a power
+// loss has torn.
+TEST_F(Views, HandsOnEditControl) {
+  Make();
+  enum { kConnect, kTake };
+  uint16_t user = 0;
+  const platform::TestProcess::Steps steps{[&user] { return user = Open().RegisterUser("other"); },
+                                           [&user] {
+                                             CPageFileView::Find(kName)->GetEditControl(user);
+                                             return 1;
+                                           }};
+  platform::TestProcess other(steps), third(steps);
+  other.Do(kConnect);
+  third.Do(kConnect);
+  CPageFileView& view = Open();
+  const uint16_t mine = view.RegisterUser("me");
+  other.Do(kTake);
+  third.Begin(kTake);
+  while (view.GetUserInfo(3)->state != kUserQueued) usleep(100);
+  other.Kill();
+  EXPECT_EQ(third.Finish(), 1);
+  EXPECT_EQ(view.TestUserConnections(mine), 1);
+  EXPECT_FALSE(view.GetUserInfo(2));
+
+  for (const size_t damaged : {40, 41, 104, 4000}) {  // anchor, link, check
+    std::fstream file(kName, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(static_cast<std::streamoff>(kPageSize + damaged)).put('\xFA');
+    file.close();
+    EXPECT_EQ(view.GetUserInfo(3)->name, "other");
+  }
+  third.Kill();
+  view.GetEditControl(mine);
+  view.ReleaseEditControl(mine);
+  view.UnregisterUser(mine);
+  view.Disconnect(kOpenForEditing);
+}
+
+TEST_F(Views, SharesOneFileAsTheAccessAllows) {
+  Make();
+  CPageFileView& view = Open(kOpenForReading);
+  EXPECT_EQ(&Open(kOpenForEditing), &view);
+  EXPECT_EQ(view.GetAccess(), kOpenForEditing);
+  EXPECT_FALSE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));  // somebody edits
+  EXPECT_FALSE(view.Disconnect(kOpenForEditing));
+  EXPECT_TRUE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));
+  EXPECT_THAT(ErrorOf([] { Open(kOpenForEditing); }), testing::HasSubstr("exclusive access"));
+  EXPECT_EQ(&Open(kOpenForReading), &view);
+  EXPECT_FALSE(view.Disconnect(kOpenForReading));
+  EXPECT_TRUE(view.Disconnect(kOpenWithoutItemLocks));
+
+  platform::TestProcess other({[] { return Open(kOpenForEditing).GetAccess(); }});
+  EXPECT_EQ(other.Do(0), kOpenForEditing);
+  CPageFileView& mine = Open(kOpenForEditing);
+  EXPECT_FALSE(mine.ChangeAccess(kOpenForEditing, kOpenWithoutItemLocks, 0));
+  other.Kill();
+  EXPECT_TRUE(mine.ChangeAccess(kOpenForEditing, kOpenWithoutItemLocks, 0));
+  mine.Disconnect(kOpenWithoutItemLocks);
+}
+
+// ---- Item locks, as the room above keeps them.
+
+std::vector<std::string> lockEvents;
+
+class LoggingLocks : public ItemLocks {
+  void Create(std::string_view user, bool isFirst) override {
+    lockEvents.push_back("create " + std::string(user) + (isFirst ? " first" : ""));
+  }
+  void Delete() override { lockEvents.push_back("delete"); }
+  void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override {
+    for (const LoggedItemLock& lock : locks)
+      lockEvents.push_back("release " + std::to_string(user) + " " +
+                           std::string(lock.item.begin(), lock.item.end()));
+  }
+  void AccessChanged() override {}
+};
+
+TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
+  Make();
+  SetItemLocks([](CPageFileView&) -> std::unique_ptr<ItemLocks> { return std::make_unique<LoggingLocks>(); });
+  lockEvents.clear();
+  platform::TestProcess dead({[] {
+    auto* transaction = new CPageFileTransaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
+    transaction->LogItemLock({22, 0, {'d'}});
+    return 1;
+  }});
+  dead.Do(0);
+  CPageFileView& view = Open();
+  {
+    CPageFileTransaction transaction(view, nullptr, {"me", kOpenForEditing, false, false});
+    dead.Kill();
+    transaction.StartSubtransaction();
+    transaction.LogItemLock({22, 0, {'a'}});
+    transaction.StartSubtransaction();
+    transaction.LogItemLock({22, 0, {'b'}});
+    transaction.Rollback();
+    view.TestUserConnections();
+    transaction.StartSubtransaction();
+    transaction.LogItemLock({22, 0, {'c'}});
+    transaction.Commit();
+    transaction.Commit();
+  }
+  view.Disconnect(kOpenForEditing);
+  EXPECT_THAT(lockEvents, testing::ElementsAre("create me", "release 3 b", "release 2 d", "release 3 a",
+                                               "release 3 c", "delete"));
+}
+
+// ---- IDs and shadows.
+
+TEST_F(Views, NeverGivesAnIdTwice) {
+  Make();
+  constexpr uint32_t kSpace = 7;
+  platform::TestProcess other({[] { return static_cast<int>(Open().GetNextUniqueID(kSpace).serial); },
+                               [] { return static_cast<int>(Open().GetNextUniqueID(kSpace, 3).serial); }});
+  CPageFileView& view = Open();
+  EXPECT_EQ(view.PeekNextUniqueID(kSpace).serial, 0u);
+  for (uint32_t serial = 1; serial <= 40; ++serial) ASSERT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
+  EXPECT_EQ(other.Do(0), 82);  // behind the blocks of 1, 16 and 64
+  EXPECT_EQ(other.Do(1), 83);
+  view.CancelUniqueIDReservations();  // nothing is given back: somebody has reserved since
+  EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 87u);
+  other.Kill();
+
+  const uint32_t next = view.GetNextUniqueID(kSpace).serial + 1;
+  view.CancelUniqueIDReservations();
+  EXPECT_EQ(view.PeekNextUniqueID(kSpace).serial, next);
+
+  STAVID used = view.PeekNextUniqueID(kSpace);
+  used.serial = 5000;
+  STAVID foreign = used;
+  foreign.replicaLow = 9;
+  foreign.serial = 9000;
+  view.SetNextUniqueID(kSpace, foreign);
+  view.SetNextUniqueID(kSpace, used);
+  EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 5001u);
+
+  // The last serial, and then a new replica ID.
+  used.serial = 0xFFFFFFFE;
+  view.SetNextUniqueID(kSpace, used);
+  const STAVID last = view.GetNextUniqueID(kSpace), renewed = view.GetNextUniqueID(kSpace);
+  EXPECT_EQ(last.serial, 0xFFFFFFFF);
+  EXPECT_EQ(last.replicaHigh, 0u);
+  EXPECT_NE(renewed.replicaHigh, 0u);
+  EXPECT_EQ(view.GetNextUniqueID(1).replicaHigh, renewed.replicaHigh);
+  for (uint32_t space = 100; space < 130; ++space) view.GetNextUniqueID(space);
+  EXPECT_THAT(ErrorOf([&] { view.GetNextUniqueID(200); }), testing::HasSubstr("200"));
+  view.Disconnect(kOpenForEditing);
+}
+
+TEST_F(Views, ShadowsKnowTheirMaster) {
+  Make();
+  CPageFileView& master = Open();
+  for (uint32_t replica : {2, 3}) {
+    const std::string name = std::to_string(replica) + ".sdw";
+    CPageFileView& shadow = CPageFileView::Create(name, kShadowFile, "", "", &master);
+    {
+      CPageFileTransaction first(shadow, &master.GetTransaction(), {"Maker", kOpenForCreating, false, true});
+      first.StartSubtransaction();
+      first.SetStream(3, {});
+      first.Commit();
+    }
+    CPageFileView& again = CPageFileView::Connect(name, kShadowFile, kOpenForEditing);
+    EXPECT_EQ(again.GetIdentity(), (FileIdentity{master.GetIdentity().file, replica}));
+    EXPECT_EQ(again.GetAccess(), kOpenForEditing);
+    const auto info = again.GetShadowInfo();
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->masterPath, master.GetPath());
+    EXPECT_EQ(info->masterVersion, master.GetVersion());
+    again.Disconnect(kOpenForEditing);
+  }
+  EXPECT_FALSE(master.GetShadowInfo());
+  master.Disconnect(kOpenForEditing);
+}
+
+}  // namespace
+}  // namespace storage
