@@ -209,6 +209,26 @@ std::vector<uint8_t> TextSeed::Compress(Bytes text) const {
   return stored;
 }
 
+std::vector<uint8_t> PackText(TextMode mode, Bytes text, Literals literals, const TextSeed* seed) {
+  if (mode == TextMode::Plain) return {text.begin(), text.end()};
+  if (mode == TextMode::Compressed) return CompressText(text, literals);
+  if (mode != TextMode::WithSeed || !seed) throw common::DamagedBytes();
+  return seed->Compress(text);
+}
+
+std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, const TextSeed* seed) {
+  if (mode == TextMode::Plain) return stored;
+  if (mode == TextMode::Compressed) return ExpandText(stored);
+  if (mode != TextMode::WithSeed || !seed) throw common::DamagedBytes();
+  return seed->Expand(stored);
+}
+
+double GetCompressionRatio(Bytes text, Literals literals) {
+  if (text.empty()) return 1;
+  text = text.first(std::min<size_t>(text.size(), 4096));
+  return static_cast<double>(CompressText(text, literals).size()) / static_cast<double>(text.size());
+}
+
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words) {
   std::vector<uint8_t> text(TextSeed::kSize);
   size_t end = text.size() - 1;  // where the blank behind the next word goes

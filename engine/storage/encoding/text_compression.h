@@ -53,6 +53,14 @@ class TextSeed {
   std::shared_ptr<const MatchFinder> matches_;
 };
 
+// A text as its mode says. The seed is needed for the mode `WithSeed` only. A stored mode that does not
+// exist, and bytes that cannot be such a text, throw DamagedBytes.
+std::vector<uint8_t> PackText(TextMode mode, common::Bytes text, Literals literals, const TextSeed* seed);
+std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, const TextSeed* seed);
+
+// What share of its size a text will take, judged by its first 4,096 bytes.
+double GetCompressionRatio(common::Bytes text, Literals literals);
+
 // A seed made of common words, the most frequent one last; what they leave free is zero.
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words);
 

@@ -45,9 +45,9 @@ TEST(TextCompression, GivesBackEveryText) {
   TextSeed seed(MakeSeedText(kCommon));
   for (int i = 0; i < 300; ++i) {
     Text text = RandomText(random);
-    ASSERT_EQ(ExpandText(CompressText(text, Literals::Coded)), text) << i;
-    ASSERT_EQ(ExpandText(CompressText(text, Literals::Plain)), text) << i;
-    ASSERT_EQ(seed.Expand(seed.Compress(text)), text) << i;
+    for (TextMode mode : {TextMode::Plain, TextMode::Compressed, TextMode::WithSeed})
+      for (Literals literals : {Literals::Plain, Literals::Coded})
+        ASSERT_EQ(UnpackText(mode, PackText(mode, text, literals, &seed), &seed), text) << i;
   }
   EXPECT_EQ(seed.Compress({}), Text{0});
   Text legal = MakeSeedText(kCommon);
@@ -88,6 +88,8 @@ TEST(TextCompression, DamageNeverGivesPartOfAText) {
   EXPECT_THROW(TextSeed(Text(2048, 'x')).Expand(seeded), common::CException) << "another seed";
   EXPECT_THROW(ExpandText(FromHex("00 06 01 01 01 01 ")), common::CException)
       << "copies from before the start";
+
+  EXPECT_THROW(UnpackText(TextMode{3}, stored, &seed), common::CException) << "no such mode";
 
   for (int i = 0; i < 3000; ++i) {  // other damage gives some text or an error
     Text& source = i % 2 ? stored : seeded;

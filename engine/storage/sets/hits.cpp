@@ -13,7 +13,7 @@ using common::DamagedBytes;
 
 // ---- frequencies
 
-void FreqEncoder::Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>& out) {
+void FreqEncoder::Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out) {
   if (!members) return;
   frequency = std::max(frequency, 1u);
   if (frequency != last_) {
@@ -25,7 +25,7 @@ void FreqEncoder::Append(uint32_t frequency, uint32_t members, std::vector<uint8
   repeats_ += members;
 }
 
-void FreqEncoder::Finish(std::vector<uint8_t>& out) {
+void FreqEncoder::Finish(std::vector<uint8_t>* out) {
   if (repeats_ == 1) Write(last_, out);
   if (repeats_ > 1) {
     Write(0, out);
@@ -34,15 +34,16 @@ void FreqEncoder::Finish(std::vector<uint8_t>& out) {
   repeats_ = 0;
 }
 
-void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>& out) {
+void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>* out) {
   uint8_t groups[11], *first = std::end(groups);
   *--first = number & 7;
   while (number >>= 3) *--first = (--number & 7) | 8;
-  for (; first != std::end(groups); ++first, half_ = !half_) {
-    if (half_) {
-      out.back() |= *first << 4;
+  for (; first != std::end(groups); ++first, ++groups_) {
+    if (!out) continue;
+    if (groups_ % 2) {
+      out->back() |= *first << 4;
     } else {
-      out.push_back(*first);
+      out->push_back(*first);
     }
   }
 }
@@ -98,8 +99,8 @@ std::vector<uint8_t> CFreqSet::Encode() const {
   FreqEncoder encoder;
   for (size_t run = 0; run < runs_.size(); ++run)
     encoder.Append(runs_[run].frequency,
-                   (run + 1 < runs_.size() ? runs_[run + 1].first : count_) - runs_[run].first, stored);
-  encoder.Finish(stored);
+                   (run + 1 < runs_.size() ? runs_[run + 1].first : count_) - runs_[run].first, &stored);
+  encoder.Finish(&stored);
   return stored;
 }
 
@@ -134,15 +135,18 @@ void FreqReader::CopyTo(CFreqSet& to, uint32_t first, uint32_t members) {
 
 // ---- word positions
 
-void OffsetEncoder::Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>& out) {
-  uint8_t bytes[kMaxVarint64];
-  if (any_) out.insert(out.end(), bytes, PutVarint(bytes, uint64_t{waiting_} * 2 + firstOfRecord));
+void OffsetEncoder::Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>* out) {
+  if (any_) {
+    uint8_t bytes[kMaxVarint64], *end = PutVarint(bytes, uint64_t{waiting_} * 2 + firstOfRecord);
+    if (out) out->insert(out->end(), bytes, end);
+    size_ += end - bytes;
+  }
   any_ = true;
   waiting_ = firstOfRecord || !last_ ? offset : offset - last_ - 1;
   last_ = offset;
 }
 
-void OffsetEncoder::Finish(std::vector<uint8_t>& out) {
+void OffsetEncoder::Finish(std::vector<uint8_t>* out) {
   if (any_) Append(0, true, out);
   any_ = false;
 }
@@ -168,8 +172,8 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 void COffsetSet::Append(std::span<const uint32_t> offsets) {
   if (offsets.empty()) return AppendNone(1);
   OffsetEncoder encoder;
-  for (size_t i = 0; i < offsets.size(); ++i) encoder.Append(offsets[i], i == 0, bytes_);
-  encoder.Finish(bytes_);
+  for (size_t i = 0; i < offsets.size(); ++i) encoder.Append(offsets[i], i == 0, &bytes_);
+  encoder.Finish(&bytes_);
 }
 
 void COffsetSet::AppendNone(uint32_t members) {

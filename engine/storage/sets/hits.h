@@ -9,21 +9,25 @@
 
 namespace storage {
 
+// The encoders take little room, so that one can be kept for each of many terms. Without an output they only
+// count the bytes.
+
 // Writes frequencies one by one as they are stored: numbers of 3-bit groups, the highest first, bit 3 set on
 // all but the last, each group before the last less one; two groups to a byte, the first in its low half. A
 // frequency that repeats the one before is left out; a 0 and r - 2 stand for r repeats, a single one is
 // written again.
 class FreqEncoder {
  public:
-  void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>& out);  // 0 is written as 1
-  void Finish(std::vector<uint8_t>& out);
+  void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out);  // 0 is written as 1
+  void Finish(std::vector<uint8_t>* out);
+  size_t Size() const { return (groups_ + 1) / 2; }
 
  private:
-  void Write(uint32_t number, std::vector<uint8_t>& out);
+  void Write(uint32_t number, std::vector<uint8_t>* out);
 
   uint32_t last_ = 0;
   uint32_t repeats_ = 0;
-  bool half_ = false;  // the last byte has room for one group more
+  size_t groups_ = 0;
 };
 
 // Writes word positions one by one as they are stored: for each a variable-length number, of which bit 0
@@ -31,13 +35,15 @@ class FreqEncoder {
 // position of a record, and one that follows the position 0, are written as they are.
 class OffsetEncoder {
  public:
-  void Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>& out);
-  void Finish(std::vector<uint8_t>& out);
+  void Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>* out);
+  void Finish(std::vector<uint8_t>* out);
+  size_t Size() const { return size_; }
 
  private:
   uint32_t last_ = 0;
-  uint32_t waiting_ = 0;  // the number of the last position
+  uint32_t waiting_ = 0;  // what is to be written of the last position
   bool any_ = false;
+  size_t size_ = 0;
 };
 
 // One frequency for each member of a set, in their order. Members behind the last one have frequency 0.

@@ -48,6 +48,17 @@ TEST(Hits, ReadBackInAnyOrder) {
       frequencies.push_back(random() % 3 ? 1 : 1 + random() % 5000);
       freqSet.Append(frequencies.back());
     }
+    FreqEncoder freqCounter;
+    OffsetEncoder offsetCounter;
+    for (size_t member = 0; member < lists.size(); ++member) {
+      freqCounter.Append(frequencies[member], 1, nullptr);
+      for (size_t i = 0; i < lists[member].size(); ++i)
+        offsetCounter.Append(lists[member][i], i == 0, nullptr);
+    }
+    freqCounter.Finish(nullptr);
+    offsetCounter.Finish(nullptr);
+    ASSERT_EQ(freqCounter.Size(), freqSet.Encode().size());
+    ASSERT_EQ(offsetCounter.Size(), offsetSet.Encode().size());
     freqSet = CFreqSet::Decode(freqSet.Encode());
     offsetSet = COffsetSet::Decode(offsetSet.Encode());
 

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/storage/sets/set_cache.h"
+#include "engine/storage/sets/test_sets.h"
 
 namespace storage {
 namespace {

@@ -5,6 +5,8 @@
 #include <random>
 #include <set>
 
+#include "engine/storage/sets/test_sets.h"
+
 namespace storage {
 namespace {
 

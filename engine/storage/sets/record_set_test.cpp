@@ -5,14 +5,11 @@
 #include <random>
 #include <set>
 
-namespace storage {
+#include "engine/storage/sets/delta_sets.h"
+#include "engine/storage/sets/set_coding.h"
+#include "engine/storage/sets/test_sets.h"
 
-void PrintTo(const CTumbler& position, std::ostream* out) {
-  for (uint32_t part : position.Parts()) *out << part << '.';
-}
-void PrintTo(const Set& set, std::ostream* out) {
-  for (uint32_t i = 0; i < set.GetCount(); ++i, *out << ' ') PrintTo(set.At(i), out);
-}
+namespace storage {
 
 namespace {
 
@@ -65,6 +62,10 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     Plain onlyA = Combined(a, b, STD(set_difference));
 
     ASSERT_EQ(Set::Decode(setA.Encode()), setA);
+    SetEncoder counter;
+    for (const CTumbler& member : a) counter.Append(member, nullptr);
+    counter.Finish(nullptr);
+    ASSERT_EQ(counter.Size(), setA.Encode().size());
     ASSERT_EQ(Union(setA, setB), From(any));
     ASSERT_EQ(Union({&setA, &setB, &setC}), From(Combined(any, c, STD(set_union))));
     ASSERT_EQ(Intersection(setA, setB), From(both));
@@ -74,6 +75,15 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     ASSERT_EQ(Merge(setA, setC, setB), From(Combined(onlyA, c, STD(set_union))));
     ASSERT_EQ(Intersects(setA, setB), !both.empty());
     ASSERT_EQ(IsSubset(setA, setB), onlyA.empty());
+
+    DeltaSets delta;
+    delta.Add(Difference(setB, setA));
+    Set gone = Intersection(delta.ApplyTo(setA), setC);
+    delta.Remove(gone);
+    ASSERT_EQ(delta.ApplyTo(setA), Difference(Union(setA, setB), setC));
+    delta.Add(gone);
+    ASSERT_EQ(delta.ApplyTo(setA), Union(setA, setB));
+    ASSERT_FALSE(Intersects(delta.added, delta.removed));
 
     CTumbler x = RandomPosition(random, 300), y = std::max(x, RandomPosition(random, 300));
     auto from = a.lower_bound(x), to = a.lower_bound(y);

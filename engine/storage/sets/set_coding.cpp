@@ -14,38 +14,40 @@ namespace {
 constexpr uint32_t kBias = 5;
 enum Code : uint32_t { kRun = 0, kPush = 1, kGapAndPush = 2, kPushMore = 3, kPop = 4, kPlain = 5 };
 
-void Write(std::vector<uint8_t>& out, uint32_t value, Code code = kPlain) {
-  uint8_t bytes[1 + kMaxVarint32], *end = bytes;
-  if (code != kPlain) *end++ = static_cast<uint8_t>(code);
-  end = PutVarint(end, uint64_t{value} + kBias);
-  out.insert(out.end(), bytes, end);
-}
+class ElementWriter {
+ public:
+  ElementWriter(std::vector<uint8_t>* out, size_t& size) : out_(out), size_(size) {}
 
-// The parts behind the first `shared` ones, the last of them closing the element.
-void WriteDeeper(std::vector<uint8_t>& out, std::span<const uint32_t> parts, size_t from) {
-  for (size_t i = from; i + 1 < parts.size(); ++i) Write(out, parts[i]);
-  if (from < parts.size()) Write(out, parts.back(), kPushMore);
-}
+  void Write(uint32_t value, Code code = kPlain) {
+    uint8_t bytes[1 + kMaxVarint32], *end = bytes;
+    if (code != kPlain) *end++ = static_cast<uint8_t>(code);
+    end = PutVarint(end, uint64_t{value} + kBias);
+    if (out_) out_->insert(out_->end(), bytes, end);
+    size_ += end - bytes;
+  }
 
-void WriteMember(std::vector<uint8_t>& out, const CTumbler& before, const CTumbler& position) {
-  auto last = before.Parts(), next = position.Parts();
-  size_t shared = std::mismatch(last.begin(), last.end(), next.begin(), next.end()).first - last.begin();
-  if (shared == last.size()) {
-    Write(out, next[shared], next.size() == shared + 1 ? kPush : kPushMore);
-    WriteDeeper(out, next, shared + 1);
-    return;
+  void WriteMember(const CTumbler& before, const CTumbler& position) {
+    auto last = before.Parts(), next = position.Parts();
+    size_t shared = std::mismatch(last.begin(), last.end(), next.begin(), next.end()).first - last.begin();
+    bool deeper = next.size() > shared + 1;
+    if (shared == last.size()) {
+      Write(next[shared], deeper ? kPushMore : kPush);
+    } else if (uint32_t gap = next[shared] - last[shared]; shared + 1 == last.size()) {
+      Write(gap, deeper ? kGapAndPush : kPlain);
+    } else {
+      Write(last.back(), kPop);
+      for (size_t i = last.size() - 2; i > shared; --i) Write(last[i]);
+      Write(gap, deeper ? kPush : kPop);
+    }
+    if (!deeper) return;
+    for (size_t i = shared + 1; i + 1 < next.size(); ++i) Write(next[i]);
+    Write(next.back(), kPushMore);
   }
-  uint32_t gap = next[shared] - last[shared];
-  bool deeper = next.size() > shared + 1;
-  if (shared + 1 == last.size()) {
-    Write(out, gap, deeper ? kGapAndPush : kPlain);
-  } else {
-    Write(out, last.back(), kPop);
-    for (size_t i = last.size() - 2; i > shared; --i) Write(out, last[i]);
-    Write(out, gap, deeper ? kPush : kPop);
-  }
-  WriteDeeper(out, next, shared + 1);
-}
+
+ private:
+  std::vector<uint8_t>* out_;
+  size_t& size_;
+};
 
 }  // namespace
 
@@ -57,42 +59,33 @@ Place SetEncoder::Last() const {
   return last;
 }
 
-void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>& out) {
-  if (place.restCount || !rest_.empty()) return AppendDeep(place, count, out);
-  if (place.key == Last().Plus(1).key) {
+void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>* out) {
+  Place last = Last();
+  if (place.restCount == last.restCount && place == last.Plus(1)) {
     run_ += count;
   } else {
     Finish(out);
+    ElementWriter writer(out, size_);
     auto second = static_cast<uint32_t>(place.key), secondBefore = static_cast<uint32_t>(key_);
-    if (!(second | secondBefore)) {
-      Write(out, static_cast<uint32_t>((place.key - key_) >> 32));
+    if (place.restCount | last.restCount) {
+      writer.WriteMember(last.Position(), place.Position());
+    } else if (!(second | secondBefore)) {
+      writer.Write(static_cast<uint32_t>((place.key - key_) >> 32));
     } else if (second && secondBefore && place.key >> 32 == key_ >> 32) {
-      Write(out, second - secondBefore);
+      writer.Write(second - secondBefore);
     } else {
-      WriteMember(out, Last().Position(), place.Position());
+      writer.WriteMember(last.Position(), place.Position());
     }
     run_ = count - 1;
   }
   key_ = place.Plus(count - 1).key;
-}
-
-void SetEncoder::AppendDeep(const Place& place, uint32_t count, std::vector<uint8_t>& out) {
-  Place last = Last();
-  if (place.restCount == last.restCount && last.Plus(1) == place) {
-    run_ += count;
-  } else {
-    Finish(out);
-    WriteMember(out, last.Position(), place.Position());
-    run_ = count - 1;
-  }
-  key_ = place.Plus(count - 1).key;
+  if (!(place.restCount | last.restCount)) return;
   rest_.assign(place.rest, place.rest + place.restCount);
   if (place.restCount) rest_.back() += place.added + count - 1;
 }
 
-void SetEncoder::Finish(std::vector<uint8_t>& out) {
-  if (run_ == 1) Write(out, 1);
-  if (run_ > 1) Write(out, run_, kRun);
+void SetEncoder::Finish(std::vector<uint8_t>* out) {
+  if (run_) ElementWriter(out, size_).Write(run_, run_ == 1 ? kPlain : kRun);
   run_ = 0;
 }
 
@@ -100,8 +93,8 @@ std::vector<uint8_t> Set::Encode() const {
   std::vector<uint8_t> stored;
   SetEncoder encoder;
   for (size_t run = 0; run < runs_.size(); ++run)
-    encoder.Append(PlaceOf(runs_[run]), EndOf(run) - runs_[run].first, stored);
-  encoder.Finish(stored);
+    encoder.Append(PlaceOf(runs_[run]), EndOf(run) - runs_[run].first, &stored);
+  encoder.Finish(&stored);
   return stored;
 }
 

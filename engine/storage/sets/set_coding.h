@@ -22,20 +22,22 @@
 namespace storage {
 
 // Writes a set member by member. It takes little room, so that one can be kept for each of many terms.
+// Without an output it only counts the bytes.
 class SetEncoder {
  public:
   // The record, greater than the one before, with `count` - 1 more that follow it directly.
-  void Append(const Place& place, uint32_t count, std::vector<uint8_t>& out);
-  void Append(const CTumbler& position, std::vector<uint8_t>& out) { Append(Place(position), 1, out); }
-  void Finish(std::vector<uint8_t>& out);
+  void Append(const Place& place, uint32_t count, std::vector<uint8_t>* out);
+  void Append(const CTumbler& position, std::vector<uint8_t>* out) { Append(Place(position), 1, out); }
+  void Finish(std::vector<uint8_t>* out);
+  size_t Size() const { return size_; }
 
  private:
   Place Last() const;
-  void AppendDeep(const Place& place, uint32_t count, std::vector<uint8_t>& out);
 
   uint64_t key_ = 0;            // of the last member
   std::vector<uint32_t> rest_;  // its parts behind the second
   uint32_t run_ = 0;            // members that count up to it and wait to be written
+  size_t size_ = 0;
 };
 
 }  // namespace storage

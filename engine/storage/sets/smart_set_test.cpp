@@ -7,6 +7,7 @@
 #include <set>
 
 #include "engine/storage/sets/hit_merge.h"
+#include "engine/storage/sets/test_sets.h"
 
 namespace storage {
 namespace {

@@ -1,0 +1,52 @@
+#include "engine/storage/sets/stored_sets.h"
+
+#include "engine/storage/records/record_store.h"
+
+namespace storage {
+namespace {
+
+CVRTLSession Members(CTransaction& transaction) {
+  return {transaction, VSTREAM_PARTITION::kTumblerSet};
+}
+CVRTLSession Frequencies(CTransaction& transaction) {
+  return {transaction, VSTREAM_PARTITION::kFrequencySet};
+}
+CVRTLSession Offsets(CTransaction& transaction) {
+  return {transaction, VSTREAM_PARTITION::kOffsetData};
+}
+
+}  // namespace
+
+Set LoadSet(CTransaction& transaction, VHANDLE stored) {
+  return Set::Decode(Members(transaction).Read(stored));
+}
+VHANDLE StoreSet(CTransaction& transaction, const Set& set) {
+  return Members(transaction).Alloc(set.Encode());
+}
+void FreeSet(CTransaction& transaction, VHANDLE stored) {
+  Members(transaction).Free(stored);
+}
+
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
+  Hits has{want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+  CFreqSet frequencies;
+  COffsetSet offsets;
+  if (has.frequencies) frequencies = CFreqSet::Decode(Frequencies(transaction).Read(stored.frequencies));
+  if (has.offsets) offsets = COffsetSet::Decode(Offsets(transaction).Read(stored.offsets));
+  return CSmartSet(LoadSet(transaction, stored.set), has, std::move(frequencies), std::move(offsets));
+}
+
+StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set) {
+  StoredHits stored{StoreSet(transaction, set), {}, {}};
+  if (set.Has().frequencies) stored.frequencies = Frequencies(transaction).Alloc(set.Frequencies().Encode());
+  if (set.Has().offsets) stored.offsets = Offsets(transaction).Alloc(set.Offsets().Encode());
+  return stored;
+}
+
+void FreeHits(CTransaction& transaction, const StoredHits& stored) {
+  FreeSet(transaction, stored.set);
+  Frequencies(transaction).Free(stored.frequencies);
+  Offsets(transaction).Free(stored.offsets);
+}
+
+}  // namespace storage

@@ -1,0 +1,23 @@
+// Sets as tests show them.
+#pragma once
+
+#include <ostream>
+
+#include "engine/storage/sets/range_set.h"
+
+namespace storage {
+
+inline void PrintTo(const CTumbler& position, std::ostream* out) {
+  for (uint32_t part : position.Parts()) *out << part << '.';
+}
+inline void PrintTo(const Set& set, std::ostream* out) {
+  for (uint32_t i = 0; i < set.GetCount(); ++i, *out << ' ') PrintTo(set.At(i), out);
+}
+inline void PrintTo(const CRangeSet& ranges, std::ostream* out) {
+  for (uint32_t i = 0; i < ranges.GetCount(); ++i, *out << ' ') {
+    PrintTo(ranges.Starts().At(i), out);
+    PrintTo(ranges.Ends().At(i), &(*out << '-'));
+  }
+}
+
+}  // namespace storage
