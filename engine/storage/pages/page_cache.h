@@ -48,8 +48,8 @@ class PageOwner {
   // A key names at most one page of the owner, and a page has at most one. 0 is none.
   PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
-  void ClearKey(PageId page) { SetKey(page, 0); }
-  void Forget(PageId page);  // the same, and frees a page of kind kRead as soon as nobody has it locked
+  // Takes its key from a page; one of kind kRead is freed as soon as nobody has it locked.
+  void Forget(PageId page);
   // Frees the pages of kind kRead whose keys are equal to this modulo 256; locked ones when they are
   // unlocked.
   void ForgetClass(uint8_t keyModulo256);

@@ -47,7 +47,7 @@ TEST(PageCacheTest, KeysFindTheirPages) {
     const uint32_t key = 1 + random() % 3000;
     switch (random() % 8) {
       case 0:
-        if (PageId page = owner.Find(key)) owner.ClearKey(page), PageCache::Free(page);
+        if (PageId page = owner.Find(key)) owner.Forget(page);
         expected.erase(key);
         break;
       case 1:

@@ -1,0 +1,92 @@
+#include "engine/storage/pages/test_infobase.h"
+
+namespace storage {
+namespace {
+
+class PutBackTest : public PageFileTest, public testing::WithParamInterface<bool> {
+ protected:
+  void SetUp() override {
+    security_ = Protected(GetParam() ? 2 : 0, "Sesame");
+    Create(10, &security_);
+    if (GetParam()) {
+      OpenWith(file_, "Sesame");
+    } else {
+      file_.Construct(kName, Options(kOpenForEditing));
+    }
+    std::ofstream("x") << "";
+    backup_.Create("Law.???", {file_.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
+  }
+  void Log(uint32_t number) {
+    Page page;
+    file_.ReadPage(number, page.data());
+    file_.LogPage(number, page.data(), backup_);
+  }
+  void Expect(uint32_t number, uint8_t fill, uint32_t stamp) {
+    Page page;
+    file_.ReadPage(number, page.data());
+    EXPECT_EQ(page[100], fill) << number;
+    EXPECT_EQ(GetStamp(page.data()), stamp) << number;
+  }
+  ENCRYPTIONINFO security_;
+  PageFile file_;
+  CBackupFile backup_;
+};
+
+TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
+  Log(4);
+  Log(5);
+  file_.WritePage(4, MakePage(44, 2).data());
+  Log(4);  // logged again after it was changed: the first image counts
+  file_.LogTitle(backup_);
+  file_.SetTitle("Something else");
+  file_.LogTransData(backup_);
+  TransData data = file_.GetTransData();
+  data.version = 2;
+  data.stamps[4] = 2;
+  data.roots.addresses[1] = 4;
+  file_.WriteFirstTransData(data);
+
+  file_.PutBack(backup_);
+  data = file_.GetTransData();
+  EXPECT_GT(data.version, 2u) << "somebody may have read the undone version 2";
+  EXPECT_EQ(data.stamps[4], data.version);
+  EXPECT_EQ(data.stamps[5], 0);
+  EXPECT_TRUE(data.roots.addresses.empty());
+  EXPECT_TRUE(file_.IsTransDataCopyWhole());
+  Expect(4, 4, data.version);
+  Expect(5, 5, data.version);
+  Expect(6, 6, 1);
+  EXPECT_EQ(file_.GetTitle(), "The law");
+  file_.PutBack(backup_);  // as after a crash in the middle of it
+  Expect(4, 4, file_.GetTransData().version);
+}
+
+TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
+  Log(4);
+  file_.WritePage(4, MakePage(44, 2).data());
+  file_.LogTransData(backup_);
+  file_.PutBack(backup_);
+  EXPECT_EQ(file_.GetTransData().version, 1u);
+  Expect(4, 4, 1);
+}
+
+TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
+  Log(4);
+  file_.LogTransData(backup_);
+  const std::vector<uint8_t> zeros(4000);
+  {
+    CEZFile undo;  // the image never reached the disk
+    ASSERT_EQ(undo.TryOpen(platform::kOpenWrite | platform::kOpenShared, "Law.000"), 0);
+    undo.WriteAt(120, zeros.data(), zeros.size());
+  }
+  file_.PutBack(backup_);
+  Expect(4, 4, 1);
+  file_.WritePage(4, MakePage(44, 2).data());
+  ExpectError(1, "contains invalid data", [&] { file_.PutBack(backup_); });
+}
+
+INSTANTIATE_TEST_SUITE_P(, PutBackTest, testing::Bool(),
+                         [](auto& info) { return info.param ? "Encrypted" : "Plain"; });
+
+}  // namespace
+}  // namespace storage

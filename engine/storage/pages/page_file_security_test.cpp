@@ -1,0 +1,157 @@
+#include "engine/storage/pages/page_cipher.h"
+#include "engine/storage/pages/test_infobase.h"
+
+namespace storage {
+namespace {
+
+class SecurityTest : public PageFileTest {};
+
+TEST_F(SecurityTest, OnlyTheRightPhraseOpensAFile) {
+  for (int32_t mode : {1, 2, 3}) {
+    const ENCRYPTIONINFO security = Protected(mode, "Sesame");
+    Create(10, &security);
+    const bool isEncrypted = mode > 1;
+    EXPECT_EQ(ReadBytes(5 * kPageSize + 100, 8) != std::string(8, '\5'), isEncrypted);
+    for (const char* wrong : {"sesame", "Sesame ", ""}) {
+      ExpectError(8, "Invalid Password", [&] {
+        PageFile file;
+        OpenWith(file, wrong);
+      });
+    }
+    ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+
+    Page page;
+    {
+      PageFile file;
+      OpenWith(file, "Sesame");
+      file.ReadPage(5, page.data());
+      EXPECT_EQ(page, ([&] {
+                  Page right = MakePage(5);
+                  right[2] = page[2];
+                  right[3] = page[3];
+                  return right;
+                }()));
+      EXPECT_EQ(file.GetFileData().pages, 10u);
+      ExpectError(1, "Invalid Password", [&] { file.ChangeTavPassPhrase("no", "Open"); });
+      file.ChangeTavPassPhrase("Sesame", "Open");
+    }
+    ExpectError(8, "Invalid Password", [] {
+      PageFile file;
+      OpenWith(file, "Sesame");
+    });
+    PageFile file;
+    OpenWith(file, "Open");
+    file.ReadPage(9, page.data());
+    EXPECT_EQ(page[50], 9);
+    if (isEncrypted) {
+      ExpectError(1, "cannot remove the password", [&] { file.ChangeTavPassPhrase("Open", ""); });
+    } else {
+      file.ChangeTavPassPhrase("Open", "");
+      PageFile().Construct(kName, Options(kOpenForEditing));
+      file.ChangeTavPassPhrase("", "Again");
+      ExpectError(8, "Invalid Password", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+    }
+  }
+}
+
+TEST_F(SecurityTest, AShadowTakesItsMastersPhrase) {
+  const ENCRYPTIONINFO security = Protected(2, "Sesame");
+  Create(10, &security);
+  ENCRYPTIONINFO shadow;
+  {
+    PageFile master;
+    OpenWith(master, "Sesame");
+    master.CopyTavSecureTavHdrData(shadow);
+  }
+  shadow.parentMode = 2;
+  shadow.modeFromParent = true;
+  const std::string masterHeader = ReadBytes(336, 48);
+  Create(10, &shadow);
+  EXPECT_NE(ReadBytes(336 + 4, 16), masterHeader.substr(4, 16)) << "every file has salt and keys of its own";
+  ExpectError(8, "Invalid Password", [] {
+    PageFile file;
+    OpenWith(file, "Open");
+  });
+  PageFile file;
+  OpenWith(file, "Sesame");
+  EXPECT_TRUE(file.IsEncrypted());
+}
+
+TEST_F(SecurityTest, UnknownProtectionIsRefused) {
+  Create();
+  auto change = [](uint16_t version, uint16_t flags) {
+    PageFile file;
+    file.Construct(kName, Options(kOpenForEditing));
+    InfoBlock info;
+    common::StoreLittle(&info.cipherHeader[0], version);
+    common::StoreLittle(&info.cipherHeader[2], flags);
+    file.SetInfo(info);
+  };
+  change(1027, 2);
+  ExpectError(1, "is not an infobase", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+  Create();
+  change(1028, 0);
+  ExpectError(1, "newer version of security", [] { PageFile().Construct(kName, Options(kOpenForEditing)); });
+}
+
+// Knows one user, and answers with the pass phrase of the file.
+struct Guard : RightsServer {
+  Answer Ask(const Question& question) override {
+    EXPECT_EQ(question.infoBlock.size(), 144u);
+    if (question.passPhrase != "me") throw common::CException(3, "Who are you?");
+    Answer answer;
+    answer.ticket = 17;
+    answer.privileges = 0x1000005;
+    answer.userName = "Judge";
+    common::StoreLittle<uint16_t>(&answer.block[0], 528);
+    std::copy(phrase.begin(), phrase.end(), &answer.block[2]);
+    return answer;
+  }
+  void GiveBack(uintptr_t ticket) noexcept override { returned = ticket; }
+  static inline uintptr_t returned;
+  static inline std::string phrase;
+};
+
+TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
+  const ENCRYPTIONINFO security = Protected(2, "Sesame");
+  Create(10, &security);
+  {
+    PageFile file;
+    OpenWith(file, "Sesame");
+    InfoBlock info = file.GetInfo();
+    info.rightsManager = {'R'};
+    file.SetInfo(info);
+    ExpectError(1, "rights managed", [&] { file.ChangeTavPassPhrase("Sesame", "Open"); });
+  }
+  TAVUSERSESSIONRIGHTS rights;
+  PageFileOptions options = Options(kOpenForEditing);
+  options.rights = &rights;
+  auto open = [&] { PageFile().Construct(kName, options); };
+  ExpectError(1, "rights manager failed to initialize", open);
+  SetRightsServer([]() -> std::unique_ptr<RightsServer> { return std::make_unique<Guard>(); });
+  ExpectError(3, "Who are you?", open);
+  options.passPhrase = "me";
+  Guard::phrase = "wrong";
+  ExpectError(1, "Information returned from the Infobase Rights Manager is not valid", open);
+  Guard::phrase = "Sesame";
+  Guard::returned = 0;
+  {
+    PageFile file;
+    file.Construct(kName, options);
+    Page page;
+    file.ReadPage(5, page.data());
+    EXPECT_EQ(page[50], 5);
+    EXPECT_EQ(Guard::returned, 0u);
+  }
+  EXPECT_EQ(Guard::returned, 17u);
+  EXPECT_EQ(rights.privileges, 0x1000005u);
+  EXPECT_EQ(rights.secondPrivileges, 0x1000000u);
+  EXPECT_EQ(rights.userName, "Judge");
+  EXPECT_FALSE(rights.granted);
+  SetRightsServer(nullptr);
+  PageFile file;
+  OpenWith(file, "Sesame");  // whoever has the phrase needs no manager
+}
+
+}  // namespace
+}  // namespace storage

@@ -1,0 +1,62 @@
+#include "engine/storage/pages/storage_file.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <fstream>
+
+#include "common/exception.h"
+#include "platform/test_folder.h"
+
+namespace storage {
+namespace {
+
+class StorageFileTest : public platform::TestFolder {
+ protected:
+  StorageFileTest() {
+    std::ofstream("a") << "0123456789";
+    for (CEZFile* file : {&mine_, &other_}) {
+      EXPECT_EQ(file->TryOpen(platform::kOpenShared | platform::kOpenWrite, "a"), 0);
+    }
+  }
+  template <typename F>
+  static std::string ErrorOf(F&& run) {
+    try {
+      run();
+      return "";
+    } catch (const common::CException& error) {
+      return error.GetText();
+    }
+  }
+  CEZFile mine_, other_;
+};
+
+TEST_F(StorageFileTest, LocksWaitForOthersUntilTheTimeIsUp) {
+  CAFileLock lock(mine_, 100, 10);
+  CAFileLock inside(mine_, 102, 3);  // held already: leaves the lock as it is
+  inside.Release();
+  const auto start = std::chrono::steady_clock::now();
+  CAFileLock second;
+  EXPECT_THAT(ErrorOf([&] { second.Take(other_, 105, 10, CAFileLock::kShared, 60); }),
+              testing::HasSubstr("Unable to lock 0:a bytes at offset 0:69 in the file"));
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(60));
+  lock.Release();
+  lock.Release();
+  second.Take(other_, 105, 10, CAFileLock::kShared, 0);
+  CAFileLock third(mine_, 105, 10, CAFileLock::kShared);
+  EXPECT_TRUE(mine_.IsLock(110, 1));
+}
+
+TEST_F(StorageFileTest, FailuresNameTheirPlace) {
+  char buffer[20];
+  EXPECT_THAT(ErrorOf([&] { mine_.ReadAt(0x500000003, buffer, sizeof buffer); }),
+              testing::HasSubstr("reading 20 bytes at 5:3 in '"));
+  CEZFile reader;
+  ASSERT_EQ(reader.TryOpen(platform::kOpenShared, "a"), 0);
+  EXPECT_THAT(ErrorOf([&] { reader.WriteAt(3, "x", 1); }), testing::HasSubstr("writing 1 bytes at 0:3 in '"));
+  EXPECT_THAT(ErrorOf([&] { reader.SetSize(100); }), testing::HasSubstr("to 0:64 bytes"));
+  EXPECT_EQ(reader.GetSize(), 10u);
+}
+
+}  // namespace
+}  // namespace storage
