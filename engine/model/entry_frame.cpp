@@ -1,0 +1,117 @@
+#include "engine/model/entry_frame.h"
+
+#include <new>
+
+#include "common/exception.h"
+#include "engine/model/server_lock.h"
+
+namespace engine {
+
+using common::CException;
+
+namespace {
+
+constexpr int32_t kOutOfDate = 7;
+
+// The cache bracket of one entry point.
+class InfobaseScope {
+ public:
+  explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }
+  ~InfobaseScope() { infobase_.TestAndFlushCacheExit(); }
+
+ private:
+  CInfobase& infobase_;
+};
+
+// The changes of one call, in the file's transaction (where its item locks stand) and in the working one.
+class ChangeScope {
+ public:
+  explicit ChangeScope(CInfobase& infobase) : infobase_(infobase), file_(infobase.GetFileTransaction()) {
+    if (&infobase.GetWorkingTransaction() != &infobase.GetFileTransaction())
+      working_.emplace(infobase.GetWorkingTransaction());
+  }
+  ~ChangeScope() {
+    if (isDone_) return;
+    working_.reset();
+    file_.reset();
+    infobase_.Forget(Change::kRolledBack);
+  }
+  void Commit() {
+    if (working_) working_->Commit();
+    file_->Commit();
+    isDone_ = true;
+  }
+
+ private:
+  CInfobase& infobase_;
+  std::optional<SubTransaction> file_, working_;
+  bool isDone_ = false;
+};
+
+int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
+                const std::function<int32_t(CInfobase&)>& work) {
+  const InfobaseScope scope(infobase);
+  int32_t result;
+  if (kind == EntryKind::kRead) {
+    result = work(infobase);
+  } else {
+    if (kind == EntryKind::kExclusive)
+      infobase.PrepareExclusiveOperation();
+    else
+      infobase.PrepareWriteOperation();
+    ChangeScope changes(infobase);
+    result = work(infobase);
+    if (result == TAV_OK) changes.Commit();
+  }
+  if (version && result == TAV_OK) *version = infobase.GetVersion();
+  return result;
+}
+
+void CopyText(const std::string& text, char* error) {
+  if (error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
+}
+
+// Runs the work under the lock until it ends in another way than with code 7. `mayRestart` decides whether it
+// begins again.
+template <class Work, class MayRestart>
+int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
+  for (;;) {
+    try {
+      const ServerScope lock;
+      return work();
+    } catch (const CException& failure) {
+      if (failure.GetCode() != kOutOfDate || !mayRestart()) {
+        CopyText(failure.GetText(), error);
+        return failure.GetCode();
+      }
+    } catch (const std::bad_alloc&) {
+      return error ? common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, 101) : TAV_FAILED;
+    } catch (const std::exception& failure) {
+      CopyText(failure.what(), error);
+      return TAV_FAILED;
+    }
+    ServerLock::Get().StampDateThrown();
+  }
+}
+
+}  // namespace
+
+int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
+                 const std::function<int32_t(CInfobase&)>& work) {
+  if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, 1004);
+  int restarts = 0;
+  uint32_t seen = 0;
+  return RunFrame(
+      error, [&] { return RunWork(kind, *infobase, version, work); },
+      [&] {
+        if (infobase->GetVersion() != seen) restarts = 0;
+        seen = infobase->GetVersion();
+        return restarts++ < kMaxRestarts;
+      });
+}
+
+int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work) {
+  return RunFrame(error, work, [&restarts] { return restarts-- > 0; });
+}
+
+}  // namespace engine

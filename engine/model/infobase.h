@@ -1,0 +1,185 @@
+// One open infobase.
+//
+// Reads and changes go through the working transaction. It stands over the file's own transaction, and a
+// shadow's over those of its masters: what one layer does not have, the next one answers. While the infobase
+// is only read or is being created, the working transaction is the file's own.
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <typeindex>
+#include <vector>
+
+#include "common/progress.h"
+#include "common/tavid.h"
+#include "engine/model/services.h"
+#include "engine/model/sub_transaction.h"
+#include "engine/srv.h"
+#include "engine/storage/pages/memory_transaction.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/sets/set_cache.h"
+#include "engine/text/language_binding.h"
+
+namespace engine {
+
+class CSession;
+
+// Why something that is kept decoded may no longer be true.
+enum class Change {
+  kRefreshed,   // others have saved
+  kRolledBack,  // own changes are undone, all or those of one call
+  kSaved,       // own changes are in the file
+  kAccess,      // the infobase is open for something else
+};
+
+// What a part of the model keeps with each open infobase: decoded definitions, open records. Comes with the
+// first CInfobase::Get and goes when the infobase closes, the youngest first, while it can still be read.
+class InfobasePart {
+ public:
+  virtual ~InfobasePart() = default;
+  virtual void Changed(Change) {}
+  // A client is writing a record or an object: the infobase can be neither saved nor rolled back.
+  virtual bool HasOpenHandles() const { return false; }
+  // A save begins: the file's transaction is up to date and held against others, nothing is written yet. What
+  // this throws ends the save and leaves everything as it was.
+  virtual void PrepareSave() {}
+};
+
+class CInfobase final : private storage::CNotifyOfCacheCleanup {
+ public:
+  CInfobase(CSession& session, void* client, const tagRMOPT* rightsOptions);
+  ~CInfobase() override;  // whatever was not saved is gone
+  CInfobase(const CInfobase&) = delete;
+  CInfobase& operator=(const CInfobase&) = delete;
+
+  // ---- Once, after construction. When they throw, the object can only be destroyed.
+  // `given`: the master of a shadow, or the infobase whose definitions are taken over.
+  void Create(const std::string& path, CInfobase* given, const tagTAVCREATEOPTIONSA* options);
+  // The empty file into which `source` is copied. Without `security` it is protected as the source is.
+  void CreateCopy(CInfobase& source, const std::string& path, const storage::ENCRYPTIONINFO* security);
+  void Open(const std::string& path, const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
+
+  // ---- Units of work.
+  void Save(common::CompletionProc progress, void* user);  // with the index; afterwards open for reading
+  void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
+  void Rollback();
+  void Refresh();
+  void UpdateIndex(common::CompletionProc progress, void* user);
+
+  // ---- The right to change. Entry points that change something get it from their frame.
+  bool CanWrite();
+  void PrepareWriteOperation();                             // throws message 4116
+  void PrepareExclusiveOperation(uint32_t message = 4213);  // alone; throws the message
+  bool ChangeAccess(storage::TAV_OPENTYPE access);
+  void CheckStampdate();  // throws code 7 when others have saved since this infobase was read
+
+  // ---- Layers.
+  storage::CTransaction& GetWorkingTransaction() const { return *working_; }
+  // Where items are changed: the working transaction, or that of a running index update.
+  storage::CTransaction& GetItemTransaction() const { return indexUpdate_ ? *indexUpdate_ : *working_; }
+  void SetIndexUpdateTransaction(storage::CTransaction* transaction) { indexUpdate_ = transaction; }
+  storage::CPageFileTransaction& GetFileTransaction() const { return *file_; }
+  storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }  // the innermost master's
+  storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
+  storage::CPageFileView& GetView() const { return file_->GetView(); }
+  bool IsShadow() const { return file_->IsShadow(); }
+  bool IsNew() const { return GetView().IsNew(); }  // created and not saved yet
+  uint32_t GetVersion() const { return file_->GetVersion(); }
+
+  // ---- What everybody asks.
+  const std::string& GetPath() const { return path_; }
+  CSession& GetSession() const { return session_; }
+  const LanguageInfo& GetLanguageInfo() const;
+  const STAVID& GetTextField() const { return textField_; }
+  const STAVID& GetTagField() const { return tagField_; }   // zero when the infobase has none
+  uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
+  bool HasHeadings() const { return hasHeadings_; }
+  uint32_t GetMaxTumbler() const { return maxTumbler_; }  // the most parts of any record position
+  void RaiseMaxTumbler(uint32_t parts);
+  uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
+  const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
+  void CheckRights() const;  // throws message 6010 unless every right was granted
+  bool IsReconcileNeeded() const { return isReconcileNeeded_; }
+  void SetReconcileNeeded(bool needed) { isReconcileNeeded_ = needed; }
+  const STAVID& GetDefaultPartition() const { return defaultPartition_; }
+  void SetDefaultPartition(const STAVID* level);
+  void* GetClientParam() const { return client_; }
+  // The infobase whose definitions a new one was given, until that is saved: items of the same name take its
+  // IDs. Null otherwise.
+  CInfobase* GetTemplate() const { return template_.get(); }
+
+  // ---- Small blocks of bytes under an ID (a style's definition, a level's record set). Those that find
+  // nothing throw code 5 with message 4121.
+  void SimpleContainerNew(const STAVID& id, common::Bytes bytes, uint16_t partition);
+  std::vector<uint8_t> SimpleContainerRead(const STAVID& id, size_t maximum = SIZE_MAX);
+  void SimpleContainerWrite(const STAVID& id, common::Bytes bytes, uint16_t partition);
+
+  // ---- What is kept decoded.
+  template <class Part>  // made as Part(CInfobase&)
+  Part& Get() {
+    for (auto& [type, part] : parts_)
+      if (type == typeid(Part)) return static_cast<Part&>(*part);
+    auto part = std::make_unique<Part>(*this);
+    Part& made = *part;
+    parts_.emplace_back(typeid(Part), std::move(part));
+    return made;
+  }
+  storage::CSetCache& GetSetCache() { return sets_; }
+  void Forget(Change change);  // the cached sets, and tells every part
+
+  // ---- Binders.
+  void AddBinder(Binder& binder) { binders_.push_front(&binder); }
+  void RemoveBinder(Binder& binder) { binders_.remove(&binder); }
+  const std::list<Binder*>& GetBinders() const { return binders_; }
+  void RefreshBinders();
+
+  // ---- Log drivers. A driver that refuses throws code 3 with its text.
+  void LogRecord(uint32_t kind, const STAVID& record, const std::string& text);
+  void LogQuery(const std::string& text);
+
+  // ---- For the frame of entry points.
+  void TestAndFlushCacheEnter();  // takes in what others saved; throws message 4218 once a save has failed
+  void TestAndFlushCacheExit() noexcept;
+
+ private:
+  void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
+  void PageCacheFlushed() override;
+
+  // In the order in which they must be destroyed, backwards.
+  CSession& session_;
+  void* client_;
+  tagRMOPT rightsOptions_{};
+  std::string path_;
+  std::string userName_;
+  storage::TAVUSERSESSIONRIGHTS rights_;
+  std::unique_ptr<storage::CMemTransaction> scratch_;
+  std::vector<std::unique_ptr<storage::CPageFileTransaction>> masters_;  // the innermost last
+  std::unique_ptr<storage::CPageFileTransaction> ownFile_;
+  std::unique_ptr<storage::CMemTransaction> ownWorking_;  // null: the file's own is the working transaction
+  storage::CPageFileTransaction* file_ = nullptr;
+  storage::CPageFileTransaction* base_ = nullptr;
+  storage::CTransaction* working_ = nullptr;
+  storage::CTransaction* indexUpdate_ = nullptr;
+  std::unique_ptr<CInfobase> template_;
+
+  bool isAccessFixed_ = false;
+  bool isLost_ = false;  // a save could not be finished
+  bool isReconcileNeeded_ = false;
+  bool hasHeadings_ = false;
+  uint16_t compression_ = 1;
+  uint32_t maxTumbler_ = 1;
+  uint32_t masterDepth_ = 0;
+  STAVID textField_{}, tagField_{}, defaultPartition_{};
+
+  uint32_t scopeDepth_ = 0;
+  storage::CPageFileView* flushRequest_ = nullptr;
+
+  storage::CSetCache sets_;
+  std::list<Binder*> binders_;
+  std::vector<std::pair<std::type_index, std::unique_ptr<InfobasePart>>> parts_;
+};
+
+}  // namespace engine

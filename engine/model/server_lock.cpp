@@ -1,0 +1,88 @@
+#include "engine/model/server_lock.h"
+
+#include "common/exception.h"
+
+namespace engine {
+
+namespace {
+
+thread_local uint32_t timesLent = 0;  // by this thread, and not taken back
+
+}  // namespace
+
+ServerLock& ServerLock::Get() {
+  static auto* lock = new ServerLock;
+  return *lock;
+}
+
+void ServerLock::Seize() {
+  std::unique_lock guard(mutex_);
+  Seize(guard);
+}
+
+void ServerLock::Release() {
+  std::unique_lock guard(mutex_);
+  Release(guard);
+}
+
+void ServerLock::Seize(std::unique_lock<std::mutex>& guard) {
+  const auto self = std::this_thread::get_id();
+  if (owner_ == std::thread::id()) {
+    owner_ = self;
+  } else if (owner_ != self) {
+    Waiter waiter{self, {}};
+    queue_.push_back(&waiter);
+    waiter.wake.wait(guard, [this, self] { return owner_ == self; });
+  }
+  ++depth_;
+}
+
+// The lock goes straight to whoever waits longest: a thread that asks again at once stands behind him.
+void ServerLock::Release(std::unique_lock<std::mutex>&) {
+  if (--depth_ != 0) return;
+  owner_ = {};
+  if (queue_.empty()) return;
+  owner_ = queue_.front()->thread;
+  queue_.front()->wake.notify_one();
+  queue_.pop_front();
+}
+
+void ServerLock::StampDateThrown() {
+  std::unique_lock guard(mutex_);
+  const uint32_t stamp = ++stamp_;
+  if (owner_ == std::this_thread::get_id() || timesLent != 0) return;
+  returned_.wait(guard, [this, stamp] { return lent_.empty() || *lent_.begin() >= stamp; });
+}
+
+ServerUnlock::ServerUnlock() {
+  ServerLock& lock = ServerLock::Get();
+  std::unique_lock guard(lock.mutex_);
+  if (lock.owner_ != std::this_thread::get_id() || lock.depth_ != 1 || timesLent != 0) return;
+  stamp_ = lock.stamp_;
+  lock.lent_.insert(stamp_);
+  lock.Release(guard);
+  ++timesLent;
+  isLent_ = true;
+}
+
+ServerUnlock::~ServerUnlock() {
+  TakeBack();
+}
+
+void ServerUnlock::Seize() {
+  if (!TakeBack()) throw common::CException(7, "The query has to begin again.");
+}
+
+bool ServerUnlock::TakeBack() {
+  if (!isLent_) return true;
+  ServerLock& lock = ServerLock::Get();
+  std::unique_lock guard(lock.mutex_);
+  lock.Seize(guard);
+  isLent_ = false;
+  --timesLent;
+  lock.lent_.erase(lock.lent_.find(stamp_));
+  lock.returned_.notify_all();
+  return lock.stamp_ == stamp_;
+}
+
+}  // namespace engine

@@ -1,0 +1,68 @@
+// What the infobase model needs of the rooms above it. Each of them registers itself once, before the first
+// infobase is opened; until then its pointer is null and an infobase does without.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "common/progress.h"
+#include "common/tavid.h"
+#include "engine/srv.h"
+#include "engine/storage/encoding/tumbler.h"
+#include "engine/storage/sets/record_set.h"
+
+namespace engine {
+
+class CInfobase;
+
+// Brings the stored index up to date with the records that wait for it.
+class IndexService {
+ public:
+  virtual ~IndexService() = default;
+  virtual void UpdateIndex(CInfobase& infobase, common::CompletionProc progress, void* user) = 0;
+};
+
+// The query that says which records a user may see.
+class SecurityQuery {
+ public:
+  virtual ~SecurityQuery() = default;
+  virtual std::shared_ptr<const storage::CBasicSet> Evaluate() = 0;
+};
+
+class QueryService {
+ public:
+  virtual ~QueryService() = default;
+  // Null when the text is no query, or one without a result. `text` is not empty.
+  virtual std::unique_ptr<SecurityQuery> ParseSecurityQuery(CInfobase& infobase, const std::string& text) = 0;
+};
+
+// The pages of a client's query. Registered with CInfobase::AddBinder, so that it learns what happens to
+// records. Everything runs under the server lock.
+class Binder {
+ public:
+  virtual ~Binder() = default;
+  // `page` is where the client made the change, or null.
+  virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
+  virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
+  virtual void Refresh() = 0;  // anything may have changed
+  virtual void Saved() = 0;    // the locks on its records are gone
+};
+
+class MaintenanceService {
+ public:
+  virtual ~MaintenanceService() = default;
+  virtual void Optimize(CInfobase& infobase, const std::string& path, const tagTAVOPTIMIZEOPTIONSA* options,
+                        TavProgressProc progress, void* user) = 0;
+  virtual void Reconcile(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
+                         void* user) = 0;
+};
+
+struct Services {
+  IndexService* index = nullptr;
+  QueryService* queries = nullptr;
+  MaintenanceService* maintenance = nullptr;
+};
+Services& GetServices();
+
+}  // namespace engine
