@@ -61,6 +61,17 @@ TEST(TextCompression, SeedFormNeverChanges) {
   TextSeed seed(text);
   EXPECT_EQ(Text(seed.Image().begin(), seed.Image().end()),
             FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
+
+  // Copies of all lengths, near and far, with many of equal length to choose from.
+  uint32_t state = 1, sum = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    state = state * 1103515245 + 12345;
+    text[i] = i > 600 && state >> 30 ? text[i - 300 - (state >> 28)] : "etaoin \n"[state >> 16 & 7];
+  }
+  TextSeed varied(text);
+  for (uint8_t byte : varied.Image()) sum = sum * 31 + byte;
+  EXPECT_EQ(varied.Image().size(), 1159u);
+  EXPECT_EQ(sum, 2427975018u);
 }
 
 // A text may share any part of the seed's image, all or nothing of it.

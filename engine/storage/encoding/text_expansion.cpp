@@ -65,17 +65,15 @@ void Copy(uint8_t* to, size_t distance, size_t length) {
   }
 }
 
-// Expands what follows the first `firstBit` bits behind what `text` holds already.
-void Expand(Bytes stored, size_t firstBit, std::vector<uint8_t>& text) {
-  bool coded = stored[0] == static_cast<uint8_t>(Literals::Coded);
-  BitReader in(stored, firstBit);
+// Appends to what `text` holds already, up to the end code. Copies reach back into all of it.
+void Expand(BitReader in, Literals literals, uint32_t windowBits, std::vector<uint8_t>& text) {
   size_t size = text.size();
   for (;;) {
-    if (text.size() - size < kLongestCopy) text.resize(std::max<size_t>(2 * text.size(), 4096));
+    if (text.size() - size < kLongestCopy) text.resize(std::max(text.capacity(), 2 * size + kLongestCopy));
     in.Fill();
     if (!in.Take(1)) {
       uint32_t literal;
-      if (coded) {
+      if (literals == Literals::Coded) {
         literal = kLiteralDecoder[in.Peek(13)];
         in.Drop(kLiteralBits[literal]);
       } else {
@@ -88,7 +86,7 @@ void Expand(Bytes stored, size_t firstBit, std::vector<uint8_t>& text) {
     in.Drop(kLengthBits[symbol]);
     size_t length = kLengthBase[symbol] + in.Take(kLengthExtra[symbol]);
     if (length == kEndLength) break;
-    uint32_t high = kDistanceDecoder[in.Peek(8)], lowBits = DistanceLowBits(length, stored[1]);
+    uint32_t high = kDistanceDecoder[in.Peek(8)], lowBits = DistanceLowBits(length, windowBits);
     in.Drop(kDistanceBits[high]);
     size_t distance = (high << lowBits) + in.Take(lowBits) + 1;
     if (distance > size) throw DamagedBytes();
@@ -98,32 +96,30 @@ void Expand(Bytes stored, size_t firstBit, std::vector<uint8_t>& text) {
   text.resize(size);
 }
 
-void CheckHeader(Bytes stored) {
-  if (stored.size() < 3 || stored[0] > 1 || stored[1] < 4 || stored[1] > kWindowBits) throw DamagedBytes();
-}
-
 }  // namespace
 
 std::vector<uint8_t> ExpandText(Bytes stored) {
-  CheckHeader(stored);
+  if (stored.size() < 2 || stored[0] > 1 || stored[1] < 4 || stored[1] > kWindowBits) throw DamagedBytes();
   std::vector<uint8_t> text;
-  Expand(stored, 16, text);
+  text.reserve(3 * stored.size() + kLongestCopy);
+  storage::Expand(BitReader(stored, 16), static_cast<Literals>(stored[0]), stored[1], text);
   return text;
 }
 
 std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
   if (stored.empty() || stored[0] > image_.size()) throw DamagedBytes();
   size_t kept = image_.size() - stored[0];
-  std::vector<uint8_t> whole(image_.begin(), image_.begin() + kept);
-  whole.insert(whole.end(), stored.begin() + 1, stored.end());
+  Bytes own = stored.subspan(1);
 
   std::vector<uint8_t> text;
-  uint32_t ownBits = imageBits_ % 8;  // that the seed fills of the byte in which the text begins
-  if (kept == imageBits_ / 8 && whole.size() > kept &&
-      !((whole[kept] ^ image_[kept]) & ((1 << ownBits) - 1))) {
-    text = text_;
-    storage::Expand(whole, imageBits_, text);
+  uint32_t bits = imageBits_ % 8;  // that the seed fills of the byte in which the text begins
+  if (kept == imageBits_ / 8 && !own.empty() && !((own[0] ^ image_[kept]) & ((1 << bits) - 1))) {
+    text.reserve(kSize + 3 * own.size() + kLongestCopy);
+    text.assign(text_.begin(), text_.end());
+    storage::Expand(BitReader(own, bits), Literals::Coded, kWindowBits, text);
   } else {
+    std::vector<uint8_t> whole(image_.begin(), image_.begin() + kept);
+    whole.insert(whole.end(), own.begin(), own.end());
     text = ExpandText(whole);
     if (text.size() < kSize || !std::equal(text_.begin(), text_.end(), text.begin())) throw DamagedBytes();
   }
