@@ -53,6 +53,9 @@ void ExpectSound(const TestPages& pages, const CBPlusTree& tree) {
   TreeChecker checker(tree.GetTransaction());
   checker.CheckTree(tree);
   pages.ExpectSound(checker);
+  if (tree.GetPages() == 1) {
+    EXPECT_EQ(pages.Live().size(), 1u) << "nodes above a single leaf";
+  }
 }
 
 // Keys of one length are alike up to their last bytes, so that separators are as long as keys.
