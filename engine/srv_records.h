@@ -40,7 +40,7 @@ enum {
 
 /* What a running query tells its caller. */
 enum {
-  TAV_QUERY_DONE = 0,     /* value: the number of hits */
+  TAV_QUERY_DONE = 0,     /* value: the number of hits; 0 takes them, 1 asks again, else canceled */
   TAV_QUERY_PARTIAL = 1,  /* first results are there; -1 cancels */
   TAV_QUERY_WORKING = 2,  /* asked again and again; -1 cancels */
   TAV_QUERY_PARTITION = 3 /* value: address of the new partition's ID, or 0; -1 cancels */

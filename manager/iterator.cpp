@@ -19,6 +19,9 @@ constexpr uint32_t kStay = 0xFFFFFFFF;
 
 }  // namespace
 
+CTermIterator::CTermIterator(CInfobase& infobase, NameList list)
+    : infobase(infobase), list(std::move(list)), version_(infobase.Version()) {}
+
 bool CTermIterator::IsUpToDate() const {
   return !mustReload_ && version_ == infobase.Version();
 }

@@ -27,7 +27,7 @@ struct NameList {
 // the list it goes on from the name it stands on, even when that is gone.
 class CTermIterator : public tagTAVITERATOR {
  public:
-  CTermIterator(CInfobase& infobase, NameList list) : infobase(infobase), list(std::move(list)) {}
+  CTermIterator(CInfobase& infobase, NameList list);
 
   // The name that the move ends on. Throws code 2 with message 6008 when the list ends before; the iterator
   // then stands on its last name, or going back on its first.
@@ -61,8 +61,8 @@ class CTermIterator : public tagTAVITERATOR {
 
   std::deque<Term> window_;        // in list order
   std::optional<size_t> current_;  // none before the first move
-  uint32_t version_ = 0;           // of the infobase when the window was fetched
-  bool mustReload_ = true;
+  uint32_t version_;               // of the infobase when the window was fetched
+  bool mustReload_ = false;
 };
 
 // The iterators of an infobase. Those that clients give back are kept for the next who asks for the same

@@ -127,6 +127,7 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
 // scripted server's handles tell when something is used or freed out of turn.
 TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
   struct Client {
+    tagTAVSESSION* session;
     tagTAV* tav;
     tagTAVBINDER* binder;
     tagTAVPAGE* page;
@@ -144,6 +145,7 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
       {"page", [](Client& c) { Tav_RemovePage(c.page); }},
       {"binder", [](Client& c) { Tav_DestroyBinder(c.binder); }},
       {"infobase", [](Client& c) { Tav_CloseInfobase(c.tav); }},
+      {"session", [](Client& c) { Tav_DestroySession(std::exchange(c.session, nullptr)); }},
       {"everything",
        [](Client& c) {
          Tav_UnregPageEventHandler(c.pageHandler);
@@ -195,10 +197,9 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
   for (const auto& [callbackName, cause] : callbacks) {
     for (const auto& [closingName, close] : closings) {
       SCOPED_TRACE(std::string("closing the ") + closingName + " in a " + callbackName);
-      tagTAVSESSION* own;
-      ASSERT_EQ(Tav_CreateSession(&own), TAV_OK);
       Client client = {};
-      client.tav = OpenWithRights(0xFFFFFFFF, own);
+      ASSERT_EQ(Tav_CreateSession(&client.session), TAV_OK);
+      client.tav = OpenWithRights(0xFFFFFFFF, client.session);
       const char* description = "[universe]";
       ASSERT_EQ(Tav_CreateBinderA(client.tav, "x", 1, &description, &client.page, &client.binder), TAV_OK);
       const auto onPage = [](void* user, uint32_t, uint32_t, uint32_t) {
@@ -216,7 +217,7 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
       client.act = [&, close = close] { close(client); };
       cause(client);
       EXPECT_FALSE(client.act) << "the callback was never called";
-      Tav_DestroySession(own);
+      if (client.session) Tav_DestroySession(client.session);
     }
   }
 }

@@ -1,0 +1,11 @@
+/* The interfaces are C. */
+#include "engine/srv.h"
+#include "manager/tav.h"
+
+int InterfacesAreC(void);
+int InterfacesAreC(void) {
+  tagTAVCHARA format;
+  TAV_INIT(format);
+  SrvTable table = {0};
+  return table.Srv_Commit == 0 && format.size == sizeof format;
+}

@@ -1,0 +1,363 @@
+// Named items, objects and properties, and their lists.
+#include "scripted_model.h"
+
+namespace {
+
+Item& FindItem(tagSRVTAV* tav, uint32_t kind, const std::function<bool(const Item&)>& test) {
+  auto& items = tav->now.items[kind];
+  const auto found = std::find_if(items.begin(), items.end(), test);
+  if (found == items.end()) Missing();
+  return *found;
+}
+Item& FindItem(tagSRVTAV* tav, uint32_t kind, const char* name) {
+  return FindItem(tav, kind, [&](const Item& item) { return Lower(item.name) == Lower(name); });
+}
+Item& FindItem(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id) {
+  return FindItem(tav, kind, [&](const Item& item) { return item.id == *id; });
+}
+uint32_t DepthOf(tagSRVTAV* tav, const Item& level) {
+  return static_cast<uint32_t>(&level - tav->now.items[SRV_LEVEL].data()) + 1;
+}
+
+tagTAVID AddItem(tagSRVTAV* tav, uint32_t kind, Item item, size_t place) {
+  auto& items = tav->now.items[kind];
+  for (const Item& other : items) {
+    if (Lower(other.name) == Lower(item.name)) throw Failure{TAV_EXISTS, "The name is taken."};
+  }
+  item.id = tav->NewId();
+  items.insert(items.begin() + static_cast<ptrdiff_t>(std::min(place, items.size())), item);
+  return item.id;
+}
+constexpr size_t kAtEnd = SIZE_MAX;
+
+void GiveName(const Item& item, char* name) {
+  strcpy(name, item.name.c_str());
+}
+
+std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
+  std::set<std::string> names;
+  if (kind == SRV_OBJECTS) {
+    for (const auto& [key, object] : tav->now.objects) {
+      if (key.first == scope) names.insert(key.second);
+    }
+  } else if (kind == SRV_WORDS) {
+    for (const Record& record : tav->now.records) {
+      for (size_t at = 0; at < record.text.size();) {
+        const size_t end = std::min(record.text.find(' ', at), record.text.size());
+        if (end > at) names.insert(record.text.substr(at, end - at));
+        at = end + 1;
+      }
+    }
+  } else {
+    for (const Item& item : tav->now.items[kind]) names.insert(item.name);
+  }
+  return {names.begin(), names.end()};
+}
+
+void Iterate(const std::vector<std::string>& names, const std::string& start, uint32_t before, bool forward,
+             SrvNameProc proc, void* user) {
+  const auto count = static_cast<ptrdiff_t>(names.size());
+  ptrdiff_t from = forward ? 0 : count - 1;
+  if (!start.empty()) from = std::lower_bound(names.begin(), names.end(), start) - names.begin();
+  if (from < 0 || from >= count) End();
+  const ptrdiff_t step = forward ? 1 : -1;
+  ptrdiff_t at = std::clamp<ptrdiff_t>(from - step * static_cast<ptrdiff_t>(before), 0, count - 1);
+  for (; at >= 0 && at < count; at += step) {
+    const uint32_t flags = (at == from ? SRV_NAME_AT_START : 0) | (at == 0 ? SRV_NAME_FIRST : 0) |
+                           (at == count - 1 ? SRV_NAME_LAST : 0);
+    if (!proc(user, flags, names[static_cast<size_t>(at)].c_str())) return;
+  }
+}
+
+}  // namespace
+
+// ---- Named items ----
+
+int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* after, const tagTAVSTYLE* style,
+                     const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
+                     uint32_t* depth, uint32_t* version, char* error) {
+  return RunOn("Srv_AddLevel", tav, version, error, [&] {
+    const size_t place = *after ? DepthOf(tav, FindItem(tav, SRV_LEVEL, after)) : 0;
+    *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, place);
+    *depth = static_cast<uint32_t>(place) + 1;
+  });
+}
+static void GiveLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* name, uint32_t* depth,
+                      tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format) {
+  if (id) *id = level.id;
+  if (name) GiveName(level, name);
+  if (depth) *depth = DepthOf(tav, level);
+  *style = level.style;
+  *para = level.para;
+  *format = level.format;
+}
+int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth, tagTAVSTYLE* style,
+                          tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadLevelName", tav, version, error, [&] {
+    GiveLevel(tav, FindItem(tav, SRV_LEVEL, name), id, nullptr, depth, style, para, format);
+  });
+}
+int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID* id, tagTAVSTYLE* style,
+                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadLevelDepth", tav, version, error, [&] {
+    const auto& levels = tav->now.items[SRV_LEVEL];
+    if (depth == 0 || depth > levels.size()) throw Failure{TAV_FAILED, "Level depth is invalid."};
+    GiveLevel(tav, levels[depth - 1], id, name, nullptr, style, para, format);
+  });
+}
+int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* depth, tagTAVSTYLE* style,
+                      tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadLevel", tav, version, error, [&] {
+    GiveLevel(tav, FindItem(tav, SRV_LEVEL, id), nullptr, name, depth, style, para, format);
+  });
+}
+static void WritePara(Item& item, const tagTAVSTYLE* style, const tagTAVPARA* para,
+                      const tagTAVCHARA* format) {
+  item.style = *style;
+  item.para = *para;
+  item.format = *format;
+}
+int32_t Srv_WriteLevel(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style, const tagTAVPARA* para,
+                       const tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_WriteLevel", tav, version, error,
+               [&] { WritePara(FindItem(tav, SRV_LEVEL, id), style, para, format); });
+}
+int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
+                     const tagTAVCHARA* format, uint32_t flags, const tagTAVID*, tagTAVID* id,
+                     uint32_t* version, char* error) {
+  return RunOn("Srv_AddField", tav, version, error, [&] {
+    *id = AddItem(tav, SRV_FIELD, {name, {}, *format, {}, {}, type, indexOptions, flags}, kAtEnd);
+  });
+}
+static void GiveField(const Item& field, uint32_t* type, uint32_t* indexOptions, tagTAVCHARA* format,
+                      uint32_t* flags) {
+  *type = field.type;
+  *indexOptions = field.indexOptions;
+  *format = field.format;
+  *flags = field.flags;
+}
+int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
+                          uint32_t* indexOptions, tagTAVCHARA* format, uint32_t* flags, uint32_t* version,
+                          char* error) {
+  return RunOn("Srv_ReadFieldName", tav, version, error, [&] {
+    const Item& field = FindItem(tav, SRV_FIELD, name);
+    *id = field.id;
+    GiveField(field, type, indexOptions, format, flags);
+  });
+}
+int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
+                      tagTAVCHARA* format, uint32_t* flags, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadField", tav, version, error, [&] {
+    const Item& field = FindItem(tav, SRV_FIELD, id);
+    GiveName(field, name);
+    GiveField(field, type, indexOptions, format, flags);
+  });
+}
+int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags,
+                       uint32_t* version, char* error) {
+  return RunOn("Srv_WriteField", tav, version, error, [&] {
+    Item& field = FindItem(tav, SRV_FIELD, id);
+    field.format = *format;
+    field.flags = flags;
+  });
+}
+int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t, char* buffer, uint32_t, uint32_t* used,
+                             uint32_t* version, char* error) {
+  return RunOn("Srv_GetFieldPictures", tav, version, error, [&] {
+    constexpr char kList[] = "d/m/y\0001/2/03\0y";  // the last picture lacks its example
+    memcpy(buffer, kList, *used = sizeof kList);
+  });
+}
+int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* style, const tagTAVPARA* para,
+                         const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id, uint32_t* version,
+                         char* error) {
+  return RunOn("Srv_AddParaStyle", tav, version, error, [&] {
+    *id = AddItem(tav, SRV_PARA_STYLE, {name, {}, *format, *para, *style}, kAtEnd);
+  });
+}
+int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
+                              tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadParaStyleName", tav, version, error, [&] {
+    GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, name), id, nullptr, nullptr, style, para, format);
+  });
+}
+int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
+                          tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadParaStyle", tav, version, error, [&] {
+    GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, id), nullptr, name, nullptr, style, para, format);
+  });
+}
+int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
+                           const tagTAVPARA* para, const tagTAVCHARA* format, uint32_t* version,
+                           char* error) {
+  return RunOn("Srv_WriteParaStyle", tav, version, error,
+               [&] { WritePara(FindItem(tav, SRV_PARA_STYLE, id), style, para, format); });
+}
+int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* format,
+                     const tagTAVID*, tagTAVID* id, uint32_t* version, char* error) {
+  return RunOn("Srv_AddStyle", tav, version, error, [&] {
+    *id = AddItem(tav, kind, {name, {}, *format}, kAtEnd);
+  });
+}
+int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, tagTAVCHARA* format,
+                          uint32_t* version, char* error) {
+  return RunOn("Srv_ReadStyleName", tav, version, error, [&] {
+    *id = FindItem(tav, kind, name).id;
+    *format = FindItem(tav, kind, name).format;
+  });
+}
+int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* format,
+                      uint32_t* version, char* error) {
+  return RunOn("Srv_ReadStyle", tav, version, error, [&] {
+    GiveName(FindItem(tav, kind, id), name);
+    *format = FindItem(tav, kind, id).format;
+  });
+}
+int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, const tagTAVCHARA* format,
+                       uint32_t* version, char* error) {
+  return RunOn("Srv_WriteStyle", tav, version, error, [&] { FindItem(tav, kind, id).format = *format; });
+}
+int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
+                    uint32_t* version, char* error) {
+  return RunOn("Srv_AddItem", tav, version, error, [&] { *id = AddItem(tav, kind, {name, {}}, kAtEnd); });
+}
+int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
+                      char* error) {
+  return RunOn("Srv_GetItemID", tav, version, error, [&] { *id = FindItem(tav, kind, name).id; });
+}
+int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, uint32_t* version,
+                        char* error) {
+  return RunOn("Srv_GetItemName", tav, version, error, [&] { GiveName(FindItem(tav, kind, id), name); });
+}
+int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
+                       char* error) {
+  return RunOn("Srv_RemoveItem", tav, version, error, [&] {
+    const Item& item = FindItem(tav, kind, name);
+    *id = item.id;
+    auto& items = tav->now.items[kind];
+    items.erase(items.begin() + (&item - items.data()));
+  });
+}
+int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
+                       uint32_t* version, char* error) {
+  return RunOn("Srv_RenameItem", tav, version, error, [&] { FindItem(tav, kind, oldName).name = newName; });
+}
+int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char*, const char* start,
+                    uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
+                    char* error) {
+  return RunOn("Srv_Iterate", tav, version, error,
+               [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); });
+}
+int32_t Srv_Find(tagSRVPAGE* page, uint32_t, const tagTAVID*, uint32_t* index, int32_t* missing,
+                 uint32_t* version, char* error) {
+  return RunOn("Srv_Find", TavOf(page), version, error, [&] {
+    *index = 0;
+    *missing = 1;
+  });
+}
+
+// ---- Objects and properties ----
+
+static tagSRVOBJECT* OpenObject(tagSRVTAV* tav, const ObjectKey& key, const tagTAVID& id, bool writes) {
+  auto* object = new tagSRVOBJECT;
+  object->tav = tav;
+  object->key = key;
+  object->id = id;
+  object->writes = writes;
+  if (!writes) object->content = tav->now.objects[key].second;
+  tav->objects.insert(object);
+  return object;
+}
+static ObjectKey FindObject(tagSRVTAV* tav, const tagTAVID& id) {
+  for (const auto& [key, object] : tav->now.objects) {
+    if (object.first == id) return key;
+  }
+  Missing();
+}
+int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID*,
+                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
+  return RunOn("Srv_CreateObject", tav, version, error, [&] {
+    if (tav->now.objects.count({className, name})) throw Failure{TAV_EXISTS, "The name is taken."};
+    *id = tav->NewId();
+    *object = OpenObject(tav, {className, name}, *id, true);
+  });
+}
+int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
+                          char* error) {
+  return RunOn("Srv_DestroyObject", tav, version, error, [&] {
+    if (!tav->now.objects.erase({className, name})) Missing();
+  });
+}
+int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
+                         uint32_t* version, char* error) {
+  return RunOn("Srv_RenameObject", tav, version, error, [&] {
+    auto node = tav->now.objects.extract({className, oldName});
+    if (!node) Missing();
+    node.key().second = newName;
+    tav->now.objects.insert(std::move(node));
+  });
+}
+int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
+                       tagSRVOBJECT** object, uint32_t* version, char* error) {
+  return RunOn("Srv_OpenObject", tav, version, error, [&] {
+    const ObjectKey key = FindObject(tav, *id);
+    *size = static_cast<uint32_t>(tav->now.objects[key].second.size());
+    *object = OpenObject(tav, key, *id, access == 2);
+  });
+}
+int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
+  const std::unique_ptr<tagSRVOBJECT> closed(object);
+  object->tav->objects.erase(object);
+  return Run("Srv_CloseObject", error, [&] {
+    if (keep && object->writes) object->tav->now.objects[object->key] = {object->id, object->content};
+  });
+}
+int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
+                       uint32_t* version, char* error) {
+  return RunOn("Srv_ReadObject", object->tav, version, error, [&] {
+    *read = offset < object->content.size()
+                ? static_cast<uint32_t>(object->content.copy(static_cast<char*>(buffer), count, offset))
+                : 0;
+  });
+}
+int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
+                        char* error) {
+  return RunOn("Srv_WriteObject", object->tav, version, error,
+               [&] { object->content.append(static_cast<const char*>(bytes), count); });
+}
+int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
+                        uint32_t* version, char* error) {
+  return RunOn("Srv_GetObjectID", tav, version, error, [&] {
+    const auto found = tav->now.objects.find({className, name});
+    if (found == tav->now.objects.end()) Missing();
+    *id = found->second.first;
+  });
+}
+int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
+                          char* error) {
+  return RunOn("Srv_GetObjectName", tav, version, error, [&] {
+    const ObjectKey key = FindObject(tav, *id);
+    strcpy(className, key.first.c_str());
+    strcpy(name, key.second.c_str());
+  });
+}
+int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                           uint32_t* version, char* error) {
+  return RunOn("Srv_RemoveProperty", tav, version, error, [&] {
+    if (!tav->now.properties.erase({type, *owner, name})) Missing();
+  });
+}
+int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                         SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadProperty", tav, version, error, [&] {
+    const auto found = tav->now.properties.find({type, *owner, name});
+    if (found == tav->now.properties.end()) Missing();
+    proc(user, owner, type, name, found->second.data(), static_cast<uint32_t>(found->second.size()));
+  });
+}
+int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                          const void* value, uint32_t size, uint32_t* version, char* error) {
+  return RunOn("Srv_WriteProperty", tav, version, error, [&] {
+    tav->now.properties[{type, *owner, name}].assign(static_cast<const char*>(value), size);
+  });
+}

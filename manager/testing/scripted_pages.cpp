@@ -1,0 +1,340 @@
+// Binders, pages and records.
+#include "scripted_model.h"
+
+namespace {
+
+std::vector<Record>::iterator FindRecord(tagSRVTAV* tav, const tagTAVID& id) {
+  return std::find_if(tav->now.records.begin(), tav->now.records.end(),
+                      [&](const Record& record) { return record.id == id; });
+}
+
+bool IsInView(const tagSRVPAGE& page, const Record& record) {
+  return page.description != "[hits]" || record.text.find(page.binder->query) != std::string::npos;
+}
+
+void FillView(tagSRVPAGE& page) {
+  page.view.clear();
+  for (const Record& record : page.binder->tav->now.records) {
+    if (IsInView(page, record)) page.view.push_back(record.id);
+  }
+}
+
+// Depends on the record, on the heading above it, on the binder's query and on the page's tags.
+std::string Render(const tagSRVPAGE& page, uint32_t index) {
+  tagSRVTAV* tav = page.binder->tav;
+  const auto record = FindRecord(tav, page.view.at(index));
+  auto heading = record;
+  while (heading != tav->now.records.begin() && heading->level == tagTAVID{}) --heading;
+  const bool isHit =
+      !page.binder->query.empty() && record->text.find(page.binder->query) != std::string::npos;
+  return heading->text.substr(0, 10) + "/" + record->text + (isHit ? "!" : "") +
+         (page.tagged.count(record->id) ? "+" : "");
+}
+
+// Every page but the one in which the client made the change hears of it.
+void RecordChanged(tagSRVTAV* tav, tagSRVPAGE* origin, const tagTAVID& id) {
+  for (const auto& binder : tav->binders) {
+    for (const auto& page : binder->pages) {
+      const std::vector<tagTAVID> before = page->view;
+      FillView(*page);
+      if (page.get() == origin) continue;
+      const auto was = std::find(before.begin(), before.end(), id);
+      const auto is = std::find(page->view.begin(), page->view.end(), id);
+      const bool wasThere = was != before.end(), isThere = is != page->view.end();
+      if (!wasThere && !isThere) continue;
+      const uint32_t event = !wasThere ? TAV_PAGE_INSERTED : !isThere ? TAV_PAGE_REMOVED : TAV_PAGE_CHANGED;
+      const auto place = isThere ? is - page->view.begin() : was - before.begin();
+      binder->proc(binder->user, page.get(), event, static_cast<uint32_t>(place), 1);
+    }
+  }
+}
+
+void SetQuery(tagSRVBINDER* binder, const std::string& query) {
+  if (query == "error") throw Failure{TAV_FAILED, "The query is wrong."};
+  binder->query = query;
+  for (const auto& page : binder->pages) {
+    const std::vector<tagTAVID> before = page->view;
+    FillView(*page);
+    const bool isRebuilt = page->view != before;
+    binder->proc(binder->user, page.get(), isRebuilt ? TAV_PAGE_REBUILT : TAV_PAGE_CHANGED, 0,
+                 isRebuilt ? 0 : 0xFFFFFFFF);
+  }
+}
+
+tagSRVPAGE* AddPage(tagSRVBINDER* binder, const char* description) {
+  auto page = std::make_unique<tagSRVPAGE>();
+  page->binder = binder;
+  page->description = description;
+  FillView(*page);
+  return binder->pages.emplace_back(std::move(page)).get();
+}
+
+tagTAVID IdAt(const tagSRVPAGE* page, uint32_t index) {
+  if (index >= page->view.size()) End();
+  return page->view[index];
+}
+
+void Search(const tagSRVPAGE* page, const tagTAVID& id, uint32_t* index, int32_t* flag) {
+  const auto found = std::find(page->view.begin(), page->view.end(), id);
+  *index = found == page->view.end() ? 0 : static_cast<uint32_t>(found - page->view.begin());
+  *flag = found == page->view.end();
+}
+
+std::string RenderRecord(tagSRVPAGE* page, uint32_t index) {
+  return index < page->view.size() ? Render(*page, index) : "(end)";
+}
+
+}  // namespace
+
+extern "C" SRV_EXPORT RenderProc Scripted_GetRender() {
+  return &RenderRecord;
+}
+
+// ---- Binders ----
+
+int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+                         const char* const* descriptions, SrvPageEventProc proc, void* user,
+                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
+  return RunOn("Srv_CreateBinder", tav, version, error, [&] {
+    auto made = std::make_unique<tagSRVBINDER>();
+    made->tav = tav;
+    made->query = query;
+    made->proc = proc;
+    made->user = user;
+    for (uint32_t i = 0; i < pageCount; ++i) pages[i] = AddPage(made.get(), descriptions[i]);
+    *binder = tav->binders.emplace_back(std::move(made)).get();
+  });
+}
+void Srv_DestroyBinder(tagSRVBINDER* binder) {
+  ++script.calls["Srv_DestroyBinder"];
+  if (binder->isAsync) return;  // refused while its query runs
+  auto& binders = binder->tav->binders;
+  binders.erase(
+      std::find_if(binders.begin(), binders.end(), [&](const auto& b) { return b.get() == binder; }));
+}
+int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
+                        uint32_t* version, char* error) {
+  return Srv_ChangeQueryEx(binder, query, 0, proc, user, version, error);
+}
+int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc, void* user,
+                          uint32_t* version, char* error) {
+  return RunOn("Srv_ChangeQueryEx", binder->tav, version, error, [&] {
+    if (proc && (proc(user, TAV_QUERY_WORKING, 0) == -1 || proc(user, TAV_QUERY_DONE, 1) != 0)) {
+      throw Failure{TAV_FAILED, "Current operation has been canceled."};
+    }
+    SetQuery(binder, query);
+  });
+}
+int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
+                         char* error) {
+  return RunOn("Srv_EnumQueryMap", binder->tav, version, error,
+               [&] { proc(user, 1, 0, binder->query.c_str(), 3); });
+}
+int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
+                            uint32_t* version, char* error) {
+  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, version, error);
+}
+int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc,
+                              void* user, uint32_t* version, char* error) {
+  return RunOn("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
+    binder->isAsync = true;
+    binder->progress = proc;
+    binder->progressUser = user;
+    binder->asyncQuery = query;
+    if (proc) proc(user, TAV_QUERY_DONE, 1);
+  });
+}
+int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
+  return RunOn("Srv_UpdateAsyncQuery", binder->tav, version, error, [&] {
+    binder->asyncQuery = query;
+    if (binder->progress) binder->progress(binder->progressUser, TAV_QUERY_DONE, 1);
+  });
+}
+int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
+  return RunOn("Srv_EndAsyncQuery", binder->tav, version, error, [&] {
+    if (!binder->isAsync) throw Failure{TAV_FAILED, "There is no query."};
+    binder->isAsync = false;
+    if (!cancel) SetQuery(binder, binder->asyncQuery);
+  });
+}
+
+// ---- Pages ----
+
+int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
+                    char* error) {
+  return RunOn("Srv_AddPage", binder->tav, version, error, [&] { *page = AddPage(binder, description); });
+}
+int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
+  return RunOn("Srv_ChangePage", TavOf(page), version, error, [&] {
+    page->description = description;
+    FillView(*page);
+  });
+}
+int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
+  return RunOn("Srv_RemovePage", TavOf(page), version, error, [&] {
+    auto& pages = page->binder->pages;
+    const auto found =
+        std::find_if(pages.begin(), pages.end(), [&](const auto& p) { return p.get() == page; });
+    pages.erase(found);
+  });
+}
+int32_t Srv_GetPageDescription(tagSRVPAGE*, char*, uint32_t, uint32_t*, char*) {
+  return 0;
+}
+int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t, uint32_t ordinal, uint32_t* index, int32_t* flag,
+                         uint32_t* version, char* error) {
+  return RunOn("Srv_FindLocation", TavOf(page), version, error,
+               [&] { Search(page, IdAt(page, ordinal - 1), index, flag); });
+}
+int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
+  return RunOn("Srv_GetRecordID", TavOf(page), version, error, [&] { *id = IdAt(page, index); });
+}
+int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
+                           uint32_t* version, char* error) {
+  return RunOn("Srv_FindRecordByID", TavOf(page), version, error, [&] { Search(page, *id, index, flag); });
+}
+int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
+                      int32_t* flag, uint32_t* version, char* error) {
+  return RunOn("Srv_MapRecord", TavOf(page), version, error,
+               [&] { Search(other, IdAt(page, index), otherIndex, flag); });
+}
+int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
+  return RunOn("Srv_AddChildren", TavOf(page), version, error, [] {});
+}
+int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t, uint32_t* version, char* error) {
+  return RunOn("Srv_RemoveChildren", TavOf(page), version, error, [] {});
+}
+int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t, int32_t, uint32_t* version, char* error) {
+  return RunOn("Srv_TagChildren", TavOf(page), version, error, [] {});
+}
+int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
+                      char* error) {
+  return RunOn("Srv_TagRecord", TavOf(page), version, error, [&] {
+    for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
+      if (tag) page->tagged.insert(page->view[i]);
+      if (!tag) page->tagged.erase(page->view[i]);
+    }
+  });
+}
+int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
+                            SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
+  return RunOn("Srv_ReadPageRecords", TavOf(page), version, error, [&] {
+    IdAt(page, first);
+    for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
+      const tagTAVID id = page->view[i];
+      const std::string text = Render(*page, i);
+      const size_t half = text.size() / 2;  // in two pieces
+      if (!proc(user, &id, text.data(), static_cast<uint32_t>(half)) ||
+          !proc(user, &id, text.data() + half, static_cast<uint32_t>(text.size() - half))) {
+        throw Failure{TAV_FAILED, "Current operation has been canceled."};
+      }
+    }
+  });
+}
+int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
+  return RunOn("Srv_LockPageRecords", TavOf(page), version, error, [] {});
+}
+int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
+  return RunOn("Srv_GetCount", TavOf(page), version, error, [&] {
+    count->view = static_cast<uint32_t>(page->view.size());
+    count->tagged = static_cast<uint32_t>(page->tagged.size());
+  });
+}
+int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
+                        char* error) {
+  return RunOn("Srv_GetLocation", TavOf(page), version, error,
+               [&] { location->hit = IdAt(page, index).serial; });
+}
+int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* id, TavParentProc proc, void* user,
+                        uint32_t* version, char* error) {
+  return RunOn("Srv_EnumParents", TavOf(page), version, error, [&] { proc(user, id, id, "Parent", 6); });
+}
+int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
+  return RunOn("Srv_GetPagePartition", TavOf(page), version, error, [&] { *partition = {}; });
+}
+int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID*, uint32_t* first, uint32_t* count,
+                                  uint32_t* version, char* error) {
+  return RunOn("Srv_GetPagePartitionRange", TavOf(page), version, error, [&] { *first = *count = 0; });
+}
+
+// ---- Records ----
+
+static tagSRVRECORD* OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, bool isNew, const tagTAVID& after,
+                                const tagTAVID& id) {
+  auto* record = new tagSRVRECORD;
+  record->tav = tav;
+  record->page = page;
+  record->isNew = isNew;
+  record->after = after;
+  record->id = id;
+  tav->records.insert(record);
+  return record;
+}
+int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+                         uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
+  return RunOn("Srv_CreateRecord", tav, version, error, [&] {
+    if (FindRecord(tav, *wanted) != tav->now.records.end()) throw Failure{TAV_EXISTS, "The ID is taken."};
+    *index = 0;
+    *record = OpenRecord(tav, page, true, *after, *wanted);
+  });
+}
+int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
+                          char* error) {
+  return RunOn("Srv_DestroyRecord", tav, version, error, [&] {
+    const auto record = FindRecord(tav, *id);
+    if (record == tav->now.records.end()) Missing();
+    const tagTAVID gone = *id;
+    tav->now.records.erase(record);
+    RecordChanged(tav, page, gone);
+  });
+}
+int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
+                       uint32_t* version, char* error) {
+  return RunOn("Srv_OpenRecord", tav, version, error, [&] {
+    if (FindRecord(tav, *id) == tav->now.records.end()) Missing();
+    *record = OpenRecord(tav, page, false, {}, *id);
+  });
+}
+int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
+                        char* error) {
+  const std::unique_ptr<tagSRVRECORD> closed(record);
+  tagSRVTAV* tav = record->tav;
+  tav->records.erase(record);
+  return Run("Srv_CloseRecord", error, [&] {
+    if (!keep || record->hasFailed) return;
+    auto& records = tav->now.records;
+    if (record->isNew) {
+      const tagTAVID wanted = *id != tagTAVID{} ? *id : record->id;
+      record->id = wanted != tagTAVID{} && FindRecord(tav, wanted) == records.end() ? wanted : tav->NewId();
+      auto place = FindRecord(tav, record->after);
+      if (place != records.end()) ++place;
+      records.insert(place, {record->id, *level, record->text});
+    } else {
+      Record& old = *FindRecord(tav, record->id);
+      old = {old.id, *level, record->text, old.version + 1};
+    }
+    *id = record->id;
+    RecordChanged(tav, record->page, record->id);
+  });
+}
+int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
+                        char* error) {
+  const int32_t result = RunOn("Srv_WriteRecord", record->tav, version, error,
+                               [&] { record->text.append(static_cast<const char*>(bytes), count); });
+  record->hasFailed |= result != 0;
+  return result;
+}
+int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
+                             char* error) {
+  return RunOn("Srv_GetRecordVersion", TavOf(page), version, error, [&] {
+    const auto record = FindRecord(TavOf(page), *id);
+    if (record == TavOf(page)->now.records.end()) Missing();
+    *recordVersion = record->version;
+  });
+}
+int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t, const tagTAVID*, uint32_t* version, char* error) {
+  return RunOn("Srv_LogRecord", tav, version, error, [] {});
+}
+int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uint32_t* version, char* error) {
+  return RunOn("Srv_LogPageRecords", TavOf(page), version, error, [] {});
+}
