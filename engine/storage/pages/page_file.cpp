@@ -206,6 +206,13 @@ void PageFile::EncodePage(uint32_t number, uint8_t* page) const {
   common::StoreLittle(page + 2, CheckValue({page + 4, kPageSize - 4}, SeedOf(number)));
 }
 
+bool PageFile::IsOnlyWriter() {
+  if (!OthersMayWrite()) return true;
+  if (file_.Get().ChangeSharing(false) != 0) return false;
+  file_.Get().ChangeSharing(true);
+  return true;
+}
+
 void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
   if (number == 0) ThrowDamaged(number);
   Patience patience(GetTimeoutMilliseconds(), 100);
@@ -221,8 +228,8 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       if (GetTransData().version != knownVersion_) CException::Throw(7, kNewerPage, {GetPath()});
       ThrowDamaged(number);
     }
-    if (got < kPageSize) {
-      if (patience.Wait()) continue;
+    if (got < kPageSize) {  // somebody may be making the file longer
+      if (!IsOnlyWriter() && patience.Wait()) continue;
       CException::ThrowSystem(1, file_.Get().SystemError(), kReadFailed,
                               {kPageSize, OffsetOf(number) >> 32, OffsetOf(number) & 0xFFFFFFFF, GetPath()});
     }

@@ -157,6 +157,7 @@ class PageFile {
   uint16_t SeedOf(uint32_t page) const { return static_cast<uint16_t>((identity_.file >> 32) + page); }
   bool IsWholePage(uint32_t number, const uint8_t* page) const;
   void EncodePage(uint32_t number, uint8_t* page) const;
+  bool IsOnlyWriter();
   void ReadStoredPage(uint32_t number, uint8_t* page);
   void WriteStoredPages(uint32_t first, common::Bytes pages);
   void PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);

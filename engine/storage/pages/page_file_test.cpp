@@ -212,6 +212,19 @@ TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
 }
 
+TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {
+  Create(10);
+  std::filesystem::resize_file(kName, 6 * kPageSize + 100);
+  PageFile file;
+  file.Construct(kName, Options(kOpenForEditing));
+  const auto start = std::chrono::steady_clock::now();
+  Page page;
+  for (uint32_t number : {6u, 9u}) {
+    ExpectError(1, "An error occurred while reading 4096 bytes", [&] { file.ReadPage(number, page.data()); });
+  }
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(PageFileTest, WriterJoinsNeighbours) {
   Create(300);
   PageFile file;

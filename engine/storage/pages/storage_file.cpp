@@ -37,7 +37,14 @@ enum Message : uint32_t {
 }  // namespace
 
 uint32_t GetTimeoutMilliseconds() {
-  return 30000;
+  static const uint32_t timeout = [] {
+    const auto text =
+        common::ReadOption(common::kBothRoots, "Software\\Brixa\\4\\Server", "TimeoutMilliseconds");
+    uint32_t value = 0;
+    if (text) std::from_chars(text->data(), text->data() + text->size(), value);
+    return value == 0 ? 30000 : value;
+  }();
+  return timeout;
 }
 
 Patience::Patience(uint32_t milliseconds, uint32_t longestPause)
