@@ -1,0 +1,125 @@
+// Items as one transaction shows them: its own, and behind them those of its masters.
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "engine/storage/items/item_kinds.h"
+
+namespace storage {
+
+enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
+
+// What removes an item: kHidden leaves a marker, behind which no master shows one either; kHiddenInNext
+// leaves one that hides the item of the next master only.
+enum class Removed { kHidden, kHiddenInNext };
+
+template <class Item>
+ItemTree<Item> TreeOf(CTransaction& layer, size_t tree) {
+  return {layer, Item::kKind.trees[tree]};
+}
+
+// ---- Looking up, through the masters. `source` names the transaction that holds the item.
+
+namespace detail {
+// The entry that counts for the key, in the transaction that holds it; null when there is none.
+CTransaction* LogicalRetrieve(CTransaction& top, const BITEMDESCRIPTOR& tree, common::Bytes key,
+                              std::vector<uint8_t>& entry);
+bool HasStreams(const BITEMDESCRIPTOR& tree);
+
+template <class Item>
+std::vector<uint8_t> StoredKey(const ItemKey<Item>& key) {
+  common::ByteWriter out;
+  Compress(Item::kKind.trees[key.tree].elements, EntryStatus::New, &key.item, Fields::OwnKey, out);
+  return out.Take();
+}
+}  // namespace detail
+
+// Fills the fields that this tree holds.
+template <class Item>
+std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
+  const BITEMDESCRIPTOR& tree = Item::kKind.trees[key.tree];
+  std::vector<uint8_t> entry;
+  CTransaction* source = detail::LogicalRetrieve(top, tree, detail::StoredKey(key), entry);
+  if (!source) return {};
+  std::optional<Item> item(std::in_place);
+  Decompress(tree.elements, entry, &*item);
+  item->source = source;
+  return item;
+}
+
+template <class Item>
+bool Exists(CTransaction& top, const ItemKey<Item>& key) {
+  std::vector<uint8_t> entry;
+  return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::StoredKey(key), entry);
+}
+
+// Completes an item from its other tree. False when it does not stand there.
+template <class Item>
+bool RetrieveRest(CTransaction& top, Item& item, size_t otherTree) {
+  const BITEMDESCRIPTOR& tree = Item::kKind.trees[otherTree];
+  std::vector<uint8_t> entry;
+  CTransaction* source =
+      detail::LogicalRetrieve(top, tree, detail::StoredKey(ItemKey<Item>{item, otherTree}), entry);
+  if (!source) return false;
+  Decompress(tree.elements, entry, &item);
+  if (detail::HasStreams(tree)) item.source = source;
+  return true;
+}
+
+// Fills all fields, from both trees where one does not hold everything.
+template <class Item>
+std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
+  std::optional<Item> item = Retrieve(top, key);
+  if (item && Item::kKind.trees.size() > 1) RetrieveRest(top, *item, 1 - key.tree);
+  return item;
+}
+
+// ---- One transaction alone.
+
+// The status of its entry; `item`, when given, is filled, of a marker with its keys.
+template <class Item>
+EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item* item = nullptr) {
+  if (!item) return TreeOf<Item>(layer, key.tree).LogicalExists(key.item);
+  *item = key.item;
+  EntryStatus status = TreeOf<Item>(layer, key.tree).LogicalRetrieve(*item);
+  if (status != EntryStatus::NotFound) item->source = &layer;
+  return status;
+}
+
+// ---- Changing. Only the given transaction changes, and the item's records must lie in it.
+
+// Adds the item, or replaces the one with its key. True when entries of a tree that somebody walks have
+// moved.
+template <class Item>
+bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
+           Replaced replaced = Replaced::kFree) {
+  bool moved = false;
+  for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree) {
+    if (!(static_cast<unsigned>(trees) >> tree & 1)) continue;
+    bool split = false;
+    TreeOf<Item>(layer, tree).Update(EntryStatus::Live, item, replaced, &split);
+    moved |= split;
+  }
+  return moved;
+}
+
+// Leaves a marker with the item's keys, all of which must be set.
+template <class Item>
+void Remove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
+            Replaced replaced = Replaced::kFree, Removed how = Removed::kHidden) {
+  const EntryStatus marker =
+      how == Removed::kHidden && Item::kKind.hidesAll ? EntryStatus::Deleted : EntryStatus::HidesNext;
+  for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
+    if (static_cast<unsigned>(trees) >> tree & 1) TreeOf<Item>(layer, tree).Update(marker, item, replaced);
+}
+
+// Takes out what this transaction holds, a marker too: then its masters answer again.
+template <class Item>
+void PhysicalRemove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
+                    Replaced replaced = Replaced::kFree) {
+  for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
+    if (static_cast<unsigned>(trees) >> tree & 1) TreeOf<Item>(layer, tree).Remove(item, replaced);
+}
+
+}  // namespace storage

@@ -1,0 +1,253 @@
+// What an infobase knows apart from its texts and record sets: typed items, each in one or two trees.
+//
+//   if (auto record = Retrieve(work, CBRecord::At(position))) Use(record->text, *record->source);
+//   Store(work, CBLevel{.position = place, .id = id, .name = "Chapter"});
+//   for (const CBLevel& level : AllItems<CBLevel>(work)) ...
+//
+// The functions stand in item_access.h and item_iterator.h. A kind's trees and the fields that each holds are
+// listed in item_kinds.cpp; whatever writes, reads, compares or copies items goes by these lists.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "common/tavid.h"
+#include "engine/storage/encoding/item_encoding.h"
+#include "engine/storage/pages/vhandle.h"
+#include "engine/storage/records/item_tree.h"
+#include "engine/storage/sets/stored_sets.h"
+
+namespace storage {
+
+constexpr size_t kLockKinds = 8;
+constexpr size_t kItemKinds = 15 + kLockKinds;
+
+struct INFOITEMDESCRIPTOR {
+  uint16_t kind;  // 0 to 22
+  std::span<const BITEMDESCRIPTOR> trees;
+  // Removing an item hides it here and in every master behind; otherwise in the next master only.
+  bool hidesAll = true;
+};
+
+// The transaction that holds the item is known once it was retrieved or stored. Its records lie there.
+struct CInfobaseItem {
+  CTransaction* source = nullptr;
+};
+
+// An item of which only the key of one tree is set.
+template <class Item>
+struct ItemKey {
+  Item item;
+  size_t tree = 0;
+};
+
+// ---- Records.
+
+struct CBRecord : CInfobaseItem {
+  CTumbler position;
+  STAVID id{};
+  STAVID level{};
+  VHANDLE text;
+  uint16_t compression = 0;  // 0: plain, 1: compressed, 2: with the infobase's seed
+  uint32_t version = 0;      // of the save that stored it last
+
+  static const INFOITEMDESCRIPTOR kKind;  // by ID: only ID and position; by position: everything
+  static ItemKey<CBRecord> WithId(const STAVID& id);
+  static ItemKey<CBRecord> At(const CTumbler& position);
+};
+
+// The text of a record as a shadow's master had it when the shadow first changed the record.
+struct CBOldRecord : CInfobaseItem {
+  STAVID id{};
+  VHANDLE text;
+  uint16_t compression = 0;
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBOldRecord> Of(const STAVID& record);
+};
+
+// The record behind which a record was made in a shadow.
+struct CBShadowRecordPosition : CInfobaseItem {
+  STAVID id{};
+  STAVID predecessor{};
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBShadowRecordPosition> Of(const STAVID& record);
+};
+
+// A text that is still in the index.
+struct CBUnindexRecord : CInfobaseItem {
+  CTumbler position;
+  VHANDLE text;
+  uint16_t compression = 0;
+  STAVID level{};
+  uint32_t positionGivenBack = 0;  // the record has left this position to the master
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBUnindexRecord> At(const CTumbler& position);
+};
+
+// ---- What has a name. item_names.h turns names into keys and back.
+
+struct CBNameID : CInfobaseItem {
+  STAVID id{};
+  std::string nameKey;  // the sort key of the name
+  CaseMask capitals;
+};
+
+struct CBResource : CBNameID {
+  uint16_t kind = 0;
+  std::string typeKey;
+  uint32_t size = 0;
+  uint32_t version = 0;  // of the save that stored it last
+  uint16_t compressed = 0;
+
+  static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without size, version, compressed
+  static ItemKey<CBResource> WithId(const STAVID& id);
+  static ItemKey<CBResource> Named(uint16_t kind, std::string_view typeKey, std::string_view nameKey);
+};
+
+struct CBField : CBNameID {
+  uint16_t fieldClass = 0;
+  uint16_t type = 0;
+  uint16_t indexOptions = 0;
+  uint16_t flags = 0;
+
+  static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without index options and flags
+  static ItemKey<CBField> WithId(const STAVID& id);
+  static ItemKey<CBField> Named(uint16_t fieldClass, std::string_view nameKey);
+};
+
+// Found by its place among the levels; by ID or name through the list of all levels.
+struct CBLevel : CInfobaseItem {
+  CTumbler position;
+  STAVID id{};
+  std::string name;  // as it was given, at most 255 characters
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBLevel> At(const CTumbler& position);
+};
+
+// ---- Headings.
+
+struct CBHeading : CInfobaseItem {
+  CTumbler position;
+  STAVID record{};
+  STAVID level{};
+  CTumbler parent;
+  CTumbler end;
+
+  static const INFOITEMDESCRIPTOR kKind;  // by position: everything; by level: only level and position
+  static ItemKey<CBHeading> At(const CTumbler& position);
+  static ItemKey<CBHeading> OfLevel(const STAVID& level, const CTumbler& position);
+};
+
+struct CBCachedHeading : CInfobaseItem {
+  STAVID id{};
+  std::string text;  // at most 767 characters
+  std::string key;   // at most 127 bytes
+
+  static const INFOITEMDESCRIPTOR kKind;
+};
+
+// ---- The index: what stands in the texts of a field, and in which records.
+
+template <class T>
+struct TermOf : CInfobaseItem {
+  STAVID field{};
+  T value{};
+  VHANDLE set;
+  uint32_t count = 0;  // of the records in the set; a hint
+
+  StoredHits Hits() const { return {set, {}, {}}; }
+  void SetHits(const StoredHits& hits, uint32_t records) {
+    set = hits.set;
+    count = records;
+  }
+};
+
+struct CBDoubleTerm : TermOf<double> {
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBDoubleTerm> Of(const STAVID& field, double value);
+};
+struct CBLongTerm : TermOf<int32_t> {
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBLongTerm> Of(const STAVID& field, int32_t value);
+};
+struct CBUserTerm : TermOf<std::vector<uint8_t>> {
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBUserTerm> Of(const STAVID& field, common::Bytes value);  // cut to 512 bytes
+};
+
+struct CBTextTerm : CInfobaseItem {
+  STAVID field{};
+  std::string word;  // its sort key
+  VHANDLE set;
+  VHANDLE frequencies;
+  VHANDLE offsets;
+  uint32_t count = 0;
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBTextTerm> Of(const STAVID& field, std::string_view word);
+
+  StoredHits Hits() const { return {set, frequencies, offsets}; }
+  void SetHits(const StoredHits& hits, uint32_t records) {
+    set = hits.set;
+    frequencies = hits.frequencies;
+    offsets = hits.offsets;
+    count = records;
+  }
+};
+
+// ---- Named streams and values.
+
+// A stream that belongs to another item and has its ID, or the one that follows it.
+struct CBContainer : CInfobaseItem {
+  STAVID id{};
+  uint32_t partition = static_cast<uint32_t>(VSTREAM_PARTITION::kContainer);
+  VHANDLE stream;
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBContainer> WithId(const STAVID& id);
+
+  // In this partition it is a record set, and sets of several layers are merged.
+  bool IsSet() const { return partition == static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet); }
+  StoredHits Hits() const { return {stream, {}, {}}; }
+  void SetHits(const StoredHits& hits, uint32_t) { stream = hits.set; }
+};
+STAVID NextId(const STAVID& id);
+
+// A small named value; registry.h reads and writes them.
+struct CBRegistryEntry : CInfobaseItem {
+  std::string name;  // at most 127 characters
+  std::variant<uint32_t, std::vector<uint8_t>, VHANDLE> value;
+
+  static const INFOITEMDESCRIPTOR kKind;
+  static ItemKey<CBRegistryEntry> Named(std::string_view name);
+};
+
+// Calls `visit.operator()<Item>()` for every kind that an infobase stores, in the order of their numbers.
+template <class Visitor>
+void ForEachKind(Visitor&& visit) {
+  visit.template operator()<CBRecord>();
+  visit.template operator()<CBResource>();
+  visit.template operator()<CBField>();
+  visit.template operator()<CBLevel>();
+  visit.template operator()<CBHeading>();
+  visit.template operator()<CBDoubleTerm>();
+  visit.template operator()<CBLongTerm>();
+  visit.template operator()<CBUserTerm>();
+  visit.template operator()<CBTextTerm>();
+  visit.template operator()<CBCachedHeading>();
+  visit.template operator()<CBContainer>();
+  visit.template operator()<CBOldRecord>();
+  visit.template operator()<CBShadowRecordPosition>();
+  visit.template operator()<CBUnindexRecord>();
+  visit.template operator()<CBRegistryEntry>();
+}
+
+}  // namespace storage

@@ -1,0 +1,28 @@
+// Record sets and record lengths as a transaction and its masters show them together.
+//
+// Each transaction adds what it holds itself, and hides of the masters behind it what it has touched. What
+// the transaction above it has given back counts as neither.
+#pragma once
+
+#include "engine/storage/items/item_kinds.h"
+#include "engine/storage/sets/record_lengths.h"
+#include "engine/storage/sets/smart_set.h"
+
+namespace storage {
+
+// Empty when there is no such item.
+Set MergeSet(CTransaction& top, const ItemKey<CBContainer>& key);
+Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key);
+Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key);
+Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key);
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want = {});
+
+// All records. `text` is the ID of the container of all records with text.
+Set GetRecords(CTransaction& top, const STAVID& text);
+
+// One length code for each record in the transaction's own set of records with text, in their order.
+std::vector<uint8_t> LoadLengthCodes(CTransaction& layer);
+void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
+RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text);
+
+}  // namespace storage
