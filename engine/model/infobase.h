@@ -15,9 +15,11 @@
 
 #include "common/progress.h"
 #include "common/tavid.h"
+#include "engine/model/log_driver.h"
 #include "engine/model/services.h"
 #include "engine/model/sub_transaction.h"
 #include "engine/srv.h"
+#include "engine/storage/items/item_names.h"
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/sets/set_cache.h"
@@ -92,7 +94,8 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   // ---- What everybody asks.
   const std::string& GetPath() const { return path_; }
   CSession& GetSession() const { return session_; }
-  const LanguageInfo& GetLanguageInfo() const;
+  const LanguageInfo& GetLanguageInfo() const;           // words, keys and values
+  const storage::LanguageInfo& GetNameLanguage() const;  // for the names of items
   const STAVID& GetTextField() const { return textField_; }
   const STAVID& GetTagField() const { return tagField_; }   // zero when the infobase has none
   uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
@@ -111,11 +114,13 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   // IDs. Null otherwise.
   CInfobase* GetTemplate() const { return template_.get(); }
 
-  // ---- Small blocks of bytes under an ID (a style's definition, a level's record set). Those that find
-  // nothing throw code 5 with message 4121.
-  void SimpleContainerNew(const STAVID& id, common::Bytes bytes, uint16_t partition);
-  std::vector<uint8_t> SimpleContainerRead(const STAVID& id, size_t maximum = SIZE_MAX);
-  void SimpleContainerWrite(const STAVID& id, common::Bytes bytes, uint16_t partition);
+  // ---- Small blocks of bytes under an ID: a style's definition, a level's record set. Without bytes there
+  // is only the entry. Those that find nothing throw code 5 with message 4121.
+  void SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                          std::optional<common::Bytes> bytes = {});
+  std::vector<uint8_t> SimpleContainerRead(const STAVID& id);
+  void SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                            std::optional<common::Bytes> bytes = {});
 
   // ---- What is kept decoded.
   template <class Part>  // made as Part(CInfobase&)
@@ -147,6 +152,12 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
  private:
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
+  void FlushRequested();
+
+  void BeginWork();  // the levels of a new unit of work, and the working transaction that the access needs
+  void DropWork() noexcept;
+  void ConnectMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
+  void ReadSettings();
 
   // In the order in which they must be destroyed, backwards.
   CSession& session_;
@@ -164,6 +175,7 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   storage::CTransaction* working_ = nullptr;
   storage::CTransaction* indexUpdate_ = nullptr;
   std::unique_ptr<CInfobase> template_;
+  std::unique_ptr<LogBinding> log_;
 
   bool isAccessFixed_ = false;
   bool isLost_ = false;  // a save could not be finished
