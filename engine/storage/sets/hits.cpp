@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "engine/storage/encoding/varint.h"
 
@@ -169,15 +170,22 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
   return set;
 }
 
+std::vector<uint8_t> COffsetSet::Encode() const {
+  std::vector<uint8_t> stored = bytes_;
+  stored.insert(stored.end(), noneBehind_, kNone);
+  return stored;
+}
+
+std::vector<uint8_t>& COffsetSet::End() {
+  bytes_.insert(bytes_.end(), std::exchange(noneBehind_, 0), kNone);
+  return bytes_;
+}
+
 void COffsetSet::Append(std::span<const uint32_t> offsets) {
   if (offsets.empty()) return AppendNone(1);
   OffsetEncoder encoder;
-  for (size_t i = 0; i < offsets.size(); ++i) encoder.Append(offsets[i], i == 0, &bytes_);
+  for (size_t i = 0; i < offsets.size(); ++i) encoder.Append(offsets[i], i == 0, &End());
   encoder.Finish(&bytes_);
-}
-
-void COffsetSet::AppendNone(uint32_t members) {
-  bytes_.insert(bytes_.end(), members, kNone);
 }
 
 void OffsetReader::SeekTo(uint32_t member) {
@@ -185,8 +193,8 @@ void OffsetReader::SeekTo(uint32_t member) {
   const auto& bytes = set_->bytes_;
   // Counts the ends of lists, eight bytes at a time while they are all to be passed.
   for (; member - member_ >= 8 && bytes.size() - at_ >= 8; at_ += 8) {
-    uint64_t other =
-        common::LoadLittle<uint64_t>(&bytes[at_]) ^ 0x0101010101010101;  // bits 0 and 7 clear at an end
+    // Bits 0 and 7 of a byte are clear where a list ends.
+    uint64_t other = common::LoadLittle<uint64_t>(&bytes[at_]) ^ 0x0101010101010101;
     member_ += std::popcount(~(other | other << 7) & 0x8080808080808080);
   }
   while (member_ < member && at_ < bytes.size()) member_ += EndsList(bytes[at_++]);
@@ -195,20 +203,23 @@ void OffsetReader::SeekTo(uint32_t member) {
 std::span<const uint32_t> OffsetReader::At(uint32_t member) {
   if (member == listed_) return offsets_;
   SeekTo(member);
-  listed_ = member;
+  listed_ = UINT32_MAX;
   offsets_.clear();
-  if (member_ < member || at_ == set_->bytes_.size()) return offsets_.emplace_back(0), offsets_;
-
-  ByteReader in(Bytes(set_->bytes_).subspan(at_));
-  uint64_t offset = 0;
-  for (uint32_t number = 0; !(number & 1);) {
-    number = ReadVarint32(in);
-    offset += (number >> 1) + (offset != 0);
-    if (offset > UINT32_MAX) throw DamagedBytes();
-    if (offsets_.empty() || offset > offsets_.back()) offsets_.push_back(static_cast<uint32_t>(offset));
+  if (member_ == member && at_ < set_->bytes_.size()) {
+    ByteReader in(Bytes(set_->bytes_).subspan(at_));
+    uint64_t offset = 0;
+    for (uint32_t number = 0; !(number & 1);) {
+      number = ReadVarint32(in);
+      offset += (number >> 1) + (offset != 0);
+      if (offset > UINT32_MAX) throw DamagedBytes();
+      if (offsets_.empty() || offset > offsets_.back()) offsets_.push_back(static_cast<uint32_t>(offset));
+    }
+    at_ = set_->bytes_.size() - in.Left();
+    ++member_;
+  } else {
+    offsets_.push_back(0);
   }
-  at_ = set_->bytes_.size() - in.Left();
-  ++member_;
+  listed_ = member;
   return offsets_;
 }
 
@@ -218,7 +229,10 @@ void OffsetReader::CopyTo(COffsetSet& to, uint32_t first, uint32_t members) {
   if (member_ == first) {
     size_t begin = at_;
     SeekTo(first + members);
-    to.bytes_.insert(to.bytes_.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + at_);
+    if (at_ > begin) {
+      auto& end = to.End();
+      end.insert(end.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + at_);
+    }
     held = member_ - first;
   }
   to.AppendNone(members - held);

@@ -88,15 +88,20 @@ class FreqReader {
 class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
-  const std::vector<uint8_t>& Encode() const { return bytes_; }
+  std::vector<uint8_t> Encode() const;
 
   void Append(std::span<const uint32_t> offsets);  // of one member
-  void AppendNone(uint32_t members);
+  void AppendNone(uint32_t members) { noneBehind_ += members; }
 
  private:
   friend class OffsetReader;
 
+  // To write behind all that has been appended.
+  std::vector<uint8_t>& End();
+
   std::vector<uint8_t> bytes_;
+  // Members without positions behind these lists: a damaged set may have any number of them.
+  uint32_t noneBehind_ = 0;
 };
 
 // Quick when members are asked for in increasing order.

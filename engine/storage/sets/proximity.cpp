@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <functional>
 
 #include "engine/storage/sets/prox_window.h"
 
@@ -14,21 +13,21 @@ struct Match {
   std::vector<uint32_t> hits;
 };
 
-// Where words are found at the same positions: whether each can still have a position of its own up to
-// `high`.
+// Whether words that share positions can each have one of their own up to `high`: a word that finds all of
+// its positions taken makes another one move on.
 class Distinct {
  public:
   Distinct(const Words& words, int64_t high) : words_(words), high_(high) {}
   bool Exists() {
     for (size_t word = 0; word < words_.size(); ++word) {
       tried_.clear();
-      if (!Place(word)) return false;
+      if (!Give(word)) return false;
     }
     return true;
   }
 
  private:
-  bool Place(size_t word) {
+  bool Give(size_t word) {
     // With as many positions as there are words, one is always left.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
@@ -41,7 +40,7 @@ class Distinct {
         return true;
       }
       size_t index = holder - placed_.begin();
-      if (Place(holder->second)) {
+      if (Give(holder->second)) {
         placed_[index].second = word;
         return true;
       }
@@ -56,13 +55,12 @@ class Distinct {
 };
 
 bool AllFit(const Words& words, int64_t high) {
-  std::vector<uint32_t> first;
-  for (Offsets offsets : words) {
-    if (offsets.empty() || offsets.front() > high) return false;
-    first.push_back(offsets.front());
+  bool shared = false;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (words[i].front() > high) return false;
+    for (size_t j = 0; j < i; ++j) shared |= words[i].front() == words[j].front();
   }
-  std::sort(first.begin(), first.end());
-  return std::adjacent_find(first.begin(), first.end()) == first.end() || Distinct(words, high).Exists();
+  return !shared || Distinct(words, high).Exists();
 }
 
 // `words` holds those with positions and is used up. Every position is tried as the first of a match; all

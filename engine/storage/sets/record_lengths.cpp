@@ -10,12 +10,6 @@ namespace {
 
 constexpr uint32_t kGroup = 64;
 
-// Records with one code each, written from the first to the last.
-struct Lengths {
-  Set records;
-  std::vector<uint8_t> codes;
-};
-
 // Appends members of a set that is being walked, together with their codes.
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
@@ -25,18 +19,19 @@ auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector
   };
 }
 
-Lengths Without(const Set& records, const std::vector<uint8_t>& codes, const Set& hidden) {
-  Lengths left;
+}  // namespace
+
+LengthCodes Without(const LengthCodes& lengths, const Set& gone) {
+  LengthCodes left;
   SetWriter writer(left.records);
-  SetCursor a(records), b(hidden);
-  WalkTogether(a, b, AppendTo(writer, left.codes, codes), Skipped(),
+  SetCursor a(lengths.records), b(gone);
+  WalkTogether(a, b, AppendTo(writer, left.codes, lengths.codes), Skipped(),
                [](const SetCursor&, const SetCursor&, uint32_t) {});
   return left;
 }
 
-// Where both have a record, the upper one counts.
-Lengths Merge(const Lengths& upper, const Lengths& lower) {
-  Lengths both;
+LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower) {
+  LengthCodes both;
   SetWriter writer(both.records);
   SetCursor a(upper.records), b(lower.records);
   auto fromUpper = AppendTo(writer, both.codes, upper.codes);
@@ -45,13 +40,11 @@ Lengths Merge(const Lengths& upper, const Lengths& lower) {
   return both;
 }
 
-}  // namespace
-
 RecordLengths::RecordLengths(std::span<const StoredLengths> chain) {
-  Lengths all;
+  LengthCodes all;
   Set hidden;
   for (const StoredLengths& layer : chain) {
-    all = Merge(all, Without(layer.records, layer.codes, hidden));
+    all = Merge(all, Without(layer, hidden));
     hidden = Union(hidden, layer.named);
   }
   records_ = std::move(all.records);

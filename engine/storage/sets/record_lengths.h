@@ -9,11 +9,17 @@
 
 namespace storage {
 
-// What one transaction stores about the lengths of its records.
-struct StoredLengths {
+struct LengthCodes {
   Set records;                 // those with a length
   std::vector<uint8_t> codes;  // one for each of them, in their order
-  Set named;                   // all that it has changed or deleted: they hide what its masters say of them
+};
+LengthCodes Without(const LengthCodes& lengths, const Set& gone);
+// Where both have a record, the upper one counts.
+LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower);
+
+// What one transaction stores about the lengths of its records.
+struct StoredLengths : LengthCodes {
+  Set named;  // all that it has changed or deleted: they hide what its masters say of them
 };
 
 // The lengths of all records that a transaction and its masters show together.
