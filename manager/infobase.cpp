@@ -1,7 +1,7 @@
 #include "manager/infobase.h"
 
-#include "common/locator.h"
 #include "manager/binder.h"
+#include "manager/items.h"
 #include "manager/object.h"
 #include "manager/record_writer.h"
 
@@ -89,15 +89,17 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
   TAV_INIT(options);
   options.compression = 1;
   if (given) {
-    if (given->size != sizeof options) common::CException::Throw(TAV_FAILED, 6009, {3});
+    CheckArgument(given->size == sizeof options, 3);
     options = *given;
   }
   const std::string locator = InfobaseLocator(name);
   CServer& server = session.FindServer(locator);
   tagSRVTAV* master = nullptr;
   if (options.master) {
-    Get(options.master).NeedRight(TAV_RIGHT_SHADOW);
-    master = Get(options.master).handle;
+    CInfobase& open = Get(options.master);
+    open.NeedRight(TAV_RIGHT_SHADOW);
+    CheckArgument(&open.srv == &server.srv, 3);  // another plug-in's handle means nothing to this one
+    master = open.handle;
   }
   auto infobase = std::make_unique<CInfobase>(server);
   infobase->Change(server.srv.Srv_CreateInfobase, server.handle, locator.c_str(), master,
@@ -112,9 +114,7 @@ void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, 
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
   if (given) {
-    if (given->size != sizeof options && given->size != kOlderSize) {
-      common::CException::Throw(TAV_FAILED, 6009, {3});
-    }
+    CheckArgument(given->size == sizeof options || given->size == kOlderSize, 3);
     memcpy(&options, given, given->size);
     options.size = sizeof options;
   }

@@ -25,6 +25,11 @@ TEST_F(InfobaseTest, StartsAreCounted) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
 }
 
+TEST_F(InfobaseTest, EndOfTheProcessClosesWhatIsOpen) {
+  AddRecord("not saved");
+  EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
   Tav_Terminate();
   RegisterPlugIn("Other", "nowhere.dll");

@@ -12,9 +12,9 @@ namespace manager {
 class ManagerTest : public platform::TestFolder {
  protected:
   ManagerTest() {
-    module_ = platform::LoadModule("scriptedserver");
-    script = reinterpret_cast<GetScriptProc>(platform::FindInModule(module_, "Scripted_GetScript"))();
-    render = reinterpret_cast<RenderProc (*)()>(platform::FindInModule(module_, "Scripted_GetRender"))();
+    void* module = platform::LoadModule("scriptedserver");
+    script = reinterpret_cast<GetScriptProc>(platform::FindInModule(module, "Scripted_GetScript"))();
+    render = reinterpret_cast<RenderProc (*)()>(platform::FindInModule(module, "Scripted_GetRender"))();
     *script = Script();
     RegisterPlugIn("BrixaServer", "ScriptedServer.DLL");
     EXPECT_EQ(Tav_Initialize(0x409), TAV_OK) << Tav_GetErrorA();
@@ -26,7 +26,7 @@ class ManagerTest : public platform::TestFolder {
   ~ManagerTest() override {
     Tav_Terminate();
     EXPECT_TRUE(script->handles.empty()) << "the server still has open handles";
-    platform::FreeModule(module_);
+    // The server's library stays loaded, as it keeps what it has for the whole process.
   }
 
   static void RegisterPlugIn(const char* name, const char* library) {
@@ -81,9 +81,6 @@ class ManagerTest : public platform::TestFolder {
   RenderProc render = nullptr;
   tagTAVSESSION* session = nullptr;
   tagTAV* tav = nullptr;
-
- private:
-  void* module_ = nullptr;
 };
 
 }  // namespace manager

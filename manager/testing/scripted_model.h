@@ -42,7 +42,7 @@ struct Failure {
   std::string text;
 };
 
-extern Script script;
+extern Script& script;
 
 struct Handle {
   Handle() { script.handles.insert(this); }

@@ -1,7 +1,8 @@
 // The library, its sessions and infobases.
 #include "scripted_model.h"
 
-Script script;
+// Never destroyed: the manager still calls while the process ends.
+Script& script = *new Script;
 
 extern "C" SRV_EXPORT Script* Scripted_GetScript() {
   return &script;
@@ -10,8 +11,8 @@ extern "C" SRV_EXPORT Script* Scripted_GetScript() {
 namespace {
 
 std::map<std::string, Content>& Saved() {
-  static std::map<std::string, Content> saved;
-  return saved;
+  static auto* saved = new std::map<std::string, Content>;
+  return *saved;
 }
 
 std::string PathOf(const char* locator) {
