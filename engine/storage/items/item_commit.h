@@ -6,18 +6,12 @@
 
 namespace storage {
 
-// What a commit asks of the open infobase whose work it passes on. The room that opens infobases fills it in.
-struct InfobaseHooks {
-  // The container of all records with text, whose lengths are kept.
-  STAVID (*getTextContainer)(engine::CInfobase& infobase) = nullptr;
-  // Brings the stored parents and ends of headings up to date, in the transaction that is committed. May be
-  // null.
-  void (*generateFastSet)(engine::CInfobase& infobase) = nullptr;
-};
-void SetInfobaseHooks(const InfobaseHooks& hooks);
+// Tells the container of all records with text, whose lengths are kept. The room that opens infobases has it.
+using GetTextContainer = STAVID (*)(engine::CInfobase& infobase);
+void SetTextContainer(GetTextContainer get);
 
 // Adds everything that `source` holds to `target`, its master, and leaves `source` as it is: drop it once the
-// save that this belongs to has succeeded. Runs in a level of the target; `text` as above.
+// save that this belongs to has succeeded. Runs in a level of the target. `text`: that container.
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& text,
                     common::CompletionProc progress = nullptr, void* user = nullptr);
 

@@ -33,29 +33,26 @@ class CMergedTrees {
   bool SkipTo(common::Bytes key);
   bool SkipBack(common::Bytes key);
 
-  bool IsOnEntry() const { return current_ != nullptr; }
-  common::Bytes GetEntry() const { return current_->entries.GetCompressed(); }
-  CTransaction& GetSource() const { return *current_->transaction; }
+  bool IsOnEntry() const { return current_ != kNone; }
+  common::Bytes GetEntry() const { return layers_[current_].entries.GetCompressed(); }
+  CTransaction& GetSource() const { return *layers_[current_].transaction; }
 
  private:
   struct Layer {
     CTransaction* transaction;
     CBPIterator entries;
+    bool isAtKey;
   };
   enum class Way { kForward, kBack };
+  static constexpr size_t kNone = SIZE_MAX;
 
-  template <typename Move>
-  bool Start(Way way, Move move);
-  bool Step(Way way);
-  bool Choose();
-  void Pass(common::Bytes key);
+  void Step(Way way);
+  bool Settle(Way way);
 
-  ElementTable elements_;
   bool withMarkers_;
   std::vector<Layer> layers_;  // from the top down
-  Layer* current_ = nullptr;
-  Way way_ = Way::kForward;
-  bool started_ = false;
+  size_t current_ = kNone;
+  Way way_ = Way::kBack;
 };
 
 // The same with decoded items:
@@ -83,7 +80,7 @@ class CInfoItemIterator {
   const Item& operator*() const {
     if (!item_) {
       item_.emplace();
-      status_ = Decompress(Item::kKind.trees[tree_].elements, entries_.GetEntry(), &*item_);
+      Decompress(Item::kKind.trees[tree_].elements, entries_.GetEntry(), &*item_);
       item_->source = &entries_.GetSource();
     }
     return *item_;
@@ -100,7 +97,6 @@ class CInfoItemIterator {
   CMergedTrees entries_;
   size_t tree_;
   mutable std::optional<Item> item_;  // decoded when first asked for
-  mutable EntryStatus status_ = EntryStatus::New;
 };
 
 // All items of a kind, to be looped over.

@@ -30,8 +30,8 @@ class LocalSets {
 
   // Shared with whoever still reads it; never null.
   std::shared_ptr<const Set> Get(LocalSet which);
-  void Add(LocalSet which, const CTumbler& record) { Change(which).Add(record); }
-  void Remove(LocalSet which, const CTumbler& record) { Change(which).Remove(record); }
+  void Add(LocalSet which, const CTumbler& record) { Change(which).records.Add(record); }
+  void Remove(LocalSet which, const CTumbler& record) { Change(which).records.Remove(record); }
   void Replace(LocalSet which, Set records);
 
  private:
@@ -43,13 +43,14 @@ class LocalSets {
   using OpenSets = std::map<LocalSet, OpenSet>;
 
   OpenSet& Open(LocalSet which);
-  COpenSet& Change(LocalSet which);
+  OpenSet& Change(LocalSet which);
   OpenSet MakeOpen(Set records) const;
 
+  size_t GetDepth() const { return replaced_.size(); }
   void StartLevel();
   void CommitLevel();
   void RollbackLevel();
-  void Store();
+  void Store();  // into the transaction's pages
   void ForgetUnchanged();
 
   CTransaction& transaction_;

@@ -23,6 +23,8 @@ Set GetRecords(CTransaction& top, const STAVID& text);
 // One length code for each record in the transaction's own set of records with text, in their order.
 std::vector<uint8_t> LoadLengthCodes(CTransaction& layer);
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
+LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text);
+// Those of all records.
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text);
 
 }  // namespace storage

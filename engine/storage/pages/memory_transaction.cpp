@@ -42,6 +42,7 @@ uint16_t CMemTransaction::StartSubtransaction() {
     level->free = Top().free;
   }
   levels_.push_back(std::move(level));
+  if (GetServices()) GetServices()->StartLevel();
   return static_cast<uint16_t>(levels_.size());
 }
 
@@ -82,7 +83,6 @@ uint16_t CMemTransaction::Rollback(bool allLevels) {
 uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                          void* user) {
   TimeSharingOff off(*this);
-  if (GetServices()) GetServices()->Commit();
   const bool changed =
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
   // What passing the items on changes here is scratch.

@@ -66,6 +66,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
   CheckUsable();
   if (internal_ || (view_.IsNew() && !levels_.empty())) {
     ++countedLevels_;
+    if (GetServices()) GetServices()->StartLevel();
     return GetDepth();
   }
   auto level = std::make_unique<Level>();
@@ -79,6 +80,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
     level->firstItemLock = itemLocks_.size();
   }
   levels_.push_back(std::move(level));
+  if (GetServices()) GetServices()->StartLevel();
   return GetDepth();
 }
 
@@ -160,7 +162,6 @@ void CPageFileTransaction::ForgetLevels() noexcept {
 uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                               void* user) {
   const TimeSharingOff off(*this);
-  if (GetServices()) GetServices()->Commit();
   StartSubtransaction();  // what passing the items on changes here is scratch
   try {
     if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);

@@ -24,6 +24,8 @@ class TransactionServices {
  public:
   virtual ~TransactionServices() = default;
 
+  // A level has started.
+  virtual void StartLevel() {}
   // A level is about to be committed: what is kept decoded goes into its pages.
   virtual void Commit() = 0;
   // A level is about to be rolled back, while its pages still stand: what is kept decoded is forgotten.

@@ -1,0 +1,176 @@
+#include "engine/storage/items/item_commit.h"
+
+#include <string>
+
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/merged_sets.h"
+
+namespace storage {
+namespace {
+
+template <class Item>
+concept HasVersion = requires(Item item) {
+  item.version;
+};
+// Record sets of several layers are merged, where other items replace each other.
+template <class Item>
+concept HasRecords = requires(Item item) {
+  item.Hits();
+};
+
+bool IsSet(const CBContainer& container) {
+  return container.IsSet();
+}
+template <HasRecords Term>
+bool IsSet(const Term&) {
+  return true;
+}
+
+class ItemCommit {
+ public:
+  ItemCommit(CTransaction& source, CTransaction& target, common::CompletionProc progress, void* user)
+      : source_(source),
+        target_(target),
+        hidden_(Union(*SetsOf(source).Get(LocalSet::kTouched), *SetsOf(source).Get(LocalSet::kGivenBack))),
+        isBase_(!target.IsMemory() && !target.IsShadow()),
+        progress_(progress),
+        user_(user) {}
+
+  void CommitLengths(const STAVID& text);
+  void CommitSets();
+
+  void CountItems() {
+    if (!progress_) return;
+    ForEachKind([this]<class Item>() {
+      for (const BITEMDESCRIPTOR& tree : Item::kKind.trees)
+        total_ += CBPlusTree(source_, tree.root, tree.elements).Count();
+    });
+  }
+
+  template <class Item>
+  void CommitKind() {
+    for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree) {
+      const std::string step = "CAI-01-" + std::to_string(45 - 2 * Item::kKind.kind - static_cast<int>(tree));
+      CInfoItemIterator<Item> items(source_, tree, Listing::kThisLayerWithMarkers);
+      while (items.Next()) {
+        CommitItem(*items, tree, items.GetStatus());
+        if (++done_ % 50 == 0) Report(step);
+      }
+      Report(step);
+    }
+  }
+
+  void Report(const std::string& step) const {
+    if (progress_) progress_(user_, static_cast<uint32_t>(done_ * 100 / total_), step.c_str());
+  }
+
+ private:
+  template <class Item>
+  void CommitItem(Item item, size_t tree, EntryStatus status) {
+    const auto trees = static_cast<Trees>(1 << tree);
+    if (status == EntryStatus::HidesNext) {
+      PhysicalRemove(target_, item, trees);
+      return;
+    }
+    if constexpr (std::is_same_v<Item, CBRecord>)
+      if (tree == 1 && IsMarker(status)) deleted_.push_back(item.position);
+    if constexpr (HasRecords<Item>) {
+      if (CommitRecords(item, status)) return;
+    }
+    if constexpr (HasVersion<Item>)
+      if (!target_.IsMemory()) item.version = target_.GetVersion() + 1;
+    TreeOf<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
+  }
+
+  // Merges with the records that the target holds. False when there is nothing to merge with, and the item is
+  // to be copied as it is.
+  template <class Item>
+  bool CommitRecords(const Item& item, EntryStatus status) {
+    Item held;
+    const EntryStatus there = PhysicalRetrieve(target_, ItemKey<Item>{item, 0}, &held);
+    const bool isThere = there != EntryStatus::NotFound && !IsMarker(there);
+    if (IsMarker(status)) return !isThere;
+    if (isThere && IsSet(item) && IsSet(held)) {
+      constexpr Hits kAll{true, true};
+      const CSmartSet merged =
+          Merge(LoadHits(target_, held.Hits(), kAll), LoadHits(source_, item.Hits(), kAll), hidden_);
+      if (IsUseless<Item>(merged)) {
+        PhysicalRemove(target_, held);
+      } else {
+        held.SetHits(StoreHits(target_, merged), merged.GetCount());
+        Store(target_, held);
+      }
+      return true;
+    }
+    return !isThere && IsSet(item) && IsUseless<Item>(LoadSet(source_, item.Hits().set));
+  }
+
+  // A word without records is only of use to hide a master's.
+  template <class Item>
+  bool IsUseless(const Set& records) const {
+    return isBase_ && !std::is_same_v<Item, CBContainer> && records.Empty();
+  }
+
+  CTransaction& source_;
+  CTransaction& target_;
+  const Set hidden_;   // what the target knew of these records counts no longer
+  const bool isBase_;  // a file without a master
+  std::vector<CTumbler> deleted_;
+  common::CompletionProc progress_;
+  void* user_;
+  uint64_t total_ = 1;
+  uint64_t done_ = 0;
+};
+
+void ItemCommit::CommitLengths(const STAVID& text) {
+  const LengthCodes own = LoadOwnLengths(source_, text);
+  if (own.records.Empty() && hidden_.Empty()) return;
+  StoreLengthCodes(target_, Merge(own, Without(LoadOwnLengths(target_, text), hidden_)).codes);
+}
+
+void ItemCommit::CommitSets() {
+  LocalSets &from = SetsOf(source_), &to = SetsOf(target_);
+  const std::shared_ptr<const Set> back = from.Get(LocalSet::kGivenBack);
+  // What the source holds itself stays, even where it had given the position back before.
+  auto merge = [&](LocalSet which, const Set& out, const Set& own) {
+    if (out.Empty() && own.Empty()) return;
+    to.Replace(which, Union(Difference(*to.Get(which), out), own));
+  };
+  Set touched = *from.Get(LocalSet::kTouched);
+  if (isBase_) {
+    // There is nothing behind it to hide.
+    Set deleted;
+    for (const CTumbler& position : deleted_) deleted.Add(position);
+    merge(LocalSet::kTouched, Union(*back, deleted), Difference(touched, deleted));
+  } else {
+    merge(LocalSet::kTouched, *back, touched);
+  }
+  merge(LocalSet::kToUnindex, *back, *from.Get(LocalSet::kToUnindex));
+  merge(LocalSet::kToIndex, *back, *from.Get(LocalSet::kToIndex));
+  if (!target_.IsShadow()) return;
+
+  const std::pair<LocalSet, LocalSet> pairs[] = {{LocalSet::kToReconcile, LocalSet::kNotToReconcile},
+                                                 {LocalSet::kReconciled, LocalSet::kNotReconciled}};
+  for (const auto& [in, out] : pairs) {
+    const std::shared_ptr<const Set> added = from.Get(in), removed = from.Get(out);
+    merge(in, Union(*back, *removed), *added);
+    merge(out, Union(*back, *added), *removed);
+  }
+}
+
+}  // namespace
+
+void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& text,
+                    common::CompletionProc progress, void* user) {
+  ItemCommit commit(source, target, progress, user);
+  commit.CountItems();
+  commit.Report("CAI-0");
+  commit.CommitLengths(text);
+  ForEachKind([&commit]<class Item>() { commit.template CommitKind<Item>(); });
+  commit.CommitSets();
+  if (const int64_t words = source.GetMyWordCount()) target.UpdateWordCount(words);
+  commit.Report("CAI-100");
+}
+
+}  // namespace storage

@@ -1,0 +1,89 @@
+#include "engine/storage/items/item_iterator.h"
+
+namespace storage {
+
+CMergedTrees::CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listing listing)
+    : withMarkers_(listing == Listing::kThisLayerWithMarkers) {
+  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+    layers_.push_back(
+        {layer, CBPIterator(CBPlusTree(*layer, tree.root, tree.elements), CBPIterator::Show::kPhysical),
+         false});
+    if (listing != Listing::kAllLayers) break;
+  }
+}
+
+bool CMergedTrees::ToFirst() {
+  for (Layer& layer : layers_) layer.entries.ToFirst();
+  return Settle(Way::kForward);
+}
+bool CMergedTrees::ToLast() {
+  for (Layer& layer : layers_) layer.entries.ToLast();
+  return Settle(Way::kBack);
+}
+bool CMergedTrees::SkipTo(common::Bytes key) {
+  for (Layer& layer : layers_) layer.entries.SkipTo(key);
+  return Settle(Way::kForward) && layers_[current_].entries.CompareTo(key) == 0;
+}
+bool CMergedTrees::SkipBack(common::Bytes key) {
+  for (Layer& layer : layers_) layer.entries.SkipBack(key);
+  return Settle(Way::kBack) && layers_[current_].entries.CompareTo(key) == 0;
+}
+
+bool CMergedTrees::Next() {
+  Step(Way::kForward);
+  return Settle(Way::kForward);
+}
+bool CMergedTrees::Previous() {
+  Step(Way::kBack);
+  return Settle(Way::kBack);
+}
+
+// Going forward, each layer stands on its first entry that is not before the current key; going back, on its
+// last one that is not behind it. So after a turn every layer has to take one step.
+void CMergedTrees::Step(Way way) {
+  const bool turned = way != way_;
+  way_ = way;
+  for (Layer& layer : layers_) {
+    if (!turned && !layer.isAtKey) continue;
+    way == Way::kForward ? layer.entries.Next() : layer.entries.Previous();
+  }
+}
+
+// Finds the nearest key and the layer that answers for it, and passes over keys for which none does.
+bool CMergedTrees::Settle(Way way) {
+  way_ = way;
+  for (;; Step(way)) {
+    const Layer* nearest = nullptr;
+    for (Layer& layer : layers_) {
+      layer.isAtKey = layer.entries.IsOnEntry();
+      if (!layer.isAtKey) continue;
+      int order = nearest ? layer.entries.CompareTo(nearest->entries.GetCompressed()) : -1;
+      if (nearest && way == Way::kBack) order = -order;
+      if (order < 0) {
+        for (Layer* above = layers_.data(); above != &layer; ++above) above->isAtKey = false;
+        nearest = &layer;
+      }
+      layer.isAtKey = order <= 0;
+    }
+    current_ = kNone;
+    if (!nearest) return false;
+    for (size_t i = 0; i < layers_.size(); ++i) {
+      if (!layers_[i].isAtKey) continue;
+      const EntryStatus status = GetObjectStatus(layers_[i].entries.GetCompressed());
+      if (withMarkers_ || !IsMarker(status)) {
+        current_ = i;
+        return true;
+      }
+      if (status == EntryStatus::Deleted) break;
+      ++i;  // the next layer's entry is hidden
+    }
+  }
+}
+
+std::optional<CBLevel> RetrieveLevel(CTransaction& top, const STAVID& id) {
+  for (const CBLevel& level : AllItems<CBLevel>(top))
+    if (level.id == id) return level;
+  return {};
+}
+
+}  // namespace storage

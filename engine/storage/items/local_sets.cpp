@@ -1,0 +1,114 @@
+#include "engine/storage/items/local_sets.h"
+
+#include "engine/storage/items/transaction_base.h"
+#include "engine/storage/sets/stored_sets.h"
+
+namespace storage {
+
+LocalSets& SetsOf(CTransaction& transaction) {
+  return static_cast<TransactionBase*>(transaction.GetServices())->GetSets();
+}
+
+std::shared_ptr<const Set> LocalSets::Get(LocalSet which) {
+  return Open(which).records.GetSet();
+}
+
+void LocalSets::Replace(LocalSet which, Set records) {
+  OpenSet& open = Change(which);
+  if (!replaced_.empty()) replaced_.back().try_emplace(which, std::move(open));
+  open = MakeOpen(std::move(records));
+  open.changed = true;
+}
+
+LocalSets::OpenSet& LocalSets::Open(LocalSet which) {
+  auto found = sets_.find(which);
+  if (found == sets_.end()) {
+    const VHANDLE stored = transaction_.GetStream(static_cast<YELLOW_STREAM>(which));
+    found = sets_.emplace(which, MakeOpen(LoadSet(transaction_, stored))).first;
+  }
+  return found->second;
+}
+
+LocalSets::OpenSet LocalSets::MakeOpen(Set records) const {
+  OpenSet open{COpenSet(std::move(records))};
+  for (size_t level = 0; level < replaced_.size(); ++level) open.records.StartLevel();
+  return open;
+}
+
+// With the right to change the file first: whoever waits for it may have to read the sets again.
+LocalSets::OpenSet& LocalSets::Change(LocalSet which) {
+  transaction_.GetWriteControl();
+  // A transaction in memory keeps its sets decoded, but must know that there is something to commit.
+  if (transaction_.IsMemory()) transaction_.SetStream(static_cast<YELLOW_STREAM>(which), {});
+  OpenSet& open = Open(which);
+  open.changed = true;
+  return open;
+}
+
+void LocalSets::StartLevel() {
+  replaced_.emplace_back();
+  for (auto& [which, open] : sets_) open.records.StartLevel();
+}
+
+// The outermost level ends with what is in the pages: whether that stands is still to be seen.
+void LocalSets::CommitLevel() {
+  if (replaced_.size() <= 1) return RollbackLevel();
+  OpenSets replaced = std::move(replaced_.back());
+  replaced_.pop_back();
+  for (auto& [which, open] : sets_) open.records.CommitLevel();
+  // What the level around has replaced itself is older and stays.
+  for (auto& [which, before] : replaced) {
+    before.records.CommitLevel();
+    replaced_.back().try_emplace(which, std::move(before));
+  }
+}
+
+void LocalSets::RollbackLevel() {
+  if (replaced_.size() <= 1) {
+    replaced_.clear();
+    sets_.clear();
+    return;
+  }
+  for (auto& [which, before] : replaced_.back()) sets_[which] = std::move(before);
+  replaced_.pop_back();
+  for (auto& [which, open] : sets_) open.records.RollbackLevel();
+}
+
+void LocalSets::Store() {
+  for (auto& [which, open] : sets_) {
+    if (!open.changed) continue;
+    const auto name = static_cast<YELLOW_STREAM>(which);
+    const VHANDLE before = transaction_.GetStream(name);
+    const std::shared_ptr<const Set> records = open.records.GetSet();
+    transaction_.SetStream(name, records->Empty() ? VHANDLE() : StoreSet(transaction_, *records));
+    FreeSet(transaction_, before);
+    open.changed = false;
+  }
+}
+
+void LocalSets::ForgetUnchanged() {
+  std::erase_if(sets_, [](auto& set) { return !set.second.changed; });
+}
+
+namespace {
+
+// What the masters have, without what this transaction has taken out or given back, and what it has itself.
+Set GetLogical(CTransaction& top, LocalSet own, LocalSet takenOut, bool (*asksMaster)(CTransaction&)) {
+  LocalSets& sets = SetsOf(top);
+  if (!top.GetMaster() || !asksMaster(top)) return *sets.Get(own);
+  const Set below = GetLogical(*top.GetMaster(), own, takenOut, asksMaster);
+  return Union(Difference(Difference(below, *sets.Get(LocalSet::kGivenBack)), *sets.Get(takenOut)),
+               *sets.Get(own));
+}
+
+}  // namespace
+
+Set GetLogicalReconcileNeededSet(CTransaction& top) {
+  return GetLogical(top, LocalSet::kToReconcile, LocalSet::kNotToReconcile,
+                    [](CTransaction& layer) { return layer.IsMemory(); });
+}
+Set GetLogicalReconciledSet(CTransaction& top) {
+  return GetLogical(top, LocalSet::kReconciled, LocalSet::kNotReconciled, [](CTransaction&) { return true; });
+}
+
+}  // namespace storage

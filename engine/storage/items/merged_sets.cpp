@@ -1,0 +1,107 @@
+#include "engine/storage/items/merged_sets.h"
+
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/sets/stored_sets.h"
+
+namespace storage {
+namespace {
+
+constexpr YELLOW_STREAM kLengthCodes = 2;
+
+CVRTLSession LengthStreams(CTransaction& layer) {
+  return {layer, VSTREAM_PARTITION::kContainer};
+}
+
+// What each transaction holds under the key, from the top down to where it was deleted.
+template <class Item>
+std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction& top,
+                                                                   const ItemKey<Item>& key) {
+  std::vector<std::pair<CTransaction*, std::optional<Item>>> found;
+  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+    Item item;
+    const EntryStatus status = PhysicalRetrieve(*layer, key, &item);
+    if (status == EntryStatus::Deleted) break;
+    found.emplace_back(layer, std::nullopt);
+    if (status != EntryStatus::NotFound && !IsMarker(status)) found.back().second = std::move(item);
+  }
+  return found;
+}
+
+template <class Item>
+CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, Hits want) {
+  const auto layers = FindAll(top, key);
+  CSmartSet merged;
+  for (size_t i = layers.size(); i-- > 0;) {
+    const auto& [layer, item] = layers[i];
+    if (!item && merged.Empty()) continue;
+    CSmartSet own = item ? LoadHits(*layer, item->Hits(), want) : CSmartSet();
+    const std::shared_ptr<const Set> touched = SetsOf(*layer).Get(LocalSet::kTouched);
+    const std::shared_ptr<const Set> back =
+        i ? SetsOf(*layers[i - 1].first).Get(LocalSet::kGivenBack) : std::make_shared<const Set>();
+    if (!back->Empty()) own = Without(own, *back);
+    if (merged.Empty())
+      merged = std::move(own);
+    else if (back->Empty())
+      merged = Merge(merged, own, *touched);
+    else
+      merged = Merge(merged, own, Difference(*touched, *back));
+  }
+  return merged;
+}
+
+}  // namespace
+
+Set MergeSet(CTransaction& top, const ItemKey<CBContainer>& key) {
+  return MergeHits(top, key, {});
+}
+Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key) {
+  return MergeHits(top, key, {});
+}
+Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key) {
+  return MergeHits(top, key, {});
+}
+Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key) {
+  return MergeHits(top, key, {});
+}
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want) {
+  return MergeHits(top, key, want);
+}
+
+Set GetRecords(CTransaction& top, const STAVID& text) {
+  LocalSets& sets = SetsOf(top);
+  const Set indexed = MergeSet(top, CBContainer::WithId(text));
+  return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
+}
+
+std::vector<uint8_t> LoadLengthCodes(CTransaction& layer) {
+  return LengthStreams(layer).Read(layer.GetStream(kLengthCodes));
+}
+
+void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
+  layer.GetWriteControl();
+  const VHANDLE before = layer.GetStream(kLengthCodes);
+  layer.SetStream(kLengthCodes, codes.empty() ? VHANDLE() : LengthStreams(layer).Alloc(codes));
+  LengthStreams(layer).Free(before);
+}
+
+LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {
+  CBContainer container;
+  const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
+  if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
+  return {LoadSet(layer, container.stream), LoadLengthCodes(layer)};
+}
+
+RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {
+  std::vector<StoredLengths> chain;
+  std::shared_ptr<const Set> back = std::make_shared<const Set>();
+  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+    LocalSets& sets = SetsOf(*layer);
+    chain.push_back(
+        {Without(LoadOwnLengths(*layer, text), *back), Difference(*sets.Get(LocalSet::kTouched), *back)});
+    back = sets.Get(LocalSet::kGivenBack);
+  }
+  return RecordLengths(chain);
+}
+
+}  // namespace storage

@@ -1,0 +1,71 @@
+#include "engine/storage/items/registry.h"
+
+#include "engine/storage/items/item_access.h"
+
+namespace storage {
+namespace {
+
+constexpr size_t kMaxInline = 511;
+constexpr size_t kAllMasters = SIZE_MAX;
+
+// The value that counts in the transaction and so many of its masters.
+std::optional<CBRegistryEntry> Find(CTransaction& transaction, std::string_view name, size_t masters) {
+  const ItemKey<CBRegistryEntry> key = CBRegistryEntry::Named(name);
+  if (masters == kAllMasters) return Retrieve(transaction, key);
+  CTransaction* layer = &transaction;
+  for (size_t i = 0; layer && i <= masters; ++i, layer = layer->GetMaster()) {
+    CBRegistryEntry entry;
+    const EntryStatus status = PhysicalRetrieve(*layer, key, &entry);
+    if (status == EntryStatus::NotFound) continue;
+    if (IsMarker(status)) return {};
+    return entry;
+  }
+  return {};
+}
+
+template <class Value>
+void Save(CTransaction& transaction, std::string_view name, Value value) {
+  CBRegistryEntry entry = CBRegistryEntry::Named(name).item;
+  entry.value = std::move(value);
+  Store(transaction, entry);
+}
+
+}  // namespace
+
+void RegistryLongSave(CTransaction& transaction, std::string_view name, uint32_t value) {
+  Save(transaction, name, value);
+}
+
+void RegistryBinarySave(CTransaction& transaction, std::string_view name, common::Bytes value) {
+  transaction.GetWriteControl();
+  if (value.size() <= kMaxInline)
+    Save(transaction, name, std::vector<uint8_t>(value.begin(), value.end()));
+  else
+    Save(transaction, name, CVRTLSession(transaction, VSTREAM_PARTITION::kRegistry).Alloc(value));
+}
+
+std::optional<uint32_t> RegistryLongRetrieve(CTransaction& transaction, std::string_view name,
+                                             FromMaster fromMaster) {
+  const auto entry = Find(transaction, name, fromMaster == FromMaster::kYes ? kAllMasters : 0);
+  const uint32_t* value = entry ? std::get_if<uint32_t>(&entry->value) : nullptr;
+  return value ? std::optional(*value) : std::nullopt;
+}
+
+std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transaction, std::string_view name,
+                                                           FromMaster fromMaster) {
+  const auto entry = Find(transaction, name, fromMaster == FromMaster::kYes ? 1 : 0);
+  if (!entry) return {};
+  if (auto* bytes = std::get_if<std::vector<uint8_t>>(&entry->value)) return *bytes;
+  if (auto* stream = std::get_if<VHANDLE>(&entry->value))
+    return CVRTLSession(*entry->source, VSTREAM_PARTITION::kRegistry).Read(*stream);
+  return {};
+}
+
+void RegistryItemRemove(CTransaction& transaction, std::string_view name) {
+  Remove(transaction, CBRegistryEntry::Named(name).item);
+}
+void RegistryItemUnshadow(CTransaction& transaction, std::string_view name) {
+  PhysicalRemove(transaction, CBRegistryEntry::Named(name).item);
+}
+
+}  // namespace storage

@@ -1,0 +1,74 @@
+#include "engine/storage/items/transaction_base.h"
+
+#include "common/progress.h"
+#include "engine/storage/items/item_commit.h"
+#include "engine/storage/items/registry.h"
+#include "engine/storage/pages/page_file_transaction.h"
+
+namespace storage {
+namespace {
+
+GetTextContainer getTextContainer = nullptr;
+
+[[maybe_unused]] const bool ready = [] {
+  SetTransactionServices([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
+    return std::make_unique<TransactionBase>(transaction);
+  });
+  return true;
+}();
+
+// Inner levels of a new file can't be undone: what was done to its items stays.
+bool KeepsInnerLevels(const CTransaction& transaction) {
+  auto* file = dynamic_cast<const CPageFileTransaction*>(&transaction);
+  return file && file->GetView().IsNew();
+}
+
+}  // namespace
+
+void SetTextContainer(GetTextContainer get) {
+  getTextContainer = get;
+}
+
+void TransactionBase::Commit() {
+  if (sets_.GetDepth() == 1 && !transaction_.IsMemory()) sets_.Store();
+  sets_.CommitLevel();
+}
+
+void TransactionBase::Rollback() {
+  if (sets_.GetDepth() > 1 && KeepsInnerLevels(transaction_))
+    sets_.CommitLevel();
+  else
+    sets_.RollbackLevel();
+}
+
+void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress,
+                                     void* user) {
+  CTransaction& master = *transaction_.GetMaster();
+  const STAVID text = getTextContainer && infobase ? getTextContainer(*infobase) : STAVID{};
+  common::MultiCompletion job{progress, user, 0, 100, 0, 50};
+  master.StartSubtransaction();
+  try {
+    master.GetWriteControl();
+    CommitAllItems(transaction_, master, text, progress ? common::MultiCompletionProc : nullptr, &job);
+    job.weightDone = 50;
+    job.stepWeight = 20;
+    transaction_.CommitSpecific();
+    common::MultiCompletionProc(&job, 100, "Commit-TP4");
+    job.weightDone = 70;
+    job.stepWeight = 30;
+    master.Commit(common::MultiCompletionProc, &job);
+    common::MultiCompletionProc(&job, 100, "MR-01-100");
+  } catch (...) {
+    master.Rollback();
+    throw;
+  }
+}
+
+void TransactionBase::SaveValue(std::string_view name, common::Bytes value) {
+  RegistryBinarySave(transaction_, name, value);
+}
+std::optional<std::vector<uint8_t>> TransactionBase::ReadValue(std::string_view name) {
+  return RegistryBinaryRetrieve(transaction_, name, FromMaster::kNo);
+}
+
+}  // namespace storage

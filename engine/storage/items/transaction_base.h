@@ -1,0 +1,29 @@
+// What items and record sets add to every transaction.
+#pragma once
+
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/pages/transaction_services.h"
+
+namespace storage {
+
+class TransactionBase final : public TransactionServices {
+ public:
+  explicit TransactionBase(CTransaction& transaction) : transaction_(transaction), sets_(transaction) {}
+
+  LocalSets& GetSets() { return sets_; }
+
+  void StartLevel() override { sets_.StartLevel(); }
+  void Commit() override;
+  void Rollback() override;
+  void FlushCache() override { sets_.ForgetUnchanged(); }
+  void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
+
+  void SaveValue(std::string_view name, common::Bytes value) override;
+  std::optional<std::vector<uint8_t>> ReadValue(std::string_view name) override;
+
+ private:
+  CTransaction& transaction_;
+  LocalSets sets_;
+};
+
+}  // namespace storage
