@@ -1,0 +1,172 @@
+// Infobases and undo files from anywhere: whatever stands in them, opening, reading and saving ends, with an
+// error or without, and touches no other file.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "common/exception.h"
+#include "common/options.h"
+#include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+#include "platform/test_process.h"
+
+namespace storage {
+namespace {
+
+constexpr YELLOW_NAME kRoot = 1;
+constexpr char kName[] = "a.tav", kUndo[] = "a.000";
+constexpr uint32_t kPages = 12;
+
+class HostileFile : public platform::TestFolder {
+ protected:
+  HostileFile() {
+    TestValues::Use();
+    common::WriteOption(common::kUserRoot, "Software\\Brixa\\4\\Server", "TimeoutMilliseconds", "20");
+  }
+  ~HostileFile() override { SetTransactionServices(nullptr); }
+
+  static std::string Load(const char* name) {
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  static void Store(const char* name, const std::string& bytes) {
+    std::ofstream(name, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  }
+  static CPageFileView& Open() { return CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing); }
+
+  static void Make() {
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "Title", "ENU");
+    {
+      CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+      first.StartSubtransaction();
+      first.SetStream(3, {});
+      for (uint32_t i = 0; i < kPages; ++i) {
+        const PageHandle page = first.NewPage();
+        common::StoreLittle<uint16_t>(page.Edit(), 7);
+        first.SetAddress(static_cast<YELLOW_NAME>(kRoot + i), page.Number());
+      }
+      first.Commit();
+    }
+    CPageFileTransaction second(Open(), nullptr, {"Maker", kOpenForEditing, false, true});
+    second.StartSubtransaction();
+    for (YELLOW_NAME name : {kRoot + 2, kRoot + 4, kRoot + 6}) {
+      second.DeletePage(second.GetPage(second.GetAddress(name), Intent::kWrite));
+      second.SetAddress(name, 0);
+    }
+    second.Commit();
+  }
+  // Leaves a user behind who died between the first and the last write of his save.
+  static void DieWhileSaving() {
+    platform::TestProcess program({[] {
+      CPageFileTransaction transaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
+      transaction.StartSubtransaction();
+      for (YELLOW_NAME name = kRoot; name < kRoot + 2; ++name)
+        transaction.GetPage(transaction.GetAddress(name), Intent::kWrite);
+      transaction.LogItemLock({22, 1, {1, 2, 3}});
+      transaction.Commit(
+          [](void*, uint32_t percent, const char*) { return percent == 81 ? raise(SIGKILL) : 1; }, nullptr);
+      return 0;
+    }});
+    EXPECT_THROW(program.Do(0), std::runtime_error);
+  }
+  static void UseAll() {
+    CPageFileView& view = Open();
+    CPageFileTransaction transaction(view, nullptr, {"User", kOpenForEditing, false, true});
+    for (const auto& [name, page] : view.GetRoots().addresses)
+      if (page != 0) transaction.GetPage(page, Intent::kRead);
+    transaction.StartSubtransaction();
+    for (int i = 0; i < 5; ++i) common::StoreLittle<uint16_t>(transaction.NewPage().Edit(), 7);
+    transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite);
+    view.GetNextUniqueID(kRecordIds, 5);
+    transaction.Commit();
+  }
+
+  // The check values as their writer would have made them. The file is not encrypted.
+  static void MendChecks(std::string& file) {
+    auto* bytes = reinterpret_cast<uint8_t*>(file.data());
+    const uint32_t low = common::LoadLittle<uint32_t>(bytes + 256),
+                   high = common::LoadLittle<uint32_t>(bytes + 260);
+    const auto fileSeed = static_cast<uint16_t>(low ^ high);
+    struct {
+      size_t offset, length;
+      uint16_t seed;
+    } regions[] = {{80, 144, 0},         {224, 32, 0},        {256, 32, 0xED21},    {288, 144, fileSeed},
+                   {432, 272, fileSeed}, {704, 64, fileSeed}, {768, 1024, fileSeed}};
+    for (auto [offset, length, seed] : regions)
+      for (size_t copy : {0, 1792})
+        common::StoreLittle(bytes + offset + copy + length - 2,
+                            CheckValue({bytes + offset + copy, length - 2}, seed));
+    for (size_t page = 1; page < file.size() / kPageSize; ++page) {
+      uint8_t* at = bytes + page * kPageSize;
+      common::StoreLittle(at + 2, CheckValue({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
+    }
+  }
+  // Some bytes of what the file layer itself reads, mostly as numbers that are nearly right.
+  static void Damage(std::string& file, std::mt19937& random) {
+    constexpr std::pair<size_t, size_t> kPlaces[] = {{224, 1568},  {704, 64},  {768, 1024}, {4096, 200},
+                                                     {8192, 4096}, {8192, 12}, {0, 80},     {2016, 1568}};
+    for (uint32_t n = 1 + random() % 4; n != 0; --n) {
+      const auto [start, length] = kPlaces[random() % std::size(kPlaces)];
+      size_t at = start + random() % length;
+      if (start == 8192) at += random() % kPages * kPageSize;
+      if (at + 4 > file.size()) continue;
+      const auto any = static_cast<uint32_t>(random());
+      const uint32_t values[] = {0, 1, any % 20, 0xFFFFFFFF, 0x7FFFFFFF, any};
+      std::string number(4, 0);
+      common::StoreLittle(reinterpret_cast<uint8_t*>(number.data()), values[random() % std::size(values)]);
+      const size_t width = 1 + random() % 4;
+      file.replace(at, width, number, 0, width);
+    }
+  }
+};
+
+// TEST_LENGTH in the environment multiplies the rounds.
+TEST_F(HostileFile, EndsInAnErrorAtWorst) {
+  Make();
+  const std::string sound = Load(kName);
+  DieWhileSaving();
+  const std::string dead = Load(kName), undo = Load(kUndo);
+  ASSERT_GT(undo.size(), 2 * kPageSize);
+  const std::string other = "A letter to nobody.";
+  Store("b.txt", other);
+
+  const char* length = getenv("TEST_LENGTH");
+  const uint32_t rounds = 1000 * (length ? static_cast<uint32_t>(std::stoul(length)) : 1);
+  uint32_t opened = 0;
+  for (uint32_t seed = 1; seed <= rounds; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const bool withUndo = seed % 2;
+    std::string file = withUndo ? dead : sound, log = withUndo ? undo : "";
+    if (!withUndo || random() % 2) Damage(file, random);
+    if (withUndo && random() % 2) {
+      for (uint32_t n = 1 + random() % 3; n != 0; --n) {
+        const size_t place =
+            random() % 2 ? 100 + random() % 12 + random() % 3 * (12 + kPageSize) : random() % log.size();
+        if (place < log.size()) log[place] = static_cast<char>(random());
+      }
+      if (random() % 4 == 0) log.resize(random() % log.size());
+    }
+    if (random() % 3) MendChecks(file);
+    if (random() % 10 == 0) file.resize(random() % file.size());
+    Store(kName, file);
+    std::filesystem::remove(kUndo);
+    if (withUndo) Store(kUndo, log);
+    try {
+      UseAll();
+      ++opened;
+    } catch (const common::CException&) {
+    }
+    ASSERT_EQ(CPageFileView::Find(kName), nullptr);
+  }
+  EXPECT_GT(opened, rounds / 10);
+  EXPECT_LT(opened, rounds);
+  EXPECT_EQ(Load("b.txt"), other);
+}
+
+}  // namespace
+}  // namespace storage
