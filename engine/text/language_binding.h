@@ -80,7 +80,7 @@ class LanguageInfo {
   const std::string& GetName() const { return module_.name; }
   uint32_t GetLocale() const { return module_.locale; }
   uint32_t GetCodePage() const { return module_.codePage; }
-  bool HasDictionary() const { return hasDictionary_; }
+  bool HasDictionary() const { return terminateDictionary_ != nullptr; }
 
   // ---- Sort keys ----
 
@@ -149,11 +149,10 @@ class LanguageInfo {
 #undef ENGINE_NL_MEMBER
 
  private:
-  void Bind(bool withDictionary);
-
   LanguageModule module_;
   common::CSharedLibrary library_;
-  bool hasDictionary_ = false;
+  NL_Terminate_Func* terminate_ = nullptr;
+  NL_TerminateDictionary_Func* terminateDictionary_ = nullptr;  // null: the dictionary was not started
 };
 
 }  // namespace engine

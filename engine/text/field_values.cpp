@@ -1,0 +1,118 @@
+#include "engine/text/field_values.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+constexpr size_t kLongestValue = 128;
+constexpr size_t kWindow = 1024;  // looked through at once; long texts in such a field are rare
+
+}  // namespace
+
+void FieldValues::Append(std::string_view text, uint32_t word, uint32_t character) {
+  if (text.empty()) return;
+  pieces_.push_back({offset_ + text_.size(), word, character});
+  text_ += text;
+  if (text_.size() < kWindow) return;
+  Tell(false, word);
+  // What began earlier would have ended.
+  if (text_.size() > kLongestValue) Drop(text_.size() - kLongestValue);
+}
+
+void FieldValues::Finish(uint32_t nextWord) {
+  Tell(true, nextWord);
+  Drop(text_.size());
+  isStart_ = true;
+}
+
+void FieldValues::Tell(bool complete, uint32_t nextWord) {
+  const uint32_t flags =
+      (complete ? NL_COMPLETE : 0) | (definition_.options & kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
+  const bool isOwnType = definition_.type < kLongType || definition_.type > kTimeType;
+  while (!text_.empty()) {
+    const uint32_t all = flags | (isStart_ ? NL_FROM_START : 0);
+    isStart_ = false;
+    const size_t taken = isOwnType ? TellOwnTypes(all, nextWord) : TellNext(all, nextWord);
+    if (taken == 0) break;
+    Drop(taken);
+  }
+}
+
+// The bytes up to the end of the value, 0 when there is none.
+size_t FieldValues::TellNext(uint32_t flags, uint32_t nextWord) {
+  FIELDVALUE value;
+  uint32_t start = 0, length = 0;
+  language_.ParseField(definition_.type, text_, flags, &value, &start, &length);
+  if (length == 0) return 0;
+  const TextPlace place = PlaceOf(start, length, nextWord);
+  if (definition_.type == kDoubleType) {
+    listener_->Double(value.decimal == 0 ? 0 : value.decimal, place, termFlags_, field_);  // no -0
+  } else {
+    listener_->Long(value.number, place, termFlags_, field_);
+  }
+  return start + length;
+}
+
+// The module itself goes on from value to value.
+size_t FieldValues::TellOwnTypes(uint32_t flags, uint32_t nextWord) {
+  struct Walk {
+    const FieldValues* values;
+    uint32_t nextWord;
+    std::exception_ptr thrown;  // no exception passes through the module
+  } walk{this, nextWord, nullptr};
+  auto tell = [](void* context, const void* bytes, uint32_t count, uint32_t start,
+                 uint32_t length) -> int32_t {
+    Walk& walk = *static_cast<Walk*>(context);
+    const FieldValues& self = *walk.values;
+    try {
+      self.listener_->User({static_cast<const uint8_t*>(bytes), count},
+                           self.PlaceOf(start, length, walk.nextWord), self.termFlags_, self.field_);
+      return 0;
+    } catch (...) {
+      walk.thrown = std::current_exception();
+      return 1;
+    }
+  };
+  if (!language_.NL_ParseUser) return text_.size();
+  uint32_t consumed = 0;
+  language_.NL_ParseUser(tell, &walk, definition_.type, text_.data(), static_cast<uint32_t>(text_.size()),
+                         flags, &consumed);
+  if (walk.thrown) std::rethrow_exception(walk.thrown);
+  return consumed;
+}
+
+TextPlace FieldValues::PlaceOf(size_t start, size_t length, uint32_t nextWord) const {
+  start = std::min(start, text_.size() - 1);
+  const size_t end = std::clamp(start + length, start + 1, text_.size());
+  auto characterAt = [this](size_t at) {
+    const Piece& piece = PieceAt(at);
+    return piece.character + static_cast<uint32_t>(offset_ + at - piece.offset);
+  };
+  TextPlace place;
+  place.word = PieceAt(start).word;
+  const uint32_t behind = end == text_.size() ? nextWord : PieceAt(end).word;
+  place.words = behind > place.word ? behind - place.word : 1;
+  place.character = characterAt(start);
+  place.characters = characterAt(end - 1) + 1 - place.character;
+  return place;
+}
+
+const FieldValues::Piece& FieldValues::PieceAt(size_t at) const {
+  return *std::prev(
+      std::upper_bound(pieces_.begin(), pieces_.end(), offset_ + at,
+                       [](size_t offset, const Piece& piece) { return offset < piece.offset; }));
+}
+
+void FieldValues::Drop(size_t count) {
+  count = std::min(count, text_.size());
+  text_.erase(0, count);
+  offset_ += count;
+  if (text_.empty()) {
+    pieces_.clear();
+  } else {
+    pieces_.erase(pieces_.begin(), pieces_.begin() + (&PieceAt(0) - pieces_.data()));
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,343 @@
+#include "engine/text/language_binding.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "common/exception.h"
+#include "common/locale.h"
+#include "common/options.h"
+#include "platform/clock.h"
+#include "platform/module.h"
+
+namespace engine {
+namespace {
+
+constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
+constexpr char kDefaultModule[] = "Default";  // an entry that names a file, not a module
+constexpr char kModulePattern[] = "TAV%s4.DLL";
+constexpr char kLastResort[] = "TAVENU4.DLL";
+constexpr size_t kTextSize = 512;
+
+// A file named by an infobase is not even opened unless the settings know it as a language module.
+bool IsRegisteredFile(const std::string& file) {
+  if (file.empty() || file.find_first_of("/\\") != std::string::npos || file.find("..") != std::string::npos)
+    return false;
+  std::string name, registered;
+  for (common::CRegistryIterator i(common::kBothRoots, kModulesPath); i.GetName(&name, &registered); ++i)
+    if (platform::ModuleFileName(registered) == platform::ModuleFileName(file)) return true;
+  return false;
+}
+
+std::optional<LanguageModule> FindForLocale(std::optional<uint32_t> locale) {
+  for (; locale; locale = common::DowngradeLocale(*locale, true)) {
+    const std::string file = common::LocaleFileName(kModulePattern, *locale);
+    if (file.empty()) continue;
+    if (auto found = LanguageInfo::GetModuleInfoByName(file)) return found;
+  }
+  return std::nullopt;
+}
+
+std::optional<LanguageModule> FindModule(const std::string& name, const std::string& file) {
+  std::optional<LanguageModule> found;
+  if (!name.empty()) found = LanguageInfo::GetModuleInfoByID(name);
+  if (!found && IsRegisteredFile(file)) found = LanguageInfo::GetModuleInfoByName(file, name);
+  if (!found && name.empty()) {
+    if (auto chosen = common::ReadOption(common::kBothRoots, kModulesPath, kDefaultModule))
+      found = LanguageInfo::GetModuleInfoByName(*chosen);
+    if (!found) found = FindForLocale(common::GetLanguageID());
+  }
+  if (!found) found = LanguageInfo::GetModuleInfoByName(kLastResort);
+  return found;
+}
+
+constexpr int32_t High(int32_t packed) {
+  return packed >> 16 & 0x7FFF;
+}
+constexpr int32_t Middle(int32_t packed) {
+  return packed >> 8 & 0xFF;
+}
+constexpr int32_t Low(int32_t packed) {
+  return packed & 0xFF;
+}
+
+void Replace(std::span<char> text, char one, char other, char byOne, char byOther) {
+  for (char& character : text)
+    character = character == one ? byOne : character == other ? byOther : character;
+}
+
+// On a mismatch the last run takes one character more.
+bool Matches(std::string_view pattern, std::string_view text, char anyCharacter, char anyRun) {
+  size_t p = 0, t = 0;
+  size_t behindRun = std::string_view::npos, runEnd = 0;
+  while (t < text.size()) {
+    if (p < pattern.size() && pattern[p] == anyRun) {
+      behindRun = ++p;
+      runEnd = t;
+      if (behindRun == pattern.size()) return true;
+    } else if (p < pattern.size() && (pattern[p] == text[t] || pattern[p] == anyCharacter)) {
+      ++p;
+      ++t;
+    } else if (behindRun != std::string_view::npos) {
+      p = behindRun;
+      t = ++runEnd;
+    } else {
+      return false;
+    }
+  }
+  return pattern.find_first_not_of(anyRun, p) == std::string_view::npos;
+}
+
+}  // namespace
+
+std::optional<LanguageModule> LanguageInfo::GetModuleInfoByName(const std::string& file,
+                                                                std::string_view name) {
+  common::CSharedLibrary library;
+  try {
+    library = common::CSharedLibrary(file);
+  } catch (const common::CException&) {
+    return std::nullopt;
+  }
+  const auto getInfo = library.TryFindProcedure<NL_GetModuleInfo_Func>("NL_GetModuleInfo");
+  if (!getInfo) return std::nullopt;
+  char ownName[129] = "";
+  LanguageModule module{.file = file};
+  getInfo(ownName, sizeof(ownName), &module.locale, &module.codePage);
+  module.name = ownName;
+  if (!name.empty() && name != module.name) return std::nullopt;
+  return module;
+}
+
+std::optional<LanguageModule> LanguageInfo::GetModuleInfoByID(std::string_view name) {
+  if (name.empty()) return std::nullopt;
+  const auto file = common::ReadOption(common::kBothRoots, kModulesPath, name);
+  return file ? GetModuleInfoByName(*file, name) : std::nullopt;
+}
+
+std::vector<std::string> LanguageInfo::EnumerateLanguageModules() {
+  std::vector<std::string> names;
+  std::string name;
+  for (common::CRegistryIterator i(common::kMachineRoot, kModulesPath); i.GetName(&name); ++i)
+    if (name != kDefaultModule) names.push_back(name);
+  return names;
+}
+
+LanguageInfo::LanguageInfo(const std::string& name, const std::string& file) {
+  const auto found = FindModule(name, file);
+  if (!found) common::CException::Throw(1, 4190, {name.empty() ? file : name});
+  module_ = *found;
+  library_ = common::CSharedLibrary(module_.file);
+#define ENGINE_NL_BIND(function) function = library_.FindProcedure<function##_Func>(#function);
+#define ENGINE_NL_TRY_TO_BIND(function) function = library_.TryFindProcedure<function##_Func>(#function);
+  ENGINE_NL_FUNCTIONS(ENGINE_NL_BIND)
+  ENGINE_NL_OPTIONAL_FUNCTIONS(ENGINE_NL_TRY_TO_BIND)
+#undef ENGINE_NL_BIND
+#undef ENGINE_NL_TRY_TO_BIND
+  terminate_ = library_.FindProcedure<NL_Terminate_Func>("NL_Terminate");
+
+  char error[kTextSize] = "";
+  if (library_.FindProcedure<NL_Init_Func>("NL_Init")(error, sizeof(error), 0) != NL_OK)
+    throw common::CException(1, error);
+  if (name.empty()) return;
+  const auto start = library_.TryFindProcedure<NL_InitDictionary_Func>("NL_InitDictionary");
+  const auto stop = library_.TryFindProcedure<NL_TerminateDictionary_Func>("NL_TerminateDictionary");
+  if (start && stop && start("", error, sizeof(error)) == NL_OK) terminateDictionary_ = stop;
+}
+
+LanguageInfo::~LanguageInfo() {
+  if (!library_.IsLoaded()) return;
+  if (terminateDictionary_) terminateDictionary_();
+  terminate_();
+}
+
+int LanguageInfo::Compare(common::Bytes a, common::Bytes b) {
+  const size_t common = std::min(a.size(), b.size());
+  if (const int order = common ? memcmp(a.data(), b.data(), common) : 0) return order;
+  return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
+std::vector<uint8_t> LanguageInfo::MakeKey(std::string_view text, bool withCase) const {
+  uint8_t key[kMaxKey];
+  return {key, key + MakeKey(text, withCase, key)};
+}
+
+std::string LanguageInfo::MakeText(common::Bytes key, bool withCase) const {
+  char text[kMaxKey + 1];
+  const uint32_t length =
+      NL_ConvertSortKeyToString(key.data(), static_cast<uint32_t>(key.size()), withCase, text, sizeof(text));
+  return {text, length};
+}
+
+bool LanguageInfo::HasWildcards(std::string_view text) {
+  return text.find_first_of("?*") != std::string_view::npos;
+}
+bool LanguageInfo::HasWildcardTokens(std::string_view text) {
+  return text.find(NL_ANY_CHARACTER) != std::string_view::npos ||
+         text.find(NL_ANY_RUN) != std::string_view::npos;
+}
+void LanguageInfo::TranslateWildcardsToTokens(std::span<char> text) {
+  Replace(text, '?', '*', NL_ANY_CHARACTER, NL_ANY_RUN);
+}
+void LanguageInfo::TranslateTokensToWildcards(std::span<char> text) {
+  Replace(text, NL_ANY_CHARACTER, NL_ANY_RUN, '?', '*');
+}
+bool LanguageInfo::StrMatchWithWildcards(std::string_view pattern, std::string_view text) {
+  return Matches(pattern, text, '?', '*');
+}
+bool LanguageInfo::StrMatchWithTokens(std::string_view pattern, std::string_view text) {
+  return Matches(pattern, text, NL_ANY_CHARACTER, NL_ANY_RUN);
+}
+
+tagNLMATCHPATTERN LanguageInfo::CreateMatchPattern(std::string_view text, bool withCase,
+                                                   bool translateWildcards) const {
+  constexpr size_t kMost = 49;
+  tagNLMATCHPATTERN pattern{};
+  text.copy(pattern.pattern, kMost);
+  if (translateWildcards) TranslateWildcardsToTokens({pattern.pattern, std::min(text.size(), kMost)});
+  pattern.withCase = withCase;
+  NL_CreateMatchPattern(&pattern);
+  return pattern;
+}
+
+bool LanguageInfo::StrMatch(common::Bytes key, const tagNLMATCHPATTERN& pattern, int* comparison) const {
+  *comparison = std::min(0, Compare(key, {pattern.lowKey, pattern.lowKeyLength}));
+  if (*comparison == 0) *comparison = std::max(0, Compare(key, {pattern.highKey, pattern.highKeyLength}));
+  return *comparison == 0 && StrMatchWithTokens(pattern.pattern, MakeText(key, pattern.withCase));
+}
+
+std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t size) const {
+  struct Phrase {
+    std::string words;
+    size_t room;
+    uint32_t next = 0;  // number of the next word that is no equivalent
+  } phrase{{}, size > 0 ? size - 1 : 0};
+  phrase.words.reserve(std::min(text.size() + 1, phrase.room));  // so that nothing throws inside the module
+  auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
+                   uint32_t, uint32_t) -> int32_t {
+    auto& [words, room, next] = *static_cast<Phrase*>(context);
+    if (number < next) return 0;
+    next = number + 1;
+    const size_t blank = words.empty() ? 0 : 1;
+    if (words.size() + blank >= room) return 1;
+    words.append(blank, ' ').append(word, std::min<size_t>(length, room - words.size()));
+    return 0;
+  };
+  uint32_t resume = 0, count = 0;
+  NL_ParseText(append, &phrase, text.data(), static_cast<uint32_t>(text.size()), flags | NL_COMPLETE, &resume,
+               &count);
+  return std::move(phrase.words);
+}
+
+void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value,
+                              uint32_t* start, uint32_t* length, bool withCase) const {
+  const uint32_t size = static_cast<uint32_t>(text.size());
+  int32_t high = 0, middle = 0, low = 0;
+  *value = {};
+  *start = *length = 0;
+  switch (type) {
+    case kTextType: {
+      const bool backward = flags & NL_BACKWARD;
+      if (text.empty()) return;
+      NL_ParseWord(text.data() + (backward ? size - 1 : 0), size, flags, start, length);
+      if (*length > 0)
+        value->text = MakeKey(text.substr(backward ? size - *start - *length : *start, *length), withCase);
+      return;
+    }
+    case kLongType:
+      return NL_ParseLong(text.data(), size, flags, &value->number, start, length);
+    case kDoubleType:
+      return NL_ParseDouble(text.data(), size, flags, &value->decimal, start, length, &value->decimals);
+    case kDateType:
+      NL_ParseDate(text.data(), size, flags, &middle, &low, &high, start, length);
+      value->number = PackDate(high, middle, low);
+      return;
+    case kTimeType:
+      NL_ParseTime(text.data(), size, flags, &high, &middle, &low, start, length);
+      value->number = PackTime(high, middle, low);
+      return;
+  }
+
+  struct Found {
+    FIELDVALUE* value;
+    uint32_t *start, *length;
+  } found{value, start, length};
+  value->user.reserve(kMaxUserValue);
+  auto take = [](void* context, const void* bytes, uint32_t count, uint32_t at, uint32_t matched) -> int32_t {
+    const Found& found = *static_cast<Found*>(context);
+    const uint8_t* first = static_cast<const uint8_t*>(bytes);
+    found.value->user.assign(first, first + std::min<size_t>(count, kMaxUserValue));
+    *found.start = at;
+    *found.length = matched;
+    return 1;  // one is enough
+  };
+  uint32_t consumed = 0;
+  if (!NL_ParseUser || NL_ParseUser(take, &found, type, text.data(), size, flags, &consumed) != 1) {
+    *start = size;
+    *length = 0;
+  }
+}
+
+std::string LanguageInfo::RenderField(uint16_t type, const FIELDVALUE& value, uint32_t picture) const {
+  char text[kTextSize] = "";
+  switch (type) {
+    case kTextType:
+      return MakeText(value.text, true);
+    case kLongType:
+      NL_RenderLong(value.number, picture, text, sizeof(text));
+      break;
+    case kDoubleType:
+      NL_RenderDouble(value.decimal, picture, text, sizeof(text));
+      break;
+    case kDateType:
+      NL_RenderDate(Middle(value.number), Low(value.number), High(value.number), picture, text, sizeof(text));
+      break;
+    case kTimeType:
+      NL_RenderTime(High(value.number), Middle(value.number), Low(value.number), picture, text, sizeof(text));
+      break;
+    default:
+      if (NL_RenderUser)
+        NL_RenderUser(type, value.user.data(), static_cast<uint32_t>(value.user.size()), picture, text,
+                      sizeof(text));
+  }
+  return text;
+}
+
+std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t picture, std::string* sample) const {
+  char text[kTextSize] = "";
+  FIELDVALUE example;
+  switch (type) {
+    case kTextType:
+      break;
+    case kLongType:
+      NL_GetLongPictureString(picture, text, sizeof(text), &example.number);
+      break;
+    case kDoubleType:
+      NL_GetDoublePictureString(picture, text, sizeof(text), &example.decimal);
+      break;
+    case kDateType: {
+      const platform::SYSDATE today = platform::GetDate();
+      NL_GetDatePictureString(picture, text, sizeof(text));
+      example.number = PackDate(static_cast<int32_t>(today.year), static_cast<int32_t>(today.month),
+                                static_cast<int32_t>(today.day));
+      break;
+    }
+    case kTimeType: {
+      const platform::SYSTIME now = platform::GetTime();
+      NL_GetTimePictureString(picture, text, sizeof(text));
+      example.number = PackTime(static_cast<int32_t>(now.hour), static_cast<int32_t>(now.minute),
+                                static_cast<int32_t>(now.second));
+      break;
+    }
+    default:
+      if (NL_GetUserPictureString) {
+        uint32_t length = 0;
+        example.user.resize(kMaxUserValue);
+        NL_GetUserPictureString(type, picture, text, sizeof(text), example.user.data(), kMaxUserValue,
+                                &length);
+        example.user.resize(std::min<size_t>(length, kMaxUserValue));
+      }
+  }
+  if (sample) *sample = *text ? RenderField(type, example, picture) : std::string();
+  return text;
+}
+
+}  // namespace engine

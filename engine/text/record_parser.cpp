@@ -1,0 +1,400 @@
+#include "engine/text/record_parser.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "common/compressed_id.h"
+#include "common/sif_walk.h"
+#include "engine/text/field_values.h"
+
+namespace engine {
+namespace {
+
+constexpr size_t kWindow = 4096;  // text given to the language module at once; no word is longer
+constexpr size_t kMaxWord = 127, kMaxPhrase = 128;
+constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
+constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
+
+std::string GetFieldTag(const STAVID& id, char end) {
+  char tag[40];
+  snprintf(tag, sizeof(tag), "%X.%X.%X.%X%c", id.serial, id.second, id.replicaLow, id.replicaHigh, end);
+  return tag;
+}
+
+}  // namespace
+
+class ParseSif::Walk {
+ public:
+  Walk(ParseInfo* listener, const ParsedInfobase& infobase);
+
+  void Begin(const STAVID& level);
+  void Write(common::Bytes text);
+  uint32_t Close(uint32_t* characters);
+
+ private:
+  struct KnownField {
+    std::optional<FieldDefinition> definition;
+    uint32_t lastBegin = 0, lastEnd = 0;  // the last words of this record with its tags
+  };
+  struct OpenField {
+    STAVID id;
+    FieldDefinition definition;
+    KnownField* known;  // null: the heading
+    uint32_t termFlags = 0;
+    bool hasWord = false;
+    uint32_t beginWord = 0, beginCharacter = 0;
+    uint32_t valueWord = 0, valueCharacter = 0;  // where the phrase begins
+    std::string phrase;
+    std::unique_ptr<FieldValues> values;  // of other types than text
+
+    bool IsText() const { return definition.type == kTextType; }
+    bool Has(IndexOption option) const { return definition.options & option; }
+  };
+  enum class Key : uint8_t { kNone, kPlain, kWithCase };
+
+  void Take(const common::SifItem& item);
+  void TakeIds(const common::SifItem& item);
+  void Append(common::Bytes text);
+  void Flush(bool complete);
+  void TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
+  void TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
+                const STAVID* field);
+  void CopyToValues(size_t end, uint32_t word);
+
+  void ToggleHeading();
+  void BeginField(const STAVID& id, FieldDefinition definition, KnownField* known);
+  void EndField(const STAVID& id);
+  void EndValue(OpenField& field);
+  void RestartValue(OpenField& field);
+  void EndText();
+  void Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last);
+  KnownField& FindField(const STAVID& id);
+
+  ParseInfo* const listener_;
+  const ParsedInfobase infobase_;
+  FieldDefinition textField_{kTextType, kIndexWords | kIndexOutside};
+  std::map<STAVID, KnownField> known_;
+
+  STAVID level_{};
+  std::vector<uint8_t> cut_;           // the beginning of an item that goes on in the next piece
+  std::string text_;                   // not yet broken into words
+  size_t copied_ = 0;                  // so much of it went to the typed fields
+  uint32_t word_ = 1, character_ = 0;  // of the beginning of `text_`
+  uint32_t lastParagraph_ = 1, lastSentence_ = 1;
+  std::vector<OpenField> open_;    // the innermost last
+  uint32_t withoutStopWords_ = 0;  // fields open, the text field too
+  uint8_t key_[kMaxKey + 1];
+  size_t keyLength_ = 0;
+  Key told_ = Key::kNone;      // the key in the last term
+  std::exception_ptr thrown_;  // no exception passes through the language module
+};
+
+ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
+    : listener_(listener), infobase_(infobase) {
+  if (const auto found = infobase.fields->FindField(infobase.textField)) textField_ = *found;
+  text_.reserve(kWindow);
+}
+
+void ParseSif::Walk::Begin(const STAVID& level) {
+  level_ = level;
+  cut_.clear();
+  text_.clear();
+  open_.clear();
+  word_ = lastParagraph_ = lastSentence_ = 1;
+  character_ = 0;
+  withoutStopWords_ = textField_.options & kIndexNoStopWords ? 1 : 0;
+  for (auto& [id, field] : known_) field.lastBegin = field.lastEnd = 0;
+  listener_->Reset(level);
+  listener_->Field(infobase_.textField, 1);
+}
+
+void ParseSif::Walk::Write(common::Bytes text) {
+  common::SifItem item;
+  for (; !cut_.empty() && !text.empty(); text = text.subspan(1)) {
+    cut_.push_back(text[0]);
+    if (!common::SifWalk(cut_).Next(item)) continue;
+    if (!listener_->IsSatisfied()) Take(item);
+    cut_.clear();
+  }
+  common::SifWalk walk(text);
+  while (!listener_->IsSatisfied() && walk.Next(item)) Take(item);
+  if (!listener_->IsSatisfied()) cut_.insert(cut_.end(), walk.Rest().begin(), walk.Rest().end());
+}
+
+uint32_t ParseSif::Walk::Close(uint32_t* characters) {
+  if (!listener_->IsSatisfied()) {
+    Flush(true);
+    while (!open_.empty()) {
+      const STAVID id = open_.back().id;
+      const bool isHeading = !open_.back().known;
+      EndField(id);
+      if (!isHeading) listener_->FieldEnd(id, word_);
+    }
+    listener_->FieldEnd(infobase_.textField, word_);
+  }
+  if (characters) *characters = character_;
+  return word_;
+}
+
+void ParseSif::Walk::Take(const common::SifItem& item) {
+  static constexpr uint8_t kBlank = ' ';
+  if (item.code == common::kSifText) return Append(item.content);
+  if (item.code <= common::kSifHardSpace || item.code == common::kSifBlock) Append({&kBlank, 1});
+  switch (item.code) {
+    case common::kSifEndParagraph:
+    case common::kSifNewLine:
+      EndText();
+      listener_->Break(word_, character_);
+      break;
+    case common::kSifHeading:
+      ToggleHeading();
+      break;
+    case common::kSifParagraphProximity:
+      EndText();
+      Mark("pp", word_, character_, &lastParagraph_);
+      break;
+    case common::kSifSentenceProximity:
+      EndText();
+      Mark("sp", word_, character_, &lastSentence_);
+      break;
+    case common::kSifField:
+    case common::kSifGroups:
+      TakeIds(item);
+      break;
+    case common::kSifBlock:
+      EndText();
+      listener_->Break(word_, character_);
+      if (item.kind == 0) {
+        Mark("pp", word_, character_, &lastParagraph_);
+        Mark("sp", word_, character_, &lastSentence_);
+      }
+      word_ += kWordsOfBlock;
+      for (OpenField& field : open_)
+        if (field.phrase.empty()) RestartValue(field);
+      break;
+  }
+}
+
+void ParseSif::Walk::TakeIds(const common::SifItem& item) {
+  const bool begins = item.kind % 2 == 0;
+  const bool holdsText = item.code == common::kSifField && item.kind < 4;
+  STAVID id;
+  for (common::Bytes ids = item.content; !ids.empty() && common::Srv_DecompressID(ids, id);) {
+    if (begins) {
+      KnownField& known = FindField(id);
+      if (!known.definition) continue;
+      if (holdsText) {
+        BeginField(id, *known.definition, &known);
+      } else {
+        Flush(false);  // a mark inside a word doesn't cut it
+      }
+      listener_->Field(id, word_);
+    } else {
+      EndField(id);
+      listener_->FieldEnd(id, word_);
+    }
+  }
+}
+
+// ---- Words ----
+
+void ParseSif::Walk::Append(common::Bytes text) {
+  while (!text.empty()) {
+    const size_t count = std::min(text.size(), kWindow - text_.size());
+    text_.append(reinterpret_cast<const char*>(text.data()), count);
+    text = text.subspan(count);
+    if (text_.size() < kWindow) return;
+    Flush(false);
+    if (text_.size() == kWindow) Flush(true);  // one endless word
+    if (listener_->IsSatisfied()) return;
+  }
+}
+
+// Tells the words of the text so far. When it is not complete, the last word may go on and waits.
+void ParseSif::Walk::Flush(bool complete) {
+  if (text_.empty()) return;
+  auto takeWord = [](void* context, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
+                     uint32_t number, uint32_t span, uint32_t flags) -> int32_t {
+    Walk& walk = *static_cast<Walk*>(context);
+    try {
+      walk.TakeWord({word, std::min<size_t>(length, kMaxWord)},
+                    {walk.word_ + number, span, walk.character_ + start, sourceLength}, start + sourceLength,
+                    flags & NL_STOPWORD);
+      return 0;
+    } catch (...) {
+      walk.thrown_ = std::current_exception();
+      return 1;
+    }
+  };
+  copied_ = 0;
+  uint32_t consumed = 0, words = 0;
+  infobase_.language->NL_ParseText(takeWord, this, text_.data(), static_cast<uint32_t>(text_.size()),
+                                   (complete ? NL_COMPLETE : 0) | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0),
+                                   &consumed, &words);
+  if (thrown_) std::rethrow_exception(std::exchange(thrown_, nullptr));
+  CopyToValues(consumed, word_ + words);
+  text_.erase(0, consumed);
+  character_ += consumed;
+  word_ += words;
+}
+
+// `end`: of the word, in the text.
+void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord) {
+  told_ = Key::kNone;
+  for (size_t i = open_.size(); i-- > 0;) {
+    OpenField& field = open_[i];
+    if (!field.hasWord && field.Has(kIndexTags)) {
+      Mark(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
+    }
+    field.hasWord = true;
+    if (field.IsText() && field.Has(kIndexWords)) {
+      const bool keepsNoPlace = isStopWord && field.Has(kIndexNoStopWords);
+      TellWord(word, place, field.Has(kIndexWithCase),
+               keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
+    }
+    if (field.IsText() && field.Has(kIndexValue)) {
+      field.phrase.append(word, 0, kMaxPhrase - field.phrase.size());
+      if (field.phrase.size() < kMaxPhrase) field.phrase += ' ';
+    }
+    if (!field.Has(kIndexOutside)) break;
+  }
+  const bool keepsPlace =
+      textField_.options & kIndexPositions && !(isStopWord && textField_.options & kIndexNoStopWords);
+  TellWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
+  CopyToValues(end, place.word);
+}
+
+void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
+                              const STAVID* field) {
+  const Key key = withCase ? Key::kWithCase : Key::kPlain;
+  if (told_ == key) {
+    flags |= kSameKey;
+  } else {
+    keyLength_ = infobase_.language->MakeKey(word, withCase, {key_, kMaxKey});
+    told_ = key;
+  }
+  listener_->Term({key_, keyLength_}, place, flags, field);
+}
+
+// Typed fields see the text itself, up to `end`. `word` is the word that ends it or comes next.
+void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
+  if (end <= copied_) return;
+  for (size_t i = open_.size(); i-- > 0;) {
+    if (open_[i].values)
+      open_[i].values->Append(std::string_view(text_).substr(copied_, end - copied_), word,
+                              character_ + static_cast<uint32_t>(copied_));
+    if (!open_[i].Has(kIndexOutside)) break;
+  }
+  copied_ = end;
+}
+
+// ---- Fields ----
+
+ParseSif::Walk::KnownField& ParseSif::Walk::FindField(const STAVID& id) {
+  const auto [place, isNew] = known_.try_emplace(id);
+  if (isNew) place->second.definition = infobase_.fields->FindField(id);
+  return place->second;
+}
+
+void ParseSif::Walk::ToggleHeading() {
+  if (!infobase_.hasHeadings || IsNone(level_)) return;
+  const bool isOpen =
+      std::any_of(open_.begin(), open_.end(), [](const OpenField& field) { return !field.known; });
+  if (isOpen) {
+    EndField(level_);
+  } else {
+    BeginField(level_, {kTextType, kHeadingOptions}, nullptr);
+  }
+}
+
+void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, KnownField* known) {
+  Flush(true);
+  OpenField& field = open_.emplace_back(OpenField{.id = id, .definition = definition, .known = known});
+  if (field.Has(kIndexTags)) {
+    field.termFlags = kFieldHasTags;
+  } else if (field.Has(kIndexPositions)) {
+    field.termFlags = kHasPosition;
+  }
+  field.beginWord = word_;
+  field.beginCharacter = character_;
+  RestartValue(field);
+  if (!field.IsText() && field.Has(kIndexValue))
+    field.values =
+        std::make_unique<FieldValues>(*infobase_.language, listener_, id, definition, field.termFlags);
+  if (field.Has(kIndexNoStopWords)) ++withoutStopWords_;
+}
+
+void ParseSif::Walk::EndField(const STAVID& id) {
+  Flush(true);
+  const auto found =
+      std::find_if(open_.rbegin(), open_.rend(), [&id](const OpenField& field) { return field.id == id; });
+  if (found == open_.rend()) return;
+  EndValue(*found);
+  if (found->Has(kIndexTags) && found->hasWord)
+    Mark(GetFieldEndTag(id), word_, character_, &found->known->lastEnd);
+  if (found->Has(kIndexNoStopWords)) --withoutStopWords_;
+  open_.erase(std::next(found).base());
+}
+
+void ParseSif::Walk::EndValue(OpenField& field) {
+  if (field.values) return field.values->Finish(word_);
+  if (field.phrase.empty()) return;
+  if (field.phrase.back() == ' ') field.phrase.pop_back();
+  uint8_t key[kMaxKey];
+  const size_t length = infobase_.language->MakeKey(field.phrase, field.Has(kIndexWithCase), key);
+  const TextPlace place{field.valueWord, word_ - field.valueWord, field.valueCharacter,
+                        character_ - field.valueCharacter};
+  listener_->Term({key, length}, place, field.termFlags, &field.id);
+  RestartValue(field);
+}
+
+void ParseSif::Walk::RestartValue(OpenField& field) {
+  field.phrase.clear();
+  field.valueWord = word_;
+  field.valueCharacter = character_;
+}
+
+// A paragraph, a sentence or a block ends, and with it every value except the heading.
+void ParseSif::Walk::EndText() {
+  Flush(true);
+  for (size_t i = open_.size(); i-- > 0;)
+    if (open_[i].known) EndValue(open_[i]);
+}
+
+// A term of the tag field, once for each word. `last` is the word that had it last.
+void ParseSif::Walk::Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
+  if (IsNone(infobase_.tagField) || word <= *last) return;
+  *last = word;
+  told_ = Key::kNone;
+  listener_->Term({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {word, 1, character, 0},
+                  kHasPosition, &infobase_.tagField);
+}
+
+// ---- The parser as others see it ----
+
+ParseSif::ParseSif(ParseInfo* listener, const ParsedInfobase& infobase)
+    : walk_(std::make_unique<Walk>(listener, infobase)) {}
+ParseSif::~ParseSif() = default;
+
+void ParseSif::newRecord(const STAVID& level) {
+  walk_->Begin(level);
+}
+void ParseSif::writeRecord(common::Bytes text) {
+  walk_->Write(text);
+}
+uint32_t ParseSif::closeRecord(uint32_t* characters) {
+  return walk_->Close(characters);
+}
+
+std::string ParseSif::GetFieldBeginTag(const STAVID& field) {
+  return GetFieldTag(field, 'b');
+}
+std::string ParseSif::GetFieldEndTag(const STAVID& field) {
+  return GetFieldTag(field, 'e');
+}
+
+}  // namespace engine
