@@ -40,8 +40,8 @@ class CReadBlob {
   size_t at_ = 0;  // in the block's data
 };
 
-// Stores a new record of any length. What was stored is freed again unless `Flush` has finished the record, so
-// the writer ends before the level of its transaction does.
+// Stores a new record of any length. What was stored is freed again unless `Flush` has finished the record,
+// so the writer ends before the level of its transaction does.
 class CReadWriteBlob {
  public:
   explicit CReadWriteBlob(const CVRTLSession& session) : session_(session) {}
