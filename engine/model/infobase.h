@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <optional>
@@ -19,6 +20,7 @@
 #include "engine/model/services.h"
 #include "engine/model/sub_transaction.h"
 #include "engine/srv.h"
+#include "engine/storage/items/item_kinds.h"
 #include "engine/storage/items/item_names.h"
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/pages/page_file_transaction.h"
@@ -49,6 +51,20 @@ class InfobasePart {
   // this throws ends the save and leaves everything as it was.
   virtual void PrepareSave() {}
 };
+
+STAVID MakeInfobaseID(const storage::FileIdentity& identity);
+
+// Stored under these names.
+constexpr char kMaxTumblerValue[] = "_MaxTumbler";
+constexpr char kCompressionValue[] = "__Compression";
+constexpr char kHeadingValue[] = "_Heading";
+constexpr char kRevisionDateValue[] = "ird";
+constexpr char kDefaultPartitionValue[] = "idp";
+
+// The names of the built-in fields, in a class of their own.
+constexpr uint16_t kSystemFieldClass = 1;
+constexpr char kTextFieldName[] = "\1txt";
+constexpr char kTagFieldName[] = "\1tag";
 
 class CInfobase final : private storage::CNotifyOfCacheCleanup {
  public:
@@ -88,6 +104,8 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
   storage::CPageFileView& GetView() const { return file_->GetView(); }
   bool IsShadow() const { return file_->IsShadow(); }
+  // Replica ID, then file ID: how clients, log drivers and shadows know it.
+  STAVID GetID() const { return MakeInfobaseID(GetView().GetIdentity()); }
   bool IsNew() const { return GetView().IsNew(); }  // created and not saved yet
   uint32_t GetVersion() const { return file_->GetVersion(); }
 
@@ -97,7 +115,8 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   const LanguageInfo& GetLanguageInfo() const;           // words, keys and values
   const storage::LanguageInfo& GetNameLanguage() const;  // for the names of items
   const STAVID& GetTextField() const { return textField_; }
-  const STAVID& GetTagField() const { return tagField_; }   // zero when the infobase has none
+  const STAVID& GetTagField() const { return tagField_; }  // zero when the infobase has none
+  uint16_t GetTextIndexOptions();
   uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
   bool HasHeadings() const { return hasHeadings_; }
   uint32_t GetMaxTumbler() const { return maxTumbler_; }  // the most parts of any record position
@@ -109,6 +128,10 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   void SetReconcileNeeded(bool needed) { isReconcileNeeded_ = needed; }
   const STAVID& GetDefaultPartition() const { return defaultPartition_; }
   void SetDefaultPartition(const STAVID* level);
+  uint32_t GetLocale() const { return locale_; }
+  uint32_t GetMasterDepth() const { return masterDepth_; }  // as it was asked for
+  bool IsAccessFixed() const { return isAccessFixed_; }
+  void EnumFilesUsed(const std::function<void(const std::string&)>& file) const;
   void* GetClientParam() const { return client_; }
   // The infobase whose definitions a new one was given, until that is saved: items of the same name take its
   // IDs. Null otherwise.
@@ -142,22 +165,46 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   void RefreshBinders();
 
   // ---- Log drivers. A driver that refuses throws code 3 with its text.
-  void LogRecord(uint32_t kind, const STAVID& record, const std::string& text);
-  void LogQuery(const std::string& text);
+  void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
+    if (log_) log_->LogRecord(kind, record, text);
+  }
+  void LogQuery(const std::string& text) const {
+    if (log_) log_->LogQuery(text);
+  }
 
-  // ---- For the frame of entry points.
+  // ---- For the frame of entry points, and for the rooms below.
   void TestAndFlushCacheEnter();  // takes in what others saved; throws message 4218 once a save has failed
   void TestAndFlushCacheExit() noexcept;
+  void PrepareSave();  // of every part
 
  private:
+  using Master = std::unique_ptr<storage::CPageFileTransaction>;
+
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
   void FlushRequested();
+  void TestReconcileNeeded();
 
-  void BeginWork();  // the levels of a new unit of work, and the working transaction that the access needs
-  void DropWork() noexcept;
-  void ConnectMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
+  Master Attach(storage::CPageFileView& view, storage::TAV_OPENTYPE access);
+  storage::ENCRYPTIONINFO MakeSecurity(const std::string& passPhrase) const;
+  void OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
+  Master ConnectMaster(const storage::ShadowInfo& info, const std::string& passPhrase, SrvLocateProc locate,
+                       void* user);
+  bool IsMaster(const storage::CPageFileView& view) const;
+  storage::CBField FindSystemField(std::string_view name);
+  bool FindSystemFields();
+  void ReadDefaultPartition();
   void ReadSettings();
+
+  void BeginWork();     // the levels of a new unit of work
+  void SetUpWorking();  // the working transaction that the access needs
+  void DropWork() noexcept;
+  void CheckNothingIsOpen() const;
+  uint64_t CountRecordsToIndex();
+  void StoreRevisionDate();
+  void CommitFile(common::CompletionProc progress, void* user);
+
+  storage::CBContainer FindContainer(const STAVID& id);
 
   // In the order in which they must be destroyed, backwards.
   CSession& session_;
@@ -167,7 +214,7 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   std::string userName_;
   storage::TAVUSERSESSIONRIGHTS rights_;
   std::unique_ptr<storage::CMemTransaction> scratch_;
-  std::vector<std::unique_ptr<storage::CPageFileTransaction>> masters_;  // the innermost last
+  std::vector<Master> masters_;  // the innermost last
   std::unique_ptr<storage::CPageFileTransaction> ownFile_;
   std::unique_ptr<storage::CMemTransaction> ownWorking_;  // null: the file's own is the working transaction
   storage::CPageFileTransaction* file_ = nullptr;
@@ -178,15 +225,16 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   std::unique_ptr<LogBinding> log_;
 
   bool isAccessFixed_ = false;
-  bool isLost_ = false;  // a save could not be finished
+  bool isLost_ = false;    // a save could not be finished
+  bool isSaving_ = false;  // what changes in the file is known
   bool isReconcileNeeded_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
   uint32_t maxTumbler_ = 1;
   uint32_t masterDepth_ = 0;
+  uint32_t locale_ = 0;
   STAVID textField_{}, tagField_{}, defaultPartition_{};
 
-  uint32_t scopeDepth_ = 0;
   storage::CPageFileView* flushRequest_ = nullptr;
 
   storage::CSetCache sets_;

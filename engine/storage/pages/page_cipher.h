@@ -39,7 +39,7 @@ struct ENCRYPTIONINFO {
   TAV_CIPHER parentHeader{};
   bool modeFromParent = false;
   tagTAVSECURE_PASSBLK parentBlock{};
-  std::array<uint8_t, 12> rightsServerFields{};  // passed on as they are
+  std::array<uint8_t, 16> rightsServerFields{};  // passed on as they are
 };
 
 struct TAVUSERSESSIONRIGHTS {
@@ -91,7 +91,7 @@ class RightsServer {
     std::array<uint8_t, 16> identity;  // replica ID, file ID
     common::Bytes infoBlock;           // 144 bytes
     std::string fileName;
-    std::array<uint8_t, 12> fields;
+    std::array<uint8_t, 16> fields;
     std::string passPhrase;
   };
   struct Answer {

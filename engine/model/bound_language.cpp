@@ -1,0 +1,22 @@
+#include "engine/model/bound_language.h"
+
+namespace engine {
+
+std::string BoundLanguage::ConvertStringToSortKey(std::string_view text) const {
+  const std::vector<uint8_t> key = module_.MakeKey(text);
+  return {key.begin(), key.end()};
+}
+
+std::string BoundLanguage::ConvertSortKeyToString(std::string_view key) const {
+  return module_.MakeText({reinterpret_cast<const uint8_t*>(key.data()), key.size()});
+}
+
+bool BoundLanguage::IsUpper(uint8_t character) const {
+  return module_.NL_IsUpper(character);
+}
+
+uint8_t BoundLanguage::ToUpper(uint8_t character) const {
+  return static_cast<uint8_t>(module_.NL_ToUpper(character));
+}
+
+}  // namespace engine

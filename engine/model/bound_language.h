@@ -1,0 +1,24 @@
+// The language module that an open infobase names, as the pages below and the model above know it.
+#pragma once
+
+#include "engine/storage/items/item_names.h"
+#include "engine/text/language_binding.h"
+
+namespace engine {
+
+class BoundLanguage final : public storage::LanguageInfo {
+ public:
+  BoundLanguage(const std::string& name, const std::string& file) : module_(name, file) {}
+
+  const engine::LanguageInfo& GetModule() const { return module_; }
+
+  std::string ConvertStringToSortKey(std::string_view text) const override;
+  std::string ConvertSortKeyToString(std::string_view key) const override;
+  bool IsUpper(uint8_t character) const override;
+  uint8_t ToUpper(uint8_t character) const override;
+
+ private:
+  engine::LanguageInfo module_;
+};
+
+}  // namespace engine

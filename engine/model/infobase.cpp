@@ -1,0 +1,277 @@
+#include "engine/model/infobase.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/exception.h"
+#include "engine/model/bound_language.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/session.h"
+#include "engine/model/storage_hooks.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/registry.h"
+#include "engine/storage/pages/share_time.h"
+
+namespace engine {
+
+using common::CException;
+using storage::TAV_OPENTYPE;
+
+namespace {
+
+// Item locks are kept in memory or not at all from here on: nobody else changes the file.
+constexpr TAV_OPENTYPE kAlone = storage::kOpenWithoutItemLocks;
+
+}  // namespace
+
+CInfobase::CInfobase(CSession& session, void* client, const tagRMOPT* rightsOptions)
+    : session_(session), client_(client) {
+  if (rightsOptions) rightsOptions_ = *rightsOptions;
+  ConnectStorage();
+}
+
+CInfobase::~CInfobase() {
+  log_.reset();
+  template_.reset();
+  while (!parts_.empty()) parts_.pop_back();
+  sets_.Flush();
+  if (base_) base_->RemoveCacheNotifyClass(this);
+  if (file_ && file_ != base_) file_->RemoveCacheNotifyClass(this);
+  for (auto& master : masters_)
+    if (master.get() != base_) master->RemoveCacheNotifyClass(this);
+  DropWork();
+  ownFile_.reset();
+  while (!masters_.empty()) masters_.erase(masters_.begin());
+}
+
+// ---- Units of work.
+
+void CInfobase::BeginWork() {
+  if (file_->StartSubtransaction() != 1) throw CException(1, "A unit of work began inside another.");
+  SetUpWorking();
+}
+
+void CInfobase::SetUpWorking() {
+  const TAV_OPENTYPE access = file_->GetAccess();
+  const bool isApart = access != storage::kOpenForReading && access != storage::kOpenForCreating;
+  if (isApart && !ownWorking_) {
+    auto working = std::make_unique<storage::CMemTransaction>(file_);
+    working->StartSubtransaction();
+    ownWorking_ = std::move(working);
+    working_ = ownWorking_.get();
+  } else if (!isApart) {
+    working_ = file_;
+    ownWorking_.reset();
+  }
+}
+
+void CInfobase::DropWork() noexcept {
+  working_ = file_;
+  ownWorking_.reset();
+}
+
+// ---- The right to change.
+
+bool CInfobase::CanWrite() {
+  return GetView().CanWrite();
+}
+
+bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
+  const TAV_OPENTYPE before = file_->GetAccess();
+  if (before == access) return true;
+  if (isAccessFixed_ || !file_->ChangeAccess(access)) return false;
+  try {
+    SetUpWorking();
+  } catch (...) {
+    DropWork();
+    file_->ChangeAccess(before);
+    throw;
+  }
+  Forget(Change::kAccess);
+  return true;
+}
+
+void CInfobase::PrepareWriteOperation() {
+  if (file_->GetAccess() != storage::kOpenForReading) return;
+  if (!CanWrite() || !ChangeAccess(storage::kOpenForEditing))
+    CException::ThrowSystem(1, platform::kSharingViolation, 4116, {path_});
+}
+
+void CInfobase::PrepareExclusiveOperation(uint32_t message) {
+  if (file_->GetAccess() < kAlone && !ChangeAccess(kAlone))
+    CException::ThrowSystem(1, platform::kSharingViolation, message, {path_});
+}
+
+void CInfobase::CheckStampdate() {
+  if (file_->GetVersion() >= GetView().GetTransData().version) return;
+  GetView().NotifyStampDate();
+  CException::Throw(7, 4112, {path_});
+}
+
+void CInfobase::CheckRights() const {
+  if (!rights_.granted) CException::Throw(1, 6010);
+}
+
+// ---- What everybody asks.
+
+const storage::LanguageInfo& CInfobase::GetNameLanguage() const {
+  return *base_->GetLanguageInfo();
+}
+
+const LanguageInfo& CInfobase::GetLanguageInfo() const {
+  return static_cast<const BoundLanguage*>(base_->GetLanguageInfo())->GetModule();
+}
+
+void CInfobase::RaiseMaxTumbler(uint32_t parts) {
+  if (parts <= maxTumbler_) return;
+  maxTumbler_ = parts;
+  storage::RegistryLongSave(*working_, kMaxTumblerValue, parts);
+}
+
+STAVID MakeInfobaseID(const storage::FileIdentity& identity) {
+  return {static_cast<uint32_t>(identity.replica), static_cast<uint32_t>(identity.replica >> 32),
+          static_cast<uint32_t>(identity.file), static_cast<uint32_t>(identity.file >> 32)};
+}
+
+storage::CBField CInfobase::FindSystemField(std::string_view name) {
+  const std::string key = GetNameLanguage().ConvertStringToSortKey(name);
+  const auto field = storage::Retrieve(*working_, storage::CBField::Named(kSystemFieldClass, key));
+  return field ? *field : storage::CBField{};
+}
+
+bool CInfobase::FindSystemFields() {
+  textField_ = FindSystemField(kTextFieldName).id;
+  tagField_ = FindSystemField(kTagFieldName).id;
+  return !IsNone(textField_);
+}
+
+uint16_t CInfobase::GetTextIndexOptions() {
+  const auto field = storage::Retrieve(*working_, storage::CBField::WithId(textField_));
+  if (!field) ThrowMissing(kFieldWord, textField_);
+  return field->indexOptions;
+}
+
+void CInfobase::SetDefaultPartition(const STAVID* level) {
+  defaultPartition_ = level ? *level : STAVID{};
+  if (!level) return storage::RegistryItemRemove(*working_, kDefaultPartitionValue);
+  common::ByteWriter out;
+  for (uint32_t word : {level->serial, level->second, level->replicaLow, level->replicaHigh}) out.U32(word);
+  storage::RegistryBinarySave(*working_, kDefaultPartitionValue, out.Get());
+}
+
+// A level that is gone is no partition.
+void CInfobase::ReadDefaultPartition() {
+  defaultPartition_ = {};
+  const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
+  if (!value || value->size() != sizeof(STAVID)) return;
+  common::ByteReader in(*value);
+  const uint32_t serial = in.U32(), second = in.U32(), replicaLow = in.U32(), replicaHigh = in.U32();
+  const STAVID level{serial, second, replicaLow, replicaHigh};
+  if (storage::RetrieveLevel(*working_, level)) defaultPartition_ = level;
+}
+
+void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& file) const {
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) file(layer->GetFilePath());
+}
+
+// ---- What others change.
+
+void CInfobase::PageCacheNeedsFlushing(storage::CPageFileView& view) {
+  flushRequest_ = &view;
+}
+
+// The layers have been told as well: what they give from now on is up to date.
+void CInfobase::PageCacheFlushed() {
+  if (!working_ || isSaving_) return;
+  const storage::TimeSharingOff off(*scratch_);
+  for (storage::CTransaction* layer = working_; layer; layer = layer->GetMaster()) {
+    if (layer->IsMemory())
+      layer->FlushCache();
+    else
+      layer->ResetVersion();
+  }
+  if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
+    if (*parts > maxTumbler_) {
+      maxTumbler_ = *parts;
+      if (ownWorking_) storage::RegistryLongSave(*working_, kMaxTumblerValue, *parts);
+    }
+  TestReconcileNeeded();
+  Forget(Change::kRefreshed);
+}
+
+void CInfobase::TestReconcileNeeded() {
+  if (masters_.empty()) return;
+  const auto shadow = GetView().GetShadowInfo();
+  isReconcileNeeded_ = shadow && masters_.front()->GetVersion() > shadow->masterVersion;
+}
+
+void CInfobase::FlushRequested() {
+  if (storage::CPageFileView* view = std::exchange(flushRequest_, nullptr)) view->FlushCache(true);
+}
+
+void CInfobase::TestAndFlushCacheEnter() {
+  if (isLost_) CException::Throw(1, 4218);
+  FlushRequested();
+}
+
+void CInfobase::TestAndFlushCacheExit() noexcept {
+  try {
+    FlushRequested();
+  } catch (const CException&) {  // the next entry finds what is out of date by itself
+  }
+}
+
+void CInfobase::Forget(Change change) {
+  sets_.Flush();
+  for (auto& part : parts_) part.second->Changed(change);
+}
+
+void CInfobase::RefreshBinders() {
+  for (Binder* binder : std::list(binders_)) binder->Refresh();
+}
+
+// Others who use the file are looked after, so that nobody who died holds anything up.
+void CInfobase::Refresh() {
+  const SubTransaction scratch(*scratch_);
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
+    auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
+    if (view.GetAccess() == storage::kOpenForCreating) continue;
+    view.TestUserConnections();
+    view.FlushCache(true);
+  }
+  RefreshBinders();
+}
+
+// ---- Simple containers.
+
+void CInfobase::SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                                   std::optional<common::Bytes> bytes) {
+  storage::CTransaction& layer = GetItemTransaction();
+  storage::CBContainer container{.id = id, .partition = static_cast<uint32_t>(partition)};
+  if (bytes) container.stream = storage::CVRTLSession(layer, partition).Alloc(*bytes);
+  storage::Store(layer, container);
+}
+
+storage::CBContainer CInfobase::FindContainer(const STAVID& id) {
+  if (auto container = storage::Retrieve(GetItemTransaction(), storage::CBContainer::WithId(id)))
+    return std::move(*container);
+  ThrowMissing(kContainerWord, id);
+}
+
+std::vector<uint8_t> CInfobase::SimpleContainerRead(const STAVID& id) {
+  const storage::CBContainer container = FindContainer(id);
+  const auto partition = static_cast<storage::VSTREAM_PARTITION>(container.partition);
+  return storage::CVRTLSession(*container.source, partition).Read(container.stream);
+}
+
+// What a master holds stays there: the new entry hides it.
+void CInfobase::SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
+                                     std::optional<common::Bytes> bytes) {
+  FindContainer(id);
+  SubTransaction change(GetItemTransaction());
+  SimpleContainerNew(id, partition, bytes);
+  change.Commit();
+}
+
+}  // namespace engine

@@ -1,0 +1,156 @@
+// Opening an infobase: its file, the masters of a shadow, its settings.
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/model/infobase.h"
+#include "engine/model/server.h"
+#include "engine/model/session.h"
+#include "engine/model/user_texts.h"
+#include "engine/storage/items/registry.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CPageFileTransaction;
+using storage::CPageFileView;
+using storage::ENCRYPTIONINFO;
+using storage::FromMaster;
+
+namespace {
+
+constexpr int32_t kNeedsPassPhrase = 8;
+constexpr uint32_t kMostAttempts = 2;
+
+std::unique_ptr<storage::CMemTransaction> MakeScratch() {
+  auto scratch = std::make_unique<storage::CMemTransaction>();
+  scratch->StartSubtransaction();
+  return scratch;
+}
+
+}  // namespace
+
+// The transaction takes over the view's connection, and ends it.
+std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& view, storage::TAV_OPENTYPE access) {
+  std::unique_ptr<CPageFileTransaction> transaction;
+  try {
+    transaction = std::make_unique<CPageFileTransaction>(
+        view, nullptr, CPageFileTransaction::Options{userName_, access, false, true});
+  } catch (...) {
+    view.Disconnect(std::min(access, view.GetAccess()));
+    throw;
+  }
+  transaction->AddCacheNotifyClass(this);
+  return transaction;
+}
+
+ENCRYPTIONINFO CInfobase::MakeSecurity(const std::string& passPhrase) const {
+  ENCRYPTIONINFO security;
+  security.passPhrase = passPhrase;
+  common::ByteWriter asker;
+  asker.U32(rightsOptions_.kind);
+  asker.U64(reinterpret_cast<uintptr_t>(rightsOptions_.session));
+  asker.U32(session_.IsContentSession());
+  std::copy(asker.Get().begin(), asker.Get().end(), security.rightsServerFields.begin());
+  return security;
+}
+
+void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options, SrvLocateProc locate,
+                     void* user) {
+  path_ = path;
+  userName_ = GetUser();
+  masterDepth_ = options.masterDepth;
+  isAccessFixed_ = options.fixedAccess != 0;
+  scratch_ = MakeScratch();
+
+  const auto wanted = options.access == 2   ? storage::kOpenForEditing
+                      : options.access == 3 ? storage::kOpenWithoutItemLocks
+                                            : storage::kOpenForReading;
+  const ENCRYPTIONINFO security = MakeSecurity(options.passPhrase);
+  CPageFileView& view =
+      CPageFileView::Connect(path, storage::kInfobaseFile, wanted, {&security, {}, &rights_, &locale_});
+  ownFile_ = Attach(view, std::min(wanted, view.GetAccess()));
+  file_ = base_ = ownFile_.get();
+  if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
+  BeginWork();
+
+  if (!FindSystemFields()) CException::Throw(1, 1008);
+  log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
+  ReadSettings();
+}
+
+void CInfobase::ReadSettings() {
+  compression_ =
+      static_cast<uint16_t>(storage::RegistryLongRetrieve(*working_, kCompressionValue).value_or(1));
+  maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
+  const auto headings = storage::RegistryBinaryRetrieve(*working_, kHeadingValue);
+  hasHeadings_ = headings && !headings->empty();
+  ReadDefaultPartition();
+}
+
+// ---- The masters of a shadow, from the nearest to the innermost.
+
+void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user) {
+  for (uint32_t depth = options.masterDepth;;) {
+    CPageFileTransaction& shadow = *base_;
+    const auto info = shadow.GetView().GetShadowInfo();
+    if (!info) CException::Throw(1, 4209, {std::string()});
+    masters_.push_back(ConnectMaster(*info, options.passPhrase, locate, user));
+    base_ = masters_.back().get();
+    shadow.SetMaster(base_);
+    base_->StartSubtransaction();
+    if (base_->GetVersion() < info->masterVersion) CException::Throw(1, 4181);
+    if (masters_.size() == 1) isReconcileNeeded_ = base_->GetVersion() > info->masterVersion;
+    if (!base_->IsShadow() || --depth == 0) return;
+  }
+}
+
+// A path in the file may lead anywhere: only the same infobase will do, and one that is not open here
+// already.
+bool CInfobase::IsMaster(const CPageFileView& view) const {
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
+    if (&static_cast<CPageFileTransaction*>(layer)->GetView() == &view) return false;
+  return view.GetIdentity().file == GetView().GetIdentity().file;
+}
+
+std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::ShadowInfo& info,
+                                                               const std::string& passPhrase,
+                                                               SrvLocateProc locate, void* user) {
+  const STAVID master = MakeInfobaseID({GetView().GetIdentity().file, info.masterReplica});
+  char path[TAV_PATH_SIZE] = {};
+  info.masterPath.copy(path, sizeof path - 1);
+  const auto isGivenUp = [&](uint32_t attempt) {
+    path[sizeof path - 1] = 0;
+    return !locate || locate(user, &master, nullptr, attempt, path, nullptr) != 0;
+  };
+
+  ENCRYPTIONINFO security = MakeSecurity("");
+  for (uint32_t attempt = 0;; ++attempt) {
+    try {
+      storage::TAVUSERSESSIONRIGHTS rights;
+      CPageFileView& view = CPageFileView::Connect(path, storage::kInfobaseFile, storage::kOpenForReading,
+                                                   {&security, {}, &rights, nullptr});
+      if (IsMaster(view)) {
+        auto transaction = Attach(view, storage::kOpenForReading);
+        if (view.IsRightsManaged() && !rights.granted)
+          rights_ = {rights.privileges, rights.privileges, rights.userName, false};
+        return transaction;
+      }
+      view.Disconnect(storage::kOpenForReading);
+    } catch (const CException& failure) {
+      if (failure.GetCode() == TAV_REFUSED || failure.GetCode() == TAV_CHANGED) throw;
+      if (failure.GetCode() == kNeedsPassPhrase && security.passPhrase.empty() && !passPhrase.empty()) {
+        security.passPhrase = passPhrase;
+        --attempt;
+        continue;
+      }
+      if (!isGivenUp(attempt)) continue;
+      if (!security.passPhrase.empty()) CException::Throw(1, 7061, {path});
+      if (failure.GetCode() == kNeedsPassPhrase) CException::Throw(1, 7095, {path});
+      if (attempt < kMostAttempts) continue;
+      CException::Throw(1, 4209, {path});
+    }
+    if (isGivenUp(attempt)) CException::Throw(1, 4209, {path});
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,139 @@
+// Saving the work on an infobase, and giving it up.
+#include "common/exception.h"
+#include "engine/model/infobase.h"
+#include "engine/model/user_texts.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/registry.h"
+
+namespace engine {
+
+using common::CException;
+using common::MultiCompletion;
+using common::MultiCompletionProc;
+
+namespace {
+
+constexpr uint32_t kOwnCaches = 22;  // steps of "Commit-03" that a caller's percentages count on
+
+void Report(common::CompletionProc progress, void* user, uint32_t percent, const char* step) {
+  if (progress) progress(user, percent, step);
+}
+
+common::Bytes AsBytes(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+}  // namespace
+
+void CInfobase::StoreRevisionDate() {
+  storage::RegistryBinarySave(*working_, kRevisionDateValue, AsBytes(GetRevisionDateString()));
+}
+
+uint64_t CInfobase::CountRecordsToIndex() {
+  storage::LocalSets& sets = storage::SetsOf(*working_);
+  return uint64_t{sets.Get(storage::LocalSet::kToUnindex)->GetCount()} +
+         sets.Get(storage::LocalSet::kToIndex)->GetCount();
+}
+
+void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
+  if (GetServices().index && CountRecordsToIndex() != 0)
+    GetServices().index->UpdateIndex(*this, progress, user);
+}
+
+void CInfobase::Save(common::CompletionProc progress, void* user) {
+  if (file_->GetAccess() == storage::kOpenForReading) return;
+  CheckNothingIsOpen();
+  Report(progress, user, 0, "Starting");
+  StoreRevisionDate();
+  const uint64_t records = CountRecordsToIndex();
+  if (GetServices().index && records != 0) {
+    const uint64_t indexing = (records / 2500 + 1000) * 10;
+    const uint64_t writing =
+        (GetSizeInPages() / 100 + 100) * uint64_t{file_->GetAccess() == storage::kOpenForCreating ? 1u : 25u};
+    MultiCompletion job{progress, user, 0, 5300 + indexing + writing, 100, indexing};
+    UpdateIndex(MultiCompletionProc, &job);
+    job.weightDone = indexing + 300;
+    job.stepWeight = writing;
+    Commit(MultiCompletionProc, &job, storage::kOpenForReading);
+  } else {
+    Commit(progress, user, storage::kOpenForReading);
+  }
+  Report(progress, user, 100, "Done");
+}
+
+void CInfobase::CheckNothingIsOpen() const {
+  for (const auto& [type, part] : parts_)
+    if (part->HasOpenHandles()) CException::Throw(1, 4197);
+}
+
+void CInfobase::PrepareSave() {
+  for (const auto& [type, part] : parts_) part->PrepareSave();
+}
+
+// Until the file's own transaction is committed, a failure leaves all work as it was.
+void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
+  const uint32_t passing = ownWorking_ || !masters_.empty() ? 70 : 10;
+  MultiCompletion job{progress, user, 0, passing + 35, 0, passing};
+  CheckNothingIsOpen();
+  sets_.Flush();
+  if (ownWorking_) {
+    try {
+      file_->GetWriteControl();
+      GetView().FlushCache(true);
+      PrepareSave();
+      working_->CommitToParent(this, MultiCompletionProc, &job);
+    } catch (...) {
+      file_->ReleaseWriteControl();
+      throw;
+    }
+  } else if (masters_.empty()) {
+    PrepareSave();
+  }
+
+  job.weightDone = passing;
+  job.stepWeight = 10;
+  CommitFile(MultiCompletionProc, &job);
+
+  job.weightDone = passing + 10;
+  job.stepWeight = 5;
+  template_.reset();
+  for (uint32_t i = 0; i < kOwnCaches; ++i) MultiCompletionProc(&job, i * 100 / kOwnCaches, "Commit-03");
+  DropWork();
+  BeginWork();
+  Forget(Change::kSaved);
+  MultiCompletionProc(&job, 100, "Commit-04");
+  ChangeAccess(accessAfterwards);
+  for (Binder* binder : std::list(binders_)) binder->Saved();
+}
+
+// The pages below have put the old state back when this fails, but the locks that guarded the work are gone:
+// nobody may go on with it.
+void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
+  isSaving_ = true;
+  try {
+    file_->Commit(progress, user);
+    isSaving_ = false;
+  } catch (const CException& failure) {
+    isLost_ = true;
+    throw CException(failure.GetCode() == TAV_CHANGED ? TAV_FAILED : failure.GetCode(), failure.GetText());
+  } catch (...) {
+    isLost_ = true;
+    throw;
+  }
+}
+
+void CInfobase::Rollback() {
+  if (file_->GetAccess() == storage::kOpenForReading) return;
+  if (IsNew()) CException::Throw(1, 4199);
+  CheckNothingIsOpen();
+  sets_.Flush();
+  DropWork();
+  file_->Rollback(true);
+  template_.reset();
+  BeginWork();
+  Forget(Change::kRolledBack);
+  ChangeAccess(storage::kOpenForReading);
+  RefreshBinders();
+}
+
+}  // namespace engine

@@ -1,0 +1,65 @@
+// Libraries of the installation that are told which records a client reads and which queries it runs.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/shared_library.h"
+#include "common/tavid.h"
+
+namespace engine {
+
+// The functions that a driver exports. They return 0 for success.
+extern "C" {
+using Log_InitializeProc = int32_t(uint32_t locale);
+using Log_TerminateProc = void();
+using Log_GetErrorProc = const char*();
+using Log_OpenInfobaseProc = int32_t(const char* path, const tagTAVID* infobase, void** handle);
+using Log_CloseInfobaseProc = void(void* handle);
+using Log_QueryProc = int32_t(void* handle, const char* query);
+using Log_RecordProc = int32_t(void* handle, uint32_t kind, const tagTAVID* record, const char* text);
+}
+
+class CLogManagerDll {
+ public:
+  CLogManagerDll(const std::string& library, uint32_t locale);  // throws when it can't be loaded
+  ~CLogManagerDll();
+
+  std::string GetError() const;
+
+ private:
+  common::CSharedLibrary library_;  // first, so that it is the last to go
+  Log_InitializeProc* initialize_;
+  Log_TerminateProc* terminate_;
+  Log_GetErrorProc* getError_;
+  bool isInitialized_ = false;
+
+ public:
+  Log_OpenInfobaseProc* const openInfobase;
+  Log_CloseInfobaseProc* const closeInfobase;
+  Log_QueryProc* const query;
+  Log_RecordProc* const record;
+};
+
+using LogDrivers = std::vector<std::shared_ptr<CLogManagerDll>>;  // in the order of loading
+LogDrivers LoadLogDrivers(uint32_t locale);
+
+// The driver that logs one open infobase: of those that accept it, the one loaded last. A driver that reports
+// a failure throws it with code 3.
+class LogBinding {
+ public:
+  LogBinding(const LogDrivers& drivers, const std::string& path, const STAVID& infobase);
+  ~LogBinding();
+  LogBinding(const LogBinding&) = delete;
+  LogBinding& operator=(const LogBinding&) = delete;
+
+  void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const;
+  void LogQuery(const std::string& text) const;
+
+ private:
+  std::shared_ptr<CLogManagerDll> driver_;
+  void* handle_ = nullptr;
+};
+
+}  // namespace engine

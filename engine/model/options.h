@@ -1,0 +1,30 @@
+// The option records of callers, safe to read.
+#pragma once
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "engine/srv_records.h"
+
+namespace engine {
+
+// At most what the caller says he gives; what is missing is zero, and every text ends in its field.
+template <class Options>
+Options CopyOptions(const Options* given) {
+  Options options{};
+  if (given) std::memcpy(&options, given, std::min<size_t>(given->size, sizeof options));
+  options.size = sizeof options;
+  options.passPhrase[sizeof options.passPhrase - 1] = 0;
+  return options;
+}
+
+// What follows the locator's prefix in angle brackets.
+inline std::string PathOfLocator(const char* locator) {
+  const std::string text = locator ? locator : "";
+  if (!text.starts_with('<')) return text;
+  const size_t end = text.find('>');
+  return end == std::string::npos ? std::string() : text.substr(end + 1);
+}
+
+}  // namespace engine

@@ -1,0 +1,102 @@
+// Making, opening, saving and closing infobases.
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/options.h"
+#include "platform/file.h"
+
+using common::CException;
+using engine::CInfobase;
+using engine::kMaxRestarts;
+using engine::ReadEntry;
+using engine::SessionEntry;
+
+namespace {
+
+// The infobase enters the session once it is complete.
+template <class Prepare>
+int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rightsOptions, uint32_t* rights,
+                    tagSRVTAV** tav, uint32_t* version, char* error, Prepare&& prepare) {
+  *tav = nullptr;
+  return SessionEntry(
+      error,
+      [&] {
+        if (!session) CException::Throw(1, 1004);
+        auto infobase = std::make_unique<CInfobase>(session->session, client, rightsOptions);
+        prepare(*infobase);
+        if (version) *version = infobase->GetVersion();
+        if (rights) *rights = infobase->GetRights().privileges;
+        *tav = session->session.Add(std::move(infobase));
+      },
+      kMaxRestarts);
+}
+
+}  // namespace
+
+int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
+                           const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
+                           tagSRVTAV** tav, uint32_t* version, char* error) {
+  return AddInfobase(session, client, nullptr, rights, tav, version, error, [&](CInfobase& infobase) {
+    const tagTAVCREATEOPTIONSA copy = engine::CopyOptions(options);
+    CInfobase* given = master ? master->infobase.get() : nullptr;
+    if (given) given->TestAndFlushCacheEnter();
+    infobase.Create(engine::PathOfLocator(locator), given, options ? &copy : nullptr);
+  });
+}
+
+int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
+                           void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
+                           const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
+  return AddInfobase(session, client, rightsOptions, rights, tav, version, error, [&](CInfobase& infobase) {
+    infobase.Open(engine::PathOfLocator(locator), engine::CopyOptions(options), locate, user);
+  });
+}
+
+int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
+                         void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
+                         uint32_t* version, char* error) {
+  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, tav, nullptr, version,
+                            error);
+}
+
+int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
+  return SessionEntry(error, [&] {
+    if (!session) CException::Throw(1, 1004);
+    const std::string path = engine::PathOfLocator(locator);
+    if (session->session.InfobaseIsOpen(path)) CException::Throw(1, 1021, {path});
+    if (const int problem = platform::DeleteFile(path)) CException::ThrowSystem(1, problem, 109, {path});
+  });
+}
+
+void Srv_CloseInfobase(tagSRVTAV* tav) {
+  if (tav) SessionEntry(nullptr, [&] { tav->session->Close(tav); });
+}
+
+int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [](CInfobase& infobase) { infobase.Refresh(); });
+}
+
+int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,
+                     char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
+}
+
+int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
+  return Srv_CommitEx(tav, progress, user, 0, version, error);
+}
+
+int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [](CInfobase& infobase) { infobase.Rollback(); });
+}
+
+int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
+                        char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.UpdateIndex(progress, user); });
+}
+
+int32_t Srv_Validate(tagSRVTAV*) {
+  return 1;
+}
+
+void Srv_Dump(tagSRVTAV*) {}
+
+void Srv_DumpTav() {}

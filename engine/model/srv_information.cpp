@@ -1,0 +1,155 @@
+// What clients ask of an open infobase, and its few settings.
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/server.h"
+#include "engine/model/user_texts.h"
+#include "engine/storage/items/registry.h"
+
+using common::CException;
+using common::CopyErrorText;
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::ReadEntry;
+
+namespace {
+
+constexpr char kLanguageValue[] = "plid";
+constexpr size_t kMaxLogMask = 24;
+constexpr size_t kMaxLockMask = 23;
+
+std::string ReadText(CInfobase& infobase, std::string_view name) {
+  const auto value = storage::RegistryBinaryRetrieve(infobase.GetWorkingTransaction(), name);
+  if (!value) return {};
+  const std::string text(value->begin(), value->end());
+  return text.substr(0, text.find('\0'));
+}
+
+template <size_t N>
+void PutText(char (&field)[N], const std::string& text) {
+  std::memset(field, 0, N);
+  text.copy(field, N - 1);
+}
+
+uint16_t GetProtection(CInfobase& infobase) {
+  return common::LoadLittle<uint16_t>(&infobase.GetView().GetInfo().cipherHeader[2]);
+}
+
+// Without its extension, if the last part of the name has one.
+std::string GetControlPath(const std::string& mask) {
+  const size_t end = mask.find_last_of(".:/\\");
+  return end != std::string::npos && mask[end] == '.' ? mask.substr(0, end) : mask;
+}
+
+void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std::string& lock) {
+  infobase.PrepareExclusiveOperation();
+  if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
+    CException::Throw(1, 4210, {log});
+  if (lock.size() < 2 || lock.size() > kMaxLockMask) CException::Throw(1, 4211, {lock});
+  infobase.GetView().SetControlFileMasks(&lock, &log);
+}
+
+void CheckMayBeManaged(CInfobase& infobase) {
+  if (infobase.IsShadow()) CException::Throw(1, 7059);
+  if (!(GetProtection(infobase) & 1)) CException::Throw(1, 7060);
+}
+
+}  // namespace
+
+int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!info || info->size != sizeof *info) CException::Throw(1, 1004);
+    tagBRIXASRVINFO found{};
+    found.size = sizeof found;
+    found.infobaseVersion = engine::kServerVersion;
+    found.id = infobase.GetID();
+    found.defaultPartition = infobase.GetDefaultPartition();
+    PutText(found.locator, infobase.GetPath());
+    if (infobase.IsShadow())
+      if (const auto shadow = infobase.GetView().GetShadowInfo())
+        PutText(found.masterLocator, shadow->masterPath);
+    PutText(found.revisionDate, engine::WidenYear(ReadText(infobase, engine::kRevisionDateValue)));
+    found.isWriteable = infobase.CanWrite();
+    found.isReconcileNeeded = infobase.IsReconcileNeeded();
+    found.isOpenedAsOwner = infobase.GetRights().granted;
+    found.isRightsManaged = infobase.GetView().IsRightsManaged();
+    PutText(found.localeName, infobase.GetLanguageInfo().GetFile());
+    found.locale = infobase.GetLocale();
+    found.languageModule = infobase.GetLanguageInfo().GetCodePage();
+    *info = found;
+  });
+}
+
+int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version, char* error) {
+  return ChangeEntry(tav, version, error,
+                     [&](CInfobase& infobase) { infobase.SetDefaultPartition(defaultPartition); });
+}
+
+int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
+                       uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (create) {
+      const uint16_t options = infobase.GetTextIndexOptions();
+      create->flags = (options & 0x10 ? TAVCREATE_PHRASES : 0) | (options & 0x20 ? TAVCREATE_STOP_WORDS : 0) |
+                      (infobase.HasHeadings() ? TAVCREATE_HEADINGS : 0);
+      create->compression = infobase.GetCompression();
+      create->master = nullptr;
+      PutText(create->language, ReadText(infobase, kLanguageValue));
+      std::memset(create->text, 0, sizeof create->text);
+      const uint16_t protection = GetProtection(infobase);
+      create->encryption = protection == 1 ? 1 : protection == 3 ? 2 : 0;
+    }
+    if (open) {
+      const storage::TAV_OPENTYPE access = infobase.GetFileTransaction().GetAccess();
+      open->masterDepth = infobase.GetMasterDepth();
+      open->access = access == storage::kOpenForReading ? 1 : access <= storage::kOpenAsSoleWriter ? 2 : 3;
+      open->fixedAccess = infobase.IsAccessFixed();
+      std::memset(open->passPhrase, 0, sizeof open->passPhrase);
+      if (open->size > offsetof(tagTAVOPENOPTIONSA, reserved)) open->reserved = 0;
+    }
+  });
+}
+
+int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
+                                char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const auto masks = infobase.GetView().GetControlFileMasks();
+    CopyErrorText(GetControlPath(masks.log), logPath, TAV_PATH_SIZE);
+    CopyErrorText(GetControlPath(masks.lock), lockPath, TAV_PATH_SIZE);
+  });
+}
+
+int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath, uint32_t* version,
+                                char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!logPath || !lockPath) CException::Throw(1, 1004);
+    SetControlFileMasks(infobase, std::string(logPath) + ".???", std::string(lockPath) + ".LCK");
+  });
+}
+
+// The block is read again once nobody else can change it.
+int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
+                                 char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!name || !data) CException::Throw(1, 1004);
+    CheckMayBeManaged(infobase);
+    infobase.PrepareExclusiveOperation(4116);
+    storage::CPageFileView& view = infobase.GetView();
+    const auto lock = view.LockRegion(storage::kInfoRegion);
+    storage::InfoBlock info = view.GetInfo();
+    std::strncpy(info.rightsManager.data(), name, info.rightsManager.size());
+    std::memcpy(info.rightsData.data(), data, info.rightsData.size());
+    view.SetInfo(info);
+  });
+}
+
+int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!name || !data) CException::Throw(1, 1004);
+    CheckMayBeManaged(infobase);
+    const storage::InfoBlock info = infobase.GetView().GetInfo();
+    std::memcpy(name, info.rightsManager.data(), info.rightsManager.size());
+    std::memcpy(data, info.rightsData.data(), info.rightsData.size());
+  });
+}

@@ -1,0 +1,45 @@
+// Pass phrases of open infobases.
+#include <algorithm>
+
+#include "engine/model/entry_frame.h"
+
+using engine::CInfobase;
+using engine::ReadEntry;
+
+namespace {
+
+std::string Phrase(const char* text) {
+  return text ? text : "";
+}
+
+}  // namespace
+
+int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase, uint32_t* version,
+                             char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    infobase.PrepareExclusiveOperation(4116);
+    infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
+  });
+}
+
+int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, tagTAVSECURE_PASSBLK* block,
+                                      char* error) {
+  return ReadEntry(tav, nullptr, error, [&](CInfobase&) {
+    storage::tagTAVSECURE_PASSBLK made{};
+    const int32_t result = storage::PFCipher::CreateTavPassBlk(Phrase(passPhrase), made);
+    if (result == storage::kCipherDone) std::copy(made.begin(), made.end(), block->bytes);
+    return result;
+  });
+}
+
+// A failure is no match.
+int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
+                                       const tagTAVSECURE_PASSBLK* block, char* error) {
+  bool matches = false;
+  const int32_t result = ReadEntry(tav, nullptr, error, [&](CInfobase&) {
+    storage::tagTAVSECURE_PASSBLK given;
+    std::copy_n(block->bytes, given.size(), given.begin());
+    matches = storage::PFCipher::ValidateTavPassAndPassBlk(given, Phrase(passPhrase));
+  });
+  return result == TAV_OK && matches;
+}

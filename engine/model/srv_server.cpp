@@ -1,0 +1,83 @@
+// Starting and stopping the engine, and what it says of itself.
+#include <cstring>
+#include <mutex>
+
+#include "common/exception.h"
+#include "common/locale.h"
+#include "common/locator.h"
+#include "engine/model/infobase.h"
+#include "engine/model/server.h"
+#include "engine/model/session.h"
+
+namespace engine {
+
+namespace {
+
+struct Server {
+  std::mutex mutex;
+  uint32_t starts = 0;
+  LogDrivers drivers;
+};
+
+Server& GetServer() {
+  static auto* server = new Server;
+  return *server;
+}
+
+}  // namespace
+
+LogDrivers GetLogDrivers() {
+  const std::lock_guard lock(GetServer().mutex);
+  return GetServer().drivers;
+}
+
+}  // namespace engine
+
+using engine::GetServer;
+
+uint32_t Srv_GetServerVersion() {
+  return engine::kServerVersion;
+}
+
+int32_t Srv_Initialize(uint32_t locale, char* error) {
+  const std::lock_guard lock(GetServer().mutex);
+  if (GetServer().starts != 0) {
+    ++GetServer().starts;
+    return TAV_OK;
+  }
+  try {
+    common::SetMessageLocale(locale);
+    GetServer().drivers = engine::LoadLogDrivers(locale);
+    GetServer().starts = 1;
+    return TAV_OK;
+  } catch (const common::CException& failure) {
+    if (error) common::CopyErrorText(failure.GetText(), error, SRV_ERROR_SIZE);
+    return failure.GetCode();
+  } catch (const std::exception& failure) {
+    if (error) common::CopyErrorText(failure.what(), error, SRV_ERROR_SIZE);
+    return TAV_NOT_STARTED;
+  }
+}
+
+void Srv_Terminate() {
+  const std::lock_guard lock(GetServer().mutex);
+  if (GetServer().starts != 0 && --GetServer().starts == 0) GetServer().drivers.clear();
+}
+
+int32_t Srv_GetFullServerName(const char* locator, char* name, char* error) {
+  if (error) *error = 0;
+  const common::Locator parts = common::SplitUIL(locator ? locator : "");
+  if (parts.server != "." || !parts.second.empty() || !parts.third.empty()) return TAV_NOT_FOUND;
+  std::strcpy(name, "<.//>");
+  return TAV_OK;
+}
+
+int32_t Srv_SetReportFunc(void (*)(const char*)) {
+  return TAV_OK;
+}
+
+void* Srv_GetClientParam(tagSRVTAV* tav) {
+  return tav ? tav->infobase->GetClientParam() : nullptr;
+}
+
+void Srv_MemoryUsage(uint32_t, uint32_t) {}

@@ -1,0 +1,32 @@
+#include "engine/model/storage_hooks.h"
+
+#include <mutex>
+
+#include "engine/model/bound_language.h"
+#include "engine/model/infobase.h"
+#include "engine/storage/items/item_commit.h"
+#include "engine/storage/pages/language_binding.h"
+
+namespace engine {
+
+namespace {
+
+std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string& module, uint32_t& locale) {
+  auto language = std::make_shared<BoundLanguage>(identifier, module);
+  identifier = language->GetModule().GetName();
+  module = language->GetModule().GetFile();
+  locale = language->GetModule().GetLocale();
+  return language;
+}
+
+}  // namespace
+
+void ConnectStorage() {
+  static std::once_flag once;
+  std::call_once(once, [] {
+    storage::SetLanguageBinding(Bind);
+    storage::SetTextContainer([](CInfobase& infobase) { return storage::NextId(infobase.GetTextField()); });
+  });
+}
+
+}  // namespace engine
