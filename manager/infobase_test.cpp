@@ -7,11 +7,6 @@ namespace {
 
 using InfobaseTest = ManagerTest;
 
-std::string FirstLine() {
-  const std::string text = Tav_GetErrorA();
-  return text.substr(0, text.find('\n'));
-}
-
 TEST_F(InfobaseTest, StartsAreCounted) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
   Tav_Terminate();

@@ -5,11 +5,6 @@ namespace {
 
 using RecordTest = ManagerTest;
 
-std::string FirstLine() {
-  const std::string text = Tav_GetErrorA();
-  return text.substr(0, text.find('\n'));
-}
-
 TEST_F(RecordTest, OneStreamWritesSeveralRecords) {
   const tagTAVID first = AddRecord("first"), wanted = {77, 0, 1, 1};
   AddRecord("last", &first);

@@ -43,6 +43,12 @@ class ManagerTest : public platform::TestFolder {
     return other;
   }
 
+  // The error text without the mark behind it.
+  static std::string FirstLine() {
+    const std::string text = Tav_GetErrorA();
+    return text.substr(0, text.find('\n'));
+  }
+
   // Writes a record behind another one, or at the end.
   tagTAVID AddRecord(const std::string& text, const tagTAVID* after = nullptr) {
     tagTAVRECORD* record = nullptr;
