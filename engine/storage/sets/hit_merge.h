@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "engine/storage/sets/smart_set.h"
@@ -69,18 +70,15 @@ class HitMerger {
     if (keep.frequencies) frequency_ += std::min(hits.Frequency(member), UINT32_MAX - frequency_);
     if (!keep.offsets) return;
     auto more = hits.Offsets(member);
-    size_t held = offsets_.size();
-    offsets_.insert(offsets_.end(), more.begin(), more.end());
-    std::inplace_merge(offsets_.begin(), offsets_.begin() + held, offsets_.end());
+    merged_.clear();
+    std::set_union(offsets_.begin(), offsets_.end(), more.begin(), more.end(), std::back_inserter(merged_));
+    offsets_.swap(merged_);
   }
-  void WriteTo(SmartWriter& out, const Place& place) {
-    offsets_.erase(std::unique(offsets_.begin(), offsets_.end()), offsets_.end());
-    out.Append(place, frequency_, offsets_);
-  }
+  void WriteTo(SmartWriter& out, const Place& place) { out.Append(place, frequency_, offsets_); }
 
  private:
   uint32_t frequency_ = 0;
-  std::vector<uint32_t> offsets_;
+  std::vector<uint32_t> offsets_, merged_;
 };
 
 }  // namespace storage

@@ -74,8 +74,8 @@ bool Set::ReadAt(uint32_t n, CTumbler& position) const {
 
 uint32_t Set::LowerBound(const CTumbler& position) const {
   Place place(position);
-  auto behind =
-      std::partition_point(runs_.begin(), runs_.end(), [&](const Run& run) { return PlaceOf(run) < place; });
+  auto behind = std::partition_point(runs_.begin(), runs_.end(),
+                                     [&](const Run& run) { return BeginsBefore(run, place); });
   if (behind == runs_.begin()) return 0;
   size_t run = behind - runs_.begin() - 1;
   return runs_[run].first + PlaceOf(runs_[run]).CountBefore(place, EndOf(run) - runs_[run].first);
@@ -116,10 +116,11 @@ void SetCursor::SkipTo(const Place& place) {
   // The last run that begins before the place: look ahead in growing strides, then halve.
   const auto& runs = set_->runs_;
   size_t low = run_, stride = 1;
-  while (low + stride < runs.size() && set_->PlaceOf(runs[low + stride]) < place) low += stride, stride *= 2;
+  while (low + stride < runs.size() && set_->BeginsBefore(runs[low + stride], place))
+    low += stride, stride *= 2;
   for (size_t high = std::min(low + stride, runs.size()); high - low > 1;) {
     size_t middle = low + (high - low) / 2;
-    (set_->PlaceOf(runs[middle]) < place ? low : high) = middle;
+    (set_->BeginsBefore(runs[middle], place) ? low : high) = middle;
   }
   if (low != run_) Load(low);
   Skip(RunBefore(place));

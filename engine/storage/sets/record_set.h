@@ -140,6 +140,9 @@ class Set : public CBasicSet {
     uint32_t rest;   // 0, or where `rests_` holds the number of parts behind the second, and these
   };
   Place PlaceOf(const Run& run) const;
+  bool BeginsBefore(const Run& run, const Place& place) const {
+    return run.key < place.key || (run.key == place.key && place.restCount && PlaceOf(run) < place);
+  }
   uint32_t EndOf(size_t run) const { return run + 1 < runs_.size() ? runs_[run + 1].first : count_; }
 
   std::vector<Run> runs_;
