@@ -1,0 +1,66 @@
+// Named marks that record text refers to by their ID: fields, highlighters, groups, bookmarks, destinations.
+// Each has a record set, under the ID that follows its own.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string_view>
+
+#include "engine/model/format_record.h"
+#include "engine/model/infobase.h"
+#include "engine/model/item_messages.h"
+#include "engine/text/record_parser.h"
+
+namespace engine {
+
+// Names are unique in their class. Class 1, kSystemFieldClass, has the built-in fields.
+enum FieldClass : uint16_t {
+  kFieldClass = 2,
+  kHighlighterClass = 3,
+  kDestinationClass = 4,
+  kBookmarkClass = 5,
+  kGroupClass = 6,
+};
+ItemWord GetFieldClassWord(uint16_t fieldClass);  // how messages call its items
+
+// The definitions by ID, kept decoded. Whoever parses a text or evaluates a query asks here.
+class FieldDefinitions final : public InfobasePart, public FieldSource {
+ public:
+  explicit FieldDefinitions(CInfobase& infobase) : infobase_(infobase) {}
+
+  // Null when there is no such field; valid until the next change of a definition.
+  const storage::CBField* Find(const STAVID& id);
+  std::optional<FieldDefinition> FindField(const STAVID& id) override;
+
+  void Forget() { fields_.clear(); }
+  void Changed(Change) override { Forget(); }
+
+ private:
+  CInfobase& infobase_;
+  std::map<STAVID, std::optional<storage::CBField>> fields_;
+};
+
+// What the record parser has to know; valid as long as the infobase is open.
+ParsedInfobase GetParsedInfobase(CInfobase& infobase);
+
+struct NewField {
+  std::string_view name;
+  uint16_t fieldClass = kFieldClass;
+  uint16_t type = kTextType;
+  uint16_t indexOptions = 0;
+  uint16_t flags = 0;  // of a typed field: the number of its picture
+  std::optional<tagTXRCHAR> format;
+};
+
+// These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
+// are kept off the items until the save.
+STAVID FieldCreate(CInfobase& infobase, const NewField& field);
+void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format);
+void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
+                 std::string_view newName);
+void FieldDelete(CInfobase& infobase, const STAVID& id);
+
+std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
+tagTXRCHAR FieldFormatGet(CInfobase& infobase, const STAVID& id);
+
+}  // namespace engine

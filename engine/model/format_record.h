@@ -1,0 +1,36 @@
+// Character and paragraph formats as an infobase stores them with its definitions.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "common/bytes.h"
+#include "common/txr.h"
+
+namespace engine {
+
+class CInfobase;
+
+using tagTXRCHAR = std::array<uint8_t, 51>;
+using FormatRecord = std::array<uint8_t, 262>;
+
+tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character);
+// Leaves the caller's size word.
+void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character);
+
+// What a level or a paragraph style is: its character format, paragraph format and style.
+FormatRecord PackFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character);
+// Leaves the callers' size words. The infobase tells whether the style that follows still exists.
+void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
+                  tagTAVCHARA& character);
+
+// Clients' records, whose size words, and with `whole` all bits of their masks, must be as they should.
+// Throws message 1004.
+void CheckFormat(const tagTAVCHARA* character);
+void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole);
+
+// A stored record of another size is damage: message 1001.
+template <size_t N>
+std::array<uint8_t, N> ToFormat(common::Bytes stored);
+
+}  // namespace engine

@@ -1,0 +1,23 @@
+// Keeps other users off items that are about to change.
+#pragma once
+
+#include "engine/model/infobase.h"
+#include "engine/storage/items/lock_scope.h"
+
+namespace engine {
+
+// Takes the item locks, all or none, and then takes in what others have saved: look at the items afterwards.
+// The locks hold until the infobase is saved or rolled back. Throws message 4108 when another user has one.
+//
+//   ClaimItems(infobase, storage::CBLockRecord::Of(record));
+template <class... Locks>
+void ClaimItems(CInfobase& infobase, const Locks&... locks) {
+  {
+    storage::CALockFileScope scope(infobase.GetFileTransaction());
+    (scope.Lock(locks), ...);
+    scope.Commit();
+  }
+  if (!infobase.IsNew()) infobase.GetView().FlushCache(true);
+}
+
+}  // namespace engine

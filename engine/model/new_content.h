@@ -1,0 +1,29 @@
+// What a client writes into a record or an object. It stays outside of the infobase until the handle is
+// closed, so that closing can begin again and a failure leaves the old content.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "common/bytes.h"
+#include "platform/file.h"
+
+namespace engine {
+
+class NewContent {
+ public:
+  // Once a call has failed the content is incomplete: later ones throw too, and so does `Read`.
+  void Append(common::Bytes bytes);
+  uint64_t GetSize() const { return stored_ + waiting_.size(); }
+  std::vector<uint8_t> Read();
+
+ private:
+  void MoveToFile();
+
+  std::vector<uint8_t> waiting_;
+  platform::CFile file_;  // nameless; what came before
+  uint64_t stored_ = 0;
+  bool hasFailed_ = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+// Named data of an infobase that is no record text: styles, objects such as pictures, and properties.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/model/infobase.h"
+
+namespace engine {
+
+enum ResourceKind : uint16_t {
+  kParaStyles = 2,
+  kCharStyles = 3,
+  kLinkStyles = 4,
+  kObjects = 5,             // type: the class of the object
+  kInfobaseProperties = 6,  // of the infobase itself
+  kObjectProperties = 7,    // type: the object's ID, see SrvMgr_ConstructPropertyTypeName
+};
+
+// Unique together. At most 127 characters of type and name count.
+struct ResourceKey {
+  uint16_t kind = 0;
+  std::string_view type;
+  std::string_view name;
+};
+
+// Reading.
+std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key);
+std::optional<storage::CBResource> ResourceGet(CInfobase& infobase, const STAVID& id);
+std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
+
+// These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
+// are kept off the items until the save.
+STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data);
+void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data);  // adds what is missing
+STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key);
+void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName);
+
+// For whoever has the ID already. New content is compressed when that pays.
+STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);  // refuses a name that is taken
+void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data);
+storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
+void ResourceDelete(CInfobase& infobase, const STAVID& id);
+
+// The type of an object's properties: the words of its ID in base 36, such as "1:2:z:10".
+std::string SrvMgr_ConstructPropertyTypeName(const STAVID& object);
+
+}  // namespace engine

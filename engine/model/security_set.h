@@ -1,0 +1,18 @@
+// The records that the user of a rights-managed infobase may see.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/model/infobase.h"
+
+namespace engine {
+
+// Only an empty text lifts the restriction. What is no query throws code 1, message 4200.
+void SetSecuritySet(CInfobase& infobase, const std::string& text);
+
+// The part of the set that may be seen; the set itself when nothing is hidden.
+std::shared_ptr<const storage::CBasicSet> ApplySecuritySet(CInfobase& infobase,
+                                                           std::shared_ptr<const storage::CBasicSet> set);
+
+}  // namespace engine

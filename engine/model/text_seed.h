@@ -1,0 +1,15 @@
+// The text from which the records of an infobase with compression 2 may copy.
+#pragma once
+
+#include "engine/model/infobase.h"
+#include "engine/storage/encoding/text_compression.h"
+
+namespace engine {
+
+// Made once for an open infobase; the innermost master's for a shadow.
+const storage::TextSeed& GetTextSeed(CInfobase& infobase);
+
+// A new infobase keeps its seed: the language module's words may be others one day.
+void StoreTextSeed(CInfobase& infobase);
+
+}  // namespace engine
