@@ -1,0 +1,39 @@
+#include "engine/model/name_list.h"
+
+#include "common/exception.h"
+
+namespace engine {
+
+void ThrowEndOfData(std::source_location where) {
+  common::CException::Throw(TAV_END_OF_DATA, 1007, {}, where);
+}
+
+void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd) {
+  const uint32_t startOfList = request.forward ? SRV_NAME_FIRST : SRV_NAME_LAST;
+  const uint32_t endOfList = request.forward ? SRV_NAME_LAST : SRV_NAME_FIRST;
+
+  uint32_t ahead = 0;  // entries to deliver before the start entry
+  bool isAtEdge = isFromEnd;
+  if (!isFromEnd) {
+    while (!isAtEdge && ahead <= request.before) {
+      if (list.Step(!request.forward))
+        ++ahead;
+      else
+        isAtEdge = true;
+    }
+    list.Step(request.forward);
+    if (!isAtEdge) --ahead;
+  }
+
+  uint32_t flags = isAtEdge ? startOfList : 0;
+  for (bool hasMore = true; hasMore; flags = 0) {
+    const std::string text = list.GetText();
+    hasMore = list.Step(request.forward);
+    if (!hasMore) flags |= endOfList;
+    if (ahead == 0) flags |= SRV_NAME_AT_START;
+    if (request.proc(request.user, flags, text.c_str()) == 0) return;
+    --ahead;  // passes below 0 behind the start
+  }
+}
+
+}  // namespace engine

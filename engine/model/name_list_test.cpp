@@ -1,0 +1,76 @@
+#include "engine/model/name_list.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <vector>
+
+#include "common/exception.h"
+
+namespace engine {
+namespace {
+
+class Numbers : public OrderedList {
+ public:
+  Numbers(int count, int at) : count_(count), at_(at) {}
+  bool Step(bool forward) override {
+    at_ = std::clamp(at_ + (forward ? 1 : -1), -1, count_);
+    return at_ >= 0 && at_ < count_;
+  }
+  std::string GetText() const override { return std::to_string(at_); }
+
+ private:
+  int count_, at_;
+};
+
+using Delivered = std::vector<std::pair<std::string, uint32_t>>;
+
+struct Taker {
+  size_t most;
+  Delivered names;
+  static int32_t Take(void* user, uint32_t flags, const char* name) {
+    Taker& taker = *static_cast<Taker*>(user);
+    taker.names.emplace_back(name, flags);
+    return taker.names.size() < taker.most;
+  }
+};
+
+// The same from an array that is known in whole.
+Delivered Expect(int count, int start, bool fromEnd, uint32_t before, bool forward, size_t most) {
+  Delivered names;
+  const int way = forward ? 1 : -1;
+  const int first = fromEnd   ? start
+                    : forward ? std::max(0, start - static_cast<int>(before))
+                              : std::min(count - 1, start + static_cast<int>(before));
+  for (int i = first; i >= 0 && i < count && names.size() < most; i += way) {
+    uint32_t flags = i == start ? SRV_NAME_AT_START : 0;
+    // Only the first delivered and the last of the list can tell that nothing lies beyond them.
+    if (i == 0) flags |= SRV_NAME_FIRST;
+    if (i == count - 1) flags |= SRV_NAME_LAST;
+    names.emplace_back(std::to_string(i), flags);
+  }
+  return names;
+}
+
+TEST(NameList, DeliversWhatAnArrayWould) {
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  for (int round = 0; round < 20000; ++round) {
+    const int count = 1 + static_cast<int>(random() % 7);
+    const bool forward = random() % 2, fromEnd = random() % 4 == 0;
+    const int start = !fromEnd  ? static_cast<int>(random() % static_cast<unsigned>(count))
+                      : forward ? 0
+                                : count - 1;
+    const uint32_t before = random() % 9 == 0 ? UINT32_MAX : random() % 5;
+    Taker taker{1 + random() % 8, {}};
+    Numbers numbers(count, start);
+    Deliver(numbers, {.before = before, .forward = forward, .proc = Taker::Take, .user = &taker}, fromEnd);
+    const uint32_t most = std::min(before, 10u);
+    ASSERT_EQ(taker.names, Expect(count, start, fromEnd, most, forward, taker.most))
+        << count << ' ' << start << ' ' << before << ' ' << forward << ' ' << fromEnd;
+  }
+}
+
+}  // namespace
+}  // namespace engine
