@@ -1,25 +1,46 @@
-// Where the item locks of one infobase are kept: in a small page file beside it while several programs may
-// edit, in memory when there is one writer.
+// Where the item locks of one infobase are kept while several programs may edit it: in a small page file
+// beside it. Its file data hold the IDs of the infobase in place of the masks (u64 file ID, u64 replica ID
+// at offset 712); everything else in it are lock items.
 #pragma once
 
 #include <memory>
 #include <string>
 
 #include "engine/storage/pages/item_locks.h"
-#include "engine/storage/pages/page_file_view.h"
+#include "engine/storage/pages/page_file_transaction.h"
 
 namespace storage {
 
-class CLockFile {
+class CLockFile final : public ItemLocks {
  public:
-  virtual ~CLockFile() = default;
-  // Between these two calls the caller alone reads and changes the locks. Calls may be nested.
-  virtual void Open() = 0;
-  virtual void Close() noexcept = 0;
-  virtual CTransaction& GetTransaction() = 0;
+  explicit CLockFile(CPageFileView& view) : view_(view) {}
+  static CLockFile* Of(CPageFileView& view) { return static_cast<CLockFile*>(view.GetItemLocks()); }
+
+  // Between these two calls the caller alone, of all programs, reads and changes the locks. They may be
+  // nested.
+  void Open();
+  void Close() noexcept;
+  CTransaction& GetTransaction() { return *transaction_; }
+  bool Exists() const;
+
+  void Create(std::string_view userName, bool isFirstUser) override;
+  void Delete() override;
+  void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override;
+  // A sole writer needs no locks; those that there are wait in the file for its release.
+  void AccessChanged() override {}
+
+ private:
+  std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }
+  bool IsOwn(const std::string& path) const;
+  bool TryCreate(const std::string& path);
+  CPageFileView& Connect(const std::string& path);
+
+  CPageFileView& view_;
+  std::string userName_;
+  std::unique_ptr<CPageFileTransaction> transaction_;
+  size_t opened_ = 0;
 };
 
-// The locks of the infobase that the view has open, opened for the time of one operation.
 class OpenLockFile {
  public:
   explicit OpenLockFile(CLockFile& file) : file_(file) { file_.Open(); }
@@ -27,13 +48,8 @@ class OpenLockFile {
   OpenLockFile(const OpenLockFile&) = delete;
   OpenLockFile& operator=(const OpenLockFile&) = delete;
 
-  CTransaction& GetTransaction() const { return file_.GetTransaction(); }
-
  private:
   CLockFile& file_;
 };
-
-// Null when the view needs no item locks.
-CLockFile* GetLockFile(CPageFileView& view);
 
 }  // namespace storage

@@ -5,9 +5,10 @@
 //   locks.Commit();
 #pragma once
 
+#include <vector>
+
 #include "engine/storage/items/lock_file.h"
 #include "engine/storage/items/lock_items.h"
-#include "engine/storage/pages/page_file_transaction.h"
 
 namespace storage {
 
@@ -21,26 +22,32 @@ class CALockFileScope {
   CALockFileScope(const CALockFileScope&) = delete;
   CALockFileScope& operator=(const CALockFileScope&) = delete;
 
-  // Throws message 4108 with the holder's name when another user holds it. A dead user's lock is none.
-  template <class Lock>
-  void Lock(Lock lock);
-  // False when this user did not hold it.
-  template <class Lock>
-  bool Unlock(const Lock& lock);
-  template <class Lock>
-  bool IsLocked(const Lock& lock) const;  // by another user
-  template <class Lock>
-  bool IsLockedByMe(const Lock& lock) const;
+  // Throws message 4108 with the holder's name when another user has it. A dead user's lock is none.
+  template <class LockItem>
+  void Lock(LockItem lock);
+  // False when this user did not have it.
+  template <class LockItem>
+  bool Unlock(const LockItem& lock);
+  template <class LockItem>
+  bool IsLocked(const LockItem& lock) const {  // by another user
+    const uint16_t holder = file_ ? FindHolder(lock) : 0;
+    return holder != 0 && holder != user_;
+  }
+  template <class LockItem>
+  bool IsLockedByMe(const LockItem& lock) const {
+    return !file_ || FindHolder(lock) == user_;
+  }
 
   void Commit();
 
  private:
-  template <class Lock>
-  uint16_t FindHolder(const Lock& lock) const;  // 0: nobody
-  void RefuseUnlessDead(uint16_t holder);
+  template <class LockItem>
+  uint16_t FindHolder(const LockItem& lock) const;  // 0: nobody
+  bool IsGone(uint16_t holder);                     // throws when he is alive
 
   CPageFileTransaction& transaction_;
   CLockFile* file_ = nullptr;  // null: no locks are needed
+  uint16_t user_ = 0;
   std::vector<LoggedItemLock> taken_;
 };
 

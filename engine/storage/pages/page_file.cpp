@@ -39,7 +39,8 @@ bool IsDatabase(PAGEFILE_TYPE type) {
 
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
   using namespace platform;
-  if (openType == kOpenForCreating) return kOpenReplace | kOpenWrite;
+  // The name of a lock file comes from the infobase: it must not replace what somebody else has there.
+  if (openType == kOpenForCreating) return (type == kLockFile ? kOpenCreateNew : kOpenReplace) | kOpenWrite;
   if (type == kLockFile) return kOpenWrite;
   if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
