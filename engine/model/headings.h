@@ -1,0 +1,69 @@
+// How the headings of an infobase stand under each other.
+//
+// A record of any level but the built-in one is a heading. Its parent is the nearest heading before it of a
+// higher level, and its range ends at the next heading of its own or a higher level. Both are stored with
+// each heading and brought up to date by every save; where headings have changed since, they are searched
+// for.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/model/infobase.h"
+#include "engine/storage/sets/range_set.h"
+
+namespace engine {
+
+class Headings final : public InfobasePart {
+ public:
+  using CTumbler = storage::CTumbler;
+  using CBHeading = storage::CBHeading;
+
+  explicit Headings(CInfobase& infobase);
+
+  // The record comes to the level, or to none when that is zero. Before the record is stored.
+  void UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& level);
+  // Nothing that is stored can be relied on until the next save: levels or masters are others.
+  void ForceSlowSet();
+
+  // Empty for a heading without a parent.
+  CTumbler GetParent(const CBHeading& heading);
+  // Behind all records when nothing ends the range.
+  CTumbler GetRangeEnd(const CBHeading& heading);
+  // The same for the heading at a position; throws code 5, message 4214, when there is none.
+  CTumbler GetLevelRange(const CTumbler& position);
+
+  // Reports the heading at or before a position, its ancestors first, until `parent` returns 0.
+  using ParentProc = std::function<int32_t(const CBHeading& heading, const std::string& text)>;
+  void IterateParents(const CTumbler& position, const ParentProc& parent);
+
+  void Changed(Change change) override;
+  void PrepareSave() override;
+
+ private:
+  // A heading that came, went or changed its level.
+  struct ChangedHeading {
+    CTumbler position;
+    uint32_t depth;  // the higher one of before and after
+  };
+  struct Neighbours {
+    CTumbler parent, previous, next;
+  };
+  class Regeneration;
+
+  uint32_t FindDepth(const STAVID& level);  // 0: there is no such level
+  Neighbours Search(const CTumbler& position, uint32_t depth);
+  bool IsSlow(const CTumbler& position);
+  void Note(const CTumbler& position, uint32_t depth);
+  const storage::CRangeSet& GetSlowSet();
+  bool HasOwnHeadings() const;
+
+  CInfobase& infobase_;
+  std::vector<ChangedHeading> changes_;  // since the last save
+  bool isAllSlow_ = false;
+  bool isPrepared_ = false;  // a save has begun that did not end
+  storage::CRangeSet slow_;  // where the changes count; current while `slowOf_` is their number
+  size_t slowOf_ = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,88 @@
+// The records of an open infobase: finding, making, changing and removing them.
+//
+// Records are kept in the order of their positions and known to the world by their IDs. A record that was
+// written waits in two sets of the working transaction until the index is brought up to date: with its new
+// text, and with the old text that the index still holds.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <optional>
+
+#include "engine/model/infobase.h"
+#include "engine/model/new_content.h"
+
+// A record that a client is writing.
+struct tagSRVRECORD {
+  engine::CInfobase& infobase;
+  tagSRVPAGE* page;          // where the client writes it, or null
+  storage::CBRecord record;  // as it stands, or a new one with position and ID
+  STAVID anchor{};           // of a new one: the record behind which it goes
+  bool isNew = false;
+  bool isIdFixed = true;      // otherwise closing may give it another one
+  engine::NewContent text{};  // all of it
+};
+
+namespace engine {
+
+// ---- Reading. Complete records; throw code 5 when there is none: for an ID with message 4121, for a
+// position with 4214.
+storage::CBRecord RecordGet(CInfobase& infobase, const STAVID& id);
+storage::CBRecord RecordGet(CInfobase& infobase, const storage::CTumbler& position);
+std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
+                       size_t most = std::string::npos);
+
+// ---- Writing. All of it runs inside a change entry, which undoes what was done when it throws.
+
+// The records that clients have open, and the places of new ones.
+class OpenRecords final : public InfobasePart {
+ public:
+  explicit OpenRecords(CInfobase& infobase) : infobase_(infobase) {}
+
+  // A new record behind the one with the ID `after`, or before all others when that is zero. Nothing shows of
+  // it until it is closed.
+  tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);
+  tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
+  // Stores what was written. The handle stays until `Discard`, so that closing can be tried again. `wanted`:
+  // an ID for a new record, taken when it is free.
+  void Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted);
+  void Discard(tagSRVRECORD& open);
+
+  tagSRVRECORD* Find(const STAVID& id);  // null: it is not open
+  bool HasOpenHandles() const override { return !open_.empty(); }
+
+  // The next creation looks its neighbours up and locks them out.
+  void ForgetPlace() { isHint_ = true; }
+  void Changed(Change) override { ForgetPlace(); }
+
+ private:
+  using CTumbler = storage::CTumbler;
+
+  STAVID TakeID(const STAVID& wanted);
+  bool IsTaken(const STAVID& id);
+  CTumbler TakeAnchor(const STAVID& after);
+  CTumbler FindUpperNeighbour(const CTumbler& lower);
+  CTumbler NewTumbler(const STAVID& after);
+
+  CInfobase& infobase_;
+  std::list<std::unique_ptr<tagSRVRECORD>> open_;
+
+  // Where the last new record went. Records made one behind the other need no look-up.
+  STAVID lastId_{};
+  CTumbler lastPosition_, upperNeighbour_;
+  bool isHint_ = true;  // others may have changed the neighbourhood
+};
+
+// Stores a record's new text and level, and queues it for the index. `isNew`: the index knows nothing of it.
+void RecordStore(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text,
+                 bool isNew);
+void RecordDelete(CInfobase& infobase, storage::CBRecord record);
+// Queues the text that the index holds of a record. Only the first one counts until the index is updated.
+void RecordUnindex(CInfobase& infobase, const storage::CBRecord& record, bool positionGivenBack = false);
+// In a shadow: a record that is written is no longer to be reconciled, nor a reconciled one.
+void RemoveFromReconciledSet(CInfobase& infobase, const storage::CTumbler& position);
+
+// Keeps other users off a run of records of a set, until the infobase is saved or rolled back.
+void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_t first, uint32_t count);
+
+}  // namespace engine
