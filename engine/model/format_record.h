@@ -29,7 +29,7 @@ void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& 
 void CheckFormat(const tagTAVCHARA* character);
 void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole);
 
-// A stored record of another size is damage: message 1001.
+// A stored record that is too short is damage: message 1001.
 template <size_t N>
 std::array<uint8_t, N> ToFormat(common::Bytes stored);
 

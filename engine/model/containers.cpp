@@ -1,0 +1,26 @@
+#include "engine/model/containers.h"
+
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/records/record_stream.h"
+
+namespace engine {
+
+using storage::CBContainer;
+
+void RemoveContainer(CInfobase& infobase, const STAVID& id) {
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  if (const auto container = storage::Retrieve(work, CBContainer::WithId(id)))
+    storage::Remove(work, *container);
+}
+
+void TakeOverContainer(CInfobase& infobase, const STAVID& id) {
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  auto container = storage::Retrieve(work, CBContainer::WithId(id));
+  if (!container || container->source == &work || container->source == &infobase.GetFileTransaction()) return;
+  const auto partition = static_cast<storage::VSTREAM_PARTITION>(container->partition);
+  container->stream =
+      storage::CopyBlob({*container->source, partition}, container->stream, {work, partition});
+  storage::Store(work, *container);
+}
+
+}  // namespace engine

@@ -1,0 +1,167 @@
+#include "engine/model/fields.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/model/containers.h"
+#include "engine/model/item_claim.h"
+#include "engine/model/item_name.h"
+#include "engine/storage/items/item_access.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBField;
+using storage::CTransaction;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+CBField MakeField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
+  CBField field;
+  field.fieldClass = fieldClass;
+  storage::SetName(field, CutName(name), infobase.GetNameLanguage());
+  return field;
+}
+
+std::optional<CBField> FindByName(CInfobase& infobase, const CBField& named) {
+  return storage::RetrieveAll(infobase.GetWorkingTransaction(),
+                              CBField::Named(named.fieldClass, named.nameKey));
+}
+
+CBField Get(CInfobase& infobase, const STAVID& id) {
+  auto field = storage::Retrieve(infobase.GetWorkingTransaction(), CBField::WithId(id));
+  if (!field) ThrowMissing(kFieldWord, id);
+  return std::move(*field);
+}
+
+// A text that is indexed as one value is not indexed by words.
+uint16_t KnownOptions(uint16_t options, uint16_t type) {
+  constexpr uint16_t kBoth = kIndexWords | kIndexValue;
+  return type == kTextType && (options & kBoth) == kBoth ? options & ~kIndexWords : options;
+}
+
+// A new infobase with the definitions of another takes over the field of the same name, ID and all.
+bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
+  CInfobase* given = infobase.GetTemplate();
+  if (!given) return false;
+  const auto found = FindByName(*given, field);
+  if (!found || storage::Exists(infobase.GetWorkingTransaction(), CBField::WithId(found->id))) return false;
+  field.id = found->id;
+  field.indexOptions = KnownOptions(found->indexOptions, field.type);
+  field.type = found->type;
+  field.flags = found->flags;
+  return true;
+}
+
+void Changed(CInfobase& infobase) {
+  infobase.Get<FieldDefinitions>().Forget();
+}
+
+}  // namespace
+
+ItemWord GetFieldClassWord(uint16_t fieldClass) {
+  switch (fieldClass) {
+    case kHighlighterClass:
+      return kHighlighterWord;
+    case kDestinationClass:
+      return kDestinationWord;
+    case kBookmarkClass:
+      return kBookmarkWord;
+    case kGroupClass:
+      return kGroupWord;
+    default:
+      return kFieldWord;
+  }
+}
+
+const CBField* FieldDefinitions::Find(const STAVID& id) {
+  auto found = fields_.find(id);
+  if (found == fields_.end())
+    found =
+        fields_.emplace(id, storage::Retrieve(infobase_.GetWorkingTransaction(), CBField::WithId(id))).first;
+  return found->second ? &*found->second : nullptr;
+}
+
+std::optional<FieldDefinition> FieldDefinitions::FindField(const STAVID& id) {
+  const CBField* field = Find(id);
+  if (!field) return {};
+  return FieldDefinition{field->type, field->indexOptions};
+}
+
+ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
+  return {&infobase.GetLanguageInfo(), &infobase.Get<FieldDefinitions>(), infobase.GetTextField(),
+          infobase.GetTagField(), infobase.HasHeadings()};
+}
+
+// The item comes last: it makes the others visible.
+STAVID FieldCreate(CInfobase& infobase, const NewField& wanted) {
+  CBField field = MakeField(infobase, wanted.name, wanted.fieldClass);
+  field.type = wanted.type;
+  field.indexOptions = KnownOptions(wanted.indexOptions, wanted.type);
+  field.flags = wanted.flags;
+  ClaimItems(infobase, storage::CBLockFieldName::Of(field));
+  if (FindByName(infobase, field)) ThrowExists(GetFieldClassWord(field.fieldClass), CutName(wanted.name));
+  if (!TakeFromTemplate(infobase, field)) field.id = infobase.GetView().GetNextUniqueID(storage::kItemIds, 2);
+
+  infobase.SimpleContainerNew(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
+  if (wanted.format) infobase.SimpleContainerNew(field.id, VSTREAM_PARTITION::kStyle, *wanted.format);
+  storage::Store(infobase.GetWorkingTransaction(), field);
+  Changed(infobase);
+  return field.id;
+}
+
+void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format) {
+  ClaimItems(infobase, storage::CBLockField{.id = id});
+  CBField field = Get(infobase, id);
+  infobase.SimpleContainerWrite(id, VSTREAM_PARTITION::kStyle, format);
+  field.flags = flags;
+  storage::Store(infobase.GetWorkingTransaction(), field);
+  Changed(infobase);
+}
+
+void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
+                 std::string_view newName) {
+  const CBField from = MakeField(infobase, oldName, fieldClass);
+  const CBField to = MakeField(infobase, newName, fieldClass);
+  const auto before = FindByName(infobase, from);
+  if (!before) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
+  ClaimItems(infobase, storage::CBLockField::Of(*before), storage::CBLockFieldName::Of(from),
+             storage::CBLockFieldName::Of(to));
+
+  if (FindByName(infobase, to)) CException::Throw(4, 1017, {CutName(oldName), CutName(newName)});
+  auto field = FindByName(infobase, from);
+  if (!field || field->id != before->id) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
+  TakeOverContainer(infobase, field->id);
+  CTransaction& work = infobase.GetWorkingTransaction();
+  storage::Remove(work, *field, storage::Trees::kSecond);
+  field->nameKey = to.nameKey;
+  field->capitals = to.capitals;
+  storage::Store(work, *field);
+  Changed(infobase);
+}
+
+void FieldDelete(CInfobase& infobase, const STAVID& id) {
+  ClaimItems(infobase, storage::CBLockField{.id = id});
+  const CBField field = Get(infobase, id);
+  storage::Remove(infobase.GetWorkingTransaction(), field);
+  for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
+  Changed(infobase);
+}
+
+std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
+  const CBField named = MakeField(infobase, name, fieldClass);
+  const auto field =
+      storage::Retrieve(infobase.GetWorkingTransaction(), CBField::Named(named.fieldClass, named.nameKey));
+  if (!field) return {};
+  return field->id;
+}
+
+tagTXRCHAR FieldFormatGet(CInfobase& infobase, const STAVID& id) {
+  const std::vector<uint8_t> stored = infobase.SimpleContainerRead(id);
+  tagTXRCHAR format{};
+  std::copy_n(stored.begin(), std::min(stored.size(), format.size()), format.begin());
+  return format;
+}
+
+}  // namespace engine

@@ -1,0 +1,230 @@
+// A stored format record, 262 bytes:
+//
+//   0    character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2, text colour 4,
+//        background colour 4, offset 2
+//   51   paragraph format: mask 4, alignment 1, eight measures of 2, number of tabs 1, 40 tabs of 3,
+//        four borders of 10, shading 10, two flags
+//   245  style: what follows it 1, and the first word of the next style's ID 4
+//   250  the other words of that ID 12
+//
+// A character style, a highlighter and a field store the character format alone.
+#include "engine/model/format_record.h"
+
+#include <algorithm>
+#include <cstring>
+#include <initializer_list>
+
+#include "common/exception.h"
+#include "engine/model/infobase.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+using common::ByteReader;
+using common::ByteWriter;
+using common::CException;
+
+namespace {
+
+constexpr uint32_t kWholeMask = 0xFFFFFFFF;
+
+enum CharacterFlag : uint8_t {
+  kBold = 0x01,
+  kItalic = 0x02,
+  kSingleUnderline = 0x04,
+  kStrikeout = 0x08,
+  kHidden = 0x10,
+  kDoubleUnderline = 0x20,
+  kOutline = 0x40,
+  kShadow = 0x80,
+};
+
+template <size_t N>
+std::array<uint8_t, N> ToArray(const ByteWriter& out) {
+  std::array<uint8_t, N> array{};
+  std::copy_n(out.Get().begin(), std::min(N, out.Size()), array.begin());
+  return array;
+}
+
+void Put16(ByteWriter& out, int32_t value) {
+  out.U16(static_cast<uint16_t>(value));
+}
+int32_t GetSigned16(ByteReader& in) {
+  return static_cast<int16_t>(in.U16());
+}
+
+void PutBorder(ByteWriter& out, const tagTAVBORDER& border) {
+  Put16(out, border.space);
+  Put16(out, border.width);
+  out.U32(border.color);
+  Put16(out, border.reserved);
+}
+
+// Only the left border may have negative measures.
+tagTAVBORDER GetBorder(ByteReader& in, bool isSigned) {
+  tagTAVBORDER border;
+  border.space = isSigned ? GetSigned16(in) : in.U16();
+  border.width = isSigned ? GetSigned16(in) : in.U16();
+  border.color = in.U32();
+  border.reserved = in.U16();
+  return border;
+}
+
+void PutPara(ByteWriter& out, const tagTAVPARA& para) {
+  out.U32(para.mask);
+  out.U8(static_cast<uint8_t>(para.alignment));
+  for (int32_t measure : {para.lineHeight, para.lineSpacing, para.width, para.spaceBefore, para.spaceAfter,
+                          para.leftIndent, para.rightIndent, para.firstIndent})
+    Put16(out, measure);
+  const uint32_t tabs = std::min<uint32_t>(para.tabCount, TAVPARA_MAX_TABS);
+  out.U8(static_cast<uint8_t>(tabs));
+  for (uint32_t i = 0; i < TAVPARA_MAX_TABS; ++i) {
+    Put16(out, i < tabs ? para.tabs[i].position : 0);
+    out.U8(i < tabs ? para.tabs[i].kind : 0);
+  }
+  for (const tagTAVBORDER* border :
+       {&para.leftBorder, &para.topBorder, &para.rightBorder, &para.bottomBorder})
+    PutBorder(out, *border);
+  Put16(out, para.shade.pattern);
+  out.U32(para.shade.color);
+  out.U32(para.shade.reserved);
+  out.U8(para.flag1 != 0);
+  out.U8(para.flag2 != 0);
+}
+
+void GetPara(ByteReader& in, tagTAVPARA& para) {
+  para.mask = in.U32();
+  para.alignment = in.U8();
+  for (int32_t* measure : {&para.lineHeight, &para.lineSpacing, &para.width, &para.spaceBefore,
+                           &para.spaceAfter, &para.leftIndent, &para.rightIndent})
+    *measure = in.U16();
+  para.firstIndent = GetSigned16(in);
+  para.tabCount = std::min<uint32_t>(in.U8(), TAVPARA_MAX_TABS);
+  for (uint32_t i = 0; i < TAVPARA_MAX_TABS; ++i) {
+    const int32_t position = GetSigned16(in);
+    const uint8_t kind = in.U8();
+    if (i >= para.tabCount) continue;
+    para.tabs[i].position = position;
+    para.tabs[i].kind = kind;
+  }
+  para.leftBorder = GetBorder(in, true);
+  for (tagTAVBORDER* border : {&para.topBorder, &para.rightBorder, &para.bottomBorder})
+    *border = GetBorder(in, false);
+  para.shade.pattern = in.U16();
+  para.shade.color = in.U32();
+  para.shade.reserved = in.U32();
+  para.flag1 = in.U8() != 0;
+  para.flag2 = in.U8() != 0;
+}
+
+void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
+  out.U8(static_cast<uint8_t>(style.nextMode));
+  for (uint32_t word : {style.next.serial, style.next.second, style.next.replicaLow, style.next.replicaHigh})
+    out.U32(word);
+}
+
+// Older infobases have anything behind the first word of the ID.
+void GetStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
+  style.nextMode = in.U8();
+  const uint32_t serial = in.U32(), second = in.U32(), low = in.U32(), high = in.U32();
+  const STAVID next{serial, second, low, high};
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  const bool exists =
+      storage::Exists(work, storage::CBResource::WithId(next)) || storage::RetrieveLevel(work, next);
+  style.next = exists ? next : STAVID{serial, 0, 0, 0};
+}
+
+}  // namespace
+
+tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character) {
+  uint8_t flags = 0;
+  const auto set = [&flags](CharacterFlag flag, bool isSet) {
+    if (isSet) flags |= flag;
+  };
+  set(kBold, character.bold);
+  set(kItalic, character.italic);
+  set(kSingleUnderline, character.underline == 1);
+  set(kDoubleUnderline, character.underline == 2);
+  set(kStrikeout, character.strikeout);
+  set(kHidden, character.hidden);
+  set(kOutline, character.outline);
+  set(kShadow, character.shadow);
+
+  ByteWriter out;
+  out.U32(character.mask);
+  out.U8(flags);
+  const size_t length = strnlen(character.fontName, sizeof character.fontName - 1);
+  out.Append(std::string_view(character.fontName, length));
+  out.Zeros(sizeof character.fontName - length);
+  out.U8(character.fontFamily);
+  out.U8(character.charSet);
+  Put16(out, character.fontSize);
+  out.U32(character.textColor);
+  out.U32(character.backColor);
+  Put16(out, character.offset);
+  return ToArray<51>(out);
+}
+
+void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character) {
+  ByteReader in(stored);
+  character.mask = in.U32();
+  const uint8_t flags = in.U8();
+  character.bold = (flags & kBold) != 0;
+  character.italic = (flags & kItalic) != 0;
+  character.underline = flags & kSingleUnderline ? 1 : flags & kDoubleUnderline ? 2 : 0;
+  character.strikeout = (flags & kStrikeout) != 0;
+  character.hidden = (flags & kHidden) != 0;
+  character.attribute6 = 0;
+  character.outline = (flags & kOutline) != 0;
+  character.shadow = (flags & kShadow) != 0;
+  std::memcpy(character.fontName, in.Span(sizeof character.fontName).data(), sizeof character.fontName);
+  character.fontName[sizeof character.fontName - 1] = 0;
+  character.fontFamily = in.U8();
+  character.charSet = in.U8();
+  character.fontSize = GetSigned16(in);
+  character.textColor = in.U32();
+  character.backColor = in.U32();
+  character.offset = GetSigned16(in);
+}
+
+FormatRecord PackFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character) {
+  ByteWriter out;
+  out.Append(SrvMgr_SrvToTxrChar(character));
+  PutPara(out, para);
+  PutStyle(out, style);
+  return ToArray<262>(out);
+}
+
+void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
+                  tagTAVCHARA& character) {
+  ByteReader in(stored);
+  SrvMgr_TxrToSrvChar(ToFormat<51>(in.Span(51)), character);
+  GetPara(in, para);
+  GetStyle(infobase, in, style);
+}
+
+void CheckFormat(const tagTAVCHARA* character) {
+  if (!character || character->size != sizeof *character) CException::Throw(1, 1004);
+}
+
+void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole) {
+  CheckFormat(character);
+  if (!style || style->size != sizeof *style || !para || para->size != sizeof *para)
+    CException::Throw(1, 1004);
+  if (whole &&
+      (para->mask != kWholeMask || character->mask != kWholeMask || para->tabCount > TAVPARA_MAX_TABS))
+    CException::Throw(1, 1004);
+}
+
+template <size_t N>
+std::array<uint8_t, N> ToFormat(common::Bytes stored) {
+  if (stored.size() < N) CException::Throw(1, 1001);
+  std::array<uint8_t, N> record;
+  std::copy_n(stored.begin(), N, record.begin());
+  return record;
+}
+template std::array<uint8_t, 51> ToFormat(common::Bytes);
+template std::array<uint8_t, 262> ToFormat(common::Bytes);
+
+}  // namespace engine

@@ -1,0 +1,30 @@
+// Names as clients give them and get them back.
+#pragma once
+
+#include <cstring>
+#include <string>
+#include <string_view>
+
+#include "common/exception.h"
+#include "engine/srv_records.h"
+
+namespace engine {
+
+// More characters do not count, whatever the name is for.
+constexpr std::string_view CutName(std::string_view name) {
+  return name.substr(0, TAV_NAME_SIZE - 1);
+}
+
+// Throws message 1004 when there is none.
+inline std::string_view GivenName(const char* name) {
+  if (!name) common::CException::Throw(1, 1004);
+  return {name, strnlen(name, TAV_NAME_SIZE - 1)};
+}
+
+// Into a buffer of TAV_NAME_SIZE bytes, or nowhere.
+inline void PutName(std::string_view name, char* buffer) {
+  if (!buffer) return;
+  buffer[name.copy(buffer, TAV_NAME_SIZE - 1)] = 0;
+}
+
+}  // namespace engine
