@@ -45,8 +45,21 @@ class Binder {
   // `page` is where the client made the change, or null.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
+  // Around storing a record that was there before.
+  virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
+                               const STAVID& newLevel) = 0;
+  virtual void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
+                                const STAVID& newLevel) = 0;
   virtual void Refresh() = 0;  // anything may have changed
   virtual void Saved() = 0;    // the locks on its records are gone
+};
+
+// What a page handle stands for.
+class PageService {
+ public:
+  virtual ~PageService() = default;
+  virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
+  virtual storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) = 0;  // in its view
 };
 
 class MaintenanceService {
@@ -61,6 +74,7 @@ class MaintenanceService {
 struct Services {
   IndexService* index = nullptr;
   QueryService* queries = nullptr;
+  PageService* pages = nullptr;
   MaintenanceService* maintenance = nullptr;
 };
 Services& GetServices();
