@@ -78,15 +78,16 @@ class ParseSif::Walk {
   const ParsedInfobase infobase_;
   FieldDefinition textField_{kTextType, kIndexWords | kIndexOutside};
   std::map<STAVID, KnownField> known_;
+  std::vector<uint32_t*> tagged_;  // what this record set in them
 
   STAVID level_{};
-  std::vector<uint8_t> cut_;           // the beginning of an item that goes on in the next piece
-  std::string text_;                   // not yet broken into words
-  size_t copied_ = 0;                  // so much of it went to the typed fields
-  uint32_t word_ = 1, character_ = 0;  // of the beginning of `text_`
-  uint32_t lastParagraph_ = 1, lastSentence_ = 1;
-  std::vector<OpenField> open_;    // the innermost last
-  uint32_t withoutStopWords_ = 0;  // fields open, the text field too
+  std::vector<uint8_t> cut_;                       // the beginning of an item that goes on in the next piece
+  std::string text_;                               // not yet broken into words
+  size_t copied_ = 0;                              // so much of it went to the typed fields
+  uint32_t word_ = 1, character_ = 0;              // of the beginning of `text_`
+  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
+  std::vector<OpenField> open_;                    // the innermost last
+  uint32_t withoutStopWords_ = 0;                  // fields open, the text field too
   uint8_t key_[kMaxKey + 1];
   size_t keyLength_ = 0;
   Key told_ = Key::kNone;      // the key in the last term
@@ -107,7 +108,8 @@ void ParseSif::Walk::Begin(const STAVID& level) {
   word_ = lastParagraph_ = lastSentence_ = 1;
   character_ = 0;
   withoutStopWords_ = textField_.options & kIndexNoStopWords ? 1 : 0;
-  for (auto& [id, field] : known_) field.lastBegin = field.lastEnd = 0;
+  for (uint32_t* last : tagged_) *last = 0;
+  tagged_.clear();
   listener_->Reset(level);
   listener_->Field(infobase_.textField, 1);
 }
@@ -282,7 +284,7 @@ void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, boo
 
 // Typed fields see the text itself, up to `end`. `word` is the word that ends it or comes next.
 void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
-  if (end <= copied_) return;
+  if (open_.empty() || end <= copied_) return;
   for (size_t i = open_.size(); i-- > 0;) {
     if (open_[i].values)
       open_[i].values->Append(std::string_view(text_).substr(copied_, end - copied_), word,
@@ -368,6 +370,7 @@ void ParseSif::Walk::EndText() {
 // A term of the tag field, once for each word. `last` is the word that had it last.
 void ParseSif::Walk::Mark(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
   if (IsNone(infobase_.tagField) || word <= *last) return;
+  if (*last == 0) tagged_.push_back(last);
   *last = word;
   told_ = Key::kNone;
   listener_->Term({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, {word, 1, character, 0},
