@@ -88,7 +88,7 @@ class ParseSif::Walk {
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
   std::vector<OpenField> open_;                    // the innermost last
   uint32_t withoutStopWords_ = 0;                  // fields open, the text field too
-  uint8_t key_[kMaxKey + 1];
+  uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
   Key told_ = Key::kNone;      // the key in the last term
   std::exception_ptr thrown_;  // no exception passes through the language module
@@ -276,7 +276,7 @@ void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, boo
   if (told_ == key) {
     flags |= kSameKey;
   } else {
-    keyLength_ = infobase_.language->MakeKey(word, withCase, {key_, kMaxKey});
+    keyLength_ = infobase_.language->MakeKey(word, withCase, key_);
     told_ = key;
   }
   listener_->Term({key_, keyLength_}, place, flags, field);
