@@ -117,13 +117,14 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     try {
       const Header header = MakeHeader(owner);
       file_.Get().TakePermissionsOf(infobase.path);  // else only this user could undo his saves
-      file_.SetSize(header.size());
+      if (infobase.isLasting) file_.SetSize(header.size());
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
       Delete();
       throw;
     }
-    position_ = size_ = kFirstRecord;
+    position_ = kFirstRecord;
+    size_ = infobase.isLasting ? kFirstRecord : UINT64_MAX;
     flushed_ = false;
     flushError_ = 0;
     return static_cast<uint8_t>(number);
@@ -145,14 +146,14 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
 
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
-  constexpr uint64_t kGrowth = 16 * (kRecordHeader + kPageSize);
+  constexpr uint64_t kMostGrowth = 16 << 20;
   std::vector<uint8_t> record(kRecordHeader + data.size() + kRecordHeader);
   common::StoreLittle(&record[0], kind);
   common::StoreLittle(&record[4], number);
   common::StoreLittle(&record[8], static_cast<uint16_t>(data.size()));
   std::copy(data.begin(), data.end(), record.begin() + kRecordHeader);
   if (position_ + record.size() > size_) {
-    const uint64_t size = position_ + std::max<uint64_t>(record.size(), kGrowth);
+    const uint64_t size = position_ + std::max<uint64_t>(record.size(), std::min(position_, kMostGrowth));
     file_.SetSize(size);
     size_ = size;
   }

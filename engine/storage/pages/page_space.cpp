@@ -69,7 +69,10 @@ uint32_t PageSpace::Grow(uint32_t count) {
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
   if (needed > reserved_) {
-    uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + std::max(64u, pages_ / 64), kMaxPages));
+    // Ahead as far as this save has grown it: the last page costs no more than the first, and little is cut
+    // off.
+    const uint64_t ahead = std::min(needed - stored_ - 1, uint64_t{16384});
+    uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {
       file_.SetSize(size);
     } catch (const common::CException&) {
