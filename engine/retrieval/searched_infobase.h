@@ -1,0 +1,112 @@
+// What queries read of an infobase: its definitions, its headings, its records and what stands in them.
+//
+// `OpenInfobase` shows an open infobase so; tests keep records in memory.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "common/tavid.h"
+#include "engine/storage/pages/share_time.h"
+#include "engine/storage/sets/range_set.h"
+#include "engine/storage/sets/record_lengths.h"
+#include "engine/storage/sets/set_cache.h"
+#include "engine/storage/sets/smart_set.h"
+#include "engine/text/record_parser.h"
+
+namespace retrieval {
+
+// Sets are built once and then shared by whoever reads them: caches, queries, binders and pages.
+using AnySetPtr = std::shared_ptr<const storage::CBasicSet>;
+using SetPtr = std::shared_ptr<const storage::Set>;
+using HitSetPtr = std::shared_ptr<const storage::CSmartSet>;
+using RangeSetPtr = std::shared_ptr<const storage::CRangeSet>;
+
+// A field, highlighter, group, bookmark or destination (see engine::FieldClass).
+struct Item {
+  STAVID id{};  // zero: there is none of that name
+  std::string name;
+  uint16_t itemClass = 0;
+  engine::FieldDefinition definition;
+
+  bool Has(engine::IndexOption option) const { return definition.options & option; }
+};
+
+// What the index knows a term by: the sort key of a word or phrase, a whole number, date or time, a decimal
+// number, or a value of a type that the language module defines.
+using TermKey = std::variant<std::string_view, int32_t, double, common::Bytes>;
+
+class SearchedInfobase {
+ public:
+  virtual ~SearchedInfobase() = default;
+
+  // ---- Definitions.
+  virtual engine::ParsedInfobase GetParsed() = 0;  // language, text field and tag field
+  virtual std::optional<Item> GetItem(const STAVID& id) = 0;
+  virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
+  virtual std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) = 0;
+
+  // ---- Levels and headings.
+  virtual std::optional<STAVID> FindLevel(std::string_view name) = 0;
+  virtual uint32_t GetDepthOfLevel(const STAVID& level) = 0;  // 1: the highest; 0: there is no such level
+  virtual uint32_t GetMaxLevelDepth() = 0;
+  virtual STAVID GetDefaultPartition() = 0;  // a level, or zero
+
+  // Texts of headings from the top down, separated by the byte 1. None when nothing is called so.
+  virtual std::optional<STAVID> FindHeading(std::string_view path) = 0;
+  virtual bool IsHeading(const STAVID& record) = 0;
+  // From a heading to behind the last record that stands under it.
+  struct Branch {
+    storage::CTumbler from, to;
+  };
+  virtual Branch GetBranch(const STAVID& heading) = 0;
+  virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // its headings
+  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // and those of all higher levels
+  // The headings that a path names, its first text being one of the given level. `lastLevel` is theirs.
+  virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
+
+  // ---- Records.
+  virtual SetPtr GetUniverseSet() = 0;  // all of them, those that wait for the index too
+  virtual SetPtr GetGoneSet() = 0;      // deleted, but still in the index
+  // Those that the user may see; null when that is all of them.
+  virtual SetPtr GetSecuritySet() = 0;
+  virtual std::vector<uint8_t> ReadText(const storage::CTumbler& record) = 0;
+  virtual storage::RecordLengths GetRecordLengths() = 0;
+
+  // ---- The index. Sets may hold records that are gone.
+  virtual SetPtr FieldSetGet(
+      const STAVID& item) = 0;  // the records that hold it; with text, all indexed ones
+  // Never null. The set has at least the hits asked for, as far as the field keeps them.
+  virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
+
+  // A term that a scan has met. Its records are only read when they are asked for.
+  class Term {
+   public:
+    virtual TermKey GetKey() const = 0;
+    virtual HitSetPtr GetSet(storage::Hits want) const = 0;
+
+   protected:
+    ~Term() = default;
+  };
+  // The terms of a field in the order of their keys, beginning with the first that is not below `from`, until
+  // `visit` returns false. The type of `from` says which terms are meant.
+  virtual void ScanTerms(const STAVID& field, const TermKey& from,
+                         const std::function<bool(const Term&)>& visit) = 0;
+
+  // ---- What is kept between queries.
+  virtual storage::CSetCache& GetSetCache() = 0;
+  // Another number once sets that were taken before may no longer be true.
+  virtual uint64_t GetRevision() = 0;
+  // Runs while pages are read. Returns the one before.
+  virtual storage::ShareTime* SetTimeObj(storage::ShareTime*) { return nullptr; }
+
+  const engine::LanguageInfo& GetLanguageInfo() { return *GetParsed().language; }
+  STAVID GetTextField() { return GetParsed().textField; }
+};
+
+}  // namespace retrieval
