@@ -38,7 +38,8 @@ class LevelList final : public InfobasePart {
 
 // Adding and removing levels need an exclusive entry, the other changes a change entry.
 
-// The new level takes the place of the level named `before` and pushes it and all deeper ones down.
+// The new level takes the place of the level named `before` and pushes it and all deeper ones down. Its set
+// of higher records begins as that of the level above: an index update adds to it.
 STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view before,
                 const FormatRecord& format);
 void LevelDelete(CInfobase& infobase, const STAVID& id);  // only an empty one

@@ -1,0 +1,163 @@
+#include "engine/model/levels.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/model/containers.h"
+#include "engine/model/headings.h"
+#include "engine/model/item_claim.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/item_name.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/merged_sets.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBContainer;
+using storage::CBHeading;
+using storage::CBLevel;
+using storage::CTumbler;
+using storage::NextId;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+std::optional<CBLevel> FindByName(CInfobase& infobase, std::string_view name) {
+  return storage::RetrieveLevel(infobase.GetWorkingTransaction(), CutName(name), infobase.GetNameLanguage());
+}
+
+CBLevel Get(CInfobase& infobase, std::string_view name) {
+  auto level = FindByName(infobase, name);
+  if (!level) ThrowMissing(kLevelWord, CutName(name));
+  return std::move(*level);
+}
+
+CBLevel Get(CInfobase& infobase, const STAVID& id) {
+  auto level = storage::RetrieveLevel(infobase.GetWorkingTransaction(), id);
+  if (!level) ThrowMissing(kLevelWord, id);
+  return std::move(*level);
+}
+
+// A new infobase with the definitions of another takes over the ID of the level of the same name.
+STAVID TakeID(CInfobase& infobase, std::string_view name) {
+  if (CInfobase* given = infobase.GetTemplate())
+    if (const auto level = FindByName(*given, name)) {
+      if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowExists(kLevelWord, name);
+      return level->id;
+    }
+  return infobase.GetView().GetNextUniqueID(storage::kItemIds, 3);
+}
+
+void StoreRecordsAbove(CInfobase& infobase, const STAVID& key, const CBLevel* above) {
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  CBContainer container{.id = key, .partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet)};
+  if (above) {
+    const storage::Set records = storage::MergeSet(work, CBContainer::WithId(NextId(NextId(above->id))));
+    if (!records.Empty()) container.stream = storage::StoreSet(work, records);
+  }
+  storage::Store(work, container);
+}
+
+void Changed(CInfobase& infobase) {
+  infobase.Get<LevelList>().Forget();
+  infobase.Get<Headings>().ForceSlowSet();
+}
+
+}  // namespace
+
+// ---- The list.
+
+const std::vector<CBLevel>& LevelList::GetLevels() {
+  if (isRead_) return levels_;
+  levels_.clear();
+  for (const CBLevel& level : storage::AllItems<CBLevel>(infobase_.GetWorkingTransaction())) {
+    if (levels_.size() == kMaxLevels) break;
+    levels_.push_back(level);
+  }
+  isRead_ = true;
+  return levels_;
+}
+
+const CBLevel* LevelList::Find(const STAVID& id) {
+  const auto& levels = GetLevels();
+  const auto found = std::find_if(levels.begin(), levels.end(), [&](const CBLevel& l) { return l.id == id; });
+  return found == levels.end() ? nullptr : &*found;
+}
+
+uint32_t LevelList::GetDepthOfLevel(const STAVID& id) {
+  const CBLevel* level = Find(id);
+  if (!level) CException::Throw(5, 1002, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+  return static_cast<uint32_t>(level - levels_.data()) + 1;
+}
+
+const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
+  if (depth == 0 || depth > GetMaxLevelDepth()) CException::Throw(1, 1003, {depth});
+  return levels_[depth - 1].id;
+}
+
+// ---- Changes.
+
+// The item comes last: it makes the others visible.
+STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view before,
+                const FormatRecord& format) {
+  name = CutName(name);
+  if (FindByName(infobase, name)) ThrowExists(kLevelWord, name);
+  LevelList& list = infobase.Get<LevelList>();
+  const CBLevel below = Get(infobase, before);
+  const uint32_t depth = list.GetDepthOfLevel(below.id);
+  if (list.GetMaxLevelDepth() == kMaxLevels) CException::Throw(1, 4122);
+  const CBLevel* above = depth > 1 ? &list.GetLevels()[depth - 2] : nullptr;
+
+  const CBLevel level{.position = CTumbler::Middle(above ? above->position : CTumbler{0}, below.position),
+                      .id = TakeID(infobase, name),
+                      .name = std::string(name)};
+  infobase.SimpleContainerNew(level.id, VSTREAM_PARTITION::kStyle, format);
+  infobase.SimpleContainerNew(NextId(level.id), VSTREAM_PARTITION::kTumblerSet);
+  StoreRecordsAbove(infobase, NextId(NextId(level.id)), above);
+  storage::Store(infobase.GetWorkingTransaction(), level);
+  Changed(infobase);
+  return level.id;
+}
+
+void LevelDelete(CInfobase& infobase, const STAVID& id) {
+  if (IsNone(id)) CException::Throw(1, 1004);
+  const CBLevel level = Get(infobase, id);
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  {
+    storage::CInfoItemIterator<CBHeading> heading(work, 1);
+    heading.SkipTo(CBHeading::OfLevel(id, {}));
+    if (heading && heading->level == id) CException::Throw(1, 4157, {level.name});
+  }
+  storage::Remove(work, level);
+  for (const STAVID& key : {id, NextId(id), NextId(NextId(id))}) RemoveContainer(infobase, key);
+  Changed(infobase);
+}
+
+void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view newName) {
+  newName = CutName(newName);
+  const CBLevel before = Get(infobase, oldName);
+  ClaimItems(infobase, storage::CBLockLevel::Of(before), storage::CBLockLevelName::Of(before),
+             storage::CBLockLevelName{.name = std::string(newName)});
+  if (FindByName(infobase, newName)) CException::Throw(4, 1017, {CutName(oldName), newName});
+  CBLevel level = Get(infobase, oldName);
+  level.name = newName;
+  storage::Store(infobase.GetWorkingTransaction(), level);
+  infobase.Get<LevelList>().Forget();
+}
+
+void LevelStyleWrite(CInfobase& infobase, const STAVID& id, const FormatRecord& format) {
+  ClaimItems(infobase, storage::CBLockLevel{.id = id});
+  Get(infobase, id);
+  infobase.SimpleContainerWrite(id, VSTREAM_PARTITION::kStyle, format);
+}
+
+STAVID LevelIDGet(CInfobase& infobase, std::string_view name) {
+  return Get(infobase, name).id;
+}
+
+std::string LevelNameGet(CInfobase& infobase, const STAVID& id) {
+  return std::string(CutName(Get(infobase, id).name));
+}
+
+}  // namespace engine

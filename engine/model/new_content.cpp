@@ -1,0 +1,44 @@
+#include "engine/model/new_content.h"
+
+#include "common/exception.h"
+
+namespace engine {
+
+using common::CException;
+
+namespace {
+
+constexpr size_t kMostInMemory = 8 << 20;
+constexpr char kPattern[] = "TavNew?????.tmp";
+
+}  // namespace
+
+void NewContent::Append(common::Bytes bytes) {
+  if (hasFailed_) CException::Throw(1, 4119);
+  hasFailed_ = true;
+  waiting_.insert(waiting_.end(), bytes.begin(), bytes.end());
+  if (waiting_.size() > kMostInMemory) MoveToFile();
+  hasFailed_ = false;
+}
+
+void NewContent::MoveToFile() {
+  if (!file_.IsOpen())
+    if (const int error = file_.CreateTemp(platform::kOpenNameless, kPattern))
+      CException::ThrowSystem(1, error, 111, {kPattern});
+  if (!file_.WriteAt(stored_, waiting_.data(), waiting_.size()))
+    CException::ThrowSystem(1, file_.SystemError(), 121, {waiting_.size(), file_.GetPath()});
+  stored_ += waiting_.size();
+  waiting_.clear();
+}
+
+std::vector<uint8_t> NewContent::Read() {
+  if (hasFailed_) CException::Throw(1, 4119);
+  if (stored_ == 0) return waiting_;
+  std::vector<uint8_t> content(stored_);
+  if (file_.ReadAt(0, content.data(), content.size()) != content.size())
+    CException::ThrowSystem(1, file_.SystemError(), 110, {file_.GetPath()});
+  content.insert(content.end(), waiting_.begin(), waiting_.end());
+  return content;
+}
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+#include "engine/model/security_set.h"
+
+#include "common/exception.h"
+
+namespace engine {
+
+using storage::CBasicSet;
+
+namespace {
+
+class SecuritySet final : public InfobasePart {
+ public:
+  explicit SecuritySet(CInfobase& infobase) : infobase_(infobase) {}
+
+  void SetQuery(const std::string& text) {
+    std::unique_ptr<SecurityQuery> query;
+    if (!text.empty()) {
+      if (QueryService* queries = GetServices().queries) query = queries->ParseSecurityQuery(infobase_, text);
+      if (!query) common::CException::Throw(1, 4200, {text});
+    }
+    query_ = std::move(query);
+    visible_.reset();
+  }
+
+  std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
+    if (!query_) return set;
+    if (!visible_) visible_ = query_->Evaluate();
+    return std::make_shared<storage::Set>(
+        storage::Intersection(visible_->GetOrderedSet(), set->GetOrderedSet()));
+  }
+
+  void Changed(Change) override { visible_.reset(); }
+
+ private:
+  CInfobase& infobase_;
+  std::unique_ptr<SecurityQuery> query_;  // null: everything may be seen
+  std::shared_ptr<const CBasicSet> visible_;
+};
+
+}  // namespace
+
+void SetSecuritySet(CInfobase& infobase, const std::string& text) {
+  infobase.Get<SecuritySet>().SetQuery(text);
+}
+
+std::shared_ptr<const CBasicSet> ApplySecuritySet(CInfobase& infobase, std::shared_ptr<const CBasicSet> set) {
+  return infobase.Get<SecuritySet>().Apply(std::move(set));
+}
+
+}  // namespace engine
