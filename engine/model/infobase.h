@@ -185,6 +185,15 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   void FlushRequested();
   void TestReconcileNeeded();
 
+  void MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
+                CInfobase* given, const storage::ENCRYPTIONINFO& security);
+  void ContinueFrom(CInfobase& source);
+  void CopyRightsData(CInfobase& source);
+  void CopyRegistry(CInfobase& source);
+  void TakeOverFromMaster();
+  void TakeOverDefinitions(CInfobase& given);
+  void MakeDefinitions(uint32_t flags);
+
   Master Attach(storage::CPageFileView& view, storage::TAV_OPENTYPE access);
   storage::ENCRYPTIONINFO MakeSecurity(const std::string& passPhrase) const;
   void OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
@@ -196,7 +205,8 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   void ReadDefaultPartition();
   void ReadSettings();
 
-  void BeginWork();     // the levels of a new unit of work
+  void BeginWork();  // the levels of a new unit of work
+  static std::unique_ptr<storage::CMemTransaction> MakeScratch();
   void SetUpWorking();  // the working transaction that the access needs
   void DropWork() noexcept;
   void CheckNothingIsOpen() const;

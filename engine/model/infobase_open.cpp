@@ -3,6 +3,7 @@
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
+#include "engine/model/security_set.h"
 #include "engine/model/server.h"
 #include "engine/model/session.h"
 #include "engine/model/user_texts.h"
@@ -21,13 +22,13 @@ namespace {
 constexpr int32_t kNeedsPassPhrase = 8;
 constexpr uint32_t kMostAttempts = 2;
 
-std::unique_ptr<storage::CMemTransaction> MakeScratch() {
+}  // namespace
+
+std::unique_ptr<storage::CMemTransaction> CInfobase::MakeScratch() {
   auto scratch = std::make_unique<storage::CMemTransaction>();
   scratch->StartSubtransaction();
   return scratch;
 }
-
-}  // namespace
 
 // The transaction takes over the view's connection, and ends it.
 std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& view, storage::TAV_OPENTYPE access) {
@@ -76,6 +77,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   if (!FindSystemFields()) CException::Throw(1, 1008);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
   ReadSettings();
+  if (!rights_.userName.empty()) SetSecuritySet(*this, rights_.userName);
 }
 
 void CInfobase::ReadSettings() {

@@ -138,7 +138,8 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* d
     storage::CPageFileView& view = infobase.GetView();
     const auto lock = view.LockRegion(storage::kInfoRegion);
     storage::InfoBlock info = view.GetInfo();
-    std::strncpy(info.rightsManager.data(), name, info.rightsManager.size());
+    info.rightsManager = {};
+    std::copy_n(name, strnlen(name, info.rightsManager.size()), info.rightsManager.begin());
     std::memcpy(info.rightsData.data(), data, info.rightsData.size());
     view.SetInfo(info);
   });

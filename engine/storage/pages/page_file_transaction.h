@@ -39,6 +39,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
   uint32_t GetVersion() const override { return version_; }
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
+  void SetVersion(uint32_t version) { version_ = version; }  // of a new file, once its first page was changed
 
   PageHandle GetPage(uint32_t number, Intent intent) override;
   PageHandle NewPage() override;

@@ -157,7 +157,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   file.openType = kOpenForCreating;
   file.fileType = type;
   file.title = title;
-  if (type == kShadowFile && master) file.fileId = master->GetIdentity().file;
+  if (master) file.fileId = master->GetIdentity().file;
   file.security = options.security;
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;

@@ -1,0 +1,98 @@
+#include "engine/model/entry_frame.h"
+
+#include <gmock/gmock.h>
+
+#include "common/exception.h"
+#include "engine/model/test_model.h"
+#include "engine/storage/items/registry.h"
+
+namespace engine {
+namespace {
+
+using common::CException;
+using testing::StartsWith;
+
+[[noreturn]] void ThrowOutOfDate() {
+  throw CException(7, "Others have saved.");
+}
+
+class EntryFrameTest : public ModelTest {
+ protected:
+  void SetUp() override {
+    ModelTest::SetUp();
+    tav = CreateSaved("Law.tav");
+  }
+  std::optional<uint32_t> ReadValue(const char* name) {
+    std::optional<uint32_t> value;
+    EXPECT_EQ(ReadEntry(tav, nullptr, error,
+                        [&](CInfobase& infobase) {
+                          value = storage::RegistryLongRetrieve(infobase.GetWorkingTransaction(), name);
+                        }),
+              0)
+        << error;
+    return value;
+  }
+  tagSRVTAV* tav = nullptr;
+};
+
+TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
+  int runs = 0;
+  const auto once = [&](CInfobase&) {
+    if (++runs == 1) ThrowOutOfDate();
+    return 5;
+  };
+  EXPECT_EQ(ReadEntry(tav, &version, error, once), 5);
+  EXPECT_EQ(runs, 2);
+  EXPECT_STREQ(error, "");
+
+  runs = 0;
+  const auto always = [&](CInfobase&) {
+    ++runs;
+    ThrowOutOfDate();
+  };
+  EXPECT_EQ(ReadEntry(tav, &version, error, always), 7);
+  EXPECT_EQ(runs, kMaxRestarts + 1);
+  EXPECT_STREQ(error, "Others have saved.");
+
+  // Called from a callback, the inner one begins again alone.
+  int outerRuns = 0;
+  runs = 0;
+  const auto nested = [&](CInfobase&) {
+    ++outerRuns;
+    return ReadEntry(tav, &version, error, once);
+  };
+  EXPECT_EQ(ReadEntry(tav, &version, error, nested), 5);
+  EXPECT_EQ(outerRuns, 1);
+  EXPECT_EQ(runs, 2);
+}
+
+TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
+  const auto change = [&](uint32_t value, auto&& end) {
+    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+      storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", value);
+      return end();
+    });
+  };
+  EXPECT_EQ(change(1, [] { return 0; }), 0) << error;
+  EXPECT_EQ(change(2, []() -> int32_t { CException::Throw(1, 1004); }), 1);
+  EXPECT_EQ(ReadValue("value"), 1);
+  EXPECT_EQ(change(3, [] { return 5; }), 5);
+  EXPECT_EQ(ReadValue("value"), 1);
+}
+
+TEST_F(EntryFrameTest, TurnsEveryExceptionIntoCodeAndText) {
+  const auto fail = [&](auto&& exception) {
+    return ReadEntry(tav, &version, error, [&](CInfobase&) { throw exception; });
+  };
+  EXPECT_EQ(fail(std::bad_alloc()), 1);
+  EXPECT_THAT(error, StartsWith("System is out of memory."));
+  EXPECT_EQ(fail(std::runtime_error("Odd.")), 1);
+  EXPECT_STREQ(error, "Odd.");
+  EXPECT_EQ(fail(CException(4, std::string(600, 'x'))), 4);
+  EXPECT_EQ(std::string(error), std::string(511, 'x'));
+  EXPECT_EQ(ReadEntry(static_cast<tagSRVTAV*>(nullptr), &version, error, [](CInfobase&) {}), 1);
+  EXPECT_THAT(error, StartsWith("Invalid data sent to the Brixa Infobase Server."));
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,248 @@
+// Making an infobase: empty, with the definitions of another, or as the shadow of one.
+#include <cstring>
+
+#include "common/ascii.h"
+#include "common/exception.h"
+#include "common/message.h"
+#include "engine/model/fields.h"
+#include "engine/model/infobase.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/rank_options.h"
+#include "engine/model/security_set.h"
+#include "engine/model/server.h"
+#include "engine/model/session.h"
+#include "engine/model/text_seed.h"
+#include "engine/model/user_texts.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/registry.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CPageFileView;
+using storage::ENCRYPTIONINFO;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+constexpr char kLanguageValue[] = "plid";
+constexpr uint32_t kShadowText = 8300;  // "create a shadow of a"
+constexpr uint32_t kNormalLevelText = 8195;
+constexpr char kWordCountValue[] = "pwc";
+
+[[noreturn]] void RefuseArguments() {
+  CException::Throw(1, 4119);
+}
+
+std::string ReadLanguage(CInfobase& infobase) {
+  const auto value = storage::RegistryBinaryRetrieve(infobase.GetFileTransaction(), kLanguageValue,
+                                                     storage::FromMaster::kNo);
+  if (!value) CException::Throw(1, 4190, {infobase.GetPath()});
+  const std::string text(value->begin(), value->end());
+  return text.substr(0, text.find('\0'));
+}
+
+uint32_t KnownCompression(uint32_t kind) {
+  return kind == 0 || kind == 2 ? kind : 1;
+}
+
+common::Bytes AsBytes(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+tagTAVCREATEOPTIONSA DefaultOptions() {
+  tagTAVCREATEOPTIONSA options{};
+  options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
+  return options;
+}
+
+void RequirePassPhrase(const ENCRYPTIONINFO& security) {
+  if (security.mode >= 1 && security.mode <= 3 && security.passPhrase.empty()) CException::Throw(1, 7094);
+}
+
+// Everything that can be refused is refused before the new file touches an old one of its name.
+void CheckKind(uint32_t flags, CInfobase* given) {
+  const bool isShadow = flags & TAVCREATE_SHADOW;
+  const bool isCopy = flags & TAVCREATE_DEFINITIONS;
+  if (given && given->IsNew()) CException::Throw(1, 4199);
+  if (isShadow == isCopy ? given || isShadow : !given) RefuseArguments();
+  if (isCopy) given->CheckRights();
+  if (given && given->IsShadow()) CException::Throw(1, 4208, {common::GetMessageText(kShadowText)});
+}
+
+// Every attribute is set: 10 points in the default colours, single-spaced.
+FormatRecord GetDefaultLevelStyle() {
+  tagTAVCHARA character{};
+  character.mask = UINT32_MAX;
+  std::strcpy(character.fontName, "Times New Roman");
+  character.fontFamily = character.charSet = 1;
+  character.fontSize = 200;
+  character.textColor = 0x1000000;
+  character.backColor = 0x1FFFFFF;
+  tagTAVPARA para{};
+  para.mask = UINT32_MAX;
+  para.lineSpacing = 1;
+  return PackFormat({}, para, character);
+}
+
+}  // namespace
+
+void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCREATEOPTIONSA* asked) {
+  tagTAVCREATEOPTIONSA options = asked ? *asked : DefaultOptions();
+  CheckKind(options.flags, given);
+  const bool isShadow = options.flags & TAVCREATE_SHADOW;
+  if (given && !isShadow) {
+    const uint16_t text = given->GetTextIndexOptions();
+    options.flags = TAVCREATE_DEFINITIONS | (text & 0x10 ? TAVCREATE_PHRASES : 0) |
+                    (text & 0x20 ? TAVCREATE_STOP_WORDS : 0) |
+                    (given->HasHeadings() ? TAVCREATE_HEADINGS : 0);
+  }
+  const std::string language = given ? ReadLanguage(*given) : options.language;
+  ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
+  if (given && !isShadow && given->GetView().IsRightsManaged()) {
+    given->GetView().CopyTavSecureTavHdrData(security);
+    security.parentMode = 3;
+    security.modeFromParent = true;
+  } else if (!isShadow) {
+    security.mode = static_cast<int32_t>(options.encryption);
+    RequirePassPhrase(security);
+  }
+
+  MakeFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, given, security);
+  if (isShadow) {
+    CPageFileView& master =
+        CPageFileView::Connect(given->GetPath(), storage::kInfobaseFile, storage::kOpenForReading,
+                               {&security, {}, nullptr, nullptr});
+    masters_.push_back(Attach(master, storage::kOpenForReading));
+    base_ = masters_.back().get();
+    base_->StartSubtransaction();
+    file_->SetMaster(base_);
+  }
+  working_->SetTitle(path_);
+  log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
+
+  compression_ = static_cast<uint16_t>(KnownCompression(options.compression));
+  hasHeadings_ = options.flags & TAVCREATE_HEADINGS;
+  storage::RegistryLongSave(*working_, kMaxTumblerValue, maxTumbler_);
+  storage::RegistryLongSave(*working_, kCompressionValue, compression_);
+  if (hasHeadings_) storage::RegistryBinarySave(*working_, kHeadingValue, AsBytes("1"));
+  WriteRankOptions(*this);
+  StoreRevisionDate();
+
+  if (isShadow) {
+    TakeOverFromMaster();
+    if (given->GetView().IsRightsManaged() && !given->rights_.granted) rights_ = given->rights_;
+  } else {
+    if (given) TakeOverDefinitions(*given);
+    MakeDefinitions(options.flags);
+  }
+  FindSystemFields();
+  if (compression_ == 2 && !isShadow) StoreTextSeed(*this);
+  if (!rights_.userName.empty()) SetSecuritySet(*this, rights_.userName);
+}
+
+// The file stays marked as unfinished until it is saved, and goes with this object when it never is.
+void CInfobase::MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
+                         CInfobase* given, const ENCRYPTIONINFO& security) {
+  path_ = path;
+  userName_ = GetUser();
+  scratch_ = MakeScratch();
+  CPageFileView& view = CPageFileView::Create(path, type, "", language, given ? &given->GetView() : nullptr,
+                                              {&security, {}, &rights_, &locale_});
+  ownFile_ = Attach(view, storage::kOpenForCreating);
+  file_ = base_ = ownFile_.get();
+  BeginWork();
+}
+
+void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENCRYPTIONINFO* asked) {
+  const std::string language = ReadLanguage(source);
+  ENCRYPTIONINFO security = MakeSecurity("");
+  if (asked && !source.GetView().IsRightsManaged()) {
+    security.mode = asked->mode;
+    security.passPhrase = asked->passPhrase;
+    RequirePassPhrase(security);
+  } else {
+    source.GetView().CopyTavSecureTavHdrData(security);
+    security.parentMode = 2;
+    security.modeFromParent = true;
+  }
+  MakeFile(path, storage::kInfobaseFile, language, &source, security);
+  ContinueFrom(source);
+  CopyRightsData(source);
+}
+
+// IDs and versions go on where the other infobase is now.
+void CInfobase::ContinueFrom(CInfobase& source) {
+  for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
+    const uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
+    STAVID last = GetView().PeekNextUniqueID(space);
+    last.serial = next - 1;
+    if (next > 1) GetView().SetNextUniqueID(space, last);
+  }
+  file_->SetVersion(source.GetVersion() + 1);
+}
+
+void CInfobase::CopyRightsData(CInfobase& source) {
+  if (!source.GetView().IsRightsManaged()) return;
+  const auto lock = GetView().LockRegion(storage::kInfoRegion);
+  storage::InfoBlock info = GetView().GetInfo();
+  const storage::InfoBlock given = source.GetView().GetInfo();
+  info.rightsData = given.rightsData;
+  info.rightsManager = given.rightsManager;
+  info.rightsTail = given.rightsTail;
+  GetView().SetInfo(info);
+}
+
+// Every named value of the other file, but how texts are compressed.
+void CInfobase::CopyRegistry(CInfobase& source) {
+  storage::CTransaction& from = source.GetFileTransaction();
+  for (const storage::CBRegistryEntry& entry :
+       storage::AllItems<storage::CBRegistryEntry>(from, 0, storage::Listing::kThisLayer)) {
+    if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
+    if (auto* number = std::get_if<uint32_t>(&entry.value))
+      storage::RegistryLongSave(*file_, entry.name, *number);
+    else if (auto value = storage::RegistryBinaryRetrieve(from, entry.name, storage::FromMaster::kNo))
+      storage::RegistryBinarySave(*file_, entry.name, *value);
+  }
+  ReadSettings();
+}
+
+// The definitions that a shadow changes on its own from the start.
+void CInfobase::TakeOverFromMaster() {
+  auto level = storage::RetrieveLevel(*base_, STAVID{});
+  if (!level) ThrowMissing(kLevelWord, STAVID{});
+  storage::Store(*file_, *level);
+  for (const char* name : {kTextFieldName, kTagFieldName}) {
+    const storage::CBField field = FindSystemField(name);
+    if (auto whole = storage::Retrieve(*base_, storage::CBField::WithId(field.id));
+        whole && !IsNone(field.id))
+      storage::Store(*file_, *whole);
+  }
+  FindSystemFields();
+  SimpleContainerNew(storage::NextId(textField_), VSTREAM_PARTITION::kTumblerSet);
+}
+
+void CInfobase::TakeOverDefinitions(CInfobase& given) {
+  template_ = std::make_unique<CInfobase>(session_, nullptr, nullptr);
+  template_->Open(given.GetPath(), tagTAVOPENOPTIONSA{}, nullptr, nullptr);
+  CopyRightsData(given);
+  CopyRegistry(given);
+  storage::RegistryItemRemove(*file_, kWordCountValue);  // none of the words are here
+  ContinueFrom(given);
+}
+
+void CInfobase::MakeDefinitions(uint32_t flags) {
+  GetView().GetNextUniqueID(storage::kItemIds, 2);
+  SimpleContainerNew(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
+  storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::End(),
+                                          .id = {},
+                                          .name = common::GetMessageText(kNormalLevelText)});
+
+  const uint16_t text =
+      5 | (flags & TAVCREATE_PHRASES ? 0x10 : 0) | (flags & TAVCREATE_STOP_WORDS ? 0x20 : 0);
+  FieldCreate(*this, {.name = kTextFieldName, .fieldClass = kSystemFieldClass, .indexOptions = text});
+  FieldCreate(*this, {.name = kTagFieldName, .fieldClass = kSystemFieldClass, .indexOptions = 21});
+}
+
+}  // namespace engine

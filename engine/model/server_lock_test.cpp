@@ -1,0 +1,99 @@
+#include "engine/model/server_lock.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <vector>
+
+#include "common/exception.h"
+
+namespace engine {
+namespace {
+
+void Pause() {
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+}
+
+TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
+  std::vector<int> order;
+  std::vector<std::thread> threads;
+  {
+    const ServerScope outer;
+    const ServerScope again;  // the same thread may enter twice
+    for (int i = 0; i < 4; ++i) {
+      threads.emplace_back([i, &order] {
+        const ServerScope lock;
+        order.push_back(i);
+      });
+      Pause();
+    }
+    EXPECT_TRUE(order.empty());
+  }
+  {
+    const ServerScope late;  // stands behind the four
+    EXPECT_EQ(order, (std::vector{0, 1, 2, 3}));
+  }
+  for (std::thread& thread : threads) thread.join();
+}
+
+TEST(ServerLockTest, IsLentByTheOutermostHolderAlone) {
+  const ServerScope query;
+  bool entered = false;
+  const auto enter = [&entered] {
+    std::thread([&entered] {
+      const ServerScope lock;
+      entered = true;
+    }).join();
+  };
+  {
+    const ServerUnlock lent;
+    enter();
+  }
+  EXPECT_TRUE(entered);
+
+  entered = false;
+  std::thread other;
+  {
+    const ServerScope callback;
+    const ServerUnlock notLent;
+    other = std::thread([&entered] {
+      const ServerScope lock;
+      entered = true;
+    });
+    Pause();
+    EXPECT_FALSE(entered);
+  }
+  {
+    const ServerUnlock lent;
+    other.join();
+  }
+}
+
+// A thread whose data is out of date waits until every query that had lent the lock has learned of it. One
+// that would wait for itself goes on.
+TEST(ServerLockTest, QueriesThatLentTheLockBeginAgain) {
+  std::atomic<bool> isLent = false, hasWaited = false;
+  std::thread query([&] {
+    int32_t code = 0;
+    try {
+      const ServerScope lock;
+      ServerUnlock lent;
+      ServerLock::Get().StampDateThrown();  // this thread's own: it is not stopped
+      isLent = true;
+      Pause();
+      EXPECT_FALSE(hasWaited);
+      lent.Seize();
+    } catch (const common::CException& error) {
+      code = error.GetCode();
+    }
+    EXPECT_EQ(code, 7);
+  });
+  while (!isLent) std::this_thread::yield();
+  ServerLock::Get().StampDateThrown();
+  hasWaited = true;
+  query.join();
+}
+
+}  // namespace
+}  // namespace engine

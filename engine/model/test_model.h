@@ -1,0 +1,67 @@
+// For tests: a started engine with a session, in a folder of its own.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <string>
+
+#include "engine/srv.h"
+#include "platform/test_folder.h"
+
+namespace engine {
+
+class ModelTest : public platform::TestFolder {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Srv_Initialize(1033, error), 0) << error;
+    ASSERT_EQ(Srv_CreateSession("", nullptr, nullptr, &session, error), 0) << error;
+  }
+  void TearDown() override {
+    Srv_DestroySession(session);
+    Srv_Terminate();
+  }
+
+  // What the last call gave stands in `result` and `error`.
+  tagSRVTAV* Create(const std::string& name, const tagTAVCREATEOPTIONSA* options = nullptr,
+                    tagSRVTAV* given = nullptr) {
+    tagSRVTAV* tav;
+    result =
+        Srv_CreateInfobase(session, name.c_str(), given, options, nullptr, nullptr, &tav, &version, error);
+    return tav;
+  }
+  static tagTAVCREATEOPTIONSA CreateOptions(uint32_t flags = 0, uint32_t compression = 0) {
+    tagTAVCREATEOPTIONSA options{};
+    options.size = sizeof options;
+    options.flags = flags;
+    options.compression = compression;
+    return options;
+  }
+  // Access: 1 reads, 2 edits beside others, 3 alone.
+  tagSRVTAV* Open(const std::string& name, uint32_t access = 1, const std::string& phrase = "",
+                  uint32_t masterDepth = 0) {
+    tagTAVOPENOPTIONSA options{};
+    options.size = sizeof options;
+    options.access = access;
+    options.masterDepth = masterDepth;
+    phrase.copy(options.passPhrase, sizeof options.passPhrase - 1);
+    tagSRVTAV* tav;
+    result = Srv_OpenInfobase(session, name.c_str(), &options, nullptr, nullptr, nullptr, nullptr, &tav,
+                              &version, error);
+    return tav;
+  }
+  void Commit(tagSRVTAV* tav) { ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error; }
+  tagSRVTAV* CreateSaved(const std::string& name, const tagTAVCREATEOPTIONSA* options = nullptr,
+                         tagSRVTAV* given = nullptr) {
+    tagSRVTAV* tav = Create(name, options, given);
+    EXPECT_EQ(result, 0) << error;
+    if (tav) Commit(tav);
+    return tav;
+  }
+
+  tagSRVSESSION* session = nullptr;
+  int32_t result = 0;
+  uint32_t version = 0;
+  char error[SRV_ERROR_SIZE] = {};
+};
+
+}  // namespace engine
