@@ -38,10 +38,11 @@ void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key);
 void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName);
 
-// For whoever has the ID already. New content is compressed when that pays.
-STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);  // refuses a name that is taken
-void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data);
+// For contents that are written through a handle. First the ID, which refuses a name that is taken.
+STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);
 storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
+enum class Packing { kPlain, kWhenItPays };
+void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data, Packing packing);
 void ResourceDelete(CInfobase& infobase, const STAVID& id);
 
 // The type of an object's properties: the words of its ID in base 36, such as "1:2:z:10".

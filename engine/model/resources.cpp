@@ -1,0 +1,160 @@
+#include "engine/model/resources.h"
+
+#include <charconv>
+
+#include "common/exception.h"
+#include "engine/model/containers.h"
+#include "engine/model/item_claim.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/item_name.h"
+#include "engine/storage/encoding/text_compression.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/records/record_store.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBContainer;
+using storage::CBResource;
+using storage::CVRTLSession;
+using storage::TextMode;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+constexpr double kWorthIt = 0.8;  // compressed contents take less of their size than this
+
+std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& named) {
+  return storage::RetrieveAll(infobase.GetWorkingTransaction(),
+                              CBResource::Named(named.kind, named.typeKey, named.nameKey));
+}
+
+CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
+  auto resource = FindByName(infobase, MakeResource(infobase, key, {}));
+  if (!resource) ThrowMissing(kResourceWord, CutName(key.name));
+  return std::move(*resource);
+}
+
+CBResource Get(CInfobase& infobase, const STAVID& id) {
+  auto resource = ResourceGet(infobase, id);
+  if (!resource) ThrowMissing(kResourceWord, id);
+  return std::move(*resource);
+}
+
+}  // namespace
+
+CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id) {
+  CBResource resource;
+  resource.id = id;
+  resource.kind = key.kind;
+  resource.typeKey = infobase.GetNameLanguage().ConvertStringToSortKey(CutName(key.type));
+  storage::SetName(resource, CutName(key.name), infobase.GetNameLanguage());
+  return resource;
+}
+
+// ---- Reading.
+
+std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key) {
+  const CBResource named = MakeResource(infobase, key, {});
+  const auto resource = storage::Retrieve(infobase.GetWorkingTransaction(),
+                                          CBResource::Named(named.kind, named.typeKey, named.nameKey));
+  if (!resource) return {};
+  return resource->id;
+}
+
+std::optional<CBResource> ResourceGet(CInfobase& infobase, const STAVID& id) {
+  return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::WithId(id));
+}
+
+std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resource) {
+  return storage::UnpackText(resource.compressed ? TextMode::Compressed : TextMode::Plain,
+                             infobase.SimpleContainerRead(resource.id), nullptr);
+}
+
+// ---- Changing.
+
+STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {
+  const CBResource resource = MakeResource(infobase, key, {});
+  ClaimItems(infobase, storage::CBLockResourceName::Of(resource));
+  if (FindByName(infobase, resource)) ThrowExists(kResourceWord, CutName(key.name));
+  // A new infobase with the definitions of another takes over the IDs of what has the same name.
+  if (CInfobase* given = infobase.GetTemplate())
+    if (const auto id = ResourceIDGet(*given, key)) {
+      if (ResourceGet(infobase, *id)) ThrowExists(kResourceWord, CutName(key.name));
+      return *id;
+    }
+  return infobase.GetView().GetNextUniqueID(storage::kItemIds);
+}
+
+// The item comes last: it makes its content visible.
+void StoreResource(CInfobase& infobase, CBResource resource, common::Bytes data, Packing packing) {
+  const bool isCompressed = packing == Packing::kWhenItPays && !data.empty() &&
+                            storage::GetCompressionRatio(data, storage::Literals::Plain) < kWorthIt;
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  constexpr auto kPartition = VSTREAM_PARTITION::kResource;
+  const auto packed = isCompressed ? storage::CompressText(data, storage::Literals::Plain)
+                                   : std::vector<uint8_t>(data.begin(), data.end());
+  storage::Store(work, CBContainer{.id = resource.id,
+                                   .partition = static_cast<uint32_t>(kPartition),
+                                   .stream = CVRTLSession(work, kPartition).Alloc(packed)});
+  resource.size = static_cast<uint32_t>(data.size());
+  resource.compressed = isCompressed;
+  storage::Store(work, resource);
+}
+
+STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
+  const STAVID id = TakeResourceID(infobase, key);
+  StoreResource(infobase, MakeResource(infobase, key, id), data, Packing::kPlain);
+  return id;
+}
+
+void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
+  if (const auto id = ResourceIDGet(infobase, key)) {
+    ClaimItems(infobase, storage::CBLockResource{.id = *id});
+    if (auto resource = ResourceGet(infobase, *id))
+      return StoreResource(infobase, std::move(*resource), data, Packing::kWhenItPays);
+  }
+  const STAVID id = TakeResourceID(infobase, key);
+  StoreResource(infobase, MakeResource(infobase, key, id), data, Packing::kWhenItPays);
+}
+
+STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
+  const STAVID id = GetByName(infobase, key).id;
+  ResourceDelete(infobase, id);
+  return id;
+}
+
+void ResourceDelete(CInfobase& infobase, const STAVID& id) {
+  ClaimItems(infobase, storage::CBLockResource{.id = id});
+  const CBResource resource = Get(infobase, id);
+  storage::Remove(infobase.GetWorkingTransaction(), resource);
+  RemoveContainer(infobase, id);
+}
+
+void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName) {
+  const CBResource before = GetByName(infobase, key);
+  const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
+  ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(before),
+             storage::CBLockResourceName::Of(to));
+  if (FindByName(infobase, to)) CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
+  CBResource resource = GetByName(infobase, key);
+  TakeOverContainer(infobase, resource.id);
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  storage::Remove(work, resource, storage::Trees::kSecond);
+  resource.nameKey = to.nameKey;
+  resource.capitals = to.capitals;
+  storage::Store(work, resource);
+}
+
+std::string SrvMgr_ConstructPropertyTypeName(const STAVID& object) {
+  std::string name;
+  for (uint32_t word : {object.serial, object.second, object.replicaLow, object.replicaHigh}) {
+    char digits[8];
+    const auto end = std::to_chars(digits, digits + sizeof digits, word, 36).ptr;
+    if (!name.empty()) name += ':';
+    name.append(digits, end);
+  }
+  return name;
+}
+
+}  // namespace engine
