@@ -1,5 +1,7 @@
 #include "engine/storage/items/local_sets.h"
 
+#include <algorithm>
+
 #include "engine/storage/items/transaction_base.h"
 #include "engine/storage/sets/stored_sets.h"
 
@@ -84,6 +86,10 @@ void LocalSets::Store() {
     FreeSet(transaction_, before);
     open.changed = false;
   }
+}
+
+bool LocalSets::HasChanges() const {
+  return std::any_of(sets_.begin(), sets_.end(), [](auto& set) { return set.second.changed; });
 }
 
 void LocalSets::ForgetUnchanged() {

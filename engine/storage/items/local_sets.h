@@ -52,6 +52,7 @@ class LocalSets {
   void RollbackLevel();
   void Store();  // into the transaction's pages
   void ForgetUnchanged();
+  bool HasChanges() const;
 
   CTransaction& transaction_;
   OpenSets sets_;

@@ -142,20 +142,20 @@ void CLockFile::Close() noexcept {
   if (--opened_ == 0) transaction_.reset();
 }
 
-// Whoever has the file open is its sole user; the others wait here.
+// Whoever has the file open is its sole user; the others wait here. A failure that stays while nobody else
+// has it open is no matter of waiting.
 CPageFileView& CLockFile::Connect(const std::string& path) {
+  constexpr int kEnough = 20;
+  int failures = 0;
   for (Patience patience;;) {
-    platform::CFile file;
-    const int error = file.TryOpen(platform::kOpenWrite, path);
-    if (error == platform::kFileNotFound) CException::Throw(1, 4105, {path, view_.GetPath()});
-    file.Close();
-    if (error != platform::kSharingViolation) {
-      try {
-        return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
-      } catch (const CException&) {
-        // Somebody may have been faster.
-        if (file.TryOpen(platform::kOpenWrite, path) == 0) throw;
-      }
+    try {
+      return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
+    } catch (const CException&) {
+      platform::CFile file;
+      const int error = file.TryOpen(platform::kOpenWrite, path);
+      if (error == platform::kFileNotFound) CException::Throw(1, 4105, {path, view_.GetPath()});
+      failures = error == platform::kSharingViolation ? 0 : failures + 1;
+      if (failures == kEnough) throw;
     }
     if (!patience.Wait()) CException::ThrowSystem(1, platform::kSharingViolation, 4215, {path});
   }

@@ -16,6 +16,7 @@ class TransactionBase final : public TransactionServices {
   void Commit() override;
   void Rollback() override;
   void FlushCache() override { sets_.ForgetUnchanged(); }
+  bool HasChanges() const override { return sets_.HasChanges(); }
   void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
 
   void SaveValue(std::string_view name, common::Bytes value) override;
