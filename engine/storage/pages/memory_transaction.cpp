@@ -84,6 +84,7 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
                                          void* user) {
   TimeSharingOff off(*this);
   const bool changed =
+      (GetServices() && GetServices()->HasChanges()) ||
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
   // What passing the items on changes here is scratch.
   StartSubtransaction();

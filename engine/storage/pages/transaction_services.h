@@ -32,6 +32,8 @@ class TransactionServices {
   virtual void Rollback() = 0;
   // The pages changed under the transaction: what is kept decoded is read again when next needed.
   virtual void FlushCache() = 0;
+  // Whether something is kept decoded that the pages do not show yet.
+  virtual bool HasChanges() const { return false; }
   // Moves all that this transaction holds into its master, and commits it there.
   virtual void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) = 0;
 
