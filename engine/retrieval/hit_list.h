@@ -9,26 +9,27 @@
 
 namespace retrieval {
 
-class LeafNode;
+class TermNode;
 
 // For one field or other item.
 struct CHitListNode {
   STAVID item{};
   bool isWhole = false;        // everything in it is a hit
-  bool isTextIndexed = false;  // ... and so is the text inside that belongs to no field
-  std::vector<const LeafNode*> terms;
+  bool isTextIndexed = false;  // so is the text inside that belongs to no field
+  std::vector<const TermNode*> terms;
 
   bool IsMatch(const TermKey& key) const;
 };
 
-// Lives as long as the tree that it was made from, and is only read.
+// Lives as long as the tree that gave it, and until the next evaluation.
 class CHitList {
  public:
   explicit CHitList(const STAVID& textField) : textField_(textField) {}
 
-  const CHitListNode* FindNode(const STAVID* item) const;  // null asks for the text field
-  CHitListNode& GetNode(const STAVID& item);               // made when it is not there
-  const STAVID& GetTextField() const { return textField_; }
+  // Null when nothing in the item can be a hit. A null ID asks for the text outside of fields.
+  const CHitListNode* FindNode(const STAVID* item) const;
+  CHitListNode& GetNode(const Item& item);  // made when it is not there
+  CHitListNode& GetTextNode();
 
  private:
   STAVID textField_;

@@ -1,11 +1,11 @@
 // One operator, word or range of a query.
 //
-// Every way of combining records is a class of its own, in a file of its own. A new one says how it
-// evaluates, and what differs from the rest in the small operations below.
+// Every way of combining records is a class of its own, in a file of its own. A new one says how it finds its
+// records, and what differs from the rest in the small operations below.
 #pragma once
 
-#include <atomic>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -17,23 +17,29 @@ namespace retrieval {
 class CHitList;
 class CQueryTree;
 
-// Whoever waits for a query. It runs while pages are read, and in between from long loops.
+// Whoever waits for a query. Runs while pages are read, and in between from long loops.
 class QueryProgress : public storage::ShareTime {
  public:
   using ShareTime::ShareTime;
 
-  // A part of the query has its records. This, as every time slice, may end the evaluation by throwing
-  // code 16385.
+  // A part of the query has its records. This, as every time slice, may end the evaluation with
+  // ThrowCancelled.
   virtual void Results() = 0;
-  // A time slice about every 10 milliseconds, from loops that may read no pages.
+  // For loops that may read no pages: a time slice now and then.
   void Tick();
 
  private:
-  uint64_t lastTick_ = 0;
+  int64_t lastTick_ = 0;
 };
 
 constexpr int32_t kCancelled = 16385;
 [[noreturn]] void ThrowCancelled();
+
+struct QueryResult {
+  AnySetPtr hits;        // the records; of a ranked query the best first
+  AnySetPtr partitions;  // the ranges that hold them; null when the query has no partition
+  bool isCancelled = false;
+};
 
 // Where the records of a node may lie.
 struct Scope {
@@ -47,8 +53,8 @@ struct Scope {
 struct Evaluation {
   SearchedInfobase& infobase;
   QueryProgress* progress = nullptr;
-  bool cached = true;  // whether the infobase's cache of finished sets is read and filled
-  SetPtr gone;         // records that only the index still knows; null when there are none
+  bool isCached = true;  // the infobase's cache of finished sets is read and filled
+  SetPtr gone;           // records that only the index still knows; null when there are none
 
   void Tick() const {
     if (progress) progress->Tick();
@@ -57,10 +63,7 @@ struct Evaluation {
 
 class CQueryTreeNode {
  public:
-  using Children = std::vector<std::unique_ptr<CQueryTreeNode>>;
-
   static constexpr uint32_t kNotCounted = UINT32_MAX;
-  static constexpr size_t kAnyNumber = SIZE_MAX;
 
   explicit CQueryTreeNode(int displayId = common::kQueryNone) : displayId(displayId) {}
   virtual ~CQueryTreeNode() = default;
@@ -70,27 +73,32 @@ class CQueryTreeNode {
   int displayId;      // the keyword shown for it; common::kQueryNone: none
   std::string label;  // shown in its place
   double weight = 1;
-  Children children;
+  std::vector<std::unique_ptr<CQueryTreeNode>> children;
 
-  virtual size_t GetMaxChildren() const { return kAnyNumber; }
+  virtual size_t GetMaxChildren() const { return SIZE_MAX; }
 
   // ---- Its records.
 
-  // Null only when the node has no operands. Kept until the scope is another one.
+  // Kept until the scope is another one. Never null.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
+  // As the root of a query. Sets the hit count to what the query has found.
+  virtual QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope);
+
   HitSetPtr GetSet() const { return set_; }  // as evaluated last
   storage::Hits GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
-  bool FreeSets();       // the counts stay; returns whether there was anything
-  void ResetHitCount();  // for another partition
-  void TransferSets(CQueryTreeNode& old);
+  void ResetHitCount();               // in the whole subtree
+  bool FreeSets();                    // the same, all but the counts; returns whether there was anything
+  bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
 
-  // ---- Comparing. All but the children.
-  bool IsEqual(const CQueryTreeNode& other) const;
-  bool Compare(const CQueryTreeNode& other) const;  // with the children
-  // Equal as far as the evaluation that runs has come; see CQueryTree::CompareCurrent.
+  // ---- Comparing.
+  bool IsEqual(const CQueryTreeNode& other) const;  // children apart
+  bool Compare(const CQueryTreeNode& other) const;
+  // Along the path only, and with all that stands below its end.
   bool CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> path) const;
+  // Class, item, hits and what Describe says: the same for nodes with the same records.
+  std::string GetIdentity() const;
 
   // ---- Showing.
   std::string GetString() const;  // at most 255 characters
@@ -103,32 +111,44 @@ class CQueryTreeNode {
   storage::Hits Setup(CQueryTree& tree, storage::Hits passed);
 
  protected:
-  // The records, with the hits of GetHits(). `MayLeaveScope` nodes need not look at the universe.
+  // The records, with the hits of GetHits(). Null: none.
   virtual HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) = 0;
-  // Whether it may find records that none of its children has. These are then cut to the universe.
+  // Whether it may find records that none of its children has. These are cut to the universe afterwards.
   virtual bool MayLeaveScope() const { return false; }
 
+  // Its children are simplified already.
   virtual Simplified Simplify(const CQueryTreeNode* parent) = 0;
   virtual double GetFactor() const { return weight; }  // for the weights of the children
-  // Which hits its children must keep, given its own; may add to its own.
+  // Adds to its own hits what it needs, and returns those that its children must keep.
   virtual storage::Hits PassHits(storage::Hits& own) const { return own; }
-  virtual bool IsSame(const CQueryTreeNode& /*of the same class*/) const { return true; }
+  virtual void Describe(common::ByteWriter&) const {}  // what sets it apart from others of its class
   virtual std::string GetParameter() const { return {}; }  // as shown behind the keyword, with its comma
   virtual std::string GetOperand() const { return {}; }    // as shown behind the operator
 
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
-
-  CQueryTree* tree_ = nullptr;
+  std::string GetNameParameter() const;
 
  private:
   HitSetPtr Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
+  uint32_t CountHits() const;
 
+  CQueryTree* tree_ = nullptr;
   storage::Hits hits_;
-  HitSetPtr whole_;  // before it was cut; only of nodes that may leave the scope and do not depend on it
+  HitSetPtr whole_;  // of a leaf: before it was cut
   HitSetPtr set_;
   Scope scope_;  // of `set_`
   uint32_t hitCount_ = kNotCounted;
 };
+
+// The sets as the functions over many sets take them.
+std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& sets);
+
+inline HitSetPtr Share(storage::CSmartSet set) {
+  return std::make_shared<const storage::CSmartSet>(std::move(set));
+}
+
+// Before each character of `special`, and before a backslash, goes a backslash.
+std::string Escape(std::string_view text, std::string_view special = {});
 
 }  // namespace retrieval

@@ -9,38 +9,32 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/retrieval/hit_list.h"
 #include "engine/retrieval/query_node.h"
 
 namespace retrieval {
 
-struct QueryResult {
-  AnySetPtr hits;        // the records; of a ranked query the best first
-  AnySetPtr partitions;  // the ranges that hold them; null when the query has no partition
-  bool isCancelled = false;
-};
-
 class CQueryTree {
  public:
-  using NodePtr = std::unique_ptr<CQueryTreeNode>;
-
   // ---- As the builder made it.
   const std::string& GetError() const { return error_; }  // why it is no query; empty when it is one
   void SetError(std::string error) { error_ = std::move(error); }
-  const CQueryTreeNode* GetRoot() const { return root_.get(); }  // null: an empty query
-  bool IsSelected() const { return isSelected_; }                // only in the branches that are selected
+  CQueryTreeNode* GetRoot() const { return root_.get(); }  // null: an empty query
+  bool IsSelected() const { return isSelected_; }          // only in the branches that are selected
   void SetSelected(bool selected) { isSelected_ = selected; }
+  // The level in whose ranges hits are counted and shown; zero: none.
   const STAVID& GetPartitionId() const { return partition_; }
   bool IsPartitionTree() const { return !IsNone(partition_); }
   void SetPartitionId(const STAVID& level);
   // Takes the nodes, and brings them into the form in which they are evaluated.
-  void SetRoot(NodePtr root);
+  void SetRoot(std::unique_ptr<CQueryTreeNode> root);
 
-  // ---- Evaluation. The nodes keep their sets, for the next evaluation and the next tree.
+  // ---- Evaluation. The nodes keep their sets, for the next evaluation and for the next tree.
 
   // `universe`: where to look; null: everywhere. `countPartitions`: operators count ranges in place of
-  // records. What `progress` throws to cancel ends here; every other failure frees the sets and passes on.
+  // records. When `progress` cancels, the result says so. What else is thrown frees the sets and passes on.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
   // Everywhere, without partitions, ranking and caches. Throws what is wrong with the query; null when it is
@@ -49,40 +43,40 @@ class CQueryTree {
 
   // Takes over what an older tree has evaluated and this one needs too.
   void TransferSets(CQueryTree& old);
-  bool FreeSets();       // all but the counts; true when there was anything
-  void ResetHitCount();  // before the same query runs in another universe or partition
+  bool FreeSets();       // all but the counts; returns whether there was anything
+  void ResetHitCount();
 
   // ---- Comparing.
-  bool Compare(const CQueryTree& other) const;
+  bool Compare(const CQueryTree& other) const;  // the same query, whatever its partition
   // Whether this tree's evaluation, as far as it has come, also serves the other one. Called while it runs.
   bool CompareCurrent(const CQueryTree& other) const;
 
   // ---- For whoever shows the result.
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
   const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
-  // Every node after its children. `kind`: 2 for one with children, else 1. False from `node` ends the walk.
+  // Every node after its children, of which those without hits may be left out. `kind`: 2 for one with
+  // children, else 1. The node's false ends the walk and is the result.
   using MapProc =
       std::function<bool(uint32_t kind, uint32_t children, const std::string& text, uint32_t hits)>;
-  bool Map(SearchedInfobase& infobase, const MapProc& node);
+  bool Map(SearchedInfobase& infobase, const MapProc& node) const;
 
  private:
   friend class CQueryTreeNode;
-  class Step;
 
   uint32_t CountHits(const storage::Set& set) const;
 
-  NodePtr root_;
+  std::unique_ptr<CQueryTreeNode> root_;
   std::string error_;
   bool isSelected_ = false;
   STAVID partition_{};
   RangeSetPtr partitions_;
   bool countPartitions_ = false;
   uint64_t revision_ = 0;     // of the infobase, when the sets were made
-  std::vector<size_t> path_;  // down to the node that is being evaluated, by its place among the children
+  std::vector<size_t> path_;  // to the node that is being evaluated: its place among the children, and so on
   std::unique_ptr<CHitList> hitTerms_;
 };
 
-// Always gives a tree. What is wrong with the text stands in its error, with the position; a blank text is a
+// Always gives a tree. What is wrong with the text stands in its error, with the position. A blank text is a
 // query that finds nothing.
 std::unique_ptr<CQueryTree> CreateQueryTree(SearchedInfobase& infobase, std::string_view text);
 

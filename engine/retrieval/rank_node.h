@@ -1,0 +1,59 @@
+// A ranked query: the best records that hold any of the operands.
+#pragma once
+
+#include "engine/retrieval/query_node.h"
+
+namespace retrieval {
+
+// Where the operands of a ranked query are looked for. Its first child, when there is one.
+class DomainNode final : public CQueryTreeNode {
+ public:
+  DomainNode() : CQueryTreeNode(common::kQueryDomain) {}
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
+    return children.empty() ? nullptr : EvaluateChild(0, evaluation, scope);
+  }
+  Simplified Simplify(const CQueryTreeNode*) override { return Simplified::kKept; }
+  storage::Hits PassHits(storage::Hits& own) const override {
+    own.frequencies = false;
+    return own;
+  }
+};
+
+// The children are the operands, each with its weight and with frequencies in its set. A DomainNode may stand
+// before them.
+class RankNode final : public CQueryTreeNode {
+ public:
+  explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), count(count) {}
+
+  const uint32_t count;  // of the records, or partitions, that are wanted
+
+  QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;  // ranking.cpp
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation&, const Scope&) override { return nullptr; }  // only ever a root
+  Simplified Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+  }
+  storage::Hits PassHits(storage::Hits& own) const override { return {true, own.offsets}; }
+  void Describe(common::ByteWriter& out) const override { out.U32(count); }
+};
+
+// Multiplies the weights of its operands. They take its place once the query is built.
+class ScalarNode final : public CQueryTreeNode {
+ public:
+  explicit ScalarNode(uint32_t factor) : CQueryTreeNode(common::kQueryScalar), factor_(factor) {}
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation&, const Scope&) override { return nullptr; }
+  Simplified Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplified::kRemoved : Simplified::kLifted;
+  }
+  double GetFactor() const override { return factor_ * weight; }
+
+ private:
+  const uint32_t factor_;
+};
+
+}  // namespace retrieval
