@@ -1,28 +1,319 @@
 // Infobases as clients make, open, save and close them.
+#include <filesystem>
 #include <fstream>
 
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
 #include "engine/model/test_model.h"
+#include "engine/storage/items/registry.h"
+#include "platform/file.h"
 
 namespace engine {
 namespace {
 
+using storage::RegistryLongRetrieve;
+using storage::RegistryLongSave;
+using testing::ElementsAre;
 using testing::HasSubstr;
-using InfobaseTest = ModelTest;
+using testing::StartsWith;
 
-TEST_F(InfobaseTest, IsThereAfterItsFirstSaveAndNotBefore) {
+class InfobaseTest : public ModelTest {
+ protected:
+  // A value stands for anything that clients change.
+  int32_t Set(tagSRVTAV* tav, uint32_t value, const char* name = "value") {
+    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+      RegistryLongSave(infobase.GetWorkingTransaction(), name, value);
+    });
+  }
+  uint32_t Get(tagSRVTAV* tav, const char* name = "value") {
+    uint32_t value = 0;
+    EXPECT_EQ(ReadEntry(tav, &version, error,
+                        [&](CInfobase& infobase) {
+                          value = RegistryLongRetrieve(infobase.GetWorkingTransaction(), name).value_or(0);
+                        }),
+              0)
+        << error;
+    return value;
+  }
+  tagBRIXASRVINFO GetInfo(tagSRVTAV* tav) {
+    tagBRIXASRVINFO info{};
+    info.size = sizeof info;
+    EXPECT_EQ(Srv_GetInfo(tav, &info, &version, error), 0) << error;
+    return info;
+  }
+  void ExpectFailure(int32_t code, const std::string& text) {
+    EXPECT_EQ(result, code);
+    EXPECT_THAT(error, StartsWith(text));
+  }
+};
+
+TEST_F(InfobaseTest, IsThereOnceItIsSaved) {
   tagSRVTAV* tav = Create("Law.tav");
   ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Srv_Rollback(tav, &version, error), 1);
+  EXPECT_THAT(error, StartsWith("The infobase must be saved"));
   Srv_CloseInfobase(tav);
-  EXPECT_FALSE(std::ifstream("Law.tav"));
+  EXPECT_FALSE(std::filesystem::exists("Law.tav"));
 
-  tav = CreateSaved("Law.tav");
-  Srv_CloseInfobase(tav);
+  tav = Create("<.//>Law.tav");
+  ASSERT_EQ(Set(tav, 1), 0) << error;
+  Commit(tav);
+  ASSERT_EQ(Set(tav, 2), 0) << error;
+  EXPECT_EQ(Get(tav), 2u);
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  EXPECT_EQ(Get(tav), 1u);
+  ASSERT_EQ(Set(tav, 3), 0) << error;
+  Srv_CloseInfobase(tav);  // without saving
+
   tav = Open("Law.tav");
+  EXPECT_EQ(Get(tav), 1u);
+  EXPECT_EQ(Srv_GetFileVersion(session, "<.//>Law.tav", error), 1024u);
+  EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 1);
+  EXPECT_THAT(error, StartsWith("'Law.tav' cannot be destroyed because it is open."));
+  Srv_CloseInfobase(tav);
+  EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0);
+  EXPECT_FALSE(std::filesystem::exists("Law.tav"));
+  std::ofstream("Law.tav") << "Plain text.";
+  EXPECT_EQ(Srv_GetFileVersion(session, "Law.tav", error), 0u);
+  EXPECT_STRNE(error, "");
+}
+
+TEST_F(InfobaseTest, TellsItsOptions) {
+  const auto options = [this](tagSRVTAV* tav) {
+    tagTAVCREATEOPTIONSA create = CreateOptions();
+    tagTAVOPENOPTIONSA open{};
+    open.size = sizeof open;
+    EXPECT_EQ(Srv_GetOptions(tav, &create, &open, &version, error), 0) << error;
+    return std::vector<uint32_t>{create.flags, create.compression, create.encryption, open.access};
+  };
+  EXPECT_THAT(options(CreateSaved("Default.tav")), ElementsAre(10, 0, 0, 1));
+  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS, 7);
+  asked.encryption = 3;
+  Create("Law.tav", &asked);
+  ExpectFailure(1, "A Password is required.");
+  EXPECT_FALSE(std::filesystem::exists("Law.tav"));
+  std::strcpy(asked.passPhrase, "sesame");
+  EXPECT_THAT(options(CreateSaved("Law.tav", &asked)), ElementsAre(4, 1, 2, 1));
+}
+
+TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
+  tagTAVCREATEOPTIONSA asked = CreateOptions();
+  asked.encryption = 2;
+  std::strcpy(asked.passPhrase, "sesame");
+  tagSRVTAV* tav = CreateSaved("Law.tav", &asked);
+  ASSERT_EQ(Set(tav, 5), 0) << error;
+  Commit(tav);
+  EXPECT_EQ(Srv_ChangePassPhrase(tav, "wrong", "other", &version, error), 1);
+  EXPECT_EQ(Srv_ChangePassPhrase(tav, "sesame", "other", &version, error), 0) << error;
+  Srv_CloseInfobase(tav);
+  Open("Law.tav");
+  EXPECT_EQ(result, TAV_PASS_PHRASE);
+  Open("Law.tav", 1, "sesame");
+  EXPECT_EQ(result, TAV_PASS_PHRASE);
+  tav = Open("Law.tav", 1, "other");
   ASSERT_EQ(result, 0) << error;
-  tagBRIXASRVINFO info{};
-  info.size = sizeof info;
-  ASSERT_EQ(Srv_GetInfo(tav, &info, &version, error), 0) << error;
+  EXPECT_EQ(Get(tav), 5u);
+
+  tagTAVSECURE_PASSBLK block{};
+  EXPECT_EQ(Srv_ProcessInfobasePassPhrase(tav, "", &block, error), 2);
+  EXPECT_EQ(Srv_ProcessInfobasePassPhrase(tav, "key", &block, error), 0);
+  EXPECT_NE(Srv_ValidateInfobasePassPhrase(tav, "key", &block, error), 0);
+  EXPECT_EQ(Srv_ValidateInfobasePassPhrase(tav, "other", &block, error), 0);
+  EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);  // an error is no match
+}
+
+TEST_F(InfobaseTest, KeepsItsSettings) {
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  const tagBRIXASRVINFO info = GetInfo(tav);
   EXPECT_EQ(info.infobaseVersion, 1024u);
+  EXPECT_STREQ(info.locator, "Law.tav");
+  EXPECT_STREQ(info.masterLocator, "");
+  EXPECT_THAT(info.revisionDate, testing::MatchesRegex("[0-9]+/[0-9]+/20[0-9]+ [0-9:]+ [AP]M"));
+  EXPECT_TRUE(info.isWriteable && info.isOpenedAsOwner && !info.isRightsManaged && !info.isReconcileNeeded);
+  EXPECT_EQ(info.locale, 1033u);
+
+  const STAVID normal{}, gone{7, 0, 8, 9};
+  EXPECT_EQ(Srv_SetInfo(tav, &gone, &version, error), 0) << error;
+  EXPECT_EQ(GetInfo(tav).defaultPartition, gone);
+  Commit(tav);
+
+  const std::string longest(20, 'x'), tooLong(21, 'x');
+  EXPECT_EQ(Srv_SetControlFilePaths(tav, tooLong.c_str(), "lock", &version, error), 1);
+  EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", longest.c_str(), &version, error), 1);
+  EXPECT_EQ(Srv_SetControlFilePaths(tav, longest.c_str(), "a.d/lock", &version, error), 0) << error;
+  char log[TAV_PATH_SIZE], lock[TAV_PATH_SIZE];
+  EXPECT_EQ(Srv_GetControlFilePaths(tav, log, lock, &version, error), 0) << error;
+  EXPECT_EQ(log, longest);
+  EXPECT_STREQ(lock, "a.d/lock");
+  Srv_CloseInfobase(tav);
+  EXPECT_EQ(GetInfo(Open("Law.tav")).defaultPartition, normal);  // there is no such level
+}
+
+TEST_F(InfobaseTest, KeepsTheRightsManagersData) {
+  char name[17] = "Sixteen letters!", data[48] = "key", gotName[17] = {}, gotData[48];
+  tagSRVTAV* tav = CreateSaved("Open.tav");
+  EXPECT_EQ(Srv_SetRightsManagerData(tav, name, data, &version, error), 1);
+  EXPECT_THAT(error, StartsWith("Infobases must have a password before being rights managed."));
+  tagTAVCREATEOPTIONSA asked = CreateOptions();
+  asked.encryption = 1;
+  std::strcpy(asked.passPhrase, "sesame");
+  tav = CreateSaved("Law.tav", &asked);
+  EXPECT_EQ(Srv_SetRightsManagerData(tav, name, data, &version, error), 0) << error;
+  EXPECT_EQ(Srv_GetRightsManagerData(tav, gotName, gotData, &version, error), 0) << error;
+  EXPECT_STREQ(gotName, name);
+  EXPECT_EQ(std::memcmp(gotData, data, sizeof data), 0);
+}
+
+TEST_F(InfobaseTest, TakesOverDefinitions) {
+  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS | TAVCREATE_HEADINGS);
+  tagSRVTAV* source = CreateSaved("Source.tav", &asked);
+  ASSERT_EQ(Set(source, 8), 0) << error;
+  asked = CreateOptions(TAVCREATE_DEFINITIONS);
+  tagSRVTAV* tav = Create("Copy.tav", &asked, source);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(tav->infobase->GetTextField(), source->infobase->GetTextField());
+  EXPECT_EQ(version, source->infobase->GetVersion() + 1);
+  EXPECT_EQ(tav->infobase->GetTextIndexOptions(), 5 | 0x20);
+  EXPECT_EQ(Get(tav), 0u);  // not saved there yet
+  Commit(tav);
+  EXPECT_EQ(GetInfo(source).id, GetInfo(tav).id);
+  const auto next = [](tagSRVTAV* of) { return of->infobase->GetView().PeekNextUniqueID(storage::kItemIds); };
+  EXPECT_GE(next(tav).serial, next(source).serial);
+}
+
+TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {
+  tagSRVTAV* master = CreateSaved("Master.tav");
+  ASSERT_EQ(Set(master, 1), 0) << error;
+  Commit(master);
+  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
+  Create("Shadow.tav", &asked);
+  ExpectFailure(1, "Internal Invalid Parameter Error.");
+  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &asked, master);
+  EXPECT_EQ(shadow->infobase->GetTextField(), master->infobase->GetTextField());
+  EXPECT_EQ(Get(shadow), 1u);
+  ASSERT_EQ(Set(shadow, 2), 0) << error;
+  EXPECT_EQ(Get(master), 1u);
+  Commit(shadow);
+  Create("Second.tav", &asked, shadow);
+  ExpectFailure(1, "Unable to create a shadow of a shadow file.");
+  EXPECT_EQ(GetInfo(shadow).isReconcileNeeded, 0u);
+  Srv_CloseInfobase(shadow);
+
+  shadow = Open("Shadow.tav", 2);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Get(shadow), 2u);
+  EXPECT_THAT(GetInfo(shadow).masterLocator, HasSubstr("Master.tav"));
+  ASSERT_EQ(Set(master, 3), 0) << error;
+  Commit(master);
+  ASSERT_EQ(Srv_RefreshInfobase(shadow, &version, error), 0) << error;
+  EXPECT_EQ(GetInfo(shadow).isReconcileNeeded, 1u);
+  EXPECT_EQ(Get(shadow), 2u);
+  Srv_CloseInfobase(shadow);
+
+  Srv_CloseInfobase(master);
+  std::filesystem::rename("Master.tav", "Moved.tav");
+  Open("Shadow.tav", 1, "", 1);  // alone
+  EXPECT_EQ(result, 0) << error;
+  Open("Shadow.tav");
+  EXPECT_EQ(result, 1);
+  EXPECT_THAT(error, HasSubstr("could not be found or was replaced"));
+}
+
+// The path of a master may lead to anything, the shadow itself included. The client is asked.
+TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
+  tagSRVTAV* master = CreateSaved("Master.tav");
+  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Shadow.tav", &asked, master));
+  Srv_CloseInfobase(master);
+  std::filesystem::rename("Master.tav", "Moved.tav");
+  std::filesystem::copy("Shadow.tav", "Master.tav");
+  Srv_CloseInfobase(CreateSaved("Other.tav"));
+
+  std::vector<std::string> tried;
+  const SrvLocateProc locate = [](void* user, const tagTAVID* id, const char*, uint32_t attempt, char* path,
+                                  const char*) {
+    EXPECT_NE(*id, STAVID{});
+    auto& paths = *static_cast<std::vector<std::string>*>(user);
+    EXPECT_EQ(attempt, paths.size());
+    paths.push_back(path);
+    constexpr const char* next[] = {"Other.tav", "Shadow.tav", "Moved.tav"};
+    std::strcpy(path, next[attempt]);
+    return 0;
+  };
+  tagTAVOPENOPTIONSA options{};
+  options.size = 1040;
+  tagSRVTAV* tav;
+  EXPECT_EQ(Srv_OpenInfobase(session, "Shadow.tav", &options, nullptr, locate, &tried, nullptr, &tav,
+                             &version, error),
+            0)
+      << error;
+  EXPECT_EQ(tried.size(), 3u);
+}
+
+TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  ASSERT_EQ(Set(tav, 1), 0) << error;
+  std::vector<std::pair<uint32_t, std::string>> steps;
+  const TavProgressProc progress = [](void* user, uint32_t percent, const char* step) {
+    static_cast<decltype(steps)*>(user)->emplace_back(percent, step);
+    return 1;
+  };
+  ASSERT_EQ(Srv_Commit(tav, progress, &steps, &version, error), 0) << error;
+  EXPECT_TRUE(std::is_sorted(steps.begin(), steps.end(), [](auto& a, auto& b) { return a.first < b.first; }));
+  ASSERT_GE(steps.size(), 3u);
+  EXPECT_THAT(steps.front(), testing::Pair(0, "Starting"));
+  EXPECT_THAT(steps[steps.size() - 2], testing::Pair(80, "Commit-04"));
+  EXPECT_THAT(steps.back(), testing::Pair(100, "Done"));
+}
+
+// One write or flush of the infobase fails.
+class FailingDisk : public platform::FileJournal {
+ public:
+  explicit FailingDisk(int good) : good_(good) { platform::SetFileJournal(this); }
+  ~FailingDisk() override { platform::SetFileJournal(nullptr); }
+  int OnCreate(const std::string&) override { return 0; }
+  int OnWrite(const std::string& path, uint64_t, const void*, size_t) override { return Fail(path); }
+  int OnResize(const std::string& path, uint64_t) override { return Fail(path); }
+  int OnFlush(const std::string& path) override { return Fail(path); }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+
+ private:
+  int Fail(const std::string& path) {
+    return path.ends_with("Law.tav") && good_-- == 0 ? platform::kDiskFull : 0;
+  }
+  int good_;
+};
+
+// Before anything is written the work can go on; afterwards the infobase can only be closed. Either way the
+// file has its old content.
+TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
+  Srv_CloseInfobase(CreateSaved("Law.tav"));
+  uint32_t saved = 0;
+  int kept = 0, lost = 0;
+  for (int good = 0; saved == 0; ++good) {
+    tagSRVTAV* tav = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+    ASSERT_EQ(Get(tav), 0u) << good;
+    ASSERT_EQ(Set(tav, 1), 0) << error;
+    {
+      const FailingDisk disk(good);
+      result = Srv_Commit(tav, nullptr, nullptr, &version, error);
+    }
+    if (result == 0) {
+      saved = Get(tav);
+    } else if (Set(tav, 2, "other") == 0) {
+      ++kept;
+      EXPECT_EQ(Get(tav), 1u);
+    } else {
+      ++lost;
+      ExpectFailure(1, "A serious internal error occurred and the infobase has been closed.");
+    }
+    Srv_CloseInfobase(tav);
+  }
+  EXPECT_EQ(saved, 1u);
+  EXPECT_GT(kept, 0);
+  EXPECT_GT(lost, 0);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Making, opening, saving and closing infobases.
 #include "common/exception.h"
+#include "engine/model/confirm.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/options.h"
 #include "platform/file.h"
@@ -28,6 +29,11 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
         *tav = session->session.Add(std::move(infobase));
       },
       kMaxRestarts);
+}
+
+engine::MaintenanceService& GetMaintenance() {
+  if (!engine::GetServices().maintenance) CException::Throw(TAV_NOT_POSSIBLE, 4185);
+  return *engine::GetServices().maintenance;
 }
 
 }  // namespace
@@ -100,3 +106,26 @@ int32_t Srv_Validate(tagSRVTAV*) {
 void Srv_Dump(tagSRVTAV*) {}
 
 void Srv_DumpTav() {}
+
+int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user, uint32_t* version,
+                    char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    engine::Confirm(infobase, fast ? engine::Check::kPages : engine::Check::kEverything, progress, user);
+  });
+}
+
+int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
+                     TavProgressProc progress, void* user, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    infobase.CheckRights();
+    if (!path) CException::Throw(1, 1004);
+    GetMaintenance().Optimize(infobase, path, options, progress, user);
+  });
+}
+
+int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, TavProgressProc progress,
+                            void* user, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    GetMaintenance().Reconcile(infobase, kind, options, progress, user);
+  });
+}

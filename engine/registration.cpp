@@ -1,0 +1,33 @@
+// How the installation finds this engine.
+#include "common/options.h"
+#include "engine/srv.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+namespace {
+
+constexpr char kServer[] = "Software\\Brixa\\4\\Server";
+constexpr char kServers[] = "Software\\Brixa\\4\\Server\\Servers";
+constexpr char kName[] = "1:Brixa 4 Infobase Server";
+
+}  // namespace
+
+extern "C" {
+
+SRV_EXPORT int32_t DllRegisterServer(void);
+SRV_EXPORT int32_t DllUnregisterServer(void);
+
+int32_t DllRegisterServer(void) {
+  const std::string file =
+      platform::GetFileName(platform::ModulePath(reinterpret_cast<void*>(&DllRegisterServer)));
+  return common::WriteOption(common::kMachineRoot, kServers, kName, file) ? 0 : 1;
+}
+
+int32_t DllUnregisterServer(void) {
+  common::DeleteOption(common::kBothRoots, kServers, kName);
+  for (const char* setting : {"Index", "Ranking", "SwapPath", "MaxRAMUsage", "MinReadCacheBytes",
+                              "MinWriteCacheBytes", "MaxCacheBytes", "RightsManager", "LogDrivers"})
+    common::DeleteOption(common::kBothRoots, kServer, setting);
+  return 0;
+}
+}
