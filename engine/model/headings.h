@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/model/infobase.h"
+#include "engine/storage/items/item_kinds.h"
 #include "engine/storage/sets/range_set.h"
 
 namespace engine {
@@ -41,28 +42,29 @@ class Headings final : public InfobasePart {
   void PrepareSave() override;
 
  private:
-  // A heading that came, went or changed its level.
+  // A heading that came, went or changed its level, with the higher one of before and after.
   struct ChangedHeading {
     CTumbler position;
-    uint32_t depth;  // the higher one of before and after
+    STAVID level;
   };
   struct Neighbours {
-    CTumbler parent, previous, next;
+    CTumbler parent;                  // the nearest one before of a higher level, or empty
+    CTumbler previous;                // of the same or a higher level, or empty
+    CTumbler next = CTumbler::End();  // likewise
   };
   class Regeneration;
 
-  uint32_t FindDepth(const STAVID& level);  // 0: there is no such level
+  uint32_t GetDepth(const STAVID& level);
   Neighbours Search(const CTumbler& position, uint32_t depth);
   bool IsSlow(const CTumbler& position);
-  void Note(const CTumbler& position, uint32_t depth);
   const storage::CRangeSet& GetSlowSet();
   bool HasOwnHeadings() const;
 
   CInfobase& infobase_;
   std::vector<ChangedHeading> changes_;  // since the last save
-  bool isAllSlow_ = false;
+  bool isAllSlow_;
   bool isPrepared_ = false;  // a save has begun that did not end
-  storage::CRangeSet slow_;  // where the changes count; current while `slowOf_` is their number
+  storage::CRangeSet slow_;  // where the first `slowOf_` changes tell
   size_t slowOf_ = 0;
 };
 

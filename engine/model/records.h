@@ -43,23 +43,24 @@ class OpenRecords final : public InfobasePart {
   // it until it is closed.
   tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);
   tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
-  // Stores what was written. The handle stays until `Discard`, so that closing can be tried again. `wanted`:
-  // an ID for a new record, taken when it is free.
-  void Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted);
-  void Discard(tagSRVRECORD& open);
+  // Stores what was written, and gives the record as it is now. The handle stays, so that this can begin
+  // again. `wanted`: an ID for a new record, taken when it is free.
+  storage::CBRecord Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted);
+  void Free(const tagSRVRECORD& open);
 
-  tagSRVRECORD* Find(const STAVID& id);  // null: it is not open
+  const tagSRVRECORD* Find(const STAVID& id) const;  // null: it is not open
   bool HasOpenHandles() const override { return !open_.empty(); }
 
   // The next creation looks its neighbours up and locks them out.
   void ForgetPlace() { isHint_ = true; }
+  void ForgetNeighbours();  // a record is gone
   void Changed(Change) override { ForgetPlace(); }
 
  private:
   using CTumbler = storage::CTumbler;
 
   STAVID TakeID(const STAVID& wanted);
-  bool IsTaken(const STAVID& id);
+  bool IsTaken(const STAVID& id) const;
   CTumbler TakeAnchor(const STAVID& after);
   CTumbler FindUpperNeighbour(const CTumbler& lower);
   CTumbler NewTumbler(const STAVID& after);
@@ -73,10 +74,12 @@ class OpenRecords final : public InfobasePart {
   bool isHint_ = true;  // others may have changed the neighbourhood
 };
 
-// Stores a record's new text and level, and queues it for the index. `isNew`: the index knows nothing of it.
-void RecordStore(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text,
-                 bool isNew);
+// Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.
+void RecordStore(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text);
 void RecordDelete(CInfobase& infobase, storage::CBRecord record);
+// The record once nobody else can change it until the infobase is saved or rolled back. Throws code 1 when
+// there is none.
+storage::CBRecord RecordClaim(CInfobase& infobase, const STAVID& id);
 // Queues the text that the index holds of a record. Only the first one counts until the index is updated.
 void RecordUnindex(CInfobase& infobase, const storage::CBRecord& record, bool positionGivenBack = false);
 // In a shadow: a record that is written is no longer to be reconciled, nor a reconciled one.

@@ -1,0 +1,268 @@
+#include "engine/model/headings.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/exception.h"
+#include "engine/model/levels.h"
+#include "engine/model/records.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBHeading;
+using storage::CInfoItemIterator;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::Trees;
+
+namespace {
+
+// Which headings are out of date is worth knowing as long as there are few changes.
+constexpr size_t kMostChanges = 4096;
+
+const CTumbler kStart{0};  // before all records
+
+}  // namespace
+
+Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllSlow_(infobase.IsReconcileNeeded()) {}
+
+// A heading whose level is gone has nothing below it.
+uint32_t Headings::GetDepth(const STAVID& level) {
+  LevelList& levels = infobase_.Get<LevelList>();
+  return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : levels.GetMaxLevelDepth();
+}
+
+// ---- Changes.
+
+void Headings::UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& level) {
+  const STAVID before = record.level;
+  if (before == level) return;
+  CTransaction& work = infobase_.GetWorkingTransaction();
+  const bool isHeading = !IsNone(level);
+  if (!IsNone(before))
+    storage::Remove(work, CBHeading{.position = record.position, .record = record.id, .level = before},
+                    isHeading ? Trees::kSecond : Trees::kAll);
+  if (isHeading)
+    storage::Store(work, CBHeading{.position = record.position, .record = record.id, .level = level});
+  record.level = level;
+
+  if (isAllSlow_) return;
+  if (changes_.size() == kMostChanges) return ForceSlowSet();
+  const bool wasHigher = !IsNone(before) && (!isHeading || GetDepth(before) < GetDepth(level));
+  changes_.push_back({record.position, wasHigher ? before : level});
+}
+
+void Headings::ForceSlowSet() {
+  isAllSlow_ = true;
+  changes_.clear();
+  slow_ = {};
+  slowOf_ = 0;
+}
+
+// The work of others may have moved the neighbours of what was changed here, so these are searched anew.
+// Values that a broken-off save has left in the work would hide newer ones.
+void Headings::Changed(Change change) {
+  slow_ = {};
+  slowOf_ = 0;
+  if (change == Change::kSaved || (change == Change::kRolledBack && !HasOwnHeadings())) {
+    changes_.clear();
+    isPrepared_ = false;
+    isAllSlow_ = infobase_.IsReconcileNeeded();
+  } else if (change == Change::kRefreshed && (isPrepared_ || infobase_.IsReconcileNeeded())) {
+    ForceSlowSet();
+  }
+}
+
+bool Headings::HasOwnHeadings() const {
+  const CTransaction& work = infobase_.GetWorkingTransaction();
+  if (&work == &infobase_.GetFileTransaction()) return infobase_.IsNew();
+  return std::any_of(CBHeading::kKind.trees.begin(), CBHeading::kKind.trees.end(),
+                     [&work](const auto& tree) { return work.GetAddress(tree.root) != 0; });
+}
+
+// ---- Searching.
+
+Headings::Neighbours Headings::Search(const CTumbler& position, uint32_t depth) {
+  Neighbours found;
+  CInfoItemIterator<CBHeading> heading(infobase_.GetWorkingTransaction(), 1);
+  const std::vector<storage::CBLevel>& levels = infobase_.Get<LevelList>().GetLevels();
+  for (uint32_t i = 0; i < std::min<size_t>(depth, levels.size()); ++i) {
+    const STAVID& level = levels[i].id;
+    const auto isOfLevel = [&] { return heading && heading->level == level; };
+    const bool isThere = heading.SkipBack(CBHeading::OfLevel(level, position));
+    if (isThere) heading.Previous();
+    if (isOfLevel()) {
+      if (i + 1 < depth) found.parent = std::max(found.parent, heading->position);
+      found.previous = std::max(found.previous, heading->position);
+    }
+    heading.Next();
+    if (isThere) heading.Next();
+    if (isOfLevel()) found.next = std::min(found.next, heading->position);
+  }
+  return found;
+}
+
+bool Headings::IsSlow(const CTumbler& position) {
+  return isAllSlow_ || GetSlowSet().Contains(position);
+}
+
+// A heading at P of depth d matters to the ends and parents of others only between its neighbours of depth d
+// or higher. So does one that is gone.
+const storage::CRangeSet& Headings::GetSlowSet() {
+  if (slowOf_ == changes_.size()) return slow_;
+  std::vector<const ChangedHeading*> added;
+  for (size_t i = slowOf_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
+  std::sort(added.begin(), added.end(), [](auto* a, auto* b) { return a->position < b->position; });
+  CTumbler end;  // of the last range, which a heading of the depth `inside` or higher ends
+  uint32_t inside = 0;
+  for (const ChangedHeading* change : added) {
+    const uint32_t depth = GetDepth(change->level);
+    if (change->position < end && depth >= inside) continue;
+    const Neighbours around = Search(change->position, depth);
+    slow_.Add(around.previous.Empty() ? kStart : around.previous, around.next);
+    end = around.next;
+    inside = depth;
+  }
+  slowOf_ = changes_.size();
+  return slow_;
+}
+
+CTumbler Headings::GetParent(const CBHeading& heading) {
+  const bool isSound = heading.parent < heading.position;
+  if (isSound && !IsSlow(heading.position)) return heading.parent;
+  return Search(heading.position, GetDepth(heading.level)).parent;
+}
+
+CTumbler Headings::GetRangeEnd(const CBHeading& heading) {
+  const bool isSound = heading.end > heading.position;
+  if (isSound && !IsSlow(heading.position)) return heading.end;
+  return Search(heading.position, GetDepth(heading.level)).next;
+}
+
+CTumbler Headings::GetLevelRange(const CTumbler& position) {
+  const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(position));
+  if (!heading) CException::Throw(5, 4214);
+  return GetRangeEnd(*heading);
+}
+
+void Headings::IterateParents(const CTumbler& position, const ParentProc& parent) {
+  CTransaction& work = infobase_.GetWorkingTransaction();
+  std::vector<CBHeading> path;
+  {
+    CInfoItemIterator<CBHeading> heading(work);
+    heading.SkipBack(CBHeading::At(position));
+    if (heading) path.push_back(*heading);
+  }
+  while (!path.empty()) {
+    const CTumbler above = GetParent(path.back());
+    auto heading = above.Empty() ? std::nullopt : storage::Retrieve(work, CBHeading::At(above));
+    if (!heading) break;
+    path.push_back(std::move(*heading));
+  }
+  std::for_each(path.rbegin(), path.rend(), [&, goesOn = true](const CBHeading& heading) mutable {
+    goesOn = goesOn && parent(heading, GetHeading(infobase_, heading.position)) != 0;
+  });
+}
+
+// ---- Regeneration.
+
+// Walks headings in order and gives each its parent and range end. Those in whose range the walk stands are
+// open, the deepest last.
+class Headings::Regeneration {
+ public:
+  explicit Regeneration(Headings& headings)
+      : headings_(headings), work_(headings.infobase_.GetWorkingTransaction()) {}
+
+  void Run(const CTumbler& from, const CTumbler& to) {
+    open_.clear();
+    isAtStart_ = from != kStart;
+    CTumbler at = from;
+    for (bool goesOn = true; goesOn;) {
+      goesOn = Walk(at, to);
+      for (const CBHeading& heading : changed_) storage::Store(work_, heading, Trees::kFirst);
+      changed_.clear();
+    }
+  }
+
+ private:
+  static constexpr size_t kMostWaiting = 1000;
+  struct Open {
+    CBHeading heading;
+    uint32_t depth;
+    bool isChanged = false;
+    bool isOutside = false;  // begins before the walk does
+  };
+
+  // False at the end. The tree may not change while the walk stands in it.
+  bool Walk(CTumbler& at, const CTumbler& to) {
+    CInfoItemIterator<CBHeading> heading(work_);
+    for (heading.SkipTo(CBHeading::At(at)); heading; heading.Next()) {
+      at = heading->position;
+      if (changed_.size() >= kMostWaiting) return true;
+      const uint32_t depth = headings_.GetDepth(heading->level);
+      if (std::exchange(isAtStart_, false)) OpenParents(*heading, depth);
+      CloseFrom(depth, at);
+      if (at >= to) break;
+      Enter(*heading, depth);
+    }
+    if (!heading) CloseFrom(0, CTumbler::End());
+    for (Open& open : open_) Keep(open);
+    return false;
+  }
+
+  void OpenParents(const CBHeading& first, uint32_t depth) {
+    for (CTumbler at = headings_.Search(first.position, depth).parent; !at.Empty();) {
+      const auto parent = storage::Retrieve(work_, CBHeading::At(at));
+      if (!parent) return;
+      const uint32_t above = headings_.GetDepth(parent->level);
+      open_.insert(open_.begin(), {*parent, above, false, true});
+      at = headings_.Search(at, above).parent;
+    }
+  }
+
+  void CloseFrom(uint32_t depth, const CTumbler& end) {
+    for (; !open_.empty() && open_.back().depth >= depth; open_.pop_back()) {
+      Open& last = open_.back();
+      last.isChanged |= last.heading.end != end;
+      last.heading.end = end;
+      Keep(last);
+    }
+  }
+
+  void Enter(CBHeading heading, uint32_t depth) {
+    const CTumbler parent = open_.empty() ? CTumbler() : open_.back().heading.position;
+    const bool isChanged = heading.parent != parent;
+    heading.parent = parent;
+    open_.push_back({std::move(heading), depth, isChanged});
+  }
+
+  void Keep(Open& open) {
+    if (open.isChanged && !open.isOutside) changed_.push_back(std::move(open.heading));
+    open.isChanged = false;
+  }
+
+  Headings& headings_;
+  CTransaction& work_;
+  bool isAtStart_ = false;
+  std::vector<Open> open_;
+  std::vector<CBHeading> changed_;
+};
+
+void Headings::PrepareSave() {
+  if (!isAllSlow_ && changes_.empty()) return;
+  isPrepared_ = true;
+  SubTransaction change(infobase_.GetWorkingTransaction());
+  Regeneration regeneration(*this);
+  if (isAllSlow_) {
+    regeneration.Run(kStart, CTumbler::End());
+  } else {
+    const storage::CRangeSet slow = GetSlowSet();
+    for (uint32_t i = 0; i < slow.GetCount(); ++i) regeneration.Run(slow.Starts().At(i), slow.Ends().At(i));
+  }
+  change.Commit();
+}
+
+}  // namespace engine

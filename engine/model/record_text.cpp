@@ -1,0 +1,43 @@
+#include "engine/model/record_text.h"
+
+#include <algorithm>
+
+#include "common/sif_walk.h"
+#include "engine/model/text_seed.h"
+
+namespace engine {
+
+std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
+                              storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
+                              uint16_t compression) {
+  if (text.IsNull()) return {};
+  const auto mode = static_cast<storage::TextMode>(compression);
+  const storage::TextSeed* seed = mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr;
+  return storage::UnpackText(mode, storage::CVRTLSession(source, partition).Read(text), seed);
+}
+
+std::string SelectHeading(common::Bytes text, size_t most) {
+  std::string heading;
+  bool isInside = false;
+  common::SifWalk walk(text);
+  for (common::SifItem item; heading.size() < most && walk.Next(item);) {
+    const uint8_t code = item.code;
+    if (code == common::kSifHeading) {
+      if (isInside) break;
+      isInside = true;
+    } else if (code == common::kSifNothing || (code >= common::kSifBlock && code != common::kSifText)) {
+      break;
+    } else if (!isInside) {
+      continue;
+    } else if (code == common::kSifText) {
+      heading.append(item.content.begin(), item.content.end());
+    } else if (code <= common::kSifHardSpace || code == common::kSifSpecial ||
+               (code == common::kSifTable && item.kind == 0)) {
+      heading += ' ';
+    }
+  }
+  heading.resize(std::min(heading.size(), most));
+  return heading;
+}
+
+}  // namespace engine

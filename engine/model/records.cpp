@@ -1,0 +1,281 @@
+#include "engine/model/records.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "common/message.h"
+#include "engine/model/headings.h"
+#include "engine/model/item_claim.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+#include "engine/model/text_seed.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/records/record_stream.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBContainer;
+using storage::CBRecord;
+using storage::CBUnindexRecord;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::CVRTLSession;
+using storage::LocalSet;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const auto place = storage::Retrieve(work, CBRecord::WithId(id));
+  return place ? storage::Retrieve(work, CBRecord::At(place->position)) : std::nullopt;
+}
+
+[[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {
+  if (message == 1022 || message == 1033)
+    CException::Throw(code, message, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+  CException::Throw(
+      code, message,
+      {common::GetMessageText(kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
+}
+
+template <class Item>
+bool HoldsItself(CTransaction& layer, const storage::ItemKey<Item>& key) {
+  const storage::EntryStatus status = storage::PhysicalRetrieve(layer, key);
+  return status != storage::EntryStatus::NotFound && !storage::IsMarker(status);
+}
+
+}  // namespace
+
+// ---- Reading.
+
+CBRecord RecordGet(CInfobase& infobase, const STAVID& id) {
+  if (auto record = FindRecord(infobase, id)) return std::move(*record);
+  ThrowMissing(kRecordWord, id);
+}
+
+CBRecord RecordGet(CInfobase& infobase, const CTumbler& position) {
+  if (auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::At(position)))
+    return std::move(*record);
+  CException::Throw(5, 4214);
+}
+
+std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t most) {
+  return SelectHeading(LoadText(infobase, RecordGet(infobase, position)), most);
+}
+
+CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
+  for (CTumbler claimed;;) {
+    auto record = FindRecord(infobase, id);
+    if (!record) Refuse(1, 4121, id);
+    if (record->position == claimed) return std::move(*record);
+    claimed = record->position;
+    ClaimItems(infobase, storage::CBLockRecord::Of(*record));
+  }
+}
+
+// ---- Open records.
+
+const tagSRVRECORD* OpenRecords::Find(const STAVID& id) const {
+  for (const auto& open : open_)
+    if (open->record.id == id) return open.get();
+  return nullptr;
+}
+
+bool OpenRecords::IsTaken(const STAVID& id) const {
+  return Find(id) || storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::WithId(id));
+}
+
+tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
+  if (!IsNone(wanted) && IsTaken(wanted)) Refuse(4, 4124, wanted);
+  CBRecord record;
+  record.position = NewTumbler(after);
+  record.id = TakeID(wanted);
+  infobase_.RaiseMaxTumbler(record.position.Count());
+  lastId_ = record.id;
+  lastPosition_ = record.position;
+  open_.push_back(std::unique_ptr<tagSRVRECORD>(
+      new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted)}));
+  return *open_.back();
+}
+
+STAVID OpenRecords::TakeID(const STAVID& wanted) {
+  storage::CPageFileView& view = infobase_.GetView();
+  STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;
+  if (IsNone(wanted) && !IsTaken(id)) return id;
+  while (IsNone(wanted) && IsTaken(id)) id = storage::NextId(id);
+  view.SetNextUniqueID(storage::kRecordIds, id);
+  return id;
+}
+
+// ---- The place of a new record.
+
+// Whoever inserts behind a record holds its lock, so that two users never take the same place.
+CTumbler OpenRecords::TakeAnchor(const STAVID& after) {
+  if (const tagSRVRECORD* open = Find(after)) return open->record.position;
+  if (!IsNone(after)) return RecordClaim(infobase_, after).position;
+  ClaimItems(infobase_, storage::CBLockRecord{});
+  return {};
+}
+
+// New records that are still open count as well.
+CTumbler OpenRecords::FindUpperNeighbour(const CTumbler& lower) {
+  CTumbler upper;
+  {
+    storage::CInfoItemIterator<CBRecord> record(infobase_.GetWorkingTransaction(), 1);
+    if (lower.Empty())
+      record.ToFirst();
+    else if (record.SkipTo(CBRecord::At(lower)))
+      record.Next();
+    if (record) upper = record->position;
+  }
+  for (const auto& open : open_) {
+    const CTumbler& position = open->record.position;
+    if (position > lower && (upper.Empty() || position < upper)) upper = position;
+  }
+  return upper;
+}
+
+CTumbler OpenRecords::NewTumbler(const STAVID& after) {
+  CTumbler lower = lastPosition_;
+  if (isHint_ || IsNone(after) || after != lastId_) {
+    lower = TakeAnchor(after);
+    upperNeighbour_ = FindUpperNeighbour(lower);
+    isHint_ = false;
+  }
+  const CTumbler& upper = upperNeighbour_;
+  if (!lower.Empty() && !upper.Empty()) {
+    if (lower == lastPosition_) return CTumbler::NextLess(lower, upper);
+    if (upper == lastPosition_) return CTumbler::PrevGreater(upper, lower);
+  }
+  return CTumbler::Middle(lower, upper);
+}
+
+void OpenRecords::ForgetNeighbours() {
+  lastId_ = {};
+  lastPosition_ = {};
+  ForgetPlace();
+}
+
+// ---- Writing.
+
+namespace {
+
+// Reconciling needs the master's text as it was when the shadow's user began to change it. It may not depend
+// on a seed that the master can replace.
+void KeepMastersText(CInfobase& infobase, const CBRecord& record) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  if (record.text.IsNull() || record.source == &work || record.source == &infobase.GetFileTransaction())
+    return;
+  const CVRTLSession texts(work, VSTREAM_PARTITION::kOldText);
+  storage::CBOldRecord old{.id = record.id, .text = {}, .compression = record.compression};
+  if (record.compression == 2) {
+    old.compression = 1;
+    old.text = texts.Alloc(storage::CompressText(LoadText(infobase, record), storage::Literals::Coded));
+  } else {
+    old.text = storage::CopyBlob({*record.source, VSTREAM_PARTITION::kRecordText}, record.text, texts);
+  }
+  storage::Store(work, old);
+}
+
+}  // namespace
+
+tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
+  if (Find(id)) Refuse(1, 1033, id);
+  CBRecord record = RecordClaim(infobase_, id);
+  if (infobase_.IsShadow()) KeepMastersText(infobase_, record);
+  open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{infobase_, page, std::move(record)}));
+  return *open_.back();
+}
+
+CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted) {
+  CBRecord record = open.isNew ? open.record : RecordGet(infobase_, open.record.id);
+  if (!open.isIdFixed && !IsNone(wanted) && !IsTaken(wanted)) {
+    record.id = TakeID(wanted);
+    if (lastId_ == open.record.id) lastId_ = record.id;
+  }
+  if (open.isNew && infobase_.IsShadow())
+    storage::Store(infobase_.GetWorkingTransaction(),
+                   storage::CBShadowRecordPosition{.id = record.id, .predecessor = open.anchor});
+  RecordStore(infobase_, record, level, open.text.Read());
+  return record;
+}
+
+void OpenRecords::Free(const tagSRVRECORD& open) {
+  open_.remove_if([&open](const auto& each) { return each.get() == &open; });
+}
+
+void RecordStore(CInfobase& infobase, CBRecord& record, const STAVID& level, common::Bytes text) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const bool isNew = !record.source;
+  if (!isNew) RecordUnindex(infobase, record);
+  storage::SetsOf(work).Add(LocalSet::kToIndex, record.position);
+  RemoveFromReconciledSet(infobase, record.position);
+  const bool isHeading = !IsNone(level) && infobase.Get<LevelList>().LevelIdInUse(level);
+  infobase.Get<Headings>().UpdateLevelHierarchy(record, isHeading ? level : STAVID{});
+
+  if (isNew) record.compression = infobase.GetCompression();
+  if (infobase.IsShadow()) record.compression = std::min<uint16_t>(record.compression, 1);
+  const auto mode = static_cast<storage::TextMode>(record.compression);
+  record.text =
+      CVRTLSession(work, VSTREAM_PARTITION::kRecordText)
+          .Alloc(storage::PackText(mode, text, storage::Literals::Coded,
+                                   mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr));
+  record.version = infobase.GetVersion() + 1;
+  storage::Store(work, record);
+  infobase.GetSetCache().Flush();
+}
+
+void RecordDelete(CInfobase& infobase, CBRecord record) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  RecordUnindex(infobase, record);
+  storage::SetsOf(work).Remove(LocalSet::kToIndex, record.position);
+  RemoveFromReconciledSet(infobase, record.position);
+  infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
+  storage::Remove(work, record);
+  infobase.Get<OpenRecords>().ForgetNeighbours();
+  infobase.GetSetCache().Flush();
+}
+
+void RecordUnindex(CInfobase& infobase, const CBRecord& record, bool positionGivenBack) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  storage::SetsOf(work).Add(LocalSet::kToUnindex, record.position);
+
+  // The set of the level's records changes too, even when no other record of the level does.
+  if (const auto set = CBContainer::WithId(storage::NextId(record.level));
+      !IsNone(record.level) && !HoldsItself(work, set) && storage::Exists(work, set))
+    infobase.SimpleContainerNew(set.item.id, VSTREAM_PARTITION::kTumblerSet);
+
+  if (HoldsItself(work, CBUnindexRecord::At(record.position))) return;
+  CBUnindexRecord old{.position = record.position,
+                      .text = {},
+                      .compression = record.compression,
+                      .level = record.level,
+                      .positionGivenBack = positionGivenBack};
+  if (!record.text.IsNull())
+    old.text = storage::CopyBlob({*record.source, VSTREAM_PARTITION::kRecordText}, record.text,
+                                 {work, VSTREAM_PARTITION::kRecordText});
+  storage::Store(work, old);
+}
+
+void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {
+  if (!infobase.IsShadow()) return;
+  storage::LocalSets& sets = storage::SetsOf(infobase.GetWorkingTransaction());
+  for (LocalSet mark : {LocalSet::kToReconcile, LocalSet::kReconciled}) sets.Remove(mark, position);
+  for (LocalSet gone : {LocalSet::kNotToReconcile, LocalSet::kNotReconciled}) sets.Add(gone, position);
+}
+
+void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_t first, uint32_t count) {
+  infobase.CheckStampdate();
+  storage::CALockFileScope locks(infobase.GetFileTransaction());
+  CTumbler position;
+  for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
+    locks.Lock(storage::CBLockRecord{.position = position});
+  locks.Commit();
+}
+
+}  // namespace engine

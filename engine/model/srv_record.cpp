@@ -1,0 +1,140 @@
+// Clients write records.
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/records.h"
+#include "engine/model/server_lock.h"
+
+using common::CException;
+using engine::Binder;
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::OpenRecords;
+using engine::ReadEntry;
+
+namespace {
+
+CInfobase* InfobaseOf(tagSRVRECORD* record) {
+  return record ? &record->infobase : nullptr;
+}
+
+CInfobase* InfobaseOf(tagSRVPAGE* page) {
+  return page ? &engine::GetServices().pages->GetInfobase(*page) : nullptr;
+}
+
+void Free(tagSRVRECORD* record) {
+  if (!record) return;
+  const engine::ServerScope lock;
+  record->infobase.Get<OpenRecords>().Free(*record);
+}
+
+// Runs `make` until the call succeeds: what an attempt that was undone has opened is freed again.
+template <class Make>
+int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, char* error, Make&& make) {
+  tagSRVRECORD* made = nullptr;
+  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    Free(std::exchange(made, nullptr));
+    made = &make(infobase.Get<OpenRecords>());
+  });
+  if (result != TAV_OK) Free(std::exchange(made, nullptr));
+  *record = made;
+  return result;
+}
+
+// Binders follow a change while it is made. When it is undone they begin anew.
+template <class Work>
+int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
+  bool wereTold = false;
+  const int32_t result = ChangeEntry(infobase, version, error, [&](CInfobase& open) {
+    work(open, [&](auto tell) {
+      wereTold = true;
+      for (Binder* binder : std::list(open.GetBinders())) tell(*binder);
+    });
+  });
+  if (result != TAV_OK && wereTold)
+    ReadEntry(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+  return result;
+}
+
+}  // namespace
+
+int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+                         uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
+  uint32_t place = 0;
+  const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
+    tagSRVRECORD& made = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
+    if (page) {
+      const storage::Found found = engine::GetServices().pages->FindTumbler(*page, made.record.position);
+      place = found.order < 0 ? found.ordinal + 1 : found.ordinal;
+    }
+    return made;
+  });
+  if (index) *index = place;
+  return result;
+}
+
+int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
+                       uint32_t* version, char* error) {
+  return OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
+    return records.Open(page, id ? *id : STAVID{});
+  });
+}
+
+int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
+                        char* error) {
+  return ReadEntry(InfobaseOf(record), version, error, [&](CInfobase&) {
+    if (!bytes && count != 0) CException::Throw(1, 1004);
+    record->text.Append({static_cast<const uint8_t*>(bytes), count});
+  });
+}
+
+int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
+                        char* error) {
+  if (record && !keep) {
+    ReadEntry(&record->infobase, nullptr, nullptr,
+              [](CInfobase& infobase) { infobase.Get<OpenRecords>().ForgetPlace(); });
+    Free(record);
+    return TAV_OK;
+  }
+  const STAVID newLevel = level ? *level : STAVID{};
+  const STAVID wanted = id ? *id : STAVID{};
+  STAVID given{};
+  const int32_t result =
+      ChangeWithBinders(InfobaseOf(record), nullptr, error, [&](CInfobase& infobase, auto tellAll) {
+        const auto& [position, oldLevel] = std::pair(record->record.position, record->record.level);
+        if (!record->isNew)
+          tellAll(
+              [&](Binder& binder) { binder.PreUpdateRecord(record->page, position, oldLevel, newLevel); });
+        const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
+        tellAll([&](Binder& binder) {
+          if (record->isNew)
+            binder.AddRecord(record->page, position, stored.level);
+          else
+            binder.PostUpdateRecord(record->page, position, oldLevel, stored.level);
+        });
+        given = stored.id;
+      });
+  if (id && result == TAV_OK) *id = given;
+  Free(record);
+  return result;
+}
+
+int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
+                          char* error) {
+  const STAVID gone = id ? *id : STAVID{};
+  return ChangeWithBinders(
+      tav ? tav->infobase.get() : nullptr, version, error, [&](CInfobase& infobase, auto tellAll) {
+        if (infobase.Get<OpenRecords>().Find(gone))
+          CException::Throw(1, 1022, {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
+        const storage::CBRecord record = engine::RecordClaim(infobase, gone);
+        tellAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
+        engine::RecordDelete(infobase, record);
+      });
+}
+
+int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
+                             char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    const uint32_t found = engine::RecordGet(infobase, id ? *id : STAVID{}).version;
+    if (recordVersion) *recordVersion = found;
+  });
+}
