@@ -52,7 +52,9 @@ std::string Home() {
   return user && user->pw_dir ? user->pw_dir : "";
 }
 
-std::string DirectoryOf(SettingsRoot root) {
+}  // namespace
+
+std::string SettingsFolder(SettingsRoot root) {
   if (const char* both = getenv("BRIXA_SETTINGS"); both && *both) return both;
   if (root == SettingsRoot::kMachine) {
     const std::string library = ModulePath();
@@ -63,8 +65,10 @@ std::string DirectoryOf(SettingsRoot root) {
          "/brixa";
 }
 
+namespace {
+
 std::string FileOf(SettingsRoot root) {
-  return DirectoryOf(root) + (root == SettingsRoot::kUser ? "/user.txt" : "/machine.txt");
+  return SettingsFolder(root) + (root == SettingsRoot::kUser ? "/user.txt" : "/machine.txt");
 }
 
 void AppendEscaped(std::string_view text, bool isName, std::string* out) {
@@ -178,7 +182,7 @@ SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
 }
 
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
-  if (!MakeDirectories(DirectoryOf(root))) return false;
+  if (!MakeDirectories(SettingsFolder(root))) return false;
   const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
   return SharedText(FileOf(root)).Change(mode, [&](const std::string& text) {
     Tree tree = Parse(text);

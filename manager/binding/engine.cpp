@@ -1,0 +1,60 @@
+#include "manager/binding/engine.h"
+
+#include <algorithm>
+
+#include "common/options.h"
+#include "manager/binding/system.h"
+
+namespace binding {
+namespace {
+
+// Installed for everybody: a user's own settings don't bring other code to a file.
+constexpr char kServers[] = "Software\\Brixa\\4\\Server\\Servers";
+
+CEngine* LoadServerFromName(const std::string& library, const std::string& id, char* error) {
+  CSystem& system = CSystem::Get();
+  auto engine = std::make_unique<CEngine>(id);
+  const int32_t result = Call(error, [&] { return engine->Construct(library, system.locale, error); });
+  return result == TAV_OK ? system.engines.emplace_back(std::move(engine)).get() : nullptr;
+}
+
+}  // namespace
+
+CEngine* CEngine::LoadServerFromID(const std::string& id, char* error) {
+  const auto& engines = CSystem::Get().engines;
+  const auto loaded = std::ranges::find(engines, id, [](const auto& engine) { return engine->id; });
+  if (loaded != engines.end()) return loaded->get();
+  const auto library = common::ReadOption(common::kMachineRoot, kServers, id);
+  if (library) return LoadServerFromName(*library, id, error);
+  common::SetErrorString(error, SRV_ERROR_SIZE, TAV_NOT_FOUND, 103, {id});
+  return nullptr;
+}
+
+CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& file) {
+  std::string reason;  // of the first engine, which knows the current format
+  std::string id;
+  for (common::CRegistryIterator i(common::kMachineRoot, kServers); i.GetName(&id); ++i) {
+    char error[SRV_ERROR_SIZE] = "";
+    CEngine* engine = LoadServerFromID(id, error);
+    uint32_t version = 0;
+    Call(error, [&] {
+      if (engine)
+        version = engine->Entries().Srv_GetFileVersion(session.GetSession(*engine), file.c_str(), error);
+      return TAV_OK;
+    });
+    if (version != 0) return *engine;
+    if (reason.empty()) reason = error;
+  }
+  if (reason.empty()) common::CException::Throw(TAV_NOT_FOUND, 110, {file});
+  throw common::CException(TAV_NOT_FOUND, reason);
+}
+
+void CEngine::LoadAllServers() {
+  std::string id;
+  for (common::CRegistryIterator i(common::kMachineRoot, kServers); i.GetName(&id); ++i) {
+    char error[SRV_ERROR_SIZE];
+    LoadServerFromID(id, error);
+  }
+}
+
+}  // namespace binding

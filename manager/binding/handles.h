@@ -1,0 +1,137 @@
+// The handles that clients of the binding hold. Each stands in front of the engine's own handle of the same
+// kind and belongs to what it was opened in.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/srv.h"
+
+struct tagSRVSESSION {};
+struct tagSRVTAV {};
+struct tagSRVBINDER {};
+struct tagSRVPAGE {};
+struct tagSRVOBJECT {};
+struct tagSRVRECORD {};
+
+namespace binding {
+
+class CEngine;
+struct CSessionHndl;
+
+template <class Handle>
+struct CHndl : Handle {
+  explicit CHndl(const SrvTable& srv) : srv(srv) {}
+
+  const SrvTable& srv;
+  Handle* handle = nullptr;  // the engine's
+};
+
+struct CInfobaseHndl;
+
+struct CObjectHndl : CHndl<tagSRVOBJECT> {
+  explicit CObjectHndl(CInfobaseHndl& infobase);
+  CInfobaseHndl& infobase;
+};
+
+struct CRecordHndl : CHndl<tagSRVRECORD> {
+  explicit CRecordHndl(CInfobaseHndl& infobase);
+  CInfobaseHndl& infobase;
+};
+
+struct CBinderHndl;
+
+struct CPageHndl : CHndl<tagSRVPAGE> {
+  explicit CPageHndl(CBinderHndl& binder);
+  CBinderHndl& binder;
+};
+
+struct CBinderHndl : CHndl<tagSRVBINDER> {
+  CBinderHndl(CInfobaseHndl& infobase, SrvPageEventProc proc, void* user);
+  CInfobaseHndl& infobase;
+  const SrvPageEventProc proc;
+  void* const user;
+  std::vector<std::unique_ptr<CPageHndl>> pages;
+};
+
+struct CInfobaseHndl : CHndl<tagSRVTAV> {
+  CInfobaseHndl(CSessionHndl& session, const CEngine& engine);
+  CSessionHndl& session;
+  const CEngine& engine;
+  std::vector<std::unique_ptr<CObjectHndl>> objects;
+  std::vector<std::unique_ptr<CRecordHndl>> records;
+  std::vector<std::unique_ptr<CBinderHndl>> binders;
+};
+
+// A client's session. Each engine that it needs gives it one of its own.
+struct CSessionHndl : tagSRVSESSION {
+  CSessionHndl(SrvSessionProc proc, void* user) : proc(proc), user(user) {}
+  ~CSessionHndl();
+
+  // The engine's session for this one; throws when the engine refuses.
+  tagSRVSESSION* GetSession(const CEngine& engine);
+
+  // Other infobases are looked for where earlier ones were.
+  void RememberFolderOf(const std::string& file);
+
+  const SrvSessionProc proc;
+  void* const user;
+  std::vector<std::unique_ptr<CInfobaseHndl>> infobases;
+  std::vector<std::string> folders;
+
+ private:
+  std::vector<std::pair<const CEngine*, tagSRVSESSION*>> engineSessions_;
+};
+
+inline CSessionHndl& Get(tagSRVSESSION* session) {
+  return *static_cast<CSessionHndl*>(session);
+}
+inline CInfobaseHndl& Get(tagSRVTAV* tav) {
+  return *static_cast<CInfobaseHndl*>(tav);
+}
+inline CBinderHndl& Get(tagSRVBINDER* binder) {
+  return *static_cast<CBinderHndl*>(binder);
+}
+inline CPageHndl& Get(tagSRVPAGE* page) {
+  return *static_cast<CPageHndl*>(page);
+}
+inline CObjectHndl& Get(tagSRVOBJECT* object) {
+  return *static_cast<CObjectHndl*>(object);
+}
+inline CRecordHndl& Get(tagSRVRECORD* record) {
+  return *static_cast<CRecordHndl*>(record);
+}
+
+template <class Handle>
+Handle* EngineHandle(Handle* handle) {
+  return handle ? Get(handle).handle : nullptr;
+}
+
+// Calls the engine's entry point with its handle in place of ours.
+template <class Entry, class Handle, class... Arguments>
+auto Forward(Entry SrvTable::*entry, Handle* handle, Arguments... arguments) {
+  return (Get(handle).srv.*entry)(EngineHandle(handle), arguments...);
+}
+
+// Lets the engine open something and, when it did, puts a handle of ours in front of it.
+template <class Own, class Handle, class Open>
+int32_t Adopt(std::unique_ptr<Own> made, std::vector<std::unique_ptr<Own>>& list, Handle** handle,
+              Open&& open) {
+  const int32_t result = open(&made->handle);
+  if (result != TAV_OK) return result;
+  *handle = made.get();
+  list.push_back(std::move(made));
+  return TAV_OK;
+}
+
+template <class Own>
+void Drop(std::vector<std::unique_ptr<Own>>& list, const Own& dropped) {
+  const auto at = std::ranges::find(list, &dropped, [](const auto& own) { return own.get(); });
+  if (at == list.end()) return;
+  const std::unique_ptr<Own> last = std::move(*at);  // it goes when the list is in order again
+  list.erase(at);
+}
+
+}  // namespace binding

@@ -1,0 +1,201 @@
+#include "manager/binding/infobase_filename.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "common/ascii.h"
+#include "common/exception.h"
+#include "common/locator.h"
+#include "common/options.h"
+#include "engine/srv_records.h"
+#include "manager/binding/profile_file.h"
+#include "platform/path.h"
+
+namespace binding {
+namespace {
+
+constexpr char kTavPath[] = "Software\\Brixa\\4\\Server\\TavPath";
+constexpr char kTavName[] = "Software\\Brixa\\4\\Server\\TavName";
+constexpr char kDirectory[] = "Infobase Directory";
+
+// From the root of the file system, or of a drive.
+bool HasDrive(std::string_view path) {
+  return path.starts_with('/') || path.starts_with('\\') || !platform::FindPathComponents(path).drive.empty();
+}
+
+std::string Join(std::string_view folder, std::string_view name) {
+  std::string path = platform::NativePath(folder);
+  if (!path.empty() && !path.ends_with('/')) path += '/';
+  return path += platform::NativePath(name);
+}
+
+// The infobase that a link file stands for: the text behind the line "[UIL]".
+std::string ReadLink(const std::string& file) {
+  constexpr size_t kMost = 4096;
+  const auto text = ReadText(file, kMost);
+  if (!text) common::CException::Throw(TAV_FAILED, 110, {file});
+  const size_t mark = common::AsciiLower(*text).find("[uil]");
+  const size_t lineEnd = mark == std::string::npos ? mark : text->find_first_of("\r\n", mark);
+  std::string_view locator =
+      lineEnd == std::string::npos ? "" : Trim(std::string_view(*text).substr(lineEnd));
+  locator = Trim(locator.substr(0, locator.find_first_of("\r\n")));
+  if (locator.empty()) common::CException::Throw(TAV_FAILED, 4205, {file});
+  const common::Locator parts = common::SplitUIL(locator);
+  if (!parts.server.empty() && parts.server != ".") {
+    common::CException::Throw(TAV_NOT_FOUND, 5004, {std::string(parts.server)});
+  }
+  return std::string(parts.path);
+}
+
+}  // namespace
+
+std::string_view PathOfLocator(std::string_view locator) {
+  if (!locator.starts_with('<')) return locator;
+  const size_t end = locator.find('>');
+  return end == std::string_view::npos ? std::string_view() : locator.substr(end + 1);
+}
+
+bool IsFile(const std::string& path) {
+  struct stat status;
+  return stat(platform::NativePath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+}
+
+bool CInfobaseFilename::Construct(std::string_view name, const std::vector<std::string>& folders,
+                                  uint32_t skip) {
+  name_ = PathOfLocator(name);
+  skip_ = skip;
+  const bool isFound = Search(folders);
+  if (!isFound) file_ = name_;
+  if (common::EqualIgnoringCase(platform::FindPathComponents(file_).extension, ".tvl")) {
+    file_ = ReadLink(file_);
+  }
+  return isFound;
+}
+
+bool CInfobaseFilename::Match(const std::string& file) {
+  if (skipped_.size() == skip_ && !skipped_.contains(file)) {
+    file_ = file;
+    return true;
+  }
+  skipped_.insert(file);
+  return false;
+}
+
+bool CInfobaseFilename::Search(const std::vector<std::string>& folders) {
+  if (name_.empty()) return false;
+  if (IsFile(name_) && Match(name_)) return true;
+  if (HasDrive(name_) ? TestPath(platform::GetDir(name_)) : SearchFolders(folders)) return true;
+  if (const auto known = common::ReadOption(common::kBothRoots, kTavName, name_)) {
+    if (Match(*known)) return true;
+  }
+  // The databases of this user and of everybody come after those found on the way.
+  for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine}) {
+    const auto text = ReadText(platform::FindFileAnyCase(platform::SettingsFolder(root), "brevio.ini"));
+    if (!text) continue;
+    for (const char* key : {"Local Name Database", "Global Name Database"}) {
+      if (const auto file = FindInProfile(*text, kDirectory, key)) nameDatabases_.push_back(*file);
+    }
+    break;
+  }
+  return std::ranges::any_of(nameDatabases_, [this](const auto& file) { return TestDatabase(file); });
+}
+
+bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
+  for (const std::string& folder : folders) {
+    if (TestPath(folder)) return true;
+  }
+  std::string name, list;
+  for (common::CRegistryIterator i(common::kBothRoots, kTavPath); i.GetName(&name, &list); ++i) {
+    if (ParseAndTestPath("", list)) return true;
+  }
+  // The folders that a file lists may hold further files.
+  for (size_t i = 0; i < searchPathFiles_.size(); ++i) {
+    if (OpenAndTestPath(std::string(searchPathFiles_[i]))) return true;
+  }
+  const std::string& candidate = linkCandidate_.empty() ? infobaseCandidate_ : linkCandidate_;
+  return !candidate.empty() && Match(candidate);
+}
+
+// Looks in one folder. The name may have a directory of its own, which starts there.
+bool CInfobaseFilename::TestPath(const std::string& folder) {
+  const platform::PathComponents parts = platform::FindPathComponents(name_);
+  const std::string place = HasDrive(name_) ? folder : Join(folder, parts.directory);
+  const std::string stem = platform::GetFileName(name_);
+  const std::string exact = FindFile(place, stem);
+  if (!exact.empty() && Match(exact)) return true;
+  if (parts.extension.empty()) {
+    const std::string shadow = FindFile(place, stem + ".sdw");
+    if (!shadow.empty() && Match(shadow)) return true;
+    if (linkCandidate_.empty()) linkCandidate_ = FindFile(place, stem + ".tvl");
+    if (infobaseCandidate_.empty()) infobaseCandidate_ = FindFile(place, stem + ".tav");
+  }
+  AddListFile(searchPathFiles_, folder, "tavpath.sup");
+  AddListFile(nameDatabases_, folder, "tavname.sup");
+  AddListFile(nameDatabases_, folder, "pname.ini");
+  return false;
+}
+
+// Looks in each folder of a list. With a prefix every one of them starts there.
+bool CInfobaseFilename::ParseAndTestPath(const std::string& prefix, std::string_view list) {
+  const auto isSeparator = [](char c) { return c == ',' || c == ';' || static_cast<unsigned char>(c) < ' '; };
+  while (!list.empty()) {
+    const auto end = std::ranges::find_if(list, isSeparator);
+    std::string_view entry = Trim({list.begin(), end});
+    list = end == list.end() ? std::string_view() : std::string_view(end + 1, list.end());
+    if (entry.empty()) continue;
+    if (!prefix.empty() && (entry[0] == '\\' || entry[0] == '/' || entry[0] == ':')) entry.remove_prefix(1);
+    if (TestPath(Join(prefix, entry))) return true;
+  }
+  return false;
+}
+
+// The folders in the file start at its own, or else stand for themselves.
+bool CInfobaseFilename::OpenAndTestPath(const std::string& file) {
+  const auto list = ReadText(file);
+  return list && (ParseAndTestPath(platform::GetDir(file), *list) || ParseAndTestPath("", *list));
+}
+
+bool CInfobaseFilename::TestDatabase(const std::string& file) {
+  const auto text = ReadText(file);
+  if (!text) return false;
+  for (const char* section : {kDirectory, "Master Infobase Directory"}) {
+    const auto value = FindInProfile(*text, section, name_);
+    if (!value) continue;
+    const std::string path(Trim(std::string_view(*value).substr(0, value->find(','))));
+    if (path.empty()) continue;
+    if (Match(HasDrive(path) ? path : Join(platform::GetDir(file), path))) return true;
+  }
+  return false;
+}
+
+void CInfobaseFilename::AddListFile(std::vector<std::string>& list, const std::string& folder,
+                                    const char* name) {
+  const std::string file = FindFile(folder, name);
+  const auto isSame = [&](const auto& known) { return platform::ArePathsEquivalent(known, file); };
+  if (!file.empty() && std::ranges::none_of(list, isSame)) list.push_back(file);
+}
+
+// The file of this name in a folder, whatever the case of its letters; the exact name first. Empty when there
+// is none. Each folder is listed once.
+std::string CInfobaseFilename::FindFile(const std::string& folder, const std::string& name) {
+  if (const std::string exact = Join(folder, name); IsFile(exact)) return exact;
+  const auto [listing, isNew] = listings_.try_emplace(Join(folder, ""));
+  auto& files = listing->second;
+  if (isNew) {
+    std::error_code none;
+    std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, none), end;
+    for (; !none && entry != end; entry.increment(none)) {
+      const std::string found = entry->path().filename();
+      files.emplace(common::AsciiLower(found), found);
+    }
+  }
+  const std::string lower = common::AsciiLower(name);
+  for (auto at = files.lower_bound({lower, ""}); at != files.end() && at->first == lower; ++at) {
+    if (const std::string found = Join(folder, at->second); IsFile(found)) return found;
+  }
+  return {};
+}
+
+}  // namespace binding

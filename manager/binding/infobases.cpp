@@ -1,0 +1,138 @@
+// Making, finding, opening and closing infobases.
+#include <cstring>
+
+#include "common/locator.h"
+#include "manager/binding/infobase_filename.h"
+#include "manager/binding/system.h"
+#include "platform/path.h"
+
+using namespace binding;
+
+namespace {
+
+std::string Resolve(tagSRVSESSION* session, const char* name) {
+  CInfobaseFilename filename;
+  filename.Construct(name, Get(session).folders);
+  return filename.GetFileName();
+}
+
+CEngine& EngineOfExistingFile(tagSRVSESSION* session, const std::string& file) {
+  if (!IsFile(file)) common::CException::Throw(TAV_NOT_FOUND, 110, {file});
+  return CEngine::LoadServerFromUIL(Get(session), file);
+}
+
+// The engine asks where a shadow's master is now. Its file name is looked for wherever an infobase would be.
+int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, uint32_t skip, char* path,
+                             const char*) {
+  return Call(nullptr, [&]() -> int32_t {
+    const std::string wanted = name && *name ? name : platform::GetFileName(path);
+    CInfobaseFilename found;
+    if (!found.Construct(wanted, Get(static_cast<tagSRVSESSION*>(session)).folders, skip)) return TAV_FAILED;
+    if (found.GetFileName().size() >= TAV_PATH_SIZE) return TAV_FAILED;
+    strcpy(path, found.GetFileName().c_str());
+    return TAV_OK;
+  });
+}
+
+// Options without their last word are completed with a zero.
+tagTAVOPENOPTIONSA Widen(const tagTAVOPENOPTIONSA& given) {
+  tagTAVOPENOPTIONSA options = {};
+  memcpy(&options, &given, std::min<size_t>(given.size, sizeof options));
+  options.size = sizeof options;
+  return options;
+}
+
+}  // namespace
+
+uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* error) {
+  uint32_t version = 0;
+  Call(error, [&] {
+    const std::string file = Resolve(session, locator);
+    CEngine& engine = EngineOfExistingFile(session, file);
+    version = engine.Entries().Srv_GetFileVersion(Get(session).GetSession(engine), file.c_str(), error);
+    return TAV_OK;
+  });
+  return version;
+}
+
+// Only the very file that is named goes, whatever else a search for the name would find.
+int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
+  return Call(error, [&] {
+    const std::string file(PathOfLocator(locator));
+    CEngine& engine = EngineOfExistingFile(session, file);
+    return engine.Entries().Srv_DestroyInfobase(Get(session).GetSession(engine), file.c_str(), error);
+  });
+}
+
+int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
+                           const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
+                           tagSRVTAV** tav, uint32_t* version, char* error) {
+  return Call(error, [&]() -> int32_t {
+    if (master && Get(master).engine.id != CEngine::kCurrent) {
+      common::CException::Throw(TAV_NOT_POSSIBLE, 1009);
+    }
+    CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrent, error);
+    if (!engine) return TAV_NOT_FOUND;
+    CSessionHndl& own = Get(session);
+    tagSRVSESSION* engineSession = own.GetSession(*engine);
+    return Adopt(std::make_unique<CInfobaseHndl>(own, *engine), own.infobases, tav, [&](tagSRVTAV** handle) {
+      return engine->Entries().Srv_CreateInfobase(engineSession, locator, EngineHandle(master), options,
+                                                  client, rights, handle, version, error);
+    });
+  });
+}
+
+int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
+                         void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
+                         uint32_t* version, char* error) {
+  const tagRMOPT rightsOptions = {3, session};
+  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, tav, &rightsOptions,
+                            version, error);
+}
+
+// Masters are located here, not by the client.
+int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
+                           void* client, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** tav,
+                           const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
+  return Call(error, [&] {
+    CSessionHndl& own = Get(session);
+    const std::string file = Resolve(session, locator);
+    CEngine& engine = CEngine::LoadServerFromUIL(own, file);
+    own.RememberFolderOf(file);
+
+    tagTAVOPENOPTIONSA wide;
+    if (options) wide = Widen(*options);
+    const tagTAVOPENOPTIONSA* given = options ? &wide : nullptr;
+    tagSRVSESSION* engineSession = own.GetSession(engine);
+    const SrvTable& srv = engine.Entries();
+    return Adopt(std::make_unique<CInfobaseHndl>(own, engine), own.infobases, tav, [&](tagSRVTAV** handle) {
+      if (!srv.Srv_OpenInfobaseEx) {
+        return srv.Srv_OpenInfobase(engineSession, file.c_str(), given, client, LookupMasterInfobase, session,
+                                    rights, handle, version, error);
+      }
+      return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), given, client, LookupMasterInfobase, session,
+                                    rights, handle, rightsOptions, version, error);
+    });
+  });
+}
+
+void Srv_CloseInfobase(tagSRVTAV* tav) {
+  CInfobaseHndl& infobase = Get(tav);
+  char error[SRV_ERROR_SIZE];
+  while (!infobase.records.empty()) {
+    Srv_CloseRecord(infobase.records.back().get(), nullptr, nullptr, 0, error);
+  }
+  while (!infobase.binders.empty()) Srv_DestroyBinder(infobase.binders.back().get());
+  while (!infobase.objects.empty()) Srv_CloseObject(infobase.objects.back().get(), 0, error);
+  infobase.srv.Srv_CloseInfobase(infobase.handle);
+  Drop(infobase.session.infobases, infobase);
+}
+
+int32_t Srv_Validate(tagSRVTAV* tav) {
+  for (const auto& session : CSystem::Get().sessions) {
+    for (const auto& infobase : session->infobases) {
+      if (infobase.get() == tav) return 1;
+    }
+  }
+  return 0;
+}

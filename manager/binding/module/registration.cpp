@@ -1,0 +1,26 @@
+// How the binding enters itself into the settings: as the plug-in that the manager loads.
+#include "common/options.h"
+#include "engine/srv.h"
+
+namespace {
+
+constexpr char kServer[] = "Software\\Brixa\\4\\Server";
+constexpr char kPlugIns[] = "Software\\Brixa\\4\\Server\\ClientPlugs";
+
+}  // namespace
+
+extern "C" {
+
+SRV_EXPORT int32_t DllRegisterServer(void);
+SRV_EXPORT int32_t DllUnregisterServer(void);
+
+int32_t DllRegisterServer(void) {
+  return common::WriteOption(common::kBothRoots, kPlugIns, "BrixaServer", "tavsrv4.dll") ? 0 : TAV_FAILED;
+}
+
+int32_t DllUnregisterServer(void) {
+  common::DeleteOption(common::kMachineRoot, kPlugIns, "BrixaServer");
+  common::DeleteOption(common::kBothRoots, kServer, "Lookup");
+  return 0;
+}
+}

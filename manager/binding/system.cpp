@@ -1,0 +1,61 @@
+#include "manager/binding/system.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "common/locale.h"
+#include "common/locator.h"
+
+namespace binding {
+
+CSystem& CSystem::Get() {
+  static CSystem* system = new CSystem;
+  return *system;
+}
+
+void CSystem::Start(uint32_t locale) {
+  if (starts_ == 0) {
+    [[maybe_unused]] static const int registered = std::atexit(manager::CServerManagerDll::KeepLoaded);
+    common::SetMessageLocale(locale);
+    this->locale = locale;
+  }
+  ++starts_;
+}
+
+void CSystem::Stop() {
+  if (starts_ == 0 || --starts_ > 0) return;
+  while (!sessions.empty()) Srv_DestroySession(sessions.front().get());
+  engines.clear();
+}
+
+}  // namespace binding
+
+using binding::CSystem;
+
+uint32_t Srv_GetServerVersion(void) {
+  return 1024;
+}
+
+int32_t Srv_Initialize(uint32_t locale, char* error) {
+  return binding::Call(error, [&] {
+    CSystem::Get().Start(locale);
+    return TAV_OK;
+  });
+}
+
+void Srv_Terminate(void) {
+  binding::Call(nullptr, [] {
+    CSystem::Get().Stop();
+    return TAV_OK;
+  });
+}
+
+// Only the local server is served.
+int32_t Srv_GetFullServerName(const char* locator, char* name, char*) {
+  const common::Locator parts = common::SplitUIL(locator);
+  if (parts.server != "." || !parts.second.empty() || !parts.third.empty()) return TAV_NOT_FOUND;
+  strcpy(name, "<.//>");
+  return TAV_OK;
+}
+
+void Srv_MemoryUsage(uint32_t, uint32_t) {}

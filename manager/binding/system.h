@@ -1,0 +1,45 @@
+// What the binding keeps in this process, and the frame around its exported functions.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "common/exception.h"
+#include "manager/binding/engine.h"
+#include "manager/binding/handles.h"
+
+namespace binding {
+
+// One for the process, made on first use and never destroyed.
+class CSystem {
+ public:
+  static CSystem& Get();
+
+  void Start(uint32_t locale);
+  void Stop();
+
+  uint32_t locale = 0;                            // of the engines that are loaded
+  std::vector<std::unique_ptr<CEngine>> engines;  // in the order in which they were loaded
+  std::vector<std::unique_ptr<CSessionHndl>> sessions;
+
+ private:
+  uint32_t starts_ = 0;
+};
+
+// Runs the work of an exported function: a failure becomes its code, and its text in the caller's buffer.
+template <class Work>
+int32_t Call(char* error, Work&& work) noexcept {
+  const auto fail = [error](int32_t code, const char* text) {
+    if (error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
+    return code;
+  };
+  try {
+    return work();
+  } catch (const common::CException& failure) {
+    return fail(failure.GetCode(), failure.what());
+  } catch (const std::exception& failure) {
+    return fail(TAV_FAILED, failure.what());
+  }
+}
+
+}  // namespace binding
