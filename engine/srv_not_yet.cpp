@@ -14,9 +14,6 @@ int32_t Srv_ReconcileRecord(tagSRVPAGE*, uint32_t, uint32_t, uint32_t, uintptr_t
                             uint32_t*, char* error) {
   return Refuse(error);
 }
-int32_t Srv_Find(tagSRVPAGE*, uint32_t, const tagTAVID*, uint32_t*, int32_t*, uint32_t*, char* error) {
-  return Refuse(error);
-}
 int32_t Srv_CreateBinder(tagSRVTAV*, const char*, uint32_t, const char* const*, SrvPageEventProc, void*,
                          tagSRVPAGE**, tagSRVBINDER**, uint32_t*, char* error) {
   return Refuse(error);

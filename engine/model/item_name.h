@@ -1,4 +1,4 @@
-// Names as clients give them and get them back.
+// Names and IDs as clients give them and get them back.
 #pragma once
 
 #include <cstring>
@@ -19,6 +19,11 @@ constexpr std::string_view CutName(std::string_view name) {
 inline std::string_view GivenName(const char* name) {
   if (!name) common::CException::Throw(1, 1004);
   return {name, strnlen(name, TAV_NAME_SIZE - 1)};
+}
+
+inline const tagTAVID& GivenID(const tagTAVID* id) {
+  if (!id) common::CException::Throw(1, 1004);
+  return *id;
 }
 
 // Into a buffer of TAV_NAME_SIZE bytes, or nowhere.

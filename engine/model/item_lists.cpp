@@ -1,0 +1,335 @@
+#include "engine/model/item_lists.h"
+
+#include <functional>
+#include <limits>
+
+#include "common/exception.h"
+#include "engine/model/fields.h"
+#include "engine/model/item_name.h"
+#include "engine/model/levels.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBField;
+using storage::CBResource;
+using storage::CBTextTerm;
+using storage::ItemKey;
+
+namespace {
+
+enum class Fit {
+  kYes,
+  kNo,       // the list goes on behind it
+  kOutside,  // neither this entry nor any beyond it belongs to the list
+};
+
+// A part of the items of one tree.
+template <class Item>
+class ItemList final : public OrderedList {
+ public:
+  ItemList(CInfobase& infobase, size_t tree, std::function<Fit(const Item&)> fit,
+           std::function<std::string(const Item&)> text)
+      : items_(infobase.GetWorkingTransaction(), tree), fit_(std::move(fit)), text_(std::move(text)) {}
+
+  bool Step(bool forward) override {
+    Advance(forward);
+    return Settle(forward);
+  }
+  std::string GetText() const override { return std::string(CutName(text_(*items_))); }
+
+  // From the entry at the key, or the next one after it. It must belong to the list.
+  void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
+    items_.SkipTo(key);
+    if (GetFit() != Fit::kYes) ThrowEndOfData();
+    Deliver(*this, request, false);
+  }
+  // From one of the ends, which lie at these keys or between them.
+  void ListAll(const ItemKey<Item>& low, const ItemKey<Item>& high, const ListRequest& request) {
+    if (request.forward)
+      items_.SkipTo(low);
+    else if (items_.SkipBack(high) && GetFit() == Fit::kOutside)
+      items_.Previous();
+    if (!Settle(request.forward)) ThrowEndOfData();
+    Deliver(*this, request, true);
+  }
+
+ private:
+  Fit GetFit() const { return items_ ? fit_(*items_) : Fit::kOutside; }
+  void Advance(bool forward) { forward ? items_.Next() : items_.Previous(); }
+  bool Settle(bool forward) {
+    for (;;) {
+      const Fit fit = GetFit();
+      if (fit != Fit::kNo) return fit == Fit::kYes;
+      Advance(forward);
+    }
+  }
+
+  storage::CInfoItemIterator<Item> items_;
+  std::function<Fit(const Item&)> fit_;
+  std::function<std::string(const Item&)> text_;
+};
+
+std::string_view AsText(common::Bytes key) {
+  return {reinterpret_cast<const char*>(key.data()), key.size()};
+}
+common::Bytes AsKey(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+// Which sort keys a list takes, and between which keys they lie.
+class KeyPattern {
+ public:
+  KeyPattern(CInfobase& infobase, const ListRequest& request, std::string_view startKey, bool withCase)
+      : language_(infobase.GetLanguageInfo()) {
+    if (request.pattern.empty()) return;
+    pattern_ = language_.CreateMatchPattern(request.pattern, withCase, true);
+    if (!request.start.empty() && Match(startKey) != Fit::kYes) CException::Throw(1, 1004);
+  }
+
+  Fit Match(std::string_view key) const {
+    if (!pattern_) return Fit::kYes;
+    int comparison;
+    if (language_.StrMatch(AsKey(key), *pattern_, &comparison)) return Fit::kYes;
+    return comparison == 0 ? Fit::kNo : Fit::kOutside;
+  }
+  bool IsEverything() const { return !pattern_; }
+  std::string_view Low() const {
+    return pattern_ ? AsText({pattern_->lowKey, pattern_->lowKeyLength}) : std::string_view();
+  }
+  std::string_view High() const { return AsText({pattern_->highKey, pattern_->highKeyLength}); }
+
+ private:
+  const LanguageInfo& language_;
+  std::optional<tagNLMATCHPATTERN> pattern_;
+};
+
+// ---- Values.
+
+// Dates and times that match a pattern agree with it in the parts that it does not leave open.
+struct ValuePattern {
+  int32_t value = 0, mask = 0, low = 0, high = 0;
+
+  Fit Match(int32_t other) const {
+    if (other < low || other > high) return Fit::kOutside;
+    return (other & mask) == (value & mask) ? Fit::kYes : Fit::kNo;
+  }
+};
+
+// Told to a module that has value types of its own.
+constexpr uint32_t kUserNoStopWords = 8, kUserWithCase = 0x80;
+
+uint32_t GetParseFlags(const CBField& field) {
+  switch (field.type) {
+    case kDateType:
+      return field.indexOptions & kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0;
+    case kLongType:
+    case kDoubleType:
+    case kTimeType:
+      return 0;
+    default:
+      return (field.indexOptions & kIndexNoStopWords ? kUserNoStopWords : 0) |
+             (field.indexOptions & kIndexWithCase ? kUserWithCase : 0);
+  }
+}
+
+ValuePattern ParsePattern(CInfobase& infobase, const CBField& field, std::string_view text) {
+  constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
+  std::string pattern(text);
+  LanguageInfo::TranslateWildcardsToTokens(pattern);
+  FIELDVALUE value;
+  uint32_t start, length;
+  infobase.GetLanguageInfo().ParseField(field.type, pattern,
+                                        GetParseFlags(field) | NL_COMPLETE | NL_FROM_START | NL_WILDCARDS,
+                                        &value, &start, &length);
+  if (length == 0) CException::Throw(1, 1004);
+  ValuePattern found{.value = value.number};
+  for (int32_t part : kParts) {
+    const int32_t given = value.number & part;
+    const bool isOpen = given == part;
+    if (!isOpen) found.mask |= part;
+    found.low |= isOpen ? 0 : given;
+    found.high |= given;
+  }
+  return found;
+}
+
+// How the values of one kind of term are kept.
+template <class Term>
+struct ValuesOf;
+template <>
+struct ValuesOf<storage::CBLongTerm> {
+  static int32_t Lowest() { return std::numeric_limits<int32_t>::min(); }
+  static int32_t Highest() { return std::numeric_limits<int32_t>::max(); }
+  static auto& In(auto& value) { return value.number; }
+};
+template <>
+struct ValuesOf<storage::CBDoubleTerm> {
+  static double Lowest() { return std::numeric_limits<double>::lowest(); }
+  static double Highest() { return std::numeric_limits<double>::max(); }
+  static auto& In(auto& value) { return value.decimal; }
+};
+template <>
+struct ValuesOf<storage::CBUserTerm> {
+  static std::vector<uint8_t> Lowest() { return {}; }
+  static std::vector<uint8_t> Highest() { return std::vector<uint8_t>(kMaxUserValue, 0xFF); }
+  static auto& In(auto& value) { return value.user; }
+};
+
+template <class Term>
+void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& request) {
+  using Values = ValuesOf<Term>;
+  const LanguageInfo& language = infobase.GetLanguageInfo();
+  auto low = Values::Lowest(), high = Values::Highest();
+  std::optional<ValuePattern> pattern;
+  if constexpr (std::is_same_v<Term, storage::CBLongTerm>)
+    if (!request.pattern.empty() && field.type != kLongType) {
+      pattern = ParsePattern(infobase, field, request.pattern);
+      low = pattern->low;
+      high = pattern->high;
+    }
+  const auto fit = [&](const Term& term) {
+    if (term.field != field.id) return Fit::kOutside;
+    if constexpr (std::is_same_v<Term, storage::CBLongTerm>)
+      if (pattern) return pattern->Match(term.value);
+    return Fit::kYes;
+  };
+  ItemList<Term> list(infobase, 0, fit, [&](const Term& term) {
+    FIELDVALUE value;
+    Values::In(value) = term.value;
+    return language.RenderField(field.type, value, field.flags);
+  });
+
+  FIELDVALUE start;
+  uint32_t at = 0, length = 0;
+  if (!request.start.empty())
+    language.ParseField(field.type, request.start, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &start,
+                        &at, &length);
+  if (length == 0) return list.ListAll(Term::Of(field.id, low), Term::Of(field.id, high), request);
+  if (pattern && pattern->Match(start.number) != Fit::kYes) CException::Throw(1, 1004);
+  list.ListFrom(Term::Of(field.id, Values::In(start)), request);
+}
+
+// ---- Levels.
+
+class LevelNames final : public OrderedList {
+ public:
+  LevelNames(const std::vector<storage::CBLevel>& levels, size_t at) : levels_(levels), at_(at) {}
+
+  // Off the ends it stands on SIZE_MAX, which is one before the first, or on the number of levels.
+  bool Step(bool forward) override {
+    if (forward ? at_ != levels_.size() : at_ != SIZE_MAX) at_ += forward ? 1 : SIZE_MAX;
+    return at_ < levels_.size();
+  }
+  std::string GetText() const override { return std::string(CutName(levels_[at_].name)); }
+
+ private:
+  const std::vector<storage::CBLevel>& levels_;
+  size_t at_;
+};
+
+size_t CountCommon(const LanguageInfo& language, std::string_view a, std::string_view b) {
+  const auto isSame = [&](char x, char y) {
+    return language.NL_ToLower(static_cast<uint8_t>(x)) == language.NL_ToLower(static_cast<uint8_t>(y));
+  };
+  return static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end(), isSame).first - a.begin());
+}
+
+}  // namespace
+
+void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request) {
+  const storage::LanguageInfo& names = infobase.GetNameLanguage();
+  const std::string start = names.ConvertStringToSortKey(CutName(request.start));
+  const KeyPattern pattern(infobase, request, start, false);
+  ItemList<CBField> list(
+      infobase, 1,
+      [&](const CBField& field) {
+        return field.fieldClass == fieldClass ? pattern.Match(field.nameKey) : Fit::kOutside;
+      },
+      [&](const CBField& field) { return storage::GetName(field, names); });
+  if (!request.start.empty()) return list.ListFrom(CBField::Named(fieldClass, start), request);
+  const uint16_t nextClass = fieldClass + 1;
+  list.ListAll(
+      CBField::Named(fieldClass, pattern.Low()),
+      pattern.IsEverything() ? CBField::Named(nextClass, "") : CBField::Named(fieldClass, pattern.High()),
+      request);
+}
+
+void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request) {
+  const storage::LanguageInfo& names = infobase.GetNameLanguage();
+  const std::string typeKey = names.ConvertStringToSortKey(CutName(type));
+  const std::string start = names.ConvertStringToSortKey(CutName(request.start));
+  const KeyPattern pattern(infobase, request, start, false);
+  ItemList<CBResource> list(
+      infobase, 1,
+      [&](const CBResource& resource) {
+        return resource.kind == kind && resource.typeKey == typeKey ? pattern.Match(resource.nameKey)
+                                                                    : Fit::kOutside;
+      },
+      [&](const CBResource& resource) { return storage::GetName(resource, names); });
+  if (!request.start.empty()) return list.ListFrom(CBResource::Named(kind, typeKey, start), request);
+  list.ListAll(CBResource::Named(kind, typeKey, pattern.Low()),
+               CBResource::Named(kind, typeKey,
+                                 pattern.IsEverything() ? std::string(storage::kMaxKey, '\xFF')
+                                                        : std::string(pattern.High())),
+               request);
+}
+
+void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListRequest& request) {
+  FieldDefinitions& fields = infobase.Get<FieldDefinitions>();
+  const CBField* definition = fields.Find(asked);
+  // The words of a field that has only its marks in the index are those of the text.
+  constexpr uint16_t kOwnTerms = kIndexWords | kIndexValue;
+  const bool isTagged = definition && definition->indexOptions & kIndexTags;
+  const STAVID field = isTagged && !(definition->indexOptions & kOwnTerms) ? infobase.GetTextField() : asked;
+  if (field != asked) definition = fields.Find(field);
+  const bool withCase = definition && definition->indexOptions & kIndexWithCase;
+
+  const LanguageInfo& language = infobase.GetLanguageInfo();
+  const std::vector<uint8_t> start = language.MakeKey(request.start, withCase);
+  const KeyPattern pattern(infobase, request, AsText(start), withCase);
+  ItemList<CBTextTerm> list(
+      infobase, 0,
+      [&](const CBTextTerm& term) { return term.field == field ? pattern.Match(term.word) : Fit::kOutside; },
+      [&](const CBTextTerm& term) { return language.MakeText(AsKey(term.word), withCase); });
+  if (!request.start.empty()) return list.ListFrom(CBTextTerm::Of(field, AsText(start)), request);
+  list.ListAll(CBTextTerm::Of(field, pattern.Low()),
+               pattern.IsEverything() ? CBTextTerm::Of(storage::NextId(field), "")
+                                      : CBTextTerm::Of(field, pattern.High()),
+               request);
+}
+
+void FieldTermList(CInfobase& infobase, const STAVID& id, const ListRequest& request) {
+  const CBField* found = infobase.Get<FieldDefinitions>().Find(id);
+  if (!found) ThrowMissing(kFieldWord, id);
+  const CBField field = *found;
+  switch (field.type) {
+    case kTextType:
+      return TextFieldTermList(infobase, id, request);
+    case kLongType:
+    case kDateType:
+    case kTimeType:
+      return ValueList<storage::CBLongTerm>(infobase, field, request);
+    case kDoubleType:
+      return ValueList<storage::CBDoubleTerm>(infobase, field, request);
+    default:
+      return ValueList<storage::CBUserTerm>(infobase, field, request);
+  }
+}
+
+void LevelNameList(CInfobase& infobase, const ListRequest& request) {
+  const std::vector<storage::CBLevel>& levels = infobase.Get<LevelList>().GetLevels();
+  if (levels.empty()) ThrowEndOfData();
+  size_t best = request.forward ? 0 : levels.size() - 1, longest = 0;
+  for (size_t i = 0; i < levels.size() && longest < request.start.size(); ++i) {
+    const size_t common = CountCommon(infobase.GetLanguageInfo(), levels[i].name, request.start);
+    if (common <= longest) continue;
+    longest = common;
+    best = i;
+  }
+  LevelNames names(levels, best);
+  Deliver(names, request, longest == 0);
+}
+
+}  // namespace engine

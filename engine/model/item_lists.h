@@ -1,0 +1,20 @@
+// The lists of named items and of indexed words and values. All of them run the walk of name_list.h; a list
+// without an entry to deliver throws code 2, a start that its pattern does not match message 1004.
+#pragma once
+
+#include "engine/model/infobase.h"
+#include "engine/model/name_list.h"
+
+namespace engine {
+
+void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request);
+void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request);
+// Starts at the level whose name has the most in common with the start text. Patterns do not count.
+void LevelNameList(CInfobase& infobase, const ListRequest& request);
+
+// What is indexed of a field, a highlighter or a level: words in the order of the language, values in their
+// own order.
+void TextFieldTermList(CInfobase& infobase, const STAVID& field, const ListRequest& request);
+void FieldTermList(CInfobase& infobase, const STAVID& field, const ListRequest& request);
+
+}  // namespace engine

@@ -1,0 +1,117 @@
+#include "engine/model/objects.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/model/item_claim.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/item_name.h"
+#include "engine/model/resources.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBResource;
+
+namespace {
+
+CBResource GetItem(CInfobase& infobase, const STAVID& id) {
+  auto item = ResourceGet(infobase, id);
+  if (!item) ThrowMissing(kResourceWord, id);
+  return std::move(*item);
+}
+
+bool HaveSameName(const CBResource& a, const CBResource& b) {
+  return a.kind == b.kind && a.typeKey == b.typeKey && a.nameKey == b.nameKey;
+}
+
+void DestroyProperties(CInfobase& infobase, const STAVID& object) {
+  const std::string type = SrvMgr_ConstructPropertyTypeName(object);
+  const CBResource first = MakeResource(infobase, {kObjectProperties, type, ""}, {});
+  std::vector<STAVID> properties;
+  {
+    storage::CInfoItemIterator<CBResource> property(infobase.GetWorkingTransaction(), 1);
+    for (property.SkipTo(CBResource::Named(first.kind, first.typeKey, ""));
+         property && property->kind == first.kind && property->typeKey == first.typeKey; property.Next())
+      properties.push_back(property->id);
+  }
+  for (const STAVID& property : properties) ResourceDelete(infobase, property);
+}
+
+}  // namespace
+
+tagSRVOBJECT& OpenObjects::Add(CBResource item) {
+  return *open_.emplace_front(new tagSRVOBJECT{.infobase = infobase_, .item = std::move(item)});
+}
+
+void OpenObjects::Free(tagSRVOBJECT& object) {
+  open_.remove_if([&](const auto& open) { return open.get() == &object; });
+}
+
+bool OpenObjects::IsOpen(const STAVID& id) const {
+  return std::any_of(open_.begin(), open_.end(), [&](const auto& open) { return open->item.id == id; });
+}
+
+tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view name) {
+  const ResourceKey key{kObjects, className, name};
+  CBResource item = MakeResource(infobase_, key, {});
+  for (const auto& open : open_)
+    if (open->isNew && HaveSameName(open->item, item)) ThrowExists(kResourceWord, CutName(name));
+  item.id = TakeResourceID(infobase_, key);
+  tagSRVOBJECT& object = Add(std::move(item));
+  object.isNew = true;
+  object.written.emplace();
+  return object;
+}
+
+tagSRVOBJECT& OpenObjects::OpenForWriting(const STAVID& id) {
+  ClaimItems(infobase_, storage::CBLockResource{.id = id});
+  tagSRVOBJECT& object = Add(GetItem(infobase_, id));
+  object.written.emplace();
+  return object;
+}
+
+tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
+  return Add(GetItem(infobase_, id));
+}
+
+// Something else may have got the name of a new object meanwhile.
+void OpenObjects::Store(tagSRVOBJECT& object) {
+  if (!object.written) return;
+  const std::vector<uint8_t> content = object.written->Read();
+  if (object.isNew) {
+    if (storage::Exists(infobase_.GetWorkingTransaction(),
+                        CBResource::Named(object.item.kind, object.item.typeKey, object.item.nameKey)))
+      ThrowExists(kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
+    StoreResource(infobase_, object.item, content, Packing::kWhenItPays);
+  } else {
+    StoreResource(infobase_, GetItem(infobase_, object.item.id), content, Packing::kWhenItPays);
+  }
+}
+
+common::Bytes OpenObjects::Read(tagSRVOBJECT& object) {
+  if (object.written) CException::Throw(1, 4119);
+  if (!object.content) object.content = ReadResource(infobase_, GetItem(infobase_, object.item.id));
+  return *object.content;
+}
+
+STAVID OpenObjects::Get(std::string_view className, std::string_view name) {
+  const auto id = ResourceIDGet(infobase_, {kObjects, className, name});
+  if (!id) ThrowMissing(kResourceWord, CutName(name));
+  return *id;
+}
+
+void OpenObjects::Destroy(std::string_view className, std::string_view name) {
+  const STAVID id = Get(className, name);
+  if (IsOpen(id)) CException::Throw(1, 1020, {CutName(name)});
+  DestroyProperties(infobase_, id);
+  ResourceDelete(infobase_, id);
+}
+
+void OpenObjects::Rename(std::string_view className, std::string_view oldName, std::string_view newName) {
+  if (IsOpen(Get(className, oldName))) CException::Throw(1, 4197);
+  RenameResource(infobase_, {kObjects, className, oldName}, newName);
+}
+
+}  // namespace engine

@@ -1,0 +1,107 @@
+// Clients define the fields of an infobase.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/model/entry_frame.h"
+#include "engine/model/fields.h"
+#include "engine/model/item_name.h"
+
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::GivenID;
+using engine::GivenName;
+using engine::ReadEntry;
+
+namespace {
+
+// Other types than text are indexed by their values alone.
+uint16_t OptionsFor(uint32_t type, uint32_t options) {
+  constexpr uint32_t kOnlyText = engine::kIndexWords | engine::kIndexPositions | engine::kIndexTags | 0x0800;
+  if (type != engine::kTextType) options = (options & ~kOnlyText) | engine::kIndexValue;
+  return static_cast<uint16_t>(options);
+}
+
+void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type, uint32_t* indexOptions,
+              tagTAVCHARA* character, uint32_t* flags) {
+  if (character) engine::CheckFormat(character);
+  const engine::tagTXRCHAR format = engine::FieldFormatGet(infobase, field.id);
+  if (character) engine::SrvMgr_TxrToSrvChar(format, *character);
+  if (type) *type = field.type;
+  if (indexOptions) *indexOptions = field.indexOptions;
+  if (flags) *flags = field.flags;
+}
+
+const storage::CBField& Get(CInfobase& infobase, const STAVID& id) {
+  const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(id);
+  if (!field) engine::ThrowMissing(engine::kFieldWord, id);
+  return *field;
+}
+
+}  // namespace
+
+int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
+                     const tagTAVCHARA* character, uint32_t flags, const tagTAVID*, tagTAVID* id,
+                     uint32_t* version, char* error) {
+  STAVID added{};
+  const int32_t result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    engine::CheckFormat(character);
+    added = engine::FieldCreate(infobase, {.name = GivenName(name),
+                                           .type = static_cast<uint16_t>(type),
+                                           .indexOptions = OptionsFor(type, indexOptions),
+                                           .flags = static_cast<uint16_t>(flags),
+                                           .format = engine::SrvMgr_SrvToTxrChar(*character)});
+  });
+  if (id) *id = result == TAV_OK ? added : STAVID{};
+  return result;
+}
+
+int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
+                          uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags, uint32_t* version,
+                          char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const auto found = engine::FieldIDGet(infobase, GivenName(name), engine::kFieldClass);
+    if (!found) engine::ThrowMissing(engine::kFieldWord, GivenName(name));
+    ReadInfo(infobase, Get(infobase, *found), type, indexOptions, character, flags);
+    if (id) *id = *found;
+  });
+}
+
+int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
+                      tagTAVCHARA* character, uint32_t* flags, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const storage::CBField& field = Get(infobase, GivenID(id));
+    ReadInfo(infobase, field, type, indexOptions, character, flags);
+    engine::PutName(storage::GetName(field, infobase.GetNameLanguage()), name);
+  });
+}
+
+int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* character, uint32_t flags,
+                       uint32_t* version, char* error) {
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    engine::CheckFormat(character);
+    engine::FieldEdit(infobase, GivenID(id), static_cast<uint16_t>(flags),
+                      engine::SrvMgr_SrvToTxrChar(*character));
+  });
+}
+
+int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t type, char* buffer, uint32_t size, uint32_t* used,
+                             uint32_t*, char* error) {
+  return ReadEntry(tav, nullptr, error, [&](CInfobase& infobase) {
+    uint32_t written = 0;
+    const auto put = [&](const std::string& text) {
+      const uint32_t length = std::min(static_cast<uint32_t>(text.size()), size - written - 1);
+      std::memcpy(buffer + written, text.data(), length);
+      buffer[written + length] = 0;
+      written += length + 1;
+    };
+    for (uint32_t picture = 0; buffer && written < size; ++picture) {
+      std::string example;
+      const std::string text =
+          infobase.GetLanguageInfo().GetFieldPictureString(static_cast<uint16_t>(type), picture, &example);
+      if (text.empty()) break;
+      put(text);
+      if (written < size) put(example);
+    }
+    if (used) *used = written;
+  });
+}

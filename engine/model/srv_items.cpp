@@ -1,0 +1,226 @@
+// What clients do with named items of every kind.
+#include <charconv>
+
+#include "common/exception.h"
+#include "engine/model/fields.h"
+#include "engine/model/item_lists.h"
+#include "engine/model/item_name.h"
+#include "engine/model/level_entry.h"
+#include "engine/model/levels.h"
+#include "engine/model/resources.h"
+#include "engine/storage/items/merged_sets.h"
+
+using common::CException;
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::GivenID;
+using engine::GivenName;
+using engine::ListRequest;
+using engine::ReadEntry;
+
+namespace {
+
+// How an item kind is kept: one of the two is not 0, or neither for levels and unknown kinds.
+struct Family {
+  uint16_t fieldClass = 0;
+  uint16_t resourceKind = 0;
+};
+
+Family FamilyOf(uint32_t kind) {
+  switch (kind) {
+    case SRV_HIGHLIGHTER:
+      return {.fieldClass = engine::kHighlighterClass};
+    case SRV_CHAR_STYLE:
+      return {.resourceKind = engine::kCharStyles};
+    case SRV_LINK_STYLE:
+      return {.resourceKind = engine::kLinkStyles};
+    case SRV_PARA_STYLE:
+      return {.resourceKind = engine::kParaStyles};
+    case SRV_FIELD:
+      return {.fieldClass = engine::kFieldClass};
+    case SRV_GROUP:
+      return {.fieldClass = engine::kGroupClass};
+    case SRV_BOOKMARK:
+      return {.fieldClass = engine::kBookmarkClass};
+    case SRV_DESTINATION:
+      return {.fieldClass = engine::kDestinationClass};
+    default:
+      return {};
+  }
+}
+
+// Of groups, bookmarks and destinations.
+uint16_t MarkClassOf(uint32_t kind) {
+  if (kind != SRV_GROUP && kind != SRV_BOOKMARK && kind != SRV_DESTINATION) CException::Throw(1, 1004);
+  return FamilyOf(kind).fieldClass;
+}
+
+STAVID GetMark(CInfobase& infobase, uint16_t fieldClass, std::string_view name) {
+  const auto id = engine::FieldIDGet(infobase, name, fieldClass);
+  if (!id) engine::ThrowMissing(engine::GetFieldClassWord(fieldClass), name);
+  return *id;
+}
+
+// "<kind> <word>:<word>:<word>:<word>" of the owner. Some clients write large words as negative numbers.
+void ListProperties(CInfobase& infobase, std::string_view owner, const ListRequest& request) {
+  uint32_t kind = 0;
+  STAVID id{};
+  const char* at = owner.data();
+  const char* const end = at + owner.size();
+  for (uint32_t* word : {&kind, &id.serial, &id.second, &id.replicaLow, &id.replicaHigh}) {
+    int64_t number = 0;
+    const auto [next, problem] = std::from_chars(at, end, number);
+    if (problem != std::errc() && word == &kind) CException::Throw(1, 1004);
+    *word = static_cast<uint32_t>(number);
+    at = next == end ? end : next + 1;
+  }
+  if (kind > 1) CException::Throw(1, 1004);
+  if (kind == 0) return engine::ResourceList(infobase, engine::kInfobaseProperties, "", request);
+  engine::ResourceList(infobase, engine::kObjectProperties, engine::SrvMgr_ConstructPropertyTypeName(id),
+                       request);
+}
+
+void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const ListRequest& request) {
+  const Family family = FamilyOf(kind);
+  if (family.fieldClass) return engine::FieldList(infobase, family.fieldClass, request);
+  if (family.resourceKind) return engine::ResourceList(infobase, family.resourceKind, "", request);
+  switch (kind) {
+    case SRV_LEVEL:
+      return engine::LevelNameList(infobase, request);
+    case SRV_FIELD_TERMS:
+      return engine::FieldTermList(infobase, GetMark(infobase, engine::kFieldClass, scope), request);
+    case SRV_WORDS:
+      return engine::TextFieldTermList(infobase, infobase.GetTextField(), request);
+    case SRV_OBJECTS:
+      return engine::ResourceList(infobase, engine::kObjects, scope, request);
+    case SRV_HIGHLIGHTER_TERMS:
+      return engine::TextFieldTermList(infobase, GetMark(infobase, engine::kHighlighterClass, scope),
+                                       request);
+    case SRV_PROPERTIES:
+      return ListProperties(infobase, scope, request);
+    case SRV_HEADINGS:
+      if (request.pattern.empty())
+        return engine::TextFieldTermList(infobase, engine::LevelIDGet(infobase, scope), request);
+      [[fallthrough]];
+    default:
+      CException::Throw(1, 1004);
+  }
+}
+
+std::string_view OrEmpty(const char* text) {
+  return text ? text : "";
+}
+
+}  // namespace
+
+// ---- Groups, bookmarks and destinations.
+
+int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
+                    uint32_t* version, char* error) {
+  STAVID added{};
+  int32_t result = ReadEntry(tav, nullptr, error, [&](CInfobase&) { MarkClassOf(kind); });
+  if (result == TAV_OK)
+    result = ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+      added = engine::FieldCreate(infobase, {.name = GivenName(name), .fieldClass = MarkClassOf(kind)});
+    });
+  if (id) *id = result == TAV_OK ? added : STAVID{};
+  return result;
+}
+
+int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
+                      char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const STAVID found = GetMark(infobase, MarkClassOf(kind), GivenName(name));
+    if (id) *id = found;
+  });
+}
+
+int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name, uint32_t* version,
+                        char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(GivenID(id));
+    if (!field) engine::ThrowMissing(engine::kFieldWord, *id);
+    engine::PutName(storage::GetName(*field, infobase.GetNameLanguage()), name);
+  });
+}
+
+// ---- Every kind.
+
+int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
+                       uint32_t* version, char* error) {
+  if (kind == SRV_LEVEL)
+    if (const int32_t refused = ReadEntry(tav, nullptr, error, engine::RefuseShadow)) return refused;
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    const Family family = FamilyOf(kind);
+    if (family.fieldClass)
+      engine::FieldRename(infobase, GivenName(oldName), family.fieldClass, GivenName(newName));
+    else if (family.resourceKind)
+      engine::RenameResource(infobase, {family.resourceKind, "", GivenName(oldName)}, GivenName(newName));
+    else if (kind == SRV_LEVEL)
+      engine::LevelRename(infobase, GivenName(oldName), GivenName(newName));
+  });
+}
+
+int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
+                       char* error) {
+  STAVID removed{};
+  const auto remove = [&](CInfobase& infobase) {
+    const Family family = FamilyOf(kind);
+    if (family.fieldClass) {
+      removed = GetMark(infobase, family.fieldClass, GivenName(name));
+      engine::FieldDelete(infobase, removed);
+    } else if (family.resourceKind) {
+      removed = engine::RemoveResource(infobase, {family.resourceKind, "", GivenName(name)});
+    } else if (kind == SRV_LEVEL) {
+      removed = engine::LevelIDGet(infobase, GivenName(name));
+      engine::LevelDelete(infobase, removed);
+    }
+  };
+  const int32_t result = kind == SRV_LEVEL ? engine::LevelEntry(tav, version, error, remove)
+                                           : ChangeEntry(tav, version, error, remove);
+  if (id && result == TAV_OK) *id = removed;
+  return result;
+}
+
+int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern, const char* start,
+                    uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
+                    char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!proc) CException::Throw(1, 1004);
+    ListRequest request{.start = OrEmpty(start),
+                        .pattern = OrEmpty(pattern),
+                        .before = before,
+                        .forward = forward != 0,
+                        .proc = proc,
+                        .user = user};
+    if (request.pattern == "*") request.pattern = {};
+    List(infobase, kind, std::string(OrEmpty(scope)), request);
+  });
+}
+
+int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index, int32_t* missing,
+                 uint32_t* version, char* error) {
+  engine::PageService* pages = engine::GetServices().pages;
+  CInfobase* open = page && pages ? &pages->GetInfobase(*page) : nullptr;
+  return ReadEntry(open, version, error, [&](CInfobase& infobase) {
+    storage::Set records;
+    if (infobase.Get<engine::FieldDefinitions>().Find(GivenID(id))) {
+      if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForReading)
+        infobase.UpdateIndex(nullptr, nullptr);
+      records = storage::MergeSet(infobase.GetWorkingTransaction(),
+                                  storage::CBContainer::WithId(storage::NextId(*id)));
+    }
+    if (records.Empty())
+      engine::ThrowMissing(kind == SRV_DESTINATION ? engine::kDestinationWord : engine::kBookmarkWord, *id);
+
+    storage::CTumbler position;
+    storage::Found found{};
+    for (uint32_t i = 0; records.ReadAt(i, position); ++i) {
+      const storage::Found place = pages->FindTumbler(*page, position);
+      if (i == 0 || place.order == 0) found = place;
+      if (place.order == 0) break;
+    }
+    if (index) *index = found.ordinal;
+    if (missing) *missing = found.order;
+  });
+}

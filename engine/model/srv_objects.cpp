@@ -1,0 +1,189 @@
+// Clients keep objects, and properties of objects and of the infobase.
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/item_name.h"
+#include "engine/model/objects.h"
+#include "engine/model/resources.h"
+#include "engine/model/server_lock.h"
+
+using common::CException;
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::GivenID;
+using engine::GivenName;
+using engine::OpenObjects;
+using engine::ReadEntry;
+using engine::ResourceKey;
+
+namespace {
+
+enum : uint32_t { kReading = 1, kWriting = 2 };      // how an object is opened
+enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // whose property it is
+
+CInfobase* InfobaseOf(tagSRVOBJECT* object) {
+  return object ? &object->infobase : nullptr;
+}
+
+void Free(tagSRVOBJECT* object) {
+  if (!object) return;
+  const engine::ServerScope lock;
+  object->infobase.Get<OpenObjects>().Free(*object);
+}
+
+// Runs `make` until the call succeeds: what an attempt that was undone has opened is freed again.
+template <class Make>
+int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_t* version, char* error,
+                   Make&& make) {
+  tagSRVOBJECT* made = nullptr;
+  const auto open = [&](CInfobase& infobase) {
+    Free(std::exchange(made, nullptr));
+    made = &make(infobase.Get<OpenObjects>());
+  };
+  const int32_t result =
+      isChange ? ChangeEntry(tav, version, error, open) : ReadEntry(tav, version, error, open);
+  if (result != TAV_OK) Free(std::exchange(made, nullptr));
+  *object = made;
+  return result;
+}
+
+// The resource that a property is. `type` outlives it.
+ResourceKey KeyOf(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
+  if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", GivenName(name)};
+  if (ownerType != kOfObject) CException::Throw(1, 1004);
+  type = engine::SrvMgr_ConstructPropertyTypeName(GivenID(owner));
+  return {engine::kObjectProperties, type, GivenName(name)};
+}
+
+void CheckRights(CInfobase& infobase, uint32_t ownerType) {
+  if (ownerType == kOfInfobase) infobase.CheckRights();
+}
+
+}  // namespace
+
+// ---- Objects.
+
+int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID*,
+                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
+  const int32_t result =
+      OpenHandle(true, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
+        return objects.Create(GivenName(className), GivenName(name));
+      });
+  if (id) *id = *object ? (*object)->item.id : STAVID{};
+  return result;
+}
+
+int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
+                       tagSRVOBJECT** object, uint32_t* version, char* error) {
+  const bool isChange = access == kWriting;
+  const int32_t result =
+      OpenHandle(isChange, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
+        return isChange ? objects.OpenForWriting(GivenID(id)) : objects.OpenForReading(GivenID(id));
+      });
+  if (size) *size = *object ? (*object)->item.size : 0;
+  return result;
+}
+
+int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
+  int32_t result = TAV_OK;
+  if (!object || (keep && object->written))
+    result = ChangeEntry(InfobaseOf(object), nullptr, error,
+                         [&](CInfobase& infobase) { infobase.Get<OpenObjects>().Store(*object); });
+  Free(object);
+  return result;
+}
+
+int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
+                       uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
+    if (!buffer && count != 0) CException::Throw(1, 1004);
+    const common::Bytes content = infobase.Get<OpenObjects>().Read(*object);
+    const size_t at = std::min<size_t>(offset, content.size());
+    const size_t copied = std::min<size_t>(count, content.size() - at);
+    if (copied > 0) std::memcpy(buffer, content.data() + at, copied);
+    if (read) *read = static_cast<uint32_t>(copied);
+  });
+}
+
+int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
+                        char* error) {
+  return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase&) {
+    if (!object->written || object->written->GetSize() + count > UINT32_MAX) CException::Throw(1, 4119);
+    if (!bytes && count != 0) CException::Throw(1, 1004);
+    object->written->Append({static_cast<const uint8_t*>(bytes), count});
+  });
+}
+
+int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
+                        uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const auto found =
+        engine::ResourceIDGet(infobase, {engine::kObjects, GivenName(className), GivenName(name)});
+    if (!found) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
+    if (id) *id = *found;
+  });
+}
+
+int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
+                          char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const auto item = engine::ResourceGet(infobase, GivenID(id));
+    if (!item) engine::ThrowMissing(engine::kResourceWord, *id);
+    const storage::LanguageInfo& language = infobase.GetNameLanguage();
+    engine::PutName(language.ConvertSortKeyToString(item->typeKey), className);
+    engine::PutName(storage::GetName(*item, language), name);
+  });
+}
+
+int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
+                          char* error) {
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    infobase.Get<OpenObjects>().Destroy(GivenName(className), GivenName(name));
+  });
+}
+
+int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
+                         uint32_t* version, char* error) {
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    infobase.Get<OpenObjects>().Rename(GivenName(className), GivenName(oldName), GivenName(newName));
+  });
+}
+
+// ---- Properties.
+
+int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                         SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    std::string typeName;
+    const auto id = engine::ResourceIDGet(infobase, KeyOf(owner, type, name, typeName));
+    const auto property = id ? engine::ResourceGet(infobase, *id) : std::nullopt;
+    if (!property) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
+    const std::vector<uint8_t> value = engine::ReadResource(infobase, *property);
+    if (!value.empty() && proc)
+      proc(user, owner, type, name, value.data(), static_cast<uint32_t>(value.size()));
+  });
+}
+
+int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                          const void* value, uint32_t size, uint32_t* version, char* error) {
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    CheckRights(infobase, type);
+    if (!value && size != 0) CException::Throw(1, 1004);
+    std::string typeName;
+    engine::WriteResource(infobase, KeyOf(owner, type, name, typeName),
+                          {static_cast<const uint8_t*>(value), size});
+  });
+}
+
+int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
+                           uint32_t* version, char* error) {
+  return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
+    CheckRights(infobase, type);
+    std::string typeName;
+    engine::RemoveResource(infobase, KeyOf(owner, type, name, typeName));
+  });
+}
