@@ -1,0 +1,148 @@
+#include "engine/index/index_session.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/storage/sets/hits.h"
+#include "engine/storage/sets/set_coding.h"
+
+namespace engine {
+
+using common::Bytes;
+using storage::CTumbler;
+using storage::Place;
+
+// ---- Positions.
+
+uint32_t CIndexSession::Positions::Add(const CTumbler& position) {
+  const Place place(position);
+  if (place.restCount || !restStart_.empty()) {
+    restStart_.resize(keys_.size() + 1);
+    if (place.restCount) {
+      restStart_.back() = rests_.size() + 1;
+      rests_.push_back(place.restCount);
+      rests_.insert(rests_.end(), place.rest, place.rest + place.restCount);
+    }
+  }
+  keys_.push_back(place.key);
+  return static_cast<uint32_t>(keys_.size() - 1);
+}
+
+Place CIndexSession::Positions::At(uint32_t record) const {
+  Place place;
+  place.key = keys_[record];
+  if (record < restStart_.size() && restStart_[record]) {
+    const uint32_t* rest = &rests_[restStart_[record] - 1];
+    place.restCount = *rest;
+    place.rest = rest + 1;
+  }
+  return place;
+}
+
+// ---- One term, from all runs that have it.
+
+class CIndexSession::TermEncoder {
+ public:
+  explicit TermEncoder(const Positions& positions) : positions_(positions) {}
+
+  void Begin(const std::string& key) {
+    key_ = key;
+    records_ = 0;
+    hasSet_ = false;
+    set_.clear();
+    frequencies_.clear();
+    offsets_.clear();
+    setEncoder_ = {};
+    frequencyEncoder_ = {};
+  }
+
+  void Add(TermRunReader& part) {
+    const uint32_t before = records_;
+    records_ += part.GetRecords();
+    if (!part.HasSet()) return;
+    hasSet_ = true;
+    const bool isWord = GetTermKind(key_) == TermKind::kText;
+    part.ReadHits([&](uint32_t record, uint32_t frequency) {
+      setEncoder_.Append(positions_.At(record), 1, &set_);
+      if (isWord) frequencyEncoder_.Append(frequency, 1, &frequencies_);
+    });
+    const Bytes offsets = part.GetOffsets();
+    if (offsets.empty() && offsets_.empty()) return;
+    // Records without places have the lone place 0 as soon as there is one with places.
+    if (offsets_.empty()) offsets_.assign(before, kNoPlace);
+    offsets_.insert(offsets_.end(), offsets.begin(), offsets.end());
+    if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecords(), kNoPlace);
+  }
+
+  IndexedTerm Finish() {
+    setEncoder_.Finish(&set_);
+    frequencyEncoder_.Finish(&frequencies_);
+    const Bytes value(reinterpret_cast<const uint8_t*>(key_.data()) + kTermValueAt,
+                      key_.size() - kTermValueAt);
+    return {GetTermKind(key_), GetTermField(key_), value, records_, hasSet_, set_, frequencies_, offsets_};
+  }
+
+ private:
+  static constexpr uint8_t kNoPlace = 1;  // the stored form of 0 as the last place of a record
+
+  const Positions& positions_;
+  std::string key_;
+  uint32_t records_ = 0;
+  bool hasSet_ = false;
+  std::vector<uint8_t> set_, frequencies_, offsets_;
+  storage::SetEncoder setEncoder_;
+  storage::FreqEncoder frequencyEncoder_;
+};
+
+// ---- The session.
+
+uint32_t CIndexSession::AddRecord(const CTumbler& position) {
+  return positions_.Add(position);
+}
+
+void CIndexSession::AddRun(std::vector<uint8_t> run) {
+  if (run.empty()) return;
+  size_ += run.size();
+  if (size_ <= memory_) {
+    run.shrink_to_fit();
+    runs_.emplace_back(std::move(run));
+    return;
+  }
+  if (!file_) file_ = std::make_shared<CIndexFile>();
+  runs_.emplace_back(file_, file_->Append(run), run.size());
+}
+
+void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& take) {
+  // A heap with the least key on top; where several runs have it, the first of them.
+  std::vector<TermRunReader> runs = std::move(runs_);
+  std::vector<uint32_t> heap;
+  const auto isBehind = [&runs](uint32_t a, uint32_t b) {
+    const int order = runs[a].GetKey().compare(runs[b].GetKey());
+    return order ? order > 0 : a > b;
+  };
+  for (uint32_t i = 0; i < runs.size(); ++i)
+    if (runs[i].Next()) heap.push_back(i);
+  std::make_heap(heap.begin(), heap.end(), isBehind);
+
+  TermEncoder term(positions_);
+  std::string key;
+  while (!heap.empty()) {
+    key = runs[heap.front()].GetKey();
+    term.Begin(key);
+    while (!heap.empty() && runs[heap.front()].GetKey() == key) {
+      std::pop_heap(heap.begin(), heap.end(), isBehind);
+      TermRunReader& run = runs[heap.back()];
+      term.Add(run);
+      if (run.Next()) {
+        std::push_heap(heap.begin(), heap.end(), isBehind);
+      } else {
+        run = TermRunReader({});
+        heap.pop_back();
+      }
+    }
+    take(term.Finish());
+  }
+  *this = CIndexSession(memory_);
+}
+
+}  // namespace engine

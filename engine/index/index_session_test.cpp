@@ -1,0 +1,170 @@
+#include "engine/index/index_session.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+
+#include "engine/index/term_batch.h"
+#include "engine/storage/sets/smart_set.h"
+#include "engine/storage/sets/test_sets.h"
+#include "platform/test_folder.h"
+
+namespace engine {
+namespace {
+
+using storage::CTumbler;
+
+class IndexSessionTest : public platform::TestFolder {};
+
+std::vector<uint8_t> AsBytes(const std::string& text) {
+  return {text.begin(), text.end()};
+}
+
+struct Hit {
+  uint32_t frequency = 0;
+  std::vector<uint32_t> places;
+  friend bool operator==(const Hit&, const Hit&) = default;
+};
+
+struct Term {
+  uint32_t records = 0;
+  std::map<CTumbler, Hit> hits;
+  friend bool operator==(const Term&, const Term&) = default;
+};
+void PrintTo(const Term& term, std::ostream* out) {
+  *out << term.records << " records";
+  for (const auto& [position, hit] : term.hits) {
+    PrintTo(position, &(*out << ", "));
+    *out << ' ' << hit.frequency << " times at " << testing::PrintToString(hit.places);
+  }
+}
+using Index = std::map<std::string, Term>;  // by its key
+
+// What a reader of the stored form finds.
+Term Read(const IndexedTerm& stored) {
+  Term term{stored.records, {}};
+  const storage::Set set = storage::Set::Decode(stored.set);
+  EXPECT_EQ(set.GetCount(), stored.hasSet ? stored.records : 0);
+  const auto frequencies = storage::CFreqSet::Decode(stored.frequencies);
+  const auto offsets = storage::COffsetSet::Decode({stored.offsets.begin(), stored.offsets.end()});
+  storage::FreqReader frequency(frequencies);
+  storage::OffsetReader places(offsets);
+  for (uint32_t i = 0; i < set.GetCount(); ++i) {
+    Hit& hit = term.hits[set.At(i)];
+    if (stored.kind != TermKind::kText) continue;
+    hit.frequency = frequency.At(i);
+    if (stored.offsets.empty()) continue;
+    const auto found = places.At(i);
+    hit.places.assign(found.begin(), found.end());
+  }
+  return term;
+}
+
+Index Merge(CIndexSession& session) {
+  Index index;
+  std::string last;
+  session.Merge([&](const IndexedTerm& term) {
+    std::string key = MakeTermKey(term.kind, term.field, term.value);
+    EXPECT_LT(last, key);
+    index[key] = Read(term);
+    last = std::move(key);
+  });
+  return index;
+}
+
+// Records with words, numbers and fields, some of them deep in the outline. The same text goes into the index
+// in pieces of any size and into a map.
+TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  for (const auto& [memory, batchSize] : {std::pair(0, 1), {2000, 7}, {5000, 60}, {1000000, 100000}}) {
+    std::mt19937 random(seed);
+    CIndexSession session(memory);
+    TermBatch batch;
+    Index expected;
+    CTumbler position{1};
+    for (uint32_t i = 0; i < 2000; ++i) {
+      position = random() % 9
+                     ? CTumbler::Next(position)
+                     : CTumbler::Middle(position, CTumbler{position[0] + 1 + uint32_t(random() % 99)});
+      const uint32_t record = session.AddRecord(position);
+      batch.BeginRecord(record);
+      for (uint32_t place = 1, n = random() % 30; place <= n; ++place) {
+        const std::string word = std::to_string(random() % (1 + random() % 500));
+        const STAVID field{static_cast<uint32_t>(random() % 3)};
+        // The words of field 2 are only counted; some of field 1 keep no place.
+        const auto group = batch.GetGroup(TermKind::kText, field);
+        Term& term = expected[MakeTermKey(TermKind::kText, field, AsBytes(word))];
+        if (field.serial == 2) {
+          batch.AddCounted(group, AsBytes(word));
+          if (term.hits.try_emplace(position).second) ++term.records;
+          continue;
+        }
+        const bool isPlaced = field.serial != 1 || word.back() != '7';
+        batch.AddWord(group, AsBytes(word), isPlaced ? place : 0);
+        if (isPlaced) batch.AddWord(group, AsBytes(word), place, true);  // told twice, it is there once
+        Hit& hit = term.hits[position];
+        ++hit.frequency;
+        if (isPlaced) hit.places.push_back(place);
+      }
+      for (int32_t number : {static_cast<int32_t>(random() % 5) - 2, 3}) {
+        const std::string value = random() % 2 ? MakeLongValue(number) : MakeDoubleValue(number);
+        const TermKind kind = value.size() == 4 ? TermKind::kLong : TermKind::kDouble;
+        batch.Add(batch.GetGroup(kind, {1}), AsBytes(value));
+        expected[MakeTermKey(kind, {1}, AsBytes(value))].hits[position];
+      }
+      if (i % 500 == 0) {
+        batch.Mention(batch.GetGroup(TermKind::kText, {9}), AsBytes("gone"));
+        expected[MakeTermKey(TermKind::kText, {9}, AsBytes("gone"))];
+      }
+      if (i % batchSize == 0) session.AddRun(batch.Finish());
+    }
+    session.AddRun(batch.Finish());
+
+    for (auto& [key, term] : expected) {
+      if (GetTermKind(key) == TermKind::kText && GetTermField(key).serial == 2) {
+        term.hits.clear();
+        continue;
+      }
+      term.records = static_cast<uint32_t>(term.hits.size());
+      bool hasPlaces = false;
+      for (auto& [at, hit] : term.hits) hasPlaces |= !hit.places.empty();
+      for (auto& [at, hit] : term.hits)
+        if (hasPlaces && hit.places.empty()) hit.places = {0};
+    }
+    const Index found = Merge(session);
+    ASSERT_EQ(found.size(), expected.size());
+    for (const auto& [key, term] : expected) ASSERT_EQ(found.at(key), term) << testing::PrintToString(key);
+  }
+}
+
+TEST_F(IndexSessionTest, ValuesSortLikeNumbers) {
+  double before = -1e300;
+  for (double value : {-1e9, -2.5, -0.5, 0.0, 0.25, 3.0, 1e200}) {
+    EXPECT_LT(MakeDoubleValue(before), MakeDoubleValue(value));
+    EXPECT_EQ(ReadDoubleValue(AsBytes(MakeDoubleValue(value))), value);
+    before = value;
+  }
+  EXPECT_EQ(MakeDoubleValue(-0.0), MakeDoubleValue(0.0));
+  EXPECT_LT(MakeLongValue(-5), MakeLongValue(-4));
+  EXPECT_LT(MakeLongValue(-1), MakeLongValue(1));
+  EXPECT_EQ(ReadLongValue(AsBytes(MakeLongValue(-5))), -5);
+  const STAVID id{1, 2, 3, 4};
+  EXPECT_EQ(ReadIdValue(AsBytes(MakeIdValue(id))), id);
+  EXPECT_LT(MakeIdValue({9, 0, 3, 0}), MakeIdValue({1, 0, 4, 0}));
+}
+
+TEST_F(IndexSessionTest, AWorkFileLeavesNoName) {
+  setenv("TMP", folder_.c_str(), 1);
+  CIndexSession session(0);
+  TermBatch batch;
+  batch.BeginRecord(session.AddRecord({1}));
+  batch.AddWord(batch.GetGroup(TermKind::kText, {}), AsBytes("a"), 1);
+  session.AddRun(batch.Finish());
+  EXPECT_TRUE(std::filesystem::is_empty(folder_));
+  EXPECT_EQ(Merge(session).size(), 1u);
+}
+
+}  // namespace
+}  // namespace engine

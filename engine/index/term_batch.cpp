@@ -1,0 +1,208 @@
+#include "engine/index/term_batch.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+
+#include "engine/storage/sets/hits.h"
+
+namespace engine {
+
+using common::Bytes;
+
+namespace {
+
+constexpr uint32_t kMostFrequent = 65535;
+
+uint64_t Mix(uint64_t hash, uint64_t word) {
+  hash = (hash ^ word) * 0x9E3779B97F4A7C15;
+  return hash ^ hash >> 32;
+}
+
+uint32_t HashOf(Bytes value) {
+  uint64_t hash = value.size();
+  const uint8_t* at = value.data();
+  size_t left = value.size();
+  for (; left >= 8; at += 8, left -= 8) hash = Mix(hash, common::LoadLittle<uint64_t>(at));
+  uint64_t rest = 0;
+  for (size_t i = 0; i < left; ++i) rest = rest << 8 | at[i];
+  return static_cast<uint32_t>(Mix(hash, rest));
+}
+
+// The first bytes of a value as a number that sorts like them.
+uint64_t PrefixOf(Bytes value) {
+  uint64_t prefix = 0;
+  for (size_t i = 0; i < 8; ++i) prefix = prefix << 8 | (i < value.size() ? value[i] : 0);
+  return prefix;
+}
+
+}  // namespace
+
+TermBatch::Group TermBatch::GetGroup(TermKind kind, const STAVID& field) {
+  const auto [place, isNew] = groupNumbers_.try_emplace({kind, field}, static_cast<uint32_t>(groups_.size()));
+  if (isNew) groups_.emplace_back(kind, field);
+  return place->second;
+}
+
+void TermBatch::BeginRecord(uint32_t record) {
+  records_.push_back({record, static_cast<uint32_t>(occurrences_.size())});
+}
+
+TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool sameValue) {
+  if (!sameValue) lastHash_ = HashOf(value);
+  const auto hash = static_cast<uint32_t>(Mix(lastHash_, group));
+  if (terms_.size() * 2 >= table_.size()) Grow();
+  const size_t mask = table_.size() - 1;
+  size_t slot = hash & mask;
+  for (; table_[slot]; slot = (slot + 1) & mask) {
+    Term& term = terms_[table_[slot] - 1];
+    if (term.hash == hash && term.group == group && term.length == value.size() &&
+        std::memcmp(values_.data() + term.value, value.data(), value.size()) == 0)
+      return term;
+  }
+  terms_.push_back({hash, static_cast<uint32_t>(values_.size()), static_cast<uint32_t>(value.size()), group});
+  values_.insert(values_.end(), value.begin(), value.end());
+  table_[slot] = static_cast<uint32_t>(terms_.size());
+  return terms_.back();
+}
+
+void TermBatch::Grow() {
+  table_.assign(std::max<size_t>(64, table_.size() * 2), 0);
+  const size_t mask = table_.size() - 1;
+  for (size_t i = 0; i < terms_.size(); ++i) {
+    size_t slot = terms_[i].hash & mask;
+    while (table_[slot]) slot = (slot + 1) & mask;
+    table_[slot] = static_cast<uint32_t>(i + 1);
+  }
+}
+
+bool TermBatch::IsNewIn(Term& term) {
+  const auto record = static_cast<uint32_t>(records_.size());
+  if (term.lastRecord == record) return false;
+  term.lastRecord = record;
+  term.lastPlace = 0;
+  ++term.records;
+  return true;
+}
+
+void TermBatch::Note(Term& term, uint32_t place) {
+  ++term.occurrences;
+  occurrences_.push_back({static_cast<uint32_t>(&term - terms_.data()), place});
+}
+
+void TermBatch::AddWord(Group group, Bytes value, uint32_t place, bool sameValue) {
+  Term& term = FindTerm(group, value, sameValue);
+  if (!IsNewIn(term) && place && place <= term.lastPlace) return;
+  if (place) term.lastPlace = place;
+  Note(term, place);
+}
+
+void TermBatch::AddCounted(Group group, Bytes value, bool sameValue) {
+  IsNewIn(FindTerm(group, value, sameValue));
+}
+
+void TermBatch::Add(Group group, Bytes value) {
+  Term& term = FindTerm(group, value, false);
+  if (IsNewIn(term)) Note(term, 0);
+}
+
+size_t TermBatch::GetMemory() const {
+  return values_.size() + terms_.size() * sizeof(Term) + table_.size() * sizeof(uint32_t) +
+         records_.size() * sizeof(Record) + 2 * occurrences_.size() * sizeof(Occurrence);
+}
+
+std::vector<uint32_t> TermBatch::SortTerms() const {
+  std::vector<Group> byKey(groups_.size()), ranks(groups_.size());
+  std::iota(byKey.begin(), byKey.end(), 0);
+  std::sort(byKey.begin(), byKey.end(), [this](Group a, Group b) { return groups_[a] < groups_[b]; });
+  for (Group i = 0; i < byKey.size(); ++i) ranks[byKey[i]] = i;
+
+  struct Place {
+    Group group;
+    uint32_t term;
+    uint64_t prefix;
+  };
+  std::vector<Place> places(terms_.size());
+  for (uint32_t i = 0; i < places.size(); ++i)
+    places[i] = {ranks[terms_[i].group], i, PrefixOf({values_.data() + terms_[i].value, terms_[i].length})};
+  std::sort(places.begin(), places.end(), [this](const Place& a, const Place& b) {
+    if (a.group != b.group) return a.group < b.group;
+    if (a.prefix != b.prefix) return a.prefix < b.prefix;
+    const Term &x = terms_[a.term], &y = terms_[b.term];
+    const int order =
+        std::memcmp(values_.data() + x.value, values_.data() + y.value, std::min(x.length, y.length));
+    return order ? order < 0 : x.length < y.length;
+  });
+  std::vector<uint32_t> sorted(places.size());
+  for (size_t i = 0; i < places.size(); ++i) sorted[i] = places[i].term;
+  return sorted;
+}
+
+std::vector<uint8_t> TermBatch::Finish() {
+  const std::vector<uint32_t> sorted = SortTerms();
+
+  // Each term's notes, in the order of the terms; a note now names its record.
+  std::vector<uint32_t> ends(terms_.size());
+  uint32_t end = 0;
+  for (uint32_t term : sorted) {
+    ends[term] = end;
+    end += terms_[term].occurrences;
+  }
+  std::vector<Occurrence> placed(occurrences_.size());
+  for (size_t record = 0, i = 0; record < records_.size(); ++record) {
+    const size_t behind =
+        record + 1 < records_.size() ? records_[record + 1].firstOccurrence : occurrences_.size();
+    for (; i < behind; ++i)
+      placed[ends[occurrences_[i].term]++] = {records_[record].number, occurrences_[i].place};
+  }
+
+  std::vector<uint8_t> run;
+  run.reserve(occurrences_.size() * 3 + terms_.size() * 24);
+  TermRunWriter out(run);
+  std::string key;
+  Group group = UINT32_MAX;
+  for (uint32_t number : sorted) {
+    const Term& term = terms_[number];
+    if (std::exchange(group, term.group) != term.group)
+      key = MakeTermKey(groups_[group].first, groups_[group].second, {});
+    key.resize(kTermValueAt);
+    key.append(reinterpret_cast<const char*>(values_.data()) + term.value, term.length);
+    out.Begin(key, term.records, term.HasSet());
+    if (term.HasSet()) WriteHits(term, placed.data() + ends[number] - term.occurrences, out);
+    out.End();
+  }
+
+  values_.clear();
+  terms_.clear();
+  std::fill(table_.begin(), table_.end(), 0);
+  occurrences_.clear();
+  records_.clear();
+  return run;
+}
+
+void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) const {
+  const Occurrence* const end = first + term.occurrences;
+  bool hasPlaces = false;
+  for (const Occurrence* at = first; at != end;) {
+    const Occurrence* next = at;
+    for (; next != end && next->term == at->term; ++next) hasPlaces |= next->place != 0;
+    out.AddRecord(at->term, std::min(static_cast<uint32_t>(next - at), kMostFrequent));
+    at = next;
+  }
+  if (!hasPlaces) return;
+  // A record in which no occurrence keeps its place has the lone place 0.
+  storage::OffsetEncoder offsets;
+  for (const Occurrence* at = first; at != end;) {
+    bool isFirst = true;
+    const uint32_t record = at->term;
+    for (; at != end && at->term == record; ++at) {
+      if (!at->place) continue;
+      offsets.Append(at->place, isFirst, &out.GetOffsets());
+      isFirst = false;
+    }
+    if (isFirst) offsets.Append(0, true, &out.GetOffsets());
+  }
+  offsets.Finish(&out.GetOffsets());
+}
+
+}  // namespace engine

@@ -1,0 +1,160 @@
+#include "engine/index/term_run.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <utility>
+
+#include "engine/storage/encoding/varint.h"
+
+namespace engine {
+
+using common::Bytes;
+
+namespace {
+
+template <class Number>
+void AppendBig(std::string& to, Number value) {
+  for (int shift = sizeof value * 8 - 8; shift >= 0; shift -= 8) to += static_cast<char>(value >> shift);
+}
+template <class Number>
+Number ReadBig(const uint8_t* from) {
+  Number value = 0;
+  for (size_t i = 0; i < sizeof value; ++i) value = value << 8 | from[i];
+  return value;
+}
+
+constexpr uint32_t kSign32 = 0x80000000;
+constexpr uint64_t kSign64 = uint64_t{kSign32} << 32;
+
+void AppendNumber(std::vector<uint8_t>& run, uint64_t number) {
+  uint8_t bytes[storage::kMaxVarint64];
+  run.insert(run.end(), bytes, storage::PutVarint(bytes, number));
+}
+
+const uint8_t* DataOf(const std::string& text) {
+  return reinterpret_cast<const uint8_t*>(text.data());
+}
+
+}  // namespace
+
+std::string MakeIdValue(const STAVID& id) {
+  std::string value;
+  for (uint32_t word : {id.replicaHigh, id.replicaLow, id.second, id.serial}) AppendBig(value, word);
+  return value;
+}
+STAVID ReadIdValue(Bytes value) {
+  const auto word = [&value](size_t i) { return ReadBig<uint32_t>(value.data() + 4 * i); };
+  return {word(3), word(2), word(1), word(0)};
+}
+
+std::string MakeLongValue(int32_t number) {
+  std::string value;
+  AppendBig(value, static_cast<uint32_t>(number) ^ kSign32);
+  return value;
+}
+int32_t ReadLongValue(Bytes value) {
+  return static_cast<int32_t>(ReadBig<uint32_t>(value.data()) ^ kSign32);
+}
+
+// The greater a negative number, the smaller its bits.
+std::string MakeDoubleValue(double number) {
+  const auto bits = std::bit_cast<uint64_t>(number + 0.0);  // there is one zero only
+  std::string value;
+  AppendBig(value, bits & kSign64 ? ~bits : bits | kSign64);
+  return value;
+}
+double ReadDoubleValue(Bytes value) {
+  const auto bits = ReadBig<uint64_t>(value.data());
+  return std::bit_cast<double>(bits & kSign64 ? bits & ~kSign64 : ~bits);
+}
+
+std::string MakeTermKey(TermKind kind, const STAVID& field, Bytes value) {
+  std::string key(1, static_cast<char>(kind));
+  key += MakeIdValue(field);
+  key.append(value.begin(), value.end());
+  return key;
+}
+TermKind GetTermKind(const std::string& key) {
+  return static_cast<TermKind>(key[0]);
+}
+STAVID GetTermField(const std::string& key) {
+  return ReadIdValue({DataOf(key) + 1, kTermValueAt - 1});
+}
+
+// ---- Writing.
+
+void TermRunWriter::Begin(const std::string& key, uint32_t records, bool hasSet) {
+  start_ = run_.size();
+  run_.resize(start_ + sizeof(uint32_t));
+  const size_t shared = std::mismatch(key.begin(), key.end(), key_.begin(), key_.end()).first - key.begin();
+  AppendNumber(run_, shared);
+  AppendNumber(run_, key.size() - shared);
+  run_.insert(run_.end(), key.begin() + shared, key.end());
+  AppendNumber(run_, uint64_t{records} << 1 | hasSet);
+  key_ = key;
+  record_ = 0;
+}
+
+void TermRunWriter::AddRecord(uint32_t record, uint32_t frequency) {
+  AppendNumber(run_, uint64_t{record - record_} << 1 | (frequency > 1));
+  if (frequency > 1) AppendNumber(run_, frequency - 2);
+  record_ = record;
+}
+
+void TermRunWriter::End() {
+  const size_t size = run_.size() - start_ - sizeof(uint32_t);
+  common::StoreLittle(run_.data() + start_, static_cast<uint32_t>(size));
+}
+
+// ---- Reading.
+
+TermRunReader::TermRunReader(std::vector<uint8_t> run)
+    : buffer_(std::move(run)), next_(buffer_.data()), filled_(next_ + buffer_.size()) {}
+
+TermRunReader::TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, uint64_t size)
+    : next_(nullptr), filled_(nullptr), file_(std::move(file)), offset_(offset), left_(size) {}
+
+// Makes at least so many bytes from `next_` on stand in memory.
+void TermRunReader::Fill(size_t needed) {
+  constexpr size_t kPiece = 64 * 1024;
+  const size_t have = filled_ - next_;
+  if (have >= needed) return;
+  if (have + left_ < needed) throw common::DamagedBytes();
+  if (have) std::memmove(buffer_.data(), next_, have);
+  const size_t more = std::min<uint64_t>(left_, std::max(needed, kPiece) - have);
+  if (buffer_.size() < have + more) buffer_.resize(have + more);
+  file_->Read(offset_, {buffer_.data() + have, more});
+  offset_ += more;
+  left_ -= more;
+  next_ = buffer_.data();
+  filled_ = next_ + have + more;
+}
+
+bool TermRunReader::Next() {
+  if (next_ == filled_ && !left_) return false;
+  Fill(sizeof(uint32_t));
+  const size_t size = common::LoadLittle<uint32_t>(next_);
+  Fill(sizeof(uint32_t) + size);
+  at_ = next_ + sizeof(uint32_t);
+  next_ = end_ = at_ + size;
+
+  const uint64_t shared = ReadNumber(), more = ReadNumber();
+  if (shared > key_.size() || more > static_cast<size_t>(end_ - at_)) throw common::DamagedBytes();
+  key_.resize(shared);
+  key_.append(reinterpret_cast<const char*>(at_), more);
+  at_ += more;
+  const uint64_t records = ReadNumber();
+  records_ = static_cast<uint32_t>(records >> 1);
+  hasSet_ = records & 1;
+  return true;
+}
+
+uint64_t TermRunReader::ReadNumber() {
+  common::ByteReader in(Bytes(at_, end_));
+  const uint64_t number = storage::ReadVarint64(in);
+  at_ = in.Position();
+  return number;
+}
+
+}  // namespace engine

@@ -1,0 +1,30 @@
+#include "engine/index/work_file.h"
+
+#include "common/exception.h"
+#include "engine/index/index_options.h"
+
+namespace engine {
+
+using common::CException;
+
+uint64_t CIndexFile::Append(common::Bytes bytes) {
+  if (!file_.IsOpen()) {
+    const std::string mask = GetIndexTempPath() + "/ndx?????.ter";
+    if (const int error = file_.CreateTemp(platform::kOpenNameless, mask))
+      CException::ThrowSystem(1, error, 111, {mask});
+  }
+  const uint64_t start = size_;
+  if (!file_.WriteAt(start, bytes.data(), bytes.size()))
+    CException::ThrowSystem(1, file_.SystemError(), 121, {bytes.size(), file_.GetPath()});
+  size_ += bytes.size();
+  return start;
+}
+
+void CIndexFile::Read(uint64_t offset, std::span<uint8_t> out) {
+  if (file_.ReadAt(offset, out.data(), out.size()) == out.size()) return;
+  CException::ThrowSystem(
+      1, file_.SystemError(), 114,
+      {out.size(), static_cast<uint32_t>(offset >> 32), static_cast<uint32_t>(offset), file_.GetPath()});
+}
+
+}  // namespace engine
