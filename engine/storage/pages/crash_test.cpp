@@ -60,9 +60,19 @@ struct Content {
   }
 };
 
-class Crash : public platform::TestFolder {
+struct Kind {
+  const char* name;
+  bool isEncrypted;
+  bool cutsFile;  // the save frees the last page and takes none
+};
+
+class Crash : public platform::TestFolder, public testing::WithParamInterface<Kind> {
  protected:
-  Crash() { TestValues::Use(); }
+  Crash() {
+    TestValues::Use();
+    security_.mode = GetParam().isEncrypted ? 2 : 0;
+    security_.passPhrase = "secret";
+  }
   ~Crash() override { SetTransactionServices(nullptr); }
 
   static size_t Length() {  // of the random part; the environment's TEST_LENGTH multiplies it
@@ -85,24 +95,32 @@ class Crash : public platform::TestFolder {
       std::ofstream(path, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   }
 
+  ViewOptions GetOptions() const {
+    ViewOptions options;
+    if (GetParam().isEncrypted) options.security = &security_;
+    return options;
+  }
   struct Session {
-    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+    explicit Session(const Crash& test)
+        : view(CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing, test.GetOptions())) {}
+    CPageFileView& view;
     CPageFileTransaction transaction{view, nullptr, {"User", kOpenForEditing, false, true}};
   };
 
-  // Three pages, and one free page in front of them.
-  static void Make() {
-    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "Old", "ENU");
-    {
-      CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
-      first.StartSubtransaction();
-      first.SetStream(3, {});
-      std::vector<std::pair<uint32_t, uint32_t>> pages;
-      for (uint32_t value = 1; value <= 4; ++value) pages.emplace_back(Content::Fill(first, 0, value), value);
-      Content::List(first, pages);
-      first.Commit();
-    }
-    Session session;
+  void MakeNew() const {
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "Old", "ENU", nullptr, GetOptions());
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    std::vector<std::pair<uint32_t, uint32_t>> pages;
+    for (uint32_t value = 1; value <= 4; ++value) pages.emplace_back(Content::Fill(first, 0, value), value);
+    Content::List(first, pages);
+    first.Commit();
+  }
+  // With one free page in front of the others.
+  void Make() const {
+    MakeNew();
+    Session session(*this);
     session.transaction.StartSubtransaction();
     auto pages = Content::GetList(session.transaction);
     session.transaction.DeletePage(session.transaction.GetPage(pages[0].first, Intent::kWrite));
@@ -110,23 +128,28 @@ class Crash : public platform::TestFolder {
     Content::List(session.transaction, pages);
     session.transaction.Commit();
   }
-  // Changes a page and the title, frees a page, takes a free one and a new one.
-  static void Change(CTransaction& transaction) {
+  // Changes a page and the title, frees a page, takes a free one and a new one, after it thought better of
+  // it.
+  void Change(CTransaction& transaction) const {
     transaction.StartSubtransaction();
+    transaction.StartSubtransaction();
+    for (auto [page, value] : Content::GetList(transaction)) Content::Fill(transaction, page, 99);
+    transaction.Rollback();
     auto pages = Content::GetList(transaction);
     Content::Fill(transaction, pages[0].first, pages[0].second = 10);
-    const uint32_t freed = pages[1].first;
-    pages.erase(pages.begin() + 1);
-    pages.emplace_back(Content::Fill(transaction, 0, 20), 20);
-    pages.emplace_back(Content::Fill(transaction, 0, 30), 30);
-    transaction.DeletePage(transaction.GetPage(freed, Intent::kWrite));
+    const auto freed = GetParam().cutsFile ? std::max_element(pages.begin(), pages.end()) : pages.begin() + 1;
+    const uint32_t number = freed->first;
+    pages.erase(freed);
+    for (uint32_t value = 20; value < (GetParam().cutsFile ? 20 : 22); ++value)
+      pages.emplace_back(Content::Fill(transaction, 0, value), value);
+    transaction.DeletePage(transaction.GetPage(number, Intent::kWrite));
     Content::List(transaction, pages);
     transaction.SetTitle("New");
   }
 
   // Opens the infobase, and saves once more: nothing that the crash left over gets in the way.
-  static std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder) {
-    Session session;
+  std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder) const {
+    Session session(*this);
     const std::string text = Content::Read(session.transaction);
     if (opened) *opened = recorder->GetEvents().size();
     session.transaction.StartSubtransaction();
@@ -142,9 +165,17 @@ class Crash : public platform::TestFolder {
     EXPECT_EQ(Content::Read(session.transaction), expected);
     return text;
   }
+
+ private:
+  ENCRYPTIONINFO security_;
 };
 
-TEST_F(Crash, LeavesTheOldOrTheNewState) {
+INSTANTIATE_TEST_SUITE_P(, Crash,
+                         testing::Values(Kind{"Plain", false, false}, Kind{"Cut", false, true},
+                                         Kind{"Encrypted", true, false}),
+                         [](auto& info) { return info.param.name; });
+
+TEST_P(Crash, LeavesTheOldOrTheNewState) {
   std::mt19937 random(1);
   Make();
   std::string before, after;
@@ -153,7 +184,7 @@ TEST_F(Crash, LeavesTheOldOrTheNewState) {
   size_t reported;
   {
     DiskRecorder recorder(IsOurs);
-    Session session;
+    Session session(*this);
     before = Content::Read(session.transaction);
     Change(session.transaction);
     session.transaction.Commit();
@@ -211,9 +242,36 @@ TEST_F(Crash, LeavesTheOldOrTheNewState) {
   RecordProperty("recoveries", static_cast<int>(recoveries));
 }
 
+// A new infobase is whole once its first save is reported. Before that it opens whole or not at all.
+TEST_P(Crash, ANewFileIsWholeOrRefused) {
+  std::mt19937 random(3);
+  std::vector<DiskRecorder::Event> events;
+  {
+    DiskRecorder recorder(IsOurs);
+    MakeNew();
+    events = recorder.GetEvents();
+  }
+  const std::string whole = OpenAndSave(nullptr, nullptr);
+  size_t refused = 0;
+  for (size_t count = 1; count <= events.size(); ++count) {
+    SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+    CrashedDisk({}, events, count).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
+      if (HasFailure()) return;
+      WriteDisk(disk);
+      try {
+        ASSERT_EQ(OpenAndSave(nullptr, nullptr), whole);
+      } catch (const common::CException& error) {
+        ASSERT_LT(count, events.size()) << error.GetText();
+        ++refused;
+      }
+    });
+  }
+  EXPECT_GT(refused, 10u);
+}
+
 // Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds
 // what the user was told; after a power loss, one of the two states.
-TEST_F(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
+TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
   std::mt19937 random(2);
   Make();
   const DiskFiles start = ReadDisk();
@@ -228,7 +286,7 @@ TEST_F(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
       size_t reported;
       {
         DiskRecorder recorder(IsOurs);
-        Session session;
+        Session session(*this);
         if (before.empty()) before = Content::Read(session.transaction);
         recorder.Fail(recorder.GetEvents().size() + failing, failures);
         try {

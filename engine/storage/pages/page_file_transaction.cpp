@@ -149,7 +149,11 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
     }
     for (uint32_t number : top.taken) space_.GiveBack(number);
     ReleaseItemLocks(top.firstItemLock);
-    if (backup_.IsOpen()) backup_.SetPos(top.undoStart);
+    try {
+      if (backup_.IsOpen()) backup_.SetPos(top.undoStart);
+    } catch (const CException&) {
+      // Old images that are not needed do no harm.
+    }
   }
   levels_.pop_back();
 }

@@ -10,6 +10,7 @@
 #include "engine/storage/pages/page_file_view.h"
 #include "engine/storage/pages/test_values.h"
 #include "platform/test_folder.h"
+#include "platform/test_process.h"
 
 namespace storage {
 namespace {
@@ -139,6 +140,67 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
     EXPECT_EQ(std::filesystem::file_size(name), view.GetFileSizeInPages() * kPageSize);
     view.Disconnect(kOpenForReading);
   }
+}
+
+TEST_F(Transactions, TellsHowFarTheSaveIs) {
+  Make("a.tav");
+  CPageFileTransaction transaction(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing), nullptr,
+                                   {"User", kOpenForEditing, false, true});
+  transaction.StartSubtransaction();
+  for (int i = 0; i < 200; ++i) Write(transaction.NewPage(), 1);
+  std::vector<uint32_t> heard;
+  transaction.Commit(
+      [](void* user, uint32_t percent, const char*) {
+        static_cast<std::vector<uint32_t>*>(user)->push_back(percent);
+        return 1;
+      },
+      &heard);
+  EXPECT_TRUE(std::is_sorted(heard.begin(), heard.end()));
+  for (uint32_t percent : {1, 2, 41, 80, 81, 85, 95, 99})
+    EXPECT_NE(std::find(heard.begin(), heard.end(), percent), heard.end()) << percent;
+}
+
+// Whoever reads while somebody else saves is told to start again, and then sees the new state.
+TEST_F(Transactions, ReadersStartAgainAfterASave) {
+  Make("a.tav");
+  platform::TestProcess writer({[] {
+    CPageFileTransaction transaction(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing), nullptr,
+                                     {"Writer", kOpenForEditing, false, true});
+    transaction.StartSubtransaction();
+    const uint32_t known = transaction.GetAddress(kRoot);
+    const PageHandle page = known ? transaction.GetPage(known, Intent::kWrite) : transaction.NewPage();
+    Write(page, known + 1);
+    transaction.SetAddress(kRoot, page.Number());
+    transaction.Commit();
+    return static_cast<int>(page.Number());
+  }});
+  const uint32_t page = writer.Do(0);
+  CPageFileTransaction reader(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForReading), nullptr,
+                              {"Reader", kOpenForReading, false, true});
+  EXPECT_EQ(reader.GetUserID(), 0);
+  writer.Do(0);
+  auto code = [](auto&& run) {
+    try {
+      run();
+    } catch (const common::CException& error) {
+      return error.GetCode();
+    }
+    return 0;
+  };
+  EXPECT_EQ(code([&] { Read(reader, page); }), 7);
+  EXPECT_EQ(Read(reader, page), page + 1);
+
+  // Who writes on the ground of what he has read before is told so as well.
+  EXPECT_TRUE(reader.ChangeAccess(kOpenForEditing));
+  reader.StartSubtransaction();
+  Read(reader, page);
+  writer.Do(0);
+  EXPECT_EQ(code([&] { reader.GetPage(page, Intent::kWrite); }), 7);
+  reader.Rollback();
+  reader.StartSubtransaction();
+  Write(reader.GetPage(page, Intent::kWrite), 5);
+  reader.Commit();
+  EXPECT_EQ(Read(reader, page), 5u);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <random>
@@ -37,6 +38,7 @@ class DiskRecorder : public platform::FileJournal {
 
  private:
   int Add(Event event) {
+    event.path = std::filesystem::absolute(event.path);
     if (!isOurs_(event.path)) return 0;
     const size_t index = events_.size();
     event.failed = index >= failing_ && index - failing_ < failures_;
