@@ -45,6 +45,7 @@ TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
   EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
 }
 
+#ifndef THROUGH_BINDING  // which serves one server, by one name
 TEST_F(InfobaseTest, LocatorsFindTheirServer) {
   tagTAV* other;
   ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK);
@@ -62,6 +63,7 @@ TEST_F(InfobaseTest, LocatorsFindTheirServer) {
   EXPECT_EQ(Tav_GetFileVersionA(session, "a.tav"), 1024u);
   EXPECT_EQ(Tav_GetFileVersionA(session, "none.tav"), 0u);
 }
+#endif
 
 TEST_F(InfobaseTest, WidensTheOlderOpenOptions) {
   tagTAVOPENOPTIONSA options;

@@ -16,9 +16,9 @@ class PageTest : public ManagerTest {
     TAV_INIT(count);
     ASSERT_EQ(Tav_GetCount(page, &count), TAV_OK);
     tagSRVPAGE* handle = static_cast<CPage*>(page)->handle;
-    EXPECT_EQ(render(handle, count.view), "(end)");
+    EXPECT_EQ(Render(handle, count.view), "(end)");
     for (uint32_t i = 0; i < count.view; ++i)
-      EXPECT_EQ(ReadPage(page, i, 1), render(handle, i)) << "record " << i;
+      EXPECT_EQ(ReadPage(page, i, 1), Render(handle, i)) << "record " << i;
   }
 };
 

@@ -1,4 +1,5 @@
-// For tests: a started manager whose one plug-in is the scripted server, with an infobase open in it.
+// For tests: a started manager whose one plug-in is the scripted server, with an infobase open in it. With
+// THROUGH_BINDING the binding stands between the two, and the scripted server is its engine.
 #pragma once
 
 #include "common/options.h"
@@ -6,6 +7,9 @@
 #include "manager/testing/scripted_server.h"
 #include "platform/module.h"
 #include "platform/test_folder.h"
+#ifdef THROUGH_BINDING
+#include "manager/binding/handles.h"
+#endif
 
 namespace manager {
 
@@ -14,9 +18,14 @@ class ManagerTest : public platform::TestFolder {
   ManagerTest() {
     void* module = platform::LoadModule("scriptedserver");
     script = reinterpret_cast<GetScriptProc>(platform::FindInModule(module, "Scripted_GetScript"))();
-    render = reinterpret_cast<RenderProc (*)()>(platform::FindInModule(module, "Scripted_GetRender"))();
+    render_ = reinterpret_cast<RenderProc (*)()>(platform::FindInModule(module, "Scripted_GetRender"))();
     *script = Script();
+#ifdef THROUGH_BINDING
+    EXPECT_TRUE(common::WriteOption(common::kMachineRoot, "Software\\Brixa\\4\\Server\\Servers",
+                                    "1:Brixa 4 Infobase Server", "ScriptedServer.DLL"));
+#else
     RegisterPlugIn("BrixaServer", "ScriptedServer.DLL");
+#endif
     EXPECT_EQ(Tav_Initialize(0x409), TAV_OK) << Tav_GetErrorA();
     EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
     EXPECT_EQ(Tav_CreateInfobaseA(session, "a.tav", nullptr, &tav), TAV_OK) << Tav_GetErrorA();
@@ -70,6 +79,14 @@ class ManagerTest : public platform::TestFolder {
     return page;
   }
 
+  // What the server says of a record of its page, past every cache.
+  std::string Render(tagSRVPAGE* page, uint32_t index) const {
+#ifdef THROUGH_BINDING
+    page = binding::EngineHandle(page);
+#endif
+    return render_(page, index);
+  }
+
   // The texts of records with "|" between them.
   static std::string ReadPage(tagTAVPAGE* page, uint32_t first = 0, uint32_t count = 100) {
     std::string text;
@@ -84,9 +101,11 @@ class ManagerTest : public platform::TestFolder {
   }
 
   Script* script = nullptr;
-  RenderProc render = nullptr;
   tagTAVSESSION* session = nullptr;
   tagTAV* tav = nullptr;
+
+ private:
+  RenderProc render_ = nullptr;
 };
 
 }  // namespace manager
