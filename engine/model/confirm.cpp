@@ -1,0 +1,441 @@
+#include "engine/model/confirm.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "common/exception.h"
+#include "common/options.h"
+#include "engine/model/confirm_report.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/pages/named_roots.h"
+#include "engine/storage/records/btree_page.h"
+#include "engine/storage/records/free_lists.h"
+#include "engine/storage/records/record_block.h"
+#include "engine/storage/records/record_page.h"
+#include "engine/storage/records/tree_checker.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBContainer;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::kPageSize;
+using storage::Listing;
+using storage::VHANDLE;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+constexpr uint32_t kReportLine = 0xFFFFFFFF;
+constexpr uint16_t kFreePage = 1;
+constexpr size_t kLeafRoom = 4086;
+
+// What can be wrong. The number of the first fault goes with the message.
+enum class Fault : uint32_t {
+  kRecordTrees = 421,
+  kHeadingRange = 506,
+  kHeadingTrees = 541,
+  kFieldTrees = 612,
+  kResourceTrees = 680,
+  kTree = 700,
+  kFreePages = 701,
+  kNoStream = 1338,
+  kStream = 1359,
+  kPageOwner = 1378,
+  kNoContainer = 1440,
+  kPartition = 1448,
+};
+
+// The caller's procedure, and what it is told.
+class Progress {
+ public:
+  Progress(TavProgressProc proc, void* user) : proc_(proc), user_(user) {}
+
+  bool IsHeard() const { return proc_ != nullptr; }
+  void Begin(uint32_t from, uint32_t to, const char* step) {
+    from_ = from;
+    to_ = to;
+    step_ = step;
+    Tell(0, 1);
+  }
+  void Tell(uint64_t done, uint64_t total) {
+    const uint64_t share = total ? std::min(done, total) * (to_ - from_) / total : 0;
+    Send(from_ + static_cast<uint32_t>(share), step_);
+  }
+  void Send(uint32_t percent, const char* text) {
+    isCanceled_ = proc_ && proc_(user_, percent, text) == 0;
+    if (isCanceled_) CException::Throw(1, 4195);
+  }
+  bool IsCanceled() const { return isCanceled_; }
+
+ private:
+  TavProgressProc proc_;
+  void* user_;
+  uint32_t from_ = 0, to_ = 0;
+  const char* step_ = "";
+  bool isCanceled_ = false;
+};
+
+// Nobody else changes the file meanwhile, when that can be had.
+class AloneWithFile {
+ public:
+  explicit AloneWithFile(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
+    if (before_ < storage::kOpenWithoutItemLocks) file_.ChangeAccess(storage::kOpenWithoutItemLocks);
+  }
+  ~AloneWithFile() {
+    try {
+      file_.ChangeAccess(before_);
+    } catch (const CException&) {  // then the file stays with us until the infobase is closed
+    }
+  }
+
+ private:
+  storage::CPageFileTransaction& file_;
+  const storage::TAV_OPENTYPE before_;
+};
+
+// A page that a broken-off save took and never wrote.
+bool IsUnwritten(storage::CPageFileView& view, uint32_t page) {
+  std::array<uint8_t, kPageSize> bytes;
+  return view.GetMainFile().ReadSome(uint64_t{page} * kPageSize, bytes.data(), bytes.size()) == kPageSize &&
+         std::all_of(bytes.begin(), bytes.end(), [](uint8_t byte) { return byte == 0; });
+}
+
+void ReadAllPages(storage::CPageFileView& view, Progress& progress) {
+  view.GetTitle();
+  view.ReadIdentity();
+  view.GetUniqueID();
+  view.GetInfo();
+  view.GetTransData();
+  const uint32_t pages = view.GetFileSizeInPages();
+  std::array<uint8_t, kPageSize> bytes;
+  for (uint32_t page = storage::kFirstDataPage; page < pages; ++page) {
+    if (page % 128 == 0) progress.Tell(page, pages);
+    try {
+      view.ReadPage(page, bytes.data());
+    } catch (const CException&) {
+      if (!IsUnwritten(view, page)) throw;
+    }
+  }
+}
+
+// Follows everything that the infobase's own file holds. What a shadow has of its masters is theirs.
+class Confirmation {
+ public:
+  Confirmation(CInfobase& infobase, Progress& progress);
+  void Run();
+
+ private:
+  void Fail(Fault fault);
+  void Require(bool holds, Fault fault) {
+    if (!holds) Fail(fault);
+  }
+  template <class Work>
+  void Try(Fault fault, Work&& work);
+
+  bool Claim(uint32_t page, uint8_t owner);
+  template <class Item>
+  void ClaimTrees();
+  void TestStream(VHANDLE stream, VSTREAM_PARTITION partition);
+  void TestContainer(const STAVID& id, VSTREAM_PARTITION partition, bool isRequired);
+  template <class Item, class Look>
+  uint64_t Walk(size_t tree, Look&& look);
+  template <class Item, class Look>
+  void CheckKind(uint32_t from, uint32_t to, const char* step, Look&& look);
+  template <class Item, class Look>
+  void CheckPair(uint32_t from, uint32_t to, const char* step, size_t whole, Fault fault, Look&& look);
+
+  void CheckRecords();
+  void CheckDefinitions();
+  void CheckHeadings();
+  void CheckTerms();
+  void CheckRest();
+  void CheckFreePages();
+  void MeasurePages();
+
+  CInfobase& infobase_;
+  CTransaction& file_;
+  storage::CPageFileView& view_;
+  Progress& progress_;
+  ConfirmInfo info_;
+  std::vector<std::vector<bool>> blocks_;  // of each page of records: the slots that somebody has
+  Fault firstFault_{};
+  bool isEnding_ = false;
+};
+
+Confirmation::Confirmation(CInfobase& infobase, Progress& progress)
+    : infobase_(infobase),
+      file_(infobase.GetFileTransaction()),
+      view_(infobase.GetView()),
+      progress_(progress) {
+  const auto option = common::ReadOption(common::kBothRoots, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport");
+  info_.isDetailed = option.has_value();
+  info_.hasTextBytes = option && common::EqualIgnoringCase(*option, "Compress");
+  info_.isShadow = infobase.IsShadow();
+  info_.owners.resize(view_.GetFileSizeInPages());
+  blocks_.resize(info_.owners.size());
+}
+
+// With a detailed report everything is looked at before the fault is told.
+void Confirmation::Fail(Fault fault) {
+  if (firstFault_ == Fault{}) firstFault_ = fault;
+  if (info_.isDetailed && !isEnding_) return;
+  isEnding_ = true;
+  CException::Throw(1, 4192, {static_cast<uint32_t>(firstFault_)});
+}
+
+// Damage that others meet while they read is a fault of what is being looked at.
+template <class Work>
+void Confirmation::Try(Fault fault, Work&& work) {
+  try {
+    work();
+  } catch (const CException& damage) {
+    if (damage.GetCode() != 1 || isEnding_ || progress_.IsCanceled()) throw;
+    Fail(fault);
+  }
+}
+
+// ---- Who owns which page.
+
+bool Confirmation::Claim(uint32_t page, uint8_t owner) {
+  const bool exists = page >= storage::kFirstDataPage && page < info_.owners.size();
+  const bool isShared = (owner & kOwnerMask) == kRecordsPage;
+  const bool isFree = exists && (info_.owners[page] == 0 || (isShared && info_.owners[page] == owner));
+  if (isFree) info_.owners[page] = owner;
+  return isFree;
+}
+
+template <class Item>
+void Confirmation::ClaimTrees() {
+  const uint8_t owner = OwnerByte(kTreePage, Item::kKind.kind);
+  for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
+    storage::TreeChecker checker(file_);
+    checker.CheckTree({file_, tree.root, tree.elements});
+    Require(checker.Problems().empty(), Fault::kTree);
+    for (const auto& [page, kind] : checker.Pages())
+      Require(Claim(page, kind == storage::kLeafPage ? owner | kLeaf : owner), Fault::kPageOwner);
+  }
+}
+
+void Confirmation::TestStream(VHANDLE stream, VSTREAM_PARTITION partition) {
+  const auto number = static_cast<uint32_t>(partition);
+  StoredThings& records = info_.records[number];
+  ++records.count;
+  Try(Fault::kStream, [&] {
+    for (auto block = storage::RecordBlock::First(file_, stream);; block = block.Next()) {
+      const auto [page, slot] = block.Handle();
+      if (!Claim(page, OwnerByte(kRecordsPage, number)) || block.IsFreed()) return Fail(Fault::kPageOwner);
+      std::vector<bool>& taken = blocks_[page];
+      if (taken.size() <= slot) taken.resize(slot + 1u);
+      if (taken[slot]) return Fail(Fault::kPageOwner);
+      taken[slot] = true;
+      records.bytes += block.Data().size();
+      if (!block.HasNext()) return;
+    }
+  });
+}
+
+void Confirmation::TestContainer(const STAVID& id, VSTREAM_PARTITION partition, bool isRequired) {
+  const auto container = storage::Retrieve(file_, CBContainer::WithId(id));
+  if (!container) return Require(!isRequired, Fault::kNoContainer);
+  Require(container->partition == static_cast<uint32_t>(partition), Fault::kPartition);
+  Require(!isRequired || !container->stream.IsNull(), Fault::kNoStream);
+}
+
+// ---- Items.
+
+// Looks at every item of a tree, and at what it refers to. Gives their number.
+template <class Item, class Look>
+uint64_t Confirmation::Walk(size_t tree, Look&& look) {
+  const auto& [root, elements] = Item::kKind.trees[tree];
+  const uint64_t entries = storage::CBPlusTree(file_, root, elements).Count();
+  storage::CInfoItemIterator<Item> items(file_, tree, Listing::kThisLayer);
+  uint64_t count = 0;
+  while (items.Next()) {
+    if (++count % 2048 == 0) progress_.Tell(count, entries);
+    Item item = *items;
+    storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
+      TestStream(stream, partition);
+    });
+    look(item);
+  }
+  return count;
+}
+
+// Items that stand in one tree.
+template <class Item, class Look>
+void Confirmation::CheckKind(uint32_t from, uint32_t to, const char* step, Look&& look) {
+  progress_.Begin(from, to, step);
+  Try(Fault::kTree, [&] {
+    ClaimTrees<Item>();
+    info_.items[Item::kKind.kind].count = Walk<Item>(0, look);
+  });
+}
+
+// Items that stand in two trees, of which `whole` holds what they refer to.
+template <class Item, class Look>
+void Confirmation::CheckPair(uint32_t from, uint32_t to, const char* step, size_t whole, Fault fault,
+                             Look&& look) {
+  progress_.Begin(from, to, step);
+  Try(Fault::kTree, [&] {
+    ClaimTrees<Item>();
+    const uint64_t count = Walk<Item>(whole, look);
+    const uint64_t other = Walk<Item>(1 - whole, [](const Item&) {});
+    info_.items[Item::kKind.kind].count = count;
+    Require(count == other, fault);
+  });
+}
+
+void Confirmation::CheckRecords() {
+  using storage::CBRecord;
+  CheckPair<CBRecord>(19, 43, "Record", 1, Fault::kRecordTrees, [this](const CBRecord& record) {
+    CBRecord byId;
+    const auto found = storage::PhysicalRetrieve(file_, CBRecord::WithId(record.id), &byId);
+    Require(found != storage::EntryStatus::NotFound && !IsMarker(found) && byId.position == record.position,
+            Fault::kRecordTrees);
+    Require(!record.text.IsNull(), Fault::kNoStream);
+    if (info_.hasTextBytes)
+      Try(Fault::kStream, [&] { info_.textBytes += LoadText(infobase_, record).size(); });
+  });
+}
+
+void Confirmation::CheckDefinitions() {
+  CheckKind<storage::CBLevel>(43, 44, "Level", [this](const storage::CBLevel& level) {
+    const STAVID records = storage::NextId(level.id);
+    TestContainer(level.id, VSTREAM_PARTITION::kStyle, true);
+    TestContainer(records, VSTREAM_PARTITION::kTumblerSet, false);
+    TestContainer(storage::NextId(records), VSTREAM_PARTITION::kTumblerSet, false);
+  });
+  CheckHeadings();
+  using storage::CBField;
+  CheckPair<CBField>(46, 60, "Field", 0, Fault::kFieldTrees, [this](const CBField& field) {
+    TestContainer(field.id, VSTREAM_PARTITION::kStyle, false);
+    TestContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet, false);
+  });
+  using storage::CBResource;
+  CheckPair<CBResource>(60, 61, "Resource", 0, Fault::kResourceTrees, [this](const CBResource& resource) {
+    TestContainer(resource.id, VSTREAM_PARTITION::kResource, true);
+  });
+}
+
+// A shadow has a heading of its master in one tree when only its range is another.
+void Confirmation::CheckHeadings() {
+  using storage::CBHeading;
+  progress_.Begin(44, 46, "Heading");
+  Try(Fault::kTree, [&] {
+    ClaimTrees<CBHeading>();
+    const uint64_t count = Walk<CBHeading>(0, [this](const CBHeading& heading) {
+      Require(heading.position < heading.end, Fault::kHeadingRange);
+    });
+    const uint64_t other = Walk<CBHeading>(1, [](const CBHeading&) {});
+    info_.items[CBHeading::kKind.kind].count = count;
+    Require(count == other || info_.isShadow, Fault::kHeadingTrees);
+  });
+}
+
+void Confirmation::CheckTerms() {
+  using storage::CBTextTerm;
+  CheckKind<CBTextTerm>(61, 81, "Text term", [this](const CBTextTerm& term) {
+    if (IsNone(term.field) || !infobase_.Get<LevelList>().LevelIdInUse(term.field)) return;
+    common::ByteWriter stored;
+    storage::Compress(CBTextTerm::kKind.trees[0].elements, storage::EntryStatus::Live, &term,
+                      storage::Fields::All, stored);
+    info_.headingBytes += stored.Size();
+  });
+  // A value that was only counted has no records.
+  const auto hasRecords = [this](const auto& term) {
+    Require(term.count == 0 || !term.set.IsNull(), Fault::kNoStream);
+  };
+  CheckKind<storage::CBLongTerm>(81, 82, "Long term", hasRecords);
+  CheckKind<storage::CBDoubleTerm>(82, 83, "Double term", hasRecords);
+  CheckKind<storage::CBUserTerm>(83, 84, "User term", hasRecords);
+}
+
+void Confirmation::CheckRest() {
+  const auto nothingElse = [](const auto&) {};
+  CheckKind<CBContainer>(84, 85, "Container", nothingElse);
+  Try(Fault::kFreePages, [this] { CheckFreePages(); });
+  CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", nothingElse);
+  // What waits for the index, and what a shadow remembers.
+  CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", nothingElse);
+  CheckKind<storage::CBOldRecord>(90, 90, "Registry", nothingElse);
+  CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", nothingElse);
+}
+
+// A save that broke off may have left a page in the chain that is in use: the rest is then out of reach until
+// the infobase is optimized, and no harm is done.
+void Confirmation::CheckFreePages() {
+  progress_.Begin(85, 86, "Free page list");
+  if (const uint32_t lists = file_.GetAddress(storage::kFreeListsName))
+    Require(Claim(lists, kUnusedPage), Fault::kPageOwner);
+  std::array<uint8_t, kPageSize> bytes;
+  for (uint32_t page = view_.GetFileData().firstFree; page != 0;) {
+    if (page < storage::kFirstDataPage || page >= info_.owners.size()) return Fail(Fault::kFreePages);
+    view_.ReadPage(page, bytes.data());
+    if (storage::KindOfPage(bytes.data()) != kFreePage) return;
+    if (!Claim(page, kUnusedPage)) return Fail(Fault::kFreePages);
+    page = common::LoadLittle<uint32_t>(&bytes[8]);
+  }
+}
+
+void Confirmation::MeasurePages() {
+  progress_.Begin(90, 100, "Pages");
+  constexpr VSTREAM_PARTITION kPartitions[] = {
+      VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
+      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
+      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
+      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kFastResource};
+  for (const auto& [name, stream] : view_.GetTransData().roots.streams)
+    if (!stream.IsNull() && name < std::size(kPartitions)) TestStream(stream, kPartitions[name]);
+
+  for (uint32_t page = storage::kFirstDataPage; page < info_.owners.size(); ++page) {
+    if (page % 128 == 0) progress_.Tell(page, info_.owners.size());
+    const uint8_t owner = info_.owners[page];
+    if ((owner & kOwnerMask) == 0 || (owner & kOwnerMask) == kUnusedPage) continue;
+    const storage::PageHandle handle = file_.GetPage(page, storage::Intent::kRead);
+    Try(Fault::kTree, [&] {
+      if ((owner & kOwnerMask) == kRecordsPage) {
+        info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).Room();
+      } else if (owner & kLeaf) {
+        const storage::LeafPage leaf(handle.Bytes());
+        StoredThings& items = info_.items[owner >> 4];
+        items.free += leaf.Free();
+        items.bytes += kLeafRoom - 2 * leaf.Count() - leaf.Free();
+      } else {
+        info_.items[owner >> 4].free += storage::NodePage(handle.Bytes()).Free();
+      }
+    });
+  }
+}
+
+void Confirmation::Run() {
+  CheckRecords();
+  CheckDefinitions();
+  CheckTerms();
+  CheckRest();
+  MeasurePages();
+  progress_.Send(99, "Cleaning");
+  if (progress_.IsHeard())
+    SendReport(info_, [this](const std::string& line) { progress_.Send(kReportLine, line.c_str()); });
+  progress_.Send(100, "Confirm complete");
+  isEnding_ = true;
+  if (firstFault_ != Fault{}) Fail(firstFault_);
+}
+
+}  // namespace
+
+void Confirm(CInfobase& infobase, Check check, TavProgressProc proc, void* user) {
+  storage::CPageFileTransaction& file = infobase.GetFileTransaction();
+  if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
+    CException::Throw(1, 4199);
+  const AloneWithFile alone(file);
+  Progress progress(proc, user);
+  progress.Begin(0, check == Check::kPages ? 100 : 19, "Reading pages");
+  ReadAllPages(infobase.GetView(), progress);
+  if (check == Check::kEverything) Confirmation(infobase, progress).Run();
+}
+
+}  // namespace engine
