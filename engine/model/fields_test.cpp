@@ -1,0 +1,179 @@
+#include "engine/model/fields.h"
+
+#include "engine/model/entry_frame.h"
+#include "engine/model/test_definitions.h"
+
+namespace engine {
+namespace {
+
+using testing::ElementsAre;
+
+class FieldTest : public DefinitionTest {
+ protected:
+  struct Field {
+    int32_t result;
+    std::string name;
+    uint32_t type, options, flags;
+    bool operator==(const Field&) const = default;
+  };
+  Field Read(const tagTAVID& field) {
+    char name[TAV_NAME_SIZE] = "";
+    uint32_t type = 0, options = 0, flags = 0;
+    Format read(false);
+    const int32_t got =
+        Srv_ReadField(tav, &field, name, &type, &options, &read.character, &flags, &version, error);
+    return {got, name, type, options, flags};
+  }
+};
+
+TEST_F(FieldTest, StoresHowItIsIndexed) {
+  tav = CreateSaved("Law.tav");
+  const struct {
+    uint32_t type, given, stored;
+  } kCases[] = {{4, 0x0911, 0x0002}, {2, 0x0020, 0x0022}, {1, 3, 2}, {1, 7, 6}, {1, 5, 5}};
+  for (const auto& [type, given, stored] : kCases) {
+    const std::string name = "Field " + std::to_string(type) + '/' + std::to_string(given);
+    ASSERT_EQ(AddField(name.c_str(), type, given, 3), 0) << error;
+    EXPECT_EQ(Read(id), (Field{0, name, type, stored, 3}));
+  }
+}
+
+TEST_F(FieldTest, NamesAreUniqueInTheirClass) {
+  tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddField("Author"), 0) << error;
+  const tagTAVID author = id;
+  ExpectFailure(AddField("AUTHOR"), 4, "A Field with the name 'AUTHOR' already exists.");
+  EXPECT_TRUE(IsNone(id));
+  for (uint32_t kind : {SRV_GROUP, SRV_BOOKMARK, SRV_DESTINATION})
+    EXPECT_EQ(Srv_AddItem(tav, kind, "Author", nullptr, &id, &version, error), 0) << error;
+  ExpectFailure(Srv_AddItem(tav, SRV_GROUP, "author", nullptr, &id, &version, error), 4,
+                "A Group with the name 'author' already exists.");
+  ExpectFailure(Srv_AddItem(tav, SRV_FIELD, "Other", nullptr, &id, &version, error), 1, "Invalid data");
+
+  ASSERT_EQ(AddField("Title"), 0) << error;
+  ExpectFailure(Rename(SRV_FIELD, "Author", "Title"), 4, "'Title' already exists.  Rename 'Author'");
+  ExpectFailure(Rename(SRV_FIELD, "Nobody", "Writer"), 5, "The Field named 'Nobody' could not be found.");
+  ASSERT_EQ(Rename(SRV_FIELD, "author", "Writer"), 0) << error;
+  ASSERT_EQ(AddField("Author"), 0) << error;
+  EXPECT_NE(id, author);
+
+  Commit(tav);
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  EXPECT_EQ(Read(author).name, "Writer");
+  EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/0", "Writer/4"));
+  ASSERT_EQ(Remove(SRV_FIELD, "Writer"), 0) << error;
+  EXPECT_EQ(id, author);
+  ExpectFailure(Remove(SRV_BOOKMARK, "Writer"), 5, "The Bookmark named 'Writer' could not be found.");
+  Commit(tav);
+  EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
+  EXPECT_EQ(Read(author).result, 5);
+}
+
+// Every entry point gives names back that were cut where they came in.
+TEST_F(FieldTest, LongNamesAreCut) {
+  tav = CreateSaved("Law.tav");
+  const std::string name(300, 'n');
+  for (uint32_t kind : {SRV_CHAR_STYLE, SRV_HIGHLIGHTER})
+    ASSERT_EQ(Srv_AddStyle(tav, kind, name.c_str(), &format.character, nullptr, &id, &version, error), 0);
+  ASSERT_EQ(AddField(name.c_str()), 0) << error;
+  ASSERT_EQ(AddLevel(name.c_str()), 0) << error;
+  for (uint32_t kind : {SRV_CHAR_STYLE, SRV_HIGHLIGHTER, SRV_FIELD, SRV_LEVEL}) {
+    EXPECT_EQ(List(kind).at(0).substr(0, 128), name.substr(0, 127) + '/');
+    EXPECT_EQ(Remove(kind, name.c_str()), 0) << error;
+  }
+}
+
+TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
+  tagSRVTAV* first = CreateSaved("Law.tav");
+  Srv_CloseInfobase(first);
+  first = Open("Law.tav", 2);
+  tagSRVTAV* const second = Open("Law.tav", 2);
+  tav = first;
+  ASSERT_EQ(AddField("Author"), 0) << error;
+  const tagTAVID author = id;
+  tav = second;
+  ExpectFailure(AddField("Author"), 1, "");
+  EXPECT_EQ(Read(author).result, 5);
+  ASSERT_EQ(AddField("Title"), 0) << error;
+  Commit(first);
+  // What the first one saved is there as soon as the second one looks for it.
+  ExpectFailure(AddField("Author"), 4, "A Field with the name");
+  EXPECT_EQ(Read(author).name, "Author");
+  ASSERT_EQ(Srv_WriteField(tav, &author, &format.character, 7, &version, error), 0) << error;
+  Commit(second);
+  tav = first;
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_EQ(Read(author).flags, 7u);
+  EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
+}
+
+TEST_F(FieldTest, CopiesOfDefinitionsKeepIDsTypesAndOptions) {
+  tav = CreateSaved("Old.tav");
+  ASSERT_EQ(AddField("Date", 4, 0, 2), 0) << error;
+  const tagTAVID date = id;
+  ASSERT_EQ(AddLevel("Chapter"), 0) << error;
+  const tagTAVID chapter = id;
+  ASSERT_EQ(Srv_AddStyle(tav, SRV_CHAR_STYLE, "Term", &format.character, nullptr, &id, &version, error), 0);
+  const tagTAVID term = id;
+  Commit(tav);
+
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_DEFINITIONS);
+  tav = Create("New.tav", &options, tav);
+  ASSERT_EQ(result, 0) << error;
+  ASSERT_EQ(AddField("date", 1, 5), 0) << error;
+  EXPECT_EQ(id, date);
+  EXPECT_EQ(Read(date), (Field{0, "date", 4, 2, 2}));
+  ASSERT_EQ(AddLevel("Chapter"), 0) << error;
+  EXPECT_EQ(id, chapter);
+  ASSERT_EQ(Srv_AddStyle(tav, SRV_CHAR_STYLE, "Term", &format.character, nullptr, &id, &version, error), 0);
+  EXPECT_EQ(id, term);
+  ASSERT_EQ(AddField("Author"), 0) << error;
+  EXPECT_GT(id.serial, term.serial);
+  Commit(tav);
+  EXPECT_EQ(Read(date).type, 4u);
+}
+
+// What a shadow renames or removes stays in its master.
+TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
+  tagSRVTAV* const master = tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddField("Author"), 0) << error;
+  const tagTAVID author = id;
+  ASSERT_EQ(AddField("Title"), 0) << error;
+  Commit(master);
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* const shadow = tav = CreateSaved("Notes.tav", &options, master);
+  ASSERT_EQ(Rename(SRV_FIELD, "Author", "Writer"), 0) << error;
+  ASSERT_EQ(Remove(SRV_FIELD, "Title"), 0) << error;
+  ExpectFailure(AddLevel("Chapter"), 1, "Unable to perform this operation on a shadow file.");
+  Commit(shadow);
+  EXPECT_EQ(Read(author).name, "Writer");
+  EXPECT_THAT(List(SRV_FIELD), ElementsAre("Writer/7"));
+  tav = master;
+  EXPECT_EQ(Read(author).name, "Author");
+  EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
+}
+
+TEST_F(FieldTest, ShowsPicturesWithExamples) {
+  tav = CreateSaved("Law.tav");
+  char buffer[2000];
+  uint32_t used = 1;
+  ASSERT_EQ(Srv_GetFieldPictures(tav, 1, buffer, sizeof buffer, &used, nullptr, error), 0) << error;
+  EXPECT_EQ(used, 0u);
+  ASSERT_EQ(Srv_GetFieldPictures(tav, 2, buffer, sizeof buffer, &used, nullptr, error), 0) << error;
+  const std::string all(buffer, used);
+  const uint32_t first = static_cast<uint32_t>(all.find('\0'));
+  ASSERT_GT(first, 0u);
+  ASSERT_GT(used, first + 1);
+  EXPECT_EQ(all.back(), '\0');
+  // As many as fit, never more.
+  for (uint32_t size = 0; size < used; ++size) {
+    uint32_t fitting = 0;
+    buffer[size] = '!';
+    ASSERT_EQ(Srv_GetFieldPictures(tav, 2, buffer, size, &fitting, nullptr, error), 0) << error;
+    EXPECT_LE(fitting, size);
+    EXPECT_EQ(buffer[size], '!');
+  }
+}
+
+}  // namespace
+}  // namespace engine

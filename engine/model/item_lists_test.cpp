@@ -1,0 +1,136 @@
+#include "engine/model/item_lists.h"
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "engine/model/entry_frame.h"
+#include "engine/model/test_definitions.h"
+#include "engine/storage/items/item_access.h"
+
+namespace engine {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ItemListTest : public DefinitionTest {
+ protected:
+  void SetUp() override {
+    DefinitionTest::SetUp();
+    tav = CreateSaved("Law.tav");
+  }
+  template <class Term, class... Values>
+  void Index(const Values&... values) {
+    const auto store = [&](CInfobase& infobase) {
+      (storage::Store(infobase.GetWorkingTransaction(), Term::Of(id, values).item), ...);
+    };
+    ASSERT_EQ(ChangeEntry(tav, &version, error, store), 0) << error;
+  }
+  std::vector<std::string> Terms(const char* field, const char* pattern = nullptr,
+                                 const char* start = nullptr, uint32_t before = 0, bool forward = true) {
+    return List(SRV_FIELD_TERMS, pattern, start, before, forward, field);
+  }
+};
+
+// Whether a text of small letters matches; "?" any character, "*" any run.
+bool Matches(const char* pattern, const char* text) {
+  if (*pattern == '*') return Matches(pattern + 1, text) || (*text && Matches(pattern, text + 1));
+  if (!*pattern || !*text) return *pattern == *text;
+  return (*pattern == '?' || *pattern == *text) && Matches(pattern + 1, text + 1);
+}
+
+TEST_F(ItemListTest, NamesAreThoseThatMatch) {
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  const auto word = [&](std::string_view letters) {
+    std::string text;
+    for (size_t i = 1 + random() % 4; i > 0; --i) text += letters[random() % letters.size()];
+    return text;
+  };
+  std::set<std::string> names;
+  while (names.size() < 30) {
+    const std::string name = word("abc");
+    if (!names.insert(name).second) continue;
+    ASSERT_EQ(Srv_AddItem(tav, SRV_BOOKMARK, name.c_str(), nullptr, &id, &version, error), 0) << error;
+    ASSERT_EQ(
+        Srv_AddStyle(tav, SRV_CHAR_STYLE, name.c_str(), &format.character, nullptr, &id, &version, error), 0)
+        << error;
+  }
+  // Neighbours in the same trees.
+  for (uint32_t kind : {SRV_GROUP, SRV_DESTINATION})
+    ASSERT_EQ(Srv_AddItem(tav, kind, "abc", nullptr, &id, &version, error), 0) << error;
+  ASSERT_EQ(Srv_AddStyle(tav, SRV_LINK_STYLE, "abc", &format.character, nullptr, &id, &version, error), 0);
+
+  for (int round = 0; round < 600; ++round) {
+    const std::string pattern = random() % 4 ? word("abc?*") : "";
+    const bool forward = random() % 2;
+    std::vector<std::string> matching;
+    for (const std::string& name : names)
+      if (pattern.empty() || Matches(pattern.c_str(), name.c_str())) matching.push_back(name);
+
+    const bool hasStart = !matching.empty() && random() % 2;
+    const size_t start = hasStart ? random() % matching.size() : forward ? 0 : matching.size() - 1;
+    const uint32_t before = hasStart ? random() % 4 : 0;
+    std::vector<std::string> expected;
+    for (size_t i = 0; i < matching.size(); ++i) {
+      if (forward ? i + before < start : i > start + before) continue;
+      const int flags = (i == start) + 2 * (i == 0) + 4 * (i + 1 == matching.size());
+      expected.push_back(matching[i] + '/' + std::to_string(flags));
+    }
+    if (!forward) std::reverse(expected.begin(), expected.end());
+    for (uint32_t kind : {SRV_BOOKMARK, SRV_CHAR_STYLE}) {
+      EXPECT_EQ(List(kind, pattern.c_str(), hasStart ? matching[start].c_str() : nullptr, before, forward),
+                expected)
+          << pattern << ' ' << start << ' ' << before << ' ' << forward;
+      EXPECT_EQ(result, expected.empty() ? 2 : 0) << error;
+    }
+  }
+}
+
+TEST_F(ItemListTest, WordsOfAField) {
+  ASSERT_EQ(AddField("Author", 1, 5), 0) << error;
+  Index<storage::CBTextTerm>("kafka", "kant", "mann", "zweig");
+  EXPECT_THAT(Terms("Author"), ElementsAre("kafka/3", "kant/0", "mann/0", "zweig/4"));
+  EXPECT_THAT(Terms("Author", "ka*", nullptr, 0, false), ElementsAre("kant/5", "kafka/2"));
+  EXPECT_THAT(Terms("Author", nullptr, "L", 1), ElementsAre("kant/0", "mann/1", "zweig/4"));
+  EXPECT_THAT(Terms("Author", "ka*", "m"), IsEmpty());
+  ExpectFailure(result, 1, "Invalid data");
+  EXPECT_THAT(Terms("Author", "x*"), IsEmpty());
+  ExpectFailure(result, 2, "End of data.");
+  EXPECT_THAT(Terms("Editor"), IsEmpty());
+  ExpectFailure(result, 5, "The Field named 'Editor' could not be found.");
+  // A field without words of its own shows those of the whole text.
+  ASSERT_EQ(AddField("Note", 1, 0x100), 0) << error;
+  EXPECT_THAT(Terms("Note"), IsEmpty());
+  ASSERT_EQ(ReadEntry(tav, nullptr, error, [&](CInfobase& infobase) { id = infobase.GetTextField(); }), 0);
+  Index<storage::CBTextTerm>("law");
+  EXPECT_THAT(Terms("Note"), ElementsAre("law/7"));
+  EXPECT_THAT(List(SRV_WORDS), ElementsAre("law/7"));
+}
+
+TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
+  ASSERT_EQ(AddField("Year", 2), 0) << error;
+  Index<storage::CBLongTerm>(INT32_MAX, 9, 1984, -5);
+  EXPECT_THAT(Terms("Year", "1*"), ElementsAre("-5/3", "9/0", "1984/0", "2147483647/4"));
+  EXPECT_THAT(Terms("Year", nullptr, "10", 1, false), ElementsAre("2147483647/4", "1984/1", "9/0", "-5/2"));
+  EXPECT_THAT(Terms("Year", nullptr, nullptr, 0, false).front(), "2147483647/5");
+  ASSERT_EQ(AddField("Price", 3), 0) << error;
+  Index<storage::CBDoubleTerm>(2.5, -1.25, 1e10);
+  EXPECT_THAT(Terms("Price"), testing::SizeIs(3));
+  EXPECT_THAT(Terms("Price").front(), testing::StartsWith("-1.25"));
+
+  ASSERT_EQ(AddField("Date", 4), 0) << error;
+  Index<storage::CBLongTerm>(PackDate(1999, 5, 3), PackDate(1999, 5, 30), PackDate(1999, 6, 1),
+                             PackDate(2001, 5, 7));
+  EXPECT_THAT(Terms("Date"), testing::SizeIs(4));
+  EXPECT_THAT(Terms("Date", "5/*/1999"), testing::SizeIs(2));
+  EXPECT_THAT(Terms("Date", "5/*/*"), testing::SizeIs(3));
+  EXPECT_THAT(Terms("Date", "5/*/1999", "5/4/1999", 3), testing::SizeIs(2));
+  Terms("Date", "5/*/1999", "6/1/1999");
+  ExpectFailure(result, 1, "Invalid data");
+}
+
+}  // namespace
+}  // namespace engine

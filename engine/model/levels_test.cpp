@@ -1,0 +1,86 @@
+#include "engine/model/levels.h"
+
+#include "engine/model/entry_frame.h"
+#include "engine/model/test_definitions.h"
+#include "engine/storage/items/item_access.h"
+
+namespace engine {
+namespace {
+
+using testing::ElementsAre;
+
+class LevelTest : public DefinitionTest {};
+
+TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
+  tav = CreateSaved("Law.tav");
+  for (const char* name : {"Chapter", "Section", "Paragraph"}) ASSERT_EQ(AddLevel(name), 0) << error;
+  EXPECT_EQ(depth, 3u);
+  ASSERT_EQ(AddLevel("Book", "chapter"), 0) << error;
+  EXPECT_EQ(depth, 1u);
+  const tagTAVID book = id;
+  ExpectFailure(AddLevel("SECTION"), 4, "A Level with the name 'SECTION' already exists.");
+  EXPECT_TRUE(IsNone(id));
+  ExpectFailure(AddLevel("Part", "Volume"), 5, "The Level named 'Volume' could not be found.");
+  Commit(tav);
+  EXPECT_THAT(List(SRV_LEVEL),
+              ElementsAre("Book/3", "Chapter/0", "Section/0", "Paragraph/0", "Normal Level/4"));
+
+  // Adding and removing leave no trace when they are given up.
+  ASSERT_EQ(AddLevel("Part", "Book"), 0) << error;
+  ASSERT_EQ(Remove(SRV_LEVEL, "Section"), 0) << error;
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  Format read(false);
+  char name[TAV_NAME_SIZE];
+  ASSERT_EQ(
+      Srv_ReadLevel(tav, &book, name, &depth, &read.style, &read.para, &read.character, &version, error), 0)
+      << error;
+  EXPECT_EQ(depth, 1u);
+  EXPECT_STREQ(name, "Book");
+  ASSERT_EQ(Srv_ReadLevelDepth(tav, 3, name, &id, &read.style, &read.para, &read.character, &version, error),
+            0)
+      << error;
+  EXPECT_STREQ(name, "Section");
+  for (uint32_t wrong : {0u, 6u})
+    ExpectFailure(
+        Srv_ReadLevelDepth(tav, wrong, name, &id, &read.style, &read.para, &read.character, &version, error),
+        1, "Level depth " + std::to_string(wrong) + " is invalid.");
+}
+
+TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
+  tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddLevel("Chapter"), 0) << error;
+  const tagTAVID chapter = id;
+  ASSERT_EQ(ChangeEntry(tav, &version, error,
+                        [&](CInfobase& infobase) {
+                          storage::Store(infobase.GetWorkingTransaction(),
+                                         storage::CBHeading{.position = {5}, .level = chapter});
+                        }),
+            0);
+  ExpectFailure(Remove(SRV_LEVEL, "Chapter"), 1, "'Chapter' cannot be deleted because it is not empty.");
+  ExpectFailure(Remove(SRV_LEVEL, "Normal Level"), 1, "Invalid data");
+  ASSERT_EQ(Rename(SRV_LEVEL, "Normal Level", "Text"), 0) << error;
+  ExpectFailure(Rename(SRV_LEVEL, "text", "Chapter"), 4, "'Chapter' already exists.");
+  EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "Text/4"));
+}
+
+TEST_F(LevelTest, ThereAre255) {
+  tav = CreateSaved("Law.tav");
+  for (int i = 2; i <= 255; ++i) ASSERT_EQ(AddLevel(("Level " + std::to_string(i)).c_str()), 0) << error;
+  EXPECT_EQ(depth, 254u);
+  ExpectFailure(AddLevel("One more"), 1, "Unable to add level.");
+  Commit(tav);
+  EXPECT_EQ(List(SRV_LEVEL).size(), 255u);
+}
+
+TEST_F(LevelTest, ListsFromTheNameThatIsMostAlike) {
+  tav = CreateSaved("Law.tav");
+  for (const char* name : {"Book", "Chapter", "Check", "Section"}) ASSERT_EQ(AddLevel(name), 0) << error;
+  EXPECT_THAT(List(SRV_LEVEL, nullptr, "che", 1),
+              ElementsAre("Chapter/0", "Check/1", "Section/0", "Normal Level/4"));
+  EXPECT_THAT(List(SRV_LEVEL, nullptr, "chx", 5, false),
+              ElementsAre("Normal Level/4", "Section/0", "Check/0", "Chapter/1", "Book/2"));
+  EXPECT_THAT(List(SRV_LEVEL, nullptr, "xyz", 1, false), testing::SizeIs(5));
+}
+
+}  // namespace
+}  // namespace engine

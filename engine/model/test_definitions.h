@@ -1,0 +1,60 @@
+// For tests: the records with which definitions are made and read.
+#pragma once
+
+#include "engine/model/test_model.h"
+
+namespace engine {
+
+// As a client fills them before a call: `whole` for writing.
+struct Format {
+  tagTAVSTYLE style{};
+  tagTAVPARA para{};
+  tagTAVCHARA character{};
+
+  explicit Format(bool whole = true) {
+    style.size = sizeof style;
+    para.size = sizeof para;
+    character.size = sizeof character;
+    if (whole) para.mask = character.mask = 0xFFFFFFFF;
+  }
+};
+
+class DefinitionTest : public ModelTest {
+ protected:
+  void ExpectFailure(int32_t got, int32_t code, const std::string& text) {
+    EXPECT_EQ(got, code);
+    EXPECT_THAT(error, testing::StartsWith(text));
+  }
+  int32_t AddField(const char* name, uint32_t type = 1, uint32_t options = 5, uint32_t flags = 0) {
+    return Srv_AddField(tav, name, type, options, &format.character, flags, nullptr, &id, &version, error);
+  }
+  int32_t AddLevel(const char* name, const char* before = "Normal Level") {
+    return Srv_AddLevel(tav, name, before, &format.style, &format.para, &format.character, nullptr, &id,
+                        &depth, &version, error);
+  }
+  int32_t Rename(uint32_t kind, const char* from, const char* to) {
+    return Srv_RenameItem(tav, kind, from, to, &version, error);
+  }
+  int32_t Remove(uint32_t kind, const char* name) {
+    return Srv_RemoveItem(tav, kind, name, &id, &version, error);
+  }
+
+  // The names that Srv_Iterate delivers, each with its flags: "name/3".
+  std::vector<std::string> List(uint32_t kind, const char* pattern = nullptr, const char* start = nullptr,
+                                uint32_t before = 0, bool forward = true, const char* scope = nullptr) {
+    std::vector<std::string> names;
+    const auto take = [](void* user, uint32_t flags, const char* name) -> int32_t {
+      static_cast<std::vector<std::string>*>(user)->push_back(name + ('/' + std::to_string(flags)));
+      return 1;
+    };
+    result = Srv_Iterate(tav, kind, scope, pattern, start, before, forward, take, &names, &version, error);
+    return names;
+  }
+
+  tagSRVTAV* tav = nullptr;
+  const Format format;
+  tagTAVID id{};
+  uint32_t depth = 0;
+};
+
+}  // namespace engine
