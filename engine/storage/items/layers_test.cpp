@@ -7,6 +7,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_checker.h"
 #include "engine/storage/items/item_commit.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
@@ -174,6 +175,8 @@ class Editor {
     ASSERT_EQ(Members(GetLogicalReconciledSet(*work_)), marked);
     ASSERT_EQ(file_.GetMyWordCount(), savedWords_);
     if (!IsBehind()) CheckIndex();
+    ASSERT_NO_FATAL_FAILURE(CheckPages(*work_));
+    ASSERT_NO_FATAL_FAILURE(CheckPages(file_));
     if (!master_) CheckBase();
   }
 
@@ -274,6 +277,13 @@ class Editor {
     for (const auto& [position, text] : shown_)
       ASSERT_EQ(lengths.GetRecordLength(position),
                 TwoToLog2_53(Log2_53(static_cast<uint32_t>(text.words.size()))));
+  }
+
+  // Every record belongs to something: nothing that was replaced is left behind.
+  static void CheckPages(CTransaction& transaction) {
+    TreeChecker checker(transaction);
+    CheckItems(transaction, checker);
+    ASSERT_EQ(checker.Problems(), std::vector<std::string>());
   }
 
   // There is nothing behind it to hide.

@@ -23,6 +23,7 @@ class TreeChecker {
   // Last: the lists of pages with room, and the blocks of every page seen.
   void CheckStore();
 
+  void Add(std::string problem) { problems_.push_back(std::move(problem)); }
   const std::vector<std::string>& Problems() const { return problems_; }
   // The pages seen, each with the kind of its page.
   const std::map<uint32_t, uint16_t>& Pages() const { return pages_; }
