@@ -133,6 +133,7 @@ void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& take) {
       std::pop_heap(heap.begin(), heap.end(), isBehind);
       TermRunReader& run = runs[heap.back()];
       term.Add(run);
+      merged_ += run.GetSize();
       if (run.Next()) {
         std::push_heap(heap.begin(), heap.end(), isBehind);
       } else {

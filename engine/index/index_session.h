@@ -37,7 +37,9 @@ class CIndexSession {
 
   // Gives every term once, in the order of the stored trees. Afterwards the session is empty.
   void Merge(const std::function<void(const IndexedTerm&)>& take);
-  uint64_t GetSize() const { return size_; }  // bytes of all runs
+  // Bytes of all runs, and those of them that have been merged so far.
+  uint64_t GetSize() const { return size_; }
+  uint64_t GetMerged() const { return merged_; }
 
  private:
   class TermEncoder;
@@ -55,7 +57,7 @@ class CIndexSession {
   };
 
   uint64_t memory_;
-  uint64_t size_ = 0;
+  uint64_t size_ = 0, merged_ = 0;  // bytes of runs
   Positions positions_;
   std::vector<TermRunReader> runs_;
   std::shared_ptr<CIndexFile> file_;

@@ -138,6 +138,7 @@ bool TermRunReader::Next() {
   Fill(sizeof(uint32_t) + size);
   at_ = next_ + sizeof(uint32_t);
   next_ = end_ = at_ + size;
+  size_ = sizeof(uint32_t) + size;
 
   const uint64_t shared = ReadNumber(), more = ReadNumber();
   if (shared > key_.size() || more > static_cast<size_t>(end_ - at_)) throw common::DamagedBytes();

@@ -65,6 +65,7 @@ class TermRunReader {
   bool Next();  // false at the end
 
   const std::string& GetKey() const { return key_; }
+  size_t GetSize() const { return size_; }  // of the whole term
   uint32_t GetRecords() const { return records_; }
   bool HasSet() const { return hasSet_; }
   template <class Take>  // called with the record and the frequency
@@ -91,6 +92,7 @@ class TermRunReader {
   uint64_t offset_ = 0, left_ = 0;  // what is still to come from the file
 
   std::string key_;
+  size_t size_ = 0;
   uint32_t records_ = 0;
   bool hasSet_ = false;
 };

@@ -36,8 +36,9 @@ uint64_t CInfobase::CountRecordsToIndex() {
 }
 
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
-  if (GetServices().index && CountRecordsToIndex() != 0)
-    GetServices().index->UpdateIndex(*this, progress, user);
+  if (!GetServices().index || CountRecordsToIndex() == 0) return;
+  CheckNothingIsOpen();
+  GetServices().index->UpdateIndex(*this, progress, user);
 }
 
 void CInfobase::Save(common::CompletionProc progress, void* user) {

@@ -1,0 +1,310 @@
+#include "engine/index/index_update.h"
+
+#include <cstdio>
+#include <memory>
+
+#include "common/exception.h"
+#include "common/progress.h"
+#include "engine/index/index_options.h"
+#include "engine/index/index_session.h"
+#include "engine/index/term_writer.h"
+#include "engine/index/text_indexer.h"
+#include "engine/model/levels.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/merged_sets.h"
+#include "engine/storage/pages/share_time.h"
+#include "platform/clock.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBContainer;
+using storage::CBRecord;
+using storage::CBUnindexRecord;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::CVRTLSession;
+using storage::LocalSet;
+using storage::NextId;
+using storage::Set;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+// Tells the caller how far the work is. A caller who wants no more ends it.
+class UpdateProgress {
+ public:
+  UpdateProgress(common::CompletionProc progress, void* user) : job_{progress, user} {}
+
+  void SetWeights(uint64_t total) { job_.totalWeight = total; }
+  void BeginStep(uint64_t weight) {
+    job_.weightDone = next_;
+    job_.stepWeight = weight;
+    next_ += weight;
+  }
+  void Report(uint32_t percent, const char* step) {
+    if (!common::MultiCompletionProc(&job_, percent, step)) CException::Throw(1, 4195);
+  }
+  // How many records are left of a step, now and then.
+  void ReportLeft(const char* step, uint64_t left, uint64_t all, uint64_t mostBetween) {
+    const uint64_t between = all > 100 ? std::min(all / 100, mostBetween) : 1;
+    if (left % between) return;
+    char tag[32];
+    snprintf(tag, sizeof tag, "%s-%07lu", step, static_cast<unsigned long>(left));
+    Report(static_cast<uint32_t>((all - left) * 100 / all), tag);
+  }
+  // To the caller himself, whatever weight the steps have.
+  void ReportStart(const char* step) {
+    if (job_.proc && !job_.proc(job_.user, 0, step)) CException::Throw(1, 4195);
+  }
+  void ReportEnd(const char* step) {
+    if (job_.proc) job_.proc(job_.user, 100, step);
+  }
+  common::MultiCompletion* GetJob() { return &job_; }
+
+ private:
+  common::MultiCompletion job_;
+  uint64_t next_ = 5;
+};
+
+// A file without a master has nothing to hide: neither positions without a record nor terms without records.
+bool HidesNothing(const CTransaction& layer) {
+  return !layer.IsMemory() && !layer.IsShadow();
+}
+
+// In a new file nothing can be undone. An update that broke off there is remembered.
+class BrokenUpdate final : public InfobasePart {
+ public:
+  explicit BrokenUpdate(CInfobase&) {}
+  bool is = false;
+};
+
+class IndexUpdate {
+ public:
+  IndexUpdate(CInfobase& infobase, common::CompletionProc progress, void* user)
+      : infobase_(infobase),
+        work_(infobase.GetWorkingTransaction()),
+        sets_(storage::SetsOf(work_)),
+        progress_(progress, user) {}
+
+  void Run();
+
+ private:
+  bool HoldsIndex();
+  void StartAfresh();
+  void TakeOldTexts(TextIndexer& texts, uint64_t count);
+  void TakeRecords(TextIndexer& texts, const Set& waiting);
+  void WriteTerms(CIndexSession& session);
+  void WriteHeadingSets();
+  void PassOn(const Set& deleted);
+  void ClearQueue();
+
+  CInfobase& infobase_;
+  CTransaction& work_;
+  storage::LocalSets& sets_;
+  UpdateProgress progress_;
+  CTransaction* target_ = nullptr;  // where the new index goes first
+  Set old_;                         // changed and deleted records
+  Set givenBack_;                   // positions that the master has again
+};
+
+// Whether the working transaction has been indexed already, or has sets of headings from the levels above new
+// ones: then what comes now must be merged with it.
+bool IndexUpdate::HoldsIndex() {
+  if (!sets_.Get(LocalSet::kTouched)->Empty()) return true;
+  for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
+    CBContainer headings;
+    const auto key = CBContainer::WithId(NextId(NextId(level.id)));
+    if (!storage::IsMarker(storage::PhysicalRetrieve(work_, key, &headings)) && !headings.stream.IsNull())
+      return true;
+  }
+  return false;
+}
+
+// Empties the index of a new file and lets every record wait.
+void IndexUpdate::StartAfresh() {
+  const auto clear = [this]<class Term>() {
+    for (const Term& term : storage::AllItems<Term>(work_, 0, storage::Listing::kThisLayer))
+      storage::FreeHits(work_, term.Hits());
+    storage::CBPlusTree(work_, Term::kKind.trees[0].root, Term::kKind.trees[0].elements).DeletePages();
+  };
+  clear.operator()<storage::CBDoubleTerm>();
+  clear.operator()<storage::CBLongTerm>();
+  clear.operator()<storage::CBUserTerm>();
+  clear.operator()<storage::CBTextTerm>();
+
+  std::vector<STAVID> containers;
+  for (const CBContainer& set : storage::AllItems<CBContainer>(work_, 0, storage::Listing::kThisLayer))
+    if (set.IsSet()) containers.push_back(set.id);
+  for (const STAVID& id : containers) infobase_.SimpleContainerNew(id, VSTREAM_PARTITION::kTumblerSet);
+
+  Set records;
+  storage::SetWriter all(records), gone(old_);
+  for (storage::CInfoItemIterator<CBRecord> record(work_, 1, storage::Listing::kThisLayerWithMarkers);
+       record.Next();)
+    (storage::IsMarker(record.GetStatus()) ? gone : all).Append(record->position);
+  sets_.Replace(LocalSet::kToIndex, std::move(records));
+  sets_.Replace(LocalSet::kTouched, {});
+  work_.UpdateWordCount(-work_.GetMyWordCount());
+}
+
+void IndexUpdate::TakeOldTexts(TextIndexer& texts, uint64_t count) {
+  uint64_t left = count;
+  LevelList& levels = infobase_.Get<LevelList>();
+  const CVRTLSession stored(work_, VSTREAM_PARTITION::kRecordText);
+  for (const CBUnindexRecord& old :
+       storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer)) {
+    if (left) progress_.ReportLeft("UP-01", left--, count, 10);
+    const bool hasLevel = !IsNone(old.level) && levels.LevelIdInUse(old.level);
+    texts.Remove(hasLevel ? old.level : STAVID{},
+                 {stored.Read(old.text), static_cast<storage::TextMode>(old.compression)});
+    (old.positionGivenBack ? givenBack_ : old_).Add(old.position);
+  }
+}
+
+void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
+  storage::CInfoItemIterator<CBRecord> record(work_, 1);
+  for (storage::SetCursor at(waiting); !at.AtEnd(); at.Next()) {
+    const CTumbler position = at.Position();
+    progress_.ReportLeft("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
+    // Mostly it is the next one.
+    if (!record.Next() || record->position != position)
+      if (!record.SkipTo(CBRecord::At(position))) continue;
+    const CVRTLSession stored(*record->source, VSTREAM_PARTITION::kRecordText);
+    texts.Add(position, record->level,
+              {stored.Read(record->text), static_cast<storage::TextMode>(record->compression)});
+  }
+}
+
+void IndexUpdate::WriteTerms(CIndexSession& session) {
+  constexpr uint64_t kBetweenReports = 100;  // ms
+  TermWriter writer(*target_, HidesNothing(*target_));
+  uint64_t last = platform::Milliseconds(), terms = 0;
+  session.Merge([&](const IndexedTerm& term) {
+    writer.Write(term);
+    if (++terms % 256 || platform::Milliseconds() - last < kBetweenReports) return;
+    last = platform::Milliseconds();
+    char tag[32];
+    snprintf(tag, sizeof tag, "MW-01-%06lu", static_cast<unsigned long>(terms));
+    progress_.Report(static_cast<uint32_t>(session.GetMerged() * 100 / session.GetSize()), tag);
+  });
+  writer.Finish();
+}
+
+// Each level knows its own headings and those of all levels above.
+void IndexUpdate::WriteHeadingSets() {
+  Set headings;
+  for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
+    CBContainer records;
+    const STAVID id = NextId(level.id);
+    const auto status = storage::PhysicalRetrieve(*target_, CBContainer::WithId(id), &records);
+    if (!storage::IsMarker(status) && !records.stream.IsNull())
+      headings = Union(headings, storage::LoadSet(*target_, records.stream));
+    CBContainer all;
+    all.id = NextId(id);
+    all.partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet);
+    if (!headings.Empty()) all.stream = storage::StoreSet(*target_, headings);
+    storage::Store(*target_, all);
+  }
+}
+
+// The new index becomes part of the one that the working transaction holds.
+void IndexUpdate::PassOn(const Set& deleted) {
+  if (target_ != &work_) target_->CommitToParent(&infobase_, common::MultiCompletionProc, progress_.GetJob());
+  for (storage::SetCursor at(givenBack_); !at.AtEnd(); at.Next())
+    sets_.Add(LocalSet::kGivenBack, at.Position());
+  if (HidesNothing(work_) && !deleted.Empty())
+    sets_.Replace(LocalSet::kTouched, Difference(*sets_.Get(LocalSet::kTouched), deleted));
+}
+
+void IndexUpdate::ClearQueue() {
+  for (const Set* queued : {&old_, &givenBack_})
+    for (storage::SetCursor at(*queued); !at.AtEnd(); at.Next())
+      storage::PhysicalRemove(work_, CBUnindexRecord::At(at.Position()).item);
+  for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
+}
+
+void IndexUpdate::Run() {
+  const storage::TimeSharingOff off(work_);
+  infobase_.GetSetCache().Flush();
+  progress_.ReportStart("UI-01");
+  bool& isBroken = infobase_.Get<BrokenUpdate>().is;
+  SubTransaction level(work_);
+  if (isBroken) StartAfresh();
+  isBroken = infobase_.IsNew();
+
+  std::unique_ptr<storage::CMemTransaction> apart;
+  target_ = &work_;
+  if (HoldsIndex()) {
+    apart = std::make_unique<storage::CMemTransaction>(&work_);
+    apart->StartSubtransaction();
+    target_ = apart.get();
+  }
+  const std::shared_ptr<const Set> waiting = sets_.Get(LocalSet::kToIndex);
+  const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount(), records = waiting->GetCount();
+  const uint64_t removing = 2 * oldTexts + 2, parsing = 2 * records + 2, building = oldTexts + records + 2;
+  const uint64_t merging = apart ? building : 1;
+  progress_.SetWeights(merging + building + parsing + removing + 7);
+
+  const uint64_t memory = GetIndexMemory();
+  CIndexSession session(memory / 2);
+  TextIndexer texts(infobase_, session, memory / 2);
+  progress_.BeginStep(removing);
+  TakeOldTexts(texts, oldTexts);
+  progress_.Report(100, "UP-100");
+
+  progress_.BeginStep(parsing);
+  progress_.Report(0, "PA-00");
+  progress_.Report(0, "PA-01");
+  TakeRecords(texts, *waiting);
+  texts.Finish();
+  progress_.Report(100, "PA-100");
+
+  progress_.BeginStep(building);
+  progress_.Report(0, "AMU-00");
+  progress_.Report(0, "AMU-100");
+  WriteTerms(session);
+  storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
+  storage::SetsOf(*target_).Replace(LocalSet::kTouched, Union(*waiting, old_));
+  progress_.Report(100, "GFS-00");
+  WriteHeadingSets();
+  progress_.Report(100, "GFS-100");
+
+  progress_.BeginStep(merging);
+  progress_.Report(0, "MRG-00");
+  PassOn(Difference(old_, *waiting));
+  progress_.Report(100, "MRG-100");
+
+  progress_.BeginStep(1);
+  progress_.Report(100, "CF-100");
+  progress_.BeginStep(1);
+  progress_.Report(0, "CM-00");
+  ClearQueue();
+  level.Commit();
+  work_.UpdateWordCount(static_cast<int64_t>(texts.GetWords()));  // no level undoes that
+  isBroken = false;
+  infobase_.GetSetCache().Flush();
+  progress_.ReportEnd("UI-Complete");
+}
+
+class UpdateService final : public IndexService {
+ public:
+  void UpdateIndex(CInfobase& infobase, common::CompletionProc progress, void* user) override {
+    IndexUpdate(infobase, progress, user).Run();
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  GetServices().index = &GetIndexService();
+  return true;
+}();
+
+}  // namespace
+
+IndexService& GetIndexService() {
+  static UpdateService service;
+  return service;
+}
+
+}  // namespace engine

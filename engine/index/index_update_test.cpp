@@ -1,0 +1,168 @@
+#include "engine/index/index_update.h"
+
+#include <map>
+#include <random>
+
+#include "engine/model/levels.h"
+#include "engine/model/records.h"
+#include "engine/model/session.h"
+#include "engine/model/test_model.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/merged_sets.h"
+#include "engine/storage/pages/length_code.h"
+#include "engine/storage/sets/test_sets.h"
+
+namespace engine {
+namespace {
+
+using storage::CTumbler;
+using storage::Set;
+
+const char* const kWords[] = {"apple", "berry", "cherry", "damson", "elder", "fig", "grape"};
+
+struct Record {
+  std::vector<std::string> words;
+  STAVID level{};
+};
+
+class IndexUpdateTest : public ModelTest {
+ protected:
+  void SetUp() override {
+    ModelTest::SetUp();
+    GetServices().index = &GetIndexService();
+  }
+
+  void Write(const STAVID& opened, const STAVID& after, const Record& record) {
+    tagSRVRECORD* handle;
+    if (IsNone(opened))
+      result = Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &handle, &version, error);
+    else
+      result = Srv_OpenRecord(tav, nullptr, &opened, &handle, &version, error);
+    ASSERT_EQ(result, 0) << error;
+    std::string text;
+    for (const std::string& word : record.words) text += word + ' ';
+    ASSERT_EQ(Srv_WriteRecord(handle, text.data(), static_cast<uint32_t>(text.size()), &version, error), 0);
+    STAVID id = opened;
+    ASSERT_EQ(Srv_CloseRecord(handle, &record.level, &id, 1, error), 0) << error;
+    records[id] = record;
+    order.push_back(id);
+  }
+
+  // Ends the update at the given report; 0: never.
+  int32_t Update(int stopAt = 0) {
+    const auto progress = [](void* user, uint32_t, const char*) {
+      return --*static_cast<int*>(user) ? 1 : 0;
+    };
+    return result = Srv_UpdateIndex(tav, progress, &stopAt, &version, error);
+  }
+
+  void Check() {
+    CInfobase& infobase = *tav->infobase;
+    storage::CTransaction& work = infobase.GetWorkingTransaction();
+    std::map<std::string, std::map<CTumbler, std::vector<uint32_t>>> expected;
+    std::map<STAVID, Set> ofLevel;
+    const STAVID text = storage::NextId(infobase.GetTextField());
+    const storage::RecordLengths lengths = storage::LoadRecordLengths(work, text);
+    Set all;
+    for (const auto& [id, record] : records) {
+      const CTumbler position = RecordGet(infobase, id).position;
+      all.Add(position);
+      if (!IsNone(record.level)) ofLevel[record.level].Add(position);
+      for (uint32_t i = 0; i < record.words.size(); ++i) expected[record.words[i]][position].push_back(i + 1);
+      const auto length = static_cast<uint32_t>(record.words.size() + 1);
+      ASSERT_EQ(lengths.GetRecordLength(position), storage::TwoToLog2_53(storage::Log2_53(length)));
+    }
+    ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(text)), all);
+    Set headings;
+    for (const storage::CBLevel& level : infobase.Get<LevelList>().GetLevels()) {
+      const STAVID id = storage::NextId(level.id);
+      if (!IsNone(level.id)) {
+        ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(id)), ofLevel[level.id]);
+      }
+      headings = Union(headings, ofLevel[level.id]);
+      ASSERT_EQ(MergeSet(work, storage::CBContainer::WithId(storage::NextId(id))), headings);
+    }
+    for (const std::string word : kWords) {
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+      const storage::CSmartSet found = MergeSet(
+          work, storage::CBTextTerm::Of(infobase.GetTextField(), std::string(key.begin(), key.end())),
+          storage::Hits{true, true});
+      std::map<CTumbler, std::vector<uint32_t>> hits;
+      storage::OffsetReader places(found.Offsets());
+      storage::FreqReader frequency(found.Frequencies());
+      for (uint32_t i = 0; i < found.GetCount(); ++i) {
+        const auto at = places.At(i);
+        hits[found.At(i)] = {at.begin(), at.end()};
+        ASSERT_EQ(frequency.At(i), at.size());
+      }
+      ASSERT_EQ(hits, expected[word]) << word;
+    }
+  }
+
+  tagSRVTAV* tav = nullptr;
+  std::map<STAVID, Record> records;
+  std::vector<STAVID> order;  // of the writing
+};
+
+// Records come, change and go, in a new infobase and in a saved one. Updates and saves at any time, some of
+// them cancelled on the way, leave an index that says of every word what the records say.
+TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  for (int session = 0; session < 6; ++session) {
+    std::mt19937 random(seed + session);
+    records.clear();
+    order.clear();
+    tav = Create("Law" + std::to_string(session) + ".tav");
+    ASSERT_EQ(result, 0) << error;
+    std::vector<STAVID> levels{STAVID{}};
+    auto saved = records;
+    for (int step = 0; step < 60; ++step) {
+      Record record{{}, levels[random() % levels.size()]};
+      for (uint32_t i = random() % 6; i > 0; --i)
+        record.words.push_back(kWords[random() % std::size(kWords)]);
+      auto any = records.begin();
+      if (!records.empty()) std::advance(any, random() % records.size());
+      const uint32_t action = random() % 16;
+      if (action < 7 || records.empty()) {
+        Write({}, records.empty() || random() % 5 == 0 ? STAVID{} : any->first, record);
+      } else if (action < 9) {
+        Write(any->first, {}, record);
+      } else if (action < 11) {
+        ASSERT_EQ(Srv_DestroyRecord(tav, nullptr, &any->first, &version, error), 0) << error;
+        records.erase(any);
+      } else if (action < 12) {
+        Update(1 + static_cast<int>(random() % 30));
+        if (result != 0) {
+          ASSERT_THAT(error, testing::HasSubstr("canceled"));
+          ASSERT_EQ(Update(), 0) << error;
+        }
+        Check();
+      } else if (action < 14) {
+        ASSERT_EQ(Update(), 0) << error;
+        Check();
+      } else if (action < 15 && step > 20) {
+        Commit(tav);
+        saved = records;
+        Check();
+      } else if (action == 15 && levels.size() < 4) {
+        const std::string name = "Level " + std::to_string(levels.size());
+        CInfobase& infobase = *tav->infobase;
+        infobase.PrepareExclusiveOperation();
+        levels.push_back(LevelAdd(infobase, name, infobase.Get<LevelList>().GetLevels().back().name, {}));
+      }
+      if (HasFatalFailure()) return;
+    }
+    Commit(tav);
+    Check();
+    if (HasFatalFailure()) return;
+    Srv_CloseInfobase(tav);
+    tav = Open("Law" + std::to_string(session) + ".tav");
+    Check();
+    if (HasFatalFailure()) return;
+    Srv_CloseInfobase(tav);
+  }
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,41 @@
+// Puts finished terms into a transaction.
+#pragma once
+
+#include "engine/index/index_session.h"
+#include "engine/storage/pages/transaction.h"
+#include "engine/storage/records/record_store.h"
+
+namespace engine {
+
+// The sets of all terms fill fresh pages in the order in which they come.
+class TermWriter {
+ public:
+  // `hidesNothing`: the transaction has no master, so that a term without records is of no use to it.
+  TermWriter(storage::CTransaction& target, bool hidesNothing);
+
+  void Write(const IndexedTerm& term);
+  void Finish();
+
+ private:
+  // The sets of one partition.
+  class Streams {
+   public:
+    Streams(storage::CTransaction& target, storage::VSTREAM_PARTITION partition)
+        : session_(target, partition), places_(session_) {}
+    storage::VHANDLE Store(common::Bytes bytes);
+    void Finish() { places_.Finish(); }
+
+   private:
+    storage::CVRTLSession session_;
+    storage::Reservation places_;
+  };
+
+  template <class Item, class Value>
+  void Store(const IndexedTerm& term, Value value);
+
+  storage::CTransaction& target_;
+  const bool hidesNothing_;
+  Streams sets_, frequencies_, offsets_;
+};
+
+}  // namespace engine

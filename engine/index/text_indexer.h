@@ -1,0 +1,63 @@
+// Breaks many texts into terms, on as many threads as the machine has processors. What is read from the
+// infobase and what is written to it stays on the calling thread.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "common/thread.h"
+#include "engine/index/index_session.h"
+#include "engine/index/text_terms.h"
+#include "engine/storage/encoding/text_compression.h"
+
+namespace engine {
+
+struct StoredText {
+  std::vector<uint8_t> bytes;
+  storage::TextMode mode = storage::TextMode::Plain;
+};
+
+class TextIndexer {
+ public:
+  // `memory`: for all texts that are being worked on.
+  TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t memory);
+  ~TextIndexer();  // waits for its threads
+
+  // A record that comes into the index; behind all before.
+  void Add(const storage::CTumbler& position, const STAVID& level, StoredText text);
+  // What a record, which may have had no text, leaves behind. `level`: whose record it no longer is, or none.
+  void Remove(const STAVID& level, StoredText text);
+  void Finish();
+
+  // Of the records that came in, in their order; after `Finish`.
+  const std::vector<uint8_t>& GetLengthCodes() const { return lengths_; }
+  uint64_t GetWords() const { return words_; }
+
+ private:
+  struct Text {
+    StoredText stored;
+    STAVID level;
+    uint32_t record;
+  };
+  struct Work;
+  class Worker;
+
+  void Add(Text text);
+  void HandOut();
+  void Collect(Worker& worker);
+
+  CInfobase& infobase_;
+  CIndexSession& session_;
+  const uint64_t memory_;
+  const storage::TextSeed* seed_ = nullptr;  // once a text needs it
+  std::unique_ptr<KnownFields> fields_;
+  std::vector<Text> waiting_;
+  size_t waitingBytes_ = 0;
+  std::vector<std::unique_ptr<Worker>> workers_;
+  size_t next_ = 0;  // the worker that has the oldest work
+  std::vector<uint8_t> lengths_;
+  uint64_t words_ = 0;
+};
+
+}  // namespace engine

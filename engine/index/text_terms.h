@@ -1,0 +1,81 @@
+// What record texts put into the index.
+#pragma once
+
+#include <optional>
+#include <unordered_map>
+
+#include "engine/index/term_batch.h"
+#include "engine/model/infobase.h"
+#include "engine/text/record_parser.h"
+
+namespace engine {
+
+// Finds the terms of texts and notes them in a batch. The kinds below say what becomes of them.
+class TermParseInfo : public ParseInfo {
+ public:
+  TermParseInfo(TermBatch& batch, const STAVID& textField);
+
+  void Field(const STAVID& field, uint32_t word) override;
+  void Long(int32_t value, const TextPlace&, uint32_t flags, const STAVID& field) override;
+  void Double(double value, const TextPlace&, uint32_t flags, const STAVID& field) override;
+  void User(common::Bytes value, const TextPlace&, uint32_t flags, const STAVID& field) override;
+
+ protected:
+  using Group = TermBatch::Group;
+
+  virtual void Take(Group group, common::Bytes value) = 0;
+  void TakeContainer(const STAVID& owner);
+  Group GetWordGroup(const STAVID* field);  // null: the text field
+
+  TermBatch& batch_;
+
+ private:
+  void Take(TermKind kind, const STAVID& field, const std::string& value);
+
+  const Group containers_, textWords_;
+  STAVID lastField_;
+  Group lastWords_;
+};
+
+// A text that comes into the index.
+class ParseSingleRecord final : public TermParseInfo {
+ public:
+  using TermParseInfo::TermParseInfo;
+
+  void Reset(const STAVID& level) override;
+  void Term(common::Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) override;
+
+ private:
+  void Take(Group group, common::Bytes value) override { batch_.Add(group, value); }
+};
+
+// One that leaves it: its terms are told again, with the records that have them now.
+class ParseRecordForDelete final : public TermParseInfo {
+ public:
+  using TermParseInfo::TermParseInfo;
+
+  void Term(common::Bytes key, const TextPlace& place, uint32_t flags, const STAVID* field) override;
+  // The records of something that has a set of them have changed.
+  void MentionContainer(const STAVID& owner) { TakeContainer(owner); }
+
+ private:
+  void Take(Group group, common::Bytes value) override { batch_.Mention(group, value); }
+};
+
+// All fields of an infobase, for threads that may not read it.
+class KnownFields final : public FieldSource {
+ public:
+  explicit KnownFields(CInfobase& infobase);
+
+  std::optional<FieldDefinition> FindField(const STAVID& id) override;
+
+ private:
+  struct Hash {
+    size_t operator()(const STAVID& id) const {
+      return id.serial ^ uint64_t { id.replicaLow } << 32;
+    }
+  };
+  std::unordered_map<STAVID, FieldDefinition, Hash> fields_;
+};
+
+}  // namespace engine
