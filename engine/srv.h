@@ -197,10 +197,11 @@ SRV_EXPORT int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t
 /* Levels. The size words of the format records are set by the caller. An ID that is wanted for a new item may
    be null. */
 
-/* The new level goes right after the level named `after`. */
-SRV_EXPORT int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* after, const tagTAVSTYLE* style,
-                                const tagTAVPARA* para, const tagTAVCHARA* character, const tagTAVID* wanted,
-                                tagTAVID* id, uint32_t* depth, uint32_t* version, char* error);
+/* The new level goes right above the level named `before`, and takes its depth. */
+SRV_EXPORT int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before,
+                                const tagTAVSTYLE* style, const tagTAVPARA* para,
+                                const tagTAVCHARA* character, const tagTAVID* wanted, tagTAVID* id,
+                                uint32_t* depth, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth,
                                      tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
                                      uint32_t* version, char* error);

@@ -86,16 +86,16 @@ TEST_F(ItemsTest, LevelsKeepTheirOrder) {
   ASSERT_EQ(Tav_AddLevelA(tav, "A", "", &style, &para, &format, nullptr, &a), TAV_OK) << Tav_GetErrorA();
   ASSERT_EQ(Tav_AddLevelA(tav, "B", "A", &style, &para, &format, nullptr, &b), TAV_OK);
   ASSERT_EQ(Tav_GetLevelByDepth(tav, 2, &found), TAV_OK);
-  EXPECT_EQ(found, b);
+  EXPECT_EQ(found, a);
   ASSERT_EQ(Tav_AddLevelA(tav, "X", "A", &style, &para, &format, nullptr, &x), TAV_OK);
-  ASSERT_EQ(Tav_GetLevelDepth(tav, &b, &depth), TAV_OK);
+  ASSERT_EQ(Tav_GetLevelDepth(tav, &a, &depth), TAV_OK);
   EXPECT_EQ(depth, 3u);
-  ASSERT_EQ(Tav_RemoveLevelA(tav, "A"), TAV_OK);
+  ASSERT_EQ(Tav_RemoveLevelA(tav, "B"), TAV_OK);
   ASSERT_EQ(Tav_GetLevelByDepth(tav, 1, &found), TAV_OK);
   EXPECT_EQ(found, x);
   EXPECT_EQ(Tav_GetLevelByDepth(tav, 3, &found), TAV_FAILED);
   script->calls.clear();
-  EXPECT_EQ(Tav_RemoveLevelA(tav, "A"), TAV_NOT_FOUND);
+  EXPECT_EQ(Tav_RemoveLevelA(tav, "B"), TAV_NOT_FOUND);
   EXPECT_EQ(script->CallsOf("Srv_RemoveItem"), 0);
 }
 

@@ -13,7 +13,7 @@ void LevelsChanged(CInfobase& infobase) {
 
 }  // namespace
 
-int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* after, const tagTAVSTYLE* style,
+int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before, const tagTAVSTYLE* style,
                       const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
                       tagTAVID* id) {
   return Call([&] {
@@ -21,7 +21,7 @@ int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* after, con
     CheckParaRecords(style, para, format, 4);
     AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* wish, tagTAVID* given, ParaSettings& settings) {
-              open.Change(&SrvTable::Srv_AddLevel, name, after, style, para, format, wish, given,
+              open.Change(&SrvTable::Srv_AddLevel, name, before, style, para, format, wish, given,
                           &settings.depth);
               LevelsChanged(open);
             });

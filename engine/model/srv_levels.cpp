@@ -24,14 +24,14 @@ void ReadInfo(CInfobase& infobase, const STAVID& id, uint32_t* depth, tagTAVSTYL
 
 }  // namespace
 
-int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* after, const tagTAVSTYLE* style,
+int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const tagTAVSTYLE* style,
                      const tagTAVPARA* para, const tagTAVCHARA* character, const tagTAVID*, tagTAVID* id,
                      uint32_t* depth, uint32_t* version, char* error) {
   STAVID added{};
   uint32_t place = 0;
   const int32_t result = engine::LevelEntry(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
-    added = engine::LevelAdd(infobase, GivenName(name), GivenName(after),
+    added = engine::LevelAdd(infobase, GivenName(name), GivenName(before),
                              engine::PackFormat(*style, *para, *character));
     place = infobase.Get<LevelList>().GetDepthOfLevel(added);
   });

@@ -86,10 +86,10 @@ int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, Tav
   return Forward(&SrvTable::Srv_ReconcileShadow, tav, kind, options, progress, user, version, error);
 }
 
-int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* after, const tagTAVSTYLE* style,
+int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const tagTAVSTYLE* style,
                      const tagTAVPARA* para, const tagTAVCHARA* character, const tagTAVID* wanted,
                      tagTAVID* id, uint32_t* depth, uint32_t* version, char* error) {
-  return Forward(&SrvTable::Srv_AddLevel, tav, name, after, style, para, character, wanted, id, depth,
+  return Forward(&SrvTable::Srv_AddLevel, tav, name, before, style, para, character, wanted, id, depth,
                  version, error);
 }
 

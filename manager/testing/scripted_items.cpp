@@ -73,11 +73,11 @@ void Iterate(const std::vector<std::string>& names, const std::string& start, ui
 
 // ---- Named items ----
 
-int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* after, const tagTAVSTYLE* style,
+int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const tagTAVSTYLE* style,
                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
                      uint32_t* depth, uint32_t* version, char* error) {
   return RunOn("Srv_AddLevel", tav, version, error, [&] {
-    const size_t place = *after ? DepthOf(tav, FindItem(tav, SRV_LEVEL, after)) : 0;
+    const size_t place = *before ? DepthOf(tav, FindItem(tav, SRV_LEVEL, before)) - 1 : 0;
     *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, place);
     *depth = static_cast<uint32_t>(place) + 1;
   });
