@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <optional>
 #include <random>
 
 #include "common/exception.h"
@@ -16,6 +17,7 @@
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/records/record_stream.h"
+#include "platform/file.h"
 #include "platform/test_folder.h"
 
 namespace storage {
@@ -50,6 +52,24 @@ Positions Where(const Records& records, Which which) {
 }
 
 struct Broken {};
+
+// Lets one of the changes to files fail.
+class FailingDisk : public platform::FileJournal {
+ public:
+  explicit FailingDisk(uint32_t after) : left_(after) { platform::SetFileJournal(this); }
+  ~FailingDisk() override { platform::SetFileJournal(nullptr); }
+
+ private:
+  int Fail() { return left_-- == 0 ? platform::kDiskFull : 0; }
+  int OnCreate(const std::string&) override { return Fail(); }
+  int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return Fail(); }
+  int OnResize(const std::string&, uint64_t) override { return Fail(); }
+  int OnFlush(const std::string&) override { return Fail(); }
+  int OnFlushDirectory(const std::string&) override { return Fail(); }
+  int OnDelete(const std::string&) override { return Fail(); }
+
+  uint32_t left_;
+};
 
 class Editor {
  public:
@@ -139,9 +159,24 @@ class Editor {
     words_ += words;
   }
 
-  void Save() {
+  // What a save that fails was to store is still there for the next one.
+  void Save(std::optional<uint32_t> failsAt = {}) {
     if (IsBehind()) Index(false);
+    if (failsAt) {
+      const FailingDisk disk(*failsAt);
+      try {
+        work_->CommitToParent(&infobase_, nullptr, nullptr);
+        failsAt.reset();
+      } catch (const common::CException&) {
+      }
+      if (!failsAt) return Saved();
+      file_.ResetVersion();  // what was undone counts as a new state
+      ASSERT_NO_FATAL_FAILURE(Check());
+    }
     work_->CommitToParent(&infobase_, nullptr, nullptr);
+    Saved();
+  }
+  void Saved() {
     saved_ = shown_;
     savedMarks_ = marked_;
     savedWords_ += words_;
@@ -337,7 +372,7 @@ void RunSession(Editor& editor, bool inShadow, size_t steps, std::mt19937& rando
     const bool exists = editor.Shown().contains(position);
     switch (random() % 12) {
       case 0:
-        editor.Save();
+        editor.Save(random() % 2 ? std::optional<uint32_t>(random() % 60) : std::nullopt);
         break;
       case 1:
         if (random() % 3 == 0) editor.Start();

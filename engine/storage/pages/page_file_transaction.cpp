@@ -147,6 +147,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
       PageCache::RestoreImage(page);
       PageCache::GetOwner(page)->SetKey(page, number);
     }
+    words_.reset();
     for (uint32_t number : top.taken) space_.GiveBack(number);
     ReleaseItemLocks(top.firstItemLock);
     try {
@@ -159,6 +160,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
 }
 
 void CPageFileTransaction::ForgetLevels() noexcept {
+  words_.reset();
   levels_.clear();
   countedLevels_ = 0;
 }
