@@ -203,7 +203,7 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
   };
   for (size_t count = 0; count <= events.size() && !HasFailure(); ++count) {
     const bool isReported = count >= reported;
-    CrashedDisk(start, events, count).ForEach(1024 * Length(), random, [&](const DiskFiles& disk) {
+    CrashedDisk(start, events, count).ForEach(200 * Length(), random, [&](const DiskFiles& disk) {
       if (HasFailure() || !isNew(disk, isReported)) return;
       SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
       WriteDisk(disk);

@@ -27,9 +27,9 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
       disconnect_(options.disconnect),
       version_(view.GetVersion()),
       space_(view, [this](uint32_t page) { return FindPrivate(page) != 0 || Top().freed.contains(page); }) {
+  AttachServices();
   if (!internal_ && openType_ != kOpenForReading) user_ = view_.RegisterUser(userName_);
   view_.AddCacheNotifyClass(this);
-  AttachServices();
 }
 
 CPageFileTransaction::~CPageFileTransaction() {

@@ -142,6 +142,46 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
   }
 }
 
+// More pages than memory: those of a new file reach it early, those of an edit wait elsewhere.
+TEST_F(Transactions, ChangesMoreThanFitsIntoMemory) {
+  const uint64_t limit = PageCache::GetMemoryLimit();
+  PageCache::SetMemoryLimit(300 * kPageSize, true);
+  std::mt19937 random(1);
+  std::map<uint32_t, uint32_t> expected;
+  auto change = [&](CTransaction& transaction) {
+    transaction.StartSubtransaction();
+    for (uint32_t step = 0; step < 4000; ++step) {
+      const uint32_t value = random();
+      auto any = expected.empty() ? expected.end() : std::next(expected.begin(), value % expected.size());
+      if (any == expected.end() || value % 3 == 0) {
+        const PageHandle page = transaction.NewPage();
+        ASSERT_EQ(Read(transaction, page.Number()), 0u);
+        Write(page, expected[page.Number()] = value);
+      } else if (value % 7 == 0) {
+        transaction.DeletePage(transaction.GetPage(any->first, Intent::kWrite));
+        expected.erase(any);
+      } else {
+        ASSERT_EQ(Read(transaction, any->first), any->second);
+        Write(transaction.GetPage(any->first, Intent::kWrite), any->second = value);
+      }
+    }
+    transaction.Commit();
+  };
+  {
+    CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    ASSERT_NO_FATAL_FAILURE(change(first));
+    EXPECT_GT(expected.size(), 600u);
+  }
+  {
+    CPageFileView& view = CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing);
+    CPageFileTransaction transaction(view, nullptr, {"User", kOpenForEditing, false, true});
+    ASSERT_NO_FATAL_FAILURE(change(transaction));
+    for (auto [page, value] : expected) ASSERT_EQ(Read(transaction, page), value);
+  }
+  PageCache::SetMemoryLimit(limit, true);
+}
+
 TEST_F(Transactions, TellsHowFarTheSaveIs) {
   Make("a.tav");
   CPageFileTransaction transaction(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForEditing), nullptr,
