@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "common/message.h"
+#include "engine/model/heading_lists.h"
 #include "engine/model/headings.h"
 #include "engine/model/item_claim.h"
 #include "engine/model/item_messages.h"
@@ -182,6 +183,11 @@ void KeepMastersText(CInfobase& infobase, const CBRecord& record) {
   storage::Store(work, old);
 }
 
+void ForgetSets(CInfobase& infobase) {
+  infobase.GetSetCache().Flush();
+  infobase.Get<HeadingLists>().Forget();
+}
+
 }  // namespace
 
 tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
@@ -227,7 +233,7 @@ void RecordStore(CInfobase& infobase, CBRecord& record, const STAVID& level, com
                                    mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr));
   record.version = infobase.GetVersion() + 1;
   storage::Store(work, record);
-  infobase.GetSetCache().Flush();
+  ForgetSets(infobase);
 }
 
 void RecordDelete(CInfobase& infobase, CBRecord record) {
@@ -238,7 +244,7 @@ void RecordDelete(CInfobase& infobase, CBRecord record) {
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
   infobase.Get<OpenRecords>().ForgetNeighbours();
-  infobase.GetSetCache().Flush();
+  ForgetSets(infobase);
 }
 
 void RecordUnindex(CInfobase& infobase, const CBRecord& record, bool positionGivenBack) {

@@ -2,6 +2,7 @@
 #include <charconv>
 
 #include "common/exception.h"
+#include "engine/model/contents.h"
 #include "engine/model/fields.h"
 #include "engine/model/item_lists.h"
 #include "engine/model/item_name.h"
@@ -98,10 +99,12 @@ void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const Li
                                        request);
     case SRV_PROPERTIES:
       return ListProperties(infobase, scope, request);
+    case SRV_CHILDREN:
+      return engine::IterateChildren(infobase, engine::GetPathID(infobase, scope), request);
     case SRV_HEADINGS:
       if (request.pattern.empty())
         return engine::TextFieldTermList(infobase, engine::LevelIDGet(infobase, scope), request);
-      [[fallthrough]];
+      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern, request);
     default:
       CException::Throw(1, 1004);
   }

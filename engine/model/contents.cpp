@@ -1,0 +1,259 @@
+#include "engine/model/contents.h"
+
+#include <vector>
+
+#include "common/exception.h"
+#include "engine/model/headings.h"
+#include "engine/model/item_messages.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/merged_sets.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBHeading;
+using storage::CBTextTerm;
+using storage::CInfoItemIterator;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::Set;
+
+namespace {
+
+constexpr char kSeparator = '\1';
+constexpr uint32_t kPhraseFlags = NL_COMPLETE | NL_QUERY | 2;
+constexpr size_t kMaxPattern = 49;  // characters of a match pattern that count
+
+std::vector<std::string> SplitPath(CInfobase& infobase, std::string_view path) {
+  std::vector<std::string> components;
+  for (size_t at = 0; at <= path.size();) {
+    const size_t end = std::min(path.find(kSeparator, at), path.size());
+    std::string component(path.substr(at, end - at));
+    LanguageInfo::TranslateWildcardsToTokens(component);
+    components.push_back(NormalizeHeading(infobase, component));
+    at = end + 1;
+  }
+  return components;
+}
+
+// Visits the headings directly below another one, or those at the top, until `visit` returns false. It gets
+// the heading and the end of its range.
+template <class Visit>
+void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
+  Headings& headings = infobase.Get<Headings>();
+  CTumbler limit = CTumbler::End();
+  CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction());
+  if (parent.Empty()) {
+    heading.ToFirst();
+  } else {
+    if (!heading.SkipTo(CBHeading::At(parent))) return;
+    limit = headings.GetRangeEnd(*heading);
+    heading.Next();
+  }
+  while (heading && heading->position < limit) {
+    const CTumbler end = headings.GetRangeEnd(*heading);
+    if (!visit(*heading, end)) return;
+    heading.SkipTo(CBHeading::At(end));
+  }
+}
+
+bool IsIndexBehind(CTransaction& top) {
+  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+    storage::LocalSets& sets = storage::SetsOf(*layer);
+    if (!sets.Get(storage::LocalSet::kToIndex)->Empty() || !sets.Get(storage::LocalSet::kToUnindex)->Empty())
+      return true;
+  }
+  return false;
+}
+
+[[noreturn]] void ThrowNoLevel(const STAVID& level) {
+  CException::Throw(1, 1002, {level.serial, level.second, level.replicaLow, level.replicaHigh});
+}
+
+Set LoadLevelSet(CInfobase& infobase, const STAVID& level, const STAVID& container) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const auto key = storage::CBContainer::WithId(container);
+  if (!storage::Exists(work, key)) ThrowNoLevel(level);
+  return storage::MergeSet(work, key);
+}
+
+Set CollectLevelSet(CInfobase& infobase, const STAVID& level) {
+  Set set;
+  CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction(), 1);
+  for (heading.SkipTo(CBHeading::OfLevel(level, {})); heading && heading->level == level; heading.Next())
+    set.Add(heading->position);
+  return set;
+}
+
+}  // namespace
+
+// ---- Texts.
+
+std::string NormalizeHeading(CInfobase& infobase, std::string_view text) {
+  const LanguageInfo& language = infobase.GetLanguageInfo();
+  std::string words = language.ParsePhrase(text, kPhraseFlags, kMaxHeading + 1);
+  language.NL_StrToLower(words.data());
+  return words;
+}
+
+std::string GetNormalizedHeading(CInfobase& infobase, const CTumbler& position) {
+  return NormalizeHeading(infobase, GetHeading(infobase, position, kMaxHeading));
+}
+
+// ---- Paths.
+
+namespace {
+
+// Looks below every heading that fits, since several may have the same text.
+class PathSearch {
+ public:
+  PathSearch(CInfobase& infobase, const std::vector<std::string>& path) : infobase_(infobase), path_(path) {}
+
+  bool Find(const CTumbler& parent, size_t depth = 0) {
+    deepest_ = std::max(deepest_, depth);
+    ForEachChild(infobase_, parent, [&](const CBHeading& heading, const CTumbler&) {
+      if (GetNormalizedHeading(infobase_, heading.position) != path_[depth]) return true;
+      if (depth + 1 < path_.size()) return !Find(heading.position, depth + 1);
+      found_ = heading.record;
+      return false;
+    });
+    return !IsNone(found_);
+  }
+  const STAVID& GetFound() const { return found_; }
+  const std::string& GetMissing() const { return path_[deepest_]; }
+
+ private:
+  CInfobase& infobase_;
+  const std::vector<std::string>& path_;
+  size_t deepest_ = 0;
+  STAVID found_{};
+};
+
+}  // namespace
+
+STAVID GetPathID(CInfobase& infobase, std::string_view path) {
+  const std::vector<std::string> components = SplitPath(infobase, path);
+  if (components.size() == 1 && components[0].empty()) return {};
+  PathSearch search(infobase, components);
+  if (!search.Find({})) ThrowMissing(kRecordWord, search.GetMissing());
+  return search.GetFound();
+}
+
+// ---- Sets.
+
+// What the index says is out of date while records wait for it; the headings themselves never are.
+Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
+  if (!IsIndexBehind(infobase.GetWorkingTransaction()))
+    return LoadLevelSet(infobase, level, storage::NextId(level));
+  if (!infobase.Get<LevelList>().LevelIdInUse(level)) ThrowNoLevel(level);
+  return CollectLevelSet(infobase, level);
+}
+
+Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
+  if (!IsIndexBehind(infobase.GetWorkingTransaction()))
+    return LoadLevelSet(infobase, level, storage::NextId(storage::NextId(level)));
+  LevelList& levels = infobase.Get<LevelList>();
+  if (!levels.LevelIdInUse(level)) ThrowNoLevel(level);
+  std::vector<Set> sets;
+  for (uint32_t depth = 1; depth <= levels.GetDepthOfLevel(level); ++depth)
+    sets.push_back(CollectLevelSet(infobase, levels.GetLevelIdAtDepth(depth)));
+  std::vector<const Set*> all;
+  for (const Set& set : sets) all.push_back(&set);
+  return storage::Union(std::move(all));
+}
+
+namespace {
+
+// The headings of a level that the index knows by this text.
+Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& text) {
+  const LanguageInfo& language = infobase.GetLanguageInfo();
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const auto asText = [](common::Bytes key) {
+    return std::string_view(reinterpret_cast<const char*>(key.data()), key.size());
+  };
+  if (!LanguageInfo::HasWildcardTokens(text))
+    return storage::MergeSet(work, CBTextTerm::Of(level, asText(language.MakeKey(text))), {});
+
+  const tagNLMATCHPATTERN pattern = language.CreateMatchPattern(text, false, false);
+  std::vector<Set> sets;
+  CInfoItemIterator<CBTextTerm> term(work);
+  term.SkipTo(CBTextTerm::Of(level, asText({pattern.lowKey, pattern.lowKeyLength})));
+  for (int comparison = 0; term && term->field == level && comparison <= 0; term.Next()) {
+    const common::Bytes key(reinterpret_cast<const uint8_t*>(term->word.data()), term->word.size());
+    if (language.StrMatch(key, pattern, &comparison))
+      sets.push_back(storage::MergeSet(work, CBTextTerm::Of(level, term->word), {}));
+  }
+  std::vector<const Set*> all;
+  for (const Set& set : sets) all.push_back(&set);
+  return storage::Union(std::move(all));
+}
+
+Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const std::string& text) {
+  if (text.empty() || text == std::string(1, NL_ANY_RUN)) return among;
+  if (text.size() <= kMaxPattern && !IsIndexBehind(infobase.GetWorkingTransaction()))
+    return storage::Intersection(among, FindIndexed(infobase, level, text));
+  Set found;
+  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
+    if (LanguageInfo::StrMatchWithTokens(text, GetNormalizedHeading(infobase, heading.Position())))
+      found.Add(heading.Position());
+  return found;
+}
+
+}  // namespace
+
+Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view path, STAVID* lastLevel) {
+  LevelList& levels = infobase.Get<LevelList>();
+  STAVID at = level;
+  Set found;
+  uint32_t depth = levels.GetDepthOfLevel(level);
+  bool isFirst = true;
+  const std::vector<std::string> components = SplitPath(infobase, path);
+  for (size_t i = 0; i < components.size(); ++i, ++depth) {
+    if (components[i].empty() && i + 1 < components.size()) continue;
+    at = levels.GetLevelIdAtDepth(depth);
+    Set among = CreateLevelSet(infobase, at);
+    if (!isFirst) {
+      storage::CRangeSet ranges;
+      for (storage::SetCursor heading(found); !heading.AtEnd(); heading.Next())
+        ranges.Append(heading.Position(), infobase.Get<Headings>().GetLevelRange(heading.Position()));
+      among = storage::Within(among, ranges);
+    }
+    found = FindHeadings(infobase, at, among, components[i]);
+    isFirst = false;
+  }
+  if (lastLevel) *lastLevel = at;
+  return found;
+}
+
+Set CreateChildSet(CInfobase& infobase, const CTumbler& parent, Below below, const Set* within) {
+  Set set;
+  const auto add = [&](const CBHeading& heading, const CTumbler& end) {
+    const uint32_t next = within ? within->LowerBound(heading.position) : 0;
+    if (within && next == within->GetCount()) return false;
+    if (!within || within->At(next) < end) set.Add(heading.position);
+    return true;
+  };
+  if (below == Below::kChildren) {
+    ForEachChild(infobase, parent, add);
+    return set;
+  }
+  Headings& headings = infobase.Get<Headings>();
+  CInfoItemIterator<CBHeading> heading(infobase.GetWorkingTransaction());
+  CTumbler limit = CTumbler::End();
+  if (parent.Empty()) {
+    heading.ToFirst();
+  } else {
+    if (!heading.SkipTo(CBHeading::At(parent))) return set;
+    limit = headings.GetRangeEnd(*heading);
+    heading.Next();
+  }
+  for (; heading && heading->position < limit; heading.Next())
+    if (!add(*heading, within ? headings.GetRangeEnd(*heading) : limit)) break;
+  return set;
+}
+
+}  // namespace engine

@@ -1,0 +1,65 @@
+// For tests: records written through the entry points.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/model/session.h"
+#include "engine/model/test_definitions.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace engine {
+
+class RecordsTest : public ModelTest {
+ protected:
+  // Gives the ID of the new record, or the zero ID with `result` and `error`.
+  STAVID Write(tagSRVTAV* tav, const STAVID& after, const std::string& text, const STAVID& level = {}) {
+    tagSRVRECORD* record;
+    result = Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &record, &version, error);
+    return result == 0 ? Finish(record, text, level) : STAVID{};
+  }
+  STAVID Rewrite(tagSRVTAV* tav, const STAVID& id, const std::string& text, const STAVID& level = {}) {
+    tagSRVRECORD* record;
+    result = Srv_OpenRecord(tav, nullptr, &id, &record, &version, error);
+    return result == 0 ? Finish(record, text, level) : STAVID{};
+  }
+  STAVID Finish(tagSRVRECORD* record, const std::string& text, const STAVID& level = {}) {
+    STAVID id{};
+    EXPECT_EQ(Srv_WriteRecord(record, text.data(), static_cast<uint32_t>(text.size()), &version, error), 0);
+    result = Srv_CloseRecord(record, &level, &id, 1, error);
+    return id;
+  }
+  STAVID AddLevel(tagSRVTAV* tav, const std::string& name, const std::string& before = "Normal Level") {
+    const Format format;
+    STAVID id{};
+    uint32_t depth;
+    result = Srv_AddLevel(tav, name.c_str(), before.c_str(), &format.style, &format.para, &format.character,
+                          nullptr, &id, &depth, &version, error);
+    EXPECT_EQ(result, 0) << error;
+    return id;
+  }
+  // An empty text when nothing is wrong.
+  std::string Confirm(tagSRVTAV* tav) {
+    return Srv_Confirm(tav, 0, nullptr, nullptr, &version, error) == 0 ? "" : error;
+  }
+  void Destroy(tagSRVTAV* tav, const STAVID& id) {
+    result = Srv_DestroyRecord(tav, nullptr, &id, &version, error);
+  }
+
+  static std::vector<std::string> Texts(tagSRVTAV* tav) {
+    std::vector<std::string> texts;
+    CInfobase& infobase = *tav->infobase;
+    for (const auto& record : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1)) {
+      const std::vector<uint8_t> text = LoadText(infobase, record);
+      texts.emplace_back(text.begin(), text.end());
+    }
+    return texts;
+  }
+  static storage::CTumbler PositionOf(tagSRVTAV* tav, const STAVID& id) {
+    return RecordGet(*tav->infobase, id).position;
+  }
+};
+
+}  // namespace engine
