@@ -6,7 +6,6 @@
 namespace retrieval {
 
 SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that the user may see
-AnySetPtr ApplySecuritySet(SearchedInfobase& infobase, AnySetPtr set);
 
 // These come from the infobase's set cache, or are built into it.
 RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);  // each of its headings, and below

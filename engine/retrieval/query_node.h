@@ -88,8 +88,8 @@ class CQueryTreeNode {
   storage::Hits GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
-  void ResetHitCount();               // in the whole subtree
-  bool FreeSets();                    // the same, all but the counts; returns whether there was anything
+  void ResetHitCount();                    // in the whole subtree
+  bool FreeSets();                         // the same, all but the counts; returns whether there was anything
   bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
 
   // ---- Comparing.
@@ -121,7 +121,7 @@ class CQueryTreeNode {
   virtual double GetFactor() const { return weight; }  // for the weights of the children
   // Adds to its own hits what it needs, and returns those that its children must keep.
   virtual storage::Hits PassHits(storage::Hits& own) const { return own; }
-  virtual void Describe(common::ByteWriter&) const {}  // what sets it apart from others of its class
+  virtual void Describe(common::ByteWriter&) const {}      // what sets it apart from others of its class
   virtual std::string GetParameter() const { return {}; }  // as shown behind the keyword, with its comma
   virtual std::string GetOperand() const { return {}; }    // as shown behind the operator
 

@@ -24,10 +24,12 @@ class CQueryTree {
   CQueryTreeNode* GetRoot() const { return root_.get(); }  // null: an empty query
   bool IsSelected() const { return isSelected_; }          // only in the branches that are selected
   void SetSelected(bool selected) { isSelected_ = selected; }
-  // The level in whose ranges hits are counted and shown; zero: none.
+  // The level in whose ranges hits are counted and shown; zero: none. The infobase's own counts where the
+  // query gives none.
+  enum class Partition { kGiven, kDefault };
   const STAVID& GetPartitionId() const { return partition_; }
   bool IsPartitionTree() const { return !IsNone(partition_); }
-  void SetPartitionId(const STAVID& level);
+  void SetPartitionId(const STAVID& level, Partition kind = Partition::kGiven);
   // Takes the nodes, and brings them into the form in which they are evaluated.
   void SetRoot(std::unique_ptr<CQueryTreeNode> root);
 
@@ -43,7 +45,7 @@ class CQueryTree {
 
   // Takes over what an older tree has evaluated and this one needs too.
   void TransferSets(CQueryTree& old);
-  bool FreeSets();       // all but the counts; returns whether there was anything
+  bool FreeSets();  // all but the counts; returns whether there was anything
   void ResetHitCount();
 
   // ---- Comparing.
@@ -69,6 +71,7 @@ class CQueryTree {
   std::string error_;
   bool isSelected_ = false;
   STAVID partition_{};
+  Partition partitionKind_ = Partition::kDefault;
   RangeSetPtr partitions_;
   bool countPartitions_ = false;
   uint64_t revision_ = 0;     // of the infobase, when the sets were made

@@ -53,8 +53,10 @@ class SearchedInfobase {
 
   // ---- Levels and headings.
   virtual std::optional<STAVID> FindLevel(std::string_view name) = 0;
+  virtual std::string GetLevelName(const STAVID& level) = 0;
   virtual uint32_t GetDepthOfLevel(const STAVID& level) = 0;  // 1: the highest; 0: there is no such level
   virtual uint32_t GetMaxLevelDepth() = 0;
+  virtual STAVID GetLevelIdAtDepth(uint32_t depth) = 0;
   virtual STAVID GetDefaultPartition() = 0;  // a level, or zero
 
   // Texts of headings from the top down, separated by the byte 1. None when nothing is called so.
@@ -85,18 +87,18 @@ class SearchedInfobase {
   virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
 
   // A term that a scan has met. Its records are only read when they are asked for.
-  class Term {
+  class FoundTerm {
    public:
     virtual TermKey GetKey() const = 0;
     virtual HitSetPtr GetSet(storage::Hits want) const = 0;
 
    protected:
-    ~Term() = default;
+    ~FoundTerm() = default;
   };
   // The terms of a field in the order of their keys, beginning with the first that is not below `from`, until
   // `visit` returns false. The type of `from` says which terms are meant.
   virtual void ScanTerms(const STAVID& field, const TermKey& from,
-                         const std::function<bool(const Term&)>& visit) = 0;
+                         const std::function<bool(const FoundTerm&)>& visit) = 0;
 
   // ---- What is kept between queries.
   virtual storage::CSetCache& GetSetCache() = 0;

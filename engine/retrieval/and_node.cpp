@@ -1,0 +1,34 @@
+#include "engine/retrieval/and_node.h"
+
+#include "engine/retrieval/field_words_node.h"
+#include "engine/retrieval/term_range.h"
+
+namespace retrieval {
+
+HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
+  const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+  return Share(scope.partitions ? RangesShared(Pointers(sets), *scope.partitions, GetHits())
+                                : Intersection(Pointers(sets), GetHits()));
+}
+
+CQueryTreeNode::Simplified AndNode::Simplify(const CQueryTreeNode* parent) {
+  // The bounds of one field make one range.
+  for (size_t i = 0; i < children.size(); ++i) {
+    auto* range = dynamic_cast<TermRange*>(children[i].get());
+    if (!range) continue;
+    for (size_t j = i + 1; j < children.size();) {
+      auto* other = dynamic_cast<const TermRange*>(children[j].get());
+      if (other && range->Merge(*other)) {
+        children.erase(children.begin() + j);
+      } else {
+        ++j;
+      }
+    }
+  }
+  if (children.empty()) return Simplified::kRemoved;
+  if (dynamic_cast<const FieldWordsNode*>(parent)) return Simplified::kLifted;
+  const bool isNested = dynamic_cast<const AndNode*>(parent);
+  return label.empty() && (children.size() == 1 || isNested) ? Simplified::kLifted : Simplified::kKept;
+}
+
+}  // namespace retrieval

@@ -1,0 +1,27 @@
+// One word, phrase or value.
+#pragma once
+
+#include "engine/retrieval/term_node.h"
+
+namespace retrieval {
+
+class ExactTerm final : public TermNode {
+ public:
+  explicit ExactTerm(OwnedKey key) : key_(std::move(key)) {}
+
+  bool Accepts(const TermKey& key) const override {
+    const TermKey own = View(key_);
+    return key.index() == own.index() && !Less(key, own) && !Less(own, key);
+  }
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override {
+    return evaluation.infobase.GetTerm(field, View(key_), want);
+  }
+
+ protected:
+  void Describe(common::ByteWriter& out) const override { Append(out, View(key_)); }
+
+ private:
+  const OwnedKey key_;
+};
+
+}  // namespace retrieval

@@ -1,0 +1,56 @@
+// From records to the headings over them, and from headings to the records under them.
+#pragma once
+
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/query_node.h"
+
+namespace retrieval {
+
+class FamilyNode : public CQueryTreeNode {
+ public:
+  using CQueryTreeNode::CQueryTreeNode;
+  size_t GetMaxChildren() const override { return 1; }
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) final {
+    if (children.empty()) return nullptr;
+    const HitSetPtr set = EvaluateChild(0, evaluation, scope);
+    return Share(FindFamily(evaluation.infobase, *set, *GetRangeSet(evaluation.infobase, item.id)));
+  }
+  virtual storage::CSmartSet FindFamily(SearchedInfobase& infobase, const storage::CSmartSet& set,
+                                        const storage::CRangeSet& ranges) const = 0;
+  bool MayLeaveScope() const override { return true; }
+  Simplified Simplify(const CQueryTreeNode*) override { return Simplified::kKept; }
+};
+
+// The headings of a level over the operand's records; also together with these.
+class ParentsNode final : public FamilyNode {
+ public:
+  explicit ParentsNode(bool withMembers)
+      : FamilyNode(withMembers ? common::kQueryAddParents : common::kQueryParents),
+        withMembers_(withMembers) {}
+
+ protected:
+  storage::CSmartSet FindFamily(SearchedInfobase&, const storage::CSmartSet& set,
+                                const storage::CRangeSet& ranges) const override {
+    return Parents(set, ranges, withMembers_, GetHits());
+  }
+  void Describe(common::ByteWriter& out) const override { out.U8(withMembers_); }
+
+ private:
+  const bool withMembers_;
+};
+
+// The operand's headings of a level, with all records under them.
+class ChildrenNode final : public FamilyNode {
+ public:
+  ChildrenNode() : FamilyNode(common::kQueryChildren) {}
+
+ protected:
+  storage::CSmartSet FindFamily(SearchedInfobase& infobase, const storage::CSmartSet& set,
+                                const storage::CRangeSet& ranges) const override {
+    return Children(set, ranges, *infobase.FieldSetGet(infobase.GetTextField()), GetHits());
+  }
+};
+
+}  // namespace retrieval

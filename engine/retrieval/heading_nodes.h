@@ -1,0 +1,55 @@
+// Headings by their texts, and parts of the contents.
+#pragma once
+
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/term_node.h"
+
+namespace retrieval {
+
+// The headings that a path names, beginning at a level; also with all records under them.
+class HeadingsNode final : public LeafNode {
+ public:
+  HeadingsNode(std::string path, bool withContents)
+      : LeafNode(withContents ? common::kQueryTocHeadings : common::kQueryHeadings),
+        path_(std::move(path)),
+        withContents_(withContents) {}
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
+    return FindCached(evaluation, GetIdentity(), [&] { return Find(evaluation.infobase); });
+  }
+  void Describe(common::ByteWriter& out) const override {
+    out.U8(withContents_);
+    out.Append(path_);
+  }
+  std::string GetParameter() const override { return GetNameParameter(); }
+
+ private:
+  HitSetPtr Find(SearchedInfobase& infobase) const {
+    const SetPtr records = infobase.FieldSetGet(infobase.GetTextField());
+    if (IsNone(item.id)) return Share(storage::CSmartSet(*records));
+    STAVID level{};
+    storage::CSmartSet headings(infobase.FindHeadings(item.id, path_, &level));
+    if (!withContents_) return Share(std::move(headings));
+    return Share(Children(headings, *GetRangeSet(infobase, level), *records, {}));
+  }
+
+  const std::string path_;  // texts separated by the byte 1; empty: all headings of the level
+  const bool withContents_;
+};
+
+// A heading, by its ID, with all records under it.
+class BranchNode final : public LeafNode {
+ public:
+  BranchNode() : LeafNode(common::kQueryTocNode) {}
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
+    SearchedInfobase& infobase = evaluation.infobase;
+    const SearchedInfobase::Branch branch = infobase.GetBranch(item.id);
+    return Share(
+        storage::CSmartSet(InRange(*infobase.FieldSetGet(infobase.GetTextField()), branch.from, branch.to)));
+  }
+};
+
+}  // namespace retrieval

@@ -1,0 +1,63 @@
+#include "engine/retrieval/infobase_sets.h"
+
+namespace retrieval {
+namespace {
+
+enum Kind : int { kRangesOfLevel = 3, kPartitionsOfLevel = 8 };
+
+template <Kind kind, class Build>
+RangeSetPtr FindOrBuild(SearchedInfobase& infobase, const STAVID& level, Build&& build) {
+  using Key = storage::SetKeyOf<kind, STAVID>;
+  if (const AnySetPtr cached = infobase.GetSetCache().Find(Key(level)))
+    return std::static_pointer_cast<const storage::CRangeSet>(cached);
+  auto built = std::make_shared<const storage::CRangeSet>(build());
+  infobase.GetSetCache().Add(std::make_unique<Key>(level), built);
+  return built;
+}
+
+storage::Set Visible(SearchedInfobase& infobase, storage::Set set) {
+  const SetPtr visible = infobase.GetSecuritySet();
+  return visible ? Intersection(set, *visible) : set;
+}
+
+}  // namespace
+
+SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase) {
+  const SetPtr visible = infobase.GetSecuritySet();
+  return visible ? visible : infobase.GetUniverseSet();
+}
+
+RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level) {
+  return FindOrBuild<kRangesOfLevel>(infobase, level, [&] {
+    return storage::CRangeSet::FromLevel(infobase.GetLevelSet(level), infobase.GetHeadingSet(level));
+  });
+}
+
+RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level) {
+  return FindOrBuild<kPartitionsOfLevel>(
+      infobase, level, [&] { return storage::CRangeSet::FromBreaks(infobase.GetHeadingSet(level)); });
+}
+
+RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set) {
+  return std::make_shared<const storage::CRangeSet>(WithHits(*GetPartitionSet(infobase, level), set));
+}
+
+AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
+  const auto ranges = std::dynamic_pointer_cast<const storage::CRangeSet>(set);
+  if (!ranges) return set;
+  return std::make_shared<const storage::Set>(Within(*GetEffectiveUniverseSet(infobase), *ranges));
+}
+
+storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth) {
+  const STAVID level = infobase.GetLevelIdAtDepth(std::min(depth, infobase.GetMaxLevelDepth()));
+  return Visible(infobase, infobase.GetHeadingSet(level));
+}
+
+storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter) {
+  storage::Set all;
+  for (depth = std::min(depth, infobase.GetMaxLevelDepth()); depth > 0; --depth)
+    all = Union(all, StartsWithHits(*GetRangeSet(infobase, infobase.GetLevelIdAtDepth(depth)), filter));
+  return Visible(infobase, std::move(all));
+}
+
+}  // namespace retrieval

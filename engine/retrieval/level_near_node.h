@@ -1,0 +1,29 @@
+// Operands that occur under the same heading of a level. Without a level: in the same record.
+#pragma once
+
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/query_node.h"
+
+namespace retrieval {
+
+class LevelNearNode final : public CQueryTreeNode {
+ public:
+  LevelNearNode() : CQueryTreeNode(common::kQueryLevelProx) {}
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
+    if (IsNone(item.id))
+      return Share(
+          Intersection(Pointers(EvaluateChildren(evaluation, {scope.universe, nullptr})), GetHits()));
+    const RangeSetPtr ranges = GetRangeSet(evaluation.infobase, item.id);
+    return Share(
+        RangesShared(Pointers(EvaluateChildren(evaluation, {scope.universe, ranges})), *ranges, GetHits()));
+  }
+  Simplified Simplify(const CQueryTreeNode*) override {
+    if (children.empty()) return Simplified::kRemoved;
+    return children.size() == 1 && IsNone(item.id) ? Simplified::kLifted : Simplified::kKept;
+  }
+  std::string GetParameter() const override { return GetNameParameter(); }
+};
+
+}  // namespace retrieval

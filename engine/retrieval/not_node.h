@@ -1,0 +1,26 @@
+// What the operand does not hold: records of the field that the node is bound to, or whole ranges.
+#pragma once
+
+#include "engine/retrieval/query_node.h"
+
+namespace retrieval {
+
+class NotNode final : public CQueryTreeNode {
+ public:
+  NotNode() : CQueryTreeNode(common::kQueryNot) {}
+  size_t GetMaxChildren() const override { return 1; }
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
+    const HitSetPtr denied = EvaluateChild(0, evaluation, scope);
+    return Share(storage::CSmartSet(scope.partitions
+                                        ? StartsWithoutHits(*scope.partitions, *denied)
+                                        : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));
+  }
+  bool MayLeaveScope() const override { return true; }
+  Simplified Simplify(const CQueryTreeNode*) override {
+    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+  }
+};
+
+}  // namespace retrieval

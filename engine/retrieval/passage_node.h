@@ -1,0 +1,33 @@
+// Words within one paragraph or sentence, in the order of the query or in any.
+#pragma once
+
+#include "engine/retrieval/proximity_node.h"
+
+namespace retrieval {
+
+class PassageNode final : public ProximityNode {
+ public:
+  enum class Passage : uint8_t { kParagraph, kSentence };
+
+  PassageNode(int displayId, uint32_t distance, Passage passage, bool isOrdered)
+      : ProximityNode(displayId), distance_(distance), passage_(passage), isOrdered_(isOrdered) {}
+
+ protected:
+  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
+                              storage::Hits keep) const override {
+    const HitSetPtr breaks = GetMarks(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");
+    return isOrdered_ ? OrderedBetween(operands, *breaks, keep) : AnyOrderBetween(operands, *breaks, keep);
+  }
+  void Describe(common::ByteWriter& out) const override {
+    out.U8(static_cast<uint8_t>(passage_));
+    out.U8(isOrdered_);
+  }
+  std::string GetParameter() const override { return ',' + std::to_string(distance_); }
+
+ private:
+  const uint32_t distance_;  // is only shown
+  const Passage passage_;
+  const bool isOrdered_;
+};
+
+}  // namespace retrieval

@@ -1,0 +1,137 @@
+#include "engine/retrieval/proximity_node.h"
+
+#include <algorithm>
+
+#include "engine/retrieval/exact_term.h"
+#include "engine/retrieval/field_words_node.h"
+#include "engine/retrieval/hit_list.h"
+#include "engine/storage/sets/hit_merge.h"
+
+namespace retrieval {
+namespace {
+
+// The words that can stand for one operand, whatever operators lie between.
+using Alternatives = std::vector<const TermNode*>;
+
+void Gather(const CQueryTreeNode& node, Alternatives& words) {
+  if (const auto* term = dynamic_cast<const TermNode*>(&node)) words.push_back(term);
+  for (const auto& child : node.children) Gather(*child, words);
+}
+
+// Finds the positions of each operand's words while the texts of records are parsed.
+class PositionFinder final : public engine::ParseInfo {
+ public:
+  PositionFinder(SearchedInfobase& infobase, const STAVID& field, const std::vector<Alternatives>& operands,
+                 storage::Hits keep)
+      : infobase_(infobase),
+        textField_(infobase.GetTextField()),
+        field_(field),
+        operands_(operands),
+        found_(operands.size()),
+        parser_(this, infobase.GetParsed()) {
+    for (size_t i = 0; i < operands.size(); ++i) out_.push_back(std::make_unique<storage::SmartWriter>(keep));
+  }
+
+  void Read(const storage::Place& record) {
+    for (auto& positions : found_) positions.clear();
+    parser_.newRecord();
+    parser_.writeRecord(infobase_.ReadText(record.Position()));
+    parser_.closeRecord();
+    for (size_t i = 0; i < found_.size(); ++i)
+      if (!found_[i].empty()) out_[i]->Append(record, static_cast<uint32_t>(found_[i].size()), found_[i]);
+  }
+  std::vector<HitSetPtr> Finish() {
+    std::vector<HitSetPtr> sets;
+    for (const auto& out : out_) sets.push_back(Share(out->Finish()));
+    return sets;
+  }
+
+ private:
+  void Term(common::Bytes key, const engine::TextPlace& place, uint32_t, const STAVID* field) override {
+    if ((field ? *field : textField_) != field_) return;
+    const TermKey word = std::string_view(reinterpret_cast<const char*>(key.data()), key.size());
+    for (size_t i = 0; i < operands_.size(); ++i) {
+      if (!found_[i].empty() && found_[i].back() >= place.word) continue;
+      if (std::any_of(operands_[i].begin(), operands_[i].end(),
+                      [&](const TermNode* term) { return term->Accepts(word); }))
+        found_[i].push_back(place.word);
+    }
+  }
+
+  SearchedInfobase& infobase_;
+  const STAVID textField_, field_;
+  const std::vector<Alternatives>& operands_;
+  std::vector<std::vector<uint32_t>> found_;  // in this record
+  std::vector<std::unique_ptr<storage::SmartWriter>> out_;
+  engine::ParseSif parser_;
+};
+
+}  // namespace
+
+HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
+  return infobase.GetTerm(infobase.GetParsed().tagField, mark, {.offsets = true});
+}
+
+HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
+  std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+  if (!item.Has(engine::kIndexPositions)) return EvaluateByText(evaluation, std::move(sets));
+  return Share(FindNear(evaluation.infobase, Pointers(sets), GetHits()));
+}
+
+// The field keeps no positions: they are read from the texts of the records that hold all operands.
+HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const {
+  SearchedInfobase& infobase = evaluation.infobase;
+  std::vector<const storage::Set*> holders;
+  for (const HitSetPtr& set : sets) holders.push_back(set.get());
+  const SetPtr holdField = infobase.FieldSetGet(item.id);
+  holders.push_back(holdField.get());
+  storage::Set candidates = Intersection(std::move(holders));
+  if (candidates.Empty()) return nullptr;
+
+  std::vector<Alternatives> operands(children.size());
+  for (size_t i = 0; i < children.size(); ++i) Gather(*children[i], operands[i]);
+  candidates = FindInText(evaluation, operands, std::move(candidates));
+
+  const storage::Hits want{GetHits().frequencies, true};
+  PositionFinder finder(infobase, GetSearchedField(infobase), operands, want);
+  for (storage::SetCursor at(candidates); !at.AtEnd(); at.Next()) {
+    evaluation.Tick();
+    finder.Read(at.At());
+  }
+  return Share(FindNear(infobase, Pointers(finder.Finish()), GetHits()));
+}
+
+// Every word of a field also has its place in the text, where the index may know it: only records in which
+// the words stand right there need to be read.
+storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
+                                       const std::vector<Alternatives>& operands,
+                                       storage::Set candidates) const {
+  constexpr uint32_t kFew = 100;
+  SearchedInfobase& infobase = evaluation.infobase;
+  const STAVID textField = infobase.GetTextField();
+  const std::optional<Item> text = infobase.GetItem(textField);
+  const bool isKnown = text && text->Has(engine::kIndexPositions) && !text->Has(engine::kIndexNoStopWords);
+  if (candidates.GetCount() <= kFew || !isKnown || item.Has(engine::kIndexWithCase)) return candidates;
+
+  std::vector<HitSetPtr> words;
+  for (const Alternatives& operand : operands) {
+    std::vector<HitSetPtr> sets;
+    for (const TermNode* term : operand) {
+      if (!dynamic_cast<const ExactTerm*>(term)) return candidates;
+      sets.push_back(term->LookUp(evaluation, textField, {.offsets = true}));
+    }
+    words.push_back(sets.size() == 1 ? sets[0] : Share(Union(Pointers(sets), {.offsets = true})));
+  }
+  return Intersection(candidates, FindNear(infobase, Pointers(words), {}));
+}
+
+// Its hits are known by their positions, which only count in items that the list names.
+void ProximityNode::BuildHitTermList(CHitList& list, bool) const {
+  list.GetNode(item);
+}
+
+void FieldWordsNode::BuildHitTermList(CHitList& list, bool) const {
+  list.GetTextNode();
+}
+
+}  // namespace retrieval

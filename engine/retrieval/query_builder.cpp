@@ -1,0 +1,618 @@
+#include "engine/retrieval/query_builder.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "common/exception.h"
+#include "engine/model/fields.h"
+#include "engine/retrieval/and_node.h"
+#include "engine/retrieval/exact_term.h"
+#include "engine/retrieval/family_nodes.h"
+#include "engine/retrieval/field_words_node.h"
+#include "engine/retrieval/heading_nodes.h"
+#include "engine/retrieval/item_nodes.h"
+#include "engine/retrieval/level_near_node.h"
+#include "engine/retrieval/masked_term.h"
+#include "engine/retrieval/not_node.h"
+#include "engine/retrieval/or_node.h"
+#include "engine/retrieval/passage_node.h"
+#include "engine/retrieval/rank_node.h"
+#include "engine/retrieval/records_near_node.h"
+#include "engine/retrieval/wildcard_term.h"
+#include "engine/retrieval/words_near_node.h"
+#include "engine/retrieval/xor_node.h"
+
+namespace retrieval {
+namespace {
+
+using namespace common;
+
+constexpr size_t kMaxParameters = 255, kMaxNesting = 30, kMaxName = 128, kMaxErrorOperator = 512;
+
+// Errors beyond those of the grammar.
+enum BuilderError : int {
+  kErrorOperator = kQueryGrammarErrors,  // the text of the query says what is wrong
+  kLevelNotFound = 30,
+  kHeadingNotFound,
+  kWildcardInCompare,
+  kWildcardInField,
+  kWildcardInHighlighter,
+  kWildcardInHeading,
+  kTooManyHeadings,
+  kTooDeep,
+  kInvalidField,
+  kInvalidHighlighter,
+  kInvalidGroup,
+  kInvalidLevel,
+  kInvalidBookmark,
+  kInvalidDestination,
+  kInvalidTocNode,
+  kInvalidDate,
+  kInvalidTime,
+  kInvalidLong,
+  kInvalidDouble,
+  kInvalidUser,
+  kProximityInTypedField,
+  kTypedFieldInRank,
+};
+static_assert(kErrorOperator == 24 && kTypedFieldInRank == 51);
+
+uint32_t MessageOf(int error) {
+  constexpr uint32_t kMessages[] = {7028, 7046, 7029, 7030, 7031, 7000, 6999, 7032, 7033, 7034, 7035,
+                                    7036, 7037, 7038, 7096, 7039, 7040, 7041, 7042, 7043, 7044, 7045};
+  return error < kQueryGrammarErrors ? QueryErrorMessage(error) : kMessages[error - kLevelNotFound];
+}
+
+using Passage = PassageNode::Passage;
+
+bool IsBlank(std::string_view text) {
+  return text.find_first_not_of(" \t\r\n") == text.npos;
+}
+
+}  // namespace
+
+std::unique_ptr<CQueryTree> CreateQueryTree(SearchedInfobase& infobase, std::string_view text) {
+  return CQueryBuilder(infobase).CreateTree(text);
+}
+
+CQueryBuilder::CQueryBuilder(SearchedInfobase& infobase)
+    : CQueryParser(kMaxParameters),
+      infobase_(infobase),
+      language_(infobase.GetLanguageInfo()),
+      tree_(std::make_unique<CQueryTree>()) {
+  Item text = infobase.GetItem(infobase.GetTextField()).value_or(Item{.id = infobase.GetTextField()});
+  text.name.clear();
+  contexts_.push_back({.item = text, .searched = text});
+}
+
+std::unique_ptr<CQueryTree> CQueryBuilder::CreateTree(std::string_view query) {
+  tree_->SetPartitionId(infobase_.GetDefaultPartition(), CQueryTree::Partition::kDefault);
+  if (IsBlank(query)) return std::move(tree_);
+
+  std::string filtered(query);
+  if (language_.NL_GetFilteredQuery) {
+    char* result = nullptr;
+    char error[kMaxErrorText + 1] = "";
+    if (language_.NL_GetFilteredQuery(filtered.c_str(), &result, error, sizeof error) != NL_OK)
+      tree_->SetError(error);
+    filtered = result ? result : "";
+    if (result) language_.NL_FreeFilteredQuery(result);
+  }
+  if (tree_->GetError().empty() && Parse(filtered) != 0) tree_->SetError(GetErrorText());
+  tree_->SetRoot(std::move(root_));
+  return std::move(tree_);
+}
+
+std::string CQueryBuilder::GetErrorText() const {
+  const int error = GetError();
+  const size_t start = GetErrorStart(), length = GetErrorLength();
+  if (error == kErrorOperator) return std::string(GetSource(start, std::min(length, kMaxErrorOperator)));
+  char text[kMaxErrorText + 1];
+  if (error == kLevelNotFound || error == kHeadingNotFound) {
+    const std::string name(GetSource(start, std::min(length, kMaxName)));
+    SetErrorString(text, sizeof text, 1, MessageOf(error), {name, start});
+  } else {
+    SetErrorString(text, sizeof text, 1, MessageOf(error), {start});
+  }
+  return text;
+}
+
+void CQueryBuilder::Message(int id, bool end, size_t start, size_t length, Parameters parameters) {
+  const Place place{start, length};
+  if (id == kQueryText) return AddText(place);
+  if (id == kQueryEmbedded) {
+    embedded_ = place;
+    return;
+  }
+  const Rule& rule = kRules[id - kQueryRank];
+  if (end) {
+    (this->*rule.end)(id, place);
+  } else {
+    (this->*rule.begin)({id, place, parameters});
+  }
+}
+
+// ---- Nodes
+
+CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const Place& place, bool isOpen) {
+  node->item = item;
+  CQueryTreeNode& added = *node;
+  if (!root_) {
+    root_ = std::move(node);
+  } else {
+    CQueryTreeNode* parent = open_.empty() ? root_.get() : open_.back();
+    if (open_.empty() || parent->children.size() >= parent->GetMaxChildren())
+      Fail(kQueryCloseExpected, place);
+    parent->children.push_back(std::move(node));
+  }
+  if (isOpen) {
+    if (open_.size() == kMaxNesting) Fail(kTooDeep, place);
+    open_.push_back(&added);
+  }
+  contexts_.back().hasNodes = true;
+  return added;
+}
+
+void CQueryBuilder::SetLabel(CQueryTreeNode& node, const Event& event, size_t taken) {
+  if (event.parameters.size() > taken) node.label = GetName(event.parameters[taken]);
+}
+
+template <class Node>
+void CQueryBuilder::Begin(const Event& event) {
+  SetLabel(Add(std::make_unique<Node>(), GetContext().searched, event.place, true), event, 0);
+}
+
+void CQueryBuilder::EndNode(int, const Place&) {
+  open_.pop_back();
+}
+
+void CQueryBuilder::BeginRank(const Event& event) {
+  constexpr uint32_t kMost = 0xFFFF;
+  Add(std::make_unique<RankNode>(std::min(event.parameters[0].integer, kMost)), GetContext().searched,
+      event.place, true);
+}
+
+void CQueryBuilder::BeginDomain(const Event& event) {
+  Add(std::make_unique<DomainNode>(), GetContext().searched, event.place, true);
+}
+
+void CQueryBuilder::BeginScalar(const Event& event) {
+  SetLabel(Add(std::make_unique<ScalarNode>(event.parameters[0].integer), GetContext().searched, event.place,
+               true),
+           event, 1);
+}
+
+void CQueryBuilder::BeginRecordProx(const Event& event) {
+  SetLabel(Add(std::make_unique<RecordsNearNode>(event.parameters[0].integer), GetContext().searched,
+               event.place, true),
+           event, 1);
+}
+
+template <class Node, auto... how>
+void CQueryBuilder::BeginProximity(const Event& event) {
+  const Item& field = GetContext().searched;
+  const bool hasPositions = field.Has(engine::kIndexPositions);
+  if (!hasPositions && (field.Has(engine::kIndexTags) || proximities_ > 0))
+    Fail(kQueryTextExpected, event.place);
+  if (field.definition.type != engine::kTextType) Fail(kProximityInTypedField, event.place);
+  NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
+  SetLabel(Add(std::move(node), field, event.place, true), event, 1);
+  ++proximities_;
+}
+
+// Outside of other proximities its words only have to be in the record.
+void CQueryBuilder::BeginApproxPhrase(const Event& event) {
+  const Item& field = GetContext().searched;
+  const bool isPhrase =
+      proximities_ > 0 && field.definition.type == engine::kTextType && field.Has(engine::kIndexPositions);
+  NodePtr node = std::make_unique<AndNode>();
+  if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
+  node->displayId = event.id;
+  SetLabel(Add(std::move(node), field, event.place, true), event, 0);
+  ++proximities_;
+}
+
+void CQueryBuilder::EndProximity(int, const Place&) {
+  --proximities_;
+  open_.pop_back();
+}
+
+// ---- Levels and headings
+
+Item CQueryBuilder::FindLevel(const PARAMINFO& parameter) {
+  const Place place{parameter.start, parameter.length};
+  if (parameter.type == kParamId) {
+    if (infobase_.GetDepthOfLevel(parameter.id) == 0) Fail(kInvalidLevel, place);
+    return {.id = parameter.id, .name = infobase_.GetLevelName(parameter.id)};
+  }
+  const std::string name = GetName(parameter);
+  const std::optional<STAVID> level = infobase_.FindLevel(name);
+  if (!level) Fail(kLevelNotFound, place);
+  return {.id = *level, .name = name};
+}
+
+template <class Node, auto... how>
+void CQueryBuilder::BeginAtLevel(const Event& event) {
+  const Item level = FindLevel(event.parameters[0]);
+  SetLabel(Add(std::make_unique<Node>(how...), level, event.place, true), event, 1);
+}
+
+void CQueryBuilder::BeginHeadings(const Event& event) {
+  const Item level = FindLevel(event.parameters[0]);
+  const Parameters texts = event.parameters.subspan(1);
+  if (!texts.empty() &&
+      infobase_.GetDepthOfLevel(level.id) + texts.size() - 1 >= infobase_.GetMaxLevelDepth())
+    Fail(kTooManyHeadings, {texts[0].start, texts[0].length});
+  std::string path;
+  for (const PARAMINFO& text : texts) {
+    if (!path.empty()) path += '\1';
+    path += language_.ParsePhrase(GetTokens({text.start, text.length}), NL_QUERY, kMaxName);
+  }
+  Add(std::make_unique<HeadingsNode>(std::move(path), event.id == kQueryTocHeadings), level, event.place,
+      false);
+}
+
+void CQueryBuilder::BeginTocNode(const Event& event) {
+  const PARAMINFO &first = event.parameters.front(), &last = event.parameters.back();
+  std::optional<STAVID> heading;
+  if (first.type == kParamId) {
+    if (!infobase_.IsHeading(first.id)) Fail(kInvalidTocNode, {first.start, first.length});
+    heading = first.id;
+  } else {
+    std::string path;
+    for (const PARAMINFO& text : event.parameters) {
+      const Place place{text.start, text.length};
+      if (engine::LanguageInfo::HasWildcardTokens(GetTokens(place))) Fail(kWildcardInHeading, place);
+      if (&text != &first) path += '\1';
+      path += GetText(text.start, text.length);
+    }
+    heading = infobase_.FindHeading(path);
+    if (!heading || IsNone(*heading))
+      Fail(kHeadingNotFound, {first.start, last.start + last.length - first.start});
+  }
+  Add(std::make_unique<BranchNode>(), {.id = *heading}, event.place, false);
+}
+
+void CQueryBuilder::BeginPartition(const Event& event) {
+  tree_->SetPartitionId(FindLevel(event.parameters[0]).id, CQueryTree::Partition::kGiven);
+}
+
+void CQueryBuilder::BeginSelected(const Event&) {
+  tree_->SetSelected(true);
+}
+
+// ---- Fields and other items
+
+CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
+  struct Kind {
+    uint16_t itemClass;
+    int invalidId;
+  };
+  constexpr Kind kKinds[] = {{engine::kFieldClass, kInvalidField},
+                             {engine::kHighlighterClass, kInvalidHighlighter},
+                             {engine::kGroupClass, kInvalidGroup},
+                             {engine::kDestinationClass, kInvalidDestination},
+                             {engine::kBookmarkClass, kInvalidBookmark}};
+  const Kind& kind = kKinds[event.id - kQueryField];
+  const PARAMINFO& parameter = event.parameters[0];
+
+  Context context{.name = {parameter.start, parameter.length}};
+  if (parameter.type == kParamId) {
+    const std::optional<Item> found = infobase_.GetItem(parameter.id);
+    if (!found || found->itemClass != kind.itemClass) Fail(kind.invalidId, context.name);
+    context.item = *found;
+  } else {
+    std::string name = GetTokens(context.name).substr(0, kMaxName);
+    context.hasWildcards = engine::LanguageInfo::HasWildcardTokens(name);
+    engine::LanguageInfo::TranslateTokensToWildcards(name);
+    if (!context.hasWildcards) context.item = infobase_.FindItem(name, kind.itemClass).value_or(Item{});
+    context.item.name = std::move(name);
+    context.item.itemClass = kind.itemClass;
+  }
+  // What is no known field holds words.
+  if (event.id != kQueryField || IsNone(context.item.id))
+    context.item.definition = {engine::kTextType, engine::kIndexWords | engine::kIndexOutside};
+  return context;
+}
+
+void CQueryBuilder::BeginItem(const Event& event) {
+  Context context = FindItem(event);
+  if (event.parameters.size() > 1) context.label = GetName(event.parameters[1]);
+  const Item item = context.item;
+  if (event.id == kQueryField && IsRanked() && item.definition.type != engine::kTextType)
+    Fail(kTypedFieldInRank, context.name);
+
+  context.isField = event.id == kQueryField || event.id == kQueryHighlighter;
+  context.searched = context.isField ? item : GetContext().searched;
+  if (item.Has(engine::kIndexTags)) {
+    // Its words are looked for in the text, between its marks.
+    const Item& text = contexts_.front().searched;
+    const uint16_t positions = text.definition.options & engine::kIndexPositions;
+    context.searched = text;
+    context.searched.definition = item.definition;
+    context.searched.definition.options |= positions;
+    Item marked = item;
+    marked.definition.options |= positions;
+    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), marked, event.place, true);
+    context.isField = false;
+  }
+  contexts_.push_back(std::move(context));
+}
+
+void CQueryBuilder::EndItem(int id, const Place& place) {
+  const Context context = std::move(contexts_.back());
+  contexts_.pop_back();
+  if (context.words) open_.pop_back();
+  if (context.hasNodes) {
+    contexts_.back().hasNodes = true;
+    return;
+  }
+  // Nothing is looked for in it: then it is the item itself.
+  NodePtr node = std::make_unique<ItemNode>(id);
+  if (context.hasWildcards) node = std::make_unique<ItemsNamedNode>(id);
+  node->label = context.label;
+  if (context.words) {
+    node->item = context.item;
+    NodePtr& at = context.words == root_.get() ? root_ : open_.back()->children.back();
+    at = std::move(node);
+  } else {
+    Add(std::move(node), context.item, place, false);
+  }
+}
+
+// ---- Comparisons
+
+void CQueryBuilder::BeginCompare(const Event& event) {
+  comparison_ = {.id = event.id, .place = event.place};
+  if (!event.parameters.empty()) comparison_->label = GetName(event.parameters[0]);
+}
+
+void CQueryBuilder::SetBound(OwnedKey key, std::string text) {
+  const bool isUpper = comparison_->id == kQueryLess || comparison_->id == kQueryLessOrEqual;
+  const bool isInclusive = comparison_->id == kQueryLessOrEqual || comparison_->id == kQueryGreaterOrEqual;
+  struct Lowest {
+    OwnedKey operator()(const std::string&) { return std::string(); }
+    OwnedKey operator()(int32_t) { return std::numeric_limits<int32_t>::min(); }
+    OwnedKey operator()(double) { return std::numeric_limits<double>::lowest(); }
+    OwnedKey operator()(const std::vector<uint8_t>&) { return std::vector<uint8_t>(); }
+  };
+  comparison_->lowest = std::visit(Lowest(), key);
+  (isUpper ? comparison_->upper : comparison_->lower) = {std::move(key), isInclusive, std::move(text)};
+}
+
+void CQueryBuilder::EndCompare(int, const Place&) {
+  const Comparison comparison = *std::exchange(comparison_, {});
+  if (!comparison.lowest) return;
+  NodePtr range = std::make_unique<TermRange>(*comparison.lowest, comparison.lower, comparison.upper);
+  range->label = comparison.label;
+  range->displayId = kQueryField;
+  Add(std::move(range), GetContext().searched, comparison.place, false);
+}
+
+void CQueryBuilder::EndError(int, const Place&) {
+  Fail(kErrorOperator, embedded_);
+}
+
+// ---- Operand texts
+
+void CQueryBuilder::AddText(const Place& place) {
+  const Context& context = GetContext();
+  if (context.hasWildcards)
+    Fail(context.item.itemClass == engine::kFieldClass ? kWildcardInField : kWildcardInHighlighter,
+         context.name);
+  const std::string text = GetTokens(place);
+  const Item& field = context.searched;
+  if (field.definition.type != engine::kTextType) return AddValues(text, place);
+  if (comparison_ || field.Has(engine::kIndexValue)) return AddPhrase(text, place);
+  AddWords(text, place);
+}
+
+int CQueryBuilder::GetTermDisplay() const {
+  return GetContext().isField ? int{kQueryField} : int{kQueryNone};
+}
+
+void CQueryBuilder::AddTerm(NodePtr term, const Place& place) {
+  if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
+  Add(std::move(term), GetContext().searched, place, false);
+}
+
+CQueryBuilder::NodePtr CQueryBuilder::MakeWord(const std::string& word) const {
+  if (engine::LanguageInfo::HasWildcardTokens(word)) return MakeWildcard(word);
+  const std::vector<uint8_t> key = language_.MakeKey(word, GetContext().searched.Has(engine::kIndexWithCase));
+  auto term = std::make_unique<ExactTerm>(std::string(key.begin(), key.end()));
+  term->text = word;
+  return term;
+}
+
+CQueryBuilder::NodePtr CQueryBuilder::MakeWildcard(const std::string& words) const {
+  const bool withCase = GetContext().searched.Has(engine::kIndexWithCase);
+  auto term = std::make_unique<WildcardTerm>(language_, language_.CreateMatchPattern(words, withCase, false));
+  term->text = words;
+  engine::LanguageInfo::TranslateTokensToWildcards(term->text);
+  return term;
+}
+
+void CQueryBuilder::AddWords(const std::string& text, const Place& place) {
+  struct Word {
+    std::string text;
+    uint32_t start, length, number;
+  };
+  std::vector<Word> words;
+  words.reserve(text.size() * 2 + 1);
+  // Only collects, since nothing may be thrown through the language module.
+  const auto take = [](void* context, const char* word, uint32_t length, uint32_t start,
+                       uint32_t sourceLength, uint32_t number, uint32_t, uint32_t) -> int32_t {
+    try {
+      static_cast<std::vector<Word>*>(context)->push_back({{word, length}, start, sourceLength, number});
+      return 0;
+    } catch (...) {
+      return NL_OUT_OF_MEMORY;
+    }
+  };
+  uint32_t resume = 0, count = 0;
+  if (language_.NL_ParseText(take, &words, text.data(), static_cast<uint32_t>(text.size()),
+                             NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
+    Fail(kQueryTooLarge, place);
+
+  // Spellings of one word carry the same number.
+  for (size_t i = 0; i < words.size();) {
+    const Place at = PlaceIn(place, words[i].start, words[i].length);
+    size_t end = i + 1;
+    while (end < words.size() && words[end].number == words[i].number) ++end;
+    if (end == i + 1) {
+      AddTerm(MakeWord(words[i++].text), at);
+      continue;
+    }
+    CQueryTreeNode& spellings = Add(std::make_unique<OrNode>(), GetContext().searched, at, false);
+    spellings.label = "equivalents";
+    for (; i < end; ++i) {
+      NodePtr term = MakeWord(words[i].text);
+      term->item = GetContext().searched;
+      term->displayId = GetTermDisplay();
+      spellings.children.push_back(std::move(term));
+    }
+  }
+}
+
+void CQueryBuilder::AddPhrase(const std::string& text, const Place& place) {
+  constexpr size_t kMaxPhrase = 128;
+  const std::string phrase = language_.ParsePhrase(text, NL_COMPLETE | NL_FROM_START | NL_QUERY, kMaxPhrase);
+  if (phrase.empty()) return;
+  if (!comparison_) return AddTerm(MakeWord(phrase), place);
+  if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, place);
+  const std::vector<uint8_t> key =
+      language_.MakeKey(phrase, GetContext().searched.Has(engine::kIndexWithCase));
+  SetBound(std::string(key.begin(), key.end()), phrase);
+}
+
+void CQueryBuilder::AddValues(const std::string& text, const Place& place) {
+  const engine::FieldDefinition& field = GetContext().searched.definition;
+  const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS |
+                         (field.options & engine::kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
+  for (size_t at = 0; !IsBlank(std::string_view(text).substr(at));) {
+    engine::FIELDVALUE value;
+    uint32_t skipped = 0, length = 0;
+    language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
+    if (length == 0) {
+      constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
+      Fail(field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
+           PlaceIn(place, at, text.size() - at));
+    }
+    at += skipped;
+    std::string source = text.substr(at, length);
+    engine::LanguageInfo::TranslateTokensToWildcards(source);
+    AddValue(value, source, PlaceIn(place, at, length));
+    at += length;
+  }
+}
+
+namespace {
+
+// The parts of a date or time, from the least one up; a wildcard part has all of its bits set.
+constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
+
+int32_t FindGivenParts(int32_t value) {
+  int32_t given = 0;
+  for (const int32_t part : kParts)
+    if ((value & part) != part) given |= part;
+  return given;
+}
+
+// `decimals`: as many as were written. What would be rounded to the number counts as it.
+std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
+  double half = 0.5;
+  for (uint32_t i = 0; i < decimals; ++i) half *= 0.1;
+  return std::make_unique<TermRange>(std::numeric_limits<double>::lowest(),
+                                     TermRange::Bound{value - half, value >= 0, {}},
+                                     TermRange::Bound{value + half, value < 0, {}});
+}
+
+}  // namespace
+
+void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string& text, const Place& place) {
+  const uint16_t type = GetContext().searched.definition.type;
+  const auto add = [&](auto term) {
+    term->text = text;
+    term->displayId = kQueryField;
+    AddTerm(std::move(term), place);
+  };
+  if (type == engine::kDoubleType) {
+    if (comparison_) return SetBound(value.decimal, text);
+    return add(MakeDecimal(value.decimal, value.decimals));
+  }
+  if (type > engine::kTimeType) {
+    if (comparison_) return SetBound(value.user, text);
+    return add(std::make_unique<ExactTerm>(value.user));
+  }
+
+  int32_t number = value.number;
+  const int32_t given = type == engine::kLongType ? -1 : FindGivenParts(number);
+  const bool isWhole = type == engine::kLongType || given == (kParts[0] | kParts[1] | kParts[2]);
+  if (!comparison_) {
+    if (isWhole) return add(std::make_unique<ExactTerm>(number));
+    return add(std::make_unique<MaskedTerm>(number, given));
+  }
+  if (!isWhole) {
+    // A bound needs its higher parts. The others reach as far as the comparison allows.
+    const int32_t above = given ? given & -given : 0;
+    if (given != (INT32_MAX & -above) || !given) Fail(kWildcardInCompare, place);
+    if (comparison_->id == kQueryLess || comparison_->id == kQueryGreaterOrEqual) number &= given;
+  }
+  SetBound(number, text);
+}
+
+CQueryBuilder::Place CQueryBuilder::PlaceIn(const Place& text, size_t start, size_t length) const {
+  const std::string_view section = GetSection(text.start, start, length);
+  return {static_cast<size_t>(section.data() - GetSource(0, 0).data()), section.size()};
+}
+
+std::string CQueryBuilder::GetTokens(const Place& place) const {
+  return GetText(place.start, place.length, "?*", "\2\3");
+}
+
+std::string CQueryBuilder::GetName(const PARAMINFO& parameter) const {
+  return GetText(parameter.start, parameter.length).substr(0, kMaxName);
+}
+
+// By operator, from kQueryRank on.
+const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
+    {&CQueryBuilder::BeginRank, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // sum
+    {&CQueryBuilder::BeginDomain, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginScalar, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::Begin<MergeNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginApproxPhrase, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<WordsNearNode, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<WordsNearNode, false>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kParagraph, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kParagraph, false>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kSentence, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kSentence, false>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},  // field
+    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::Begin<AndNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::Begin<OrNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::Begin<XorNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::Begin<NotNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginHeadings, &CQueryBuilder::EndNothing},
+    {&CQueryBuilder::BeginRecordProx, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginAtLevel<LevelNearNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginAtLevel<ParentsNode, false>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginAtLevel<ParentsNode, true>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginAtLevel<ChildrenNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginHeadings, &CQueryBuilder::EndNothing},  // tocheadings
+    {&CQueryBuilder::BeginTocNode, &CQueryBuilder::EndNothing},
+    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},  // <
+    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
+    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
+    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
+    {&CQueryBuilder::BeginPartition, &CQueryBuilder::EndNothing},
+    {&CQueryBuilder::BeginSelected, &CQueryBuilder::EndNothing},
+    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndError},
+    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // comment
+};
+
+}  // namespace retrieval

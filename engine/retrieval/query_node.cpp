@@ -1,0 +1,222 @@
+#include "engine/retrieval/query_node.h"
+
+#include <algorithm>
+#include <chrono>
+#include <typeinfo>
+
+#include "common/exception.h"
+#include "engine/retrieval/query_tree.h"
+
+namespace retrieval {
+namespace {
+
+constexpr size_t kMaxShown = 255;
+
+template <class Shared>
+bool AreSame(const Shared& a, const Shared& b) {
+  return a == b || (a && b && *a == *b);
+}
+
+}  // namespace
+
+void QueryProgress::Tick() {
+  constexpr int64_t kSlice = 10;
+  using namespace std::chrono;
+  const int64_t now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+  if (now - lastTick_ < kSlice) return;
+  lastTick_ = now;
+  CallTimeSlice();
+}
+
+void ThrowCancelled() {
+  common::CException::Throw(kCancelled, 4187);
+}
+
+bool operator==(const Scope& a, const Scope& b) {
+  return AreSame(a.universe, b.universe) && AreSame(a.partitions, b.partitions);
+}
+
+std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& sets) {
+  std::vector<const storage::CSmartSet*> pointers;
+  for (const HitSetPtr& set : sets) pointers.push_back(set.get());
+  return pointers;
+}
+
+std::string Escape(std::string_view text, std::string_view special) {
+  std::string escaped;
+  for (const char c : text) {
+    if (c == '\\' || special.find(c) != special.npos) escaped += '\\';
+    escaped += c;
+  }
+  return escaped;
+}
+
+// ---- records
+
+HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& scope) {
+  if (set_ && scope_ == scope) {
+    if (hitCount_ == kNotCounted) hitCount_ = CountHits();
+    return set_;
+  }
+  hitCount_ = kNotCounted;
+  set_ = nullptr;
+  HitSetPtr found = whole_;
+  if (!found) found = Evaluate(evaluation, scope);
+  if (!found) found = std::make_shared<const storage::CSmartSet>();
+  if (GetMaxChildren() == 0) whole_ = found;
+  set_ = MayLeaveScope() ? Cut(evaluation, scope, found) : found;
+  scope_ = scope;
+  hitCount_ = CountHits();
+  if (evaluation.progress) evaluation.progress->Results();
+  return set_;
+}
+
+HitSetPtr CQueryTreeNode::Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const {
+  if (evaluation.gone && Intersects(*set, *evaluation.gone)) set = Share(Without(*set, *evaluation.gone));
+  if (scope.universe) set = Share(Within(*set, *scope.universe));
+  return set;
+}
+
+uint32_t CQueryTreeNode::CountHits() const {
+  return tree_ ? tree_->CountHits(*set_) : set_->GetCount();
+}
+
+QueryResult CQueryTreeNode::EvaluateRoot(const Evaluation& evaluation, const Scope& scope) {
+  QueryResult result{.hits = GetHitSet(evaluation, scope)};
+  hitCount_ = set_->GetCount();
+  if (scope.partitions) {
+    result.partitions = std::make_shared<const storage::CRangeSet>(WithHits(*scope.partitions, *set_));
+    hitCount_ = result.partitions->GetCount();
+  }
+  return result;
+}
+
+HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
+  struct Step {
+    std::vector<size_t>& path;
+    ~Step() { path.pop_back(); }
+  };
+  tree_->path_.push_back(index);
+  Step step{tree_->path_};
+  return children[index]->GetHitSet(evaluation, scope);
+}
+
+std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evaluation, const Scope& scope) {
+  std::vector<HitSetPtr> sets;
+  for (size_t i = 0; i < children.size(); ++i) sets.push_back(EvaluateChild(i, evaluation, scope));
+  return sets;
+}
+
+void CQueryTreeNode::ResetHitCount() {
+  hitCount_ = kNotCounted;
+  for (const auto& child : children) child->ResetHitCount();
+}
+
+bool CQueryTreeNode::FreeSets() {
+  bool freed = set_ || whole_;
+  set_ = whole_ = nullptr;
+  scope_ = {};
+  for (const auto& child : children) freed |= child->FreeSets();
+  return freed;
+}
+
+bool CQueryTreeNode::TransferSets(CQueryTreeNode& old) {
+  bool same = IsEqual(old);
+  for (size_t i = 0; i < std::min(children.size(), old.children.size()); ++i)
+    same &= children[i]->TransferSets(*old.children[i]);
+  if (!same) return false;
+  whole_ = std::move(old.whole_);
+  set_ = std::move(old.set_);
+  scope_ = std::move(old.scope_);
+  hitCount_ = kNotCounted;
+  return true;
+}
+
+// ---- comparing
+
+std::string CQueryTreeNode::GetIdentity() const {
+  common::ByteWriter out;
+  out.Append(std::string_view(typeid(*this).name()));
+  out.U8(0);
+  for (const uint32_t word : {item.id.serial, item.id.second, item.id.replicaLow, item.id.replicaHigh})
+    out.U32(word);
+  out.U8(static_cast<uint8_t>(hits_.frequencies | hits_.offsets << 1));
+  Describe(out);
+  return {out.Get().begin(), out.Get().end()};
+}
+
+bool CQueryTreeNode::IsEqual(const CQueryTreeNode& other) const {
+  return typeid(*this) == typeid(other) && children.size() == other.children.size() &&
+         GetIdentity() == other.GetIdentity();
+}
+
+bool CQueryTreeNode::Compare(const CQueryTreeNode& other) const {
+  return CompareCurrent(other, {});
+}
+
+bool CQueryTreeNode::CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> path) const {
+  if (!IsEqual(other)) return false;
+  if (!path.empty()) return children[path[0]]->CompareCurrent(*other.children[path[0]], path.subspan(1));
+  for (size_t i = 0; i < children.size(); ++i)
+    if (!children[i]->Compare(*other.children[i])) return false;
+  return true;
+}
+
+// ---- showing
+
+std::string CQueryTreeNode::GetString() const {
+  std::string shown;
+  if (displayId != common::kQueryNone) {
+    shown = '[';
+    shown +=
+        label.empty() ? std::string(common::CQueryParser::GetOperatorText(displayId)) : Escape(label, ",");
+    shown += GetParameter() + ']';
+  }
+  shown += GetOperand();
+  return shown.substr(0, kMaxShown);
+}
+
+std::string CQueryTreeNode::GetNameParameter() const {
+  return ',' + Escape(item.name, "]");
+}
+
+void CQueryTreeNode::BuildHitTermList(CHitList& list, bool all) const {
+  for (const auto& child : children)
+    if (all || child->GetHitCount() != 0) child->BuildHitTermList(list, all);
+}
+
+// ---- after building
+
+CQueryTreeNode::Simplified CQueryTreeNode::Optimize(const CQueryTreeNode* parent) {
+  constexpr double kMaxWeight = 1e9;
+  const double factor = GetFactor();
+  // What a lifted child leaves in its place is looked at in its turn.
+  for (size_t i = 0; i < children.size();) {
+    children[i]->weight = std::min(children[i]->weight * factor, kMaxWeight);
+    const Simplified result = children[i]->Optimize(this);
+    if (result == Simplified::kKept) {
+      ++i;
+      continue;
+    }
+    const auto gone = std::move(children[i]);
+    children.erase(children.begin() + i);
+    if (result == Simplified::kLifted)
+      children.insert(children.begin() + i, std::make_move_iterator(gone->children.begin()),
+                      std::make_move_iterator(gone->children.end()));
+  }
+  return Simplify(parent);
+}
+
+storage::Hits CQueryTreeNode::Setup(CQueryTree& tree, storage::Hits passed) {
+  tree_ = &tree;
+  hits_ = passed;
+  const storage::Hits toChildren = PassHits(hits_);
+  for (const auto& child : children) {
+    const storage::Hits found = child->Setup(tree, toChildren);
+    hits_.frequencies |= found.frequencies;
+    hits_.offsets |= found.offsets;
+  }
+  return hits_;
+}
+
+}  // namespace retrieval

@@ -1,0 +1,356 @@
+// Every operator against a matcher that looks through lists of words.
+#include <gmock/gmock.h>
+
+#include <random>
+#include <set>
+
+#include "engine/retrieval/query_tree.h"
+#include "engine/retrieval/test_infobase.h"
+#include "engine/storage/sets/test_sets.h"
+#include "platform/test_folder.h"
+
+namespace retrieval {
+namespace {
+
+using Positions = std::set<uint32_t>;
+using Records = std::set<size_t>;
+
+constexpr const char* kWords[] = {"cat", "dog", "emu", "fox", "gnu", "hen"};
+constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12};
+
+struct Word {
+  std::string text;
+  uint32_t paragraph, sentence;
+  uint32_t field[3];  // number of the occurrence of each field; 0: outside
+};
+struct Record {
+  std::vector<Word> words;
+  int level = 0;  // 1: chapter, 2: section
+
+  // Where a new paragraph, sentence or field begins, its mark stands in the text.
+  std::string GetText() const {
+    std::string text;
+    Word before{"", 1, 1, {}};
+    const auto turn = [&](const Word& word) {
+      for (int i = 0; i < 3; ++i) {
+        const STAVID field{10u + i};
+        if (before.field[i] == word.field[i]) continue;
+        if (before.field[i]) text += MemoryInfobase::End(field);
+        if (word.field[i]) text += MemoryInfobase::Begin(field);
+      }
+    };
+    for (const Word& word : words) {
+      if (word.paragraph != before.paragraph) text += '\x09';
+      if (word.sentence != before.sentence) text += '\x0A';
+      turn(word);
+      text += word.text + ' ';
+      before = word;
+    }
+    turn({"", before.paragraph, before.sentence, {}});
+    return text;
+  }
+};
+
+// What a query means, said plainly.
+struct Query {
+  std::string text;
+  std::function<Records(int field)> find;  // in the text: -1
+};
+
+class QueryTest : public platform::TestFolder {
+ protected:
+  void Fill(std::mt19937& random, MemoryInfobase& infobase) {
+    infobase.AddItem(kPlaced, "Placed", engine::kFieldClass, engine::kTextType,
+                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexPositions);
+    infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
+                     engine::kIndexWords | engine::kIndexOutside);
+    infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
+                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexTags);
+    records_.clear();
+    positions_.clear();
+    const size_t count = 1 + random() % 40;
+    for (size_t i = 0; i < count; ++i) {
+      Record record{.level = static_cast<int>(random() % 8 < 3 ? 1 + random() % 2 : 0)};
+      Word word{"", 1, 1, {}};
+      uint32_t occurrences = 0;
+      for (size_t left = 1 + random() % 12; left > 0; --left) {
+        if (random() % 6 == 0) ++word.paragraph;
+        if (random() % 5 == 0) ++word.sentence;
+        for (uint32_t& field : word.field)
+          if (random() % 4 == 0) field = field ? 0 : ++occurrences;
+        word.text = kWords[random() % 6];
+        record.words.push_back(word);
+      }
+      // Positions of one, two and more parts.
+      storage::CTumbler position{static_cast<uint32_t>(i / 4 + 1)};
+      if (i % 4) position.Tumble(static_cast<uint32_t>(i % 4));
+      if (i % 4 == 3) position.Tumble(9);
+      infobase.AddRecord(position, record.GetText(),
+                         record.level == 0   ? STAVID{}
+                         : record.level == 1 ? MemoryInfobase::kChapter
+                                             : MemoryInfobase::kSection);
+      positions_.push_back(position);
+      records_.push_back(record);
+    }
+  }
+
+  // ---- The matcher.
+
+  static bool Holds(const Word& word, int field) { return field < 0 || word.field[field]; }
+
+  Positions Find(size_t record, const std::set<std::string>& texts, int field) const {
+    Positions found;
+    const auto& words = records_[record].words;
+    for (uint32_t i = 0; i < words.size(); ++i)
+      if (texts.contains(words[i].text) && Holds(words[i], field)) found.insert(i);
+    return found;
+  }
+
+  // Whether each operand can have a word of its own so that all of them fit.
+  using Fits = std::function<bool(const std::vector<uint32_t>& taken)>;
+  static bool Choose(const std::vector<Positions>& operands, const Fits& fits, std::vector<uint32_t>& taken) {
+    if (taken.size() == operands.size()) return fits(taken);
+    for (const uint32_t position : operands[taken.size()]) {
+      if (std::find(taken.begin(), taken.end(), position) != taken.end()) continue;
+      taken.push_back(position);
+      const bool found = Choose(operands, fits, taken);
+      taken.pop_back();
+      if (found) return true;
+    }
+    return false;
+  }
+
+  Records Where(const std::function<bool(size_t record)>& matches) const {
+    Records found;
+    for (size_t i = 0; i < records_.size(); ++i)
+      if (matches(i)) found.insert(i);
+    return found;
+  }
+  // The range of a heading: up to the next one of its own or a higher level.
+  size_t EndOf(size_t heading) const {
+    size_t end = heading + 1;
+    while (end < records_.size() && (!records_[end].level || records_[end].level > records_[heading].level))
+      ++end;
+    return end;
+  }
+
+  // ---- Random queries.
+
+  Query MakeWord(std::mt19937& random) {
+    const std::string word = kWords[random() % 6];
+    return {word, [=, this](int field) {
+              return Where([&](size_t i) { return !Find(i, {word}, field).empty(); });
+            }};
+  }
+
+  Query MakeProximity(std::mt19937& random) {
+    static constexpr const char* kKeywords[] = {"orderedprox",    "windowprox",      "paraorderedprox",
+                                                "parawindowprox", "sentorderedprox", "sentwindowprox"};
+    const size_t kind = random() % 6, count = 2 + random() % 2;
+    const uint32_t distance = random() % 7;
+    std::vector<std::set<std::string>> operands;
+    std::string text = '[' + std::string(kKeywords[kind]) + ',' + std::to_string(distance) + ':';
+    for (size_t i = 0; i < count; ++i) {
+      operands.push_back({kWords[random() % 6]});
+      if (random() % 3 == 0) {
+        operands.back().insert(kWords[random() % 6]);
+        text += "[or:";
+        for (const std::string& word : operands.back()) text += word + ' ';
+        text += ']';
+      } else if (random() % 6 == 0) {
+        text += operands.back().begin()->substr(0, 2) + "* ";
+      } else {
+        text += *operands.back().begin() + ' ';
+      }
+    }
+    const uint32_t size = std::max<uint32_t>(distance, count);
+    return {text + ']', [=, this](int field) {
+              return Where([&](size_t i) {
+                const auto& words = records_[i].words;
+                std::vector<Positions> places;
+                for (const auto& operand : operands) places.push_back(Find(i, operand, field));
+                std::vector<uint32_t> taken;
+                return Choose(
+                    places,
+                    [&](const std::vector<uint32_t>& taken) {
+                      if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
+                      const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
+                      if (kind < 2) return *high - *low < size;
+                      if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
+                      return words[*low].sentence == words[*high].sentence;
+                    },
+                    taken);
+              });
+            }};
+  }
+
+  // `depth`: of operators that may still be opened. `inField`: only what may stand in a field.
+  Query Make(std::mt19937& random, int depth, bool inField) {
+    const auto next = [&] { return Make(random, depth - 1, inField); };
+    if (depth == 0) return MakeWord(random);
+    switch (random() % (inField ? 6 : 12)) {
+      case 0:
+        return MakeWord(random);
+      case 1: {
+        const Query a = next(), b = next(), c = next();
+        return {"[and:" + a.text + ' ' + b.text + ' ' + c.text + ']', [=](int field) {
+                  Records found;
+                  for (size_t i : a.find(field))
+                    if (b.find(field).contains(i) && c.find(field).contains(i)) found.insert(i);
+                  return found;
+                }};
+      }
+      case 2: {
+        const Query a = next(), b = next();
+        return {"[or:" + a.text + ' ' + b.text + ']', [=](int field) {
+                  Records found = a.find(field);
+                  found.merge(b.find(field));
+                  return found;
+                }};
+      }
+      case 3: {
+        const Query a = next(), b = next();
+        return {"[xor:" + a.text + ' ' + b.text + ']', [=](int field) {
+                  const Records inA = a.find(field), inB = b.find(field);
+                  Records found;
+                  std::set_symmetric_difference(inA.begin(), inA.end(), inB.begin(), inB.end(),
+                                                std::inserter(found, found.end()));
+                  return found;
+                }};
+      }
+      case 4: {
+        const Query a = next();
+        return {"[not:" + a.text + ']', [=, this](int field) {
+                  const Records denied = a.find(field);
+                  return Where([&](size_t i) {
+                    return !denied.contains(i) &&
+                           std::any_of(records_[i].words.begin(), records_[i].words.end(),
+                                       [&](const Word& word) { return Holds(word, field); });
+                  });
+                }};
+      }
+      case 5:
+        return MakeProximity(random);
+      case 6: {
+        const Query a = Make(random, depth - 1, true);
+        const int which = static_cast<int>(random() % 2);
+        return {std::string("[field,") + (which ? "Plain" : "Placed") + ':' + a.text + ']',
+                [=](int) { return a.find(which); }};
+      }
+      case 7: {  // in one occurrence of a field
+        const std::string a = kWords[random() % 6], b = kWords[random() % 6];
+        return {"[field,Marked:[and:" + a + ' ' + b + "]]", [=, this](int) {
+                  return Where([&](size_t i) {
+                    const auto& words = records_[i].words;
+                    std::vector<uint32_t> taken;
+                    return Choose(
+                        {Find(i, {a}, 2), Find(i, {b}, 2)},
+                        [&](const std::vector<uint32_t>& taken) {
+                          return words[taken[0]].field[2] == words[taken[1]].field[2];
+                        },
+                        taken);
+                  });
+                }};
+      }
+      case 8: {  // under one heading
+        const Query a = MakeWord(random), b = MakeWord(random);
+        const int level = 1 + static_cast<int>(random() % 2);
+        return {
+            std::string("[levelprox,") + (level == 1 ? "Chapter:" : "Section:") + a.text + ' ' + b.text + ']',
+            [=, this](int) {
+              const Records inA = a.find(-1), inB = b.find(-1);
+              Records found;
+              for (size_t heading = 0; heading < records_.size(); ++heading) {
+                if (records_[heading].level != level) continue;
+                const size_t end = EndOf(heading);
+                const auto has = [&](const Records& set) {
+                  const auto first = set.lower_bound(heading);
+                  return first != set.end() && *first < end;
+                };
+                if (!has(inA) || !has(inB)) continue;
+                for (size_t i = heading; i < end; ++i)
+                  if (inA.contains(i) || inB.contains(i)) found.insert(i);
+              }
+              return found;
+            }};
+      }
+      case 9: {
+        const Query a = next();
+        const int level = 1 + static_cast<int>(random() % 2);
+        const bool withMembers = random() % 2;
+        return {std::string(withMembers ? "[addparents," : "[parents,") +
+                    (level == 1 ? "Chapter:" : "Section:") + a.text + ']',
+                [=, this](int field) {
+                  const Records members = a.find(field);
+                  Records found = withMembers ? members : Records();
+                  for (const size_t member : members)
+                    for (size_t heading = 0; heading < member; ++heading)
+                      if (records_[heading].level == level && EndOf(heading) > member) found.insert(heading);
+                  return found;
+                }};
+      }
+      case 10: {
+        const Query a = next();
+        return {"[children,Chapter:" + a.text + ']', [=, this](int field) {
+                  Records found;
+                  for (const size_t heading : a.find(field))
+                    for (size_t i = heading; records_[heading].level == 1 && i < EndOf(heading); ++i)
+                      found.insert(i);
+                  return found;
+                }};
+      }
+      default:
+        return {"[headings,Section]",
+                [this](int) { return Where([this](size_t i) { return records_[i].level == 2; }); }};
+    }
+  }
+
+  static storage::Set Ask(MemoryInfobase& infobase, const std::string& text, SetPtr universe = {}) {
+    const auto tree = CreateQueryTree(infobase, text);
+    EXPECT_EQ(tree->GetError(), "") << text;
+    const QueryResult result = tree->DoQuery(infobase, universe);
+    EXPECT_EQ(tree->GetHitCount(), result.hits->GetCount());
+    return result.hits->GetOrderedSet();
+  }
+  storage::Set SetOf(const Records& records) const {
+    storage::Set set;
+    for (const size_t i : records) set.Add(positions_[i]);
+    return set;
+  }
+
+  std::vector<Record> records_;
+  std::vector<storage::CTumbler> positions_;
+};
+
+TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
+  const uint32_t seed = std::random_device()();
+  std::mt19937 random(seed);
+  for (int round = 0; round < 60; ++round) {
+    // With positions in the text, and without.
+    MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0));
+    Fill(random, infobase);
+    for (int i = 0; i < 40; ++i) {
+      const Query query = Make(random, 1 + i % 3, false);
+      Records expected = query.find(-1);
+      // Some records are hidden from this user, and some are gone.
+      SetPtr universe;
+      infobase.gone = {};
+      if (i % 4 == 0) {
+        Records visible;
+        for (size_t record = 0; record < records_.size(); ++record)
+          if (random() % 2) visible.insert(record);
+        universe = std::make_shared<const storage::Set>(SetOf(visible));
+      }
+      const storage::Set found = Ask(infobase, query.text, universe);
+      if (universe) {
+        // Only operators that look at other records can tell the difference.
+        EXPECT_TRUE(IsSubset(found, *universe)) << query.text << " seed " << seed;
+        continue;
+      }
+      ASSERT_EQ(found, SetOf(expected)) << query.text << " seed " << seed << " round " << round;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace retrieval

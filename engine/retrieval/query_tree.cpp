@@ -1,0 +1,152 @@
+#include "engine/retrieval/query_tree.h"
+
+#include "common/exception.h"
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/rank_node.h"
+
+namespace retrieval {
+namespace {
+
+// Lets a query's progress run while pages are read.
+class TimeShared {
+ public:
+  TimeShared(SearchedInfobase& infobase, storage::ShareTime* progress)
+      : infobase_(infobase), before_(infobase.SetTimeObj(progress)) {}
+  ~TimeShared() { infobase_.SetTimeObj(before_); }
+  TimeShared(const TimeShared&) = delete;
+  TimeShared& operator=(const TimeShared&) = delete;
+
+ private:
+  SearchedInfobase& infobase_;
+  storage::ShareTime* before_;
+};
+
+SetPtr GetGone(SearchedInfobase& infobase) {
+  SetPtr gone = infobase.GetGoneSet();
+  return gone && !gone->Empty() ? gone : nullptr;
+}
+
+bool MapNode(const engine::LanguageInfo& language, const CQueryTreeNode& node,
+             const CQueryTree::MapProc& proc) {
+  enum : uint32_t { kWithoutHits = 1, kWithHits = 2, kNotCounted = 4, kFirst = 8 };
+  uint32_t most = static_cast<uint32_t>(node.children.size()), options = 7;
+  if (!node.label.empty() && language.NL_GetMapOptions)
+    language.NL_GetMapOptions(node.label.c_str(), most, &most, &options);
+
+  uint32_t visited = 0;
+  for (size_t i = 0; i < std::min<size_t>(node.children.size(), most); ++i) {
+    const CQueryTreeNode& child = *node.children[i];
+    const uint32_t hits = child.GetHitCount();
+    const uint32_t kind = hits == 0                             ? kWithoutHits
+                          : hits == CQueryTreeNode::kNotCounted ? kNotCounted
+                                                                : kWithHits;
+    if (!(options & (i == 0 ? kFirst | kind : kind))) continue;
+    ++visited;
+    if (!MapNode(language, child, proc)) return false;
+  }
+  return proc(visited ? 2 : 1, visited, node.GetString(), node.GetHitCount());
+}
+
+}  // namespace
+
+void CQueryTree::SetPartitionId(const STAVID& level, Partition kind) {
+  partitionKind_ = kind;
+  if (partition_ == level) return;
+  partition_ = level;
+  partitions_ = nullptr;
+}
+
+void CQueryTree::SetRoot(std::unique_ptr<CQueryTreeNode> root) {
+  using Simplified = CQueryTreeNode::Simplified;
+  root_ = std::move(root);
+  while (root_) {
+    const Simplified result = root_->Optimize(nullptr);
+    if (result == Simplified::kKept) break;
+    root_ = result == Simplified::kLifted ? std::move(root_->children[0]) : nullptr;
+  }
+  if (root_) root_->Setup(*this, {});
+}
+
+QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress,
+                                bool countPartitions) {
+  countPartitions_ = countPartitions;
+  path_.clear();
+  hitTerms_ = nullptr;
+  if (const uint64_t revision = infobase.GetRevision(); revision != revision_) {
+    FreeSets();
+    revision_ = revision;
+  }
+
+  TimeShared shared(infobase, progress);
+  try {
+    if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);
+    QueryResult result;
+    if (root_) {
+      const Evaluation evaluation{infobase, progress, true, GetGone(infobase)};
+      result = root_->EvaluateRoot(evaluation, {universe, IsPartitionTree() ? partitions_ : nullptr});
+    } else {
+      result.hits = std::make_shared<const storage::CSmartSet>();
+      if (IsPartitionTree()) result.partitions = std::make_shared<const storage::CRangeSet>();
+    }
+    if (progress) progress->Results();
+    return result;
+  } catch (const common::CException& failure) {
+    path_.clear();
+    if (failure.GetCode() == kCancelled) return {.isCancelled = true};
+    FreeSets();
+    infobase.GetSetCache().Flush();
+    throw;
+  }
+}
+
+SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
+  if (!error_.empty()) throw common::CException(1, error_);
+  if (!root_) return nullptr;
+  const bool hasPartition = IsPartitionTree() && partitionKind_ == Partition::kGiven;
+  if (hasPartition || dynamic_cast<const RankNode*>(root_.get())) common::CException::Throw(1, 4201);
+  FreeSets();
+  SetPtr found = root_->GetHitSet({infobase, nullptr, false, GetGone(infobase)}, {});
+  FreeSets();
+  return found;
+}
+
+void CQueryTree::TransferSets(CQueryTree& old) {
+  if (root_ && old.root_) root_->TransferSets(*old.root_);
+  if (partition_ == old.partition_) partitions_ = old.partitions_;
+  revision_ = old.revision_;
+}
+
+bool CQueryTree::FreeSets() {
+  const bool hadPartitions = std::exchange(partitions_, nullptr) != nullptr;
+  return (root_ && root_->FreeSets()) || hadPartitions;
+}
+
+void CQueryTree::ResetHitCount() {
+  if (root_) root_->ResetHitCount();
+}
+
+bool CQueryTree::Compare(const CQueryTree& other) const {
+  return root_ && other.root_ ? root_->Compare(*other.root_) : !root_ && !other.root_;
+}
+
+bool CQueryTree::CompareCurrent(const CQueryTree& other) const {
+  return root_ && other.root_ && root_->CompareCurrent(*other.root_, path_);
+}
+
+uint32_t CQueryTree::CountHits(const storage::Set& set) const {
+  return countPartitions_ && partitions_ ? WithHits(*partitions_, set).GetCount() : set.GetCount();
+}
+
+const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {
+  if (root_ && !hitTerms_) {
+    hitTerms_ = std::make_unique<CHitList>(infobase.GetTextField());
+    root_->BuildHitTermList(*hitTerms_, false);
+  }
+  return hitTerms_.get();
+}
+
+bool CQueryTree::Map(SearchedInfobase& infobase, const MapProc& node) const {
+  return !root_ || MapNode(infobase.GetLanguageInfo(), *root_, node);
+}
+
+}  // namespace retrieval

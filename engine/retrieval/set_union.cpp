@@ -1,0 +1,86 @@
+#include "engine/retrieval/set_union.h"
+
+#include <bit>
+
+#include "engine/retrieval/query_node.h"
+#include "engine/storage/sets/set_walk.h"
+
+namespace retrieval {
+namespace {
+
+constexpr size_t kMany = 64;
+constexpr uint32_t kWord = 64;
+
+void SetBits(std::vector<uint64_t>& marks, uint32_t first, uint32_t count) {
+  while (count > 0) {
+    const uint32_t bit = first % kWord, here = std::min(count, kWord - bit);
+    marks[first / kWord] |= (~uint64_t{0} >> (kWord - here)) << bit;
+    first += here;
+    count -= here;
+  }
+}
+
+// The first place from `from` on whose bit is set (or clear); `end` when there is none.
+uint32_t FindBit(const std::vector<uint64_t>& marks, bool set, uint32_t from, uint32_t end) {
+  while (from < end) {
+    const uint64_t word = (set ? marks[from / kWord] : ~marks[from / kWord]) >> from % kWord;
+    if (word) return std::min(end, from + static_cast<uint32_t>(std::countr_zero(word)));
+    from += kWord - from % kWord;
+  }
+  return end;
+}
+
+}  // namespace
+
+void SetUnion::Add(HitSetPtr set) {
+  if (set->Empty()) return;
+  if (!marks_.empty()) return Mark(*set);
+  tiers_[0].push_back(std::move(set));
+  if (tiers_[0].size() < kMany) return;
+  if (keep_.Any()) return Gather(0);
+  marks_.resize(records_->GetCount() / kWord + 1);
+  for (const HitSetPtr& waiting : tiers_[0]) Mark(*waiting);
+  tiers_[0].clear();
+}
+
+// So that each hit is copied a few times only, and few sets are held at once.
+void SetUnion::Gather(size_t tier) {
+  if (tier + 1 == tiers_.size()) tiers_.emplace_back();
+  tiers_[tier + 1].push_back(Share(Union(Pointers(tiers_[tier]), keep_)));
+  tiers_[tier].clear();
+  if (tiers_[tier + 1].size() == kMany) Gather(tier + 1);
+}
+
+void SetUnion::Mark(const storage::Set& set) {
+  storage::Set others;
+  storage::SetWriter out(others);
+  storage::SetCursor at(set), in(*records_);
+  storage::WalkTogether(
+      at, in, [&](const storage::SetCursor& at, uint32_t count) { out.Append(at.At(), count); },
+      storage::Skipped(),
+      [&](const storage::SetCursor&, const storage::SetCursor& in, uint32_t count) {
+        SetBits(marks_, in.Ordinal(), count);
+      });
+  if (!others.Empty()) others_ = Union(others_, others);
+}
+
+storage::Set SetUnion::TakeMarked() {
+  storage::Set marked;
+  storage::SetWriter out(marked);
+  for (storage::SetCursor at(*records_); !at.AtEnd();) {
+    const uint32_t first = at.Ordinal(), end = first + at.RunLeft();
+    const uint32_t from = FindBit(marks_, true, first, end), to = FindBit(marks_, false, from, end);
+    if (from < to) out.Append(at.At().Plus(from - first), to - from);
+    at.Skip(to - first);
+  }
+  return others_.Empty() ? marked : Union(marked, others_);
+}
+
+storage::CSmartSet SetUnion::Finish() {
+  if (!marks_.empty()) return storage::CSmartSet(TakeMarked());
+  std::vector<HitSetPtr> all;
+  for (const auto& tier : tiers_) all.insert(all.end(), tier.begin(), tier.end());
+  return Union(Pointers(all), keep_);
+}
+
+}  // namespace retrieval

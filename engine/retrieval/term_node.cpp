@@ -1,0 +1,87 @@
+#include "engine/retrieval/term_node.h"
+
+#include "engine/retrieval/hit_list.h"
+#include "engine/retrieval/set_union.h"
+
+namespace retrieval {
+namespace {
+
+constexpr int kFoundSets = 1;  // keeps their keys apart from those of other cached sets
+
+}  // namespace
+
+HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& key,
+                               const std::function<HitSetPtr()>& find) {
+  if (!evaluation.isCached) return find();
+  using Key = storage::SetKeyOf<kFoundSets, std::string>;
+  storage::CSetCache& cache = evaluation.infobase.GetSetCache();
+  if (const AnySetPtr cached = cache.Find(Key(key)))
+    return std::static_pointer_cast<const storage::CSmartSet>(cached);
+  HitSetPtr found = find();
+  cache.Add(std::make_unique<Key>(key), found);
+  return found;
+}
+
+void TermNode::BuildHitTermList(CHitList& list, bool) const {
+  CHitListNode& node = list.GetNode(item);
+  if (!node.isWhole) node.terms.push_back(this);
+}
+
+std::string TermNode::GetParameter() const {
+  return GetNameParameter();
+}
+
+HitSetPtr TermNode::Scan(const Evaluation& evaluation, const STAVID& field, const TermKey& from,
+                         storage::Hits want, const std::function<Step(const TermKey& key)>& step) const {
+  common::ByteWriter key;
+  for (const uint32_t word : {field.serial, field.second, field.replicaLow, field.replicaHigh}) key.U32(word);
+  key.U8(static_cast<uint8_t>(want.frequencies | want.offsets << 1));
+  Describe(key);
+  return FindCached(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
+    SearchedInfobase& infobase = evaluation.infobase;
+    SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), want);
+    infobase.ScanTerms(field, from, [&](const SearchedInfobase::FoundTerm& term) {
+      evaluation.Tick();
+      const Step next = step(term.GetKey());
+      if (next == Step::kTake) all.Add(term.GetSet(want));
+      return next != Step::kEnd;
+    });
+    return Share(all.Finish());
+  });
+}
+
+TermKey View(const OwnedKey& key) {
+  return std::visit([](const auto& value) { return TermKey(value); }, key);
+}
+
+bool Less(const TermKey& a, const TermKey& b) {
+  if (const auto* bytes = std::get_if<common::Bytes>(&a))
+    return engine::LanguageInfo::Compare(*bytes, std::get<common::Bytes>(b)) < 0;
+  return std::visit(
+      [&](const auto& value) {
+        using Value = std::remove_cvref_t<decltype(value)>;
+        if constexpr (std::is_same_v<Value, common::Bytes>) {
+          return false;
+        } else {
+          return value < std::get<Value>(b);
+        }
+      },
+      a);
+}
+
+void Append(common::ByteWriter& out, const TermKey& key) {
+  out.U8(static_cast<uint8_t>(key.index()));
+  std::visit(
+      [&](const auto& value) {
+        if constexpr (std::is_arithmetic_v<std::remove_cvref_t<decltype(value)>>) {
+          const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
+          out.Append(common::Bytes(bytes, sizeof value));
+        } else {
+          out.U32(static_cast<uint32_t>(value.size()));
+          out.Append(value);
+        }
+      },
+      key);
+}
+
+}  // namespace retrieval

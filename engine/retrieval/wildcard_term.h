@@ -1,0 +1,24 @@
+// All words that match a pattern.
+#pragma once
+
+#include "engine/retrieval/term_node.h"
+
+namespace retrieval {
+
+class WildcardTerm final : public TermNode {
+ public:
+  WildcardTerm(const engine::LanguageInfo& language, const tagNLMATCHPATTERN& pattern)
+      : language_(language), pattern_(pattern) {}
+
+  bool Accepts(const TermKey& key) const override;
+  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override;
+
+ protected:
+  void Describe(common::ByteWriter& out) const override;
+
+ private:
+  const engine::LanguageInfo& language_;
+  const tagNLMATCHPATTERN pattern_;
+};
+
+}  // namespace retrieval

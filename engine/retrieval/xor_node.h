@@ -1,0 +1,27 @@
+// What exactly one of two operands holds.
+#pragma once
+
+#include "engine/retrieval/query_node.h"
+
+namespace retrieval {
+
+class XorNode final : public CQueryTreeNode {
+ public:
+  XorNode() : CQueryTreeNode(common::kQueryXor) {}
+  size_t GetMaxChildren() const override { return 2; }
+
+ protected:
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
+    const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+    storage::Set either = Disjoint(*sets[0], *sets[1]);
+    if (!GetHits().Any()) return Share(storage::CSmartSet(std::move(either)));
+    return Share(Within(Union(Pointers(sets), GetHits()), either));
+  }
+  Simplified Simplify(const CQueryTreeNode*) override {
+    return children.empty()       ? Simplified::kRemoved
+           : children.size() == 1 ? Simplified::kLifted
+                                  : Simplified::kKept;
+  }
+};
+
+}  // namespace retrieval
