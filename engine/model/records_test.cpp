@@ -28,5 +28,148 @@ TEST_F(RecordsTest, StandWhereTheyWerePut) {
               testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3", ""));
 }
 
+// One of several users of an infobase, with a plain list of what he must see: what was saved last, and on top
+// of that his own changes in their order.
+struct Writer {
+  struct Change {
+    enum { kInsert, kRewrite, kDestroy } kind;
+    STAVID id, after;
+    std::string text;
+  };
+  using Records = std::vector<std::pair<STAVID, std::string>>;
+
+  tagSRVTAV* tav = nullptr;
+  std::vector<Change> changes;
+
+  Records View(Records records) const {
+    const auto find = [&records](const STAVID& id) {
+      return std::find_if(records.begin(), records.end(), [&id](auto& each) { return each.first == id; });
+    };
+    for (const Change& change : changes) {
+      switch (change.kind) {
+        case Change::kInsert:
+          records.emplace(IsNone(change.after) ? records.begin() : find(change.after) + 1, change.id,
+                          change.text);
+          break;
+        case Change::kRewrite:
+          find(change.id)->second = change.text;
+          break;
+        case Change::kDestroy:
+          records.erase(find(change.id));
+      }
+    }
+    return records;
+  }
+};
+
+TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  Srv_CloseInfobase(CreateSaved("Law.tav"));
+  Writer writers[2];
+  for (Writer& writer : writers) {
+    writer.tav = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+  }
+  Writer::Records saved;
+  int locked = 0;
+  for (int step = 0; step < 1500; ++step) {
+    Writer& writer = writers[random() % 2];
+    const Writer::Records before = writer.View(saved);
+    const size_t at = random() % (before.size() + 1);
+    const STAVID id = at == 0 ? STAVID{} : before[at - 1].first;
+    const std::string text = std::to_string(step) + std::string(random() % 40, 'x');
+    const uint32_t action = random() % 16;
+    result = 0;
+    if (action < 8) {
+      if (const STAVID made = Write(writer.tav, id, text); result == 0)
+        writer.changes.push_back({Writer::Change::kInsert, made, id, text});
+    } else if (action < 10 && at != 0) {
+      Rewrite(writer.tav, id, text);
+      if (result == 0) writer.changes.push_back({Writer::Change::kRewrite, id, {}, text});
+    } else if (action < 12 && at != 0) {
+      Destroy(writer.tav, id);
+      if (result == 0) writer.changes.push_back({Writer::Change::kDestroy, id, {}, {}});
+    } else if (action == 12) {
+      ASSERT_EQ(Srv_Rollback(writer.tav, &version, error), 0) << error;
+      writer.changes.clear();
+    } else if (action == 13) {
+      Commit(writer.tav);
+      saved = before;
+      writer.changes.clear();
+      ASSERT_EQ(Confirm(writer.tav), "");
+    }
+    if (result != 0) {
+      ASSERT_THAT(error, HasSubstr("is in use by user"));
+      ++locked;
+    }
+    for (Writer& each : writers) {
+      ASSERT_EQ(Srv_RefreshInfobase(each.tav, &version, error), 0) << error;
+      std::vector<std::string> texts;
+      for (const auto& record : each.View(saved)) texts.push_back(record.second);
+      ASSERT_EQ(Texts(each.tav), texts) << "step " << step;
+    }
+  }
+  EXPECT_GT(locked, 0);
+}
+
+TEST_F(RecordsTest, RefuseWhatCannotBe) {
+  tagSRVTAV* tav = Create("Law.tav");
+  const STAVID first = Write(tav, {}, "first"), none{77, 0, 1, 1};
+  tagSRVRECORD *open, *other;
+  ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &first, &open, &version, error), 0) << error;
+
+  EXPECT_EQ(Srv_OpenRecord(tav, nullptr, &first, &other, &version, error), 1);
+  EXPECT_THAT(error, HasSubstr("cannot be opened because it is already open."));
+  EXPECT_EQ(Srv_DestroyRecord(tav, nullptr, &first, &version, error), 1);
+  EXPECT_THAT(error, HasSubstr("cannot be destroyed because it is open."));
+  EXPECT_EQ(Srv_DestroyRecord(tav, nullptr, &none, &version, error), 1);
+  EXPECT_THAT(error, HasSubstr("The Record with id 77:0:1:1 could not be found."));
+  EXPECT_EQ(Srv_CreateRecord(tav, nullptr, &none, nullptr, nullptr, &other, &version, error), 1);
+  EXPECT_THAT(error, HasSubstr("The Record with id 77:0:1:1 could not be found."));
+  EXPECT_EQ(Srv_CreateRecord(tav, nullptr, &first, &first, nullptr, &other, &version, error), 4);
+  EXPECT_THAT(error, HasSubstr("already exists."));
+  EXPECT_EQ(other, nullptr);
+  EXPECT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 1);
+  EXPECT_THAT(error, HasSubstr("A record or object is currently open."));
+
+  // What is not kept leaves the old text, and no new record.
+  ASSERT_EQ(Srv_WriteRecord(open, "second", 6, &version, error), 0);
+  EXPECT_EQ(Srv_CloseRecord(open, nullptr, nullptr, 0, error), 0);
+  ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &first, &none, nullptr, &open, &version, error), 0) << error;
+  EXPECT_EQ(Srv_CloseRecord(open, nullptr, nullptr, 0, error), 0);
+  Write(tav, none, "behind it");
+  EXPECT_EQ(result, 1);
+  EXPECT_THAT(Texts(tav), testing::ElementsAre("first"));
+  Commit(tav);
+}
+
+// A shadow keeps the master's text as it was, and reads it back however the master compressed it.
+TEST_F(RecordsTest, OfAMasterChangeInItsShadowAlone) {
+  const tagTAVCREATEOPTIONSA primed = CreateOptions(0, 2), shadowed = CreateOptions(TAVCREATE_SHADOW, 2);
+  tagSRVTAV* master = Create("Law.tav", &primed);
+  const STAVID first = Write(master, {}, "the first text"), second = Write(master, first, "the second text");
+  Commit(master);
+  tagSRVTAV* shadow = CreateSaved("My law.tav", &shadowed, master);
+  ASSERT_NE(shadow, nullptr);
+
+  Rewrite(shadow, first, "my text");
+  Write(shadow, first, "my own");
+  Destroy(shadow, second);
+  ASSERT_EQ(result, 0) << error;
+  Commit(shadow);
+  ASSERT_EQ(Confirm(shadow), "");
+  EXPECT_THAT(Texts(shadow), testing::ElementsAre("my text", "my own"));
+  EXPECT_THAT(Texts(master), testing::ElementsAre("the first text", "the second text"));
+
+  CInfobase& infobase = *shadow->infobase;
+  const auto old = storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::Of(first));
+  ASSERT_TRUE(old);
+  const auto text =
+      LoadText(infobase, *old->source, storage::VSTREAM_PARTITION::kOldText, old->text, old->compression);
+  EXPECT_EQ(std::string(text.begin(), text.end()), "the first text");
+}
+
 }  // namespace
 }  // namespace engine
