@@ -4,29 +4,30 @@
 
 namespace engine {
 
-using storage::VHANDLE;
+using storage::CVRTLSession;
 using storage::VSTREAM_PARTITION;
+
+namespace {
+
+storage::VHANDLE StoreSet(storage::Reservation& sets, common::Bytes set) {
+  return set.empty() ? storage::VHANDLE() : sets.Store(set);
+}
+
+}  // namespace
 
 TermWriter::TermWriter(storage::CTransaction& target, bool hidesNothing)
     : target_(target),
       hidesNothing_(hidesNothing),
-      sets_(target, VSTREAM_PARTITION::kTumblerSet),
-      frequencies_(target, VSTREAM_PARTITION::kFrequencySet),
-      offsets_(target, VSTREAM_PARTITION::kOffsetData) {}
-
-VHANDLE TermWriter::Streams::Store(common::Bytes bytes) {
-  if (bytes.empty()) return {};
-  const VHANDLE place = places_.Reserve(bytes.size());
-  storage::WriteReserved(session_, place, bytes);
-  return place;
-}
+      sets_(CVRTLSession(target, VSTREAM_PARTITION::kTumblerSet)),
+      frequencies_(CVRTLSession(target, VSTREAM_PARTITION::kFrequencySet)),
+      offsets_(CVRTLSession(target, VSTREAM_PARTITION::kOffsetData)) {}
 
 template <class Item, class Value>
 void TermWriter::Store(const IndexedTerm& term, Value value) {
   Item item;
   item.field = term.field;
   item.value = std::move(value);
-  item.set = sets_.Store(term.set);
+  item.set = StoreSet(sets_, term.set);
   item.count = term.records;
   storage::Store(target_, item);
 }
@@ -36,7 +37,7 @@ void TermWriter::Write(const IndexedTerm& term) {
     storage::CBContainer set;
     set.id = ReadIdValue(term.value);
     set.partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet);
-    set.stream = sets_.Store(term.set);
+    set.stream = StoreSet(sets_, term.set);
     storage::Store(target_, set);
     return;
   }
@@ -54,8 +55,9 @@ void TermWriter::Write(const IndexedTerm& term) {
   storage::CBTextTerm word;
   word.field = term.field;
   word.word.assign(term.value.begin(), term.value.end());
-  word.SetHits({sets_.Store(term.set), frequencies_.Store(term.frequencies), offsets_.Store(term.offsets)},
-               term.records);
+  word.SetHits(
+      {StoreSet(sets_, term.set), StoreSet(frequencies_, term.frequencies), StoreSet(offsets_, term.offsets)},
+      term.records);
   storage::Store(target_, word);
 }
 

@@ -17,25 +17,12 @@ class TermWriter {
   void Finish();
 
  private:
-  // The sets of one partition.
-  class Streams {
-   public:
-    Streams(storage::CTransaction& target, storage::VSTREAM_PARTITION partition)
-        : session_(target, partition), places_(session_) {}
-    storage::VHANDLE Store(common::Bytes bytes);
-    void Finish() { places_.Finish(); }
-
-   private:
-    storage::CVRTLSession session_;
-    storage::Reservation places_;
-  };
-
   template <class Item, class Value>
   void Store(const IndexedTerm& term, Value value);
 
   storage::CTransaction& target_;
   const bool hidesNothing_;
-  Streams sets_, frequencies_, offsets_;
+  storage::Reservation sets_, frequencies_, offsets_;
 };
 
 }  // namespace engine

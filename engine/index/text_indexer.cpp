@@ -19,10 +19,6 @@ constexpr uint32_t kGone = UINT32_MAX;  // in place of a record's number: the te
 constexpr size_t kMostText = 2 * 1024 * 1024, kLeastText = 1024;
 constexpr uint64_t kMemoryPerByte = 16;  // of stored text, while it is being worked on
 
-size_t CountProcessors() {
-  return std::max(1u, std::thread::hardware_concurrency());
-}
-
 }  // namespace
 
 // Turns texts into a run, one batch after the other.
@@ -96,7 +92,10 @@ class TextIndexer::Worker {
 };
 
 TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t memory)
-    : infobase_(infobase), session_(session), memory_(memory) {}
+    : infobase_(infobase),
+      session_(session),
+      processors_(std::max(1u, std::thread::hardware_concurrency())),
+      mostBytes_(std::clamp(memory / kMemoryPerByte / processors_, kLeastText, kMostText)) {}
 TextIndexer::~TextIndexer() = default;
 
 void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, StoredText text) {
@@ -110,14 +109,13 @@ void TextIndexer::Add(Text text) {
   if (text.stored.mode == TextMode::WithSeed && !seed_) seed_ = &GetTextSeed(infobase_);
   waitingBytes_ += text.stored.bytes.size() + sizeof(Text);
   waiting_.push_back(std::move(text));
-  const size_t most = std::clamp(memory_ / kMemoryPerByte / CountProcessors(), kLeastText, kMostText);
-  if (waitingBytes_ >= most) HandOut();
+  if (waitingBytes_ >= mostBytes_) HandOut();
 }
 
 // Work goes round, so that it comes back in the order of the records.
 void TextIndexer::HandOut() {
   if (!fields_) fields_ = std::make_unique<KnownFields>(infobase_);
-  if (workers_.size() < CountProcessors()) {
+  if (workers_.size() < processors_) {
     ParsedInfobase known = GetParsedInfobase(infobase_);
     known.fields = fields_.get();
     workers_.push_back(std::make_unique<Worker>(known));

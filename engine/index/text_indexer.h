@@ -49,7 +49,8 @@ class TextIndexer {
 
   CInfobase& infobase_;
   CIndexSession& session_;
-  const uint64_t memory_;
+  const size_t processors_;
+  const size_t mostBytes_;                   // of texts given to a thread at once
   const storage::TextSeed* seed_ = nullptr;  // once a text needs it
   std::unique_ptr<KnownFields> fields_;
   std::vector<Text> waiting_;

@@ -24,19 +24,22 @@ bool SetHooks() {
   return true;
 }
 
-// Lays out as much of a block for `bytes` as the page takes, and links it to the block before.
-PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, size_t bytes, VHANDLE previous,
-                     bool more) {
+// Puts as many of the bytes as the page takes into a block that is linked to the one before, and leaves the
+// others in `bytes`.
+PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
+                     VHANDLE previous, bool more) {
   EditRecordPage record(page.Edit());
-  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room();
-  if (bytes + links > room) {
+  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room(), taken = bytes.size();
+  if (taken + links > room) {
     if (!more) links += kLinkSize;
     if (room <= links) ThrowDamaged(transaction, page);
-    bytes = room - links;
+    taken = room - links;
     more = true;
   }
-  PageBlock block = record.Alloc(bytes + links, !previous.IsNull(), more);
+  PageBlock block = record.Alloc(taken + links, !previous.IsNull(), more);
   if (block.hasPrevious) record.SetPreviousLink(block, previous);
+  if (taken) std::memcpy(page.Edit() + block.offset + block.LinkBytes(), bytes.data(), taken);
+  bytes = bytes.subspan(taken);
   return block;
 }
 
@@ -71,10 +74,7 @@ VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool more) cons
     if (needed < kRoomOfEmptyPage) page = lists.emplace(*transaction_).Find(partition_, needed);
     if (!page) page = NewRecordPage(*transaction_, partition_);
 
-    PageBlock block = PlaceBlock(*transaction_, page, bytes.size(), last, more);
-    size_t stored = block.length - block.LinkBytes();
-    if (stored) std::memcpy(page.Edit() + block.offset + block.LinkBytes(), bytes.data(), stored);
-    bytes = bytes.subspan(stored);
+    PageBlock block = PlaceBlock(*transaction_, page, bytes, last, more);
     if (lists) lists->File(page);
 
     VHANDLE placed{page.Number(), block.slot};
@@ -118,20 +118,6 @@ void CVRTLSession::Free(VHANDLE record) const {
   }
 }
 
-void WriteReserved(const CVRTLSession& session, VHANDLE record, common::Bytes bytes) {
-  CTransaction& transaction = session.GetTransaction();
-  RecordBlock block = RecordBlock::First(transaction, record, Intent::kWrite);
-  while (true) {
-    size_t count = block.Data().size();
-    if (count > bytes.size() || (count < bytes.size() && !block.HasNext()))
-      ThrowDamaged(transaction, block.Page());
-    if (count) std::memcpy(block.EditData(), bytes.data(), count);
-    bytes = bytes.subspan(count);
-    if (!block.HasNext()) return;
-    block = block.Next(Intent::kWrite);
-  }
-}
-
 Reservation::~Reservation() {
   try {
     Finish();
@@ -153,20 +139,19 @@ void Reservation::NextPage() {
   endsInTail_ = false;
 }
 
-VHANDLE Reservation::Reserve(size_t length) {
+VHANDLE Reservation::Store(common::Bytes bytes) {
   constexpr size_t kLeastRoomForHead = 14;
   CTransaction& transaction = session_.GetTransaction();
   transaction.GetWriteControl();
   size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
-  if (!room || (length > room && (endsInTail_ || room < kLeastRoomForHead))) NextPage();
+  if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) NextPage();
 
-  PageBlock block = PlaceBlock(transaction, page_, length, {}, false);
+  PageBlock block = PlaceBlock(transaction, page_, bytes, {}, false);
   VHANDLE first{page_.Number(), block.slot}, last = first;
   while (block.hasNext) {
-    length -= block.length - block.LinkBytes();
     PageHandle before = std::move(page_);
     NextPage();
-    block = PlaceBlock(transaction, page_, length, last, false);
+    block = PlaceBlock(transaction, page_, bytes, last, false);
     VHANDLE placed{page_.Number(), block.slot};
     SetNext(transaction, before, last.slot, placed);
     last = placed;

@@ -52,8 +52,7 @@ class CVRTLSession {
   VSTREAM_PARTITION partition_;
 };
 
-// Places for many records whose lengths are known before their bytes. They fill fresh neighbouring pages one
-// after the other, without a search for room.
+// Stores many records. They fill fresh neighbouring pages one after the other, without a search for room.
 class Reservation {
  public:
   explicit Reservation(const CVRTLSession& session) : session_(session) {}
@@ -61,7 +60,7 @@ class Reservation {
   Reservation& operator=(const Reservation&) = delete;
   ~Reservation();  // finishes; use `Finish` to learn of a failure
 
-  VHANDLE Reserve(size_t length);
+  VHANDLE Store(common::Bytes record);
   // Gives back the pages that were not needed.
   void Finish();
 
@@ -73,8 +72,5 @@ class Reservation {
   PageRun ahead_;    // reserved behind it
   bool endsInTail_ = false;
 };
-
-// Fills a reserved record with exactly as many bytes as were reserved. The order of records is free.
-void WriteReserved(const CVRTLSession& session, VHANDLE record, common::Bytes bytes);
 
 }  // namespace storage

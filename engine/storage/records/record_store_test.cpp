@@ -67,18 +67,12 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         Content record = RandomRecord(random);
         keep(session, session.Alloc(record), record);
       } else {
-        std::vector<std::pair<VHANDLE, Content>> reserved(Pick(random, 20));
         Reservation reservation(session);
-        for (auto& [at, record] : reserved) {
-          record = RandomRecord(random);
-          at = reservation.Reserve(record.size());
+        for (size_t i = Pick(random, 20); i > 0; --i) {
+          const Content record = RandomRecord(random);
+          keep(session, reservation.Store(record), record);
         }
         reservation.Finish();
-        std::shuffle(reserved.begin(), reserved.end(), random);
-        for (const auto& [at, record] : reserved) {
-          WriteReserved(session, at, record);
-          keep(session, at, record);
-        }
       }
       if (step == 400) FreeLists(pages).DoneCreating();
 
@@ -112,21 +106,11 @@ TEST(RecordStore, SplitsLongRecordsInOneWay) {
     Content record(length, 'x');
     EXPECT_EQ(BlockSizes(pages, session.Alloc(record)), blocks);
     Reservation reservation(session);
-    EXPECT_EQ(BlockSizes(pages, reservation.Reserve(length)), blocks);
+    EXPECT_EQ(BlockSizes(pages, reservation.Store(record)), blocks);
     CReadWriteBlob writer(session);
     for (uint8_t byte : record) writer.Write(byte);
     EXPECT_EQ(BlockSizes(pages, writer.Flush()), blocks);
   }
-}
-
-TEST(RecordStore, AReservedRecordTakesExactlyItsLength) {
-  TestPages pages;
-  CVRTLSession session(pages, kText);
-  Reservation reservation(session);
-  VHANDLE record = reservation.Reserve(5000);
-  reservation.Finish();
-  EXPECT_THROW(WriteReserved(session, record, Content(4999)), common::CException);
-  EXPECT_THROW(WriteReserved(session, record, Content(5001)), common::CException);
 }
 
 TEST(RecordStore, AReaderFinishesARecordThatIsFreedMeanwhile) {
