@@ -2,8 +2,9 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
-#include <unordered_set>
+#include <vector>
 
 #include "engine/storage/pages/named_roots.h"
 #include "engine/storage/pages/page_cache.h"
@@ -16,7 +17,7 @@ struct CPageFileTransaction::Level {
   // Pages taken for a new file, which may reach it before the save.
   std::unique_ptr<PageOwner> newPages;
   uint32_t firstNewPage = 0;
-  std::unordered_set<uint32_t> freed;
+  std::set<uint32_t> freed;     // the first ones are taken again first
   std::vector<uint32_t> taken;  // by an inner level from the file's free pages
   NamedRoots roots;             // while the transaction has write control
   std::optional<std::string> title;

@@ -201,10 +201,12 @@ void CPageFileTransaction::GetWriteControl() {
   }
 }
 
+bool CPageFileTransaction::IsChanged() const {
+  return std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
+}
+
 void CPageFileTransaction::ReleaseWriteControl() {
-  const bool changed =
-      std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
-  if (!hasWriteControl_ || changed) return;
+  if (!hasWriteControl_ || IsChanged()) return;
   space_.Cancel();
   hasWriteControl_ = false;
   view_.ReleaseEditControl(user_);
@@ -228,6 +230,7 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   CheckUsable();
   if (access == openType_) return true;
   const bool edits = access != kOpenForReading;
+  if (!edits && IsChanged()) return false;
   const bool registers = edits && user_ == 0;
   if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {

@@ -99,6 +99,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   // Levels.
   uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + countedLevels_); }
   void CheckUsable() const;
+  bool IsChanged() const;
   void PrepareToWrite();
   void EndInnerLevel(bool commit);
   void ForgetLevels() noexcept;
