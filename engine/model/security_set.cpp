@@ -20,11 +20,16 @@ class SecuritySet final : public InfobasePart {
     }
     query_ = std::move(query);
     visible_.reset();
+    infobase_.GetSetCache().Flush();  // those that depend on what may be seen
   }
 
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
-    if (!visible_) visible_ = query_->Evaluate();
+    // Records and index have changed whenever the cached sets were dropped.
+    if (const uint64_t flushes = infobase_.GetSetCache().GetFlushes(); !visible_ || flushes != flushes_) {
+      visible_ = query_->Evaluate();
+      flushes_ = flushes;
+    }
     return std::make_shared<storage::Set>(
         storage::Intersection(visible_->GetOrderedSet(), set->GetOrderedSet()));
   }
@@ -35,6 +40,7 @@ class SecuritySet final : public InfobasePart {
   CInfobase& infobase_;
   std::unique_ptr<SecurityQuery> query_;  // null: everything may be seen
   std::shared_ptr<const CBasicSet> visible_;
+  uint64_t flushes_ = 0;
 };
 
 }  // namespace

@@ -99,11 +99,15 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
   }
 }
 
+bool CQueryTree::IsSimple() const {
+  return !(IsPartitionTree() && partitionKind_ == Partition::kGiven) &&
+         !dynamic_cast<const RankNode*>(root_.get());
+}
+
 SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
   if (!error_.empty()) throw common::CException(1, error_);
   if (!root_) return nullptr;
-  const bool hasPartition = IsPartitionTree() && partitionKind_ == Partition::kGiven;
-  if (hasPartition || dynamic_cast<const RankNode*>(root_.get())) common::CException::Throw(1, 4201);
+  if (!IsSimple()) common::CException::Throw(1, 4201);
   FreeSets();
   SetPtr found = root_->GetHitSet({infobase, nullptr, false, GetGone(infobase)}, {});
   FreeSets();

@@ -39,9 +39,11 @@ class CQueryTree {
   // records. When `progress` cancels, the result says so. What else is thrown frees the sets and passes on.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
-  // Everywhere, without partitions, ranking and caches. Throws what is wrong with the query; null when it is
-  // empty.
+  // Everywhere and without caches. Throws what is wrong with the query, and message 4201 unless it is simple;
+  // null when it is empty.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
+
+  bool IsSimple() const;  // neither ranked nor with a partition
 
   // Takes over what an older tree has evaluated and this one needs too.
   void TransferSets(CQueryTree& old);

@@ -1,4 +1,4 @@
-// A ranked query: the best records that hold any of the operands.
+// A ranked query, and what only stands in one.
 #pragma once
 
 #include "engine/retrieval/query_node.h"
@@ -22,17 +22,18 @@ class DomainNode final : public CQueryTreeNode {
 };
 
 // The children are the operands, each with its weight and with frequencies in its set. A DomainNode may stand
-// before them.
+// before them. As a set it is all records that hold an operand.
 class RankNode final : public CQueryTreeNode {
  public:
   explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), count(count) {}
 
   const uint32_t count;  // of the records, or partitions, that are wanted
 
-  QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;  // ranking.cpp
+  // Where the operands are looked for, given where the query looks, and the first of them.
+  std::pair<Scope, size_t> EvaluateDomain(const Evaluation& evaluation, const Scope& scope);
 
  protected:
-  HitSetPtr Evaluate(const Evaluation&, const Scope&) override { return nullptr; }  // only ever a root
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
   Simplified Simplify(const CQueryTreeNode*) override {
     return children.empty() ? Simplified::kRemoved : Simplified::kKept;
   }

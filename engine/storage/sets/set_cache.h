@@ -37,7 +37,11 @@ class CSetCache {
 
   std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null when it is not there
   void Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBasicSet> set);
-  void Flush() { elements_.clear(); }
+  void Flush() {
+    elements_.clear();
+    ++flushes_;
+  }
+  uint64_t GetFlushes() const { return flushes_; }  // for those who keep sets of their own
 
  private:
   struct Element {
@@ -47,6 +51,7 @@ class CSetCache {
   std::list<Element>::iterator FindElement(const SetKey& key);
 
   std::list<Element> elements_;  // used last first
+  uint64_t flushes_ = 0;
 };
 
 }  // namespace storage

@@ -1,0 +1,267 @@
+#include "engine/retrieval/open_infobase.h"
+
+#include "common/exception.h"
+#include "engine/model/contents.h"
+#include "engine/model/fields.h"
+#include "engine/model/headings.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/model/security_set.h"
+#include "engine/retrieval/term_node.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/merged_sets.h"
+#include "platform/memory.h"
+
+namespace retrieval {
+
+using engine::CInfobase;
+using storage::CBDoubleTerm;
+using storage::CBField;
+using storage::CBLongTerm;
+using storage::CBTextTerm;
+using storage::CBUserTerm;
+using storage::CTransaction;
+using storage::Hits;
+
+namespace {
+
+constexpr uint64_t kShareOfMemory = 20;
+constexpr int32_t kNotFound = 5;
+
+// None where the model says that there is no such thing.
+template <class Find>
+auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
+  try {
+    return find();
+  } catch (const common::CException& failure) {
+    if (failure.GetCode() != kNotFound) throw;
+    return {};
+  }
+}
+
+// The stored kind of a term, and its value in a key.
+template <class Value>
+struct Stored;
+template <>
+struct Stored<std::string_view> {
+  using Term = CBTextTerm;
+  static std::string_view ValueOf(const Term& term) { return term.word; }
+};
+template <>
+struct Stored<int32_t> {
+  using Term = CBLongTerm;
+  static int32_t ValueOf(const Term& term) { return term.value; }
+};
+template <>
+struct Stored<double> {
+  using Term = CBDoubleTerm;
+  static double ValueOf(const Term& term) { return term.value; }
+};
+template <>
+struct Stored<common::Bytes> {
+  using Term = CBUserTerm;
+  static common::Bytes ValueOf(const Term& term) { return term.value; }
+};
+
+storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<CBTextTerm>& key, Hits want) {
+  return MergeSet(work, key, want);
+}
+template <class Term>
+storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<Term>& key, Hits) {
+  return storage::CSmartSet(MergeSet(work, key));
+}
+
+template <class Value>
+class StoredTerm final : public SearchedInfobase::FoundTerm {
+ public:
+  using Item = typename Stored<Value>::Term;
+  StoredTerm(CTransaction& work, const Item& term) : work_(work), term_(term) {}
+
+  TermKey GetKey() const override { return Stored<Value>::ValueOf(term_); }
+  HitSetPtr GetSet(Hits want) const override {
+    // Only where there are several layers others may have a part in it.
+    return Share(work_.GetMaster() ? Load(work_, Item::Of(term_.field, Stored<Value>::ValueOf(term_)), want)
+                                   : LoadHits(*term_.source, term_.Hits(), want));
+  }
+
+ private:
+  CTransaction& work_;
+  const Item& term_;
+};
+
+}  // namespace
+
+OpenInfobase::OpenInfobase(CInfobase& infobase)
+    : infobase_(infobase), terms_(platform::PhysicalMemory() / kShareOfMemory) {}
+
+void OpenInfobase::ForgetOldSets() {
+  if (revision_ == GetRevision()) return;
+  revision_ = GetRevision();
+  terms_.Clear();
+  universe_ = gone_ = visible_ = nullptr;
+  isVisibleKnown_ = false;
+}
+
+// ---- Definitions
+
+engine::ParsedInfobase OpenInfobase::GetParsed() {
+  return engine::GetParsedInfobase(infobase_);
+}
+
+std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
+  const CBField* field = infobase_.Get<engine::FieldDefinitions>().Find(id);
+  if (!field) return {};
+  return Item{id,
+              storage::GetName(*field, infobase_.GetNameLanguage()),
+              field->fieldClass,
+              {field->type, field->indexOptions}};
+}
+
+std::optional<Item> OpenInfobase::FindItem(std::string_view name, uint16_t itemClass) {
+  const std::optional<STAVID> id = engine::FieldIDGet(infobase_, name, itemClass);
+  return id ? GetItem(*id) : std::nullopt;
+}
+
+std::vector<STAVID> OpenInfobase::FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) {
+  std::vector<STAVID> found;
+  const auto first =
+      CBField::Named(itemClass, {reinterpret_cast<const char*>(name.lowKey), name.lowKeyLength});
+  storage::CInfoItemIterator<CBField> field(Work(), first.tree);
+  int comparison = 0;
+  for (field.SkipTo(first); field && field->fieldClass == itemClass && comparison <= 0; field.Next()) {
+    const std::string& key = field->nameKey;
+    if (GetLanguageInfo().StrMatch({reinterpret_cast<const uint8_t*>(key.data()), key.size()}, name,
+                                   &comparison))
+      found.push_back(field->id);
+  }
+  return found;
+}
+
+// ---- Levels and headings
+
+std::optional<STAVID> OpenInfobase::FindLevel(std::string_view name) {
+  return IfFound([&] { return engine::LevelIDGet(infobase_, name); });
+}
+std::string OpenInfobase::GetLevelName(const STAVID& level) {
+  return engine::LevelNameGet(infobase_, level);
+}
+uint32_t OpenInfobase::GetDepthOfLevel(const STAVID& level) {
+  auto& levels = infobase_.Get<engine::LevelList>();
+  return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : 0;
+}
+uint32_t OpenInfobase::GetMaxLevelDepth() {
+  return infobase_.Get<engine::LevelList>().GetMaxLevelDepth();
+}
+STAVID OpenInfobase::GetLevelIdAtDepth(uint32_t depth) {
+  return infobase_.Get<engine::LevelList>().GetLevelIdAtDepth(depth);
+}
+std::optional<STAVID> OpenInfobase::FindHeading(std::string_view path) {
+  return IfFound([&] { return engine::GetPathID(infobase_, path); });
+}
+bool OpenInfobase::IsHeading(const STAVID& record) {
+  const auto found = RetrieveAll(Work(), storage::CBRecord::WithId(record));
+  return found && !IsNone(found->level);
+}
+SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
+  const storage::CTumbler from = engine::RecordGet(infobase_, heading).position;
+  return {from, infobase_.Get<engine::Headings>().GetLevelRange(from)};
+}
+storage::Set OpenInfobase::GetLevelSet(const STAVID& level) {
+  return CreateLevelSet(infobase_, level);
+}
+storage::Set OpenInfobase::GetHeadingSet(const STAVID& level) {
+  return CreateHeadingSet(infobase_, level);
+}
+storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) {
+  return engine::GetHeadingSet(infobase_, level, path, lastLevel);
+}
+
+// ---- Records
+
+SetPtr OpenInfobase::GetUniverseSet() {
+  ForgetOldSets();
+  if (!universe_)
+    universe_ = std::make_shared<const storage::Set>(
+        storage::GetRecords(Work(), storage::NextId(infobase_.GetTextField())));
+  return universe_;
+}
+
+SetPtr OpenInfobase::GetGoneSet() {
+  ForgetOldSets();
+  if (!gone_) {
+    storage::LocalSets& sets = storage::SetsOf(Work());
+    gone_ = std::make_shared<const storage::Set>(
+        Difference(*sets.Get(storage::LocalSet::kToUnindex), *sets.Get(storage::LocalSet::kToIndex)));
+  }
+  return gone_;
+}
+
+SetPtr OpenInfobase::GetSecuritySet() {
+  const SetPtr all = GetUniverseSet();
+  if (!isVisibleKnown_) {
+    const AnySetPtr visible = engine::ApplySecuritySet(infobase_, all);
+    if (visible != all) visible_ = std::make_shared<const storage::Set>(visible->GetOrderedSet());
+    isVisibleKnown_ = true;
+  }
+  return visible_;
+}
+
+std::vector<uint8_t> OpenInfobase::ReadText(const storage::CTumbler& record) {
+  return LoadText(infobase_, engine::RecordGet(infobase_, record));
+}
+
+storage::RecordLengths OpenInfobase::GetRecordLengths() {
+  return storage::LoadRecordLengths(Work(), storage::NextId(infobase_.GetTextField()));
+}
+
+// ---- The index
+
+SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
+  ForgetOldSets();
+  if (IsNone(item)) return std::make_shared<const storage::Set>();
+  common::ByteWriter key;
+  for (const uint32_t word : {item.serial, item.second, item.replicaLow, item.replicaHigh}) key.U32(word);
+  return terms_.Get({key.Get().begin(), key.Get().end()}, [&] {
+    return Share(storage::CSmartSet(MergeSet(Work(), storage::CBContainer::WithId(storage::NextId(item)))));
+  });
+}
+
+HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits want) {
+  ForgetOldSets();
+  common::ByteWriter name;
+  for (const uint32_t word : {field.serial, field.second, field.replicaLow, field.replicaHigh})
+    name.U32(word);
+  name.U8(static_cast<uint8_t>(want.frequencies | want.offsets << 1));
+  Append(name, key);
+  return terms_.Get({name.Get().begin(), name.Get().end()}, [&] {
+    return std::visit(
+        [&](const auto& value) {
+          using Item = typename Stored<std::remove_cvref_t<decltype(value)>>::Term;
+          return Share(Load(Work(), Item::Of(field, value), want));
+        },
+        key);
+  });
+}
+
+void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,
+                             const std::function<bool(const FoundTerm&)>& visit) {
+  std::visit(
+      [&](const auto& value) {
+        using Value = std::remove_cvref_t<decltype(value)>;
+        using Item = typename Stored<Value>::Term;
+        storage::CInfoItemIterator<Item> term(Work());
+        for (term.SkipTo(Item::Of(field, value)); term && term->field == field; term.Next())
+          if (!visit(StoredTerm<Value>(Work(), *term))) return;
+      },
+      from);
+}
+
+storage::ShareTime* OpenInfobase::SetTimeObj(storage::ShareTime* object) {
+  storage::ShareTime* const before = infobase_.GetScratchTransaction().SetTimeObj(object);
+  for (CTransaction* layer = &Work(); layer; layer = layer->GetMaster()) layer->SetTimeObj(object);
+  return before;
+}
+
+}  // namespace retrieval

@@ -1,0 +1,61 @@
+// An open infobase as queries see it.
+//
+//   OpenInfobase& searched = infobase.Get<OpenInfobase>();
+#pragma once
+
+#include "engine/model/infobase.h"
+#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/term_cache.h"
+
+namespace retrieval {
+
+class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase {
+ public:
+  explicit OpenInfobase(engine::CInfobase& infobase);
+
+  engine::CInfobase& GetInfobase() const { return infobase_; }
+
+  engine::ParsedInfobase GetParsed() override;
+  std::optional<Item> GetItem(const STAVID& id) override;
+  std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) override;
+  std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) override;
+
+  std::optional<STAVID> FindLevel(std::string_view name) override;
+  std::string GetLevelName(const STAVID& level) override;
+  uint32_t GetDepthOfLevel(const STAVID& level) override;
+  uint32_t GetMaxLevelDepth() override;
+  STAVID GetLevelIdAtDepth(uint32_t depth) override;
+  STAVID GetDefaultPartition() override { return infobase_.GetDefaultPartition(); }
+  std::optional<STAVID> FindHeading(std::string_view path) override;
+  bool IsHeading(const STAVID& record) override;
+  Branch GetBranch(const STAVID& heading) override;
+  storage::Set GetLevelSet(const STAVID& level) override;
+  storage::Set GetHeadingSet(const STAVID& level) override;
+  storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override;
+
+  SetPtr GetUniverseSet() override;
+  SetPtr GetGoneSet() override;
+  SetPtr GetSecuritySet() override;
+  std::vector<uint8_t> ReadText(const storage::CTumbler& record) override;
+  storage::RecordLengths GetRecordLengths() override;
+  SetPtr FieldSetGet(const STAVID& item) override;
+  HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override;
+  void ScanTerms(const STAVID& field, const TermKey& from,
+                 const std::function<bool(const FoundTerm&)>& visit) override;
+
+  storage::CSetCache& GetSetCache() override { return infobase_.GetSetCache(); }
+  uint64_t GetRevision() override { return GetSetCache().GetFlushes(); }
+  storage::ShareTime* SetTimeObj(storage::ShareTime* object) override;
+
+ private:
+  storage::CTransaction& Work() const { return infobase_.GetWorkingTransaction(); }
+  void ForgetOldSets();  // once the infobase's cache was flushed
+
+  engine::CInfobase& infobase_;
+  TermCache terms_;
+  uint64_t revision_ = 0;
+  SetPtr universe_, gone_, visible_;
+  bool isVisibleKnown_ = false;
+};
+
+}  // namespace retrieval

@@ -1,0 +1,53 @@
+#include "engine/retrieval/query_service.h"
+
+#include "common/exception.h"
+#include "engine/retrieval/open_infobase.h"
+#include "engine/retrieval/query_tree.h"
+
+namespace retrieval {
+namespace {
+
+// Names and IDs are looked up anew each time, since what they stand for may have changed.
+std::unique_ptr<CQueryTree> Parse(engine::CInfobase& infobase, const std::string& text) {
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<OpenInfobase>(), text);
+  return tree->GetError().empty() && tree->GetRoot() && tree->IsSimple() ? std::move(tree) : nullptr;
+}
+
+class SecurityQuery final : public engine::SecurityQuery {
+ public:
+  SecurityQuery(engine::CInfobase& infobase, std::string text)
+      : infobase_(infobase), text_(std::move(text)) {}
+
+  AnySetPtr Evaluate() override {
+    const std::unique_ptr<CQueryTree> tree = Parse(infobase_, text_);
+    if (!tree) common::CException::Throw(1, 4200, {text_});
+    return tree->DoSimpleQuery(infobase_.Get<OpenInfobase>());
+  }
+
+ private:
+  engine::CInfobase& infobase_;
+  const std::string text_;
+};
+
+class QueryService final : public engine::QueryService {
+ public:
+  std::unique_ptr<engine::SecurityQuery> ParseSecurityQuery(engine::CInfobase& infobase,
+                                                            const std::string& text) override {
+    if (!Parse(infobase, text)) return nullptr;
+    return std::make_unique<SecurityQuery>(infobase, text);
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  engine::GetServices().queries = &GetQueryService();
+  return true;
+}();
+
+}  // namespace
+
+engine::QueryService& GetQueryService() {
+  static QueryService service;
+  return service;
+}
+
+}  // namespace retrieval
