@@ -1,6 +1,7 @@
 // The contents hierarchy against one that is computed from the list of all headings.
 #include "engine/model/headings.h"
 
+#include <map>
 #include <random>
 
 #include "engine/model/contents.h"
@@ -45,6 +46,8 @@ class HeadingsTest : public RecordsTest {
     for (const CBHeading& heading : storage::AllItems<CBHeading>(infobase.GetWorkingTransaction()))
       stored.push_back(heading);
     ASSERT_EQ(stored.size(), all.size());
+    std::map<CTumbler, storage::Set> children;
+    std::vector<CTumbler> ends;
     for (size_t i = 0; i < all.size(); ++i) {
       CTumbler parent, end = CTumbler::End();
       for (size_t j = 0; j < i; ++j)
@@ -58,6 +61,20 @@ class HeadingsTest : public RecordsTest {
         ASSERT_EQ(stored[i].parent, parent) << "heading " << i;
         ASSERT_EQ(stored[i].end, end) << "heading " << i;
       }
+      children[parent].Add(all[i].first);
+      ends.push_back(end);
+    }
+
+    ASSERT_EQ(CreateChildSet(infobase, {}, Below::kChildren), children[{}]);
+    if (records.empty()) return;
+    const storage::Set within{PositionOf(tav, records[records.size() / 3].id)};
+    for (size_t i = 0; i < all.size(); ++i) {
+      const CTumbler& parent = all[i].first;
+      ASSERT_EQ(CreateChildSet(infobase, parent, Below::kChildren), children[parent]) << "heading " << i;
+      storage::Set below;
+      for (size_t j = i + 1; j < all.size() && all[j].first < ends[i]; ++j)
+        if (within.GetCount(all[j].first, ends[j]) != 0) below.Add(all[j].first);
+      ASSERT_EQ(CreateChildSet(infobase, parent, Below::kAll, &within), below) << "heading " << i;
     }
   }
 
