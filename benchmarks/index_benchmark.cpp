@@ -1,8 +1,8 @@
 // Builds an infobase and a full-text table of SQLite (FTS5, which keeps the texts too) from the same records,
 // each in a process of its own, and prints the ratios. Then saves single records in the infobase.
 //
-//   index_benchmark [MEGABYTES [RECORDS]]     text of words that are as frequent as in a language; 200 500000
-//   index_benchmark book                      the verses of the King James Bible, from the program "bible"
+//   index_benchmark [SAVES [MEGABYTES [RECORDS]]]  words as frequent as in a language; 1000 200 500000
+//   index_benchmark SAVES book                     the King James Bible, from the program "bible"
 #include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -39,19 +39,24 @@ void MakeTexts(uint64_t megabytes, uint64_t records) {
   const char* const kSyllables[] = {"an", "be", "ci", "dor", "el",  "fa", "gen", "hi",
                                     "in", "ka", "lo", "mer", "no",  "or", "pre", "qua",
                                     "ri", "st", "ta", "un",  "ver", "wo", "xi",  "ye"};
-  std::vector<std::string> words(300000);
+  std::vector<std::string> words(1000000);
   for (size_t i = 0; i < words.size(); ++i)
     for (size_t left = i + 1; left > 0; left /= std::size(kSyllables))
       words[i] += kSyllables[left % std::size(kSyllables)];
+  // Among the common words the n-th is 1 / n as frequent as the first; behind them frequency falls faster.
+  const double kCommon = 8000, common = std::log(kCommon);
+  const auto pick = [&]() -> const std::string& {
+    const double place = std::generate_canonical<double, 53>(random) * (common + 1);
+    const double rank = place < common ? std::exp(place) : kCommon / (common + 1 - place);
+    return words[std::min(words.size(), static_cast<size_t>(rank)) - 1];
+  };
   std::ofstream out(kTexts);
   const uint64_t length = megabytes * 1000000 / records;
   std::string text;
   for (uint64_t i = 0; i < records; ++i) {
     text.clear();
     while (text.size() < length) {
-      // The n-th word is about 1 / n as frequent as the first.
-      const double share = std::generate_canonical<double, 53>(random);
-      text += words[static_cast<size_t>(std::pow(words.size(), share)) - 1];
+      text += pick();
       text += random() % 12 ? " " : ", ";
     }
     out << text << '\n';
@@ -140,8 +145,7 @@ void BuildTable() {
   sqlite3_close(db);
 }
 
-void SaveSingleRecords() {
-  constexpr int kSaves = 1000;
+void SaveSingleRecords(size_t saves) {
   tagSRVSESSION* session = StartEngine();
   tagTAVOPENOPTIONSA options{};
   options.size = sizeof options;
@@ -151,7 +155,7 @@ void SaveSingleRecords() {
                          error));
   std::vector<std::string> texts;
   ForEachText([&](const std::string& text) {
-    if (texts.size() < kSaves) texts.push_back(text);
+    if (texts.size() < saves) texts.push_back(text);
   });
   std::vector<double> times;
   STAVID last{};
@@ -165,7 +169,7 @@ void SaveSingleRecords() {
     std::nth_element(some.begin(), some.begin() + some.size() / 2, some.end());
     return some[some.size() / 2];
   };
-  const size_t tenth = times.size() / 10;
+  const size_t tenth = (times.size() + 9) / 10;
   printf("%zu saves of one record: median %.1f ms, of the first tenth %.1f ms, of the last %.1f ms\n",
          times.size(), median(times), median({times.begin(), times.begin() + tenth}),
          median({times.end() - tenth, times.end()}));
@@ -205,17 +209,19 @@ int main(int count, char** arguments) {
   std::string folder = std::filesystem::temp_directory_path() / "index_benchmark_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);
-  if (count > 1 && std::string(arguments[1]) == "book") {
+  const auto number = [&](int i, uint64_t usual) {
+    return count > i ? std::max<uint64_t>(1, strtoull(arguments[i], nullptr, 10)) : usual;
+  };
+  if (count > 2 && std::string(arguments[2]) == "book")
     TakeBook();
-  } else {
-    const uint64_t megabytes = count > 1 ? std::max(1l, atol(arguments[1])) : 200;
-    MakeTexts(megabytes, count > 2 ? std::max(1l, atol(arguments[2])) : megabytes * 2500);
-  }
+  else
+    MakeTexts(number(2, 200), number(3, number(2, 200) * 2500));
   const Cost own = Measure("Infobase", BuildInfobase, kInfobase);
   const Cost peer = Measure("SQLite FTS5", BuildTable, kTable);
   printf("Infobase / SQLite: time %.2f, processor %.2f, memory %.2f, file %.2f\n", own.time / peer.time,
          own.processor / peer.processor, own.memory / peer.memory, own.size / peer.size);
-  Measure("Saving", SaveSingleRecords, nullptr);
+  Measure(
+      "Saving", [&] { SaveSingleRecords(number(1, 1000)); }, nullptr);
   std::filesystem::current_path("/");
   std::filesystem::remove_all(folder);
   return 0;
