@@ -4,7 +4,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <map>
 #include <random>
+#include <set>
+#include <sstream>
 #include <thread>
 
 #include "common/exception.h"
@@ -12,31 +16,49 @@
 #include "engine/model/record_text.h"
 #include "engine/model/test_model.h"
 #include "engine/storage/items/item_iterator.h"
-#include "engine/storage/items/registry.h"
 
 namespace engine {
 namespace {
 
 constexpr int kWorkers = 4;
+const char* const kLevels[] = {"Normal Level", "Chapter", "Section"};
 
-// What a worker has in the infobase: the texts of its records in their order, and a value.
+// What a worker has in the infobase. Nobody else changes it.
 struct Work {
-  std::vector<std::string> texts;
-  uint32_t value = 0;
-  friend bool operator==(const Work&, const Work&) = default;
+  struct Record {
+    std::string text;
+    uint32_t level;
+    friend bool operator==(const Record&, const Record&) = default;
+  };
+  std::vector<Record> records;  // in their order
+  std::map<std::string, std::string> objects;
+  std::set<std::string> bookmarks;
+
+  std::string ToText() const {
+    std::string text;
+    for (const Record& record : records) text += std::to_string(record.level) + ' ' + record.text + '\n';
+    for (const auto& [name, content] : objects) text += name + '=' + content + '\n';
+    for (const std::string& name : bookmarks) text += name + '\n';
+    return text;
+  }
 };
 
 // Where a worker writes down what it saves, so that it outlives the worker.
 struct Note {
-  char saved[1 << 16];   // the last save that was acknowledged
-  char saving[1 << 16];  // the save in flight, or the same
+  char saved[1 << 18];   // the last save that was acknowledged
+  char saving[1 << 18];  // the save in flight, or the same
   uint32_t saves;
 };
 
-std::string ToText(const Work& work) {
-  std::string text = std::to_string(work.value) + '\n';
-  for (const std::string& each : work.texts) text += each + '\n';
-  return text;
+std::string Difference(const std::string& found, const std::string& expected) {
+  std::istringstream a(found), b(expected);
+  std::string x, y;
+  for (int line = 1;; ++line) {
+    const bool isEnd = !std::getline(a, x) & !std::getline(b, y);
+    if (x != y || isEnd)
+      return " found in line " + std::to_string(line) + ' ' + x.substr(0, 30) + "... for " + y.substr(0, 30) +
+             "...\n";
+  }
 }
 
 class Worker {
@@ -49,14 +71,12 @@ class Worker {
     if (Srv_CreateSession("", nullptr, nullptr, &session_, error_) != 0) return Fail("session");
     while (saves > 0) {
       if (!Open()) return Fail("open");
-      if (const std::string found = ToText(work_); found != note_.saved && found != note_.saving) {
-        std::cerr << "worker " << number_ << " found\n"
-                  << found << "instead of\n"
-                  << note_.saved << "or\n"
-                  << note_.saving;
+      if (const std::string found = work_.ToText(); found != note_.saved && found != note_.saving) {
+        std::cerr << "worker " << number_ << Difference(found, note_.saved)
+                  << Difference(found, note_.saving);
         return 2;
       }
-      std::strcpy(note_.saved, ToText(work_).c_str());
+      std::strcpy(note_.saved, work_.ToText().c_str());
       while (saves > 0 && DoSomething()) --saves;
     }
     Srv_DestroySession(session_);
@@ -78,40 +98,71 @@ class Worker {
     if (Srv_OpenInfobase(session_, "Law.tav", &options, nullptr, nullptr, nullptr, nullptr, &tav_, nullptr,
                          error_) != 0)
       return false;
-    return Read() == 0;
-  }
-
-  int32_t Read() {
-    return ReadEntry(tav_, nullptr, error_, [this](CInfobase& infobase) {
-      work_ = {};
-      ids_.clear();
-      storage::CTransaction& all = infobase.GetWorkingTransaction();
-      work_.value = storage::RegistryLongRetrieve(all, Name()).value_or(0);
-      for (const storage::CBRecord& record : storage::AllItems<storage::CBRecord>(all, 1)) {
-        const auto bytes = LoadText(infobase, record);
-        const std::string text(bytes.begin(), bytes.end());
-        if (!text.starts_with(Name() + ' ')) continue;
-        work_.texts.push_back(text);
-        ids_.push_back(record.id);
-      }
-    });
+    return Read();
   }
 
   std::string Name() const { return "worker" + std::to_string(number_); }
+  bool IsMine(const std::string& name) const { return name.starts_with(Name()); }
+
+  // The infobase as it is read now.
+  bool Read() {
+    work_ = {};
+    for (int i = 0; i < 3; ++i)
+      if (Srv_ReadLevelName(tav_, kLevels[i], &levels_[i], nullptr, &style_, &para_, &character_, nullptr,
+                            error_) != 0)
+        return false;
+    const int32_t result = ReadEntry(tav_, nullptr, error_, [this](CInfobase& infobase) {
+      work_.records.clear();
+      ids_.clear();
+      for (const storage::CBRecord& record :
+           storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1)) {
+        const auto bytes = LoadText(infobase, record);
+        const std::string text(bytes.begin(), bytes.end());
+        if (!IsMine(text)) continue;
+        const auto level = std::find(std::begin(levels_), std::end(levels_), record.level);
+        work_.records.push_back({text, static_cast<uint32_t>(level - levels_)});
+        ids_.push_back(record.id);
+      }
+    });
+    const auto list = [this](uint32_t kind, const char* scope) {
+      std::vector<std::string> names;
+      const SrvNameProc add = [](void* user, uint32_t, const char* name) {
+        static_cast<std::vector<std::string>*>(user)->push_back(name);
+        return 1;
+      };
+      Srv_Iterate(tav_, kind, scope, (Name() + '*').c_str(), "", 0, 1, add, &names, nullptr, error_);
+      return names;
+    };
+    for (const std::string& name : list(SRV_BOOKMARK, "")) work_.bookmarks.insert(name);
+    for (const std::string& name : list(SRV_OBJECTS, "Note")) work_.objects[name] = ReadObject(name);
+    return result == 0;
+  }
+  std::string ReadObject(const std::string& name) {
+    STAVID id;
+    uint32_t size;
+    tagSRVOBJECT* object;
+    if (Srv_GetObjectID(tav_, "Note", name.c_str(), &id, nullptr, error_) != 0 ||
+        Srv_OpenObject(tav_, &id, 1, &size, &object, nullptr, error_) != 0)
+      return error_;
+    std::string content(size, 0);
+    Srv_ReadObject(object, content.data(), size, 0, &size, nullptr, error_);
+    Srv_CloseObject(object, 1, error_);
+    return content;
+  }
 
   // A few changes, then a save or a roll-back. False: the infobase is to be opened again.
   bool DoSomething() {
     const Work before = work_;
     const std::vector<STAVID> idsBefore = ids_;
-    for (uint32_t changes = Random(6); changes-- != 0;)
-      if (!ChangeSomething()) return false;
+    for (uint32_t changes = Random(8); changes-- != 0;)
+      if (!ChangeSomething() && !IsLocked()) return false;
     if (Random(5) == 0) {
       if (Srv_Rollback(tav_, nullptr, error_) != 0) return false;
       work_ = before;
       ids_ = idsBefore;
       return true;
     }
-    std::strcpy(note_.saving, ToText(work_).c_str());
+    std::strcpy(note_.saving, work_.ToText().c_str());
     if (Srv_Commit(tav_, nullptr, nullptr, nullptr, error_) != 0) {
       std::strcpy(note_.saving, note_.saved);
       return false;
@@ -121,58 +172,90 @@ class Worker {
     return true;
   }
 
-  bool ChangeSomething() {
-    const uint32_t count = static_cast<uint32_t>(ids_.size());
-    switch (count == 0 ? 0 : Random(4)) {
-      case 0:
-        return Insert(Random(count + 1));
-      case 1:
-        return Rewrite(Random(count));
-      case 2: {
-        const uint32_t at = Random(count);
-        if (Srv_DestroyRecord(tav_, nullptr, &ids_[at], nullptr, error_) != 0) return IsLocked();
-        ids_.erase(ids_.begin() + at);
-        work_.texts.erase(work_.texts.begin() + at);
-        return true;
-      }
-      default:
-        return ChangeEntry(tav_, nullptr, error_, [this](CInfobase& infobase) {
-                 work_.value = Random(1000);
-                 storage::RegistryLongSave(infobase.GetWorkingTransaction(), Name(), work_.value);
-               }) == 0;
-    }
-  }
+  // What another worker holds is left alone.
   bool IsLocked() const { return std::string(error_).find("is in use by user") != std::string::npos; }
 
-  std::string MakeText() {
-    return Name() + ' ' + std::string(Random(300), static_cast<char>('a' + Random(26)));
+  bool ChangeSomething() {
+    const uint32_t at = Random(ids_.size() + 1);
+    const bool isBehindAll = at == ids_.size();
+    switch (Random(6)) {
+      case 0:
+      case 1:
+        return Insert(at);
+      case 2:
+        return isBehindAll || Rewrite(at);
+      case 3:
+        return isBehindAll || Delete(at);
+      case 4:
+        return ToggleBookmark(Name() + static_cast<char>('a' + Random(10)));
+      default:
+        return ChangeObject(Name() + static_cast<char>('a' + Random(5)));
+    }
   }
 
+  std::string MakeText() { return Name() + ' ' + std::to_string(random_()) + std::string(Random(300), '.'); }
+  bool Write(tagSRVRECORD* record, const Work::Record& content, STAVID& id) {
+    return Srv_WriteRecord(record, content.text.data(), static_cast<uint32_t>(content.text.size()), nullptr,
+                           error_) == 0 &&
+           Srv_CloseRecord(record, &levels_[content.level], &id, 1, error_) == 0;
+  }
   // Behind the record before `at`, or before everybody's.
   bool Insert(uint32_t at) {
     tagSRVRECORD* record;
-    if (Srv_CreateRecord(tav_, nullptr, at == 0 ? nullptr : &ids_[at - 1], nullptr, nullptr, &record, nullptr,
-                         error_) != 0)
-      return IsLocked();
+    const Work::Record content{MakeText(), Random(3)};
     STAVID id{};
-    const std::string text = MakeText();
-    if (!Write(record, text, id)) return false;
-    work_.texts.insert(work_.texts.begin() + at, text);
+    if (Srv_CreateRecord(tav_, nullptr, at == 0 ? nullptr : &ids_[at - 1], nullptr, nullptr, &record, nullptr,
+                         error_) != 0 ||
+        !Write(record, content, id))
+      return false;
+    work_.records.insert(work_.records.begin() + at, content);
     ids_.insert(ids_.begin() + at, id);
     return true;
   }
   bool Rewrite(uint32_t at) {
     tagSRVRECORD* record;
-    if (Srv_OpenRecord(tav_, nullptr, &ids_[at], &record, nullptr, error_) != 0) return IsLocked();
-    STAVID id = ids_[at];
-    const std::string text = MakeText();
-    if (!Write(record, text, id)) return false;
-    work_.texts[at] = text;
+    const Work::Record content{MakeText(), Random(3)};
+    if (Srv_OpenRecord(tav_, nullptr, &ids_[at], &record, nullptr, error_) != 0 ||
+        !Write(record, content, ids_[at]))
+      return false;
+    work_.records[at] = content;
     return true;
   }
-  bool Write(tagSRVRECORD* record, const std::string& text, STAVID& id) {
-    return Srv_WriteRecord(record, text.data(), static_cast<uint32_t>(text.size()), nullptr, error_) == 0 &&
-           Srv_CloseRecord(record, nullptr, &id, 1, error_) == 0;
+  bool Delete(uint32_t at) {
+    if (Srv_DestroyRecord(tav_, nullptr, &ids_[at], nullptr, error_) != 0) return false;
+    ids_.erase(ids_.begin() + at);
+    work_.records.erase(work_.records.begin() + at);
+    return true;
+  }
+  bool ToggleBookmark(const std::string& name) {
+    STAVID id;
+    const bool isThere = work_.bookmarks.contains(name);
+    const int32_t result = isThere
+                               ? Srv_RemoveItem(tav_, SRV_BOOKMARK, name.c_str(), &id, nullptr, error_)
+                               : Srv_AddItem(tav_, SRV_BOOKMARK, name.c_str(), nullptr, &id, nullptr, error_);
+    if (result != 0) return false;
+    if (!isThere)
+      work_.bookmarks.insert(name);
+    else
+      work_.bookmarks.erase(name);
+    return true;
+  }
+  bool ChangeObject(const std::string& name) {
+    if (work_.objects.contains(name)) {
+      if (Srv_DestroyObject(tav_, "Note", name.c_str(), nullptr, error_) != 0) return false;
+      work_.objects.erase(name);
+      return true;
+    }
+    STAVID id;
+    tagSRVOBJECT* object;
+    const std::string content = MakeText();
+    if (Srv_CreateObject(tav_, "Note", name.c_str(), nullptr, &id, &object, nullptr, error_) != 0 ||
+        Srv_WriteObject(object, content.data(), static_cast<uint32_t>(content.size()), nullptr, error_) !=
+            0 ||
+        Srv_CloseObject(object, 1, error_) != 0)
+      return false;
+    work_.objects[name] = content;
+    return true;
   }
 
   const int number_;
@@ -181,55 +264,76 @@ class Worker {
   tagSRVSESSION* session_ = nullptr;
   tagSRVTAV* tav_ = nullptr;
   Work work_;
-  std::vector<STAVID> ids_;
+  std::vector<STAVID> ids_;  // of the records
+  STAVID levels_[3];
+  tagTAVSTYLE style_{sizeof style_};
+  tagTAVPARA para_{sizeof para_};
+  tagTAVCHARA character_{sizeof character_};
   char error_[SRV_ERROR_SIZE] = {};
 };
 
-class SharedWorkTest : public ModelTest {};
+class SharedWorkTest : public ModelTest {
+ protected:
+  void CreateWithLevels() {
+    tagSRVTAV* tav = Create("Law.tav");
+    ASSERT_EQ(result, 0) << error;
+    const tagTAVSTYLE style{sizeof style};
+    const tagTAVPARA para{sizeof para, UINT32_MAX};
+    const tagTAVCHARA character{sizeof character, UINT32_MAX};
+    STAVID id;
+    for (int i = 1; i < 3; ++i)
+      ASSERT_EQ(Srv_AddLevel(tav, kLevels[i], kLevels[0], &style, &para, &character, nullptr, &id, nullptr,
+                             &version, error),
+                0)
+          << error;
+    Commit(tav);
+    Srv_CloseInfobase(tav);
+  }
+  pid_t Start(int worker, int saves) {
+    const unsigned seed = static_cast<unsigned>(random_());
+    const pid_t process = fork();
+    if (process == 0) _exit(Worker(worker, notes_[worker], seed).Run(saves));
+    return process;
+  }
+  static int Wait(pid_t process) {  // -1: it was killed
+    int status;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+  static void Kill(pid_t process) {
+    kill(process, SIGKILL);
+    EXPECT_EQ(Wait(process), -1);
+  }
+
+  const unsigned seed_ = std::random_device{}();
+  std::mt19937 random_{seed_};
+  Note* const notes_ = static_cast<Note*>(
+      mmap(nullptr, sizeof(Note) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+};
 
 TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
-  const unsigned seed = std::random_device{}();
-  SCOPED_TRACE(seed);
-  std::mt19937 random(seed);
-  Srv_CloseInfobase(CreateSaved("Law.tav"));
-  auto* notes = static_cast<Note*>(
-      mmap(nullptr, sizeof(Note) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-  for (int i = 0; i < kWorkers; ++i) {
-    std::strcpy(notes[i].saved, "0\n");
-    std::strcpy(notes[i].saving, "0\n");
-  }
-  const auto start = [&](int worker, int saves) {
-    const unsigned workSeed = static_cast<unsigned>(random());
-    const pid_t process = fork();
-    if (process == 0) _exit(Worker(worker, notes[worker], workSeed).Run(saves));
-    return process;
-  };
+  SCOPED_TRACE(seed_);
+  CreateWithLevels();
+  for (int round = 0; round < 4 && !HasFailure(); ++round) {
+    std::vector<pid_t> workers;
+    for (int i = 0; i < kWorkers; ++i) workers.push_back(Start(i, INT_MAX));
+    for (int kills = 0; kills < 8; ++kills) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 100));
+      const int victim = static_cast<int>(random_() % kWorkers);
+      Kill(workers[victim]);
+      workers[victim] = Start(victim, INT_MAX);
+    }
+    for (pid_t worker : workers) Kill(worker);
 
-  std::vector<pid_t> processes;
-  for (int i = 0; i < kWorkers; ++i) processes.push_back(start(i, INT_MAX));
-  for (int kills = 0; kills < 40; ++kills) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(random() % 100));
-    const int victim = static_cast<int>(random() % kWorkers);
-    kill(processes[victim], SIGKILL);
-    int status;
-    waitpid(processes[victim], &status, 0);
-    EXPECT_FALSE(WIFEXITED(status)) << WEXITSTATUS(status);
-    processes[victim] = start(victim, INT_MAX);
-  }
-  for (int i = 0; i < kWorkers; ++i) {
-    kill(processes[i], SIGKILL);
-    waitpid(processes[i], nullptr, 0);
+    tagSRVTAV* tav = Open("Law.tav");
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(Srv_Confirm(tav, 0, nullptr, nullptr, &version, error), 0) << error;
+    Srv_CloseInfobase(tav);
   }
   for (int i = 0; i < kWorkers; ++i) {  // each finds its last save, and can go on
-    int status;
-    waitpid(start(i, 3), &status, 0);
-    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
+    EXPECT_EQ(Wait(Start(i, 3)), 0);
+    EXPECT_GT(notes_[i].saves, 3u);
   }
-  tagSRVTAV* tav = Open("Law.tav");
-  ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Srv_Confirm(tav, 0, nullptr, nullptr, &version, error), 0) << error;
-  for (int i = 0; i < kWorkers; ++i) EXPECT_GT(notes[i].saves, 3u);
-  munmap(notes, sizeof(Note) * kWorkers);
 }
 
 }  // namespace
