@@ -2,6 +2,8 @@
 
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_definitions.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/sets/stored_sets.h"
 
 namespace engine {
 namespace {
@@ -151,6 +153,44 @@ TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
   tav = master;
   EXPECT_EQ(Read(author).name, "Author");
   EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
+}
+
+TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
+  // The page shows the records 5 and 7.
+  struct Pages : PageService {
+    explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
+    ~Pages() override { GetServices().pages = nullptr; }
+    CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
+    storage::Found FindTumbler(tagSRVPAGE&, const storage::CTumbler& position) override {
+      return records.FindTumbler(position);
+    }
+    CInfobase& infobase;
+    storage::Set records{{5}, {7}};
+  };
+  tav = CreateSaved("Law.tav");
+  Pages pages(*tav->infobase);
+  tagSRVPAGE* const page = reinterpret_cast<tagSRVPAGE*>(&pages);
+  ASSERT_EQ(Srv_AddItem(tav, SRV_DESTINATION, "Sources", nullptr, &id, &version, error), 0) << error;
+  uint32_t index = 0;
+  int32_t missing = 0;
+  const auto find = [&] { return Srv_Find(page, SRV_DESTINATION, &id, &index, &missing, &version, error); };
+  ExpectFailure(find(), 5, "The Destination with id ");
+  const auto mark = [&](const storage::Set& records) {
+    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+      storage::CTransaction& work = infobase.GetWorkingTransaction();
+      storage::Store(
+          work, storage::CBContainer{
+                    .id = storage::NextId(id), .partition = 2, .stream = storage::StoreSet(work, records)});
+    });
+  };
+  ASSERT_EQ(mark({{6}, {7}}), 0) << error;
+  ASSERT_EQ(find(), 0) << error;
+  EXPECT_EQ(index, 1u);
+  EXPECT_EQ(missing, 0);
+  ASSERT_EQ(mark({{6}}), 0) << error;
+  ASSERT_EQ(find(), 0) << error;
+  EXPECT_NE(missing, 0);
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
 }
 
 TEST_F(FieldTest, ShowsPicturesWithExamples) {

@@ -215,17 +215,19 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
 
 class LevelNames final : public OrderedList {
  public:
-  LevelNames(const std::vector<storage::CBLevel>& levels, size_t at) : levels_(levels), at_(at) {}
+  LevelNames(const std::vector<storage::CBLevel>& levels, size_t at) : at_(at) {
+    for (const storage::CBLevel& level : levels) names_.emplace_back(CutName(level.name));
+  }
 
   // Off the ends it stands on SIZE_MAX, which is one before the first, or on the number of levels.
   bool Step(bool forward) override {
-    if (forward ? at_ != levels_.size() : at_ != SIZE_MAX) at_ += forward ? 1 : SIZE_MAX;
-    return at_ < levels_.size();
+    if (forward ? at_ != names_.size() : at_ != SIZE_MAX) at_ += forward ? 1 : SIZE_MAX;
+    return at_ < names_.size();
   }
-  std::string GetText() const override { return std::string(CutName(levels_[at_].name)); }
+  std::string GetText() const override { return names_[at_]; }
 
  private:
-  const std::vector<storage::CBLevel>& levels_;
+  std::vector<std::string> names_;
   size_t at_;
 };
 

@@ -14,11 +14,14 @@ constexpr char kPattern[] = "TavNew?????.tmp";
 }  // namespace
 
 void NewContent::Append(common::Bytes bytes) {
-  if (hasFailed_) CException::Throw(1, 4119);
-  hasFailed_ = true;
-  waiting_.insert(waiting_.end(), bytes.begin(), bytes.end());
-  if (waiting_.size() > kMostInMemory) MoveToFile();
-  hasFailed_ = false;
+  if (failure_) std::rethrow_exception(failure_);
+  try {
+    waiting_.insert(waiting_.end(), bytes.begin(), bytes.end());
+    if (waiting_.size() > kMostInMemory) MoveToFile();
+  } catch (...) {
+    failure_ = std::current_exception();
+    throw;
+  }
 }
 
 void NewContent::MoveToFile() {
@@ -32,7 +35,7 @@ void NewContent::MoveToFile() {
 }
 
 std::vector<uint8_t> NewContent::Read() {
-  if (hasFailed_) CException::Throw(1, 4119);
+  if (failure_) std::rethrow_exception(failure_);
   if (stored_ == 0) return waiting_;
   std::vector<uint8_t> content(stored_);
   if (file_.ReadAt(0, content.data(), content.size()) != content.size())

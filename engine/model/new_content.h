@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <vector>
 
 #include "common/bytes.h"
@@ -12,7 +13,7 @@ namespace engine {
 
 class NewContent {
  public:
-  // Once a call has failed the content is incomplete: later ones throw too, and so does `Read`.
+  // Once this has failed the content is incomplete: later calls, `Read` too, throw the same again.
   void Append(common::Bytes bytes);
   uint64_t GetSize() const { return stored_ + waiting_.size(); }
   std::vector<uint8_t> Read();
@@ -23,7 +24,7 @@ class NewContent {
   std::vector<uint8_t> waiting_;
   platform::CFile file_;  // nameless; what came before
   uint64_t stored_ = 0;
-  bool hasFailed_ = false;
+  std::exception_ptr failure_;
 };
 
 }  // namespace engine

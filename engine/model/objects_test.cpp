@@ -5,6 +5,7 @@
 
 #include "engine/model/resources.h"
 #include "engine/model/test_definitions.h"
+#include "platform/file.h"
 
 namespace engine {
 namespace {
@@ -120,6 +121,33 @@ TEST_F(ObjectTest, ClosingDecidesWhatStays) {
   EXPECT_EQ(Read(kept), "second");
   ASSERT_EQ(Srv_RenameObject(tav, "Picture", "Map", "Plan", &version, error), 0) << error;
   EXPECT_THAT(List(SRV_OBJECTS, nullptr, nullptr, 0, true, "Picture"), ElementsAre("Plan/7"));
+}
+
+// The disk is full for the parts of large contents that leave memory.
+TEST_F(ObjectTest, KeepsItsContentWhenWritingFails) {
+  class FullDisk : public platform::FileJournal {
+   public:
+    FullDisk() { platform::SetFileJournal(this); }
+    ~FullDisk() override { platform::SetFileJournal(nullptr); }
+    int OnCreate(const std::string&) override { return 0; }
+    int OnWrite(const std::string& path, uint64_t, const void*, size_t) override {
+      return path.find("TavNew") == std::string::npos ? 0 : platform::kDiskFull;
+    }
+    int OnResize(const std::string&, uint64_t) override { return 0; }
+    int OnFlush(const std::string&) override { return 0; }
+    int OnFlushDirectory(const std::string&) override { return 0; }
+    int OnDelete(const std::string&) override { return 0; }
+  };
+  ASSERT_EQ(Srv_CloseObject(Make("Map", "first"), 1, error), 0) << error;
+  const std::string noise = Noise(9 << 20);
+  tagSRVOBJECT* object = OpenObject(id, 2);
+  {
+    const FullDisk full;
+    ExpectFailure(Srv_WriteObject(object, noise.data(), 9 << 20, &version, error), 1, "Unable to write");
+  }
+  EXPECT_EQ(Srv_WriteObject(object, "end", 3, &version, error), 1);
+  ExpectFailure(Srv_CloseObject(object, 1, error), 1, "Unable to write");
+  EXPECT_EQ(Read(id), "first");
 }
 
 TEST_F(ObjectTest, PropertiesBelongToTheirOwner) {

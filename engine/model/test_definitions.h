@@ -21,6 +21,14 @@ struct Format {
 
 class DefinitionTest : public ModelTest {
  protected:
+  // Whatever a test has done, the infobase hangs together.
+  void TearDown() override {
+    if (tav) {
+      Commit(tav);
+      EXPECT_EQ(Srv_Confirm(tav, 0, nullptr, nullptr, &version, error), 0) << error;
+    }
+    ModelTest::TearDown();
+  }
   void ExpectFailure(int32_t got, int32_t code, const std::string& text) {
     EXPECT_EQ(got, code);
     EXPECT_THAT(error, testing::StartsWith(text));

@@ -1,0 +1,49 @@
+#include "engine/model/text_seed.h"
+
+#include "engine/model/entry_frame.h"
+#include "engine/model/test_model.h"
+
+namespace engine {
+namespace {
+
+class TextSeedTest : public ModelTest {
+ protected:
+  std::string Seed(tagSRVTAV* tav) {
+    std::string text;
+    EXPECT_EQ(ReadEntry(tav, &version, error,
+                        [&](CInfobase& infobase) {
+                          const common::Bytes seed = GetTextSeed(infobase).Text();
+                          text.assign(seed.begin(), seed.end());
+                        }),
+              0)
+        << error;
+    return text;
+  }
+};
+
+TEST_F(TextSeedTest, IsKeptInTheInfobase) {
+  const tagTAVCREATEOPTIONSA options = CreateOptions(0, 2);
+  tagSRVTAV* tav = CreateSaved("Law.tav", &options);
+  const std::string seed = Seed(tav);
+  EXPECT_THAT(seed, testing::EndsWith(" of the "));
+  // Another text in the file than the language's words: that one counts, for shadows too.
+  std::string other = seed;
+  other[0] = '!';
+  ASSERT_EQ(
+      ChangeEntry(
+          tav, &version, error,
+          [&](CInfobase& infobase) {
+            storage::CTransaction& file = infobase.GetFileTransaction();
+            const storage::CVRTLSession session(file, storage::VSTREAM_PARTITION::kCompression);
+            EXPECT_FALSE(file.GetStream(1).IsNull());
+            file.SetStream(1, session.Alloc({reinterpret_cast<const uint8_t*>(other.data()), other.size()}));
+          }),
+      0)
+      << error;
+  Commit(tav);
+  const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW, 2);
+  EXPECT_EQ(Seed(CreateSaved("Notes.tav", &shadow, tav)), other);
+}
+
+}  // namespace
+}  // namespace engine
