@@ -65,9 +65,7 @@ uint32_t MessageOf(int error) {
 
 using Passage = PassageNode::Passage;
 
-bool IsBlank(std::string_view text) {
-  return text.find_first_not_of(" \t\r\n") == text.npos;
-}
+constexpr char kBlanks[] = " \t\r\n";
 
 }  // namespace
 
@@ -87,7 +85,7 @@ CQueryBuilder::CQueryBuilder(SearchedInfobase& infobase)
 
 std::unique_ptr<CQueryTree> CQueryBuilder::CreateTree(std::string_view query) {
   tree_->SetPartitionId(infobase_.GetDefaultPartition(), CQueryTree::Partition::kDefault);
-  if (IsBlank(query)) return std::move(tree_);
+  if (query.find_first_not_of(kBlanks) == query.npos) return std::move(tree_);
 
   std::string filtered(query);
   if (language_.NL_GetFilteredQuery) {
@@ -489,7 +487,7 @@ void CQueryBuilder::AddValues(const std::string& text, const Place& place) {
   const engine::FieldDefinition& field = GetContext().searched.definition;
   const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS |
                          (field.options & engine::kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
-  for (size_t at = 0; !IsBlank(std::string_view(text).substr(at));) {
+  for (size_t at = 0; (at = text.find_first_not_of(kBlanks, at)) != text.npos;) {
     engine::FIELDVALUE value;
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);

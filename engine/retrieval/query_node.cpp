@@ -55,7 +55,7 @@ std::string Escape(std::string_view text, std::string_view special) {
 
 HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& scope) {
   if (set_ && scope_ == scope) {
-    if (hitCount_ == kNotCounted) hitCount_ = CountHits();
+    Recount();
     return set_;
   }
   hitCount_ = kNotCounted;
@@ -75,6 +75,11 @@ HitSetPtr CQueryTreeNode::Cut(const Evaluation& evaluation, const Scope& scope, 
   if (evaluation.gone && Intersects(*set, *evaluation.gone)) set = Share(Without(*set, *evaluation.gone));
   if (scope.universe) set = Share(Within(*set, *scope.universe));
   return set;
+}
+
+void CQueryTreeNode::Recount() {
+  if (set_ && hitCount_ == kNotCounted) hitCount_ = CountHits();
+  for (const auto& child : children) child->Recount();
 }
 
 uint32_t CQueryTreeNode::CountHits() const {

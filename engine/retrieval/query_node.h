@@ -132,6 +132,7 @@ class CQueryTreeNode {
  private:
   HitSetPtr Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
   uint32_t CountHits() const;
+  void Recount();  // what is not counted in the subtree
 
   CQueryTree* tree_ = nullptr;
   storage::Hits hits_;

@@ -69,7 +69,7 @@ void CQueryTree::SetRoot(std::unique_ptr<CQueryTreeNode> root) {
 
 QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress,
                                 bool countPartitions) {
-  countPartitions_ = countPartitions;
+  if (std::exchange(countPartitions_, countPartitions) != countPartitions) ResetHitCount();
   path_.clear();
   hitTerms_ = nullptr;
   if (const uint64_t revision = infobase.GetRevision(); revision != revision_) {
