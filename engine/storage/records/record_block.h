@@ -15,6 +15,11 @@ class RecordBlock {
   // The first block of a record.
   static RecordBlock First(CTransaction& transaction, VHANDLE record, Intent intent = Intent::kRead);
 
+  // Any block of a record, as its neighbours name it.
+  static RecordBlock At(CTransaction& transaction, VHANDLE block, Intent intent) {
+    return RecordBlock(transaction, block, intent);
+  }
+
   bool HasNext() const { return next_.page != 0; }
   bool HasPrevious() const { return previous_.page != 0; }
   // The neighbour, which must name this block in turn.

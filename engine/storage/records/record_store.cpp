@@ -51,6 +51,14 @@ void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE
   record.SetNextLink(*block, next);
 }
 
+void SetPrevious(CTransaction& transaction, VHANDLE at, VHANDLE previous) {
+  PageHandle page = TakePage(transaction, at.page, Intent::kWrite);
+  EditRecordPage record(page.Edit());
+  const std::optional<PageBlock> block = record.Find(at.slot);
+  if (!block || !block->hasPrevious) ThrowDamaged(transaction, page);
+  record.SetPreviousLink(*block, previous);
+}
+
 PageHandle NewRecordPage(CTransaction& transaction, VSTREAM_PARTITION partition) {
   PageHandle page = transaction.NewPage();
   EditRecordPage(page.Edit()).Init(partition);
@@ -102,6 +110,67 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
     bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
   }
   return bytes;
+}
+
+// Blocks that grow out of a page are cut into equal parts, so that the next ones find room, and small ones
+// join their neighbours: a record that is changed again and again keeps blocks of a good size.
+VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
+  constexpr size_t kSmall = 1024, kMost = kRoomOfEmptyPage - 2 * kLinkSize;
+  VHANDLE before, after;
+  std::vector<VHANDLE> old;
+  std::vector<uint8_t> bytes;
+  {
+    RecordBlock block = RecordBlock::First(*transaction_, record);
+    for (; at > block.Data().size() && block.HasNext(); block = block.Next()) at -= block.Data().size();
+    const auto take = [&] {
+      old.push_back(block.Handle());
+      bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
+    };
+    if (block.HasPrevious() && block.Data().size() < kSmall) {
+      block = block.Previous();
+      at += block.Data().size();
+    }
+    before = block.HasPrevious() ? block.Previous().Handle() : VHANDLE();
+    take();
+    while (block.HasNext() &&
+           (bytes.size() < at + removed || bytes.size() - removed + inserted.size() < kSmall)) {
+      block = block.Next();
+      take();
+    }
+    if (bytes.size() < at + removed) throw common::DamagedBytes();
+    if (block.HasNext()) after = block.Next().Handle();
+  }
+
+  if (old.size() == 1 && removed == inserted.size()) {
+    const RecordBlock block = RecordBlock::At(*transaction_, old[0], Intent::kWrite);
+    if (removed) std::memcpy(block.EditData() + at, inserted.data(), removed);
+    return record;
+  }
+  bytes.erase(bytes.begin() + at, bytes.begin() + at + removed);
+  bytes.insert(bytes.begin() + at, inserted.begin(), inserted.end());
+
+  VHANDLE first, last = before;
+  size_t parts = (bytes.size() + kMost - 1) / kMost;
+  for (common::Bytes rest = bytes; parts > 0; --parts) {
+    const common::Bytes part = rest.first(rest.size() / parts);
+    const VHANDLE placed = Append(part, last, parts > 1 || !after.IsNull());
+    if (first.IsNull()) first = placed;
+    rest = rest.subspan(part.size());
+  }
+  if (!after.IsNull()) {
+    PageHandle page = TakePage(*transaction_, last.page, Intent::kWrite);
+    SetNext(*transaction_, page, last.slot, after);
+    page.Release();
+    SetPrevious(*transaction_, after, last);
+  }
+  for (const VHANDLE block : old) FreeBlock(block);
+  return before.IsNull() ? first : record;
+}
+
+void CVRTLSession::FreeBlock(VHANDLE block) const {
+  PageHandle page = TakePage(*transaction_, block.page, Intent::kWrite);
+  EditRecordPage(page.Edit()).MarkFreed(block.slot);
+  FreeLists(*transaction_).FileAfterFree(std::move(page));
 }
 
 void CVRTLSession::Free(VHANDLE record) const {

@@ -40,6 +40,9 @@ class CVRTLSession {
   VHANDLE Alloc(common::Bytes record) const;
   // The whole record; empty for a null handle.
   std::vector<uint8_t> Read(VHANDLE record) const;
+  // Puts other bytes in place of some of a record. Only the pages around them are written, however long the
+  // record is. Returns where it is now. The record must not become empty.
+  VHANDLE Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const;
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
@@ -48,6 +51,8 @@ class CVRTLSession {
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
 
  private:
+  void FreeBlock(VHANDLE block) const;
+
   CTransaction* transaction_;
   VSTREAM_PARTITION partition_;
 };

@@ -63,6 +63,19 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
         CVRTLSession(pages, record->second.first).Free({record->first.first, record->first.second});
         stored.erase(record);
+      } else if (choice < 60 && !stored.empty()) {
+        // A part of a record becomes another one.
+        auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
+        auto [partition, content] = record->second;
+        const size_t at = Pick(random, content.size()), removed = Pick(random, (content.size() - at));
+        Content inserted = RandomRecord(random);
+        inserted.push_back('!');
+        const VHANDLE now = CVRTLSession(pages, partition)
+                                .Replace({record->first.first, record->first.second}, at, removed, inserted);
+        content.erase(content.begin() + at, content.begin() + at + removed);
+        content.insert(content.begin() + at, inserted.begin(), inserted.end());
+        stored.erase(record);
+        keep(CVRTLSession(pages, partition), now, content);
       } else if (choice < 95) {
         Content record = RandomRecord(random);
         keep(session, session.Alloc(record), record);
