@@ -203,6 +203,20 @@ int CFile::ChangeSharing(bool shared) {
   }
 }
 
+int CFile::Delete(const std::function<bool()>& confirm) {
+  if (!IsOpen()) return error_ = kAccessDenied;
+  int error = ClaimAlone(descriptor_);
+  for (int tries = 1; error == kSharingViolation && tries < kTries; ++tries) {
+    ShortPause();
+    error = ClaimAlone(descriptor_);
+  }
+  if (error == 0 && (!IsNamed(descriptor_, path_) || (confirm && !confirm()))) error = kSharingViolation;
+  if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
+  if (error == 0 && unlink(path_.c_str()) != 0) error = ErrorFromErrno(errno);
+  Close();
+  return error_ = error;
+}
+
 int CFile::TakePermissionsOf(const std::string& path) {
   struct stat model;
   if (!IsOpen()) return error_ = kAccessDenied;

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -52,6 +53,9 @@ class CFile {
   // Whoever may read or write that file may do the same with this one.
   int TakePermissionsOf(const std::string& path);
   void Close();
+  // Closes the file and deletes it, this very one and no other that has got its name since. Not when somebody
+  // else has it open (kSharingViolation), or when `confirm`, asked once nobody can open it, says no.
+  int Delete(const std::function<bool()>& confirm = {});
 
   bool IsOpen() const { return descriptor_ >= 0; }
   const std::string& GetPath() const { return path_; }

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <set>
 
 #include "common/exception.h"
 #include "engine/storage/items/lock_scope.h"
@@ -16,6 +17,12 @@ namespace {
 constexpr char kName[] = "Manual.tav";
 constexpr char kLocks[] = "Manual.LCK";
 
+std::unique_ptr<CPageFileTransaction> Open(const std::string& user) {
+  CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+  return std::make_unique<CPageFileTransaction>(
+      view, nullptr, CPageFileTransaction::Options{user, kOpenForEditing, false, true});
+}
+
 class ItemLocking : public platform::TestFolder {
  protected:
   ItemLocking() {
@@ -26,11 +33,6 @@ class ItemLocking : public platform::TestFolder {
       RegistryLongSave(first, "number", 1);
       first.Commit();
     }
-  }
-  static std::unique_ptr<CPageFileTransaction> Open(const std::string& user) {
-    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
-    return std::make_unique<CPageFileTransaction>(
-        view, nullptr, CPageFileTransaction::Options{user, kOpenForEditing, false, true});
   }
 };
 
@@ -121,44 +123,62 @@ TEST_F(ItemLocking, IsNotNeededByASoleWriter) {
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
-// Programs that open, lock, commit and close all the time never hold one record together, and none of them
-// fails. Each lock is proved by a file that only its holder may have.
-TEST_F(ItemLocking, SurvivesManyWhoComeAndGo) {
-  auto work = [](uint32_t seed) {
-    return [seed] {
-      std::mt19937 random(seed);
-      int taken = 0;
-      try {
-        for (int i = 0; i < 60; ++i) {
-          auto user = Open("Ben");
-          for (int j = random() % 4; j > 0; --j) {
-            const uint32_t record = random() % 3 + 1;
-            const int result = Take(*user, CBLockRecord::Of({.position = {record}}));
-            if (result < 0) return -2;
-            if (result == 0) continue;
-            const std::string proof = std::to_string(record);
-            platform::CFile file;
-            if (file.TryOpen(platform::kOpenCreateNew | platform::kOpenWrite, proof) != 0) return -3;
-            file.Close();
-            std::filesystem::remove(proof);
-            ++taken;
-          }
-          if (random() % 2) {
-            user->StartSubtransaction();
-            user->GetWriteControl();
-            user->Commit();
-          }
-        }
-      } catch (const common::CException& error) {
-        fprintf(stderr, "%s\n", error.what());
-        return -1;
+// Opens, locks, commits and closes; gives the number of locks taken. With `proves`, each lock that is held is
+// proved by a file that only one may have.
+int ComeAndGo(uint32_t seed, int times, bool proves) {
+  std::mt19937 random(seed);
+  int taken = 0;
+  try {
+    for (int i = 0; i < times; ++i) {
+      auto user = Open("Ben");
+      std::set<std::string> held;
+      for (uint32_t j = random() % 5; j > 0; --j) {
+        const uint32_t record = random() % 3 + 1;
+        const int result = Take(*user, CBLockRecord::Of({.position = {record}}));
+        if (result < 0) return -2;
+        if (result == 0 || !held.insert(std::to_string(record)).second) continue;
+        platform::CFile proof;
+        if (proves && proof.TryOpen(platform::kOpenCreateNew | platform::kOpenWrite, std::to_string(record)))
+          return -3;
+        ++taken;
       }
-      return taken;
-    };
-  };
+      for (const std::string& record : held) std::filesystem::remove(record);
+      if (random() % 2) {
+        user->StartSubtransaction();
+        RegistryLongSave(*user, "number", random());
+        user->Commit();
+      }
+    }
+  } catch (const common::CException& error) {
+    fprintf(stderr, "%s\n", error.what());
+    return -1;
+  }
+  return taken;
+}
+
+TEST_F(ItemLocking, SurvivesManyWhoComeAndGo) {
+  auto work = [](uint32_t seed) { return [seed] { return ComeAndGo(seed, 50, true); }; };
   platform::TestProcess first({work(1)}), second({work(2)}), third({work(3)});
   for (auto* process : {&first, &second, &third}) process->Begin(0);
   for (auto* process : {&first, &second, &third}) EXPECT_GT(process->Finish(), 0);
+  EXPECT_FALSE(std::filesystem::exists(kLocks));
+}
+
+TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
+  platform::TestProcess steady({[] { return ComeAndGo(1, 150, false); }});
+  steady.Begin(0);
+  std::mt19937 random(7);
+  for (uint32_t i = 0; i < 25; ++i) {
+    platform::TestProcess victim({[i] { return ComeAndGo(i, 100000, false); }});
+    victim.Begin(0);
+    usleep(random() % 12000);
+    victim.Kill();
+  }
+  EXPECT_GT(steady.Finish(), 0);
+  auto ann = Open("Ann");
+  for (uint32_t record = 1; record <= 3; ++record)
+    EXPECT_EQ(Take(*ann, CBLockRecord::Of({.position = {record}})), 1);
+  ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 

@@ -59,12 +59,21 @@ bool CLockFile::Exists() const {
   return error != platform::kFileNotFound && error != platform::kPathNotFound;
 }
 
+// Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
+// that it can't be deleted.
 bool CLockFile::IsOwn(const std::string& path) const {
   platform::CFile file;
-  OwnerBytes owner{};
-  return file.TryOpen(platform::kOpenShared, path) == 0 &&
-         file.ReadAt(kFileDataRegion.offset + 8, owner.data(), owner.size()) == owner.size() &&
-         owner == MakeOwner(view_.GetIdentity());
+  if (file.TryOpen(platform::kOpenShared, path) != 0) return false;
+  std::array<char, kFileDataRegion.offset + 8 + sizeof(OwnerBytes)> start{};
+  const size_t size = file.ReadAt(0, start.data(), start.size());
+  if (size < start.size()) return size == 0 && file.SystemError() == 0;
+  OwnerBytes owner;
+  std::copy_n(start.end() - owner.size(), owner.size(), owner.begin());
+  if (owner == MakeOwner(view_.GetIdentity())) return true;
+  const std::string description = DescribeFile("Lock", 0);
+  const size_t kind = description.find(" Lock") + 5;
+  const std::string_view text(start.data(), kind);
+  return owner == OwnerBytes{} && (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
@@ -103,6 +112,7 @@ bool CLockFile::TryCreate(const std::string& path) {
     FileData data = locks.GetFileData();
     const OwnerBytes owner = MakeOwner(view_.GetIdentity());
     std::copy(owner.begin(), owner.end(), data.lockMask.begin());
+    PutText(data.logMask, ".U??");  // not the infobase's
     locks.SetFileData(data);
     locks.SetDescOK();
   } catch (...) {
@@ -119,19 +129,40 @@ void CLockFile::Delete() {
 }
 
 // ---- The right to use it.
+//
+// One byte of the infobase is locked while the lock file is in use, and another by whoever is the next to use
+// it, so that nobody who comes again at once overtakes those who wait. No user has these slots.
+
+constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
+
+void CLockFile::TakeTurn() {
+  CEZFile& infobase = view_.GetMainFile();
+  auto take = [&](uint64_t byte) {
+    for (Patience patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
+      if (!patience.Wait()) CException::ThrowSystem(1, platform::kSharingViolation, 4215, {GetPath()});
+  };
+  take(kNext);
+  try {
+    take(kInUse);
+  } catch (...) {
+    infobase.TryUnlock(kNext, 1);
+    throw;
+  }
+  infobase.TryUnlock(kNext, 1);
+}
+
+void CLockFile::EndTurn() noexcept {
+  transaction_.reset();
+  view_.GetMainFile().TryUnlock(kInUse, 1);
+}
 
 void CLockFile::Open() {
   if (opened_ == 0) {
-    const std::string path = GetPath();
-    CPageFileView& locks = Connect(path);
-    const FileData data = locks.GetFileData();
-    const OwnerBytes owner = MakeOwner(view_.GetIdentity());
+    TakeTurn();
     try {
-      if (!std::equal(owner.begin(), owner.end(), data.lockMask.begin())) CException::Throw(1, 4113, {path});
-      transaction_ = std::make_unique<CPageFileTransaction>(
-          locks, nullptr, CPageFileTransaction::Options{userName_, kOpenWithoutItemLocks, false, true});
+      Connect();
     } catch (...) {
-      locks.Disconnect(kOpenWithoutItemLocks);
+      EndTurn();
       throw;
     }
   }
@@ -139,25 +170,22 @@ void CLockFile::Open() {
 }
 
 void CLockFile::Close() noexcept {
-  if (--opened_ == 0) transaction_.reset();
+  if (--opened_ == 0) EndTurn();
 }
 
-// Whoever has the file open is its sole user; the others wait here. A failure that stays while nobody else
-// has it open is no matter of waiting.
-CPageFileView& CLockFile::Connect(const std::string& path) {
-  constexpr int kEnough = 20;
-  int failures = 0;
-  for (Patience patience;;) {
-    try {
-      return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
-    } catch (const CException&) {
-      platform::CFile file;
-      const int error = file.TryOpen(platform::kOpenWrite, path);
-      if (error == platform::kFileNotFound) CException::Throw(1, 4105, {path, view_.GetPath()});
-      failures = error == platform::kSharingViolation ? 0 : failures + 1;
-      if (failures == kEnough) throw;
-    }
-    if (!patience.Wait()) CException::ThrowSystem(1, platform::kSharingViolation, 4215, {path});
+void CLockFile::Connect() {
+  const std::string path = GetPath();
+  if (!Exists()) CException::Throw(1, 4105, {path, view_.GetPath()});
+  CPageFileView& locks = CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
+  try {
+    const OwnerBytes owner = MakeOwner(view_.GetIdentity());
+    if (!std::equal(owner.begin(), owner.end(), locks.GetFileData().lockMask.begin()))
+      CException::Throw(1, 4113, {path});
+    transaction_ = std::make_unique<CPageFileTransaction>(
+        locks, nullptr, CPageFileTransaction::Options{userName_, kOpenWithoutItemLocks, false, true});
+  } catch (...) {
+    locks.Disconnect(kOpenWithoutItemLocks);
+    throw;
   }
 }
 

@@ -33,7 +33,9 @@ class CLockFile final : public ItemLocks {
   std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }
   bool IsOwn(const std::string& path) const;
   bool TryCreate(const std::string& path);
-  CPageFileView& Connect(const std::string& path);
+  void TakeTurn();
+  void EndTurn() noexcept;
+  void Connect();
 
   CPageFileView& view_;
   std::string userName_;

@@ -69,22 +69,25 @@ bool IsFinished(const CBackupFile::Record& record, size_t length, uint32_t pageC
 
 }  // namespace
 
-// Opens the file and leaves it open when it is the owner's. A slot of 0 stands for any of the infobase.
+// Whose the open file is. A slot of 0 stands for any of the infobase.
+CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
+  Header header{};
+  file_.ReadSome(0, header.data(), header.size());
+  if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
+    return Found::kNothing;  // made just before the power went
+  const bool isHis = common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
+                     common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
+                     (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot);
+  return isHis ? Found::kHis : Found::kForeign;
+}
+
+// Opens the file and leaves it open when it is the owner's.
 CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
   if (int error = file_.TryOpen(kFlags, path)) {
     return error == platform::kFileNotFound ? Found::kNothing : Found::kUnreadable;
   }
-  Header header{};
-  file_.ReadSome(0, header.data(), header.size());
-  Found found = Found::kForeign;
-  if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; })) {
-    found = Found::kNothing;  // made just before the power went
-  } else if (common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
-             common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
-             (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot)) {
-    found = Found::kHis;
-  }
+  const Found found = Identify(owner);
   if (found != Found::kHis) {
     file_.Close();
     return found;
@@ -95,6 +98,29 @@ CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner
   return found;
 }
 
+// Whoever has just made the file may name it in his slot, and die, while it is looked at: what counts is what
+// holds once nobody has it open.
+bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase,
+                                 uint8_t number) {
+  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
+  auto isLeftOver = [&] {
+    const Found found = Identify({owner.infobase, 0});
+    return (found == Found::kNothing || found == Found::kHis) && !infobase.isNamed(number);
+  };
+  if (infobase.isNamed(number) || file_.TryOpen(kFlags, path) != 0) return false;
+  try {
+    if (isLeftOver()) {
+      infobase.flush();
+      return file_.Get().Delete(isLeftOver) == 0;
+    }
+  } catch (...) {
+    file_.Close();
+    throw;
+  }
+  file_.Close();
+  return false;
+}
+
 uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const Infobase& infobase) {
   constexpr uint32_t kFlags =
       platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential | platform::kOpenCreateNew;
@@ -103,12 +129,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     if (!path) break;
     int error = file_.TryOpen(kFlags, *path);
     if (error == platform::kFileExists) {
-      if (infobase.isNamed(static_cast<uint8_t>(number))) continue;
-      const Found found = Look(*path, {owner.infobase, 0});
-      if (found == Found::kForeign || found == Found::kUnreadable) continue;
-      file_.Close();
-      infobase.flush();
-      if (platform::DeleteFile(*path) == platform::kSharingViolation) continue;
+      if (!DeleteLeftOver(*path, owner, infobase, static_cast<uint8_t>(number))) continue;
       error = file_.TryOpen(kFlags, *path);
       if (error == platform::kFileExists) continue;
     }
@@ -205,9 +226,7 @@ void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, 
 }
 
 void CBackupFile::Delete() {
-  const std::string path = GetPath();
-  file_.Close();
-  if (!path.empty()) platform::DeleteFile(path);
+  file_.Get().Delete();
 }
 
 }  // namespace storage

@@ -71,7 +71,9 @@ class CBackupFile {
 
  private:
   enum class Found { kNothing, kUnreadable, kForeign, kHis };
+  Found Identify(const Owner& owner);
   Found Look(const std::string& path, const Owner& owner);
+  bool DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase, uint8_t number);
 
   CEZFile file_;
   uint64_t position_ = 0;
