@@ -259,6 +259,17 @@ TAV_EXPORT int32_t Tav_GetParaStyleIDA(tagTAV* infobase, const char* name, tagTA
 TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 
 /* Field types: 1 text, 2 whole number, 3 decimal number, 4 date, 5 time. */
+/* Index options say what queries find in a field. */
+enum {
+  TAVFIELD_WORDS = 0x1,          /* the words of a text */
+  TAVFIELD_VALUE = 0x2,          /* the whole text, or the number, date or time */
+  TAVFIELD_OUTSIDE = 0x4,        /* what stands in the field is found outside of it too */
+  TAVFIELD_POSITIONS = 0x10,     /* phrases and nearness need no second look at the text */
+  TAVFIELD_NO_STOP_WORDS = 0x20, /* words such as "the" keep no position */
+  TAVFIELD_CASE = 0x40,          /* capitals count */
+  TAVFIELD_YEARS_2000 = 0x80,    /* two-digit years 0 to 49 are 2000 to 2049 */
+  TAVFIELD_TAGS = 0x100          /* where the field begins and ends is found too */
+};
 TAV_EXPORT int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
                                  const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted,
                                  tagTAVID* id);
@@ -328,6 +339,9 @@ TAV_EXPORT int32_t Tav_GetLevelNameA(tagTAV* infobase, const tagTAVID* id, char*
 /* Depths count from 1. */
 TAV_EXPORT int32_t Tav_GetLevelDepth(tagTAV* infobase, const tagTAVID* id, uint32_t* depth);
 TAV_EXPORT int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id);
+/* Headings are listed by their words in lower case. A record's is what stands between two TXR_CUSTOM_HEADING.
+ */
+
 /* The headings right below the heading with this contents path; empty for the top. */
 TAV_EXPORT int32_t Tav_CreateChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVITERATOR** iterator);
 /* The headings of one level. */
