@@ -9,68 +9,30 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <random>
 #include <string>
 #include <vector>
 
 #include "engine/index/index_update.h"
 #include "engine/srv.h"
 #include "platform/clock.h"
+#include "texts.h"
 
 namespace {
 
-constexpr char kTexts[] = "texts.txt", kInfobase[] = "texts.tav", kTable[] = "texts.db";
+constexpr char kInfobase[] = "texts.tav", kTable[] = "texts.db";
 
 [[noreturn]] void Fail(const std::string& what) {
   fprintf(stderr, "%s\n", what.c_str());
   exit(1);
 }
 
-// ---- The texts, one a line.
-
-void MakeTexts(uint64_t megabytes, uint64_t records) {
-  std::mt19937_64 random(1);
-  const char* const kSyllables[] = {"an", "be", "ci", "dor", "el",  "fa", "gen", "hi",
-                                    "in", "ka", "lo", "mer", "no",  "or", "pre", "qua",
-                                    "ri", "st", "ta", "un",  "ver", "wo", "xi",  "ye"};
-  std::vector<std::string> words(1000000);
-  for (size_t i = 0; i < words.size(); ++i)
-    for (size_t left = i + 1; left > 0; left /= std::size(kSyllables))
-      words[i] += kSyllables[left % std::size(kSyllables)];
-  // Among the common words the n-th is 1 / n as frequent as the first; behind them frequency falls faster.
-  const double kCommon = 8000, common = std::log(kCommon);
-  const auto pick = [&]() -> const std::string& {
-    const double place = std::generate_canonical<double, 53>(random) * (common + 1);
-    const double rank = place < common ? std::exp(place) : kCommon / (common + 1 - place);
-    return words[std::min(words.size(), static_cast<size_t>(rank)) - 1];
-  };
-  std::ofstream out(kTexts);
-  const uint64_t length = megabytes * 1000000 / records;
-  std::string text;
-  for (uint64_t i = 0; i < records; ++i) {
-    text.clear();
-    while (text.size() < length) {
-      text += pick();
-      text += random() % 12 ? " " : ", ";
-    }
-    out << text << '\n';
-  }
-}
-
 void TakeBook() {
   if (system((std::string("bible -l0 gen1:1-rev22:21 > ") + kTexts).c_str()) != 0)
     Fail("The program \"bible\" is needed (package bible-kjv).");
-}
-
-void ForEachText(const std::function<void(const std::string&)>& take) {
-  std::ifstream in(kTexts);
-  for (std::string text; std::getline(in, text);) take(text);
 }
 
 // ---- The two sides.

@@ -1,0 +1,52 @@
+// Texts of records for benchmarks, one a line of a file, with words as frequent as in a language.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <fstream>
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+constexpr char kTexts[] = "texts.txt";
+
+// The n-th most frequent word.
+inline std::string MakeWord(size_t n) {
+  const char* const kSyllables[] = {"an", "be", "ci", "dor", "el",  "fa", "gen", "hi",
+                                    "in", "ka", "lo", "mer", "no",  "or", "pre", "qua",
+                                    "ri", "st", "ta", "un",  "ver", "wo", "xi",  "ye"};
+  std::string word;
+  for (; n > 0; n /= std::size(kSyllables)) word += kSyllables[n % std::size(kSyllables)];
+  return word;
+}
+
+inline void MakeTexts(uint64_t megabytes, uint64_t records) {
+  std::mt19937_64 random(1);
+  std::vector<std::string> words(1000000);
+  for (size_t i = 0; i < words.size(); ++i) words[i] = MakeWord(i + 1);
+  // Among the common words the n-th is 1 / n as frequent as the first; behind them frequency falls faster.
+  const double kCommon = 8000, common = std::log(kCommon);
+  const auto pick = [&]() -> const std::string& {
+    const double place = std::generate_canonical<double, 53>(random) * (common + 1);
+    const double rank = place < common ? std::exp(place) : kCommon / (common + 1 - place);
+    return words[std::min(words.size(), static_cast<size_t>(rank)) - 1];
+  };
+  std::ofstream out(kTexts);
+  const uint64_t length = megabytes * 1000000 / records;
+  std::string text;
+  for (uint64_t i = 0; i < records; ++i) {
+    text.clear();
+    while (text.size() < length) {
+      text += pick();
+      text += random() % 12 ? " " : ", ";
+    }
+    out << text << '\n';
+  }
+}
+
+inline void ForEachText(const std::function<void(const std::string&)>& take) {
+  std::ifstream in(kTexts);
+  for (std::string text; std::getline(in, text);) take(text);
+}
