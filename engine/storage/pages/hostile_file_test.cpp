@@ -11,6 +11,7 @@
 #include "engine/storage/pages/check_value.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
+#include "platform/module.h"
 #include "platform/test_folder.h"
 #include "platform/test_process.h"
 
@@ -126,6 +127,12 @@ class HostileFile : public platform::TestFolder {
 
 // TEST_LENGTH in the environment multiplies the rounds.
 TEST_F(HostileFile, EndsInAnErrorAtWorst) {
+  // In a process of its own: the time-out, here a short one, is read once in a process.
+  if (!getenv("HOSTILE_FILE")) {
+    const std::string program = platform::ProgramPath();
+    EXPECT_EQ(system(("HOSTILE_FILE=1 '" + program + "' --gtest_filter=HostileFile.*").c_str()), 0);
+    return;
+  }
   Make();
   const std::string sound = Load(kName);
   DieWhileSaving();
