@@ -5,6 +5,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
+#include "engine/storage/records/record_stream.h"
 
 namespace storage {
 namespace {
@@ -18,6 +19,12 @@ template <class Item>
 concept HasRecords = requires(Item item) {
   item.Hits();
 };
+
+template <class Item>
+concept HasCount = HasRecords<Item> && requires(Item item) {
+  item.count;
+};
+constexpr Hits kAllHits{true, true};
 
 bool IsSet(const CBContainer& container) {
   return container.IsSet();
@@ -92,9 +99,9 @@ class ItemCommit {
     const bool isThere = there != EntryStatus::NotFound && !IsMarker(there);
     if (IsMarker(status)) return !isThere;
     if (isThere && IsSet(item) && IsSet(held)) {
-      constexpr Hits kAll{true, true};
+      if (AddCounts(item, held) || ChangeFewRecords(item, held)) return true;
       const CSmartSet merged =
-          Merge(LoadHits(target_, held.Hits(), kAll), LoadHits(source_, item.Hits(), kAll), hidden_);
+          Merge(LoadHits(target_, held.Hits(), kAllHits), LoadHits(source_, item.Hits(), kAllHits), hidden_);
       if (IsUseless<Item>(merged)) {
         PhysicalRemove(target_, held);
       } else {
@@ -103,7 +110,55 @@ class ItemCommit {
       }
       return true;
     }
-    return !isThere && IsSet(item) && IsUseless<Item>(LoadSet(source_, item.Hits().set));
+    if (isThere || !isBase_ || !IsSet(item)) return false;
+    if constexpr (HasCount<Item>)
+      if (item.Hits().set.IsNull() && item.count) return false;
+    return IsUseless<Item>(LoadSet(source_, item.Hits().set));
+  }
+
+  // Words that have no sets, but only the number of their records.
+  template <class Item>
+  bool AddCounts(const Item& item, Item& held) {
+    if constexpr (HasCount<Item>) {
+      if (!item.Hits().set.IsNull() || !held.Hits().set.IsNull() || !(item.count + held.count)) return false;
+      held.count += item.count;
+      Store(target_, held);
+      return true;
+    }
+    return false;
+  }
+
+  // A large set is changed where it is stored, unless much of it changes.
+  template <class Item>
+  bool ChangeFewRecords(const Item& item, Item& held) {
+    constexpr uint32_t kFewRecords = 8;
+    constexpr uint64_t kLargeSet = 2048;
+    StoredHits stored = held.Hits();
+    if (hidden_.GetCount() > kFewRecords ||
+        CReadBlob(CVRTLSession(target_, VSTREAM_PARTITION::kTumblerSet), stored.set).Size() < kLargeSet)
+      return false;
+    const CSmartSet own = LoadHits(source_, item.Hits(), kAllHits);
+    const Set changed = Union(hidden_, own);
+    const auto lacks = [](bool needed, VHANDLE hits) { return needed && hits.IsNull(); };
+    if (changed.GetCount() > kFewRecords || lacks(own.Has().frequencies, stored.frequencies) ||
+        lacks(own.Has().offsets, stored.offsets))
+      return false;
+
+    FreqReader frequencies(own.Frequencies());
+    OffsetReader offsets(own.Offsets());
+    int difference = 0;
+    for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
+      const CTumbler record = at.Position();
+      const Found found = own.FindTumbler(record);
+      RecordHits hits;
+      if (found.order == 0) hits = {frequencies.At(found.ordinal), offsets.At(found.ordinal)};
+      difference += ChangeRecord(target_, stored, record, found.order == 0 ? &hits : nullptr);
+    }
+    uint32_t count = 0;
+    if constexpr (HasCount<Item>) count = held.count + difference;
+    held.SetHits(stored, count);
+    Store(target_, held, Trees::kAll, Replaced::kKeep);
+    return true;
   }
 
   // A word without records is only of use to hide a master's.

@@ -54,6 +54,7 @@ namespace {
 class GroupReader {
  public:
   explicit GroupReader(Bytes bytes) : bytes_(bytes) {}
+  size_t At() const { return at_; }
   // False at the end, also when a number ends early.
   bool Read(uint32_t& number) {
     uint64_t value = 0;
@@ -93,6 +94,76 @@ CFreqSet CFreqSet::Decode(Bytes stored) {
     set.Append(frequency, static_cast<uint32_t>(members));
   }
   return set;
+}
+
+// The changed numbers stand between `from` and `to`. Behind them the groups only move, and when they move by
+// whole bytes they can stay.
+Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequency) {
+  GroupReader in(stored);
+  CFreqSet members;  // those that are written anew
+  uint32_t last = 0, before = 0;
+  uint64_t first = 0;
+  size_t from = 0, to = 0;
+  // Takes the next number, or run; false at the end.
+  uint32_t count = 0;
+  const auto next = [&] {
+    uint32_t number;
+    if (!in.Read(number)) return false;
+    if (number) {
+      last = number;
+      count = 1;
+    } else {
+      if (!in.Read(number)) return false;  // the unused half of the last byte
+      count = number + 2;
+    }
+    to = in.At();
+    return true;
+  };
+  bool isThere = false;
+  while ((isThere = next()) && first + count <= member) {
+    first += count;
+    from = to;
+    before = last;
+  }
+  if (isThere) members.Append(last, count);
+  // What follows may repeat the last one.
+  if (isThere && was && first + count == member + uint64_t{1} && next()) members.Append(last, count);
+
+  const auto place = static_cast<uint32_t>(member - first);
+  CFreqSet changed;
+  FreqReader copy(members);
+  copy.CopyTo(changed, 0, place);
+  if (frequency) changed.Append(frequency);
+  const uint32_t behind = place + was;
+  if (behind < members.GetCount()) copy.CopyTo(changed, behind, members.GetCount() - behind);
+
+  std::vector<uint8_t> groups;
+  FreqEncoder encoder(before);
+  FreqReader written(changed);
+  for (uint32_t i = 0; i < changed.GetCount(); ++i) encoder.Append(written.At(i), 1, &groups);
+  encoder.Finish(&groups);
+
+  Splice splice{from / 2, 0, {}};
+  size_t end = from - from % 2;  // in groups, of what is written
+  const auto put = [&](uint8_t group) {
+    if (end++ % 2)
+      splice.inserted.back() |= group << 4;
+    else
+      splice.inserted.push_back(group);
+  };
+  const auto groupAt = [](Bytes bytes, size_t i) -> uint8_t { return bytes[i / 2] >> (i % 2 * 4) & 15; };
+  if (from % 2) put(groupAt(stored, from - 1));
+  for (size_t i = 0; i < encoder.GetGroups(); ++i) put(groupAt(groups, i));
+  size_t rest = to, all = stored.size() * 2;
+  const bool isShifted = (end - rest) % 2;
+  if (isShifted) {  // up to the last number: half a byte behind it is none
+    while (next()) {
+    }
+    all = to;
+  }
+  for (; rest < all && (isShifted || rest % 2); ++rest) put(groupAt(stored, rest));
+  splice.removed = (rest + 1) / 2 - splice.at;
+  return splice;
 }
 
 std::vector<uint8_t> CFreqSet::Encode() const {
@@ -176,6 +247,38 @@ std::vector<uint8_t> COffsetSet::Encode() const {
   return stored;
 }
 
+namespace {
+
+// Passes up to `count` lists from `at` on and returns how many there were.
+uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
+  uint32_t passed = 0;
+  // Counts their ends, eight bytes at a time while they are all to be passed.
+  for (; count - passed >= 8 && lists.size() - at >= 8; at += 8) {
+    // Bits 0 and 7 of a byte are clear where a list ends.
+    const uint64_t other = common::LoadLittle<uint64_t>(&lists[at]) ^ 0x0101010101010101;
+    passed += std::popcount(~(other | other << 7) & 0x8080808080808080);
+  }
+  while (passed < count && at < lists.size()) passed += EndsList(lists[at++]);
+  return passed;
+}
+
+}  // namespace
+
+Splice ChangeOffsets(Bytes stored, uint32_t member, bool was, bool isMember,
+                     std::span<const uint32_t> offsets) {
+  Splice splice;
+  const uint32_t before = SkipLists(stored, splice.at, member);
+  size_t end = splice.at;
+  if (was) SkipLists(stored, end, 1);
+  splice.removed = end - splice.at;
+  if (!isMember) return splice;
+  COffsetSet one;
+  one.AppendNone(member - before);
+  one.Append(offsets);
+  splice.inserted = one.Encode();
+  return splice;
+}
+
 std::vector<uint8_t>& COffsetSet::End() {
   bytes_.insert(bytes_.end(), std::exchange(noneBehind_, 0), kNone);
   return bytes_;
@@ -190,14 +293,7 @@ void COffsetSet::Append(std::span<const uint32_t> offsets) {
 
 void OffsetReader::SeekTo(uint32_t member) {
   if (member < member_) at_ = 0, member_ = 0;
-  const auto& bytes = set_->bytes_;
-  // Counts the ends of lists, eight bytes at a time while they are all to be passed.
-  for (; member - member_ >= 8 && bytes.size() - at_ >= 8; at_ += 8) {
-    // Bits 0 and 7 of a byte are clear where a list ends.
-    uint64_t other = common::LoadLittle<uint64_t>(&bytes[at_]) ^ 0x0101010101010101;
-    member_ += std::popcount(~(other | other << 7) & 0x8080808080808080);
-  }
-  while (member_ < member && at_ < bytes.size()) member_ += EndsList(bytes[at_++]);
+  member_ += SkipLists(set_->bytes_, at_, member - member_);
 }
 
 std::span<const uint32_t> OffsetReader::At(uint32_t member) {

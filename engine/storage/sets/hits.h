@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/bytes.h"
+#include "engine/storage/sets/splice.h"
 
 namespace storage {
 
@@ -18,9 +19,13 @@ namespace storage {
 // written again.
 class FreqEncoder {
  public:
+  FreqEncoder() = default;
+  explicit FreqEncoder(uint32_t before) : last_(before) {}  // goes on behind this frequency
+
   void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out);  // 0 is written as 1
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return (groups_ + 1) / 2; }
+  size_t GetGroups() const { return groups_; }
 
  private:
   void Write(uint32_t number, std::vector<uint8_t>* out);
@@ -66,6 +71,12 @@ class CFreqSet {
   std::vector<Run> runs_;
   uint32_t count_ = 0;
 };
+
+// The same in the stored form for one member, which comes, goes or changes. `was`: it has been there.
+// Frequency 0, or `isMember` not set: it goes.
+Splice ChangeFrequency(common::Bytes stored, uint32_t member, bool was, uint32_t frequency);
+Splice ChangeOffsets(common::Bytes stored, uint32_t member, bool was, bool isMember,
+                     std::span<const uint32_t> offsets);
 
 // Quick when members are asked for in increasing order.
 class FreqReader {

@@ -59,6 +59,12 @@ Place SetEncoder::Last() const {
   return last;
 }
 
+SetEncoder::SetEncoder(const CTumbler& before) {
+  const Place place(before);
+  key_ = place.key;
+  rest_.assign(place.rest, place.rest + place.restCount);
+}
+
 void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>* out) {
   Place last = Last();
   if (place.restCount == last.restCount && place == last.Plus(1)) {
@@ -100,45 +106,53 @@ std::vector<uint8_t> Set::Encode() const {
 
 namespace {
 
+// Reads one element after the other.
 class SetDecoder {
  public:
-  SetDecoder(Bytes stored, Set& set) : in_(stored), set_(set), out_(set) {}
+  explicit SetDecoder(Bytes stored) : in_(stored), stored_(stored) {}
 
-  void Run() {
-    while (!in_.AtEnd()) {
-      Code code = Read();
-      if (code == kPlain && parts_.size() == 1) {  // most members of most sets
-        Grow(value_);
-        Take(1);
-        continue;
-      }
-      switch (code) {
-        case kRun: {
-          Grow(1);
-          Take(value_);
-          parts_.back() += value_ - 1;
-          continue;
-        }
-        case kPlain:
-          Grow(value_);
-          break;
-        case kPush:
-          Push();
-          break;
-        case kGapAndPush:
-          Grow(value_);
-          PushToEnd();
-          break;
-        case kPushMore:
-          Push();
-          PushToEnd();
-          break;
-        case kPop:
-          Pop();
-          break;
-      }
-      Take(1);
+  bool AtEnd() const { return in_.AtEnd(); }
+  size_t GetOffset() const { return in_.Position() - stored_.data(); }
+  const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
+
+  // `take` gets the first member of the next element, and how many count up from there.
+  template <class Take>
+  void Next(Take&& take) {
+    const Code code = Read();
+    if (code == kPlain && parts_.size() == 1) {  // most members of most sets
+      Grow(value_);
+      take(parts_, 1);
+      return;
     }
+    switch (code) {
+      case kRun: {
+        const uint32_t count = value_;
+        Grow(1);
+        if (!count) throw DamagedBytes();
+        if (count - 1 > CTumbler::kMaxPart - parts_.back()) Overflowed();
+        take(parts_, count);
+        parts_.back() += count - 1;
+        return;
+      }
+      case kPlain:
+        Grow(value_);
+        break;
+      case kPush:
+        Push();
+        break;
+      case kGapAndPush:
+        Grow(value_);
+        PushToEnd();
+        break;
+      case kPushMore:
+        Push();
+        PushToEnd();
+        break;
+      case kPop:
+        Pop();
+        break;
+    }
+    take(parts_, 1);
   }
 
  private:
@@ -187,17 +201,9 @@ class SetDecoder {
       throw DamagedBytes();
     }
   }
-  // The member that the parts give, with those that follow it directly.
-  void Take(uint32_t count) {
-    if (!count) throw DamagedBytes();
-    if (count - 1 > CTumbler::kMaxPart - parts_.back()) Overflowed();
-    if (count > UINT32_MAX - 1 - set_.GetCount()) throw DamagedBytes();
-    out_.Append(Place(parts_), count);
-  }
 
   ByteReader in_;
-  Set& set_;
-  SetWriter out_;
+  const Bytes stored_;
   std::vector<uint32_t> parts_{0};
   uint32_t value_ = 0;
 };
@@ -206,8 +212,54 @@ class SetDecoder {
 
 Set Set::Decode(Bytes stored) {
   Set set;
-  SetDecoder(stored, set).Run();
+  SetWriter out(set);
+  for (SetDecoder in(stored); !in.AtEnd();)
+    in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
+      if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
+      out.Append(Place(first), count);
+    });
   return set;
+}
+
+// Written anew is the element that reaches the position. When its last member goes, the one behind refers to
+// another member from then on.
+MemberChange ChangeMember(Bytes stored, const CTumbler& position, bool isMember) {
+  MemberChange change{0, false, {}};
+  const Place place(position);
+  SetDecoder in(stored);
+  CTumbler before;
+  Set members;  // of that element
+  while (members.Empty() && !in.AtEnd()) {
+    change.set.at = in.GetOffset();
+    before = CTumbler(in.GetLast());
+    in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
+      const Place at(first);
+      const uint32_t less = at.CountBefore(place, count);
+      change.ordinal += less;
+      if (less == count) return;
+      change.was = at.Plus(less) == place;
+      SetWriter(members).Append(at, count);
+    });
+  }
+  if (members.Empty()) {  // it lies behind all
+    change.set.at = stored.size();
+    before = CTumbler(in.GetLast());
+  }
+  if (change.was == isMember) return change;
+  if (!isMember && members.At(members.GetCount() - 1) == position && !in.AtEnd())
+    in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
+      SetWriter(members).Append(Place(first), count);
+    });
+  if (isMember)
+    members.Add(position);
+  else
+    members.Remove(position);
+  change.set.removed = in.GetOffset() - change.set.at;
+  SetEncoder encoder(before);
+  for (SetCursor at(members); !at.AtEnd(); at.Skip(at.RunLeft()))
+    encoder.Append(at.At(), at.RunLeft(), &change.set.inserted);
+  encoder.Finish(&change.set.inserted);
+  return change;
 }
 
 }  // namespace storage

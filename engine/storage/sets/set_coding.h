@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "engine/storage/sets/record_set.h"
+#include "engine/storage/sets/splice.h"
 
 namespace storage {
 
@@ -25,6 +26,9 @@ namespace storage {
 // Without an output it only counts the bytes.
 class SetEncoder {
  public:
+  SetEncoder() = default;
+  explicit SetEncoder(const CTumbler& before);  // goes on behind this member
+
   // The record, greater than the one before, with `count` - 1 more that follow it directly.
   void Append(const Place& place, uint32_t count, std::vector<uint8_t>* out);
   void Append(const CTumbler& position, std::vector<uint8_t>* out) { Append(Place(position), 1, out); }
@@ -39,5 +43,13 @@ class SetEncoder {
   uint32_t run_ = 0;            // members that count up to it and wait to be written
   size_t size_ = 0;
 };
+
+// How the stored form changes when a record comes into the set or leaves it.
+struct MemberChange {
+  uint32_t ordinal;  // of the record, or of the one that follows it
+  bool was;          // whether it has been a member
+  Splice set;
+};
+MemberChange ChangeMember(common::Bytes stored, const CTumbler& position, bool isMember);
 
 }  // namespace storage

@@ -1,6 +1,7 @@
 #include "engine/storage/sets/stored_sets.h"
 
 #include "engine/storage/records/record_store.h"
+#include "engine/storage/sets/set_coding.h"
 
 namespace storage {
 namespace {
@@ -47,6 +48,34 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
   FreeSet(transaction, stored.set);
   Frequencies(transaction).Free(stored.frequencies);
   Offsets(transaction).Free(stored.offsets);
+}
+
+namespace {
+
+void Apply(const CVRTLSession& session, VHANDLE& stored, const Splice& change) {
+  if (!change.ChangesNothing()) stored = session.Replace(stored, change.at, change.removed, change.inserted);
+}
+
+}  // namespace
+
+int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& record,
+                 const RecordHits* now) {
+  const MemberChange change = ChangeMember(Members(transaction).Read(stored.set), record, now);
+  if (!change.was && !now) return 0;
+  Apply(Members(transaction), stored.set, change.set);
+  if (!stored.frequencies.IsNull()) {
+    const CVRTLSession session = Frequencies(transaction);
+    Apply(session, stored.frequencies,
+          ChangeFrequency(session.Read(stored.frequencies), change.ordinal, change.was,
+                          now ? std::max(now->frequency, 1u) : 0));
+  }
+  if (!stored.offsets.IsNull()) {
+    const CVRTLSession session = Offsets(transaction);
+    Apply(session, stored.offsets,
+          ChangeOffsets(session.Read(stored.offsets), change.ordinal, change.was, now,
+                        now ? now->offsets : std::span<const uint32_t>()));
+  }
+  return (now ? 1 : 0) - change.was;
 }
 
 }  // namespace storage

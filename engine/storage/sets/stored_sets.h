@@ -21,4 +21,16 @@ CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits wan
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
 void FreeHits(CTransaction& transaction, const StoredHits& stored);
 
+// What is known of one record in a set. Hit data that the set doesn't keep is ignored.
+struct RecordHits {
+  uint32_t frequency = 1;
+  std::span<const uint32_t> offsets;
+};
+
+// Changes one record of a large set where it is stored: only the pages around it are written. `now`: null
+// when the record leaves the set. Returns the change in the number of members. `stored` names the records of
+// the store as they are then: those it named before need no freeing.
+int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& record,
+                 const RecordHits* now);
+
 }  // namespace storage

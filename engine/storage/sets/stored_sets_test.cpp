@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+#include <random>
+
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/sets/test_sets.h"
 
@@ -30,6 +33,68 @@ TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
   EXPECT_TRUE(stored.frequencies.IsNull() && stored.offsets.IsNull());
   EXPECT_FALSE(LoadHits(transaction, stored, {true, true}).Has().Any());
   EXPECT_TRUE(LoadSet(transaction, {}).Empty());
+}
+
+// Records come, go and change in a set of any shape, and the stored form always reads as if it had been
+// written anew.
+TEST(StoredSets, ChangeRecordByRecord) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  for (int round = 0; round < 60; ++round) {
+    const bool isDeep = round % 2;
+    const auto pick = [&] {
+      CTumbler position{1 + static_cast<uint32_t>(random() % 300)};
+      while (isDeep && random() % 3 == 0) position.Tumble(static_cast<uint32_t>(random() % 4));
+      return position;
+    };
+    std::map<CTumbler, std::vector<uint32_t>> expected;
+    const auto pickHits = [&] {
+      std::vector<uint32_t> offsets{static_cast<uint32_t>(1 + random() % 200)};
+      while (random() % 3 == 0 || (round % 5 == 0 && offsets.size() < 9))
+        offsets.push_back(static_cast<uint32_t>(offsets.back() + 1 + random() % 99));
+      return offsets;
+    };
+    for (size_t i = random() % 400; i > 0; --i) expected[pick()] = pickHits();
+    expected[pick()] = pickHits();
+
+    const auto make = [&] {
+      Set members;
+      SetWriter writer(members);
+      CFreqSet frequencies;
+      COffsetSet offsets;
+      for (const auto& [position, places] : expected) {
+        writer.Append(position);
+        frequencies.Append(static_cast<uint32_t>(places.size()));
+        offsets.Append(places);
+      }
+      return CSmartSet(members, {true, true}, frequencies, offsets);
+    };
+    CMemTransaction transaction;
+    transaction.StartSubtransaction();
+    StoredHits stored = StoreHits(transaction, make());
+    for (int step = 0; step < 40; ++step) {
+      CTumbler position = pick();
+      if (random() % 2) position = std::next(expected.begin(), random() % expected.size())->first;
+      const auto found = expected.find(position);
+      int difference = 0;
+      if (random() % 2 && (found == expected.end() || expected.size() > 1)) {
+        difference = found == expected.end() ? 0 : -1;
+        expected.erase(position);
+        EXPECT_EQ(ChangeRecord(transaction, stored, position, nullptr), difference);
+      } else {
+        difference = found == expected.end();
+        const auto& places = expected[position] = pickHits();
+        const RecordHits now{static_cast<uint32_t>(places.size()), places};
+        EXPECT_EQ(ChangeRecord(transaction, stored, position, &now), difference);
+      }
+      const CSmartSet read = LoadHits(transaction, stored, {true, true});
+      const CSmartSet wanted = make();
+      ASSERT_EQ(static_cast<const Set&>(read), wanted);
+      ASSERT_EQ(read.Frequencies().Encode(), wanted.Frequencies().Encode());
+      ASSERT_EQ(read.Offsets().Encode(), wanted.Offsets().Encode());
+    }
+  }
 }
 
 }  // namespace
