@@ -13,16 +13,6 @@ namespace {
 
 constexpr int32_t kOutOfDate = 7;
 
-// The cache bracket of one entry point.
-class InfobaseScope {
- public:
-  explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }
-  ~InfobaseScope() { infobase_.TestAndFlushCacheExit(); }
-
- private:
-  CInfobase& infobase_;
-};
-
 // The changes of one call, in the file's transaction (where its item locks stand) and in the working one.
 class ChangeScope {
  public:
@@ -75,9 +65,9 @@ void CopyText(const std::string& text, char* error) {
 // begins again.
 template <class Work, class MayRestart>
 int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
-  for (;;) {
+  for (;; ServerLock::Get().StampDateThrown()) {
+    const ServerScope lock;
     try {
-      const ServerScope lock;
       return work();
     } catch (const CException& failure) {
       if (failure.GetCode() != kOutOfDate || !mayRestart()) {
@@ -90,7 +80,6 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
       CopyText(failure.what(), error);
       return TAV_FAILED;
     }
-    ServerLock::Get().StampDateThrown();
   }
 }
 
@@ -102,7 +91,16 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
   int restarts = 0;
   uint32_t seen = 0;
   return RunFrame(
-      error, [&] { return RunWork(kind, *infobase, version, work); },
+      error,
+      [&] {
+        const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
+        try {
+          return RunWork(kind, *infobase, version, work);
+        } catch (const CException& failure) {
+          if (kept.use_count() != 1) throw;
+          throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again
+        }
+      },
       [&] {
         if (infobase->GetVersion() != seen) restarts = 0;
         seen = infobase->GetVersion();

@@ -94,7 +94,8 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
 
 void CInfobase::PrepareWriteOperation() {
   if (file_->GetAccess() != storage::kOpenForReading) return;
-  if (!CanWrite() || !ChangeAccess(storage::kOpenForEditing))
+  if (!CanWrite()) CException::ThrowSystem(1, platform::kAccessDenied, 4116, {path_});
+  if (!ChangeAccess(storage::kOpenForEditing))
     CException::ThrowSystem(1, platform::kSharingViolation, 4116, {path_});
 }
 
@@ -125,8 +126,10 @@ const LanguageInfo& CInfobase::GetLanguageInfo() const {
 
 void CInfobase::RaiseMaxTumbler(uint32_t parts) {
   if (parts <= maxTumbler_) return;
-  maxTumbler_ = parts;
+  maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
+  if (parts <= maxTumbler_) return;
   storage::RegistryLongSave(*working_, kMaxTumblerValue, parts);
+  maxTumbler_ = parts;
 }
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity) {
@@ -161,14 +164,16 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
 }
 
 // A level that is gone is no partition.
-void CInfobase::ReadDefaultPartition() {
-  defaultPartition_ = {};
+const STAVID& CInfobase::GetDefaultPartition() {
+  if (defaultPartition_) return *defaultPartition_;
+  defaultPartition_.emplace();
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
-  if (!value || value->size() != sizeof(STAVID)) return;
+  if (!value || value->size() != sizeof(STAVID)) return *defaultPartition_;
   common::ByteReader in(*value);
   const uint32_t serial = in.U32(), second = in.U32(), replicaLow = in.U32(), replicaHigh = in.U32();
   const STAVID level{serial, second, replicaLow, replicaHigh};
   if (storage::RetrieveLevel(*working_, level)) defaultPartition_ = level;
+  return *defaultPartition_;
 }
 
 void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& file) const {
@@ -183,7 +188,7 @@ void CInfobase::PageCacheNeedsFlushing(storage::CPageFileView& view) {
 
 // The layers have been told as well: what they give from now on is up to date.
 void CInfobase::PageCacheFlushed() {
-  if (!working_ || isSaving_) return;
+  if (!working_ || isWriting_) return;
   const storage::TimeSharingOff off(*scratch_);
   for (storage::CTransaction* layer = working_; layer; layer = layer->GetMaster()) {
     if (layer->IsMemory())
@@ -191,11 +196,9 @@ void CInfobase::PageCacheFlushed() {
     else
       layer->ResetVersion();
   }
+  // A save of this work may not put back a lower number than others have stored.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
-    if (*parts > maxTumbler_) {
-      maxTumbler_ = *parts;
-      if (ownWorking_) storage::RegistryLongSave(*working_, kMaxTumblerValue, *parts);
-    }
+    RaiseMaxTumbler(*parts);
   TestReconcileNeeded();
   Forget(Change::kRefreshed);
 }
@@ -212,10 +215,13 @@ void CInfobase::FlushRequested() {
 
 void CInfobase::TestAndFlushCacheEnter() {
   if (isLost_) CException::Throw(1, 4218);
+  if (isSaving_) CException::Throw(TAV_REFUSED, 1032);  // asked by the save's own progress procedure
   FlushRequested();
+  ++scopeDepth_;
 }
 
 void CInfobase::TestAndFlushCacheExit() noexcept {
+  --scopeDepth_;
   try {
     FlushRequested();
   } catch (const CException&) {  // the next entry finds what is out of date by itself
@@ -224,6 +230,8 @@ void CInfobase::TestAndFlushCacheExit() noexcept {
 
 void CInfobase::Forget(Change change) {
   sets_.Flush();
+  if (change == Change::kRolledBack) maxTumbler_ = 1;
+  defaultPartition_.reset();
   for (auto& part : parts_) part.second->Changed(change);
 }
 
@@ -233,7 +241,6 @@ void CInfobase::RefreshBinders() {
 
 // Others who use the file are looked after, so that nobody who died holds anything up.
 void CInfobase::Refresh() {
-  const SubTransaction scratch(*scratch_);
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() == storage::kOpenForCreating) continue;

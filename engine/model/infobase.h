@@ -66,7 +66,8 @@ constexpr uint16_t kSystemFieldClass = 1;
 constexpr char kTextFieldName[] = "\1txt";
 constexpr char kTagFieldName[] = "\1tag";
 
-class CInfobase final : private storage::CNotifyOfCacheCleanup {
+class CInfobase final : public std::enable_shared_from_this<CInfobase>,
+                        private storage::CNotifyOfCacheCleanup {
  public:
   CInfobase(CSession& session, void* client, const tagRMOPT* rightsOptions);
   ~CInfobase() override;  // whatever was not saved is gone
@@ -119,14 +120,13 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   uint16_t GetTextIndexOptions();
   uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
   bool HasHeadings() const { return hasHeadings_; }
-  uint32_t GetMaxTumbler() const { return maxTumbler_; }  // the most parts of any record position
-  void RaiseMaxTumbler(uint32_t parts);
+  void RaiseMaxTumbler(uint32_t parts);  // a record position has so many
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws message 6010 unless every right was granted
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   void SetReconcileNeeded(bool needed) { isReconcileNeeded_ = needed; }
-  const STAVID& GetDefaultPartition() const { return defaultPartition_; }
+  const STAVID& GetDefaultPartition();  // a level; zero when there is none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
   uint32_t GetMasterDepth() const { return masterDepth_; }  // as it was asked for
@@ -202,7 +202,6 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   bool IsMaster(const storage::CPageFileView& view) const;
   storage::CBField FindSystemField(std::string_view name);
   bool FindSystemFields();
-  void ReadDefaultPartition();
   void ReadSettings();
 
   void BeginWork();  // the levels of a new unit of work
@@ -210,6 +209,7 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   void SetUpWorking();  // the working transaction that the access needs
   void DropWork() noexcept;
   void CheckNothingIsOpen() const;
+  void CheckNotInCallback() const;
   uint64_t CountRecordsToIndex();
   void StoreRevisionDate();
   void CommitFile(common::CompletionProc progress, void* user);
@@ -235,21 +235,36 @@ class CInfobase final : private storage::CNotifyOfCacheCleanup {
   std::unique_ptr<LogBinding> log_;
 
   bool isAccessFixed_ = false;
-  bool isLost_ = false;    // a save could not be finished
-  bool isSaving_ = false;  // what changes in the file is known
+  bool isLost_ = false;  // a save could not be finished
+  bool isSaving_ = false;
+  bool isWriting_ = false;   // what changes in the file is known
+  uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other
   bool isReconcileNeeded_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
-  uint32_t maxTumbler_ = 1;
+  uint32_t maxTumbler_ = 1;  // what is stored is no less
   uint32_t masterDepth_ = 0;
   uint32_t locale_ = 0;
-  STAVID textField_{}, tagField_{}, defaultPartition_{};
+  STAVID textField_{}, tagField_{};
+  std::optional<STAVID> defaultPartition_;  // none: to be read
 
   storage::CPageFileView* flushRequest_ = nullptr;
 
   storage::CSetCache sets_;
   std::list<Binder*> binders_;
   std::vector<std::pair<std::type_index, std::unique_ptr<InfobasePart>>> parts_;
+};
+
+// Brackets the work of an entry point on an infobase.
+class InfobaseScope {
+ public:
+  explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }
+  ~InfobaseScope() { infobase_.TestAndFlushCacheExit(); }
+  InfobaseScope(const InfobaseScope&) = delete;
+  InfobaseScope& operator=(const InfobaseScope&) = delete;
+
+ private:
+  CInfobase& infobase_;
 };
 
 }  // namespace engine

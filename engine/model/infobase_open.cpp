@@ -86,7 +86,6 @@ void CInfobase::ReadSettings() {
   maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
   const auto headings = storage::RegistryBinaryRetrieve(*working_, kHeadingValue);
   hasHeadings_ = headings && !headings->empty();
-  ReadDefaultPartition();
 }
 
 // ---- The masters of a shadow, from the nearest to the innermost.

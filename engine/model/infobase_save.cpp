@@ -19,6 +19,15 @@ void Report(common::CompletionProc progress, void* user, uint32_t percent, const
   if (progress) progress(user, percent, step);
 }
 
+class Flag {
+ public:
+  explicit Flag(bool& flag) : flag_(flag) { flag = true; }
+  ~Flag() { flag_ = false; }
+
+ private:
+  bool& flag_;
+};
+
 common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
@@ -41,9 +50,16 @@ void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   GetServices().index->UpdateIndex(*this, progress, user);
 }
 
+// The callbacks of other entry points, which still walk through what a save or a roll-back would replace.
+void CInfobase::CheckNotInCallback() const {
+  if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, 1032);
+}
+
 void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
+  CheckNotInCallback();
   CheckNothingIsOpen();
+  const Flag saving(isSaving_);
   Report(progress, user, 0, "Starting");
   StoreRevisionDate();
   const uint64_t records = CountRecordsToIndex();
@@ -110,10 +126,9 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
 // The pages below have put the old state back when this fails, but the locks that guarded the work are gone:
 // nobody may go on with it.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
-  isSaving_ = true;
+  const Flag writing(isWriting_);
   try {
     file_->Commit(progress, user);
-    isSaving_ = false;
   } catch (const CException& failure) {
     isLost_ = true;
     throw CException(failure.GetCode() == TAV_CHANGED ? TAV_FAILED : failure.GetCode(), failure.GetText());
@@ -125,6 +140,7 @@ void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
 
 void CInfobase::Rollback() {
   if (file_->GetAccess() == storage::kOpenForReading) return;
+  CheckNotInCallback();
   if (IsNew()) CException::Throw(1, 4199);
   CheckNothingIsOpen();
   sets_.Flush();

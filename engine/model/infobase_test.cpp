@@ -266,6 +266,32 @@ TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
   EXPECT_THAT(steps.back(), testing::Pair(100, "Done"));
 }
 
+// Callbacks may call back, but not pull away what their caller stands on.
+TEST_F(InfobaseTest, SurvivesWhatCallbacksDo) {
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  ASSERT_EQ(Set(tav, 1), 0) << error;
+  EXPECT_EQ(ReadEntry(tav, &version, error,
+                      [&](CInfobase& infobase) {
+                        char inner[SRV_ERROR_SIZE];
+                        EXPECT_EQ(Srv_Rollback(tav, nullptr, inner), TAV_REFUSED);
+                        EXPECT_EQ(Srv_Commit(tav, nullptr, nullptr, nullptr, inner), TAV_REFUSED);
+                        EXPECT_EQ(Get(tav), 1u);
+                        Srv_CloseInfobase(tav);
+                        EXPECT_TRUE(RegistryLongRetrieve(infobase.GetWorkingTransaction(), "value"));
+                      }),
+            0)
+      << error;
+  EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;
+
+  tav = Create("Law.tav");
+  const TavProgressProc progress = [](void* user, uint32_t, const char*) {
+    char inner[SRV_ERROR_SIZE];
+    EXPECT_EQ(Srv_RefreshInfobase(static_cast<tagSRVTAV*>(user), nullptr, inner), TAV_REFUSED);
+    return 1;
+  };
+  EXPECT_EQ(Srv_Commit(tav, progress, tav, &version, error), 0) << error;
+}
+
 // One write or flush of the infobase fails.
 class FailingDisk : public platform::FileJournal {
  public:
@@ -305,6 +331,8 @@ TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
     } else if (Set(tav, 2, "other") == 0) {
       ++kept;
       EXPECT_EQ(Get(tav), 1u);
+      ASSERT_EQ(Set(tav, 0), 0) << error;
+      Commit(tav);
     } else {
       ++lost;
       ExpectFailure(1, "A serious internal error occurred and the infobase has been closed.");

@@ -39,7 +39,7 @@ struct tagSRVSESSION {
 
 struct tagSRVTAV {
   engine::CSession* session = nullptr;
-  std::unique_ptr<engine::CInfobase> infobase;
+  std::shared_ptr<engine::CInfobase> infobase;
 
   ~tagSRVTAV();
 };

@@ -44,7 +44,8 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
   return AddInfobase(session, client, nullptr, rights, tav, version, error, [&](CInfobase& infobase) {
     const tagTAVCREATEOPTIONSA copy = engine::CopyOptions(options);
     CInfobase* given = master ? master->infobase.get() : nullptr;
-    if (given) given->TestAndFlushCacheEnter();
+    std::optional<engine::InfobaseScope> scope;
+    if (given) scope.emplace(*given);
     infobase.Create(engine::PathOfLocator(locator), given, options ? &copy : nullptr);
   });
 }
