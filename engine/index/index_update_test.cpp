@@ -3,11 +3,14 @@
 #include <map>
 #include <random>
 
+#include "common/compressed_id.h"
+#include "common/sif_walk.h"
+#include "engine/model/fields.h"
 #include "engine/model/levels.h"
 #include "engine/model/records.h"
 #include "engine/model/session.h"
 #include "engine/model/test_model.h"
-#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/item_access.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/pages/length_code.h"
 #include "engine/storage/sets/test_sets.h"
@@ -99,6 +102,13 @@ class IndexUpdateTest : public ModelTest {
     }
   }
 
+  Record MakeRecord(std::mt19937& random, uint32_t mostWords) {
+    Record record;
+    for (uint32_t i = random() % (mostWords + 1); i > 0; --i)
+      record.words.push_back(kWords[random() % std::size(kWords)]);
+    return record;
+  }
+
   tagSRVTAV* tav = nullptr;
   std::map<STAVID, Record> records;
   std::vector<STAVID> order;  // of the writing
@@ -161,6 +171,60 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
     Check();
     if (HasFatalFailure()) return;
     Srv_CloseInfobase(tav);
+  }
+}
+
+// Large sets are changed where they are stored.
+TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  tav = Create("Law.tav");
+  for (int i = 0; i < 6000; ++i) Write({}, order.empty() ? STAVID{} : order.back(), MakeRecord(random, 9));
+  Commit(tav);
+  for (int save = 0; save < 60 && !HasFailure(); ++save) {
+    const STAVID any = order[random() % order.size()];
+    if (!records.contains(any)) continue;
+    switch (random() % 3) {
+      case 0:
+        Write({}, any, MakeRecord(random, 9));
+        break;
+      case 1:
+        Write(any, {}, MakeRecord(random, 9));
+        break;
+      default:
+        ASSERT_EQ(Srv_DestroyRecord(tav, nullptr, &any, &version, error), 0) << error;
+        records.erase(any);
+    }
+    Commit(tav);
+    if (save % 15 == 0) Check();
+  }
+  Check();
+}
+
+// The words of a field with marks at its ends are found through the text around it: the field only keeps how
+// many records have each.
+TEST_F(IndexUpdateTest, CountedWordsStay) {
+  tav = Create("Law.tav");
+  CInfobase& infobase = *tav->infobase;
+  infobase.PrepareWriteOperation();
+  const STAVID field =
+      FieldCreate(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside | kIndexTags});
+  uint8_t id[common::kMaxCompressedId];
+  const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
+  const auto element = [&](char kind) {
+    return std::string{common::kSifField, kind, static_cast<char>(ids.size())} + ids;
+  };
+  const auto count = [&](const std::string& word) {
+    const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+    const auto term = storage::Retrieve(infobase.GetWorkingTransaction(),
+                                        storage::CBTextTerm::Of(field, std::string(key.begin(), key.end())));
+    return term ? term->count : 0;
+  };
+  for (uint32_t save = 1; save <= 3; ++save) {
+    Write({}, {}, {{element(0) + "fig fig" + element(1)}, {}});
+    Commit(tav);
+    EXPECT_EQ(count("fig"), save);
   }
 }
 
