@@ -292,6 +292,47 @@ TEST_F(InfobaseTest, SurvivesWhatCallbacksDo) {
   EXPECT_EQ(Srv_Commit(tav, progress, tav, &version, error), 0) << error;
 }
 
+class CountingDisk : public platform::FileJournal {
+ public:
+  CountingDisk() { platform::SetFileJournal(this); }
+  ~CountingDisk() override { platform::SetFileJournal(nullptr); }
+  int OnCreate(const std::string&) override { return 0; }
+  int OnWrite(const std::string&, uint64_t, const void*, size_t count) override {
+    written += count;
+    return 0;
+  }
+  int OnResize(const std::string&, uint64_t) override { return 0; }
+  int OnFlush(const std::string&) override { return 0; }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+  size_t written = 0;
+};
+
+// What a save costs depends on what has changed, neither on the size of the infobase nor on earlier saves.
+TEST_F(InfobaseTest, WritesLittleForALittleChange) {
+  const auto costOfSaves = [this](int records) {
+    const std::string name = std::to_string(records) + ".tav";
+    tagSRVTAV* tav = Create(name);
+    STAVID last{};
+    const auto add = [&] {
+      tagSRVRECORD* record;
+      ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &last, nullptr, nullptr, &record, nullptr, error), 0) << error;
+      ASSERT_EQ(Srv_WriteRecord(record, "One more article.", 17, nullptr, error), 0) << error;
+      last = {};
+      ASSERT_EQ(Srv_CloseRecord(record, nullptr, &last, 1, error), 0) << error;
+    };
+    for (int i = 0; i < records; ++i) add();
+    Commit(tav);
+    const CountingDisk disk;
+    for (int i = 0; i < 200; ++i) {
+      add();
+      Commit(tav);
+    }
+    return disk.written;
+  };
+  EXPECT_LT(costOfSaves(20000), costOfSaves(1000) * 3 / 2);
+}
+
 // One write or flush of the infobase fails.
 class FailingDisk : public platform::FileJournal {
  public:
