@@ -93,13 +93,19 @@ int32_t Srv_ValidateSession(tagSRVSESSION* session) {
 }
 
 void Srv_DumpSession(tagSRVSESSION* session) {
-  ForEachEngine(Get(session),
-                [](const SrvTable& srv, tagSRVSESSION* handle) { srv.Srv_DumpSession(handle); });
+  Call(nullptr, [&] {
+    ForEachEngine(Get(session),
+                  [](const SrvTable& srv, tagSRVSESSION* handle) { srv.Srv_DumpSession(handle); });
+    return TAV_OK;
+  });
 }
 
 void Srv_SetContentSession(tagSRVSESSION* session) {
-  ForEachEngine(Get(session), [](const SrvTable& srv, tagSRVSESSION* handle) {
-    if (srv.Srv_SetContentSession) srv.Srv_SetContentSession(handle);
+  Call(nullptr, [&] {
+    ForEachEngine(Get(session), [](const SrvTable& srv, tagSRVSESSION* handle) {
+      if (srv.Srv_SetContentSession) srv.Srv_SetContentSession(handle);
+    });
+    return TAV_OK;
   });
 }
 

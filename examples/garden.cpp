@@ -1,0 +1,82 @@
+// Makes an infobase, writes some records, asks a question and prints what answers it.
+#include <cstdio>
+#include <cstdlib>
+
+#include "manager/tav.h"
+
+struct Token {
+  uint32_t code;
+  uintptr_t a, b;
+};
+static uintptr_t At(const void* data) {
+  return reinterpret_cast<uintptr_t>(data);
+}
+static Token Text(const char* words) {
+  return {TXR_TEXT, At(words), strlen(words)};
+}
+static void Check(int32_t result) {
+  if (result == TAV_OK) return;
+  fprintf(stderr, "%s\n", Tav_GetErrorA());
+  exit(1);
+}
+static int Print(void*, uint32_t code, uintptr_t a, uintptr_t b) {
+  if (code == TXR_DATA_BLOCK) printf("\n%.*s: ", static_cast<int>(b), reinterpret_cast<const char*>(a));
+  if (code == TXR_TEXT) printf("%.*s", static_cast<int>(b), reinterpret_cast<const char*>(a));
+  if (code == TXR_SPAN_A) printf("*");  // a hit begins or ends
+  return 1;
+}
+
+int main() {
+  tagTAVSESSION* session;
+  tagTAV* garden;
+  Check(Tav_Initialize(0x409));
+  Check(Tav_CreateSession(&session));
+  Check(Tav_CreateInfobaseA(session, "garden.tav", nullptr, &garden));
+
+  // Headings need a level, and fields, places and formats are defined before text uses them.
+  tagTAVSTYLE style;
+  tagTAVPARA para;
+  tagTAVCHARA format;
+  TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
+  para.mask = format.mask = 0xFFFFFFFF;
+  tagTAVID chapter, plant, roses;
+  Check(Tav_AddLevelA(garden, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter));
+  Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS, &format, 0, nullptr, &plant));
+  Check(Tav_AddDestinationA(garden, "Roses", nullptr, &roses));
+
+  uint8_t target[17];
+  tagTAVLINKA link;
+  TAV_INIT(link);
+  strcpy(link.typeName, "Jump");
+  link.data = target;
+  link.dataLength = static_cast<uint32_t>(At(Tav_CompressID(target, &roses)) - At(target));
+
+  // clang-format off
+  const Token kRecords[] = {
+      {TXR_LEVEL_ID, At(&chapter)}, {TXR_CUSTOM_HEADING, 1}, Text("Summer"), {TXR_CUSTOM_HEADING, 0},
+      {TXR_RECORD_BREAK},
+      {TXR_JUMPDEST, At(&roses)}, {TXR_FIELD, 1, At(&plant)}, Text("Roses"), {TXR_FIELD, 0, At(&plant)},
+      Text(" want water in the evening."),
+      {TXR_RECORD_BREAK},
+      {TXR_LEVEL_ID, At(&chapter)}, {TXR_CUSTOM_HEADING, 1}, Text("Winter"), {TXR_CUSTOM_HEADING, 0},
+      {TXR_RECORD_BREAK},
+      Text("No water now, whatever is said of "), {TXR_LINK, At(&link)}, Text("roses"), {TXR_LINK}, Text("."),
+  };
+  // clang-format on
+  tagTAVRECORD* record;
+  Check(Tav_CreateRecord(garden, nullptr, nullptr, &record));
+  for (const Token& token : kRecords) Check(Tav_WriteRecordA(record, token.code, token.a, token.b));
+  Check(Tav_CloseRecord(record, nullptr));
+  Check(Tav_CommitA(garden, nullptr, nullptr));
+
+  const char* hits = "[include:[hitrecords][fullheading][kwic,3]]";
+  tagTAVPAGE* page;
+  tagTAVBINDER* binder;
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  Check(Tav_CreateBinderA(garden, "water", 1, &hits, &page, &binder));
+  Check(Tav_GetCount(page, &count));
+  printf("%u records have it.", count.view);
+  Check(Tav_ReadPageRecordsA(page, 0, count.view, Print, nullptr));
+  Tav_Terminate();
+}
