@@ -27,6 +27,10 @@ std::string GetIndexTempPath() {
   return path;
 }
 
+bool IsIndexLogWanted() {
+  return Read("IndexLog").has_value();
+}
+
 uint64_t GetIndexMemory() {
   constexpr char kReserved[] = "ReservedMem", kUsual[] = "1024";
   constexpr uint64_t kLeast = 512 * 1024, kMost = 128 * 1024 * 1024;

@@ -28,15 +28,11 @@ uint32_t CIndexSession::Positions::Add(const CTumbler& position) {
   return static_cast<uint32_t>(keys_.size() - 1);
 }
 
-Place CIndexSession::Positions::At(uint32_t record) const {
-  Place place;
-  place.key = keys_[record];
-  if (record < restStart_.size() && restStart_[record]) {
-    const uint32_t* rest = &rests_[restStart_[record] - 1];
-    place.restCount = *rest;
-    place.rest = rest + 1;
-  }
-  return place;
+void CIndexSession::Positions::AddRest(uint32_t record, Place& place) const {
+  if (record >= restStart_.size() || !restStart_[record]) return;
+  const uint32_t* rest = &rests_[restStart_[record] - 1];
+  place.restCount = *rest;
+  place.rest = rest + 1;
 }
 
 // ---- One term, from all runs that have it.

@@ -48,9 +48,16 @@ class CIndexSession {
   class Positions {
    public:
     uint32_t Add(const storage::CTumbler& position);
-    storage::Place At(uint32_t record) const;
+    storage::Place At(uint32_t record) const {
+      storage::Place place;
+      place.key = keys_[record];
+      if (!restStart_.empty()) AddRest(record, place);
+      return place;
+    }
 
    private:
+    void AddRest(uint32_t record, storage::Place& place) const;
+
     std::vector<uint64_t> keys_;
     std::vector<uint32_t> rests_;    // of deeper positions: the number of parts behind the second, and these
     std::vector<size_t> restStart_;  // for each record, once there are any: where that begins, plus 1

@@ -5,6 +5,7 @@
 
 #include "common/exception.h"
 #include "common/progress.h"
+#include "engine/index/index_log.h"
 #include "engine/index/index_options.h"
 #include "engine/index/index_session.h"
 #include "engine/index/term_writer.h"
@@ -88,11 +89,16 @@ class IndexUpdate {
         sets_(storage::SetsOf(work_)),
         progress_(progress, user) {}
 
+  ~IndexUpdate() {
+    if (!isDone_) Log("Session Aborted\n");
+  }
   void Run();
 
  private:
+  void Log(const char* text) noexcept;
   bool HoldsIndex();
   void StartAfresh();
+  uint64_t Build(const Set& waiting, uint64_t oldTexts);
   void TakeOldTexts(TextIndexer& texts, uint64_t count);
   void TakeRecords(TextIndexer& texts, const Set& waiting);
   void WriteTerms(CIndexSession& session);
@@ -104,10 +110,21 @@ class IndexUpdate {
   CTransaction& work_;
   storage::LocalSets& sets_;
   UpdateProgress progress_;
+  std::unique_ptr<CIndexLogFile> log_ = CIndexLogFile::Open();
+  bool isDone_ = false;
   CTransaction* target_ = nullptr;  // where the new index goes first
   Set old_;                         // changed and deleted records
   Set givenBack_;                   // positions that the master has again
 };
+
+// What can't be logged is no reason to give up.
+void IndexUpdate::Log(const char* text) noexcept {
+  try {
+    if (log_) log_->Write(text);
+  } catch (const CException&) {
+    log_.reset();
+  }
+}
 
 // Whether the working transaction has been indexed already, or has sets of headings from the levels above new
 // ones: then what comes now must be merged with it.
@@ -225,8 +242,39 @@ void IndexUpdate::ClearQueue() {
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
 }
 
+// Makes the index of the records that wait, and of what is no longer true, in the target. Returns the number
+// of words.
+uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
+  const uint64_t memory = GetIndexMemory();
+  CIndexSession session(memory / 2);
+  TextIndexer texts(infobase_, session, memory / 2);
+  progress_.BeginStep(2 * oldTexts + 2);
+  TakeOldTexts(texts, oldTexts);
+  progress_.Report(100, "UP-100");
+
+  progress_.BeginStep(2 * uint64_t{waiting.GetCount()} + 2);
+  progress_.Report(0, "PA-00");
+  progress_.Report(0, "PA-01");
+  TakeRecords(texts, waiting);
+  texts.Finish();
+  progress_.Report(100, "PA-100");
+
+  progress_.BeginStep(oldTexts + waiting.GetCount() + 2);
+  progress_.Report(0, "AMU-00");
+  progress_.Report(0, "AMU-100");
+  Log("Start Writing Terms\n");
+  WriteTerms(session);
+  storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
+  storage::SetsOf(*target_).Replace(LocalSet::kTouched, Union(waiting, old_));
+  progress_.Report(100, "GFS-00");
+  WriteHeadingSets();
+  progress_.Report(100, "GFS-100");
+  return texts.GetWords();
+}
+
 void IndexUpdate::Run() {
   const storage::TimeSharingOff off(work_);
+  Log("Session Started\n");
   infobase_.GetSetCache().Flush();
   progress_.ReportStart("UI-01");
   bool& isBroken = infobase_.Get<BrokenUpdate>().is;
@@ -242,34 +290,11 @@ void IndexUpdate::Run() {
     target_ = apart.get();
   }
   const std::shared_ptr<const Set> waiting = sets_.Get(LocalSet::kToIndex);
-  const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount(), records = waiting->GetCount();
-  const uint64_t removing = 2 * oldTexts + 2, parsing = 2 * records + 2, building = oldTexts + records + 2;
-  const uint64_t merging = apart ? building : 1;
-  progress_.SetWeights(merging + building + parsing + removing + 7);
+  const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount();
+  const uint64_t texts = oldTexts + waiting->GetCount(), merging = apart ? texts + 2 : 1;
+  progress_.SetWeights(merging + 3 * texts + 6 + 7);  // removing and parsing count twice, building once
 
-  const uint64_t memory = GetIndexMemory();
-  CIndexSession session(memory / 2);
-  TextIndexer texts(infobase_, session, memory / 2);
-  progress_.BeginStep(removing);
-  TakeOldTexts(texts, oldTexts);
-  progress_.Report(100, "UP-100");
-
-  progress_.BeginStep(parsing);
-  progress_.Report(0, "PA-00");
-  progress_.Report(0, "PA-01");
-  TakeRecords(texts, *waiting);
-  texts.Finish();
-  progress_.Report(100, "PA-100");
-
-  progress_.BeginStep(building);
-  progress_.Report(0, "AMU-00");
-  progress_.Report(0, "AMU-100");
-  WriteTerms(session);
-  storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
-  storage::SetsOf(*target_).Replace(LocalSet::kTouched, Union(*waiting, old_));
-  progress_.Report(100, "GFS-00");
-  WriteHeadingSets();
-  progress_.Report(100, "GFS-100");
+  const uint64_t words = Build(*waiting, oldTexts);
 
   progress_.BeginStep(merging);
   progress_.Report(0, "MRG-00");
@@ -282,8 +307,10 @@ void IndexUpdate::Run() {
   progress_.Report(0, "CM-00");
   ClearQueue();
   level.Commit();
-  work_.UpdateWordCount(static_cast<int64_t>(texts.GetWords()));  // no level undoes that
+  work_.UpdateWordCount(static_cast<int64_t>(words));  // no level undoes that
   isBroken = false;
+  isDone_ = true;
+  Log("DONE!!\n");
   infobase_.GetSetCache().Flush();
   progress_.ReportEnd("UI-Complete");
 }

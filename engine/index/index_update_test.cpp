@@ -4,6 +4,7 @@
 #include <random>
 
 #include "common/compressed_id.h"
+#include "common/options.h"
 #include "common/sif_walk.h"
 #include "engine/model/fields.h"
 #include "engine/model/levels.h"
@@ -174,14 +175,20 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
   }
 }
 
-// Large sets are changed where they are stored.
+// With next to no memory the first update hands many small pieces to all threads and uses a work file. Later
+// saves change large sets where they are stored.
 TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
+  for (const auto& [name, text] :
+       {std::pair("ReservedMem", "99999999"), {"TempPath", "."}, {"IndexLog", "1"}})
+    ASSERT_TRUE(common::WriteOption(common::kBothRoots, "Software\\Brixa\\4\\Server\\Index", name, text));
   tav = Create("Law.tav");
   for (int i = 0; i < 6000; ++i) Write({}, order.empty() ? STAVID{} : order.back(), MakeRecord(random, 9));
   Commit(tav);
+  EXPECT_EQ(std::filesystem::file_size("ndxl0000.txt"),
+            strlen("Session Started\nStart Writing Terms\nDONE!!\n"));
   for (int save = 0; save < 60 && !HasFailure(); ++save) {
     const STAVID any = order[random() % order.size()];
     if (!records.contains(any)) continue;

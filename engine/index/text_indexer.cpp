@@ -35,12 +35,12 @@ class TextIndexer::Worker {
     lengths_.clear();
     words_ = 0;
     for (Text& text : texts) {
-      const std::vector<uint8_t> bytes =
-          storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
       if (text.record == kGone) {
-        Remove(text.level, bytes);
+        Remove(text, seed);
         continue;
       }
+      const std::vector<uint8_t> bytes =
+          storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
       batch_.BeginRecord(text.record);
       recordParser_.newRecord(text.level);
       recordParser_.writeRecord(bytes);
@@ -70,12 +70,18 @@ class TextIndexer::Worker {
   uint64_t TakeWords() { return std::exchange(words_, 0); }
 
  private:
-  void Remove(const STAVID& level, common::Bytes text) {
+  void Remove(Text& text, const storage::TextSeed* seed) {
     old_.MentionContainer(textField_);
-    if (!IsNone(level)) old_.MentionContainer(level);
-    if (text.empty()) return;
-    oldParser_.newRecord(level);
-    oldParser_.writeRecord(text);
+    if (!IsNone(text.level)) old_.MentionContainer(text.level);
+    if (text.stored.bytes.empty()) return;
+    std::vector<uint8_t> bytes;
+    try {
+      bytes = storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
+    } catch (const common::DamagedBytes&) {
+      return;  // whoever replaces a damaged text must be able to save
+    }
+    oldParser_.newRecord(text.level);
+    oldParser_.writeRecord(bytes);
     oldParser_.closeRecord();
   }
 
