@@ -19,7 +19,6 @@
 namespace engine {
 
 using common::CException;
-using storage::CBContainer;
 using storage::CBRecord;
 using storage::CBUnindexRecord;
 using storage::CTransaction;
@@ -250,11 +249,6 @@ void RecordDelete(CInfobase& infobase, CBRecord record) {
 void RecordUnindex(CInfobase& infobase, const CBRecord& record, bool positionGivenBack) {
   CTransaction& work = infobase.GetWorkingTransaction();
   storage::SetsOf(work).Add(LocalSet::kToUnindex, record.position);
-
-  // The set of the level's records changes too, even when no other record of the level does.
-  if (const auto set = CBContainer::WithId(storage::NextId(record.level));
-      !IsNone(record.level) && !HoldsItself(work, set) && storage::Exists(work, set))
-    infobase.SimpleContainerNew(set.item.id, VSTREAM_PARTITION::kTumblerSet);
 
   if (HoldsItself(work, CBUnindexRecord::At(record.position))) return;
   CBUnindexRecord old{.position = record.position,

@@ -1,6 +1,7 @@
 // Clients write records.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
+#include "engine/model/levels.h"
 #include "engine/model/records.h"
 #include "engine/model/server_lock.h"
 
@@ -101,9 +102,9 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
   const int32_t result =
       ChangeWithBinders(InfobaseOf(record), nullptr, error, [&](CInfobase& infobase, auto tellAll) {
         const auto& [position, oldLevel] = std::pair(record->record.position, record->record.level);
+        const STAVID known = infobase.Get<engine::LevelList>().LevelIdInUse(newLevel) ? newLevel : STAVID{};
         if (!record->isNew)
-          tellAll(
-              [&](Binder& binder) { binder.PreUpdateRecord(record->page, position, oldLevel, newLevel); });
+          tellAll([&](Binder& binder) { binder.PreUpdateRecord(record->page, position, oldLevel, known); });
         const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
         tellAll([&](Binder& binder) {
           if (record->isNew)
