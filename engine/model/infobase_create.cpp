@@ -4,6 +4,7 @@
 #include "common/ascii.h"
 #include "common/exception.h"
 #include "common/message.h"
+#include "engine/model/bound_language.h"
 #include "engine/model/fields.h"
 #include "engine/model/infobase.h"
 #include "engine/model/item_messages.h"
@@ -109,6 +110,8 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
     RequirePassPhrase(security);
   }
 
+  // An old file of that name goes only when the new one can be made.
+  const BoundLanguage isThere(language, "");
   MakeFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, given, security);
   if (isShadow) {
     CPageFileView& master =

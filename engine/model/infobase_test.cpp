@@ -219,6 +219,50 @@ TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {
   EXPECT_THAT(error, HasSubstr("could not be found or was replaced"));
 }
 
+TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
+  using storage::VSTREAM_PARTITION;
+  const STAVID id{500}, missing{501};
+  const auto bytes = [](std::string_view text) {
+    return common::Bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+  };
+  const auto write = [&](tagSRVTAV* tav, const STAVID& at, std::optional<common::Bytes> value) {
+    return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {
+      infobase.SimpleContainerWrite(at, VSTREAM_PARTITION::kStyle, value);
+    });
+  };
+  const auto read = [&](tagSRVTAV* tav) {
+    std::string text;
+    EXPECT_EQ(ReadEntry(tav, &version, error,
+                        [&](CInfobase& infobase) {
+                          const auto value = infobase.SimpleContainerRead(id);
+                          text.assign(value.begin(), value.end());
+                        }),
+              0)
+        << error;
+    return text;
+  };
+  tagSRVTAV* master = Create("Master.tav");
+  ASSERT_EQ(
+      ChangeEntry(master, &version, error,
+                  [&](CInfobase& infobase) { infobase.SimpleContainerNew(id, VSTREAM_PARTITION::kStyle); }),
+      0)
+      << error;
+  EXPECT_EQ(read(master), "");
+  ASSERT_EQ(write(master, id, bytes("old")), 0) << error;
+  Commit(master);
+  EXPECT_EQ(write(master, missing, bytes("x")), TAV_NOT_FOUND);
+  EXPECT_THAT(error, StartsWith("The Container with id 501:0:0:0 could not be found."));
+
+  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &asked, master);
+  ASSERT_EQ(write(shadow, id, bytes("new")), 0) << error;
+  Commit(shadow);
+  EXPECT_EQ(read(shadow), "new");
+  EXPECT_EQ(read(master), "old");
+  ASSERT_EQ(write(shadow, id, {}), 0) << error;
+  EXPECT_EQ(read(shadow), "");
+}
+
 // The path of a master may lead to anything, the shadow itself included. The client is asked.
 TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
   tagSRVTAV* master = CreateSaved("Master.tav");

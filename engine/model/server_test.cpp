@@ -36,6 +36,34 @@ TEST_F(ServerTest, KnowsItsOwnLocators) {
   }
 }
 
+TEST_F(ServerTest, KnowsItsSessionsInfobasesAndLanguages) {
+  std::vector<tagSRVTAV*> found;
+  const SrvInfobaseProc add = [](void* user, tagSRVTAV* tav) {
+    static_cast<std::vector<tagSRVTAV*>*>(user)->push_back(tav);
+  };
+  tagSRVTAV* first = CreateSaved("First.tav");
+  tagSRVTAV* second = CreateSaved("Second.tav");
+  EXPECT_EQ(Srv_EnumInfobasesOnVolume(session, "none.tav", add, &found, error), 0) << error;
+  EXPECT_THAT(found, ElementsAre(second, first));
+  found.clear();
+  EXPECT_EQ(Srv_EnumInfobasesOnVolume(session, "/proc/none.tav", add, &found, error), 0) << error;
+  EXPECT_THAT(found, ElementsAre());
+
+  std::vector<std::string> modules;
+  const SrvModuleProc note = [](void* user, const char* name) {
+    static_cast<std::vector<std::string>*>(user)->push_back(name);
+  };
+  EXPECT_EQ(Srv_EnumLanguageModules(session, note, &modules, error), 0) << error;
+  ASSERT_FALSE(modules.empty());
+  char file[TAV_PATH_SIZE];
+  uint32_t locale, codePage;
+  EXPECT_EQ(Srv_GetLanguageModuleInfo(session, modules[0].c_str(), file, &locale, &codePage, error), 0)
+      << error;
+  EXPECT_STRNE(file, "");
+  EXPECT_EQ(Srv_GetLanguageModuleInfo(session, "None", file, &locale, &codePage, error), 1);
+  EXPECT_THAT(error, StartsWith("Unable to locate the language module 'None'."));
+}
+
 TEST_F(ServerTest, TellsItsLogDriversWhatIsRead) {
   Srv_Terminate();
   AddDriver("1", "testlogdriver.dll");
