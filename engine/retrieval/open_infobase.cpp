@@ -166,7 +166,23 @@ bool OpenInfobase::IsHeading(const STAVID& record) {
 }
 SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
   const storage::CTumbler from = engine::RecordGet(infobase_, heading).position;
-  return {from, infobase_.Get<engine::Headings>().GetLevelRange(from)};
+  return {from, GetRangeEnd(from)};
+}
+storage::CTumbler OpenInfobase::GetRangeEnd(const storage::CTumbler& heading) {
+  return infobase_.Get<engine::Headings>().GetLevelRange(heading);
+}
+storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) {
+  storage::CInfoItemIterator<storage::CBHeading> heading(Work());
+  if (!heading.SkipTo(storage::CBHeading::At(record))) {
+    engine::RecordGet(infobase_, record);  // throws when it is gone
+    return {};
+  }
+  const storage::CTumbler end = infobase_.Get<engine::Headings>().GetRangeEnd(*heading);
+  return heading.Next() && heading->position < end ? heading->position : storage::CTumbler();
+}
+storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool all,
+                                       const storage::Set* within) {
+  return CreateChildSet(infobase_, heading, all ? engine::Below::kAll : engine::Below::kChildren, within);
 }
 storage::Set OpenInfobase::GetLevelSet(const STAVID& level) {
   return CreateLevelSet(infobase_, level);

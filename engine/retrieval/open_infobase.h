@@ -29,6 +29,9 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   std::optional<STAVID> FindHeading(std::string_view path) override;
   bool IsHeading(const STAVID& record) override;
   Branch GetBranch(const STAVID& heading) override;
+  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override;
+  storage::CTumbler FindFirstChild(const storage::CTumbler& record) override;
+  storage::Set GetChildren(const storage::CTumbler& heading, bool all, const storage::Set* within) override;
   storage::Set GetLevelSet(const STAVID& level) override;
   storage::Set GetHeadingSet(const STAVID& level) override;
   storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override;

@@ -67,6 +67,13 @@ class SearchedInfobase {
     storage::CTumbler from, to;
   };
   virtual Branch GetBranch(const STAVID& heading) = 0;
+  virtual storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) = 0;  // the end of its branch
+  // The first heading below a record; empty when there is none.
+  virtual storage::CTumbler FindFirstChild(const storage::CTumbler& record) = 0;
+  // The headings below one, its children or all; below none: the highest. `within`, which may be null: only
+  // those that have one of its members in their range.
+  virtual storage::Set GetChildren(const storage::CTumbler& heading, bool all,
+                                   const storage::Set* within) = 0;
   virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // its headings
   virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // and those of all higher levels
   // The headings that a path names, its first text being one of the given level. `lastLevel` is theirs.

@@ -98,6 +98,27 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
         return {from.position, next.position};
     return {from.position, storage::CTumbler::End()};
   }
+  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override {
+    for (uint32_t i = 0; i < headings_.size(); ++i)
+      if (headings_[i].position == heading) return GetBranch({i + 1, 7}).to;
+    return storage::CTumbler::End();
+  }
+  storage::CTumbler FindFirstChild(const storage::CTumbler& record) override {
+    const storage::Set below = GetChildren(record, true, nullptr);
+    return below.Empty() ? storage::CTumbler() : below.At(0);
+  }
+  storage::Set GetChildren(const storage::CTumbler& heading, bool all, const storage::Set* within) override {
+    storage::Set found;
+    storage::CTumbler behind;
+    for (const Heading& next : headings_) {
+      if (!(heading < next.position) || (!heading.Empty() && !(next.position < GetRangeEnd(heading))))
+        continue;
+      if (!all && next.position < behind) continue;
+      behind = GetRangeEnd(next.position);
+      if (!within || within->GetCount(next.position, behind) > 0) found.Add(next.position);
+    }
+    return found;
+  }
   storage::Set GetLevelSet(const STAVID& level) override { return FindHeadings(level, "", nullptr); }
   storage::Set GetHeadingSet(const STAVID& level) override {
     storage::Set found;

@@ -1,0 +1,109 @@
+// A client's query, held open over an infobase: what it has found, and the pages that show it. All of it stays
+// right while records change.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <string>
+
+#include "engine/model/services.h"
+#include "engine/retrieval/page.h"
+#include "engine/retrieval/query_tree.h"
+
+// What the handle in engine/srv.h stands for.
+struct tagSRVBINDER {};
+
+namespace retrieval {
+
+class CProcessQuery;
+
+class CBinder final : public tagSRVBINDER,
+                      public engine::Binder,
+                      public std::enable_shared_from_this<CBinder> {
+ public:
+  using Pages = std::list<std::shared_ptr<CPage>>;
+
+  CBinder(engine::CInfobase& infobase, SrvPageEventProc proc, void* user);
+  ~CBinder() override;
+
+  engine::CInfobase& infobase;
+  OpenInfobase& searched;
+
+  // ---- The query
+
+  // Without a query yet, one that is wrong gives way to the empty one. Later it stays, with what was wrong, and
+  // finds what could be read of it.
+  void SetNewQuery(const std::string& text);
+  // Takes over what was evaluated. When a page can't be built, everything stays as it was.
+  void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree);
+  // Where to look; null: everywhere.
+  SetPtr GetUniverse(bool isSelected) const;
+
+  CQueryTree* GetTree() const { return tree_.get(); }
+  const QueryHits& GetHits() const { return hits_; }
+  // The same as clients number them: in the order of the page, or of the newest page that has an order.
+  const storage::CBasicSet& GetHitList(const CPage& page) const;
+  const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
+
+  bool countsPartitions = false;         // operators show how many ranges they have found
+  std::unique_ptr<CProcessQuery> query;  // one that is evaluated step by step
+
+  // ---- Pages
+
+  const Pages& GetPages() const { return pages_; }  // the newest first
+  std::shared_ptr<CPage> AddPage(const std::string& description);
+  void ChangePage(CPage& page, const std::string& description);
+  void RemovePage(CPage& page);
+  // A page gets other sets, and the client hears of it.
+  void Rebuild(CPage& page);
+  void Show(CPage& page, PageSets sets);
+  void Tell(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
+
+  // ---- Branches of the contents that the client has selected
+
+  const storage::CRangeSet& GetSelectedBranches() const { return selected_; }
+  // The branch of a heading, or all of the contents for the root. Returns whether that changed anything.
+  bool SelectBranch(const storage::CTumbler& heading, bool isSelected);
+
+  // ---- Of a shadow: what its new master has changed too.
+  AnySetPtr GetReconcileNeeded() const;
+  AnySetPtr GetReconciled() const;
+
+  // ---- Records change
+  void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
+  void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
+  void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
+                       const STAVID& newLevel) override;
+  void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
+                        const STAVID& newLevel) override;
+  void Refresh() override;
+  void Saved() override;
+
+ private:
+  class RecordChange;
+
+  void Evaluate(const std::string& text, bool replacesBroken, bool force);
+  void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
+                      bool force);
+  bool IsUpToDate() const;
+  void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
+
+  const SrvPageEventProc proc_;
+  void* const user_;
+  Pages pages_;
+  std::string text_;
+  std::unique_ptr<CQueryTree> tree_;
+  QueryHits hits_;
+  storage::CRangeSet selected_;
+  uint32_t version_ = 0;  // of the infobase, when the query was evaluated
+};
+
+// The binders that clients have open. They go with the infobase.
+class OpenBinders final : public engine::InfobasePart {
+ public:
+  explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<OpenInfobase>(); }
+
+  std::list<std::shared_ptr<CBinder>> binders;
+};
+
+}  // namespace retrieval

@@ -1,0 +1,179 @@
+#include "engine/retrieval/hit_map.h"
+
+#include <algorithm>
+
+namespace retrieval {
+namespace {
+
+class HitFinder final : public engine::ParseInfo {
+ public:
+  HitFinder(SearchedInfobase& infobase, const CHitList* terms, std::vector<uint32_t> offsets)
+      : infobase_(infobase), terms_(terms), offsets_(std::move(offsets)) {}
+
+  CHitMap Find(common::Bytes text) {
+    engine::ParseSif parser(this, infobase_.GetParsed());
+    parser.newRecord();
+    parser.writeRecord(text);
+    parser.closeRecord();
+    return std::move(found_);
+  }
+
+ private:
+  using TextPlace = engine::TextPlace;
+
+  const CHitListNode* FindNode(const STAVID* field) const { return terms_ ? terms_->FindNode(field) : nullptr; }
+
+  void Field(const STAVID& field, uint32_t) override {
+    const CHitListNode* node = FindNode(&field);
+    if (node && node->isWhole && node->isTextIndexed) ++wholeOpen_;
+  }
+  void FieldEnd(const STAVID& field, uint32_t) override {
+    const CHitListNode* node = FindNode(&field);
+    if (node && node->isWhole && node->isTextIndexed && wholeOpen_ > 0) --wholeOpen_;
+  }
+  void Term(common::Bytes key, const TextPlace& place, uint32_t, const STAVID* field) override {
+    Take(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()), place, field);
+  }
+  void Long(int32_t value, const TextPlace& place, uint32_t, const STAVID& field) override {
+    Take(value, place, &field);
+  }
+  void Double(double value, const TextPlace& place, uint32_t, const STAVID& field) override {
+    Take(value, place, &field);
+  }
+  void User(common::Bytes value, const TextPlace& place, uint32_t, const STAVID& field) override {
+    Take(value, place, &field);
+  }
+
+  void Take(const TermKey& key, const TextPlace& place, const STAVID* field) {
+    const CHitListNode* node = FindNode(field);
+    if (field && !node) return;
+    const bool isWhole = field ? node->isWhole : wholeOpen_ > 0;
+    if (IsAtOffset(place.word)) {
+      Add(place, true);
+    } else if (node && !node->isWhole && node->IsMatch(key)) {
+      Add(place, false);
+    } else if (isWhole) {
+      Add(place, true);
+    }
+  }
+  bool IsAtOffset(uint32_t word) {
+    while (next_ < offsets_.size() && offsets_[next_] < word) ++next_;
+    if (next_ == offsets_.size() || offsets_[next_] != word) return false;
+    ++next_;
+    return true;
+  }
+  void Add(const TextPlace& place, bool isMerged) {
+    if (place.characters == 0) return;  // a mark
+    found_.AddHit(
+        {{place.character, place.character + place.characters}, place.word, std::max(place.words, 1u)},
+        isMerged);
+  }
+
+  SearchedInfobase& infobase_;
+  const CHitList* terms_;
+  const std::vector<uint32_t> offsets_;
+  size_t next_ = 0;
+  uint32_t wholeOpen_ = 0;  // fields in which all text is a hit
+  CHitMap found_;
+};
+
+// Collects the places of all words, paragraph by paragraph.
+class WordPlaces final : public engine::ParseInfo {
+ public:
+  struct Paragraph {
+    size_t first;      // of `words`
+    uint32_t textEnd;  // where its text ends
+  };
+
+  WordPlaces(SearchedInfobase& infobase, common::Bytes text) {
+    engine::ParseSif parser(this, infobase.GetParsed());
+    parser.newRecord();
+    parser.writeRecord(text);
+    uint32_t characters = 0;
+    parser.closeRecord(&characters);
+    paragraphs.back().textEnd = characters;
+  }
+
+  std::vector<TextSpan> words;
+  std::vector<Paragraph> paragraphs{{0, 0}};
+
+ private:
+  void Term(common::Bytes, const engine::TextPlace& place, uint32_t, const STAVID* field) override {
+    if (field) return;  // the word itself follows
+    words.push_back({place.character, place.character + place.characters});
+  }
+  void Break(uint32_t, uint32_t character) override {
+    paragraphs.back().textEnd = character - std::min(character, 1u);  // before the break itself
+    paragraphs.push_back({words.size(), 0});
+  }
+};
+
+}  // namespace
+
+void CHitMap::AddHit(const Hit& hit, bool isMerged) {
+  const auto extend = [](Hit& to, const Hit& by) {
+    to.end = std::max(to.end, by.end);
+    to.words = std::max(to.word + to.words, by.word + by.words) - to.word;
+  };
+  // Hits come nearly in order: values end behind the words in them.
+  auto next = hits_.end();
+  while (next != hits_.begin() && std::prev(next)->start > hit.start) --next;
+  auto at = next;
+  if (next == hits_.begin()) {
+    at = hits_.insert(next, hit);
+  } else {
+    at = std::prev(next);
+    const bool isBehind = hit.start > at->end;
+    if (isBehind && !(isMerged && hit.word <= at->word + at->words)) {
+      at = hits_.insert(next, hit);
+    } else {
+      extend(*at, hit);
+    }
+  }
+  auto behind = at + 1;
+  for (; behind != hits_.end() && behind->start <= at->end; ++behind) extend(*at, *behind);
+  hits_.erase(at + 1, behind);
+}
+
+CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
+                 std::vector<uint32_t> offsets) {
+  return text.empty() ? CHitMap() : HitFinder(infobase, terms, std::move(offsets)).Find(text);
+}
+
+std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes text, const CHitMap& hits,
+                                   uint32_t width) {
+  std::vector<TextSpan> found;
+  if (hits.GetHits().empty()) return found;
+  const WordPlaces places(infobase, text);
+  const auto& words = places.words;
+  size_t paragraph = 0;
+  size_t behind = 0;  // the last window; it ends before this word
+  for (const CHitMap::Hit& hit : hits.GetHits()) {
+    const size_t word = std::partition_point(words.begin(), words.end(),
+                                             [&](const auto& word) { return word.end <= hit.start; }) -
+                        words.begin();
+    if (word == words.size()) break;
+    while (paragraph + 1 < places.paragraphs.size() && places.paragraphs[paragraph + 1].first <= word)
+      ++paragraph;
+    const bool isLast = paragraph + 1 == places.paragraphs.size();
+    const size_t from = places.paragraphs[paragraph].first;
+    const size_t to = isLast ? words.size() : places.paragraphs[paragraph + 1].first;
+
+    const size_t first = word - std::min<size_t>(word - from, width);
+    size_t last = word;  // of the hit
+    while (last + 1 < to && words[last + 1].start < hit.end) ++last;
+    last += std::min<size_t>(to - 1 - last, width);
+
+    const uint32_t end = last + 1 == to ? std::max(places.paragraphs[paragraph].textEnd, words[last].end)
+                                        : words[last].end;
+    if (!found.empty() && first < behind) {
+      found.back().end = end;
+    } else {
+      found.push_back({words[first].start, end});
+    }
+    behind = last + 1;
+  }
+  return found;
+}
+
+}  // namespace retrieval

@@ -1,0 +1,107 @@
+#include "engine/retrieval/page.h"
+
+#include "engine/model/infobase.h"
+#include "engine/retrieval/binder.h"
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/page_sets.h"
+#include "engine/retrieval/page_sort.h"
+
+namespace retrieval {
+
+using storage::CRangeSet;
+using storage::Set;
+
+namespace {
+
+AnySetPtr ShareSet(Set set) {
+  return std::make_shared<const Set>(std::move(set));
+}
+
+const CRankSet* AsRanked(const AnySetPtr& set) {
+  return dynamic_cast<const CRankSet*>(set.get());
+}
+
+// Ranked sets keep their order with one another.
+AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
+  const CRankSet *first = AsRanked(a), *second = AsRanked(b);
+  if (!first || !second || a == b) return a == b ? a : AddSet(a, b);
+  if (first->GetRanges() && second->GetRecords()) std::swap(first, second);
+  return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
+}
+
+}  // namespace
+
+PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits) const {
+  PageSets sets;
+  QueryHits shown = hits;
+  if (!description.sortFields.empty()) {
+    OpenInfobase& infobase = binder_.searched;
+    shown.records = sets.sortedRecords = SortRecords(infobase, *hits.records, description);
+    shown.partitions = shown.records;
+    if (description.hasPartition && !IsNone(hits.partition))
+      shown.partitions = SortRanges(
+          infobase, *PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet()), description);
+    sets.sortedPartitions = shown.partitions;
+  }
+  for (const IncludeClause& clause : description.includes)
+    sets.includes.push_back(BuildInclude(clause, shown, description.isSorted));
+  sets.view = JoinIncludes(description, sets.includes);
+  sets.partitions = BuildPartitions(description, sets.view, hits.partition);
+  return sets;
+}
+
+AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted) const {
+  OpenInfobase& infobase = binder_.searched;
+  const SetPtr universe = GetEffectiveUniverseSet(infobase);
+  if (clause.Includes(kAllRecords)) return universe;
+
+  AnySetPtr found;
+  const auto add = [&found](const AnySetPtr& set) { found = found ? Join(found, set) : set; };
+  const auto shown = [isSorted](const AnySetPtr& set) {
+    return isSorted || set->GetType() == storage::SetType::Plain ? set : ShareSet(set->GetOrderedSet());
+  };
+  if (clause.Includes(kNotTagged)) add(ShareSet(Difference(*universe, *tagged_)));
+  if (clause.Includes(kTagged)) add(ShareSet(Intersection(*universe, *tagged_)));
+  if (clause.Includes(kTocTagged)) add(ShareSet(Within(*universe, binder_.GetSelectedBranches())));
+  if (clause.Includes(kHitRecords)) add(shown(hits.records));
+  if (clause.Includes(kHitParts)) {
+    const CRankSet* ranked = AsRanked(hits.partitions);
+    const CRangeSet* ranges = ranked ? ranked->GetRanges() : nullptr;
+    add(IsNone(hits.partition) ? shown(hits.records)
+                               : CreatePartitionSet(infobase, ranges ? std::make_shared<const CRangeSet>(*ranges)
+                                                                     : hits.partitions));
+  }
+  if (clause.Includes(kHitPartHeadings)) add(shown(hits.partitions));
+  if (clause.Includes(kReconcileNeeded)) add(binder_.GetReconcileNeeded());
+  if (clause.Includes(kReconciled)) add(binder_.GetReconciled());
+  if (const uint32_t levels = infobase.GetMaxLevelDepth(); clause.Includes(kToc | kHitToc) && levels >= 2) {
+    const uint32_t depth = std::min(clause.depth, levels - 1);
+    const Set& filter = hits.records->GetOrderedSet();
+    const bool isFiltered = !clause.Includes(kToc) && !filter.Empty();
+    add(ShareSet(isFiltered ? LevelsSetwFilter(infobase, depth, filter) : LevelsSet(infobase, depth)));
+  }
+  return found ? found : ShareSet({});
+}
+
+AnySetPtr CPage::JoinIncludes(const PageDescription& description,
+                              const std::vector<AnySetPtr>& includes) const {
+  AnySetPtr view;
+  for (size_t i = 0; i < includes.size(); ++i) {
+    if (description.includes[i].Includes(kAllRecords)) return includes[i];
+    view = view ? Join(view, includes[i]) : includes[i];
+  }
+  return view ? view : ShareSet({});
+}
+
+AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& view,
+                                 const STAVID& partition) const {
+  if (!description.hasPartition || IsNone(partition)) return view;
+  return PartitionRangeSet(binder_.searched, partition, view->GetOrderedSet());
+}
+
+void CPage::JoinIncludes(PageSets& sets, const STAVID& partition) const {
+  sets.view = JoinIncludes(description_, sets.includes);
+  sets.partitions = BuildPartitions(description_, sets.view, partition);
+}
+
+}  // namespace retrieval

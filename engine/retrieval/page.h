@@ -1,0 +1,79 @@
+// One view of a binder's query: the records that a window shows, and what it shows of them.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/retrieval/open_infobase.h"
+#include "engine/retrieval/page_description.h"
+
+// What the handle in engine/srv.h stands for.
+struct tagSRVPAGE {};
+
+namespace retrieval {
+
+class CBinder;
+
+// What a query has found.
+struct QueryHits {
+  AnySetPtr records;
+  AnySetPtr partitions;  // the ranges that hold them; without a partition the records
+  STAVID partition{};    // the level; zero: none
+};
+
+struct PageSets {
+  std::vector<AnySetPtr> includes;  // for each clause of the description
+  AnySetPtr view;                   // all of them together
+  AnySetPtr partitions;             // the partitions of the view, if the page wants them, else the view
+  // The results in the order of the page's sort fields; null without any.
+  AnySetPtr sortedRecords, sortedPartitions;
+};
+
+class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
+ public:
+  // Empty until its sets are committed.
+  CPage(CBinder& binder, PageDescription description)
+      : binder_(binder), description_(std::move(description)) {}
+
+  CBinder& GetBinder() const { return binder_; }
+  const PageDescription& GetDescription() const { return description_; }
+  const PageSets& GetSets() const { return sets_; }
+  const storage::CBasicSet& GetView() const { return *sets_.view; }
+
+  PageSets BuildSets(const QueryHits& hits) const { return BuildSets(description_, hits); }
+  PageSets BuildSets(const PageDescription& description, const QueryHits& hits) const;
+  AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
+                            const STAVID& partition) const;
+  void CommitSets(PageSets sets) { sets_ = std::move(sets); }
+  void CommitPartitions(AnySetPtr partitions) { sets_.partitions = std::move(partitions); }
+  void SetDescription(PageDescription description) { description_ = std::move(description); }
+  // The view and what follows from it, after include sets have changed.
+  void JoinIncludes(PageSets& sets, const STAVID& partition) const;
+
+  // Records that the client has marked, and that it keeps others from editing.
+  const storage::Set& GetTagged() const { return *tagged_; }
+  const storage::Set& GetLocked() const { return *locked_; }
+  void SetTagged(storage::Set set) { tagged_ = std::make_shared<const storage::Set>(std::move(set)); }
+  void SetLocked(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
+
+  // Everything that the description asks for about the record at an index of the view, as record text in full
+  // form. Throws code 2 behind the last one, code 5 when it is gone.
+  struct Record {
+    STAVID id{};
+    std::vector<uint8_t> text;
+  };
+  Record ReadRecord(uint32_t index) const;
+
+ private:
+  AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted) const;
+  AnySetPtr JoinIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
+
+  CBinder& binder_;
+  PageDescription description_;
+  PageSets sets_;
+  SetPtr tagged_ = std::make_shared<const storage::Set>();
+  SetPtr locked_ = tagged_;
+};
+
+}  // namespace retrieval

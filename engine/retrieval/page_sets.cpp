@@ -1,0 +1,106 @@
+#include "engine/retrieval/page_sets.h"
+
+#include "common/exception.h"
+
+namespace retrieval {
+
+using common::CException;
+using storage::CBasicSet;
+using storage::CRangeSet;
+using storage::CSmartSet;
+using storage::CTumbler;
+using storage::Set;
+using storage::SetType;
+
+namespace {
+
+AnySetPtr ShareSet(Set set) {
+  return std::make_shared<const Set>(std::move(set));
+}
+
+Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
+  if (set.GetType(SetType::Plain) == SetType::Plain) return Slice(set.GetOrderedSet(), first, count);
+  Set some;
+  CTumbler member;
+  for (; count > 0 && set.ReadAt(first, member); ++first, --count) some.Add(member);
+  return some;
+}
+
+const Set& PlainOnly(const CBasicSet& set) {
+  if (set.GetType(SetType::Plain) != SetType::Plain) CException::Throw(6, 4185);
+  return set.GetOrderedSet();
+}
+
+}  // namespace
+
+AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b) {
+  if (!a || !b) return a ? a : b;
+  return ShareSet(Union(a->GetOrderedSet(), b->GetOrderedSet()));
+}
+AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
+  return AddSet(a, ShareSet(SliceOf(*b, first, count)));
+}
+AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b) {
+  return ShareSet(Difference(a->GetOrderedSet(), b->GetOrderedSet()));
+}
+AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
+  return RemoveSet(a, ShareSet(SliceOf(*b, first, count)));
+}
+
+AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record, bool split) {
+  if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
+    auto changed = std::make_shared<CRangeSet>(*ranges);
+    changed->AddBoundary(record, split, [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
+    return changed;
+  }
+  auto changed = std::make_shared<Set>(set->GetOrderedSet());
+  changed->Add(record);
+  return changed;
+}
+
+AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record) {
+  if (set->FindExactTumbler(record).order != 0) {
+    // It may still end a range.
+    if (set->GetType() != SetType::Range) return set;
+  }
+  if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
+    auto changed = std::make_shared<CRangeSet>(*ranges);
+    changed->RemoveBoundary(record, [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
+    return changed;
+  }
+  if (const auto* hits = dynamic_cast<const CSmartSet*>(set.get()))
+    return std::make_shared<const CSmartSet>(Without(*hits, Set{record}));
+  auto changed = std::make_shared<Set>(set->GetOrderedSet());
+  changed->Remove(record);
+  return changed;
+}
+
+AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading, bool all,
+                      const Set* filter, uint32_t& added) {
+  added = 0;
+  const Set& members = PlainOnly(*set);
+  Set children = infobase.GetChildren(heading, all, filter);
+  if (const SetPtr visible = infobase.GetSecuritySet()) children = Intersection(children, *visible);
+  added = children.GetCount();
+  return ShareSet(Union(members, children));
+}
+
+AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading) {
+  return ShareSet(NotInRange(PlainOnly(*set), heading, infobase.GetRangeEnd(heading)));
+}
+
+BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t n, const Set* filter) {
+  CTumbler heading;
+  if (set.GetType(SetType::Plain) != SetType::Plain) return BranchKind::kNoChildren;
+  if (!set.ReadAt(n, heading)) CException::Throw(1, 4119);
+  const CTumbler child = infobase.FindFirstChild(heading);
+  if (child.Empty()) return BranchKind::kNoChildren;
+  const Set& members = filter ? *filter : set.GetOrderedSet();
+  return members.GetCount(child, infobase.GetRangeEnd(heading)) > 0 ? BranchKind::kOpen : BranchKind::kClosed;
+}
+
+uint32_t BranchHitCount(SearchedInfobase& infobase, const CTumbler& heading, const CBasicSet& set) {
+  return set.GetCount(heading, infobase.GetRangeEnd(heading));
+}
+
+}  // namespace retrieval

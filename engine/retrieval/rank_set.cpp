@@ -1,0 +1,105 @@
+#include "engine/retrieval/rank_set.h"
+
+#include <algorithm>
+
+namespace retrieval {
+
+using storage::CRangeSet;
+using storage::CSmartSet;
+using storage::CTumbler;
+using storage::Found;
+using storage::Set;
+using storage::SetType;
+
+CRankSet::CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> ranked,
+                   std::vector<double> values)
+    : members_(std::move(members)),
+      ranked_(std::move(ranked)),
+      ranks_(ranked_.size()),
+      values_(std::move(values)) {
+  for (uint32_t rank = 0; rank < ranked_.size(); ++rank) ranks_[ranked_[rank]] = rank;
+}
+
+CRankSet::CRankSet(CSmartSet records, std::vector<uint32_t> ranked, std::vector<double> values)
+    : CRankSet(std::make_shared<const CSmartSet>(std::move(records)), std::move(ranked), std::move(values)) {}
+CRankSet::CRankSet(CRangeSet ranges, std::vector<uint32_t> ranked, std::vector<double> values)
+    : CRankSet(std::make_shared<const CRangeSet>(std::move(ranges)), std::move(ranked), std::move(values)) {}
+
+const CSmartSet* CRankSet::GetRecords() const {
+  return dynamic_cast<const CSmartSet*>(members_.get());
+}
+const CRangeSet* CRankSet::GetRanges() const {
+  return dynamic_cast<const CRangeSet*>(members_.get());
+}
+SetType CRankSet::GetType(SetType) const {
+  return GetRanges() ? SetType::RankedRanges : SetType::RankedRecords;
+}
+
+bool CRankSet::ReadAt(uint32_t n, CTumbler& position) const {
+  return n < ranked_.size() && members_->ReadAt(ranked_[n], position);
+}
+
+Found CRankSet::ToRank(Found found) const {
+  if (found.ordinal < ranks_.size()) found.ordinal = ranks_[found.ordinal];
+  return found;
+}
+Found CRankSet::FindTumbler(const CTumbler& position) const {
+  return ToRank(members_->FindTumbler(position));
+}
+Found CRankSet::FindExactTumbler(const CTumbler& position) const {
+  return ToRank(members_->FindExactTumbler(position));
+}
+
+std::shared_ptr<const CRankSet> Without(const CRankSet& set, const CTumbler& record) {
+  const Found gone = set.GetOrderedSet().FindTumbler(record);
+  if (gone.order != 0) return std::make_shared<const CRankSet>(set);
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (uint32_t rank = 0; rank < set.GetCount(); ++rank) {
+    const uint32_t ordinal = set.GetOrder()[rank];
+    if (ordinal == gone.ordinal) continue;
+    ranked.push_back(ordinal - (ordinal > gone.ordinal));
+    values.push_back(set.GetValue(rank));
+  }
+  if (const CSmartSet* records = set.GetRecords())
+    return std::make_shared<const CRankSet>(Without(*records, Set{record}), std::move(ranked),
+                                            std::move(values));
+  const CRangeSet& ranges = *set.GetRanges();
+  CRangeSet left;
+  for (uint32_t i = 0; i < ranges.GetCount(); ++i)
+    if (i != gone.ordinal) left.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+  return std::make_shared<const CRankSet>(std::move(left), std::move(ranked), std::move(values));
+}
+
+std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& ranges) {
+  const CSmartSet& records = *hits.GetRecords();
+  const CRangeSet& spans = *ranges.GetRanges();
+  const CSmartSet heads(spans.Starts());
+  const CSmartSet* const sets[] = {&records, &heads};
+  CSmartSet all = Union(sets, records.Has());
+
+  // The members of each range by the rank of the range, then by their own; heads come first.
+  struct Member {
+    uint32_t range, rank, ordinal;
+    bool operator<(const Member& other) const {
+      return std::tie(range, rank) < std::tie(other.range, other.rank);
+    }
+  };
+  std::vector<Member> members;
+  CTumbler position;
+  for (uint32_t i = 0; all.ReadAt(i, position); ++i) {
+    const Found range = ranges.FindTumbler(position), head = spans.FindExactTumbler(position);
+    const uint32_t rank = head.order == 0 ? 0 : hits.FindExactTumbler(position).ordinal + 1;
+    members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, rank, i});
+  }
+  std::sort(members.begin(), members.end());
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (const Member& member : members) {
+    ranked.push_back(member.ordinal);
+    values.push_back(ranges.GetValue(member.range));
+  }
+  return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
+}
+
+}  // namespace retrieval

@@ -1,0 +1,56 @@
+// A set in an order of its own: by relevance, or by the keys of a sorted page.
+//
+// Its members are records, or ranges of records, each ranked as a whole. They are kept in the order of their
+// positions, with their hits, and ranked by ordinal.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/retrieval/searched_infobase.h"
+
+namespace retrieval {
+
+class CRankSet final : public storage::CBasicSet {
+ public:
+  // `ranked` holds the ordinal of each member, the best first; `values` is empty or says in that order how
+  // good each is, the best being 1.
+  CRankSet(storage::CSmartSet records, std::vector<uint32_t> ranked, std::vector<double> values = {});
+  CRankSet(storage::CRangeSet ranges, std::vector<uint32_t> ranked, std::vector<double> values = {});
+
+  const storage::CSmartSet* GetRecords() const;  // null when these are ranges
+  const storage::CRangeSet* GetRanges() const;   // null when these are records
+  const std::vector<uint32_t>& GetOrder() const { return ranked_; }
+  double GetValue(uint32_t n) const { return n < values_.size() ? values_[n] : 0; }
+
+  storage::SetType GetType(storage::SetType = storage::SetType::Any) const override;
+  uint32_t GetCount() const override { return static_cast<uint32_t>(ranked_.size()); }
+  uint32_t GetCount(const storage::CTumbler& from, const storage::CTumbler& to) const override {
+    return members_->GetCount(from, to);
+  }
+  bool ReadAt(uint32_t n, storage::CTumbler& position) const override;
+  // When the position is no member, the nearest one in the order of positions stands for it.
+  storage::Found FindTumbler(const storage::CTumbler& position) const override;
+  storage::Found FindExactTumbler(const storage::CTumbler& position) const override;
+  uint32_t GetWeight(uint32_t n) const override { return static_cast<uint32_t>(GetValue(n) * 100); }
+  std::unique_ptr<storage::CBasicSet> Duplicate() const override { return std::make_unique<CRankSet>(*this); }
+  const storage::Set& GetOrderedSet() const override { return members_->GetOrderedSet(); }
+
+ private:
+  CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> ranked,
+           std::vector<double> values);
+  storage::Found ToRank(storage::Found found) const;
+
+  std::shared_ptr<const storage::CBasicSet> members_;
+  std::vector<uint32_t> ranked_;
+  std::vector<uint32_t> ranks_;  // of each member, by ordinal
+  std::vector<double> values_;
+};
+
+// Without a record, or the range that begins with it.
+std::shared_ptr<const CRankSet> Without(const CRankSet& set, const storage::CTumbler& record);
+// Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in no
+// range follow.
+std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& ranges);
+
+}  // namespace retrieval

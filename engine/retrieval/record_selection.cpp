@@ -1,0 +1,230 @@
+#include "engine/retrieval/record_selection.h"
+
+#include <algorithm>
+
+namespace retrieval {
+namespace {
+
+using common::Bytes;
+using common::CWriteSIF;
+using common::SifItem;
+using common::SifWalk;
+
+// Spans of the text, as a walk over its characters meets them.
+template <class Span>
+class SpanWalk {
+ public:
+  explicit SpanWalk(const std::vector<Span>& spans) : spans_(spans) {}
+
+  // Whether the character at a position lies in a span. Positions never go back.
+  bool Contains(uint32_t position) {
+    while (next_ < spans_.size() && spans_[next_].end <= position) ++next_;
+    return next_ < spans_.size() && spans_[next_].start <= position;
+  }
+  // How many characters from the position on are like the one there.
+  uint32_t RunFrom(uint32_t position) {
+    const bool isInside = Contains(position);
+    if (next_ == spans_.size()) return UINT32_MAX;
+    return (isInside ? spans_[next_].end : spans_[next_].start) - position;
+  }
+
+ private:
+  const std::vector<Span>& spans_;
+  size_t next_ = 0;
+};
+
+// Marks hits in what is written.
+class MarkedText {
+ public:
+  MarkedText(const CHitMap& hits, CWriteSIF& out) : hits_(hits.GetHits()), out_(out) {}
+
+  void Write(Bytes text, uint32_t position) {
+    while (!text.empty()) {
+      if (hits_.Contains(position) != isMarked_) Toggle();
+      const size_t count = std::min<size_t>(text.size(), hits_.RunFrom(position));
+      out_.WriteBlock(text.first(count));
+      text = text.subspan(count);
+      position += static_cast<uint32_t>(count);
+    }
+  }
+  // Before something else at the position.
+  void EndHitAt(uint32_t position) {
+    if (isMarked_ && !hits_.Contains(position)) Toggle();
+  }
+  void EndHit() {
+    if (isMarked_) Toggle();
+  }
+
+ private:
+  void Toggle() {
+    isMarked_ = !isMarked_;
+    out_.WriteChar(common::kSifHit);
+  }
+
+  SpanWalk<CHitMap::Hit> hits_;
+  CWriteSIF& out_;
+  bool isMarked_ = false;
+};
+
+bool CountsAsCharacter(uint8_t code) {
+  return code <= common::kSifHardSpace || code == common::kSifBlock;
+}
+
+// A text without its formats, of which only some runs are taken.
+class PartialText {
+ public:
+  PartialText(const CHitMap& hits, CWriteSIF& out) : marked_(hits, out), out_(out) {}
+
+  bool IsOn() const { return isOn_; }
+  void Begin() { isOn_ = true; }
+  void End() {
+    if (!isOn_) return;
+    marked_.EndHit();
+    out_.WriteChar(common::kSifPieceEnd);
+    isOn_ = false;
+    hasPiece_ = true;
+  }
+  void EndHit() { marked_.EndHit(); }
+  void Finish() {
+    End();
+    if (!hasPiece_) out_.WriteChar(common::kSifPieceEnd);
+  }
+
+  // What stands between the runs of characters.
+  void Take(const SifItem& item, uint32_t position) {
+    if (!isOn_) return;
+    marked_.EndHitAt(position);
+    const bool isMark = item.code == common::kSifParagraphProximity || item.code == common::kSifSentenceProximity;
+    const bool isBlank = item.code <= common::kSifHardSpace || item.code == common::kSifSpecial ||
+                         (item.code == common::kSifTable && item.kind == 0);
+    if (isMark) {
+      out_.WriteChar(item.code);
+    } else if (isBlank && item.code != common::kSifHeading) {
+      out_.WriteChar(' ');
+    }
+  }
+  void Write(Bytes text, uint32_t position) {
+    if (isOn_) marked_.Write(text, position);
+  }
+
+ private:
+  MarkedText marked_;
+  CWriteSIF& out_;
+  bool isOn_ = false;
+  bool hasPiece_ = false;
+};
+
+// Steps through the text, without the contents of links and notes behind it, and counts the characters.
+template <class Take>
+void WalkText(Bytes text, Take&& take) {
+  uint32_t position = 0;
+  SifWalk walk(text);
+  for (SifItem item; walk.Next(item) && item.code != common::kSifBlock;) {
+    take(item, position);
+    position += item.code == common::kSifText ? static_cast<uint32_t>(item.content.size())
+                                              : CountsAsCharacter(item.code);
+  }
+}
+
+}  // namespace
+
+void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
+  MarkedText marked(hits, out);
+  uint32_t position = 0;
+  bool isInBlocks = false;
+  SifWalk walk(text);
+  for (SifItem item; walk.Next(item);) {
+    if (item.code == common::kSifText) {
+      marked.Write(item.content, position);
+      position += static_cast<uint32_t>(item.content.size());
+      continue;
+    }
+    marked.EndHitAt(position);
+    position += CountsAsCharacter(item.code);
+    if (item.code == common::kSifBlock && !isInBlocks) {
+      out.WriteChar(common::kSifPieceEnd);
+      isInBlocks = true;
+    }
+    if (item.code == common::kSifBlock && item.kind == 0 && item.content.size() >= 4) {
+      // Marks make the block longer than it says. Whoever reads this looks for its end.
+      std::vector<uint8_t> begin(item.whole.begin(), item.whole.end());
+      std::fill_n(begin.end() - item.content.size() + 2, 2, 0xFF);
+      out.WriteBlock(begin);
+    } else {
+      out.WriteBlock(item.whole);
+    }
+  }
+  marked.EndHit();
+  if (!isInBlocks) out.WriteChar(common::kSifPieceEnd);
+}
+
+void CopyHeading(Bytes text, const CHitMap& hits, CWriteSIF& out) {
+  PartialText part(hits, out);
+  bool isDone = false;
+  WalkText(text, [&](const SifItem& item, uint32_t position) {
+    if (item.code == common::kSifText) return part.Write(item.content, position);
+    if (item.code != common::kSifHeading || isDone) return part.Take(item, position);
+    part.EndHit();
+    out.WriteChar(common::kSifHeading);
+    if (part.IsOn()) {
+      isDone = true;
+      part.End();
+    } else {
+      part.Begin();
+    }
+  });
+  part.Finish();
+}
+
+void CopyField(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& out) {
+  PartialText part(hits, out);
+  uint32_t depth = 0;
+  WalkText(text, [&](const SifItem& item, uint32_t position) {
+    if (item.code == common::kSifText) return part.Write(item.content, position);
+    const bool isField = item.code == common::kSifField && item.kind <= 1;
+    const std::vector<STAVID> ids = isField ? common::ReadIds(item.content) : std::vector<STAVID>();
+    if (ids.empty() || ids[0] != field) return part.Take(item, position);
+    if (item.kind == 0) {
+      ++depth;
+      part.Begin();
+      out.WriteBlock(item.whole);
+    } else if (depth > 0) {
+      part.EndHit();
+      out.WriteBlock(item.whole);
+      if (--depth == 0) part.End();
+    }
+  });
+  part.Finish();
+}
+
+void CopyKeyWords(Bytes text, const std::vector<TextSpan>& windows, const CHitMap& hits, CWriteSIF& out) {
+  PartialText part(hits, out);
+  SpanWalk window(windows);
+  const auto turnTo = [&](bool isInside) {
+    if (part.IsOn() == isInside) return;
+    part.EndHit();
+    out.WriteChar(common::kSifKeyWords);
+    if (isInside) {
+      part.Begin();
+    } else {
+      part.End();
+    }
+  };
+  WalkText(text, [&](const SifItem& item, uint32_t position) {
+    if (item.code != common::kSifText) {
+      if (!window.Contains(position)) turnTo(false);
+      return part.Take(item, position);
+    }
+    for (Bytes rest = item.content; !rest.empty();) {
+      turnTo(window.Contains(position));
+      const size_t count = std::min<size_t>(rest.size(), window.RunFrom(position));
+      part.Write(rest.first(count), position);
+      rest = rest.subspan(count);
+      position += static_cast<uint32_t>(count);
+    }
+  });
+  turnTo(false);
+  part.Finish();
+}
+
+}  // namespace retrieval

@@ -1,0 +1,92 @@
+#include "engine/retrieval/sort_key.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace retrieval {
+namespace {
+
+constexpr char kNoValue = 2;
+
+template <class Number>
+std::string HighestFirst(Number number) {
+  std::string bytes;
+  for (size_t shift = sizeof number * 8; shift > 0; shift -= 8)
+    bytes += static_cast<char>(number >> (shift - 8));
+  return bytes;
+}
+
+}  // namespace
+
+size_t SortField::GetWidth() const {
+  constexpr size_t kText = 257, kLong = 5, kDouble = 9, kOther = 1;
+  return type == engine::kTextType     ? kText
+         : type == engine::kDoubleType ? kDouble
+         : type <= engine::kTimeType   ? kLong
+                                       : kOther;
+}
+
+SortParseInfo::SortParseInfo(SearchedInfobase& infobase, const std::vector<SortField>& fields)
+    : infobase_(infobase), parser_(this, infobase.GetParsed()) {
+  size_t width = 0;
+  for (const SortField& field : fields) {
+    parts_.push_back({&field, width});
+    width += field.GetWidth();
+  }
+  key_.resize(width);
+  Clear();
+}
+
+void SortParseInfo::Clear() {
+  std::fill(key_.begin(), key_.end(), '\0');
+  missing_ = parts_.size();
+  for (Part& part : parts_) {
+    part.isFilled = false;
+    key_[part.offset] = kNoValue;
+  }
+}
+
+std::string SortParseInfo::TakeKey() {
+  std::string key = key_;
+  Clear();
+  return key;
+}
+
+void SortParseInfo::Read(const storage::CTumbler& record) {
+  parser_.newRecord();
+  parser_.writeRecord(infobase_.ReadText(record));
+  parser_.closeRecord();
+}
+
+void SortParseInfo::Field(const STAVID& field, uint32_t word) {
+  for (Part& part : parts_)
+    if (part.field->field == field) part.begin = word;
+}
+
+void SortParseInfo::Term(common::Bytes key, const engine::TextPlace& place, uint32_t, const STAVID* field) {
+  if (field) UpdateKey(*field, place.word, {reinterpret_cast<const char*>(key.data()), key.size()});
+}
+
+void SortParseInfo::Long(int32_t value, const engine::TextPlace& place, uint32_t, const STAVID& field) {
+  UpdateKey(field, place.word, HighestFirst(static_cast<uint32_t>(value) ^ 0x80000000));
+}
+
+void SortParseInfo::Double(double value, const engine::TextPlace& place, uint32_t, const STAVID& field) {
+  const auto bits = std::bit_cast<uint64_t>(value);
+  constexpr uint64_t kSign = uint64_t{1} << 63;
+  UpdateKey(field, place.word, HighestFirst(bits & kSign ? ~bits : bits | kSign));
+}
+
+void SortParseInfo::UpdateKey(const STAVID& field, uint32_t word, std::string_view value) {
+  for (Part& part : parts_) {
+    if (part.isFilled || part.field->field != field || word - part.begin + 1 != part.field->word) continue;
+    const auto begin = key_.begin() + part.offset, end = begin + part.field->GetWidth();
+    std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
+    if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });
+    *begin = 0;
+    part.isFilled = true;
+    --missing_;
+  }
+}
+
+}  // namespace retrieval
