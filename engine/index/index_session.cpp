@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/storage/sets/hits.h"
 #include "engine/storage/sets/set_coding.h"
 
 namespace engine {
@@ -12,34 +11,11 @@ using common::Bytes;
 using storage::CTumbler;
 using storage::Place;
 
-// ---- Positions.
-
-uint32_t CIndexSession::Positions::Add(const CTumbler& position) {
-  const Place place(position);
-  if (place.restCount || !restStart_.empty()) {
-    restStart_.resize(keys_.size() + 1);
-    if (place.restCount) {
-      restStart_.back() = rests_.size() + 1;
-      rests_.push_back(place.restCount);
-      rests_.insert(rests_.end(), place.rest, place.rest + place.restCount);
-    }
-  }
-  keys_.push_back(place.key);
-  return static_cast<uint32_t>(keys_.size() - 1);
-}
-
-void CIndexSession::Positions::AddRest(uint32_t record, Place& place) const {
-  if (record >= restStart_.size() || !restStart_[record]) return;
-  const uint32_t* rest = &rests_[restStart_[record] - 1];
-  place.restCount = *rest;
-  place.rest = rest + 1;
-}
-
 // ---- One term, from all runs that have it.
 
 class CIndexSession::TermEncoder {
  public:
-  explicit TermEncoder(const Positions& positions) : positions_(positions) {}
+  explicit TermEncoder(const RecordPositions& positions) : positions_(positions) {}
 
   void Begin(const std::string& key) {
     key_ = key;
@@ -48,8 +24,8 @@ class CIndexSession::TermEncoder {
     set_.clear();
     frequencies_.clear();
     offsets_.clear();
-    setEncoder_ = {};
-    frequencyEncoder_ = {};
+    last_ = {};
+    groups_ = 0;
   }
 
   void Add(TermRunReader& part) {
@@ -57,12 +33,16 @@ class CIndexSession::TermEncoder {
     records_ += part.GetRecords();
     if (!part.HasSet()) return;
     hasSet_ = true;
-    const bool isWord = GetTermKind(key_) == TermKind::kText;
-    part.ReadHits([&](uint32_t record, uint32_t frequency) {
-      setEncoder_.Append(positions_.At(record), 1, &set_);
-      if (isWord) frequencyEncoder_.Append(frequency, 1, &frequencies_);
-    });
-    const Bytes offsets = part.GetOffsets();
+    if (!part.GetRecords()) return;
+    const TermHits hits = part.ReadHits();
+    storage::SetEncoder first(last_);
+    first.Append(positions_.At(hits.first), 1, &set_);
+    first.Finish(&set_);
+    set_.insert(set_.end(), hits.set.begin(), hits.set.end());
+    last_ = positions_.At(hits.last);
+    AddFrequencies(hits);
+
+    const Bytes offsets = hits.offsets;
     if (offsets.empty() && offsets_.empty()) return;
     // Records without places have the lone place 0 as soon as there is one with places.
     if (offsets_.empty()) offsets_.assign(before, kNoPlace);
@@ -71,23 +51,35 @@ class CIndexSession::TermEncoder {
   }
 
   IndexedTerm Finish() {
-    setEncoder_.Finish(&set_);
-    frequencyEncoder_.Finish(&frequencies_);
     const Bytes value(reinterpret_cast<const uint8_t*>(key_.data()) + kTermValueAt,
                       key_.size() - kTermValueAt);
     return {GetTermKind(key_), GetTermField(key_), value, records_, hasSet_, set_, frequencies_, offsets_};
   }
 
  private:
+  // Their first one never refers to what went before.
+  void AddFrequencies(const TermHits& hits) {
+    if (groups_ % 2 == 0) {
+      frequencies_.insert(frequencies_.end(), hits.frequencies.begin(), hits.frequencies.end());
+    } else {
+      for (const uint8_t two : hits.frequencies) {
+        frequencies_.back() |= two << 4;
+        frequencies_.push_back(two >> 4);
+      }
+    }
+    groups_ += hits.groups;
+    frequencies_.resize((groups_ + 1) / 2);
+  }
+
   static constexpr uint8_t kNoPlace = 1;  // the stored form of 0 as the last place of a record
 
-  const Positions& positions_;
+  const RecordPositions& positions_;
   std::string key_;
   uint32_t records_ = 0;
   bool hasSet_ = false;
   std::vector<uint8_t> set_, frequencies_, offsets_;
-  storage::SetEncoder setEncoder_;
-  storage::FreqEncoder frequencyEncoder_;
+  storage::Place last_;  // at first before all records
+  size_t groups_ = 0;    // of frequencies
 };
 
 // ---- The session.

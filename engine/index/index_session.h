@@ -8,8 +8,8 @@
 
 #include "common/bytes.h"
 #include "common/tavid.h"
+#include "engine/index/record_positions.h"
 #include "engine/index/term_run.h"
-#include "engine/storage/sets/record_set.h"
 
 namespace engine {
 
@@ -44,28 +44,9 @@ class CIndexSession {
  private:
   class TermEncoder;
 
-  // Positions of records. Most have one or two parts: both fit into one number.
-  class Positions {
-   public:
-    uint32_t Add(const storage::CTumbler& position);
-    storage::Place At(uint32_t record) const {
-      storage::Place place;
-      place.key = keys_[record];
-      if (!restStart_.empty()) AddRest(record, place);
-      return place;
-    }
-
-   private:
-    void AddRest(uint32_t record, storage::Place& place) const;
-
-    std::vector<uint64_t> keys_;
-    std::vector<uint32_t> rests_;    // of deeper positions: the number of parts behind the second, and these
-    std::vector<size_t> restStart_;  // for each record, once there are any: where that begins, plus 1
-  };
-
   uint64_t memory_;
   uint64_t size_ = 0, merged_ = 0;  // bytes of runs
-  Positions positions_;
+  RecordPositions positions_;
   std::vector<TermRunReader> runs_;
   std::shared_ptr<CIndexFile> file_;
 };

@@ -89,7 +89,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
                      ? CTumbler::Next(position)
                      : CTumbler::Middle(position, CTumbler{position[0] + 1 + uint32_t(random() % 99)});
       const uint32_t record = session.AddRecord(position);
-      batch.BeginRecord(record);
+      batch.BeginRecord(record, position);
       for (uint32_t place = 1, n = random() % 30; place <= n; ++place) {
         const std::string word = std::to_string(random() % (1 + random() % 500));
         const STAVID field{static_cast<uint32_t>(random() % 3)};
@@ -159,7 +159,7 @@ TEST_F(IndexSessionTest, AWorkFileLeavesNoName) {
   setenv("TMP", folder_.c_str(), 1);
   CIndexSession session(0);
   TermBatch batch;
-  batch.BeginRecord(session.AddRecord({1}));
+  batch.BeginRecord(session.AddRecord({1}), {1});
   batch.AddWord(batch.GetGroup(TermKind::kText, {}), AsBytes("a"), 1);
   session.AddRun(batch.Finish());
   EXPECT_TRUE(std::filesystem::is_empty(folder_));

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/storage/sets/hits.h"
+#include "engine/storage/sets/set_coding.h"
 
 namespace engine {
 
@@ -44,7 +45,8 @@ TermBatch::Group TermBatch::GetGroup(TermKind kind, const STAVID& field) {
   return place->second;
 }
 
-void TermBatch::BeginRecord(uint32_t record) {
+void TermBatch::BeginRecord(uint32_t record, const storage::CTumbler& position) {
+  positions_.Add(position);
   records_.push_back({record, static_cast<uint32_t>(occurrences_.size())});
 }
 
@@ -149,11 +151,10 @@ std::vector<uint8_t> TermBatch::Finish() {
     end += terms_[term].occurrences;
   }
   std::vector<Occurrence> placed(occurrences_.size());
-  for (size_t record = 0, i = 0; record < records_.size(); ++record) {
+  for (uint32_t record = 0, i = 0; record < records_.size(); ++record) {
     const size_t behind =
         record + 1 < records_.size() ? records_[record + 1].firstOccurrence : occurrences_.size();
-    for (; i < behind; ++i)
-      placed[ends[occurrences_[i].term]++] = {records_[record].number, occurrences_[i].place};
+    for (; i < behind; ++i) placed[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
   }
 
   std::vector<uint8_t> run;
@@ -168,7 +169,7 @@ std::vector<uint8_t> TermBatch::Finish() {
     key.resize(kTermValueAt);
     key.append(reinterpret_cast<const char*>(values_.data()) + term.value, term.length);
     out.Begin(key, term.records, term.HasSet());
-    if (term.HasSet()) WriteHits(term, placed.data() + ends[number] - term.occurrences, out);
+    if (term.occurrences) WriteHits(term, placed.data() + ends[number] - term.occurrences, out);
     out.End();
   }
 
@@ -177,32 +178,49 @@ std::vector<uint8_t> TermBatch::Finish() {
   std::fill(table_.begin(), table_.end(), 0);
   occurrences_.clear();
   records_.clear();
+  positions_.Clear();
   return run;
 }
 
-void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) const {
+// `first`: the term's notes, each with the place of its record in `records_`.
+void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) {
   const Occurrence* const end = first + term.occurrences;
+  const bool isWord = groups_[term.group].first == TermKind::kText;
+  set_.clear();
+  frequencies_.clear();
+  offsets_.clear();
+  storage::SetEncoder set(positions_.At(first->term));
+  storage::FreqEncoder frequencies;
   bool hasPlaces = false;
   for (const Occurrence* at = first; at != end;) {
     const Occurrence* next = at;
     for (; next != end && next->term == at->term; ++next) hasPlaces |= next->place != 0;
-    out.AddRecord(at->term, std::min(static_cast<uint32_t>(next - at), kMostFrequent));
+    if (at != first) set.Append(positions_.At(at->term), 1, &set_);
+    if (isWord)
+      frequencies.Append(std::min(static_cast<uint32_t>(next - at), kMostFrequent), 1, &frequencies_);
     at = next;
   }
-  if (!hasPlaces) return;
-  // A record in which no occurrence keeps its place has the lone place 0.
+  set.Finish(&set_);
+  frequencies.Finish(&frequencies_);
+  if (hasPlaces) EncodePlaces(first, end);
+  out.AddHits({records_[first->term].number, records_[end[-1].term].number, set_, frequencies.GetGroups(),
+               frequencies_, offsets_});
+}
+
+// A record in which no occurrence keeps its place has the lone place 0.
+void TermBatch::EncodePlaces(const Occurrence* at, const Occurrence* end) {
   storage::OffsetEncoder offsets;
-  for (const Occurrence* at = first; at != end;) {
+  while (at != end) {
     bool isFirst = true;
     const uint32_t record = at->term;
     for (; at != end && at->term == record; ++at) {
       if (!at->place) continue;
-      offsets.Append(at->place, isFirst, &out.GetOffsets());
+      offsets.Append(at->place, isFirst, &offsets_);
       isFirst = false;
     }
-    if (isFirst) offsets.Append(0, true, &out.GetOffsets());
+    if (isFirst) offsets.Append(0, true, &offsets_);
   }
-  offsets.Finish(&out.GetOffsets());
+  offsets.Finish(&offsets_);
 }
 
 }  // namespace engine

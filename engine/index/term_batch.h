@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/index/record_positions.h"
 #include "engine/index/term_run.h"
 
 namespace engine {
@@ -18,7 +19,8 @@ class TermBatch {
   using Group = uint32_t;
   Group GetGroup(TermKind kind, const STAVID& field);
 
-  void BeginRecord(uint32_t record);  // greater than the one before
+  // `record`: its number in the index update. Both are greater than those of the one before.
+  void BeginRecord(uint32_t record, const storage::CTumbler& position);
 
   // A word at a place; 0: it keeps none. At the same or an earlier place than the one before in this record
   // it is the same occurrence again, and not noted. `sameValue`: that of the last call.
@@ -63,7 +65,8 @@ class TermBatch {
   bool IsNewIn(Term& term);
   void Note(Term& term, uint32_t place);
   std::vector<uint32_t> SortTerms() const;
-  void WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) const;
+  void WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out);
+  void EncodePlaces(const Occurrence* at, const Occurrence* end);
 
   std::vector<std::pair<TermKind, STAVID>> groups_;
   std::map<std::pair<TermKind, STAVID>, Group> groupNumbers_;
@@ -73,6 +76,8 @@ class TermBatch {
   uint32_t lastHash_ = 0;        // of the last value alone
   std::vector<Occurrence> occurrences_;
   std::vector<Record> records_;
+  RecordPositions positions_;
+  std::vector<uint8_t> set_, frequencies_, offsets_;  // of the term that is being written
 };
 
 }  // namespace engine

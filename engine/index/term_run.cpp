@@ -93,13 +93,14 @@ void TermRunWriter::Begin(const std::string& key, uint32_t records, bool hasSet)
   run_.insert(run_.end(), key.begin() + shared, key.end());
   AppendNumber(run_, uint64_t{records} << 1 | hasSet);
   key_ = key;
-  record_ = 0;
 }
 
-void TermRunWriter::AddRecord(uint32_t record, uint32_t frequency) {
-  AppendNumber(run_, uint64_t{record - record_} << 1 | (frequency > 1));
-  if (frequency > 1) AppendNumber(run_, frequency - 2);
-  record_ = record;
+void TermRunWriter::AddHits(const TermHits& hits) {
+  for (const uint64_t number : {uint64_t{hits.first}, uint64_t{hits.last} - hits.first,
+                                uint64_t{hits.set.size()}, uint64_t{hits.groups}})
+    AppendNumber(run_, number);
+  for (const Bytes part : {hits.set, hits.frequencies, hits.offsets})
+    run_.insert(run_.end(), part.begin(), part.end());
 }
 
 void TermRunWriter::End() {
@@ -149,6 +150,19 @@ bool TermRunReader::Next() {
   records_ = static_cast<uint32_t>(records >> 1);
   hasSet_ = records & 1;
   return true;
+}
+
+TermHits TermRunReader::ReadHits() {
+  TermHits hits;
+  hits.first = static_cast<uint32_t>(ReadNumber());
+  hits.last = hits.first + static_cast<uint32_t>(ReadNumber());
+  const uint64_t size = ReadNumber();
+  hits.groups = ReadNumber();
+  common::ByteReader in(Bytes(at_, end_));
+  hits.set = in.Span(size);
+  hits.frequencies = in.Span((hits.groups + 1) / 2);
+  hits.offsets = in.Span(in.Left());
+  return hits;
 }
 
 uint64_t TermRunReader::ReadNumber() {

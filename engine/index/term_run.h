@@ -7,9 +7,13 @@
 //   shared, more         numbers: how many bytes of the key are those of the term before, how many follow
 //   key                  kind (1 byte), field (16 bytes) and value, of which each orders like its bytes
 //   records * 2 + set    numbers: whether the term keeps a set of its records, or only their count
-//   hits                 for each record of the set: the distance from the one before, times 2; plus 1 when
-//                        the term occurs more than once, then the frequency less 2
-//   offsets              of a word that keeps its places: all of them as storage::OffsetEncoder writes them
+//   first, more          numbers: the first record of the set, and how far behind it the last one stands
+//   set, groups          numbers: the size of what follows, in bytes and in 4-bit groups
+//   set                  the members behind the first one as storage::SetEncoder writes them
+//   frequencies          of a word: as storage::FreqEncoder writes them
+//   offsets              of a word that keeps its places: as storage::OffsetEncoder writes them
+//
+// So the parts of a set can be joined as they are: only the first member of each refers to the part before.
 #pragma once
 
 #include <cstdint>
@@ -39,21 +43,27 @@ int32_t ReadLongValue(common::Bytes value);
 double ReadDoubleValue(common::Bytes value);
 STAVID ReadIdValue(common::Bytes value);
 
+// Where a term occurs.
+struct TermHits {
+  uint32_t first = 0, last = 0;  // records, counted through the whole index update
+  common::Bytes set;
+  size_t groups = 0;
+  common::Bytes frequencies, offsets;
+};
+
 // Appends terms to a run.
 class TermRunWriter {
  public:
   explicit TermRunWriter(std::vector<uint8_t>& run) : run_(run) {}
 
   void Begin(const std::string& key, uint32_t records, bool hasSet);
-  void AddRecord(uint32_t record, uint32_t frequency);  // counted through the whole index update
-  std::vector<uint8_t>& GetOffsets() { return run_; }   // to be appended behind the last record
+  void AddHits(const TermHits& hits);
   void End();
 
  private:
   std::vector<uint8_t>& run_;
   std::string key_;  // of the term before
   size_t start_ = 0;
-  uint32_t record_ = 0;
 };
 
 // Reads a run from memory or, piece by piece, from a work file.
@@ -68,16 +78,7 @@ class TermRunReader {
   size_t GetSize() const { return size_; }  // of the whole term
   uint32_t GetRecords() const { return records_; }
   bool HasSet() const { return hasSet_; }
-  template <class Take>  // called with the record and the frequency
-  void ReadHits(Take take) {
-    uint32_t record = 0;
-    for (uint32_t i = 0; i < records_; ++i) {
-      const uint64_t hit = ReadNumber();
-      record += static_cast<uint32_t>(hit >> 1);
-      take(record, hit & 1 ? static_cast<uint32_t>(ReadNumber()) + 2 : 1);
-    }
-  }
-  common::Bytes GetOffsets() const { return {at_, end_}; }  // after the hits; empty: they have no places
+  TermHits ReadHits();  // once, when it has a set and records
 
  private:
   uint64_t ReadNumber();

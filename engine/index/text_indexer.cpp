@@ -41,7 +41,7 @@ class TextIndexer::Worker {
       }
       const std::vector<uint8_t> bytes =
           storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
-      batch_.BeginRecord(text.record);
+      batch_.BeginRecord(text.record, text.position);
       recordParser_.newRecord(text.level);
       recordParser_.writeRecord(bytes);
       const uint32_t length = recordParser_.closeRecord();
@@ -105,15 +105,15 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t m
 TextIndexer::~TextIndexer() = default;
 
 void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, StoredText text) {
-  Add({std::move(text), level, session_.AddRecord(position)});
+  Add({std::move(text), level, session_.AddRecord(position), position});
 }
 void TextIndexer::Remove(const STAVID& level, StoredText text) {
-  Add({std::move(text), level, kGone});
+  Add({std::move(text), level, kGone, {}});
 }
 
 void TextIndexer::Add(Text text) {
   if (text.stored.mode == TextMode::WithSeed && !seed_) seed_ = &GetTextSeed(infobase_);
-  waitingBytes_ += text.stored.bytes.size() + sizeof(Text);
+  waitingBytes_ += text.stored.bytes.size() + 1;
   waiting_.push_back(std::move(text));
   if (waitingBytes_ >= mostBytes_) HandOut();
 }

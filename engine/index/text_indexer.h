@@ -39,6 +39,7 @@ class TextIndexer {
     StoredText stored;
     STAVID level;
     uint32_t record;
+    storage::CTumbler position;
   };
   struct Work;
   class Worker;

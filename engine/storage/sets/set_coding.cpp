@@ -59,10 +59,8 @@ Place SetEncoder::Last() const {
   return last;
 }
 
-SetEncoder::SetEncoder(const CTumbler& before) {
-  const Place place(before);
-  key_ = place.key;
-  rest_.assign(place.rest, place.rest + place.restCount);
+SetEncoder::SetEncoder(const Place& before) : key_(before.key) {
+  rest_.assign(before.rest, before.rest + before.restCount);
 }
 
 void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>* out) {
@@ -255,7 +253,7 @@ MemberChange ChangeMember(Bytes stored, const CTumbler& position, bool isMember)
   else
     members.Remove(position);
   change.set.removed = in.GetOffset() - change.set.at;
-  SetEncoder encoder(before);
+  SetEncoder encoder{Place(before)};
   for (SetCursor at(members); !at.AtEnd(); at.Skip(at.RunLeft()))
     encoder.Append(at.At(), at.RunLeft(), &change.set.inserted);
   encoder.Finish(&change.set.inserted);

@@ -27,7 +27,7 @@ namespace storage {
 class SetEncoder {
  public:
   SetEncoder() = default;
-  explicit SetEncoder(const CTumbler& before);  // goes on behind this member
+  explicit SetEncoder(const Place& before);  // goes on behind this member
 
   // The record, greater than the one before, with `count` - 1 more that follow it directly.
   void Append(const Place& place, uint32_t count, std::vector<uint8_t>* out);
