@@ -85,7 +85,7 @@ CSmartSet Without(const CSmartSet& set, const Set& gone) {
 CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched) {
   SmartWriter out(
       {below.Has().frequencies || own.Has().frequencies, below.Has().offsets || own.Has().offsets});
-  Set hidden = Union(touched, own);
+  Set hidden = Union(Intersection(below, touched), own);  // most of what was touched lacks the word
   SetCursor atBelow(below), atHidden(hidden), atOwn(own);
   HitReader hitsBelow(below), hitsOwn(own);
   WalkTogether(
