@@ -59,15 +59,12 @@ AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTum
 }
 
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record) {
-  if (set->FindExactTumbler(record).order != 0) {
-    // It may still end a range.
-    if (set->GetType() != SetType::Range) return set;
-  }
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
     changed->RemoveBoundary(record, [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
     return changed;
   }
+  if (set->FindExactTumbler(record).order != 0) return set;
   if (const auto* hits = dynamic_cast<const CSmartSet*>(set.get()))
     return std::make_shared<const CSmartSet>(Without(*hits, Set{record}));
   auto changed = std::make_shared<Set>(set->GetOrderedSet());

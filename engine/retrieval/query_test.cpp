@@ -331,10 +331,9 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
     Fill(random, infobase);
     for (int i = 0; i < 40; ++i) {
       const Query query = Make(random, 1 + i % 3, false);
-      Records expected = query.find(-1);
-      // Some records are hidden from this user, and some are gone.
+      storage::Set expected = SetOf(query.find(-1));
+      // Some records are hidden from some users.
       SetPtr universe;
-      infobase.gone = {};
       if (i % 4 == 0) {
         Records visible;
         for (size_t record = 0; record < records_.size(); ++record)
@@ -343,11 +342,14 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
       }
       const storage::Set found = Ask(infobase, query.text, universe);
       if (universe) {
-        // Only operators that look at other records can tell the difference.
-        EXPECT_TRUE(IsSubset(found, *universe)) << query.text << " seed " << seed;
-        continue;
+        // Operators that look at neighbours do not see hidden ones.
+        const bool isLocal = query.text.find("prox,C") == std::string::npos &&
+                             query.text.find("prox,S") == std::string::npos &&
+                             query.text.find("parents,") == std::string::npos &&
+                             query.text.find("[children,") == std::string::npos;
+        expected = Intersection(isLocal ? expected : found, *universe);
       }
-      ASSERT_EQ(found, SetOf(expected)) << query.text << " seed " << seed << " round " << round;
+      ASSERT_EQ(found, expected) << query.text << " seed " << seed << " round " << round;
     }
   }
 }
