@@ -58,7 +58,6 @@ const TextSeed& GetTextSeed(CInfobase& infobase) {
 
 void StoreTextSeed(CInfobase& infobase) {
   storage::CTransaction& file = infobase.GetFileTransaction();
-  if (infobase.IsShadow()) return;  // the master's counts
   const CVRTLSession session(file, VSTREAM_PARTITION::kCompression);
   file.SetStream(kSeedStream, session.Alloc(GetTextSeed(infobase).Text()));
 }

@@ -9,7 +9,7 @@ namespace engine {
 // Made once for an open infobase; the innermost master's for a shadow.
 const storage::TextSeed& GetTextSeed(CInfobase& infobase);
 
-// A new infobase keeps its seed: the language module's words may be others one day.
+// A new infobase, unless it is a shadow, keeps its seed: the language module's words may be others one day.
 void StoreTextSeed(CInfobase& infobase);
 
 }  // namespace engine
