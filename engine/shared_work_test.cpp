@@ -1,4 +1,4 @@
-// Several programs work on one infobase, and some of them die.
+// Several programs work on one infobase, index included, and some of them die.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
