@@ -67,8 +67,6 @@ class MaintenanceService {
   virtual ~MaintenanceService() = default;
   virtual void Optimize(CInfobase& infobase, const std::string& path, const tagTAVOPTIMIZEOPTIONSA* options,
                         TavProgressProc progress, void* user) = 0;
-  virtual void Reconcile(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
-                         void* user) = 0;
 };
 
 struct Services {

@@ -123,10 +123,3 @@ int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIO
     GetMaintenance().Optimize(infobase, path, options, progress, user);
   });
 }
-
-int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, TavProgressProc progress,
-                            void* user, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    GetMaintenance().Reconcile(infobase, kind, options, progress, user);
-  });
-}

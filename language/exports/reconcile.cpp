@@ -1,0 +1,53 @@
+// The entry points for merging the texts of a shadow. Each module is built with a copy of its own.
+#include <memory>
+#include <utility>
+
+#include "common/exception.h"
+#include "language/reconcile/version_merge.h"
+
+using common::CException;
+using language::VersionMerge;
+
+#define SRV_REC_EXPORT __attribute__((visibility("default")))
+
+extern "C" {
+SRV_REC_EXPORT SrvRec_ReconcileInit_Func SrvRec_ReconcileInit;
+SRV_REC_EXPORT SrvRec_ReconcileText_Func SrvRec_ReconcileText;
+SRV_REC_EXPORT SrvRec_ReconcileTerminate_Func SrvRec_ReconcileTerminate;
+}
+
+namespace {
+
+template <class Work>
+int32_t Answer(RECONCILECALLBACK& table, Work work) {
+  constexpr int32_t kFailed = 1;
+  try {
+    work();
+    return 0;
+  } catch (const CException& failure) {
+    const std::string text = failure.GetText();  // it may stand in the table itself
+    common::CopyErrorText(text, table.errorText, sizeof table.errorText);
+    return failure.GetCode();
+  } catch (const std::bad_alloc&) {
+    return common::SetErrorString(table.errorText, sizeof table.errorText, kFailed, 101);
+  } catch (const std::exception& failure) {
+    common::CopyErrorText(failure.what(), table.errorText, sizeof table.errorText);
+    return kFailed;
+  }
+}
+
+}  // namespace
+
+int32_t SrvRec_ReconcileInit(uint32_t, uint32_t options, RECONCILECALLBACK* table) {
+  table->state = nullptr;
+  return Answer(*table, [&] { table->state = std::make_unique<VersionMerge>(*table, options).release(); });
+}
+
+int32_t SrvRec_ReconcileText(uint32_t, uint32_t, RECONCILECALLBACK* table) {
+  return Answer(*table, [&] { static_cast<const VersionMerge*>(table->state)->Write(*table); });
+}
+
+int32_t SrvRec_ReconcileTerminate(RECONCILECALLBACK* table) {
+  delete static_cast<VersionMerge*>(std::exchange(table->state, nullptr));
+  return 0;
+}

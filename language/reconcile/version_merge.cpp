@@ -1,0 +1,146 @@
+#include "language/reconcile/version_merge.h"
+
+#include <exception>
+#include <vector>
+
+#include "common/exception.h"
+#include "common/sif.h"
+
+namespace language {
+
+using common::CException;
+
+namespace {
+
+struct Version {
+  const char* field;
+  uint32_t option;
+  uint32_t number;
+  bool isHidden;  // and struck out
+};
+constexpr Version kVersions[] = {
+    {"Shadow", SRVREC_WITH_SHADOW, SRVREC_SHADOW, false},
+    {"Original Master", SRVREC_WITH_ORIGINAL_MASTER, SRVREC_ORIGINAL_MASTER, true},
+    {"New Master", SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
+};
+// Fields are made in this order.
+constexpr size_t kMakingOrder[] = {2, 1, 0};
+
+tagTAVCHARA GetFormat(const Version& version) {
+  tagTAVCHARA format{};
+  format.size = sizeof format;
+  format.mask = TAVCHAR_TEXTCOLOR;
+  if (version.isHidden) format.mask |= TAVCHAR_HIDDEN | TAVCHAR_STRIKEOUT;
+  format.hidden = format.strikeout = version.isHidden;
+  format.textColor = 0xFF;  // red
+  format.backColor = 0x1000000;
+  return format;
+}
+
+// The table has the text of what went wrong.
+void Check(RECONCILECALLBACK& table, int32_t result) {
+  if (result != 0) throw CException(result, table.errorText);
+}
+
+// The record text of a version, whole in itself: what it leaves open ends with it.
+class VersionText : private tagTAVWRITE {
+ public:
+  VersionText(RECONCILECALLBACK& table, uint32_t number) : tagTAVWRITE{Append} {
+    const int32_t result = table.Reconcile_ReadRecord(&table, number, Take, this);
+    if (failure_) std::rethrow_exception(failure_);
+    Check(table, result);
+    writer_.Finish();
+  }
+  common::Bytes Get() const { return text_; }
+
+ private:
+  static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
+    auto& text = static_cast<VersionText*>(self)->text_;
+    const auto* begin = static_cast<const uint8_t*>(bytes);
+    text.insert(text.end(), begin, begin + count);
+    return 1;
+  }
+  // Called by the engine, which no exception may reach.
+  static int Take(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+    auto& self = *static_cast<VersionText*>(context);
+    try {
+      self.writer_.WriteTxr(token, a, b);
+    } catch (...) {
+      self.failure_ = std::current_exception();
+    }
+    return self.failure_ == nullptr;
+  }
+
+  std::vector<uint8_t> text_;
+  common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
+  std::exception_ptr failure_;
+};
+
+// The merged text. It is closed whatever happens.
+class MergedText {
+ public:
+  explicit MergedText(RECONCILECALLBACK& table) : table_(table) {
+    Check(table, table.Reconcile_WriteOpen(&table, &table.writer));
+  }
+  ~MergedText() {
+    if (table_.writer) Close();
+  }
+  MergedText(const MergedText&) = delete;
+  MergedText& operator=(const MergedText&) = delete;
+
+  void Put(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+    Check(table_, table_.Reconcile_WriteRecord(&table_, table_.writer, token, a, b));
+  }
+  void PutText(common::Bytes text) {
+    struct Copy {
+      RECONCILECALLBACK& table;
+      int32_t result = 0;
+    } copy{table_};
+    const auto put = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) -> int {
+      auto& [table, result] = *static_cast<Copy*>(context);
+      result = table.Reconcile_WriteRecord(&table, table.writer, token, a, b);
+      return result == 0;
+    };
+    common::CReadSIF(put, &copy, text);
+    Check(table_, copy.result);
+  }
+  int32_t Close() {
+    tagRECONWRITE* writer = table_.writer;
+    table_.writer = nullptr;
+    return table_.Reconcile_WriteClose(&table_, writer);
+  }
+
+ private:
+  RECONCILECALLBACK& table_;
+};
+
+}  // namespace
+
+VersionMerge::VersionMerge(RECONCILECALLBACK& table, uint32_t options) {
+  for (size_t i : kMakingOrder) {
+    const Version& version = kVersions[i];
+    if (!(options & version.option)) continue;
+    if (table.Reconcile_GetFieldID(&table, version.field, &fields_[i]) == 0) continue;
+    const tagTAVCHARA format = GetFormat(version);
+    Check(table, table.Reconcile_CreateField(&table, version.field, &fields_[i], &format));
+  }
+}
+
+void VersionMerge::Write(RECONCILECALLBACK& table) const {
+  MergedText merged(table);
+  size_t last = 0;
+  for (size_t i = 0; i < fields_.size(); ++i)
+    if (!IsNone(fields_[i])) last = i;
+  for (size_t i = 0; i < fields_.size(); ++i) {
+    if (IsNone(fields_[i])) continue;
+    const VersionText text(table, kVersions[i].number);
+    const auto field = reinterpret_cast<uintptr_t>(&fields_[i]);
+    merged.Put(TXR_FIELD, 1, field);
+    merged.PutText(text.Get());
+    if (i < last) merged.Put(TXR_END_PARA);
+    merged.Put(TXR_FIELD, 0, field);
+  }
+  Check(table, merged.Close());
+}
+
+}  // namespace language
