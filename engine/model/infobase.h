@@ -164,6 +164,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const std::list<Binder*>& GetBinders() const { return binders_; }
   void RefreshBinders();
 
+  // The client has closed it, while one of its calls was at work: that may only come to its end.
+  void SetClosed() { isClosed_ = true; }
+  bool IsClosed() const { return isClosed_; }
+
   // ---- Log drivers. A driver that refuses throws code 3 with its text.
   void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
     if (log_) log_->LogRecord(kind, record, text);
@@ -236,6 +240,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   bool isAccessFixed_ = false;
   bool isLost_ = false;  // a save could not be finished
+  bool isClosed_ = false;
   bool isSaving_ = false;
   bool isWriting_ = false;   // what changes in the file is known
   uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other

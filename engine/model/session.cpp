@@ -5,7 +5,9 @@
 #include "engine/model/infobase.h"
 #include "platform/path.h"
 
-tagSRVTAV::~tagSRVTAV() = default;
+tagSRVTAV::~tagSRVTAV() {
+  if (infobase) infobase->SetClosed();
+}
 
 namespace engine {
 

@@ -1,5 +1,5 @@
-// A client's query, held open over an infobase: what it has found, and the pages that show it. All of it stays
-// right while records change.
+// A client's query, held open over an infobase: what it has found, and the pages that show it. All of it
+// stays right while records change.
 #pragma once
 
 #include <list>
@@ -17,6 +17,8 @@ namespace retrieval {
 
 class CProcessQuery;
 
+inline const storage::CTumbler kRoot{0};  // of the contents
+
 class CBinder final : public tagSRVBINDER,
                       public engine::Binder,
                       public std::enable_shared_from_this<CBinder> {
@@ -31,8 +33,8 @@ class CBinder final : public tagSRVBINDER,
 
   // ---- The query
 
-  // Without a query yet, one that is wrong gives way to the empty one. Later it stays, with what was wrong, and
-  // finds what could be read of it.
+  // Without a query yet, one that is wrong gives way to the empty one. Later it stays, with what was wrong,
+  // and finds what could be read of it.
   void SetNewQuery(const std::string& text);
   // Takes over what was evaluated. When a page can't be built, everything stays as it was.
   void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree);
@@ -62,7 +64,7 @@ class CBinder final : public tagSRVBINDER,
   // ---- Branches of the contents that the client has selected
 
   const storage::CRangeSet& GetSelectedBranches() const { return selected_; }
-  // The branch of a heading, or all of the contents for the root. Returns whether that changed anything.
+  // The branch of a heading, or all of the contents for kRoot. Returns whether that changed anything.
   bool SelectBranch(const storage::CTumbler& heading, bool isSelected);
 
   // ---- Of a shadow: what its new master has changed too.
@@ -86,6 +88,8 @@ class CBinder final : public tagSRVBINDER,
   void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
                       bool force);
   bool IsUpToDate() const;
+  uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
+  uint32_t GetPartitionDepth() const;            // 0: the query has no partition
   void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
 
   const SrvPageEventProc proc_;

@@ -21,7 +21,9 @@ class HitFinder final : public engine::ParseInfo {
  private:
   using TextPlace = engine::TextPlace;
 
-  const CHitListNode* FindNode(const STAVID* field) const { return terms_ ? terms_->FindNode(field) : nullptr; }
+  const CHitListNode* FindNode(const STAVID* field) const {
+    return terms_ ? terms_->FindNode(field) : nullptr;
+  }
 
   void Field(const STAVID& field, uint32_t) override {
     const CHitListNode* node = FindNode(&field);
@@ -164,8 +166,8 @@ std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes tex
     while (last + 1 < to && words[last + 1].start < hit.end) ++last;
     last += std::min<size_t>(to - 1 - last, width);
 
-    const uint32_t end = last + 1 == to ? std::max(places.paragraphs[paragraph].textEnd, words[last].end)
-                                        : words[last].end;
+    const uint32_t end =
+        last + 1 == to ? std::max(places.paragraphs[paragraph].textEnd, words[last].end) : words[last].end;
     if (!found.empty() && first < behind) {
       found.back().end = end;
     } else {

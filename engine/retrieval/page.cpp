@@ -67,9 +67,10 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   if (clause.Includes(kHitParts)) {
     const CRankSet* ranked = AsRanked(hits.partitions);
     const CRangeSet* ranges = ranked ? ranked->GetRanges() : nullptr;
-    add(IsNone(hits.partition) ? shown(hits.records)
-                               : CreatePartitionSet(infobase, ranges ? std::make_shared<const CRangeSet>(*ranges)
-                                                                     : hits.partitions));
+    add(IsNone(hits.partition)
+            ? shown(hits.records)
+            : CreatePartitionSet(infobase,
+                                 ranges ? std::make_shared<const CRangeSet>(*ranges) : hits.partitions));
   }
   if (clause.Includes(kHitPartHeadings)) add(shown(hits.partitions));
   if (clause.Includes(kReconcileNeeded)) add(binder_.GetReconcileNeeded());

@@ -14,6 +14,7 @@ using common::PARAMINFO;
 
 constexpr std::string_view kDefault = "[include: [universe][tag][fulltext][highlight]]";
 constexpr size_t kMaxParameters = 255;
+constexpr size_t kMaxFieldName = 128;
 
 enum Error : int {
   kTopExpected = 12,
@@ -54,7 +55,7 @@ class CPageParser final : private common::CParserToolBase {
     OperatorForm form;
     void (CPageParser::*begin)(Parameters parameters);
   };
-  static const Keyword kKeywords[];
+  static const Keyword kKeywords[30];
 
   const Keyword* GetKeyword(int id) const {
     return id >= common::kQueryFirstOperator && id < NextOperatorId()
@@ -68,8 +69,11 @@ class CPageParser final : private common::CParserToolBase {
     while (Token() != common::kQueryEnd && Token() != common::kQueryClose) {
       const Keyword* keyword = GetKeyword(Token());
       if (!keyword || keyword->place != place) SyntaxError(error);
-      const size_t start = TokenStart(), length = TokenLength();
-      place_ = {start, length};
+      if (keyword->begin == &CPageParser::BeginFieldSort) {
+        error = kNotAmongFields;
+      } else if (error == kNotAmongFields) {
+        SyntaxError(error);
+      }
       Operator(keyword->form, [&] {
         if (place != Place::kTop) return;
         if (keyword->begin == &CPageParser::BeginInclude) {
@@ -84,15 +88,14 @@ class CPageParser final : private common::CParserToolBase {
   void Message(int id, bool end, size_t, size_t, Parameters parameters) override {
     if (!end) (this->*GetKeyword(id)->begin)(parameters);
   }
-  [[noreturn]] void Fail(int error, const PARAMINFO* parameter = nullptr) {
-    if (parameter) SyntaxError(error, parameter->start, parameter->length);
-    SyntaxError(error, place_.start, place_.length);
+  [[noreturn]] void Fail(int error, const PARAMINFO& parameter) {
+    SyntaxError(error, parameter.start, parameter.length);
   }
   uint32_t ReadNumber(const PARAMINFO& parameter, int error) {
     const std::string text = GetText(parameter.start, parameter.length);
     uint32_t number = 0;
     const auto [end, result] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (result != std::errc() || end != text.data() + text.size()) Fail(error, &parameter);
+    if (result != std::errc() || end != text.data() + text.size()) Fail(error, parameter);
     return number;
   }
 
@@ -104,23 +107,20 @@ class CPageParser final : private common::CParserToolBase {
     if (parameters.empty()) return;
     description_.sortCount = std::max(ReadNumber(parameters[0], kBadCount), 1u);
   }
-  void BeginRelevance(Parameters) {
-    if (!description_.sortFields.empty()) Fail(kNotAmongFields);
-    description_.hasRelevance = true;
-  }
+  void BeginRelevance(Parameters) { description_.hasRelevance = true; }
   void BeginFieldSort(Parameters parameters) {
-    if (parameters.empty()) Fail(kBadField);
+    if (parameters.empty()) SyntaxError(kBadField);
     const Item field = FindField(parameters[0]);
     SortField key{.field = field.id, .type = field.definition.type};
     if (parameters.size() > 1) {
       const std::string direction = GetText(parameters[1].start, parameters[1].length);
       key.isAscending = std::string_view("ASC").starts_with(direction);
       if (!key.isAscending && !std::string_view("DESC").starts_with(direction))
-        Fail(kBadDirection, &parameters[1]);
+        Fail(kBadDirection, parameters[1]);
     }
     if (parameters.size() > 2) {
       key.word = ReadNumber(parameters[2], kBadOffset);
-      if (key.word == 0) Fail(kBadOffset, &parameters[2]);
+      if (key.word == 0) Fail(kBadOffset, parameters[2]);
     }
     description_.sortFields.push_back(key);
   }
@@ -153,21 +153,18 @@ class CPageParser final : private common::CParserToolBase {
     if (parameter.type == common::kParamId) {
       field = infobase_.GetItem(parameter.id);
     } else if (const std::string name = GetText(parameter.start, parameter.length);
-               name.size() <= engine::kMaxFieldName) {
+               name.size() <= kMaxFieldName) {
       field = infobase_.FindItem(name, engine::kFieldClass);
     }
-    if (!field) Fail(kBadField, &parameter);
+    if (!field) Fail(kBadField, parameter);
     return *field;
   }
 
   SearchedInfobase& infobase_;
   PageDescription description_;
-  struct {
-    size_t start, length;
-  } place_{};  // of the clause that begins
 };
 
-const CPageParser::Keyword CPageParser::kKeywords[] = {
+const CPageParser::Keyword CPageParser::kKeywords[30] = {
     {"include", Place::kTop, {}, &CPageParser::BeginInclude},
     {"sort", Place::kTop, {.names = 1}, &CPageParser::BeginSort},
     {"relevance", Place::kSort, {}, &CPageParser::BeginRelevance},

@@ -49,8 +49,8 @@ class CRankSet final : public storage::CBasicSet {
 
 // Without a record, or the range that begins with it.
 std::shared_ptr<const CRankSet> Without(const CRankSet& set, const storage::CTumbler& record);
-// Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in no
-// range follow.
+// Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in
+// no range follow.
 std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& ranges);
 
 }  // namespace retrieval

@@ -94,7 +94,8 @@ class PartialText {
   void Take(const SifItem& item, uint32_t position) {
     if (!isOn_) return;
     marked_.EndHitAt(position);
-    const bool isMark = item.code == common::kSifParagraphProximity || item.code == common::kSifSentenceProximity;
+    const bool isMark =
+        item.code == common::kSifParagraphProximity || item.code == common::kSifSentenceProximity;
     const bool isBlank = item.code <= common::kSifHardSpace || item.code == common::kSifSpecial ||
                          (item.code == common::kSifTable && item.kind == 0);
     if (isMark) {

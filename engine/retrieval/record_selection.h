@@ -11,8 +11,8 @@ namespace retrieval {
 // The whole text, each hit between two hit marks. Ends with the end of a piece.
 void CopyWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 
-// These leave out formats. Each run of text that they take ends with the end of a piece; without any they write
-// only that.
+// These leave out formats. Each run of text that they take ends with the end of a piece; without any they
+// write only that.
 
 void CopyHeading(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);  // between heading marks
 // Each occurrence of the field between its marks.

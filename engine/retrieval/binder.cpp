@@ -1,0 +1,418 @@
+#include "engine/retrieval/binder.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/page_sets.h"
+#include "engine/retrieval/process_query.h"
+#include "engine/retrieval/rank_set.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+
+namespace retrieval {
+
+using storage::CRangeSet;
+using storage::CSmartSet;
+using storage::CTumbler;
+using storage::Found;
+using storage::Set;
+
+namespace {
+
+constexpr uint32_t kAll = UINT32_MAX;
+constexpr uint32_t kNoLevel = UINT32_MAX;  // lies below all levels
+
+bool Holds(const AnySetPtr& set, const CTumbler& record) {
+  return set->FindExactTumbler(record).order == 0;
+}
+
+// The record is as it was found no more: only its words tell where its hits are.
+AnySetPtr WithoutPositions(const AnySetPtr& set, const CTumbler& record) {
+  const auto forget = [&](const CSmartSet& hits) {
+    return Merge(hits, CSmartSet(Set{record}, hits.Has()), {});
+  };
+  const auto* hits = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
+  if (!hits || !hits->Has().offsets || !hits->Contains(record)) return set;
+  if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get())) {
+    std::vector<double> values;
+    for (uint32_t i = 0; i < ranked->GetCount(); ++i) values.push_back(ranked->GetValue(i));
+    return std::make_shared<const CRankSet>(forget(*hits), ranked->GetOrder(), std::move(values));
+  }
+  return std::make_shared<const CSmartSet>(forget(*hits));
+}
+
+}  // namespace
+
+// A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
+// it when everything is right again.
+class CBinder::RecordChange {
+ public:
+  RecordChange(CBinder& binder, tagSRVPAGE* origin, const CTumbler& record)
+      : binder_(binder), origin_(origin), record_(record) {}
+
+  AnySetPtr With(const AnySetPtr& set) {
+    if (dynamic_cast<const CRankSet*>(set.get()) || Holds(set, record_)) return set;
+    return Change(added_, set, [&] { return retrieval::AddRecord(binder_.searched, set, record_, true); });
+  }
+  AnySetPtr Without(const AnySetPtr& set) {
+    if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
+    return Change(removed_, set, [&]() -> AnySetPtr {
+      if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get()))
+        return retrieval::Without(*ranked, record_);
+      return retrieval::RemoveRecord(binder_.searched, set, record_);
+    });
+  }
+  // A range set, which the record divides.
+  AnySetPtr WithBoundary(const AnySetPtr& ranges, bool isHead) const {
+    if (ranges->GetType() != storage::SetType::Range) return ranges;
+    return retrieval::AddRecord(binder_.searched, ranges, record_, isHead);
+  }
+
+  bool IsOrigin(const CPage& page) const { return &page == origin_; }
+  void Report(const std::shared_ptr<CPage>& page, uint32_t event, uint32_t place) {
+    if (!IsOrigin(*page)) events_.push_back({page, event, place});
+  }
+  void Tell() {
+    const auto kept = binder_.shared_from_this();
+    for (const auto& [page, event, place] : events_) binder_.Tell(*page, event, place, 1);
+  }
+
+ private:
+  using Changed = std::vector<std::pair<AnySetPtr, AnySetPtr>>;
+  struct Event {
+    std::shared_ptr<CPage> page;
+    uint32_t event, place;
+  };
+
+  template <class Make>
+  static AnySetPtr Change(Changed& changed, const AnySetPtr& set, Make&& make) {
+    for (const auto& [before, after] : changed)
+      if (before == set) return after;
+    changed.emplace_back(set, make());
+    return changed.back().second;
+  }
+
+  CBinder& binder_;
+  const tagSRVPAGE* const origin_;
+  const CTumbler& record_;
+  Changed added_, removed_;
+  std::vector<Event> events_;
+};
+
+CBinder::CBinder(engine::CInfobase& infobase, SrvPageEventProc proc, void* user)
+    : infobase(infobase), searched(infobase.Get<OpenInfobase>()), proc_(proc), user_(user) {
+  hits_.records = hits_.partitions = std::make_shared<const Set>();
+  infobase.AddBinder(*this);
+}
+
+CBinder::~CBinder() {
+  infobase.RemoveBinder(*this);
+}
+
+// ---- The query
+
+SetPtr CBinder::GetUniverse(bool isSelected) const {
+  if (!isSelected || selected_.GetCount() == 0) return searched.GetSecuritySet();
+  return std::make_shared<const Set>(Within(*GetEffectiveUniverseSet(searched), selected_));
+}
+
+bool CBinder::IsUpToDate() const {
+  return version_ == infobase.GetVersion();
+}
+
+void CBinder::SetNewQuery(const std::string& text) {
+  Evaluate(text, !tree_, false);
+}
+
+void CBinder::Refresh() {
+  if (tree_) Evaluate(text_, false, true);
+}
+
+void CBinder::Evaluate(const std::string& text, bool replacesBroken, bool force) {
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
+  const bool isReplaced = replacesBroken && !tree->GetError().empty();
+  if (isReplaced) tree = CreateQueryTree(searched, "");
+  QueryResult result = tree->DoQuery(searched, GetUniverse(tree->IsSelected()), nullptr, countsPartitions);
+  SetQueryChange(isReplaced ? "" : text, std::move(result), std::move(tree), force);
+}
+
+void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree) {
+  SetQueryChange(text, std::move(result), std::move(tree), false);
+}
+
+void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
+                             bool force) {
+  infobase.LogQuery(text);
+  force |= !IsUpToDate();
+  const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
+                       tree->GetPartitionId()};
+  const bool isOtherPartition = hits.partition != hits_.partition;
+
+  struct Change {
+    std::shared_ptr<CPage> page;
+    PageSets sets;
+    uint32_t event;
+  };
+  std::vector<Change> changes;
+  for (const auto& page : pages_) {
+    const PageDescription& description = page->GetDescription();
+    if (force || description.NeedsHits()) {
+      changes.push_back({page, page->BuildSets(hits), TAV_PAGE_REBUILT});
+    } else if (isOtherPartition && description.hasPartition) {
+      PageSets sets = page->GetSets();
+      sets.partitions = page->BuildPartitions(description, sets.view, hits.partition);
+      changes.push_back({page, std::move(sets), TAV_PAGE_CHANGED});
+    } else if (description.ShowsHits()) {
+      changes.push_back({page, page->GetSets(), TAV_PAGE_CHANGED});
+    }
+  }
+
+  text_ = text;
+  hits_ = hits;
+  tree_ = std::move(tree);
+  tree_->FreeSets();
+  version_ = infobase.GetVersion();
+  for (Change& change : changes) change.page->CommitSets(std::move(change.sets));
+  for (const Change& change : changes)
+    Tell(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? 0 : kAll);
+}
+
+const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
+  if (page.GetSets().sortedRecords) return *page.GetSets().sortedRecords;
+  for (const auto& other : pages_)
+    if (other->GetSets().sortedRecords) return *other->GetSets().sortedRecords;
+  return *hits_.records;
+}
+
+const storage::CBasicSet& CBinder::GetPartitionHitList(const CPage& page) const {
+  if (page.GetSets().sortedPartitions) return *page.GetSets().sortedPartitions;
+  for (const auto& other : pages_)
+    if (other->GetSets().sortedPartitions) return *other->GetSets().sortedPartitions;
+  return *hits_.partitions;
+}
+
+// ---- Pages
+
+void CBinder::Tell(const CPage& page, uint32_t event, uint32_t first, uint32_t count) {
+  const auto isOpen = [&page](const auto& own) { return own.get() == &page; };
+  if (!proc_ || std::none_of(pages_.begin(), pages_.end(), isOpen)) return;
+  proc_(user_, const_cast<CPage*>(&page), event, first, count);
+}
+
+std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
+  auto page = std::make_shared<CPage>(*this, ParsePageDescription(searched, description));
+  page->CommitSets(page->BuildSets(hits_));
+  pages_.push_front(page);
+  return page;
+}
+
+void CBinder::ChangePage(CPage& page, const std::string& text) {
+  PageDescription description = ParsePageDescription(searched, text);
+  PageSets sets = page.BuildSets(description, hits_);
+  const bool isOther = description.text != page.GetDescription().text;
+  page.SetDescription(std::move(description));
+  if (isOther) {
+    page.CommitSets(std::move(sets));
+  } else {
+    Show(page, std::move(sets));
+  }
+}
+
+void CBinder::RemovePage(CPage& page) {
+  pages_.remove_if([&page](const auto& own) { return own.get() == &page; });
+}
+
+void CBinder::Rebuild(CPage& page) {
+  Show(page, page.BuildSets(hits_));
+}
+
+void CBinder::Show(CPage& page, PageSets sets) {
+  page.CommitSets(std::move(sets));
+  Tell(page, TAV_PAGE_REBUILT);
+}
+
+// ---- Reconciling
+
+AnySetPtr CBinder::GetReconcileNeeded() const {
+  return std::make_shared<const Set>(
+      Intersection(storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()),
+                   *GetEffectiveUniverseSet(searched)));
+}
+AnySetPtr CBinder::GetReconciled() const {
+  return std::make_shared<const Set>(
+      Intersection(storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()),
+                   *GetEffectiveUniverseSet(searched)));
+}
+
+// ---- Selected branches
+
+bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
+  using storage::RANGECONTAINED;
+  CTumbler end = CTumbler::End();
+  if (heading != kRoot) {
+    if (!storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::At(heading))) return false;
+    end = searched.GetRangeEnd(heading);
+  }
+  const RANGECONTAINED before = selected_.RangeIn(heading, end);
+  if (before == (isSelected ? RANGECONTAINED::Whole : RANGECONTAINED::None)) return false;
+  if (isSelected) {
+    selected_.Add(heading, end);
+  } else {
+    selected_.Remove(heading, end);
+  }
+
+  for (const auto& page : Pages(pages_)) {
+    if (!page->GetDescription().Includes(kTocTagged)) continue;
+    const AnySetPtr old = page->GetSets().view;
+    page->CommitSets(page->BuildSets(hits_));
+    const Set &was = old->GetOrderedSet(), &is = page->GetView().GetOrderedSet();
+    const Set changed = isSelected ? Difference(is, was) : Difference(was, is);
+    if (changed.Empty()) {
+      Tell(*page, TAV_PAGE_REBUILT);
+      continue;
+    }
+    const Set& in = isSelected ? is : was;
+    const uint32_t first = in.LowerBound(changed.At(0)), count = changed.GetCount();
+    const bool isRun = !page->GetDescription().isSorted && in.At(first + count - 1) == changed.At(count - 1);
+    if (isRun) {
+      Tell(*page, isSelected ? TAV_PAGE_INSERTED : TAV_PAGE_REMOVED, first, count);
+    } else {
+      Tell(*page, TAV_PAGE_REBUILT);
+    }
+  }
+  return true;
+}
+
+// A heading that goes takes its branch out of the selection.
+void CBinder::ForgetBranch(tagSRVPAGE* origin, const CTumbler& heading) {
+  if (selected_.GetCount() == 0 || !SelectBranch(heading, false)) return;
+  for (const auto& page : Pages(pages_))
+    if (page.get() != origin) Tell(*page, TAV_PAGE_CHANGED, 0, kAll);
+}
+
+// ---- Records change
+
+uint32_t CBinder::GetDepth(const STAVID& level) const {
+  const uint32_t depth = IsNone(level) ? 0 : searched.GetDepthOfLevel(level);
+  return depth ? depth : kNoLevel;
+}
+uint32_t CBinder::GetPartitionDepth() const {
+  return IsNone(hits_.partition) ? 0 : searched.GetDepthOfLevel(hits_.partition);
+}
+
+void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+  if (!IsNone(level)) ForgetBranch(origin, position);
+  RecordChange change(*this, origin, position);
+  hits_.records = change.Without(hits_.records);
+  hits_.partitions = change.Without(hits_.partitions);
+  for (const auto& page : pages_) {
+    PageSets sets = page->GetSets();
+    if (sets.sortedRecords) sets.sortedRecords = change.Without(sets.sortedRecords);
+    if (sets.sortedPartitions) sets.sortedPartitions = change.Without(sets.sortedPartitions);
+    if (const Found place = sets.view->FindExactTumbler(position); place.order == 0) {
+      for (AnySetPtr& include : sets.includes) include = change.Without(include);
+      sets.view = change.Without(sets.view);
+      change.Report(page, TAV_PAGE_REMOVED, place.ordinal);
+    }
+    sets.partitions = change.Without(sets.partitions);
+    page->CommitSets(std::move(sets));
+    for (const auto& [marked, set] :
+         {std::pair(&page->GetTagged(), &CPage::SetTagged), std::pair(&page->GetLocked(), &CPage::SetLocked)})
+      if (marked->Contains(position)) ((*page).*set)(Difference(*marked, Set{position}));
+  }
+  change.Tell();
+}
+
+void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+  const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
+  const bool isHead = depth == partitionDepth;
+  RecordChange change(*this, origin, position);
+  if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
+  for (const auto& page : pages_) {
+    const PageDescription& description = page->GetDescription();
+    PageSets sets = page->GetSets();
+    for (size_t i = 0; i < sets.includes.size(); ++i) {
+      const IncludeClause& clause = description.includes[i];
+      const bool isHeadingShown = clause.Includes(kToc) && depth != kNoLevel && depth <= clause.depth;
+      if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
+        sets.includes[i] = change.With(sets.includes[i]);
+    }
+    const bool isPlain = sets.partitions == sets.view;
+    if (sets.includes != page->GetSets().includes) {
+      sets.view = change.With(sets.view);
+      if (const Found place = sets.view->FindExactTumbler(position); place.order == 0)
+        change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
+    }
+    if (isPlain) {
+      sets.partitions = sets.view;
+    } else if (depth <= partitionDepth) {
+      sets.partitions = change.WithBoundary(sets.partitions, isHead);
+    }
+    page->CommitSets(std::move(sets));
+  }
+  change.Tell();
+}
+
+void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
+                              const STAVID& newLevel) {
+  if (oldLevel != newLevel && !IsNone(oldLevel)) ForgetBranch(origin, position);
+}
+
+void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
+                               const STAVID& newLevel) {
+  const uint32_t oldDepth = GetDepth(oldLevel), depth = GetDepth(newLevel);
+  const uint32_t partitionDepth = GetPartitionDepth();
+  RecordChange change(*this, origin, position);
+  const auto moveBoundary = [&](AnySetPtr& ranges) {
+    if (oldDepth == depth || ranges->GetType() != storage::SetType::Range) return;
+    if (oldDepth <= partitionDepth) ranges = retrieval::RemoveRecord(searched, ranges, position);
+    if (depth <= partitionDepth) ranges = change.WithBoundary(ranges, depth == partitionDepth);
+  };
+  const bool isShared = hits_.partitions == hits_.records;
+  hits_.records = WithoutPositions(hits_.records, position);
+  if (isShared) {
+    hits_.partitions = hits_.records;
+  } else {
+    moveBoundary(hits_.partitions);
+  }
+
+  for (const auto& page : pages_) {
+    const PageDescription& description = page->GetDescription();
+    PageSets sets = page->GetSets();
+    const Found before = sets.view->FindExactTumbler(position);
+    bool isShown = false;
+    for (size_t i = 0; i < sets.includes.size(); ++i) {
+      const IncludeClause& clause = description.includes[i];
+      if (clause.Includes(kToc) && !clause.Includes(kAllRecords)) {
+        const bool was = oldDepth <= clause.depth, is = depth <= clause.depth;
+        if (is && !was) sets.includes[i] = change.With(sets.includes[i]);
+        if (was && !is) sets.includes[i] = change.Without(sets.includes[i]);
+      }
+      isShown |= Holds(sets.includes[i], position);
+    }
+    const bool isPlain = sets.partitions == sets.view;
+    if (before.order == 0 && isShown) {
+      change.Report(page, TAV_PAGE_CHANGED, before.ordinal);
+    } else if (before.order == 0) {
+      sets.view = change.Without(sets.view);
+      change.Report(page, TAV_PAGE_REMOVED, before.ordinal);
+    } else if (isShown) {
+      sets.view = change.With(sets.view);
+      change.Report(page, TAV_PAGE_INSERTED, sets.view->FindExactTumbler(position).ordinal);
+    }
+    if (isPlain) {
+      sets.partitions = sets.view;
+    } else {
+      moveBoundary(sets.partitions);
+    }
+    page->CommitSets(std::move(sets));
+  }
+  change.Tell();
+}
+
+void CBinder::Saved() {
+  for (const auto& page : pages_) page->SetLocked({});
+}
+
+}  // namespace retrieval

@@ -1,0 +1,22 @@
+// From the handles of engine/srv.h to what they stand for.
+#pragma once
+
+#include "engine/retrieval/binder.h"
+
+namespace retrieval {
+
+inline CBinder& Get(tagSRVBINDER& binder) {
+  return static_cast<CBinder&>(binder);
+}
+inline CPage& Get(tagSRVPAGE& page) {
+  return static_cast<CPage&>(page);
+}
+
+inline engine::CInfobase* InfobaseOf(tagSRVBINDER* binder) {
+  return binder ? &Get(*binder).infobase : nullptr;
+}
+inline engine::CInfobase* InfobaseOf(tagSRVPAGE* page) {
+  return page ? &Get(*page).GetBinder().infobase : nullptr;
+}
+
+}  // namespace retrieval

@@ -1,0 +1,209 @@
+// What a page delivers of one record.
+#include "common/exception.h"
+#include "engine/model/headings.h"
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/retrieval/binder.h"
+#include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/page_sets.h"
+#include "engine/retrieval/record_selection.h"
+
+namespace retrieval {
+
+using common::CException;
+using storage::CTumbler;
+
+namespace {
+
+constexpr size_t kMaxData = 32767;  // that one token carries
+
+struct Collector : tagTAVWRITE {
+  std::vector<uint8_t> bytes;
+
+  Collector() : tagTAVWRITE{Write} {}
+  static int Write(tagTAVWRITE* writer, const void* bytes, uint32_t count) {
+    auto& to = static_cast<Collector*>(writer)->bytes;
+    to.insert(to.end(), static_cast<const uint8_t*>(bytes), static_cast<const uint8_t*>(bytes) + count);
+    return 1;
+  }
+};
+
+std::string GetFullHeading(engine::CInfobase& infobase, const CTumbler& position) {
+  std::string path;
+  infobase.Get<engine::Headings>().IterateParents(position,
+                                                  [&](const storage::CBHeading&, const std::string& text) {
+                                                    if (!path.empty()) path += " \\ ";
+                                                    path += text;
+                                                    return 1;
+                                                  });
+  return path.substr(0, kMaxData);
+}
+
+// One record, read by the items of the description. Its text and its hits are looked at once, when first
+// needed.
+class RecordReader {
+ public:
+  RecordReader(const CPage& page, storage::CBRecord record, uint32_t index)
+      : page_(page),
+        binder_(page.GetBinder()),
+        infobase_(binder_.searched),
+        record_(std::move(record)),
+        index_(index),
+        out_(&collected_, nullptr, common::SifMode::kFull) {}
+
+  std::vector<uint8_t> Read() {
+    out_.WriteTxr(TXR_RECORD_ID, Address(record_.id));
+    out_.WriteTxr(TXR_VALUE_A, record_.version);
+    out_.WriteTxr(TXR_LEVEL_ID, Address(record_.level));
+    const SetPtr visible = infobase_.GetSecuritySet();
+    isVisible_ = !visible || visible->Contains(record_.position);
+    const std::vector<IncludeClause>& clauses = page_.GetDescription().includes;
+    for (size_t i = 0; i < clauses.size(); ++i) {
+      if (page_.GetSets().includes[i]->FindExactTumbler(record_.position).order != 0) continue;
+      isHighlighted_ = clauses[i].isHighlighted;
+      if (!isHitKnown_ && (isHighlighted_ || clauses[i].Delivers(PageDatum::kKeyWords))) FindHit();
+      for (const DataItem& item : clauses[i].items) Write(item);
+    }
+    out_.Finish();
+    return std::move(collected_.bytes);
+  }
+
+ private:
+  template <class T>
+  static uintptr_t Address(const T& value) {
+    return reinterpret_cast<uintptr_t>(&value);
+  }
+
+  void Write(const DataItem& item) {
+    switch (item.datum) {
+      case PageDatum::kWeight:
+        return out_.WriteTxr(TXR_VALUE_C,
+                             page_.GetDescription().hasRelevance ? page_.GetView().GetWeight(index_) : 0);
+      case PageDatum::kHitCount:
+        return out_.WriteTxr(TXR_VALUE_B, CountHits());
+      case PageDatum::kBranch:
+        return out_.WriteTxr(TXR_SHORT_A, GetBranch());
+      case PageDatum::kTag:
+        if (page_.GetTagged().Contains(record_.position)) out_.WriteTxr(TXR_FLAG_B);
+        return;
+      case PageDatum::kReconcileNeeded:
+        if (Holds(binder_.GetReconcileNeeded())) out_.WriteTxr(TXR_MARK_C);
+        return;
+      case PageDatum::kReconciled:
+        if (Holds(binder_.GetReconciled())) out_.WriteTxr(TXR_FLAG_C);
+        return;
+      case PageDatum::kFullHeading: {
+        const std::string path = GetFullHeading(binder_.infobase, record_.position);
+        out_.WriteTxr(TXR_DATA_BLOCK, reinterpret_cast<uintptr_t>(path.data()), path.size());
+        return EndPiece();
+      }
+      case PageDatum::kHeading:
+        return WriteHeading();
+      case PageDatum::kFullText:
+        if (!isVisible_) return;
+        if (isHit_ && isHighlighted_) return CopyWithHits(GetText(), GetHits(), out_);
+        return out_.WriteBlock(GetText());
+      case PageDatum::kField:
+        if (!isVisible_) return EndPiece();
+        return CopyField(GetText(), item.field, isHighlighted_ ? GetHits() : CHitMap(), out_);
+      case PageDatum::kKeyWords:
+        return WriteKeyWords(item.words);
+      case PageDatum::kTocTag:
+        return WriteTocTag();
+    }
+  }
+
+  void EndPiece() { out_.WriteTxr(TXR_MARK_A); }
+  bool Holds(const AnySetPtr& set) const { return set->FindExactTumbler(record_.position).order == 0; }
+
+  uint32_t CountHits() {
+    const storage::CBasicSet& hits = binder_.GetPartitionHitList(page_);
+    return hits.GetCount() ? BranchHitCount(infobase_, record_.position, hits) : 0;
+  }
+
+  uint32_t GetBranch() {
+    const std::vector<IncludeClause>& clauses = page_.GetDescription().includes;
+    const storage::Set* headings = nullptr;
+    for (size_t i = 0; i < clauses.size() && !headings; ++i)
+      if (clauses[i].Includes(kToc | kHitToc)) headings = &page_.GetSets().includes[i]->GetOrderedSet();
+    return static_cast<uint32_t>(BranchInfo(infobase_, page_.GetView(), index_, headings));
+  }
+
+  void WriteHeading() {
+    if (isHit_ && isVisible_) return CopyHeading(GetText(), GetHits(), out_);
+    const std::string heading = engine::SelectHeading(GetText());
+    out_.WriteChar(common::kSifHeading);
+    out_.WriteBlock({reinterpret_cast<const uint8_t*>(heading.data()), heading.size()});
+    out_.WriteChar(common::kSifHeading);
+    EndPiece();
+  }
+
+  void WriteKeyWords(uint32_t width) {
+    if (!isVisible_ || GetHits().GetHits().empty()) return EndPiece();
+    if (!keyWords_) keyWords_ = FindKeyWords(infobase_, GetText(), GetHits(), width);
+    CopyKeyWords(GetText(), *keyWords_, GetHits(), out_);
+  }
+
+  void WriteTocTag() {
+    using storage::RANGECONTAINED;
+    if (binder_.GetSelectedBranches().GetCount() == 0 || IsNone(record_.level)) return;
+    const RANGECONTAINED selected =
+        binder_.GetSelectedBranches().RangeIn(record_.position, infobase_.GetRangeEnd(record_.position));
+    if (selected != RANGECONTAINED::None) out_.WriteTxr(TXR_SHORT_B, selected == RANGECONTAINED::Whole);
+  }
+
+  common::Bytes GetText() {
+    if (!text_) text_ = LoadText(binder_.infobase, record_);
+    return *text_;
+  }
+
+  // Whether the record is one, and where its words are.
+  void FindHit() {
+    isHitKnown_ = true;
+    const storage::Set& hits = binder_.GetHits().records->GetOrderedSet();
+    const storage::Found found = hits.FindTumbler(record_.position);
+    isHit_ = found.order == 0;
+    const auto* positions = dynamic_cast<const storage::CSmartSet*>(&hits);
+    if (!isHit_ || !positions || !positions->Has().offsets) return;
+    storage::OffsetReader reader(positions->Offsets());
+    const auto offsets = reader.At(found.ordinal);
+    offsets_.assign(offsets.begin(), offsets.end());
+  }
+  const CHitMap& GetHits() {
+    if (!hits_) {
+      CQueryTree* tree = binder_.GetTree();
+      hits_ = isHit_ && tree ? FindHits(infobase_, GetText(), tree->GetHitTermList(infobase_), offsets_)
+                             : CHitMap();
+    }
+    return *hits_;
+  }
+
+  const CPage& page_;
+  CBinder& binder_;
+  OpenInfobase& infobase_;
+  const storage::CBRecord record_;
+  const uint32_t index_;
+  Collector collected_;
+  common::CWriteSIF out_;
+
+  bool isVisible_ = false;
+  bool isHighlighted_ = false;  // in the clause that is being written
+  bool isHitKnown_ = false, isHit_ = false;
+  std::vector<uint32_t> offsets_;  // of its words that are hits by where they stand
+  std::optional<std::vector<uint8_t>> text_;
+  std::optional<CHitMap> hits_;
+  std::optional<std::vector<TextSpan>> keyWords_;
+};
+
+}  // namespace
+
+CPage::Record CPage::ReadRecord(uint32_t index) const {
+  CTumbler position;
+  if (!sets_.view->ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, 1007);
+  storage::CBRecord record = engine::RecordGet(binder_.infobase, position);
+  binder_.infobase.LogRecord(4, record.id, description_.text);
+  const STAVID id = record.id;
+  return {id, RecordReader(*this, std::move(record), index).Read()};
+}
+
+}  // namespace retrieval

@@ -1,0 +1,111 @@
+#include "engine/retrieval/process_query.h"
+
+#include <thread>
+
+#include "common/exception.h"
+#include "engine/model/server_lock.h"
+#include "engine/model/session.h"
+
+namespace retrieval {
+namespace {
+
+constexpr uint32_t kPagesInSlice = 2;
+
+uint32_t running = 0;  // guarded by the server lock
+
+// No slice begins in a slice, nor in what others do meanwhile.
+class SlicesOff {
+ public:
+  explicit SlicesOff(SearchedInfobase& infobase)
+      : infobase_(infobase), before_(infobase.SetTimeObj(nullptr)) {}
+  ~SlicesOff() { infobase_.SetTimeObj(before_); }
+  SlicesOff(const SlicesOff&) = delete;
+  SlicesOff& operator=(const SlicesOff&) = delete;
+
+ private:
+  SearchedInfobase& infobase_;
+  storage::ShareTime* const before_;
+};
+
+}  // namespace
+
+CProcessQuery::CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool lendsLock)
+    : QueryProgress(kPagesInSlice), binder_(binder), proc_(proc), user_(user), lendsLock_(lendsLock) {
+  ++running;
+}
+CProcessQuery::~CProcessQuery() {
+  --running;
+}
+bool CProcessQuery::IsAnyRunning() {
+  return running != 0;
+}
+
+bool CProcessQuery::Update(const std::string& text) {
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searched, text);
+  text_ = text;
+  const bool isSame = tree_ && tree_->IsSelected() == tree->IsSelected() && tree_->Compare(*tree);
+  const bool isPartitionSame = isSame && tree_->GetPartitionId() == tree->GetPartitionId();
+  if (isPartitionSame && IsCurrent()) {
+    if (tree_->GetError() != tree->GetError()) {
+      tree_->SetError(tree->GetError());
+      Ask(TAV_QUERY_PARTIAL);
+    }
+    return TellPartition();
+  }
+  if (isSame && !isPartitionSame && Ask(TAV_QUERY_PARTITION) == kCancel) return false;
+  if (tree_ && tree_->IsSelected() == tree->IsSelected()) tree->TransferSets(*tree_);
+  tree_ = std::move(tree);
+  return Evaluate() && TellPartition();
+}
+
+bool CProcessQuery::Evaluate() {
+  result_ = {};
+  const SetPtr universe = binder_.GetUniverse(tree_->IsSelected());
+  revision_ = binder_.searched.GetRevision();
+  result_ = tree_->DoQuery(binder_.searched, universe, this, binder_.countsPartitions);
+  if (result_.isCancelled) result_ = {};
+  return result_.hits != nullptr;
+}
+
+bool CProcessQuery::TellPartition() {
+  if (partition_ == tree_->GetPartitionId()) return true;
+  partition_ = tree_->GetPartitionId();
+  return Ask(TAV_QUERY_PARTITION, reinterpret_cast<uintptr_t>(&partition_)) != kCancel;
+}
+
+bool CProcessQuery::Apply() {
+  if (!result_.hits || (!IsCurrent() && !Evaluate())) return false;
+  binder_.SetQueryChange(text_, std::move(result_), std::move(tree_));
+  return true;
+}
+
+void CProcessQuery::TimeSlice() {
+  Slice(TAV_QUERY_WORKING);
+}
+void CProcessQuery::Results() {
+  Slice(TAV_QUERY_PARTIAL);
+}
+
+void CProcessQuery::Slice(uint32_t code) {
+  const SlicesOff off(binder_.searched);
+  int32_t answer;
+  if (lendsLock_) {
+    engine::ServerUnlock lent;
+    if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
+    answer = Ask(code);
+    lent.Seize();
+  } else {
+    answer = Ask(code);
+  }
+  if (answer == kCancel) ThrowCancelled();
+  CheckIsCurrent();
+}
+
+// What the evaluation has read may be gone by now: it begins again before it reads anything.
+void CProcessQuery::CheckIsCurrent() const {
+  if (binder_.infobase.IsClosed()) ThrowCancelled();
+  if (revision_ != binder_.searched.GetRevision())
+    throw common::CException(TAV_CHANGED, "The query has to begin again.");
+}
+
+}  // namespace retrieval

@@ -1,0 +1,53 @@
+// A query that its client watches: it is asked now and then whether to go on, and can try one text after the
+// other before the binder takes one over.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/retrieval/binder.h"
+
+namespace retrieval {
+
+class CProcessQuery final : public QueryProgress {
+ public:
+  // `lendsLock`: others may use the engine while this is evaluated.
+  CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool lendsLock);
+  ~CProcessQuery() override;
+
+  static bool IsAnyRunning();  // from construction to destruction, in the whole process
+
+  bool LendsLock() const { return lendsLock_; }
+  // Evaluates the text, unless it asks for the same as the last one. Returns false when the client cancels.
+  bool Update(const std::string& text);
+  const CQueryTree* GetTree() const { return tree_.get(); }
+  uint32_t GetHitCount() const { return tree_->GetHitCount(); }
+  int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
+
+  // Gives the result of the last text to the binder. Returns false when there is none.
+  bool Apply();
+
+ private:
+  enum : int32_t { kCancel = -1 };
+
+  void TimeSlice() override;
+  void Results() override;
+  void Slice(uint32_t code);
+  void CheckIsCurrent() const;
+  bool IsCurrent() const { return result_.hits && revision_ == binder_.searched.GetRevision(); }
+  bool Evaluate();
+  bool TellPartition();
+
+  CBinder& binder_;
+  const TavQueryProc proc_;
+  void* const user_;
+  const bool lendsLock_;
+
+  std::string text_;
+  std::unique_ptr<CQueryTree> tree_;
+  QueryResult result_;
+  uint64_t revision_ = 0;  // of the infobase, when the evaluation began
+  STAVID partition_{};     // as the client knows it
+};
+
+}  // namespace retrieval

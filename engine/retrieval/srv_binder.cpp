@@ -1,0 +1,174 @@
+// Clients ask queries and hold them open.
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/server_lock.h"
+#include "engine/retrieval/handles.h"
+#include "engine/retrieval/process_query.h"
+
+using common::CException;
+using engine::CInfobase;
+using engine::ReadEntry;
+using retrieval::CBinder;
+using retrieval::CProcessQuery;
+using retrieval::Get;
+using retrieval::InfobaseOf;
+using retrieval::OpenBinders;
+
+namespace {
+
+std::string TextOf(const char* text) {
+  return text ? text : "";
+}
+
+// New records are found at once by whoever edits.
+void UpdateIndex(CInfobase& infobase) {
+  if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForReading)
+    infobase.UpdateIndex(nullptr, nullptr);
+}
+
+class PageService final : public engine::PageService {
+ public:
+  CInfobase& GetInfobase(tagSRVPAGE& page) override { return *InfobaseOf(&page); }
+  storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) override {
+    return Get(page).GetView().FindTumbler(position);
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  static PageService service;
+  engine::GetServices().pages = &service;
+  return true;
+}();
+
+void CheckNoQueryRuns() {
+  if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, 1032);
+}
+
+// The query that the client watches, until the end of the call.
+class WatchedQuery {
+ public:
+  WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {
+    binder.query = std::make_unique<CProcessQuery>(binder, proc, user, false);
+  }
+  ~WatchedQuery() { binder_.query = nullptr; }
+  WatchedQuery(const WatchedQuery&) = delete;
+  WatchedQuery& operator=(const WatchedQuery&) = delete;
+
+  // Whether the client takes what it found.
+  bool Run(const std::string& text) {
+    if (!binder_.query->Update(text)) return false;
+    int32_t answer;
+    do {
+      answer = binder_.query->Ask(TAV_QUERY_DONE, binder_.query->GetHitCount());
+    } while (answer == 1);
+    return answer == 0 && binder_.query->Apply();
+  }
+
+ private:
+  CBinder& binder_;
+};
+
+CProcessQuery& GetStepwiseQuery(CBinder& binder) {
+  if (!binder.query || !binder.query->LendsLock()) CException::Throw(1, 1004);
+  return *binder.query;
+}
+
+}  // namespace
+
+int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+                         const char* const* descriptions, SrvPageEventProc proc, void* user,
+                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    if (!binder || (pageCount != 0 && (!descriptions || !pages))) CException::Throw(1, 1004);
+    UpdateIndex(infobase);
+    const auto made = std::make_shared<CBinder>(infobase, proc, user);
+    made->SetNewQuery(TextOf(query));
+    for (uint32_t i = 0; i < pageCount; ++i) pages[i] = made->AddPage(TextOf(descriptions[i])).get();
+    infobase.Get<OpenBinders>().binders.push_front(made);
+    *binder = made.get();
+  });
+}
+
+void Srv_DestroyBinder(tagSRVBINDER* binder) {
+  ReadEntry(InfobaseOf(binder), nullptr, nullptr, [&](CInfobase& infobase) {
+    if (Get(*binder).query) CException::Throw(TAV_REFUSED, 1032);
+    infobase.Get<OpenBinders>().binders.remove_if([&](const auto& open) { return open.get() == binder; });
+  });
+}
+
+int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
+                        uint32_t* version, char* error) {
+  return Srv_ChangeQueryEx(binder, query, 0, proc, user, version, error);
+}
+
+int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
+                          void* user, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
+    CheckNoQueryRuns();
+    const auto open = Get(*binder).shared_from_this();
+    UpdateIndex(infobase);
+    open->countsPartitions = flags != 0;
+    if (!proc) return open->SetNewQuery(TextOf(query));
+    if (!WatchedQuery(*open, proc, user).Run(TextOf(query))) CException::Throw(1, 1029);
+  });
+}
+
+int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
+                         char* error) {
+  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+    if (!proc) CException::Throw(1, 1004);
+    const auto open = Get(*binder).shared_from_this();
+    const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
+    if (!tree) return;
+    const std::string wrong = tree->GetError();
+    const bool isWhole = tree->Map(
+        open->searched, [&](uint32_t kind, uint32_t children, const std::string& text, uint32_t hits) {
+          return proc(user, kind, children, text.c_str(), hits) != 0;
+        });
+    if (isWhole && !wrong.empty()) proc(user, 0, 0, wrong.c_str(), 0);
+  });
+}
+
+int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
+                            uint32_t* version, char* error) {
+  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, version, error);
+}
+
+int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
+                              void* user, uint32_t* version, char* error) {
+  const int32_t result = ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
+    CBinder& open = Get(*binder);
+    if (open.query) CException::Throw(TAV_REFUSED, 1032);
+    // Others may change what the query reads as soon as it lends them the lock.
+    if (!infobase.GetSession().IsContentSession() && infobase.CanWrite()) CException::Throw(1, 105);
+    UpdateIndex(infobase);
+    open.countsPartitions = flags != 0;
+    open.query = std::make_unique<CProcessQuery>(open, proc, user, true);
+  });
+  if (result != TAV_OK) return result;
+  const int32_t updated = Srv_UpdateAsyncQuery(binder, query, version, error);
+  if (updated != TAV_OK) Srv_EndAsyncQuery(binder, 1, nullptr, nullptr);
+  return updated;
+}
+
+int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+    const auto open = Get(*binder).shared_from_this();
+    CProcessQuery& running = GetStepwiseQuery(*open);
+    if (running.Update(TextOf(query))) running.Ask(TAV_QUERY_DONE, running.GetHitCount());
+  });
+}
+
+int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+    const auto open = Get(*binder).shared_from_this();
+    CProcessQuery& running = GetStepwiseQuery(*open);
+    try {
+      if (!cancel) running.Apply();
+    } catch (const CException& failure) {
+      if (failure.GetCode() != TAV_CHANGED) open->query = nullptr;
+      throw;
+    }
+    open->query = nullptr;
+  });
+}

@@ -1,0 +1,343 @@
+// Clients look at pages.
+//
+// A page offers four lists of records: its view, the partitions of the view, the hits, and the partitions
+// with hits. These lead from one to the other.
+#include <cstring>
+
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/headings.h"
+#include "engine/model/records.h"
+#include "engine/model/server_lock.h"
+#include "engine/retrieval/handles.h"
+#include "engine/retrieval/page_sets.h"
+
+using common::CException;
+using engine::ChangeEntry;
+using engine::CInfobase;
+using engine::ReadEntry;
+using retrieval::AnySetPtr;
+using retrieval::CBinder;
+using retrieval::CPage;
+using retrieval::Get;
+using retrieval::InfobaseOf;
+using retrieval::PageSets;
+using storage::CBasicSet;
+using storage::CTumbler;
+using storage::Found;
+using storage::Set;
+
+namespace {
+
+constexpr uint32_t kRootIndex = UINT32_MAX;
+
+CTumbler ReadAt(const CBasicSet& set, uint32_t index) {
+  CTumbler position;
+  if (!set.ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, 1007);
+  return position;
+}
+// How many of the records from `first` on there are.
+uint32_t CutToEnd(const CBasicSet& set, uint32_t first, uint32_t count) {
+  return first < set.GetCount() ? std::min(count, set.GetCount() - first) : 0;
+}
+void CheckIndex(const CBasicSet& set, uint32_t index) {
+  if (index >= set.GetCount()) CException::Throw(TAV_END_OF_DATA, 1007);
+}
+
+template <class Value, class Given>
+void Give(Value* to, Given value) {
+  if (to) *to = static_cast<Value>(value);
+}
+
+void GivePlace(const CPage& page, const CTumbler& position, uint32_t* index, int32_t* flag) {
+  const Found found = page.GetView().FindTumbler(position);
+  const bool isEmpty = page.GetView().GetCount() == 0;
+  Give(index, isEmpty ? 0 : found.ordinal);
+  Give(flag, isEmpty ? 1 : found.order);
+}
+
+void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, uint32_t& flag) {
+  enum : uint32_t { kBefore, kThere, kBetween };
+  const Found found = list.FindTumbler(position);
+  if (found.order > 0 && found.ordinal > 0) {
+    ordinal = found.ordinal;
+    flag = kBetween;
+  } else {
+    ordinal = found.ordinal + 1;  // 0 in an empty list
+    flag = found.order == 0 ? kThere : found.order > 0 ? kBefore : kBetween;
+  }
+}
+
+// The clause to which headings are added and from which they are taken.
+size_t FindTocClause(const CPage& page) {
+  const auto& clauses = page.GetDescription().includes;
+  for (size_t i = clauses.size(); i-- > 0;)
+    if (clauses[i].Includes(retrieval::kToc | retrieval::kHitToc)) return i;
+  if (clauses.empty()) CException::Throw(1, 1004);
+  return 0;
+}
+
+CTumbler GetHeading(const CPage& page, uint32_t index) {
+  return index == kRootIndex ? retrieval::kRoot : ReadAt(page.GetView(), index);
+}
+
+void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
+  CBinder& binder = page.GetBinder();
+  PageSets sets = page.GetSets();
+  sets.includes[clause] = std::move(include);
+  page.JoinIncludes(sets, binder.GetHits().partition);
+  binder.Show(page, std::move(sets));
+}
+
+}  // namespace
+
+int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
+                    char* error) {
+  return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
+    if (!page) CException::Throw(1, 1004);
+    *page = Get(*binder).AddPage(description ? description : "").get();
+  });
+}
+
+int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    Get(*page).GetBinder().ChangePage(Get(*page), description ? description : "");
+  });
+}
+
+int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error,
+                   [&](CInfobase&) { Get(*page).GetBinder().RemovePage(Get(*page)); });
+}
+
+int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
+                               char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    if (!buffer || size == 0) CException::Throw(1, 1004);
+    buffer[Get(*page).GetDescription().text.copy(buffer, size - 1)] = 0;
+  });
+}
+
+// ---- From list to list
+
+int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag,
+                         uint32_t* version, char* error) {
+  enum : uint32_t { kPartitions, kPartitionHits, kHits, kPartitionHitsInHits };
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    const CPage& shown = Get(*page);
+    const CBinder& binder = shown.GetBinder();
+    const CBasicSet& hits = binder.GetHitList(shown);
+    const CBasicSet* const lists[] = {shown.GetSets().partitions.get(), &binder.GetPartitionHitList(shown),
+                                      &hits, &binder.GetPartitionHitList(shown)};
+    if (list >= std::size(lists) || ordinal == 0) CException::Throw(TAV_END_OF_DATA, 1007);
+    CTumbler position = ReadAt(*lists[list], ordinal - 1);
+    if (list == kPartitionHitsInHits && hits.GetCount() != 0) {
+      const Found found = hits.FindTumbler(position);
+      position = ReadAt(
+          hits, found.order < 0 && found.ordinal + 1 < hits.GetCount() ? found.ordinal + 1 : found.ordinal);
+    }
+    GivePlace(shown, position, index, flag);
+  });
+}
+
+int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
+                        char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    if (!location) CException::Throw(1, 1004);
+    const CPage& shown = Get(*page);
+    const CTumbler position = ReadAt(shown.GetView(), index);
+    Locate(shown.GetBinder().GetHitList(shown), position, location->hit, location->hitFlag);
+    Locate(*shown.GetSets().partitions, position, location->partition, location->partitionFlag);
+    Locate(shown.GetBinder().GetPartitionHitList(shown), position, location->partitionHit,
+           location->partitionHitFlag);
+  });
+}
+
+int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    Give(id, engine::RecordGet(infobase, ReadAt(Get(*page).GetView(), index)).id);
+  });
+}
+
+int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
+                           uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    uint32_t place = 0;
+    int32_t order = 0;
+    GivePlace(Get(*page), engine::RecordGet(infobase, id ? *id : STAVID{}).position, &place, &order);
+    // Seen from the record before it, if there is one.
+    const bool follows = order > 0 && place > 0;
+    Give(index, place - follows);
+    Give(flag, follows ? -1 : order);
+  });
+}
+
+int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
+                      int32_t* flag, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    if (!other) CException::Throw(1, 1004);
+    GivePlace(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
+  });
+}
+
+int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    if (!count) CException::Throw(1, 1004);
+    const CPage& shown = Get(*page);
+    const CBinder& binder = shown.GetBinder();
+    const bool hasSelection = binder.GetSelectedBranches().GetCount() != 0;
+    count->view = shown.GetView().GetCount();
+    count->hits = binder.GetHitList(shown).GetCount();
+    count->partition = shown.GetSets().partitions->GetCount();
+    count->partitionHits = binder.GetPartitionHitList(shown).GetCount();
+    count->tagged = shown.GetTagged().GetCount();
+    count->selected = hasSelection ? binder.GetUniverse(true)->GetCount() : 0;
+    count->reconciled = binder.GetReconciled()->GetCount();
+    count->reconcileNeeded = binder.GetReconcileNeeded()->GetCount();
+  });
+}
+
+int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error,
+                   [&](CInfobase&) { Give(partition, Get(*page).GetBinder().GetHits().partition); });
+}
+
+int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first, uint32_t* count,
+                                  uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    const CPage& shown = Get(*page);
+    const auto branch = shown.GetBinder().searched.GetBranch(record ? *record : STAVID{});
+    const Set& view = shown.GetView().GetOrderedSet();
+    const uint32_t from = view.LowerBound(branch.from);
+    const bool isBehind = from == view.GetCount();
+    Give(first, isBehind ? 0 : from);
+    Give(count, isBehind ? 0 : view.LowerBound(branch.to) - from);
+  });
+}
+
+int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
+                        uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    if (!record || !proc) CException::Throw(1, 1004);
+    CTumbler position;
+    try {
+      position = engine::RecordGet(infobase, *record).position;
+    } catch (const CException& failure) {
+      if (failure.GetCode() != TAV_NOT_FOUND) throw;
+      throw CException(4, failure.GetText());
+    }
+    infobase.Get<engine::Headings>().IterateParents(position, [&](const storage::CBHeading& heading,
+                                                                  const std::string& text) {
+      return proc(user, &heading.level, &heading.record, text.c_str(), static_cast<uint32_t>(text.size()));
+    });
+  });
+}
+
+// ---- Reading
+
+int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
+                            SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
+  // Others wait until all records are read; only one at a time begins again when they have saved before.
+  const engine::ServerScope lock;
+  if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, 1, 1004);
+  // The procedure may close whatever it likes.
+  const std::shared_ptr<CInfobase> infobase = InfobaseOf(page)->shared_from_this();
+  const std::shared_ptr<CBinder> binder = Get(*page).GetBinder().shared_from_this();
+  const std::shared_ptr<CPage> shown = Get(*page).shared_from_this();
+  int32_t result = ReadEntry(infobase.get(), version, error, [&](CInfobase&) {
+    if (count == 0) return;
+    CheckIndex(shown->GetView(), first);
+    count = CutToEnd(shown->GetView(), first, count);
+  });
+  for (uint32_t i = first; result == TAV_OK && count > 0 && !infobase->IsClosed(); --count, ++i) {
+    CPage::Record record;
+    result = ReadEntry(infobase.get(), version, error, [&](CInfobase&) { record = shown->ReadRecord(i); });
+    if (result != TAV_OK) break;
+    if (!proc(user, &record.id, record.text.data(), static_cast<uint32_t>(record.text.size()))) break;
+  }
+  return result;
+}
+
+int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count, uint32_t* version,
+                           char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    const CPage& shown = Get(*page);
+    CheckIndex(shown.GetView(), first);
+    count = CutToEnd(shown.GetView(), first, count);
+    for (uint32_t i = first; i < first + count; ++i)
+      infobase.LogRecord(kind, engine::RecordGet(infobase, ReadAt(shown.GetView(), i)).id,
+                         shown.GetDescription().text);
+  });
+}
+
+// ---- Marking
+
+int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
+                            char* error) {
+  return ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    CPage& shown = Get(*page);
+    const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
+    if (wanted == 0) return;
+    Set records;
+    for (uint32_t i = 0; i < wanted; ++i) records.Add(ReadAt(shown.GetView(), first + i));
+    for (engine::Binder* binder : infobase.GetBinders())
+      for (const auto& other : static_cast<CBinder*>(binder)->GetPages())
+        if (other.get() != &shown && Intersects(other->GetLocked(), records)) CException::Throw(1, 4221);
+    LockRecords(infobase, records, 0, wanted);
+    shown.SetLocked(Union(shown.GetLocked(), records));
+  });
+}
+
+int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
+                      char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    CPage& shown = Get(*page);
+    CheckIndex(shown.GetView(), first);
+    Set records;
+    for (uint32_t left = CutToEnd(shown.GetView(), first, count); left > 0; --left, ++first)
+      records.Add(ReadAt(shown.GetView(), first));
+    shown.SetTagged(tag ? Union(shown.GetTagged(), records) : Difference(shown.GetTagged(), records));
+  });
+}
+
+int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    const auto shown = Get(*page).shared_from_this();
+    CBinder& binder = shown->GetBinder();
+    if (binder.SelectBranch(GetHeading(*shown, index), tag != 0))
+      binder.Tell(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
+    infobase.GetSetCache().Flush();
+  });
+}
+
+// ---- The contents tree
+
+int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    CPage& shown = Get(*page);
+    CBinder& binder = shown.GetBinder();
+    const size_t clause = FindTocClause(shown);
+    const AnySetPtr headings = shown.GetSets().includes[clause];
+    const CTumbler heading = GetHeading(shown, index);
+    if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
+    const CBasicSet& hits = binder.GetHitList(shown);
+    const bool isFiltered =
+        shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;
+    uint32_t added;
+    ShowInclude(shown, clause,
+                ChildrenAdd(binder.searched, headings, index == kRootIndex ? CTumbler() : heading, depth != 0,
+                            isFiltered ? &hits.GetOrderedSet() : nullptr, added));
+  });
+}
+
+int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* version, char* error) {
+  return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
+    CPage& shown = Get(*page);
+    const size_t clause = FindTocClause(shown);
+    const AnySetPtr& headings = shown.GetSets().includes[clause];
+    ShowInclude(shown, clause,
+                index == kRootIndex
+                    ? std::make_shared<const Set>()
+                    : ChildrenRemove(shown.GetBinder().searched, headings, GetHeading(shown, index)));
+  });
+}
