@@ -5,6 +5,7 @@
 #include <map>
 #include <random>
 
+#include "common/options.h"
 #include "engine/index/term_batch.h"
 #include "engine/storage/sets/smart_set.h"
 #include "engine/storage/sets/test_sets.h"
@@ -156,7 +157,8 @@ TEST_F(IndexSessionTest, ValuesSortLikeNumbers) {
 }
 
 TEST_F(IndexSessionTest, AWorkFileLeavesNoName) {
-  setenv("TMP", folder_.c_str(), 1);
+  ASSERT_TRUE(
+      common::WriteOption(common::kBothRoots, "Software\\Brixa\\4\\Server\\Index", "TempPath", folder_));
   CIndexSession session(0);
   TermBatch batch;
   batch.BeginRecord(session.AddRecord({1}), {1});

@@ -41,7 +41,6 @@ class TextIndexer {
     uint32_t record;
     storage::CTumbler position;
   };
-  struct Work;
   class Worker;
 
   void Add(Text text);

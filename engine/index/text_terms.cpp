@@ -18,6 +18,8 @@ TermParseInfo::TermParseInfo(TermBatch& batch, const STAVID& textField)
     : batch_(batch),
       containers_(batch.GetGroup(TermKind::kContainer, {})),
       textWords_(batch.GetGroup(TermKind::kText, textField)),
+      textField_(textField),
+      textContainer_(MakeIdValue(storage::NextId(textField))),
       lastField_(textField),
       lastWords_(textWords_) {}
 
@@ -32,6 +34,7 @@ TermBatch::Group TermParseInfo::GetWordGroup(const STAVID* field) {
 
 // The set of whoever has this ID is kept under the next one.
 void TermParseInfo::TakeContainer(const STAVID& owner) {
+  if (owner == textField_) return Take(containers_, AsBytes(textContainer_));
   Take(containers_, AsBytes(MakeIdValue(storage::NextId(owner))));
 }
 

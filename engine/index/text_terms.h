@@ -33,6 +33,8 @@ class TermParseInfo : public ParseInfo {
   void Take(TermKind kind, const STAVID& field, const std::string& value);
 
   const Group containers_, textWords_;
+  const STAVID textField_;
+  const std::string textContainer_;  // every record is in it
   STAVID lastField_;
   Group lastWords_;
 };
