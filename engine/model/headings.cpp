@@ -48,11 +48,19 @@ void Headings::UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& lev
   if (isHeading)
     storage::Store(work, CBHeading{.position = record.position, .record = record.id, .level = level});
   record.level = level;
+  NoteChange(record.position, before, level);
+}
 
+void Headings::NoteChange(const CTumbler& position, const STAVID& before, const STAVID& level) {
   if (isAllSlow_) return;
   if (changes_.size() == kMostChanges) return ForceSlowSet();
-  const bool wasHigher = !IsNone(before) && (!isHeading || GetDepth(before) < GetDepth(level));
-  changes_.push_back({record.position, wasHigher ? before : level});
+  const bool wasHigher = !IsNone(before) && (IsNone(level) || GetDepth(before) < GetDepth(level));
+  changes_.push_back({position, wasHigher ? before : level});
+}
+
+void Headings::TrustStored() {
+  ForceSlowSet();
+  isAllSlow_ = false;
 }
 
 void Headings::ForceSlowSet() {

@@ -26,6 +26,10 @@ class Headings final : public InfobasePart {
   void UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& level);
   // Nothing that is stored can be relied on until the next save: levels or masters are others.
   void ForceSlowSet();
+  // What is stored can be relied on again, but around the headings that are told from now on: `level` and
+  // `before` are what the record at a position is and was, zero for no heading.
+  void TrustStored();
+  void NoteChange(const CTumbler& position, const STAVID& before, const STAVID& level);
 
   // Empty for a heading without a parent.
   CTumbler GetParent(const CBHeading& heading);

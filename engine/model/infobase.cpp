@@ -16,6 +16,7 @@
 namespace engine {
 
 using common::CException;
+using storage::CPageFileView;
 using storage::TAV_OPENTYPE;
 
 namespace {
@@ -205,7 +206,8 @@ void CInfobase::PageCacheFlushed() {
 
 void CInfobase::TestReconcileNeeded() {
   if (masters_.empty()) return;
-  const auto shadow = GetView().GetShadowInfo();
+  auto shadow = CPageFileView::GetShadowInfo(*working_);
+  if (!shadow) shadow = CPageFileView::GetShadowInfo(*file_);
   isReconcileNeeded_ = shadow && masters_.front()->GetVersion() > shadow->masterVersion;
 }
 

@@ -87,6 +87,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Rollback();
   void Refresh();
   void UpdateIndex(common::CompletionProc progress, void* user);
+  // Throws when there is work that was not saved, or that somebody is still at.
+  void CheckIsSaved() const;
 
   // ---- The right to change. Entry points that change something get it from their frame.
   bool CanWrite();
@@ -124,8 +126,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws message 6010 unless every right was granted
+  // Whether the master has changed since its shadow was made or last reconciled.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
-  void SetReconcileNeeded(bool needed) { isReconcileNeeded_ = needed; }
+  void TestReconcileNeeded();
   const STAVID& GetDefaultPartition();  // a level; zero when there is none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
@@ -187,7 +190,6 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
   void FlushRequested();
-  void TestReconcileNeeded();
 
   void MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
                 CInfobase* given, const storage::ENCRYPTIONINFO& security);

@@ -83,6 +83,20 @@ void CInfobase::CheckNothingIsOpen() const {
     if (part->HasOpenHandles()) CException::Throw(1, 4197);
 }
 
+void CInfobase::CheckIsSaved() const {
+  CheckNotInCallback();
+  CheckNothingIsOpen();
+  bool isChanged = IsNew();
+  if (ownWorking_) {
+    isChanged |= working_->GetServices()->HasChanges();
+    storage::ForEachKind([&]<class Item>() {
+      for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
+        isChanged |= working_->GetAddress(tree.root) != 0;
+    });
+  }
+  if (isChanged) CException::Throw(1, 4199);
+}
+
 void CInfobase::PrepareSave() {
   for (const auto& [type, part] : parts_) part->PrepareSave();
 }
@@ -148,6 +162,7 @@ void CInfobase::Rollback() {
   file_->Rollback(true);
   template_.reset();
   BeginWork();
+  TestReconcileNeeded();
   Forget(Change::kRolledBack);
   ChangeAccess(storage::kOpenForReading);
   RefreshBinders();

@@ -163,24 +163,24 @@ void OpenRecords::ForgetNeighbours() {
 
 // ---- Writing.
 
-namespace {
-
-// Reconciling needs the master's text as it was when the shadow's user began to change it. It may not depend
-// on a seed that the master can replace.
-void KeepMastersText(CInfobase& infobase, const CBRecord& record) {
+// It may not depend on a seed that the master can replace.
+void KeepMastersText(CInfobase& infobase, const STAVID& id, const CBRecord* masters) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  if (record.text.IsNull() || record.source == &work || record.source == &infobase.GetFileTransaction())
-    return;
   const CVRTLSession texts(work, VSTREAM_PARTITION::kOldText);
-  storage::CBOldRecord old{.id = record.id, .text = {}, .compression = record.compression};
-  if (record.compression == 2) {
+  storage::CBOldRecord old{.id = id};
+  if (!masters || masters->text.IsNull()) {
+    old.text = texts.Alloc({});
+  } else if (masters->compression == 2) {
     old.compression = 1;
-    old.text = texts.Alloc(storage::CompressText(LoadText(infobase, record), storage::Literals::Coded));
+    old.text = texts.Alloc(storage::CompressText(LoadText(infobase, *masters), storage::Literals::Coded));
   } else {
-    old.text = storage::CopyBlob({*record.source, VSTREAM_PARTITION::kRecordText}, record.text, texts);
+    old.compression = masters->compression;
+    old.text = storage::CopyBlob({*masters->source, VSTREAM_PARTITION::kRecordText}, masters->text, texts);
   }
   storage::Store(work, old);
 }
+
+namespace {
 
 void ForgetSets(CInfobase& infobase) {
   infobase.GetSetCache().Flush();
@@ -192,7 +192,9 @@ void ForgetSets(CInfobase& infobase) {
 tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
   if (Find(id)) Refuse(1, 1033, id);
   CBRecord record = RecordClaim(infobase_, id);
-  if (infobase_.IsShadow()) KeepMastersText(infobase_, record);
+  const bool isOwn =
+      record.source == &infobase_.GetWorkingTransaction() || record.source == &infobase_.GetFileTransaction();
+  if (infobase_.IsShadow() && !isOwn) KeepMastersText(infobase_, id, &record);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{infobase_, page, std::move(record)}));
   return *open_.back();
 }

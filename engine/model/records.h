@@ -82,6 +82,9 @@ void RecordDelete(CInfobase& infobase, storage::CBRecord record);
 storage::CBRecord RecordClaim(CInfobase& infobase, const STAVID& id);
 // Queues the text that the index holds of a record. Only the first one counts until the index is updated.
 void RecordUnindex(CInfobase& infobase, const storage::CBRecord& record, bool positionGivenBack = false);
+// Remembers in a shadow what a text of its master was when the shadow began to have its own, or was brought
+// in line with it. Null: the master no longer has the record.
+void KeepMastersText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masters);
 // In a shadow: a record that is written is no longer to be reconciled, nor a reconciled one.
 void RemoveFromReconciledSet(CInfobase& infobase, const storage::CTumbler& position);
 

@@ -117,8 +117,9 @@ class CPageFileView : public CachedPageFile {
   STAVID PeekNextUniqueID(uint32_t space);
   void SetNextUniqueID(uint32_t space, const STAVID& used);  // neither this one nor any below it
   void CancelUniqueIDReservations();
-  std::optional<ShadowInfo> GetShadowInfo();
-  // Through a transaction on this file, which then saves it.
+  std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
+  // As a transaction on this file has it, and through one that then saves it.
+  static std::optional<ShadowInfo> GetShadowInfo(CTransaction& transaction);
   static void UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info);
 
  private:

@@ -209,9 +209,9 @@ void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) 
   UpdateShadowInfo(shadow, {identity.replica, master.GetVersion(), master.GetPath(), {}});
 }
 
-std::optional<ShadowInfo> CPageFileView::GetShadowInfo() {
-  if (!own_->GetServices()) return {};
-  const auto value = own_->GetServices()->ReadValue(kShadowValue);
+std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction) {
+  if (!transaction.GetServices()) return {};
+  const auto value = transaction.GetServices()->ReadValue(kShadowValue);
   if (!value) return {};
   common::ByteReader in(*value);
   ShadowInfo info;

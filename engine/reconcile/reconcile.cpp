@@ -1,0 +1,147 @@
+#include "engine/reconcile/reconcile.h"
+
+#include "common/exception.h"
+#include "engine/model/headings.h"
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/reconcile/reconcile_run.h"
+#include "engine/storage/items/item_access.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/items/reconcile.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBRecord;
+using storage::CPageFileView;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::LocalSet;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+CTransaction& GetMaster(CInfobase& infobase) {
+  CTransaction* master = infobase.GetFileTransaction().GetMaster();
+  if (!master) CException::Throw(1, 4198);
+  return *master;
+}
+
+void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalSet to) {
+  storage::LocalSets& sets = storage::SetsOf(infobase.GetWorkingTransaction());
+  sets.Remove(from, record);
+  sets.Add(to, record);
+}
+
+void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
+  CTransaction& master = GetMaster(infobase);
+  if (record.source != &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction())
+    return;
+  std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::WithId(record.id));
+  if (masters) masters = storage::Retrieve(master, CBRecord::At(masters->position));
+
+  RecordVersions versions;
+  versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};
+  if (masters)
+    versions[SRVREC_NEW_MASTER] = {masters->source, VSTREAM_PARTITION::kRecordText, masters->text,
+                                   masters->compression};
+  else
+    versions[SRVREC_NEW_MASTER].isRemoved = true;
+  if (const auto old =
+          storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBOldRecord::Of(record.id)))
+    versions[SRVREC_ORIGINAL_MASTER] = {old->source, VSTREAM_PARTITION::kOldText, old->text,
+                                        old->compression};
+
+  const std::optional<std::vector<uint8_t>> merged = run.Merge(versions);
+  if (!merged) return;
+  KeepMastersText(infobase, record.id, masters ? &*masters : nullptr);
+  RecordStore(infobase, record, record.level, *merged);
+  MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
+}
+
+void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const std::shared_ptr<const storage::Set> marked = storage::SetsOf(work).Get(LocalSet::kToReconcile);
+  for (storage::SetCursor at(*marked); !at.AtEnd(); at.Next()) {
+    const CTumbler position = at.Position();
+    if (auto record = storage::Retrieve(work, CBRecord::At(position)))
+      MergeText(infobase, run, std::move(*record));
+    else
+      MoveMark(infobase, position, LocalSet::kToReconcile, LocalSet::kNotToReconcile);
+  }
+}
+
+// Without a version there is nothing to merge: the records stay marked.
+bool HasVersions(uint32_t options) {
+  return options & SRVREC_WITH_ANY;
+}
+
+storage::ReconciledRecords ReconcileItems(CInfobase& infobase) {
+  const storage::ShadowLayers layers(infobase.GetWorkingTransaction());
+  storage::ShadowInfo info = CPageFileView::GetShadowInfo(layers.file).value_or(storage::ShadowInfo{});
+  const bool hasOldLevels = storage::ReconcileDefinitions(layers, infobase.GetNameLanguage());
+  storage::ReconciledRecords records = storage::ReconcileRecords(
+      layers, info.masterVersion,
+      [&](CTransaction& source, VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression) {
+        return LoadText(infobase, source, partition, text, compression);
+      });
+
+  info.masterVersion = layers.master.GetVersion();
+  info.masterPath = layers.master.GetFilePath();
+  info.masterTitle = layers.master.GetTitle();
+  CPageFileView::UpdateShadowInfo(layers.work, info);
+  infobase.TestReconcileNeeded();
+  infobase.Forget(Change::kRefreshed);
+
+  // The masters know the place of all headings but those near the shadow's own.
+  Headings& headings = infobase.Get<Headings>();
+  if (hasOldLevels) {
+    headings.ForceSlowSet();
+  } else {
+    headings.TrustStored();
+    for (const auto& [position, level, mastersLevel] : records.headings)
+      headings.NoteChange(position, mastersLevel, level);
+  }
+  infobase.RaiseMaxTumbler(records.depth);
+  return records;
+}
+
+}  // namespace
+
+void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
+  infobase.CheckIsSaved();
+  GetMaster(infobase);
+  const storage::TAV_OPENTYPE before = infobase.GetFileTransaction().GetAccess();
+  infobase.PrepareWriteOperation();
+  infobase.PrepareExclusiveOperation(4153);
+  try {
+    SubTransaction change(infobase.GetWorkingTransaction());
+    ReconcileItems(infobase);
+    {
+      ReconcileRun run(infobase, kind, options);
+      if (kind != 0 && HasVersions(options)) MergeTexts(infobase, run);
+    }
+    // Also when no record waits: there may be other levels.
+    if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
+    change.Commit();
+  } catch (...) {
+    infobase.TestReconcileNeeded();
+    infobase.Forget(Change::kRolledBack);
+    infobase.ChangeAccess(before);
+    throw;
+  }
+  infobase.RefreshBinders();
+}
+
+void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const CTumbler& position) {
+  GetMaster(infobase);
+  const STAVID id = RecordGet(infobase, position).id;
+  if (infobase.Get<OpenRecords>().Find(id))
+    CException::Throw(1, 1033, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+  CBRecord record = RecordClaim(infobase, id);
+  if (!HasVersions(options)) return;
+  ReconcileRun run(infobase, kind, options);
+  MergeText(infobase, run, std::move(record));
+}
+
+}  // namespace engine

@@ -1,0 +1,56 @@
+#include "engine/reconcile/reconcile_module.h"
+
+#include "common/exception.h"
+#include "common/locale.h"
+#include "common/options.h"
+#include "platform/module.h"
+
+namespace engine {
+
+using common::CException;
+using common::kBothRoots;
+
+namespace {
+
+constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
+
+}  // namespace
+
+bool ReconcileModule::Bind(const std::string& file) {
+  try {
+    common::CSharedLibrary library(file);
+    const auto init = library.FindProcedure<SrvRec_ReconcileInit_Func>("SrvRec_ReconcileInit");
+    const auto terminate = library.FindProcedure<SrvRec_ReconcileTerminate_Func>("SrvRec_ReconcileTerminate");
+    SrvRec_ReconcileText = library.FindProcedure<SrvRec_ReconcileText_Func>("SrvRec_ReconcileText");
+    SrvRec_ReconcileInit = init;
+    SrvRec_ReconcileTerminate = terminate;
+    library_ = std::move(library);
+    return true;
+  } catch (const CException&) {
+    return false;
+  }
+}
+
+// A registration that doesn't hold what it promises is given up.
+void ReconcileModule::Load() {
+  if (library_.IsLoaded()) return;
+  const std::string own = infobase_.GetLanguageInfo().GetFile();
+  const uint32_t wanted = infobase_.GetLocale();
+  for (std::optional<uint32_t> locale = wanted; locale; locale = common::DowngradeLocale(*locale, false)) {
+    const std::string code = common::GetLocaleCode(*locale);
+    const auto registered = common::ReadOption(kBothRoots, kModules, code);
+    const bool isOther = registered && platform::ModuleFileName(*registered) != platform::ModuleFileName(own);
+    if (isOther) {
+      if (Bind(*registered)) return;
+      common::DeleteOption(kBothRoots, kModules, code);
+    }
+    if (Bind(own)) {
+      if (isOther) common::WriteOption(kBothRoots, kModules, code, own);
+      return;
+    }
+    if (registered && !isOther) common::DeleteOption(kBothRoots, kModules, code);
+  }
+  CException::Throw(1, 4125, {common::GetLocaleCode(wanted)});
+}
+
+}  // namespace engine

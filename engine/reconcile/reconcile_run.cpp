@@ -1,0 +1,193 @@
+#include "engine/reconcile/reconcile_run.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "common/sif.h"
+#include "engine/model/fields.h"
+#include "engine/model/item_name.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+
+using common::CException;
+
+struct tagRECONWRITE : tagTAVWRITE {
+  tagRECONWRITE() : tagTAVWRITE{Append}, writer(this, nullptr, common::SifMode::kStored) {}
+
+  static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
+    auto& text = static_cast<tagRECONWRITE*>(self)->text;
+    const auto* begin = static_cast<const uint8_t*>(bytes);
+    text.insert(text.end(), begin, begin + count);
+    return 1;
+  }
+
+  std::vector<uint8_t> text;
+  common::CWriteSIF writer;
+};
+
+struct tagRECONPAGE {
+  std::array<uint8_t, SRVREC_PAGE_SIZE> bytes{};
+};
+
+namespace engine {
+
+namespace {
+
+constexpr uint32_t kRecordRemoved = 9002;  // the number of a text
+
+}  // namespace
+
+// No exception reaches the module.
+struct ReconcileRun::Functions {
+  template <class Work>
+  static int32_t Answer(RECONCILECALLBACK* table, Work&& work) {
+    ReconcileRun& run = *static_cast<ReconcileRun*>(table->data);
+    try {
+      work(run, run.infobase_);
+      return TAV_OK;
+    } catch (const CException& failure) {
+      common::CopyErrorText(failure.GetText(), table->errorText, sizeof table->errorText);
+      return failure.GetCode();
+    } catch (const std::bad_alloc&) {
+      return common::SetErrorString(table->errorText, sizeof table->errorText, TAV_FAILED, 101);
+    } catch (const std::exception& failure) {
+      common::CopyErrorText(failure.what(), table->errorText, sizeof table->errorText);
+      return TAV_FAILED;
+    }
+  }
+
+  template <class Thing>
+  static auto Find(std::list<std::unique_ptr<Thing>>& things, const Thing* thing) {
+    const auto found =
+        std::find_if(things.begin(), things.end(), [&](const auto& each) { return each.get() == thing; });
+    if (found == things.end()) CException::Throw(1, 1004);
+    return found;
+  }
+
+  static int32_t GetFieldInfo(RECONCILECALLBACK* table, const tagTAVID* id, uint32_t* type, uint32_t* flags) {
+    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+      const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(GivenID(id));
+      if (!field) ThrowMissing(kFieldWord, *id);
+      if (type) *type = field->type;
+      if (flags) *flags = field->flags;
+    });
+  }
+
+  static int32_t GetLevelInfo(RECONCILECALLBACK* table, const tagTAVID* id, tagTAVSTYLE* style,
+                              tagTAVPARA* para, tagTAVCHARA* character) {
+    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+      CheckFormat(style, para, character, false);
+      if (!infobase.Get<LevelList>().LevelIdInUse(GivenID(id))) ThrowMissing(kLevelWord, *id);
+      UnpackFormat(infobase, ToFormat<262>(infobase.SimpleContainerRead(*id)), *style, *para, *character);
+    });
+  }
+
+  static int32_t GetFieldID(RECONCILECALLBACK* table, const char* name, tagTAVID* id) {
+    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+      const auto found = FieldIDGet(infobase, GivenName(name), kFieldClass);
+      if (!found) ThrowMissing(kFieldWord, name);
+      *id = *found;
+    });
+  }
+
+  // Its words are found as words of the text.
+  static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
+                             const tagTAVCHARA* character) {
+    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+      CheckFormat(character);
+      *id = FieldCreate(infobase, {.name = GivenName(name),
+                                   .indexOptions = kIndexOutside,
+                                   .format = SrvMgr_SrvToTxrChar(*character)});
+    });
+  }
+
+  static int32_t ReadRecord(RECONCILECALLBACK* table, uint32_t number, TXRPROC proc, void* context) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase& infobase) {
+      if (!run.versions_ || number >= run.versions_->size() || !proc) CException::Throw(1, 1004);
+      const StoredVersion& version = (*run.versions_)[number];
+      if (version.isRemoved) {
+        const std::string remark = common::GetMessageText(kRecordRemoved);
+        proc(context, TXR_TEXT, reinterpret_cast<uintptr_t>(remark.data()), remark.size());
+      } else if (!version.text.IsNull()) {
+        const std::vector<uint8_t> text =
+            LoadText(infobase, *version.source, version.partition, version.text, version.compression);
+        common::CReadSIF(proc, context, text);
+      }
+    });
+  }
+
+  static int32_t WriteOpen(RECONCILECALLBACK* table, tagRECONWRITE** writer) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+      *writer = nullptr;
+      *writer = run.writers_.emplace_back(std::make_unique<tagRECONWRITE>()).get();
+    });
+  }
+  static int32_t WriteRecord(RECONCILECALLBACK* table, tagRECONWRITE* writer, uint32_t token, uintptr_t a,
+                             uintptr_t b) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+      Find(run.writers_, writer)->get()->writer.WriteTxr(token, a, b);
+    });
+  }
+  static int32_t WriteClose(RECONCILECALLBACK* table, tagRECONWRITE* writer) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+      const auto found = Find(run.writers_, writer);
+      const std::unique_ptr<tagRECONWRITE> closed = std::move(*found);
+      run.writers_.erase(found);
+      closed->writer.Finish();
+      run.merged_ = std::move(closed->text);
+    });
+  }
+
+  // The pages stay where they are.
+  static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+      *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();
+    });
+  }
+  static int32_t FreeTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) { run.pages_.erase(Find(run.pages_, page)); });
+  }
+  static int32_t LockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page, void** address) {
+    return Answer(table,
+                  [&](ReconcileRun& run, CInfobase&) { *address = (*Find(run.pages_, page))->bytes.data(); });
+  }
+  static int32_t UnlockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
+    return Answer(table, [&](ReconcileRun& run, CInfobase&) { Find(run.pages_, page); });
+  }
+};
+
+ReconcileRun::ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options)
+    : RECONCILECALLBACK{Functions::GetFieldInfo, Functions::GetLevelInfo, Functions::GetFieldID,
+                        Functions::CreateField,  Functions::ReadRecord,   Functions::WriteOpen,
+                        Functions::WriteRecord,  Functions::WriteClose,   Functions::AllocateTemp,
+                        Functions::FreeTemp,     Functions::LockTemp,     Functions::UnlockTemp,
+                        SRVREC_PAGE_SIZE},
+      infobase_(infobase),
+      module_(infobase.Get<ReconcileModule>()),
+      kind_(kind),
+      options_(options) {
+  data = this;
+  module_.Load();
+  Check(module_.SrvRec_ReconcileInit(kind_, options_, this));
+}
+
+ReconcileRun::~ReconcileRun() {
+  module_.SrvRec_ReconcileTerminate(this);
+}
+
+void ReconcileRun::Check(int32_t result) const {
+  if (result != 0) throw CException(result, std::string(errorText, strnlen(errorText, sizeof errorText)));
+}
+
+std::optional<std::vector<uint8_t>> ReconcileRun::Merge(const RecordVersions& versions) {
+  versions_ = &versions;
+  merged_.reset();
+  errorText[0] = 0;
+  const int32_t result = module_.SrvRec_ReconcileText(kind_, options_, this);
+  versions_ = nullptr;
+  writers_.clear();
+  Check(result);
+  return std::move(merged_);
+}
+
+}  // namespace engine

@@ -1,0 +1,48 @@
+// A run of the module that merges texts: what it asks the engine for, and the text that it makes.
+#pragma once
+
+#include <array>
+#include <list>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/reconcile/reconcile_module.h"
+
+namespace engine {
+
+// A version of a record's text, where it is stored.
+struct StoredVersion {
+  storage::CTransaction* source = nullptr;
+  storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
+  storage::VHANDLE text;  // null: empty
+  uint16_t compression = 0;
+  bool isRemoved = false;  // the master no longer has the record: a remark says so
+};
+using RecordVersions = std::array<StoredVersion, 3>;  // by the numbers in srv_rec.h
+
+class ReconcileRun : private RECONCILECALLBACK {
+ public:
+  // Throws what the module answers.
+  ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options);
+  ~ReconcileRun();
+  ReconcileRun(const ReconcileRun&) = delete;
+  ReconcileRun& operator=(const ReconcileRun&) = delete;
+
+  // One text of all versions, or none when the module writes none. Throws what it answers.
+  std::optional<std::vector<uint8_t>> Merge(const RecordVersions& versions);
+
+ private:
+  struct Functions;  // of the table
+  void Check(int32_t result) const;
+
+  CInfobase& infobase_;
+  ReconcileModule& module_;
+  const uint32_t kind_, options_;
+  const RecordVersions* versions_ = nullptr;
+  std::list<std::unique_ptr<tagRECONWRITE>> writers_;
+  std::list<std::unique_ptr<tagRECONPAGE>> pages_;
+  std::optional<std::vector<uint8_t>> merged_;
+};
+
+}  // namespace engine

@@ -1,0 +1,27 @@
+// Clients bring shadows in line with their masters.
+#include "common/exception.h"
+#include "engine/model/entry_frame.h"
+#include "engine/reconcile/reconcile.h"
+#include "engine/retrieval/handles.h"
+
+using engine::CInfobase;
+
+int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, TavProgressProc, void*,
+                            uint32_t* version, char* error) {
+  return engine::ReadEntry(tav, version, error,
+                           [&](CInfobase& infobase) { engine::ReconcileShadow(infobase, kind, options); });
+}
+
+int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index, uintptr_t,
+                            uintptr_t, uintptr_t, uint32_t* version, char* error) {
+  CInfobase* infobase = retrieval::InfobaseOf(page);
+  const int32_t result = engine::ChangeEntry(infobase, version, error, [&](CInfobase& open) {
+    storage::CTumbler position;
+    if (!retrieval::Get(*page).GetView().ReadAt(index, position)) common::CException::Throw(2, 1007);
+    engine::ReconcileRecord(open, kind, options, position);
+  });
+  // Pages may show which records are still to be reconciled.
+  if (result == TAV_OK)
+    engine::ReadEntry(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+  return result;
+}

@@ -1,0 +1,38 @@
+// What a shadow's file holds itself, and how it lets its master's items show again.
+#pragma once
+
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/reconcile.h"
+
+namespace storage {
+
+template <class Item>
+struct HeldItem {
+  Item item;  // of a deleted one only the keys
+  bool isDeleted;
+};
+
+// In the order of a tree.
+template <class Item, class Visit>
+void ForEachHeld(const ShadowLayers& layers, size_t tree, Visit&& visit) {
+  const BITEMDESCRIPTOR& kind = Item::kKind.trees[tree];
+  CMergedTrees entries(layers.file, kind, Listing::kThisLayerWithMarkers);
+  while (entries.Next()) {
+    HeldItem<Item> held{{}, IsMarker(GetObjectStatus(entries.GetEntry()))};
+    Decompress(kind.elements, entries.GetEntry(), &held.item);
+    held.item.source = &layers.file;
+    visit(std::move(held));
+  }
+}
+
+// What the file holds under the keys of these items goes with the next save; what is stored in its place
+// later stays.
+template <class Item>
+void GiveBackAll(const ShadowLayers& layers) {
+  for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
+    ForEachHeld<Item>(layers, tree, [&](const HeldItem<Item>& held) {
+      Remove(layers.work, held.item, static_cast<Trees>(1 << tree), Replaced::kFree, Removed::kHiddenInNext);
+    });
+}
+
+}  // namespace storage

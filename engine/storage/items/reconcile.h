@@ -1,0 +1,70 @@
+// Brings a shadow in line with a new edition of its master.
+//
+// What the shadow holds itself of records, and what becomes of it:
+//
+//                  the master has it            the master never had it    the master has deleted it
+//   changed here   own text, where the master   -                          own text, where it was
+//                  has the record now
+//   deleted here   stays deleted                gone                       gone
+//   made here      -                            behind the record after    -
+//                                               which it was made
+//
+// A position where the master has a record is taken; then a record goes to the next free one behind it. One
+// that was made behind a record which is gone stays where it was. The text has to be merged when the master
+// has changed its own since the last time, or has deleted it.
+//
+// Of definitions:
+//
+//   changed here   own definition, the master's  -                         own one, "(Deleted in Master)"
+//                  name
+//   deleted here   stays deleted                gone                       gone
+//   made here      -                            own; "(Shadow)" when the   -
+//                                               master has one of its name
+//
+// Everything else is the master's.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/storage/items/item_kinds.h"
+#include "engine/storage/items/item_names.h"
+
+namespace storage {
+
+// The transactions that take part. What changes is `work` alone; nothing has been changed there yet.
+struct ShadowLayers {
+  explicit ShadowLayers(CTransaction& transaction)
+      : work(transaction), file(*work.GetMaster()), master(*file.GetMaster()) {}
+
+  CTransaction& work;
+  CTransaction& file;    // the shadow's own
+  CTransaction& master;  // with the masters behind it
+};
+
+// Fields, resources and levels. True when the shadow has a level that its master has deleted. Before the
+// records, whose levels must be known.
+bool ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language);
+
+// Expands a stored text.
+using LoadStoredText = std::function<std::vector<uint8_t>(CTransaction& source, VSTREAM_PARTITION partition,
+                                                          VHANDLE text, uint16_t compression)>;
+
+// A place among the headings where the shadow differs from its master. Zero levels: no heading.
+struct ChangedPlace {
+  CTumbler position;
+  STAVID level;
+  STAVID mastersLevel;
+};
+
+struct ReconciledRecords {
+  uint32_t depth = 1;  // parts of the deepest position
+  std::vector<ChangedPlace> headings;
+};
+
+// Records with their headings and marks. All that the shadow holds is queued for the index, which is out of
+// date until then. `masterVersion`: of the edition that the shadow knew.
+ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
+                                   const LoadStoredText& load);
+
+}  // namespace storage

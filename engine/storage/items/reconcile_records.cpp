@@ -1,0 +1,253 @@
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "common/exception.h"
+#include "engine/storage/items/give_back.h"
+#include "engine/storage/items/local_sets.h"
+#include "engine/storage/records/record_stream.h"
+
+namespace storage {
+namespace {
+
+// A record of which the shadow holds something that it keeps.
+struct OwnRecord {
+  STAVID id;
+  bool isDeleted;
+  CTumbler before;  // its position
+  CTumbler now;     // empty: not known yet
+};
+
+// Finds the positions of records that the master does not have.
+class Placement {
+ public:
+  explicit Placement(const ShadowLayers& layers) : layers_(layers), masters_(layers.master, 1) {}
+
+  void Keep(const OwnRecord& record) { last_[record.id] = record.now; }
+  // In the order in which the records stood.
+  void Place(OwnRecord& record);
+
+ private:
+  STAVID FindRoot(const STAVID& id);
+  std::optional<CTumbler> FindLast(const STAVID& root);
+  CTumbler FindNextOfMaster(const CTumbler& position);
+
+  const ShadowLayers& layers_;
+  CInfoItemIterator<CBRecord> masters_;
+  std::map<STAVID, STAVID> roots_;
+  std::map<STAVID, CTumbler> last_;  // behind a root: of what was placed so far, or the root itself
+  std::set<CTumbler> taken_;
+};
+
+// The record behind which this one belongs, followed back to one that was not made here. Zero: the start.
+STAVID Placement::FindRoot(const STAVID& id) {
+  std::vector<STAVID> path;
+  STAVID root = id;
+  for (;;) {
+    const auto known = roots_.find(root);
+    if (known != roots_.end()) {
+      root = known->second;
+      break;
+    }
+    const auto made = IsNone(root) ? std::nullopt : Retrieve(layers_.file, CBShadowRecordPosition::Of(root));
+    if (!made) break;
+    path.push_back(root);
+    roots_.emplace(root, root);  // ends a ring
+    root = made->predecessor;
+  }
+  for (const STAVID& made : path) roots_[made] = root;
+  return root;
+}
+
+// None when the root is gone.
+std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
+  if (const auto last = last_.find(root); last != last_.end()) return last->second;
+  if (IsNone(root)) return CTumbler();
+  const auto masters = Retrieve(layers_.master, CBRecord::WithId(root));
+  if (!masters) return {};
+  return masters->position;
+}
+
+// Empty when there is none.
+CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
+  if (position.Empty())
+    masters_.ToFirst();
+  else if (masters_.SkipTo(CBRecord::At(position)))
+    masters_.Next();
+  return masters_ ? masters_->position : CTumbler();
+}
+
+void Placement::Place(OwnRecord& record) {
+  const STAVID root = FindRoot(record.id);
+  const std::optional<CTumbler> last = FindLast(root);
+  const CTumbler& low = last ? *last : record.before;
+  CTumbler next = FindNextOfMaster(low);
+  const bool fits = !last || (low < record.before && (next.Empty() || record.before < next));
+  const bool isFree = !taken_.contains(record.before) && !Exists(layers_.master, CBRecord::At(record.before));
+  if (fits && isFree) {
+    record.now = record.before;
+  } else {
+    const auto own = taken_.upper_bound(low);
+    if (own != taken_.end() && (next.Empty() || *own < next)) next = *own;
+    record.now = CTumbler::NextLess(low, next);
+  }
+  taken_.insert(record.now);
+  last_[root] = last_[record.id] = record.now;
+}
+
+class RecordReconcile {
+ public:
+  RecordReconcile(const ShadowLayers& layers, uint32_t masterVersion, const LoadStoredText& load)
+      : layers_(layers),
+        sets_(SetsOf(layers.work)),
+        masterVersion_(masterVersion),
+        load_(load),
+        fileTexts_(layers.file, VSTREAM_PARTITION::kRecordText),
+        workTexts_(layers.work, VSTREAM_PARTITION::kRecordText) {}
+
+  ReconciledRecords Run();
+
+ private:
+  void FindPlaces();
+  void GiveUpOldPlaces();
+  CBRecord GetOwn(const OwnRecord& own) const;
+  void Store(const OwnRecord& own);
+  void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel);
+  bool NeedsMerging(const CBRecord& record, const CBRecord* masters);
+  void MoveMarks(LocalSet marks, LocalSet gone, const Set& added);
+  void Unindex(CBUnindexRecord old);
+
+  const ShadowLayers& layers_;
+  LocalSets& sets_;
+  const uint32_t masterVersion_;
+  const LoadStoredText& load_;
+  const CVRTLSession fileTexts_, workTexts_;
+  std::vector<OwnRecord> own_;  // in the order of their positions now
+  std::set<STAVID> levels_;
+  Set toMerge_;
+  ReconciledRecords result_;
+};
+
+void RecordReconcile::FindPlaces() {
+  Placement placement(layers_);
+  std::vector<OwnRecord> alone;
+  ForEachHeld<CBRecord>(layers_, 0, [&](const HeldItem<CBRecord>& held) {
+    OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
+    if (const auto masters = Retrieve(layers_.master, CBRecord::WithId(own.id))) {
+      own.now = masters->position;
+      placement.Keep(own);
+      own_.push_back(std::move(own));
+    } else if (!own.isDeleted) {
+      alone.push_back(std::move(own));
+    }
+  });
+  std::sort(alone.begin(), alone.end(), [](auto& a, auto& b) { return a.before < b.before; });
+  for (OwnRecord& own : alone) placement.Place(own);
+  own_.insert(own_.end(), alone.begin(), alone.end());
+  std::sort(own_.begin(), own_.end(), [](auto& a, auto& b) { return a.now < b.now; });
+}
+
+void RecordReconcile::Unindex(CBUnindexRecord old) {
+  sets_.Add(LocalSet::kToUnindex, old.position);
+  storage::Store(layers_.work, old);
+}
+
+// The index knows the texts of all positions that the shadow holds.
+void RecordReconcile::GiveUpOldPlaces() {
+  GiveBackAll<CBHeading>(layers_);
+  GiveBackAll<CBRecord>(layers_);
+  auto next = own_.begin();
+  ForEachHeld<CBRecord>(layers_, 1, [&](const HeldItem<CBRecord>& held) {
+    const CBRecord& record = held.item;
+    while (next != own_.end() && next->now < record.position) ++next;
+    const bool isGivenBack = next == own_.end() || next->now != record.position;
+    CBUnindexRecord old{.position = record.position, .positionGivenBack = isGivenBack};
+    if (!held.isDeleted) {
+      old.text = CopyBlob(fileTexts_, record.text, workTexts_);
+      old.compression = record.compression;
+      old.level = record.level;
+    }
+    Unindex(std::move(old));
+  });
+}
+
+// Whether its user has to look at what has become of the master's text.
+bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) {
+  if (masters && masters->version <= masterVersion_) return false;
+  if (masters && !IsNone(masters->level) && masters->level != record.level) return true;
+  std::vector<uint8_t> known, now;
+  if (const auto old = Retrieve(layers_.file, CBOldRecord::Of(record.id)))
+    known = load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression);
+  if (masters)
+    now = load_(*masters->source, VSTREAM_PARTITION::kRecordText, masters->text, masters->compression);
+  return known != now;
+}
+
+void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
+  const STAVID level = isDeleted ? STAVID{} : record.level;
+  if (IsNone(level) && IsNone(mastersLevel)) return;
+  if (!IsNone(mastersLevel) && level != mastersLevel)
+    Remove(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = mastersLevel});
+  if (!IsNone(level))
+    storage::Store(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = level});
+  result_.headings.push_back({record.position, level, mastersLevel});
+}
+
+CBRecord RecordReconcile::GetOwn(const OwnRecord& own) const {
+  CBRecord record;
+  const EntryStatus status = PhysicalRetrieve(layers_.file, CBRecord::At(own.before), &record);
+  if (status == EntryStatus::NotFound || IsMarker(status) || record.id != own.id)
+    common::CException::Throw(5, 4214);
+  return record;
+}
+
+void RecordReconcile::Store(const OwnRecord& own) {
+  const auto masters = Retrieve(layers_.master, CBRecord::At(own.now));
+  const STAVID mastersLevel = masters ? masters->level : STAVID{};
+  result_.depth = std::max(result_.depth, own.now.Count());
+  if (own.isDeleted) {
+    const CBRecord gone{.position = own.now, .id = own.id};
+    Remove(layers_.work, gone);
+    StoreHeading(gone, true, mastersLevel);
+    if (!Exists(layers_.work, CBUnindexRecord::At(own.now))) Unindex({.position = own.now});
+    return;
+  }
+  CBRecord record = GetOwn(own);
+  record.position = own.now;
+  if (!levels_.contains(record.level)) record.level = {};
+  record.text = CopyBlob(fileTexts_, record.text, workTexts_);
+  storage::Store(layers_.work, record);
+  StoreHeading(record, false, mastersLevel);
+  sets_.Add(LocalSet::kToIndex, own.now);
+  if (NeedsMerging(record, masters ? &*masters : nullptr)) toMerge_.Add(own.now);
+}
+
+// First all marks leave their old places, then they come to the new ones.
+void RecordReconcile::MoveMarks(LocalSet marks, LocalSet gone, const Set& added) {
+  const std::shared_ptr<const Set> before = SetsOf(layers_.file).Get(marks);
+  Set now;
+  for (const OwnRecord& own : own_)
+    if (!own.isDeleted && before->Contains(own.before)) now.Add(own.now);
+  now = Union(now, added);
+  sets_.Replace(gone, Difference(*before, now));
+  sets_.Replace(marks, std::move(now));
+}
+
+ReconciledRecords RecordReconcile::Run() {
+  for (const CBLevel& level : AllItems<CBLevel>(layers_.work)) levels_.insert(level.id);
+  FindPlaces();
+  GiveUpOldPlaces();
+  for (const OwnRecord& own : own_) Store(own);
+  MoveMarks(LocalSet::kToReconcile, LocalSet::kNotToReconcile, toMerge_);
+  MoveMarks(LocalSet::kReconciled, LocalSet::kNotReconciled, {});
+  return std::move(result_);
+}
+
+}  // namespace
+
+ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
+                                   const LoadStoredText& load) {
+  return RecordReconcile(layers, masterVersion, load).Run();
+}
+
+}  // namespace storage
