@@ -78,5 +78,6 @@ int main() {
   Check(Tav_GetCount(page, &count));
   printf("%u records have it.", count.view);
   Check(Tav_ReadPageRecordsA(page, 0, count.view, Print, nullptr));
+  printf("\n");
   Tav_Terminate();
 }

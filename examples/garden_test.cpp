@@ -19,9 +19,6 @@ TEST_F(GardenTest, FindsWhatItWrote) {
   std::string output;
   for (int c; (c = fgetc(garden)) != EOF;) output += static_cast<char>(c);
   const int result = pclose(garden);
-  if (output.starts_with("The called function is not implemented")) {
-    GTEST_SKIP() << "The engine of this build has no queries.";
-  }
   EXPECT_EQ(result, 0);
   EXPECT_THAT(output, AllOf(StartsWith("2 records have it.\nSummer: "), HasSubstr("want *water* in"),
                             HasSubstr("\nWinter: "), HasSubstr("No *water* now")));

@@ -77,6 +77,23 @@ class InfobaseTest : public platform::TestFolder {
     return List(iterator);
   }
 
+  // The texts of all records that a query finds, each with "|" behind it.
+  static std::string Ask(tagTAV* tav, const char* query) {
+    const char* description = "[include:[hitrecords][fulltext]]";
+    tagTAVPAGE* page;
+    tagTAVBINDER* binder;
+    std::string texts;
+    EXPECT_EQ(Tav_CreateBinderA(tav, query, 1, &description, &page, &binder), TAV_OK) << Tav_GetErrorA();
+    const auto take = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+      auto& text = *static_cast<std::string*>(user);
+      if (token == TXR_TEXT) text.append(reinterpret_cast<const char*>(a), b) += '|';
+      return 1;
+    };
+    EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 100, take, &texts), TAV_OK) << Tav_GetErrorA();
+    Tav_DestroyBinder(binder);
+    return texts;
+  }
+
   tagTAVSESSION* session = nullptr;
   tagTAVSTYLE style;
   tagTAVPARA para;
@@ -109,6 +126,7 @@ TEST_F(InfobaseTest, KeepsWhatWasSavedAndNothingElse) {
   tav = Open("Law.tav");
   ASSERT_EQ(result, TAV_OK) << Tav_GetErrorA();
   EXPECT_THAT(Contents(tav), ElementsAre("first chapter", "second chapter"));
+  EXPECT_EQ(Ask(tav, "[or:chapter text]"), "First chapter|Its text|Second chapter|");
   tagTAVID id;
   EXPECT_EQ(Tav_GetFieldIDA(tav, "author", &id), TAV_OK);
   EXPECT_EQ(id, author);
