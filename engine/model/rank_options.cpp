@@ -1,5 +1,6 @@
 #include "engine/model/rank_options.h"
 
+#include <bit>
 #include <charconv>
 
 #include "common/ascii.h"
@@ -11,6 +12,10 @@ namespace engine {
 namespace {
 
 constexpr char kOptions[] = "Software\\Brixa\\4\\Server\\Ranking";
+
+constexpr char kThreshold[] = "PruneHitThreshold";
+constexpr char kPercent[] = "PrunePercentHits";
+constexpr char kNormalization[] = "LengthNormalization";
 
 std::string ReadRankOption(const char* name, const char* standard) {
   if (auto text = common::ReadOption(common::kBothRoots, kOptions, name)) return std::move(*text);
@@ -28,16 +33,29 @@ Number Parse(const std::string& text) {
 
 }  // namespace
 
+RankOptions ReadRankOptions(CInfobase& infobase) {
+  storage::CTransaction& work = infobase.GetWorkingTransaction();
+  RankOptions options;
+  const auto percent = storage::RegistryBinaryRetrieve(work, kPercent);
+  if (percent && percent->size() == sizeof(double)) {
+    const double stored = std::bit_cast<double>(common::LoadLittle<uint64_t>(percent->data()));
+    if (stored >= 0 && stored <= 100) options.prunePercent = stored;
+  }
+  options.pruneThreshold = storage::RegistryLongRetrieve(work, kThreshold).value_or(options.pruneThreshold);
+  options.normalizesLength = storage::RegistryLongRetrieve(work, kNormalization).value_or(1) != 0;
+  return options;
+}
+
 void WriteRankOptions(CInfobase& infobase) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
-  const auto threshold = Parse<uint32_t>(ReadRankOption("PruneHitThreshold", "150000"));
-  const auto percent = Parse<double>(ReadRankOption("PrunePercentHits", "80.0000"));
-  const bool normalizes = common::EqualIgnoringCase(ReadRankOption("LengthNormalization", "On"), "On");
+  const auto threshold = Parse<uint32_t>(ReadRankOption(kThreshold, "150000"));
+  const auto percent = Parse<double>(ReadRankOption(kPercent, "80.0000"));
+  const bool normalizes = common::EqualIgnoringCase(ReadRankOption(kNormalization, "On"), "On");
   common::ByteWriter stored;
   stored.U64(std::bit_cast<uint64_t>(percent));
-  storage::RegistryLongSave(work, "PruneHitThreshold", threshold);
-  storage::RegistryBinarySave(work, "PrunePercentHits", stored.Get());
-  storage::RegistryLongSave(work, "LengthNormalization", normalizes);
+  storage::RegistryLongSave(work, kThreshold, threshold);
+  storage::RegistryBinarySave(work, kPercent, stored.Get());
+  storage::RegistryLongSave(work, kNormalization, normalizes);
 }
 
 }  // namespace engine

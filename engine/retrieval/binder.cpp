@@ -267,16 +267,13 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
     const AnySetPtr old = page->GetSets().view;
     page->CommitSets(page->BuildSets(hits_));
     const Set &was = old->GetOrderedSet(), &is = page->GetView().GetOrderedSet();
-    const Set changed = isSelected ? Difference(is, was) : Difference(was, is);
-    if (changed.Empty()) {
-      Tell(*page, TAV_PAGE_REBUILT);
-      continue;
-    }
-    const Set& in = isSelected ? is : was;
-    const uint32_t first = in.LowerBound(changed.At(0)), count = changed.GetCount();
-    const bool isRun = !page->GetDescription().isSorted && in.At(first + count - 1) == changed.At(count - 1);
+    const Set came = Difference(is, was), gone = Difference(was, is);
+    const Set &in = came.Empty() ? was : is, &changed = came.Empty() ? gone : came;
+    const uint32_t count = changed.GetCount(), first = count ? in.LowerBound(changed.At(0)) : 0;
+    const bool isRun = count != 0 && (came.Empty() || gone.Empty()) && !page->GetDescription().isSorted &&
+                       in.At(first + count - 1) == changed.At(count - 1);
     if (isRun) {
-      Tell(*page, isSelected ? TAV_PAGE_INSERTED : TAV_PAGE_REMOVED, first, count);
+      Tell(*page, came.Empty() ? TAV_PAGE_REMOVED : TAV_PAGE_INSERTED, first, count);
     } else {
       Tell(*page, TAV_PAGE_REBUILT);
     }

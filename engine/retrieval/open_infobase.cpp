@@ -101,6 +101,7 @@ void OpenInfobase::ForgetOldSets() {
   revision_ = GetRevision();
   terms_.Clear();
   universe_ = gone_ = visible_ = nullptr;
+  lengths_ = nullptr;
   isVisibleKnown_ = false;
 }
 
@@ -228,8 +229,12 @@ std::vector<uint8_t> OpenInfobase::ReadText(const storage::CTumbler& record) {
   return LoadText(infobase_, engine::RecordGet(infobase_, record));
 }
 
-storage::RecordLengths OpenInfobase::GetRecordLengths() {
-  return storage::LoadRecordLengths(Work(), storage::NextId(infobase_.GetTextField()));
+std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
+  ForgetOldSets();
+  if (!lengths_)
+    lengths_ = std::make_shared<const storage::RecordLengths>(
+        storage::LoadRecordLengths(Work(), storage::NextId(infobase_.GetTextField())));
+  return lengths_;
 }
 
 // ---- The index

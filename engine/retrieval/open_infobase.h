@@ -40,7 +40,8 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   SetPtr GetGoneSet() override;
   SetPtr GetSecuritySet() override;
   std::vector<uint8_t> ReadText(const storage::CTumbler& record) override;
-  storage::RecordLengths GetRecordLengths() override;
+  std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
+  engine::RankOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override;
   void ScanTerms(const STAVID& field, const TermKey& from,
@@ -58,6 +59,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   TermCache terms_;
   uint64_t revision_ = 0;
   SetPtr universe_, gone_, visible_;
+  std::shared_ptr<const storage::RecordLengths> lengths_;
   bool isVisibleKnown_ = false;
 };
 

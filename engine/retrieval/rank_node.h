@@ -29,6 +29,8 @@ class RankNode final : public CQueryTreeNode {
 
   const uint32_t count;  // of the records, or partitions, that are wanted
 
+  QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;
+
   // Where the operands are looked for, given where the query looks, and the first of them.
   std::pair<Scope, size_t> EvaluateDomain(const Evaluation& evaluation, const Scope& scope);
 

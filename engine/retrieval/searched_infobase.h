@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "common/tavid.h"
+#include "engine/model/rank_options.h"
 #include "engine/storage/pages/share_time.h"
 #include "engine/storage/sets/range_set.h"
 #include "engine/storage/sets/record_lengths.h"
@@ -85,7 +86,8 @@ class SearchedInfobase {
   // Those that the user may see; null when that is all of them.
   virtual SetPtr GetSecuritySet() = 0;
   virtual std::vector<uint8_t> ReadText(const storage::CTumbler& record) = 0;
-  virtual storage::RecordLengths GetRecordLengths() = 0;
+  virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
+  virtual engine::RankOptions GetRankOptions() { return {}; }
 
   // ---- The index. Sets may hold records that are gone.
   virtual SetPtr FieldSetGet(

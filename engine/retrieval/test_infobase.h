@@ -143,7 +143,9 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     const std::string& text = texts_.at(record);
     return {text.begin(), text.end()};
   }
-  storage::RecordLengths GetRecordLengths() override { return storage::RecordLengths({}); }
+  std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
+    return std::make_shared<const storage::RecordLengths>(std::span<const storage::StoredLengths>());
+  }
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(fieldSets_[item]);
   }

@@ -43,13 +43,14 @@ class PagesTest : public engine::RecordsTest {
     return last;
   }
 
+  virtual void OnEvent(const Event& event) { events.push_back(event); }
   // The handles of the pages stand in `pages`.
   tagSRVBINDER* Ask(const std::string& query, const std::vector<const char*>& descriptions) {
     tagSRVBINDER* binder = nullptr;
     pages.assign(descriptions.size(), nullptr);
     const SrvPageEventProc proc = [](void* user, tagSRVPAGE* page, uint32_t event, uint32_t first,
                                      uint32_t count) {
-      static_cast<PagesTest*>(user)->events.push_back({page, event, first, count});
+      static_cast<PagesTest*>(user)->OnEvent({page, event, first, count});
     };
     result = Srv_CreateBinder(tav, query.c_str(), static_cast<uint32_t>(descriptions.size()),
                               descriptions.data(), proc, this, pages.data(), &binder, &version, error);

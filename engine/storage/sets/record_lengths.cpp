@@ -1,6 +1,7 @@
 #include "engine/storage/sets/record_lengths.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/storage/pages/length_code.h"
 #include "engine/storage/sets/set_walk.h"
@@ -59,6 +60,18 @@ RecordLengths::RecordLengths(std::span<const StoredLengths> chain) {
 uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
   Found found = records_.FindTumbler(record);
   return found.order == 0 ? TwoToLog2_53(codes_[found.ordinal]) : 0;
+}
+
+std::vector<uint32_t> RecordLengths::GetRecordLengths(const Set& records) const {
+  std::array<uint32_t, 256> lengthOf;
+  for (size_t code = 0; code < lengthOf.size(); ++code)
+    lengthOf[code] = TwoToLog2_53(static_cast<uint8_t>(code));
+  std::vector<uint32_t> lengths(records.GetCount());
+  SetCursor a(records), b(records_);
+  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& known, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) lengths[at.Ordinal() + i] = lengthOf[codes_[known.Ordinal() + i]];
+  });
+  return lengths;
 }
 
 uint64_t RecordLengths::LengthBefore(uint32_t ordinal) const {

@@ -30,6 +30,7 @@ class RecordLengths {
 
   // In words, about; 0 for a record that has none.
   uint32_t GetRecordLength(const CTumbler& record) const;
+  std::vector<uint32_t> GetRecordLengths(const Set& records) const;  // one for each of them
   // All records from `from` up to, not including, `to` together, as exactly as one code tells; their number
   // too.
   uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const;

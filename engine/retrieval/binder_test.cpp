@@ -1,0 +1,261 @@
+// Pages stay right while records come, change and go.
+#include <map>
+#include <random>
+
+#include "engine/retrieval/test_pages.h"
+
+namespace retrieval {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class BinderTest : public PagesTest {
+ protected:
+  std::vector<uint32_t> GetRecords(tagSRVPAGE* page) {
+    std::vector<uint32_t> records;
+    for (uint32_t i = 0, count = Count(page).view; i < count; ++i) {
+      STAVID id;
+      EXPECT_EQ(Srv_GetRecordID(page, i, &id, &version, error), 0) << error;
+      records.push_back(id.serial);
+    }
+    return records;
+  }
+
+  // What a client knows of a page when it reads it only where an event says so.
+  std::map<tagSRVPAGE*, std::vector<uint32_t>> known;
+  void OnEvent(const Event& event) override {
+    PagesTest::OnEvent(event);
+    const auto page = known.find(event.page);
+    if (page == known.end()) return;
+    std::vector<uint32_t>& records = page->second;
+    const std::vector<uint32_t> now = GetRecords(event.page);
+    const auto at = [&](auto& list) { return list.begin() + event.first; };
+    if (event.event == TAV_PAGE_INSERTED) {
+      ASSERT_LE(event.first, records.size());
+      ASSERT_LE(event.first + event.count, now.size());
+      records.insert(at(records), at(now), at(now) + event.count);
+    } else if (event.event == TAV_PAGE_REMOVED) {
+      ASSERT_LE(event.first + event.count, records.size());
+      records.erase(at(records), at(records) + event.count);
+    } else if (event.event == TAV_PAGE_REBUILT) {
+      records = now;
+    }
+  }
+};
+
+TEST_F(BinderTest, FollowsEveryChangeOfRecords) {
+  const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
+  const char* const kPages[] = {
+      "[include:[universe]]",
+      "[include:[toc,1]]",
+      "[include:[toc,2]]",
+      "[include:[hitrecords]]",
+      "[include:[toc,1]][include:[hitrecords]]",
+      "[include:[toctagged]]",
+      "[include:[hitpartheadings]][include:[toc,1]]",
+      "",
+  };
+  struct Record {
+    STAVID id, level;
+  };
+  for (uint32_t seed = 1; seed <= 6; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto roll = [&](size_t sides) { return static_cast<uint32_t>(random() % sides); };
+    const auto text = [&] { return std::string(roll(3) ? "dog " : "cat ") + (roll(2) ? "bird" : "cat"); };
+    std::vector<Record> records;
+    const std::string query = seed % 2 ? "cat" : "[partition,Chapter]cat";
+    tagSRVBINDER* binder = Ask(query, {std::begin(kPages), std::end(kPages)});
+    ASSERT_EQ(result, 0) << error;
+    const std::vector<tagSRVPAGE*> shown = pages;
+    known.clear();
+    for (tagSRVPAGE* page : shown) known[page] = GetRecords(page);
+
+    for (int step = 0; step < 150; ++step) {
+      SCOPED_TRACE(step);
+      const uint32_t page = roll(shown.size() + 3);
+      tagSRVPAGE* const origin = page < shown.size() ? shown[page] : nullptr;
+      const uint32_t place = roll(records.size() + 1);
+      const STAVID level = std::array{chapter, section, STAVID{}, STAVID{}}[roll(4)];
+      const uint32_t kind = roll(10);
+      tagSRVRECORD* record;
+      if (kind < 5 || place == records.size()) {
+        const STAVID after = place ? records[place - 1].id : STAVID{};
+        ASSERT_EQ(Srv_CreateRecord(tav, origin, &after, nullptr, nullptr, &record, &version, error), 0)
+            << error;
+        records.insert(records.begin() + place, {Finish(record, text(), level), level});
+      } else if (kind < 8) {
+        ASSERT_EQ(Srv_OpenRecord(tav, origin, &records[place].id, &record, &version, error), 0) << error;
+        Finish(record, text(), records[place].level = level);
+      } else if (kind < 9) {
+        ASSERT_EQ(Srv_DestroyRecord(tav, origin, &records[place].id, &version, error), 0) << error;
+        records.erase(records.begin() + place);
+      } else {
+        const uint32_t count = Count(shown[2]).view;
+        const uint32_t heading = count ? roll(count) : UINT32_MAX;
+        ASSERT_EQ(Srv_TagChildren(shown[2], heading, roll(3) != 0, &version, error), 0) << error;
+      }
+      if (origin) known[origin] = GetRecords(origin);
+      for (size_t i = 0; i < shown.size(); ++i) ASSERT_EQ(GetRecords(shown[i]), known[shown[i]]) << kPages[i];
+
+      std::vector<uint32_t> all, headings;
+      for (const Record& record : records) {
+        all.push_back(record.id.serial);
+        if (!IsNone(record.level)) headings.push_back(record.id.serial);
+      }
+      ASSERT_EQ(GetRecords(shown[0]), all);
+      ASSERT_THAT(GetRecords(shown[2]), testing::IsSupersetOf(headings));
+
+      // Now and then the same query is asked anew, and finds what a new one finds.
+      if (step % 10 == 9) {
+        ASSERT_EQ(Srv_ChangeQuery(binder, query.c_str(), nullptr, nullptr, &version, error), 0) << error;
+        for (const auto& page : static_cast<CBinder&>(*binder).GetPages())
+          ASSERT_EQ(Srv_ChangePage(page.get(), page->GetDescription().text.c_str(), &version, error), 0);
+        tagSRVBINDER* other = Ask(query, {std::begin(kPages), std::end(kPages)});
+        for (size_t i = 0; i < shown.size(); ++i) {
+          if (i == 5) continue;  // only this binder has selected branches
+          ASSERT_EQ(GetRecords(shown[i]), GetRecords(pages[i])) << kPages[i];
+        }
+        Srv_DestroyBinder(other);
+      }
+    }
+    Srv_DestroyBinder(binder);
+    for (const Record& record : records) Destroy(tav, record.id);
+  }
+}
+
+TEST_F(BinderTest, LeadsFromOneListToTheOther) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("one");
+  Append("\7two\7 cat", chapter);
+  Append("three cat");
+  Append("\7four\7", chapter);
+  const STAVID five = Append("five cat");
+  tagSRVBINDER* binder =
+      Ask("[partition,Chapter]cat", {"[include:[universe]][include:[partition]]", "[include:[hitrecords]]"});
+  ASSERT_EQ(result, 0) << error;
+  const tagTAVCOUNT count = Count(pages[0]);
+  EXPECT_THAT((std::array{count.view, count.hits, count.partition, count.partitionHits, count.tagged}),
+              ElementsAre(5, 3, 2, 2, 0));
+
+  tagTAVLOCATION place{};
+  const auto locate = [&](uint32_t index) {
+    EXPECT_EQ(Srv_GetLocation(pages[0], index, &place, &version, error), 0) << error;
+    return std::array{place.hit, place.hitFlag, place.partition, place.partitionFlag};
+  };
+  EXPECT_THAT(locate(0), ElementsAre(1, 0, 1, 0));
+  EXPECT_THAT(locate(2), ElementsAre(2, 1, 1, 1));
+  EXPECT_THAT(locate(3), ElementsAre(2, 2, 2, 1));
+  EXPECT_EQ(Srv_GetLocation(pages[0], 5, &place, &version, error), TAV_END_OF_DATA);
+
+  uint32_t index = 0;
+  int32_t flag = 0;
+  const auto find = [&](uint32_t list, uint32_t ordinal) {
+    result = Srv_FindLocation(pages[0], list, ordinal, &index, &flag, &version, error);
+    return result ? -result : static_cast<int32_t>(index);
+  };
+  EXPECT_EQ(find(0, 2), 3);
+  EXPECT_EQ(find(1, 2), 3);
+  EXPECT_EQ(find(2, 2), 2);
+  EXPECT_EQ(find(3, 2), 4);
+  EXPECT_EQ(find(2, 4), -TAV_END_OF_DATA);
+  EXPECT_EQ(find(2, 0), -TAV_END_OF_DATA);
+  EXPECT_EQ(find(4, 1), -TAV_END_OF_DATA);
+  EXPECT_THAT(error, testing::StartsWith("End of data."));
+
+  EXPECT_EQ(Srv_MapRecord(pages[0], 3, pages[1], &index, &flag, &version, error), 0) << error;
+  EXPECT_THAT((std::pair(index, flag)), testing::Pair(2, 1));
+  EXPECT_EQ(Srv_FindRecordByID(pages[1], &five, &index, &flag, &version, error), 0) << error;
+  EXPECT_THAT((std::pair(index, flag)), testing::Pair(2, 0));
+  uint32_t first = 9, length = 9;
+  STAVID two{};
+  EXPECT_EQ(Srv_GetRecordID(pages[0], 1, &two, &version, error), 0) << error;
+  EXPECT_EQ(Srv_GetPagePartitionRange(pages[0], &two, &first, &length, &version, error), 0) << error;
+  EXPECT_THAT((std::pair(first, length)), testing::Pair(1, 2));
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
+  const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
+  for (const char* text : {"\7A\7", "\7A1\7 cat", "\7A2\7", "\7B\7", "\7B1\7"})
+    Append(text, text[2] == '\7' ? chapter : section);
+  const auto headings = [&] {
+    std::string all;
+    for (const std::string& text : Read(pages[0])) all += text.substr(1, text.find(')') - 1) + ' ';
+    return all;
+  };
+  for (const char* kind : {"[include:[toc,1][heading]]", "[include:[hittoc,1][heading]]"}) {
+    const bool isFiltered = kind[10] == 'h';
+    tagSRVBINDER* binder = Ask("cat", {kind});
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(headings(), isFiltered ? "A " : "A B ");
+    ASSERT_EQ(Srv_AddChildren(pages[0], 0, 0, &version, error), 0) << error;
+    EXPECT_EQ(headings(), isFiltered ? "A A1 " : "A A1 A2 B ");
+    ASSERT_EQ(Srv_RemoveChildren(pages[0], 0, &version, error), 0) << error;
+    EXPECT_EQ(headings(), isFiltered ? "A " : "A B ");
+    ASSERT_EQ(Srv_AddChildren(pages[0], UINT32_MAX, 1, &version, error), 0) << error;
+    EXPECT_EQ(headings(), isFiltered ? "A A1 " : "A A1 A2 B B1 ");
+    Srv_DestroyBinder(binder);
+  }
+}
+
+TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
+  Append("a cat");
+  tagSRVBINDER* binder = Ask("[and:cat", {"[include:[hitrecords][fulltext]]"});
+  ASSERT_EQ(result, 0) << error;
+  const auto map = [&] {
+    std::string nodes;
+    const TavQueryMapProc proc = [](void* user, uint32_t kind, uint32_t, const char* text, uint32_t) {
+      *static_cast<std::string*>(user) += std::to_string(kind) + text + ' ';
+      return 1;
+    };
+    EXPECT_EQ(Srv_EnumQueryMap(binder, proc, &nodes, &version, error), 0) << error;
+    return nodes;
+  };
+  EXPECT_EQ(map(), "");
+  ASSERT_EQ(Srv_ChangeQuery(binder, "[and:cat dog", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(map(), testing::HasSubstr("] expected at position 12"));
+  ASSERT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error), 0) << error;
+
+  const struct {
+    const char *description, *message;
+  } kCases[] = {
+      {"[toc,1]", "Sort or Include expected at position 0"},
+      {"cat", "Sort or Include expected at position 0"},
+      {"[sort:[toc,1]]", "Unexpected Sort at position 6"},
+      {"[include:[sort]]", "Unexpected Include at position 9"},
+      {"[include:[toc,x]]", "Integer expected at position 14"},
+      {"[include:[universe]", "] expected at position 19"},
+      {"[sort,4000000000000:]", "Invalid Sort count at position 6"},
+      {"[sort:[fieldsort,Nothing]]", "Invalid Sort name at position 17"},
+      {"[include:[field,Nothing]]", "Invalid Sort name at position 16"},
+  };
+  for (const auto& [description, message] : kCases) {
+    EXPECT_EQ(Srv_ChangePage(pages[0], description, &version, error), 1) << description;
+    EXPECT_THAT(error, testing::HasSubstr(message)) << description;
+  }
+  EXPECT_THAT(Read(pages[0]), ElementsAre("a cat"));
+  tagSRVPAGE* page = nullptr;
+  EXPECT_EQ(Srv_AddPage(binder, "[include", &page, &version, error), 1);
+  EXPECT_EQ(page, nullptr);
+  EXPECT_EQ(Srv_RemovePage(pages[0], &version, error), 0) << error;
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(BinderTest, KeepsOtherWindowsFromEditing) {
+  Append("one");
+  Append("two");
+  tagSRVBINDER* binder = Ask("", {"", ""});
+  ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
+  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
+  EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 5, &version, error), 1);
+  EXPECT_THAT(error, testing::StartsWith("This record is already locked in another window."));
+  EXPECT_EQ(Srv_LockPageRecords(pages[1], 1, 5, &version, error), 0) << error;
+  ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 5, &version, error), 0) << error;
+  Srv_DestroyBinder(binder);
+}
+
+}  // namespace
+}  // namespace retrieval

@@ -1,0 +1,195 @@
+#include "engine/retrieval/relevance.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "engine/storage/sets/set_walk.h"
+
+namespace retrieval {
+
+using storage::CRangeSet;
+using storage::CSmartSet;
+using storage::CTumbler;
+using storage::FreqReader;
+using storage::Set;
+using storage::SetCursor;
+
+namespace {
+
+// What the whole infobase says about words and lengths.
+struct Statistics {
+  Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words)
+      : options(infobase.GetRankOptions()), lengths(infobase.GetRecordLengths()) {
+    const uint64_t total = lengths->GetSectionLength({}, CTumbler::End(), recordCount);
+    if (recordCount != 0) averageLength = std::max<double>(static_cast<double>(total / recordCount), 1);
+    recordCount = std::max(recordCount, words.back().records->GetCount());
+  }
+  // The factor of a word, from little above 0 for one that is everywhere to its weight.
+  double GetFactor(const RankedWord& word) const {
+    return word.weight * (1 - std::log(word.records->GetCount()) / std::log(recordCount + 2.0));
+  }
+
+  engine::RankOptions options;
+  std::shared_ptr<const storage::RecordLengths> lengths;
+  uint32_t recordCount = 0;
+  double averageLength = 1;
+};
+
+double Score(double factor, double frequency, double relativeLength) {
+  return frequency == 0 ? 0 : factor * frequency / (frequency + relativeLength);
+}
+
+// The ordinals of the best scores, the first of equal ones first. A score of 0 stands for no member.
+std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most) {
+  std::vector<uint32_t> best;
+  for (uint32_t i = 0; i < scores.size(); ++i)
+    if (scores[i] > 0) best.push_back(i);
+  const auto isBetter = [&](uint32_t a, uint32_t b) {
+    return scores[a] != scores[b] ? scores[a] > scores[b] : a < b;
+  };
+  if (best.size() > most) {
+    std::nth_element(best.begin(), best.begin() + most, best.end(), isBetter);
+    best.resize(most);
+  }
+  std::sort(best.begin(), best.end(), isBetter);
+  return best;
+}
+
+// As parts of the best one.
+std::vector<double> GetValues(const std::vector<double>& scores, const std::vector<uint32_t>& best) {
+  std::vector<double> values;
+  for (const uint32_t i : best) values.push_back(scores[i] / scores[best[0]]);
+  return values;
+}
+
+// What the ordinals become once only these members are left, in order.
+std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
+  std::vector<uint32_t> kept = ranked;
+  std::sort(kept.begin(), kept.end());
+  for (uint32_t& ordinal : ranked)
+    ordinal = static_cast<uint32_t>(std::lower_bound(kept.begin(), kept.end(), ordinal) - kept.begin());
+  return kept;
+}
+
+// The records among these that hold a word, with the places of the words that keep them.
+CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
+  std::vector<CSmartSet> found;
+  for (const RankedWord& word : words)
+    if (word.records->Has().offsets) found.push_back(Within(*word.records, records));
+  if (found.empty()) return CSmartSet(records);
+  found.emplace_back(records);
+  std::vector<const CSmartSet*> sets;
+  for (const CSmartSet& set : found) sets.push_back(&set);
+  return Union(sets, {.offsets = true});
+}
+
+Set UniteRecords(std::span<const RankedWord> words) {
+  std::vector<const Set*> sets;
+  for (const RankedWord& word : words) sets.push_back(word.records.get());
+  return Union(sets);
+}
+
+}  // namespace
+
+size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOptions& options) {
+  const uint64_t total =
+      std::accumulate(words.begin(), words.end(), uint64_t{0},
+                      [](uint64_t sum, const RankedWord& word) { return sum + word.records->GetCount(); });
+  if (total <= options.pruneThreshold) return words.size();
+  const double share = 1 - options.prunePercent * 0.01;
+  const uint64_t limit = options.pruneThreshold +
+                         static_cast<uint64_t>(share * static_cast<double>(total - options.pruneThreshold));
+  uint64_t sum = words[0].records->GetCount();
+  size_t kept = 1;
+  for (; kept < words.size() && sum + words[kept].records->GetCount() / 2 < limit; ++kept)
+    sum += words[kept].records->GetCount();
+  return kept;
+}
+
+std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
+                                            uint32_t most) {
+  const Statistics statistics(evaluation.infobase, words);
+  const Set all = UniteRecords(words);
+  evaluation.Tick();
+  std::vector<double> relativeLengths(all.GetCount(), 1);
+  if (statistics.options.normalizesLength) {
+    const std::vector<uint32_t> lengths = statistics.lengths->GetRecordLengths(all);
+    for (size_t i = 0; i < lengths.size(); ++i)
+      relativeLengths[i] = std::sqrt(lengths[i] / statistics.averageLength);
+  }
+  std::vector<double> scores(all.GetCount());
+  for (const RankedWord& word : words) {
+    evaluation.Tick();
+    const double factor = statistics.GetFactor(word);
+    FreqReader frequencies(word.records->Frequencies());
+    SetCursor a(*word.records), b(all);
+    WalkTogether(a, b, storage::Skipped(), storage::Skipped(),
+                 [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
+                   for (uint32_t i = 0; i < count; ++i)
+                     scores[in.Ordinal() + i] +=
+                         Score(factor, frequencies.At(at.Ordinal() + i), relativeLengths[in.Ordinal() + i]);
+                 });
+  }
+
+  std::vector<uint32_t> best = FindBest(scores, most);
+  std::vector<double> values = GetValues(scores, best);
+  Set records;
+  storage::SetWriter writer(records);
+  for (const uint32_t ordinal : TakeOrdinals(best)) writer.Append(all.At(ordinal));
+  return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(best), std::move(values));
+}
+
+std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
+                                           const CRangeSet& ranges, uint32_t most) {
+  const Statistics statistics(evaluation.infobase, words);
+  std::vector<double> factors;
+  std::vector<FreqReader> frequencies;
+  for (const RankedWord& word : words) {
+    factors.push_back(statistics.GetFactor(word));
+    frequencies.emplace_back(word.records->Frequencies());
+  }
+  std::vector<double> scores(ranges.GetCount());
+  for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
+    evaluation.Tick();
+    const CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
+    double relativeLength = 1;
+    if (statistics.options.normalizesLength) {
+      uint32_t count = 0;
+      const uint32_t length = statistics.lengths->GetSectionLength(start, end, count);
+      relativeLength = std::sqrt(length / (statistics.averageLength * std::max(count, 1u)));
+    }
+    for (size_t word = 0; word < words.size(); ++word) {
+      const CSmartSet& records = *words[word].records;
+      uint64_t frequency = 0;
+      for (uint32_t n = records.LowerBound(start), last = records.LowerBound(end); n < last; ++n)
+        frequency += frequencies[word].At(n);
+      scores[i] += Score(factors[word], static_cast<double>(frequency), relativeLength);
+    }
+  }
+
+  std::vector<uint32_t> best = FindBest(scores, most);
+  std::vector<double> values = GetValues(scores, best);
+  CRangeSet found;
+  for (const uint32_t i : TakeOrdinals(best)) found.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+  return std::make_shared<const CRankSet>(std::move(found), std::move(best), std::move(values));
+}
+
+std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges) {
+  const CRangeSet& spans = *ranges.GetRanges();
+  CSmartSet hits = CollectHits(words, Within(UniteRecords(words), spans));
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (uint32_t rank = 0; rank < ranges.GetCount(); ++rank) {
+    const uint32_t range = ranges.GetOrder()[rank];
+    for (uint32_t n = hits.LowerBound(spans.Starts().At(range)),
+                  last = hits.LowerBound(spans.Ends().At(range));
+         n < last; ++n) {
+      ranked.push_back(n);
+      values.push_back(ranges.GetValue(rank));
+    }
+  }
+  return std::make_shared<const CRankSet>(std::move(hits), std::move(ranked), std::move(values));
+}
+
+}  // namespace retrieval

@@ -1,0 +1,33 @@
+// Judges how relevant records, or ranges of records, are to the words of a ranked query.
+//
+// A word counts the more the rarer it is and the more often it stands in a record, measured against the
+// record's length.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/retrieval/query_node.h"
+#include "engine/retrieval/rank_set.h"
+
+namespace retrieval {
+
+struct RankedWord {
+  double weight;
+  HitSetPtr records;  // with frequencies; not empty
+};
+
+// How many of the words, the rarest first, are worth looking at: very frequent ones cost much and tell
+// little.
+size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOptions& options);
+
+// The best ones, `most` of them, with the hits of the words that keep positions. The words come the rarest
+// first; there is at least one.
+std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
+                                            uint32_t most);
+std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
+                                           const storage::CRangeSet& ranges, uint32_t most);
+// The records in ranked ranges that hold a word, range by range.
+std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges);
+
+}  // namespace retrieval
