@@ -1,0 +1,142 @@
+// Queries that their client watches, cancels and replaces, while others use the engine.
+#include "engine/retrieval/process_query.h"
+
+#include <atomic>
+#include <functional>
+#include <thread>
+
+#include "engine/retrieval/test_pages.h"
+
+namespace retrieval {
+namespace {
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+class ProcessQueryTest : public PagesTest {
+ protected:
+  using Answer = std::function<int32_t(uint32_t code, uintptr_t value)>;
+
+  static int32_t Proc(void* user, uint32_t code, uintptr_t value) {
+    return (*static_cast<Answer*>(user))(code, value);
+  }
+  int32_t Change(tagSRVBINDER* binder, const char* query, Answer answer) {
+    return Srv_ChangeQuery(binder, query, Proc, &answer, &version, error);
+  }
+  void AppendMany(int count) {
+    for (int i = 0; i < count; ++i)
+      Append("word" + std::to_string(i % 700) + (i % 2 ? " odd" : " even") + " cat");
+    ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
+  }
+  static constexpr char kHits[] = "[include:[hitrecords]]";
+};
+
+TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
+  AppendMany(50);
+  tagSRVBINDER* binder = Ask("odd", {kHits});
+  ASSERT_EQ(Count(pages[0]).view, 25u);
+
+  int asked = 0;
+  std::vector<uint32_t> codes;
+  EXPECT_EQ(Change(binder, "cat",
+                   [&](uint32_t code, uintptr_t value) {
+                     if (code != TAV_QUERY_DONE) return 0;
+                     EXPECT_EQ(value, 50u);
+                     EXPECT_EQ(Srv_ChangeQuery(binder, "even", nullptr, nullptr, nullptr, error),
+                               TAV_REFUSED);
+                     Srv_DestroyBinder(binder);  // refused too
+                     return ++asked < 3 ? 1 : 0;
+                   }),
+            0)
+      << error;
+  EXPECT_EQ(asked, 3);
+  EXPECT_EQ(Count(pages[0]).view, 50u);
+
+  for (const uint32_t refused : {TAV_QUERY_DONE, TAV_QUERY_PARTIAL}) {
+    EXPECT_EQ(Change(binder, "odd", [&](uint32_t code, uintptr_t) { return code == refused ? -1 : 0; }), 1);
+    EXPECT_THAT(error, StartsWith("Current operation has been canceled."));
+    EXPECT_EQ(Count(pages[0]).view, 50u);
+  }
+
+  Answer nothing = [](uint32_t, uintptr_t) { return 0; };
+  EXPECT_EQ(Srv_BeginAsyncQuery(binder, "odd", Proc, &nothing, &version, error), 1);
+  EXPECT_THAT(error, StartsWith("A thread failed to start."));
+  EXPECT_EQ(Srv_UpdateAsyncQuery(binder, "odd", &version, error), 1);
+  EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 1);
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
+  AppendMany(50);
+  Srv_SetContentSession(session);
+  tagSRVBINDER* binder = Ask("even", {kHits});
+  std::vector<uintptr_t> found;
+  Answer answer = [&](uint32_t code, uintptr_t value) {
+    if (code == TAV_QUERY_DONE) found.push_back(value);
+    return 0;
+  };
+  ASSERT_EQ(Srv_BeginAsyncQuery(binder, "word1*", Proc, &answer, &version, error), 0) << error;
+  ASSERT_EQ(Srv_UpdateAsyncQuery(binder, "[and:word1* odd]", &version, error), 0) << error;
+  ASSERT_EQ(Srv_UpdateAsyncQuery(binder, "[and:word1*  odd]", &version, error), 0) << error;
+  EXPECT_THAT(found, ElementsAre(11, 6, 6));
+  EXPECT_EQ(Count(pages[0]).view, 25u);
+  // What changes meanwhile is in the result.
+  const STAVID gone = last;
+  Append("word1 odd");
+  ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
+  ASSERT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 7u);
+
+  ASSERT_EQ(Srv_BeginAsyncQuery(binder, "cat", Proc, &answer, &version, error), 0) << error;
+  ASSERT_EQ(Srv_EndAsyncQuery(binder, 1, &version, error), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 7u);
+  Destroy(tav, gone);
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(ProcessQueryTest, LetsOthersWorkAndNeverShowsWhatIsGone) {
+  AppendMany(2000);
+  Srv_SetContentSession(session);
+  std::atomic<bool> isDone = false;
+  std::thread others([&] {
+    char problem[SRV_ERROR_SIZE] = "";
+    const STAVID after = last;
+    for (int i = 0; i < 200 && !isDone; ++i) {
+      tagSRVRECORD* record = nullptr;
+      STAVID id{};
+      EXPECT_EQ(Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &record, nullptr, problem), 0)
+          << problem;
+      EXPECT_EQ(Srv_WriteRecord(record, "cat", 3, nullptr, problem), 0) << problem;
+      EXPECT_EQ(Srv_CloseRecord(record, nullptr, &id, 1, problem), 0) << problem;
+      EXPECT_EQ(Srv_DestroyRecord(tav, nullptr, &id, nullptr, problem), 0) << problem;
+      std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    }
+  });
+  tagSRVBINDER* binder = Ask("", {kHits});
+  Answer answer = [](uint32_t, uintptr_t) { return 0; };
+  for (int i = 0; i < 20; ++i) {
+    ASSERT_EQ(Srv_BeginAsyncQuery(binder, "[and:w* [or:odd even]]", Proc, &answer, &version, error), 0)
+        << error;
+    ASSERT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+    EXPECT_EQ(Count(pages[0]).view, 2000u);
+  }
+  isDone = true;
+  others.join();
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(ProcessQueryTest, EndsWhenItsInfobaseIsClosed) {
+  AppendMany(50);
+  tagSRVBINDER* binder = Ask("", {kHits});
+  tagSRVTAV* open = tav;
+  EXPECT_EQ(Change(binder, "cat",
+                   [&](uint32_t, uintptr_t) {
+                     Srv_CloseInfobase(std::exchange(open, nullptr));
+                     return 0;
+                   }),
+            1);
+  EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;
+}
+
+}  // namespace
+}  // namespace retrieval

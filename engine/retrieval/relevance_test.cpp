@@ -1,0 +1,107 @@
+#include "engine/retrieval/relevance.h"
+
+#include <cmath>
+
+#include "engine/retrieval/test_pages.h"
+
+namespace retrieval {
+namespace {
+
+using testing::ElementsAre;
+
+RankedWord MakeWord(uint32_t records) {
+  storage::Set members;
+  storage::SetWriter(members).Append(storage::Place(storage::CTumbler{1}), records);
+  return {1, std::make_shared<const storage::CSmartSet>(members)};
+}
+
+TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
+  const struct {
+    std::vector<uint32_t> records;
+    size_t kept;
+  } kCases[] = {
+      {{100000, 200000}, 1},
+      {{50000, 100000}, 2},
+      {{1000000}, 1},
+      {{10, 90000, 150000}, 3},
+      {{10, 100000, 150000}, 2},
+      {{10, 100000, 160000, 900000}, 3},
+  };
+  for (const auto& [records, kept] : kCases) {
+    std::vector<RankedWord> words;
+    for (const uint32_t count : records) words.push_back(MakeWord(count));
+    EXPECT_EQ(CountWorthRanking(words, {}), kept) << records.back();
+  }
+}
+
+class RelevanceTest : public PagesTest {};
+
+TEST_F(RelevanceTest, PutsTheBestFirst) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("\7one\7 cat", chapter);
+  Append("dog dog dog");
+  Append("\7two\7 cat dog cat", chapter);
+  Append("nothing here at all but many words and a cat");
+  Append("\7three\7", chapter);
+  Append("bird");
+  const auto ask = [&](const char* query, const char* page) {
+    tagSRVBINDER* binder = Ask(query, {page});
+    EXPECT_EQ(result, 0) << error;
+    std::string found;
+    for (const std::string& text : Read(pages[0])) found += text + "; ";
+    Srv_DestroyBinder(binder);
+    return found;
+  };
+  constexpr char kRanked[] = "[sort:[relevance]][include:[hitrecords][fullheading][relevancewt]]";
+  const std::string best = ask("[rank,10:[sum:cat dog]]", kRanked);
+  EXPECT_THAT(best, testing::StartsWith("two|#41=100 ; "));
+  EXPECT_EQ(std::count(best.begin(), best.end(), ';'), 4);
+  EXPECT_THAT(ask("[rank,1:[sum:cat dog]]", kRanked), "two|#41=100 ; ");
+  EXPECT_THAT(ask("[rank,10:[sum:cat [scalar,1000:bird]]]", kRanked),
+              testing::StartsWith("three|#41=100 ; "));
+  EXPECT_EQ(ask("[rank,10:[sum:zebra]]", kRanked), "");
+  // In the order of the text where the page is not sorted.
+  EXPECT_EQ(ask("[rank,10:[sum:cat dog]]", "[include:[hitrecords][fullheading]]"),
+            "one|; one|; two|; two|; ");
+  // Chapters as a whole.
+  EXPECT_EQ(ask("[partition,Chapter][rank,1:[sum:dog]]",
+                "[sort:[relevance]][include:[hitpartheadings][fullheading]]"),
+            "one|; ");
+}
+
+// The scores themselves, against the formula.
+TEST_F(RelevanceTest, CountsWordsAgainstTheLengthOfTheirRecord) {
+  std::vector<std::pair<uint32_t, uint32_t>> places;  // of each record: how often, among how many words
+  for (uint32_t i = 0; i < 40; ++i) {
+    const uint32_t often = i % 4, words = 5 + i;
+    std::string text;
+    for (uint32_t word = 0; word < words; ++word) text += word < often ? "cat " : "x ";
+    Append(text);
+    places.emplace_back(often, words);
+  }
+  ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
+  auto& searched = tav->infobase->Get<OpenInfobase>();
+  const auto tree = CreateQueryTree(searched, "[rank,50:[sum:cat]]");
+  const QueryResult found = tree->DoQuery(searched, nullptr);
+  ASSERT_EQ(found.hits->GetCount(), 30u);
+  const auto lengths = searched.GetRecordLengths();
+  uint32_t count = 0;
+  const double average = lengths->GetSectionLength({}, storage::CTumbler::End(), count) / 40;
+  const storage::Set& all = *searched.GetUniverseSet();
+  const auto score = [&](uint32_t n) {
+    const double often = places[n].first;
+    return often / (often + std::sqrt(lengths->GetRecordLength(all.At(n)) / average));
+  };
+  double before = 1e9, best = 0;
+  storage::CTumbler record;
+  for (uint32_t i = 0; found.hits->ReadAt(i, record); ++i) {
+    const double now = score(all.FindTumbler(record).ordinal);
+    if (i == 0) best = now;
+    EXPECT_LE(now, before) << i;
+    EXPECT_NEAR(found.hits->GetWeight(i), now / best * 100, 1) << i;
+    before = now;
+  }
+}
+
+}  // namespace
+}  // namespace retrieval
