@@ -1,0 +1,341 @@
+// Random editions of a master and random work in its shadow. After each reconciling all that both sides know
+// is compared with plain lists of records.
+#include <algorithm>
+#include <map>
+#include <random>
+#include <set>
+
+#include "engine/model/headings.h"
+#include "engine/model/levels.h"
+#include "engine/reconcile/test_shadow.h"
+#include "engine/retrieval/open_infobase.h"
+#include "engine/retrieval/query_tree.h"
+
+namespace engine {
+namespace {
+
+struct Record {
+  STAVID id;
+  Words words;
+  STAVID level;
+  friend bool operator==(const Record&, const Record&) = default;
+};
+using Records = std::vector<Record>;
+
+std::string Join(const Words& words) {
+  std::string text;
+  for (const std::string& word : words) text += word + ' ';
+  return text;
+}
+std::string Show(const Records& records) {
+  std::string text;
+  for (const Record& record : records)
+    text += std::to_string(record.id.replicaLow % 100) + ':' + std::to_string(record.id.serial) + '[' +
+            std::to_string(record.level.serial) + "] " + Join(record.words) + "\n";
+  return text;
+}
+Words operator+(Words a, const Words& b) {
+  a.insert(a.end(), b.begin(), b.end());
+  return a;
+}
+const Record* Find(const Records& records, const STAVID& id) {
+  const auto found = std::find_if(records.begin(), records.end(), [&](auto& each) { return each.id == id; });
+  return found == records.end() ? nullptr : &*found;
+}
+
+class Sessions : public ShadowTest {
+ protected:
+  static Records Load(tagSRVTAV* tav) {
+    Records records;
+    CInfobase& infobase = *tav->infobase;
+    for (const auto& record : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1))
+      records.push_back({record.id, WordsOf(infobase, record), record.level});
+    return records;
+  }
+
+  uint32_t Pick(size_t count) { return static_cast<uint32_t>(random() % count); }
+  STAVID PickRecord(const Records& records) { return records[Pick(records.size())].id; }
+  STAVID PickAnchor(const Records& records) {
+    const uint32_t i = Pick(records.size() + 1);
+    return i ? records[i - 1].id : STAVID{};
+  }
+  Words PickWords() {
+    Words words(Pick(4));
+    for (std::string& word : words) word = std::string(1, static_cast<char>('a' + Pick(5))) + "x";
+    return words;
+  }
+  STAVID PickLevel() { return levels.empty() || Pick(2) ? STAVID{} : levels[Pick(levels.size())]; }
+
+  void EditMaster() {
+    const Records records = Load(master);
+    const STAVID level = PickLevel();
+    const std::string text = Join(PickWords());
+    switch (records.empty() ? 0 : Pick(6)) {
+      case 0:
+      case 1:
+        written.insert(Write(master, PickAnchor(records), text, level));
+        break;
+      case 2:
+      case 3: {
+        const STAVID id = PickRecord(records);
+        Rewrite(master, id, text, level);
+        written.insert(id);
+        break;
+      }
+      case 4:
+        Destroy(master, PickRecord(records));
+        break;
+      case 5: {  // moves
+        const Record moved = *Find(records, PickRecord(records));
+        Destroy(master, moved.id);
+        WriteAs(moved.id, master, PickAnchor(Load(master)), Join(moved.words), moved.level);
+        written.insert(moved.id);
+      }
+    }
+    ASSERT_EQ(result, 0) << error;
+  }
+  void EditLevels() {
+    if (levels.size() < 3) {
+      levels.insert(levels.begin() + Pick(levels.size() + 1),
+                    AddLevel(master, "Level" + std::to_string(++names)));
+      return;
+    }
+    const size_t gone = Pick(levels.size());
+    for (const Record& record : Load(master))
+      if (record.level == levels[gone]) {
+        Rewrite(master, record.id, Join(record.words));
+        written.insert(record.id);
+      }
+    const std::string name = LevelNameGet(*master->infobase, levels[gone]);
+    ASSERT_EQ(Srv_RemoveItem(master, SRV_LEVEL, name.c_str(), nullptr, &version, error), 0) << error;
+    levels.erase(levels.begin() + gone);
+  }
+
+  void EditShadow() {
+    const Records records = Load(shadow);
+    const STAVID level = PickLevel();
+    const std::string text = Join(PickWords());
+    switch (records.empty() ? 0 : Pick(5)) {
+      case 0:
+      case 1: {
+        const STAVID anchor = PickAnchor(records), made = Write(shadow, anchor, text, level);
+        held.insert(made);
+        follows[made] = anchor;
+        break;
+      }
+      case 2:
+      case 3: {
+        const STAVID id = PickRecord(records);
+        if (held.insert(id).second) saved[id] = Find(records, id)->words;
+        Rewrite(shadow, id, text, level);
+        need.erase(id);
+        done.erase(id);
+        break;
+      }
+      case 4: {
+        const STAVID id = PickRecord(records);
+        Destroy(shadow, id);
+        held.insert(id);
+        need.erase(id);
+        done.erase(id);
+      }
+    }
+    ASSERT_EQ(result, 0) << error;
+  }
+
+  STAVID RootOf(STAVID id) {
+    while (follows.contains(id)) id = follows[id];
+    return id;
+  }
+
+  // What reconciling must make of the shadow.
+  struct Expected {
+    std::map<STAVID, Record> records;
+    std::map<STAVID, std::vector<STAVID>> behind;  // a record of the master, or none: what was made behind it
+    std::set<STAVID> need, done;
+    std::map<STAVID, Words> merged;  // with the master's text
+  };
+  Expected Expect(const Records& mine, const Records& theirs, bool isMerged) {
+    Expected expected{.need = need, .done = done};
+    for (const Record& record : theirs)
+      if (!held.contains(record.id)) expected.records[record.id] = record;
+    for (Record record : mine) {
+      if (!held.contains(record.id)) continue;
+      const Record* master = Find(theirs, record.id);
+      const Words& old = saved[record.id];
+      if (std::find(levels.begin(), levels.end(), record.level) == levels.end()) record.level = {};
+      if (master ? written.contains(record.id) &&
+                       (master->words != old || (!IsNone(master->level) && master->level != record.level))
+                 : !old.empty())
+        expected.need.insert(record.id);
+      if (isMerged && expected.need.erase(record.id)) {
+        const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
+        record.words = record.words + old + now;
+        expected.done.insert(record.id);
+        expected.merged[record.id] = master ? master->words : Words{};
+      }
+      if (RootOf(record.id) != record.id) expected.behind[RootOf(record.id)].push_back(record.id);
+      expected.records[record.id] = std::move(record);
+    }
+    return expected;
+  }
+
+  void Compare(const Expected& expected, const Records& theirs) {
+    const Records shown = Load(shadow);
+    for (const Record& record : shown) {
+      ASSERT_TRUE(expected.records.contains(record.id)) << Show(shown);
+      ASSERT_EQ(record, expected.records.at(record.id))
+          << Show(shown) << Show({expected.records.at(record.id)});
+    }
+    ASSERT_EQ(shown.size(), expected.records.size()) << Show(shown);
+
+    std::vector<STAVID> order, found;
+    const auto add = [&](const STAVID& root) {
+      if (Find(shown, root)) order.push_back(root);
+      if (const auto behind = expected.behind.find(root); behind != expected.behind.end())
+        order.insert(order.end(), behind->second.begin(), behind->second.end());
+    };
+    add({});
+    for (const Record& record : theirs) add(record.id);
+    for (const Record& record : shown)
+      if (std::find(order.begin(), order.end(), record.id) != order.end()) found.push_back(record.id);
+    ASSERT_EQ(found, order) << Show(shown) << "master\n" << Show(theirs);
+
+    const auto asSet = [](const std::vector<STAVID>& ids) { return std::set(ids.begin(), ids.end()); };
+    ASSERT_EQ(asSet(ToReconcile(shadow)), expected.need);
+    ASSERT_EQ(asSet(Reconciled(shadow)), expected.done);
+    CompareIndex(shown);
+    CompareHeadings(shown);
+  }
+
+  void CompareIndex(const Records& shown) {
+    auto& searched = shadow->infobase->Get<retrieval::OpenInfobase>();
+    const auto idsWith = [&](auto which) {
+      std::vector<STAVID> ids;
+      for (const Record& record : shown)
+        if (which(record)) ids.push_back(record.id);
+      return ids;
+    };
+    for (const std::string word : {"ax", "bx", "cx", "dx", "ex"}) {
+      const auto tree = retrieval::CreateQueryTree(searched, word);
+      const auto hits = tree->DoQuery(searched, searched.GetSecuritySet()).hits;
+      ASSERT_EQ(Ids(shadow, hits->GetOrderedSet()), idsWith([&](const Record& record) {
+                  return std::find(record.words.begin(), record.words.end(), word) != record.words.end();
+                }))
+          << word << '\n'
+          << Show(shown);
+    }
+    ASSERT_EQ(Ids(shadow, *searched.GetUniverseSet()), idsWith([](const Record&) { return true; }));
+    for (const STAVID& level : levels) {
+      const uint32_t depth = searched.GetDepthOfLevel(level);
+      ASSERT_EQ(Ids(shadow, searched.GetLevelSet(level)),
+                idsWith([&](const Record& record) { return record.level == level; }));
+      ASSERT_EQ(Ids(shadow, searched.GetHeadingSet(level)), idsWith([&](const Record& record) {
+                  return !IsNone(record.level) && searched.GetDepthOfLevel(record.level) <= depth;
+                }));
+    }
+  }
+
+  void CompareHeadings(const Records& shown) {
+    CInfobase& infobase = *shadow->infobase;
+    Headings& headings = infobase.Get<Headings>();
+    const auto depthOf = [&](const Record& record) {
+      return infobase.Get<LevelList>().GetDepthOfLevel(record.level);
+    };
+    size_t count = 0;
+    for (const auto& heading : storage::AllItems<storage::CBHeading>(infobase.GetWorkingTransaction())) {
+      const STAVID id = RecordGet(infobase, heading.position).id;
+      const auto at = std::find_if(shown.begin(), shown.end(), [&](auto& each) { return each.id == id; });
+      ASSERT_EQ(heading.level, at->level);
+      ASSERT_EQ(heading.record, id);
+      STAVID parent{}, end{};
+      for (auto above = at; above != shown.begin() && IsNone(parent);)
+        if (--above; !IsNone(above->level) && depthOf(*above) < depthOf(*at)) parent = above->id;
+      for (auto next = at + 1; next != shown.end() && IsNone(end); ++next)
+        if (!IsNone(next->level) && depthOf(*next) <= depthOf(*at)) end = next->id;
+      const auto idAt = [&](const storage::CTumbler& position) {
+        return position.Empty() || position == storage::CTumbler::End() ? STAVID{}
+                                                                        : RecordGet(infobase, position).id;
+      };
+      ASSERT_EQ(idAt(headings.GetParent(heading)), parent) << Show(shown);
+      ASSERT_EQ(idAt(headings.GetRangeEnd(heading)), end) << Show(shown);
+      ++count;
+    }
+    ASSERT_EQ(count,
+              std::count_if(shown.begin(), shown.end(), [](auto& each) { return !IsNone(each.level); }));
+  }
+
+  void PublishAndReconcile() {
+    const Records mine = Load(shadow);
+    Commit(shadow);
+    Srv_CloseInfobase(shadow);
+    written.clear();
+    for (uint32_t edits = Pick(6); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(EditMaster());
+    if (Pick(3) == 0) {
+      ASSERT_NO_FATAL_FAILURE(EditLevels());
+    }
+    Commit(master);
+    OpenShadow();
+
+    const Records theirs = Load(master);
+    const uint32_t kind = Pick(2), options = Pick(6) ? kAllVersions : 0;
+    const Expected expected = Expect(mine, theirs, kind && options);
+    for (int again = Pick(4) == 0; again >= 0; --again) {
+      Reconcile(kind, options);
+      ASSERT_EQ(result, 0) << error;
+      ASSERT_NO_FATAL_FAILURE(Compare(expected, theirs));
+      if (again) {
+        ASSERT_EQ(Srv_Rollback(shadow, &version, error), 0) << error;
+      }
+    }
+    Commit(shadow);
+    ASSERT_NO_FATAL_FAILURE(Compare(expected, theirs));
+    ASSERT_EQ(Confirm(shadow), "");
+
+    for (const auto& [id, words] : expected.merged) saved[id] = words;
+    need = expected.need;
+    done = expected.done;
+  }
+
+  std::mt19937 random;
+  std::vector<STAVID> levels;  // in no order
+  uint32_t names = 0;
+  std::set<STAVID> written;     // by the master since the last edition
+  std::set<STAVID> held;        // by the shadow, deleted ones too
+  std::set<STAVID> need, done;  // to be reconciled, and reconciled
+  std::map<STAVID, Words> saved;
+  std::map<STAVID, STAVID> follows;
+};
+
+TEST_F(Sessions, LoseNothingOfEitherSide) {
+  for (uint32_t seed = 1; seed <= 40; ++seed) {
+    SCOPED_TRACE(seed);
+    random.seed(seed);
+    if (seed > 1) {
+      Srv_CloseInfobase(shadow);
+      Srv_CloseInfobase(master);
+      master = Create("Law.tav");
+      shadow = nullptr;
+    }
+    levels.clear();
+    held.clear();
+    need.clear();
+    done.clear();
+    saved.clear();
+    follows.clear();
+    for (uint32_t i = Pick(12); i > 0; --i) ASSERT_NO_FATAL_FAILURE(EditMaster());
+    Publish();
+    for (int round = 0; round < 6; ++round) {
+      SCOPED_TRACE(round);
+      for (uint32_t edits = Pick(10); edits > 0; --edits) {
+        ASSERT_NO_FATAL_FAILURE(EditShadow());
+        if (Pick(8) == 0) Srv_UpdateIndex(shadow, nullptr, nullptr, &version, error);
+        if (Pick(8) == 0) Commit(shadow);
+      }
+      ASSERT_NO_FATAL_FAILURE(PublishAndReconcile());
+    }
+  }
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,86 @@
+// For tests: an infobase that is published, and a reader's shadow of it.
+#pragma once
+
+#include <sstream>
+
+#include "common/sif_reader.h"
+#include "engine/index/index_update.h"
+#include "engine/model/test_records.h"
+#include "engine/retrieval/query_service.h"
+#include "engine/storage/items/local_sets.h"
+
+namespace engine {
+
+using Words = std::vector<std::string>;
+
+constexpr uint32_t kAllVersions = 7;
+
+class ShadowTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    GetServices().index = &GetIndexService();
+    GetServices().queries = &retrieval::GetQueryService();
+    const auto options = CreateOptions(TAVCREATE_HEADINGS, 2);
+    master = Create("Law.tav", &options);
+    ASSERT_EQ(result, 0) << error;
+  }
+
+  void OpenShadow() {
+    shadow = Open("Notes.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+  }
+  // A new edition of the master, with which the shadow is opened. The first time it is made.
+  void Publish() {
+    Commit(master);
+    if (shadow) {
+      Commit(shadow);
+      Srv_CloseInfobase(shadow);
+    } else {
+      const auto options = CreateOptions(TAVCREATE_SHADOW, 2);
+      Srv_CloseInfobase(CreateSaved("Notes.tav", &options, master));
+    }
+    OpenShadow();
+  }
+  void Reconcile(uint32_t kind = 1, uint32_t options = kAllVersions) {
+    result = Srv_ReconcileShadow(shadow, kind, options, nullptr, nullptr, &version, error);
+  }
+  STAVID WriteAs(const STAVID& id, tagSRVTAV* tav, const STAVID& after, const std::string& text,
+                 const STAVID& level = {}) {
+    tagSRVRECORD* record;
+    result = Srv_CreateRecord(tav, nullptr, &after, &id, nullptr, &record, &version, error);
+    return result == 0 ? Finish(record, text, level) : STAVID{};
+  }
+
+  // The words of a record, without its codes.
+  static Words WordsOf(CInfobase& infobase, const storage::CBRecord& record) {
+    std::string text;
+    const TXRPROC take = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+      auto& text = *static_cast<std::string*>(context);
+      if (token == TXR_TEXT)
+        text.append(reinterpret_cast<const char*>(a), b);
+      else if (token == TXR_END_PARA)
+        text += ' ';
+      return 1;
+    };
+    common::CReadSIF(take, &text, LoadText(infobase, record));
+    std::istringstream in(text);
+    return {std::istream_iterator<std::string>(in), {}};
+  }
+  static std::vector<STAVID> Ids(tagSRVTAV* tav, const storage::Set& records) {
+    std::vector<STAVID> ids;
+    for (uint32_t i = 0; i < records.GetCount(); ++i)
+      ids.push_back(RecordGet(*tav->infobase, records.At(i)).id);
+    return ids;
+  }
+  static std::vector<STAVID> ToReconcile(tagSRVTAV* tav) {
+    return Ids(tav, storage::GetLogicalReconcileNeededSet(tav->infobase->GetWorkingTransaction()));
+  }
+  static std::vector<STAVID> Reconciled(tagSRVTAV* tav) {
+    return Ids(tav, storage::GetLogicalReconciledSet(tav->infobase->GetWorkingTransaction()));
+  }
+
+  tagSRVTAV *master = nullptr, *shadow = nullptr;
+};
+
+}  // namespace engine
