@@ -16,6 +16,7 @@
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
 
 namespace engine {
@@ -171,6 +172,8 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
     security.modeFromParent = true;
   }
   MakeFile(path, storage::kInfobaseFile, language, &source, security);
+  // Without a set of its records a file can only be read.
+  file_->SetStream(static_cast<storage::YELLOW_STREAM>(storage::LocalSet::kTouched), {});
   ContinueFrom(source);
   CopyRightsData(source);
 }

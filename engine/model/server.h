@@ -9,5 +9,6 @@ constexpr uint32_t kServerVersion = 1024;
 
 // Empty while the engine is not started.
 LogDrivers GetLogDrivers();
+uint32_t GetStartLocale();  // as it was given to Srv_Initialize
 
 }  // namespace engine

@@ -16,6 +16,7 @@ namespace {
 struct Server {
   std::mutex mutex;
   uint32_t starts = 0;
+  uint32_t locale = 0;
   LogDrivers drivers;
 };
 
@@ -29,6 +30,11 @@ Server& GetServer() {
 LogDrivers GetLogDrivers() {
   const std::lock_guard lock(GetServer().mutex);
   return GetServer().drivers;
+}
+
+uint32_t GetStartLocale() {
+  const std::lock_guard lock(GetServer().mutex);
+  return GetServer().locale;
 }
 
 }  // namespace engine
@@ -48,6 +54,7 @@ int32_t Srv_Initialize(uint32_t locale, char* error) {
   try {
     common::SetMessageLocale(locale);
     GetServer().drivers = engine::LoadLogDrivers(locale);
+    GetServer().locale = locale;
     GetServer().starts = 1;
     return TAV_OK;
   } catch (const common::CException& failure) {

@@ -13,8 +13,6 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-constexpr storage::YELLOW_STREAM kSeedStream = 1;
-
 std::vector<uint8_t> MakeText(const LanguageInfo& language) {
   const char* table = nullptr;
   char error[SRV_ERROR_SIZE] = "";

@@ -6,6 +6,8 @@
 
 namespace engine {
 
+constexpr storage::YELLOW_STREAM kSeedStream = 1;  // where an infobase keeps it
+
 // Made once for an open infobase; the innermost master's for a shadow.
 const storage::TextSeed& GetTextSeed(CInfobase& infobase);
 

@@ -229,8 +229,8 @@ double GetCompressionRatio(Bytes text, Literals literals) {
   return static_cast<double>(CompressText(text, literals).size()) / static_cast<double>(text.size());
 }
 
-std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words) {
-  std::vector<uint8_t> text(TextSeed::kSize);
+std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words, size_t size) {
+  std::vector<uint8_t> text(size);
   size_t end = text.size() - 1;  // where the blank behind the next word goes
   for (std::string_view word : words) {
     if (word.size() + 2 >= end) break;

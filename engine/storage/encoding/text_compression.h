@@ -61,7 +61,8 @@ std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, cons
 // What share of its size a text will take, judged by its first 4,096 bytes.
 double GetCompressionRatio(common::Bytes text, Literals literals);
 
-// A seed made of common words, the most frequent one last; what they leave free is zero.
-std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words);
+// A seed, or the first `size` bytes of one, made of common words, the most frequent one last; what they leave
+// free is zero.
+std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> words, size_t size = TextSeed::kSize);
 
 }  // namespace storage

@@ -196,10 +196,13 @@ Reservation::~Reservation() {
 }
 
 void Reservation::NextPage() {
-  constexpr uint32_t kPagesAhead = 16;
+  constexpr uint32_t kMostPagesAhead = 16;
   CTransaction& transaction = session_.GetTransaction();
   page_.Release();
-  if (!ahead_.count) ahead_ = transaction.ReservePages(kPagesAhead);
+  if (!ahead_.count) {
+    ahead_ = transaction.ReservePages(wanted_);
+    wanted_ = std::min(2 * wanted_, kMostPagesAhead);
+  }
   page_ = TakePage(transaction, ahead_.first, Intent::kWrite);
   if (KindOfPage(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
   EditRecordPage(page_.Edit()).Init(session_.GetPartition());

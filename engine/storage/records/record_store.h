@@ -73,8 +73,9 @@ class Reservation {
   void NextPage();
 
   CVRTLSession session_;
-  PageHandle page_;  // the page being filled
-  PageRun ahead_;    // reserved behind it
+  PageHandle page_;      // the page being filled
+  PageRun ahead_;        // reserved behind it
+  uint32_t wanted_ = 1;  // pages the next time: few records take few
   bool endsInTail_ = false;
 };
 

@@ -1,0 +1,127 @@
+#include "engine/maintenance/common_strings.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+
+namespace engine {
+
+namespace {
+
+constexpr size_t kBytes = 256;
+constexpr size_t kMostNodes = kBytes + 209612;
+constexpr uint32_t kCountToGrow = 3;
+constexpr size_t kDeepest = 20;
+constexpr size_t kLongest = 50;
+constexpr size_t kShortest = 4;
+
+bool EndsString(uint8_t byte) {
+  const char lower = common::AsciiLower(static_cast<char>(byte));
+  return byte == ' ' || (lower >= 'a' && lower <= 'z');
+}
+
+}  // namespace
+
+CommonStrings::CommonStrings() : nodes_(kBytes) {
+  for (size_t byte = 0; byte < kBytes; ++byte) nodes_[byte].byte = static_cast<uint8_t>(byte);
+}
+
+// Behind no string every byte is found.
+CommonStrings::Index CommonStrings::Find(Index string, uint8_t byte) const {
+  if (string == kNone) return byte;
+  Index child = nodes_[string].child;
+  while (child != kNone && nodes_[child].byte != byte) child = nodes_[child].sibling;
+  return child;
+}
+
+void CommonStrings::Count(Index string) {
+  for (; string != kNone; string = nodes_[string].suffix) ++nodes_[string].count;
+}
+
+bool CommonStrings::Add(common::Bytes text) {
+  Index string = kNone;
+  size_t depth = 0;
+  for (const uint8_t byte : text) {
+    const Index longer = EndsString(byte) ? kNone : Find(string, byte);
+    if (longer != kNone) {
+      Count(longer);
+      if (depth < kDeepest) {
+        ++depth;
+        string = longer;
+      } else {
+        string = nodes_[longer].suffix;
+      }
+      continue;
+    }
+    if (!EndsString(byte)) {
+      if (nodes_[string].count < kCountToGrow)
+        Count(string);
+      else if (!Grow(string, byte))
+        return false;
+    }
+    string = kNone;
+    depth = 0;
+  }
+  return true;
+}
+
+// The ends of the string grow with it, down to the first one that has been met with this byte before.
+bool CommonStrings::Grow(Index string, uint8_t byte) {
+  Index longer = kNone, found;
+  for (; (found = Find(string, byte)) == kNone; string = nodes_[string].suffix) {
+    if (nodes_.size() == kMostNodes) return false;
+    const auto grown = static_cast<Index>(nodes_.size());
+    nodes_.push_back({.count = 1, .sibling = nodes_[string].child, .parent = string, .byte = byte});
+    nodes_[string].child = grown;
+    if (longer != kNone) nodes_[longer].suffix = grown;
+    longer = grown;
+  }
+  nodes_[longer].suffix = found;
+  Count(found);
+  return true;
+}
+
+std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
+  string = 0;
+  for (Index byte = 1; byte < kBytes; ++byte)
+    if (nodes_[byte].count > nodes_[string].count) string = byte;
+  std::vector<uint8_t> bytes{nodes_[string].byte};
+  while (nodes_[string].child != kNone && bytes.size() < kLongest) {
+    Index best = nodes_[string].child;
+    for (Index next = nodes_[best].sibling; next != kNone; next = nodes_[next].sibling)
+      if (nodes_[next].count > nodes_[best].count) best = next;
+    string = best;
+    bytes.push_back(nodes_[best].byte);
+  }
+  return bytes;
+}
+
+// The string counts no longer, nor do its ends; its beginnings count for what else they lead to.
+void CommonStrings::Discount(Index string) {
+  if (nodes_[string].suffix != kNone) Discount(nodes_[string].suffix);
+  for (; string != kNone; string = nodes_[string].parent) {
+    uint64_t children = 0;
+    for (Index child = nodes_[string].child; child != kNone; child = nodes_[child].sibling)
+      children += nodes_[child].count;
+    Node& node = nodes_[string];
+    node.count = static_cast<uint32_t>(std::min(children, uint64_t{node.count} * 10 / 11));
+  }
+}
+
+std::vector<uint8_t> CommonStrings::Take(size_t size) {
+  std::vector<uint8_t> taken(size);
+  size_t room = size;
+  for (size_t pass = 0; pass < size && room > 0; ++pass) {
+    Index string;
+    const std::vector<uint8_t> bytes = FindMostFrequent(string);
+    if (bytes.size() >= kShortest) {
+      if (bytes.size() > room) break;
+      room -= bytes.size();
+      std::copy(bytes.begin(), bytes.end(), taken.begin() + static_cast<ptrdiff_t>(room));
+    }
+    Discount(string);
+  }
+  return taken;
+}
+
+}  // namespace engine

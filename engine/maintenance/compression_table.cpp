@@ -1,0 +1,114 @@
+#include "engine/maintenance/compression_table.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "engine/maintenance/common_strings.h"
+#include "engine/model/record_text.h"
+#include "engine/model/text_seed.h"
+#include "engine/storage/items/item_iterator.h"
+#include "platform/file.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CVRTLSession;
+using storage::TextSeed;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+constexpr size_t kStringsSize = 300;
+constexpr size_t kTextStart = 4096;  // so much of each record is looked at
+
+// The words that save most: those whose count times length is greatest. Their number stays small however many
+// words there are.
+class FrequentWords {
+ public:
+  explicit FrequentWords(const storage::LanguageInfo& language) : language_(language) {}
+
+  void Add(const storage::CBTextTerm& term) {
+    if (term.count <= leastCount_) return;
+    std::string word = language_.ConvertSortKeyToString(term.word);
+    if (word.size() < 2) return;
+    word.resize(std::min(word.size(), kMostCharacters));
+    words_.push_back({term.count, std::move(word)});
+    if (words_.size() < kMostWords) return;
+    Sort();
+    words_.resize(kBestWords);
+    leastCount_ = words_.back().count;
+  }
+
+  std::vector<uint8_t> MakeText(size_t size) {
+    Sort();
+    std::vector<std::string_view> words;
+    for (const Word& word : words_) words.push_back(word.text);
+    return storage::MakeSeedText(words, size);
+  }
+
+ private:
+  static constexpr size_t kMostWords = 4096, kBestWords = 1024, kMostCharacters = 27;
+  struct Word {
+    uint32_t count;
+    std::string text;
+    uint64_t GetWeight() const { return uint64_t{count} * text.size(); }
+  };
+
+  void Sort() {
+    std::stable_sort(words_.begin(), words_.end(),
+                     [](const Word& a, const Word& b) { return a.GetWeight() > b.GetWeight(); });
+  }
+
+  const storage::LanguageInfo& language_;
+  std::vector<Word> words_;
+  uint32_t leastCount_ = 0;
+};
+
+std::vector<uint8_t> FindCommonStrings(CInfobase& source) {
+  CommonStrings strings;
+  using storage::CBRecord;
+  for (const CBRecord& record :
+       storage::AllItems<CBRecord>(source.GetFileTransaction(), 1, storage::Listing::kThisLayer)) {
+    const std::vector<uint8_t> text = LoadText(source, record);
+    if (!strings.Add(common::Bytes(text).first(std::min(text.size(), kTextStart)))) break;
+  }
+  return strings.Take(kStringsSize);
+}
+
+}  // namespace
+
+std::vector<uint8_t> MakeCompressionTable(CInfobase& source, CompressionTable kind) {
+  FrequentWords words(source.GetNameLanguage());
+  using storage::CBTextTerm;
+  for (const CBTextTerm& term :
+       storage::AllItems<CBTextTerm>(source.GetFileTransaction(), 0, storage::Listing::kThisLayer))
+    if (term.field != source.GetTagField()) words.Add(term);
+  if (kind == CompressionTable::kFromWords) return words.MakeText(TextSeed::kSize);
+
+  std::vector<uint8_t> table = words.MakeText(TextSeed::kSize - kStringsSize);
+  const std::vector<uint8_t> strings = FindCommonStrings(source);
+  table.insert(table.end(), strings.begin(), strings.end());
+  return table;
+}
+
+void StoreCompressionTable(CInfobase& copy, common::Bytes table) {
+  storage::CTransaction& file = copy.GetFileTransaction();
+  file.SetStream(kSeedStream, CVRTLSession(file, VSTREAM_PARTITION::kCompression).Alloc(table));
+}
+
+void ExportCompressionFile(CInfobase& infobase, const std::string& path) {
+  constexpr uint32_t kNoTable = 8211;
+  storage::CTransaction& base = infobase.GetBaseTransaction();
+  const storage::VHANDLE stored = base.GetStream(kSeedStream);
+  if (stored.IsNull()) CException::Throw(TAV_NOT_FOUND, kNoTable);
+  const std::vector<uint8_t> table = CVRTLSession(base, VSTREAM_PARTITION::kCompression).Read(stored);
+  if (table.size() < TextSeed::kSize) CException::Throw(1, kNoTable);
+
+  platform::CFile file;
+  if (const int error = file.TryOpen(platform::kOpenReplace, path))
+    CException::ThrowSystem(1, error, 110, {path});
+  if (!file.WriteAt(0, table.data(), TextSeed::kSize))
+    CException::ThrowSystem(1, file.SystemError(), 121, {TextSeed::kSize, path});
+}
+
+}  // namespace engine

@@ -1,0 +1,340 @@
+#include "engine/maintenance/infobase_copy.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "engine/maintenance/tree_writer.h"
+#include "engine/model/text_seed.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/merged_sets.h"
+#include "engine/storage/items/registry.h"
+#include "engine/storage/sets/stored_sets.h"
+
+namespace engine {
+
+using storage::CInfoItemIterator;
+using storage::CVRTLSession;
+using storage::Listing;
+using storage::Set;
+using storage::StoredHits;
+using storage::VHANDLE;
+using storage::VSTREAM_PARTITION;
+
+namespace {
+
+constexpr storage::YELLOW_STREAM kLengths = 2, kLastSet = 10, kLastStream = 11;
+constexpr size_t kMostWaiting = 4096;
+constexpr size_t kMostWaitingBytes = 4 << 20;
+
+VSTREAM_PARTITION PartitionOf(storage::YELLOW_STREAM stream) {
+  return stream == kSeedStream ? VSTREAM_PARTITION::kCompression
+         : stream == kLengths  ? VSTREAM_PARTITION::kContainer
+         : stream <= kLastSet  ? VSTREAM_PARTITION::kTumblerSet
+                               : VSTREAM_PARTITION::kFastResource;
+}
+
+uint64_t KeyOf(VHANDLE text) {
+  return uint64_t{text.page} << 16 | text.slot;
+}
+
+template <class Item>
+concept HasHits = requires(Item item) {
+  item.Hits();
+};
+
+template <class Item>
+bool IsSet(const Item&) {
+  return true;
+}
+bool IsSet(const storage::CBContainer& container) {
+  return container.IsSet();
+}
+
+}  // namespace
+
+// The part of a step in which one tree is copied.
+class InfobaseCopy::Stretch {
+ public:
+  // `later`: what the step has to do behind this part.
+  Stretch(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
+          uint64_t later = 0)
+      : progress_(progress), step_(step), from_(from), to_(to), total_(total), later_(later) {}
+
+  void Advance() {
+    if (done_ < total_) ++done_;
+    progress_.Report(step_, from_ + (to_ - from_) * static_cast<double>(done_) / static_cast<double>(total_),
+                     total_ - done_ + later_);
+  }
+
+ private:
+  OptimizeProgress& progress_;
+  const CopyStep step_;
+  const double from_, to_;
+  const uint64_t total_, later_;
+  uint64_t done_ = 0;
+};
+
+InfobaseCopy::InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings,
+                           OptimizeProgress& progress)
+    : source_(source),
+      copy_(copy),
+      from_(source.GetFileTransaction()),
+      to_(copy.GetFileTransaction()),
+      settings_(settings),
+      progress_(progress) {
+  if (settings.isRenumbered) places_.emplace(from_);
+}
+
+void InfobaseCopy::Run() {
+  CopyTitle();
+  CopyNamedStreams();
+  CopyRegistry();
+  PrepareSeed();
+  CopyRecords();
+  CopyKind<storage::CBLevel>(CopyStep::kLevels);
+  CopyKind<storage::CBHeading>(CopyStep::kHeadings);
+  CopyKind<storage::CBField>(CopyStep::kFields);
+  CopyKind<storage::CBResource>(CopyStep::kResources);
+  CopyKind<storage::CBTextTerm>(CopyStep::kTextTerms);
+  CopyKind<storage::CBLongTerm>(CopyStep::kLongTerms);
+  CopyKind<storage::CBDoubleTerm>(CopyStep::kDoubleTerms);
+  CopyKind<storage::CBUserTerm>(CopyStep::kUserTerms);
+  CopyKind<storage::CBContainer>(CopyStep::kContainers);
+}
+
+// The pages that were kept ready for more are there for what comes next.
+void InfobaseCopy::FinishStep(CopyStep step) {
+  for (auto& partition : written_) {
+    if (partition) partition->Finish();
+    partition.reset();
+  }
+  progress_.Report(step, 1, 0);
+}
+
+// An infobase without a title of its own has its first path there.
+void InfobaseCopy::CopyTitle() {
+  const std::string title = from_.GetTitle();
+  const bool isPath = title == source_.GetPath().substr(0, storage::kMaxTitle);
+  to_.SetTitle(isPath ? copy_.GetPath() : title);
+}
+
+// ---- Streams and values with a name
+
+void InfobaseCopy::CopyNamedStreams() {
+  progress_.Report(CopyStep::kStreams, 0, 0);
+  for (storage::YELLOW_STREAM name = kSeedStream; name <= kLastStream; ++name) {
+    if (name == kSeedStream && settings_.table != CompressionTable::kKeep) continue;
+    if (!from_.GetStream(name).IsNull()) to_.SetStream(name, CopyNamedStream(name));
+    progress_.Report(CopyStep::kStreams, (name + 1) / 12.0, name);
+  }
+  progress_.Report(CopyStep::kStreams, 1, 12);
+}
+
+VHANDLE InfobaseCopy::CopyNamedStream(storage::YELLOW_STREAM name) {
+  const VHANDLE stream = from_.GetStream(name);
+  const VSTREAM_PARTITION partition = PartitionOf(name);
+  if (places_ && partition == VSTREAM_PARTITION::kTumblerSet)
+    return StoreStream(places_->Move(storage::LoadSet(from_, stream)).Encode(), partition);
+  if (places_ && name == kLengths) {
+    const auto lengths = storage::LoadOwnLengths(from_, storage::NextId(source_.GetTextField()));
+    const Set gone = Difference(lengths.records, places_->GetRecords());
+    if (!gone.Empty()) return StoreStream(Without(lengths, gone).codes, partition);
+  }
+  return CopyStream(stream, partition);
+}
+
+void InfobaseCopy::CopyRegistry() {
+  progress_.Report(CopyStep::kRegistry, 0, 0);
+  using storage::CBRegistryEntry;
+  for (CBRegistryEntry entry : storage::AllItems<CBRegistryEntry>(from_, 0, Listing::kThisLayer)) {
+    if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
+    if (places_ && entry.name == kMaxTumblerValue) entry.value = 1u;
+    CopyStreams(CBRegistryEntry::kKind.trees[0].elements, entry);
+    storage::Store(to_, entry);
+    progress_.Report(CopyStep::kRegistry, 0.5, 1);
+  }
+  storage::RegistryLongSave(to_, kCompressionValue, settings_.compression);
+  progress_.Report(CopyStep::kRegistry, 1, 2);
+}
+
+// What the texts of the copy may copy from. It has to stand before the first of them is written.
+void InfobaseCopy::PrepareSeed() {
+  if (settings_.table != CompressionTable::kKeep)
+    StoreCompressionTable(copy_, MakeCompressionTable(source_, settings_.table));
+  else if (settings_.compression == 2 && to_.GetStream(kSeedStream).IsNull())
+    StoreTextSeed(copy_);
+  if (settings_.isRecompressed) converter_.emplace(source_, copy_, settings_.compression);
+}
+
+// ---- Records
+
+void InfobaseCopy::CopyRecords() {
+  const CopyStep step = CopyStep::kRecords;
+  progress_.Report(step, 0, 0);
+  const uint64_t total = CountItems<CBRecord>();
+  Stretch ids(progress_, step, 0, 0.2, total, total);
+  CopyTree<CBRecord>(0, ids);
+  Stretch texts(progress_, step, 0.2, 1, total);
+  CopyHeadingTexts(texts);
+  CopyRecordsInOrder(texts);
+  CopyUnindexed();
+  FinishStep(step);
+}
+
+void InfobaseCopy::CopyHeadingTexts(Stretch& stretch) {
+  const TakeRecord take = [&](const CBRecord& record, VHANDLE before) {
+    headingTexts_[KeyOf(before)] = record.text;
+    stretch.Advance();
+  };
+  CInfoItemIterator<storage::CBHeading> heading(from_, 1, Listing::kThisLayer);
+  while (heading.Next()) {
+    CBRecord record;
+    const auto found = storage::PhysicalRetrieve(from_, CBRecord::At(heading->position), &record);
+    if (found == storage::EntryStatus::NotFound || IsMarker(found) || record.text.IsNull()) continue;
+    if (headingTexts_.try_emplace(KeyOf(record.text)).second) AddText(std::move(record), take);
+  }
+  CopyTexts(take);
+}
+
+// A record of a level has its text copied already, unless no heading led to it.
+void InfobaseCopy::CopyRecordsInOrder(Stretch& stretch) {
+  TreeWriter entries(to_, CBRecord::kKind.trees[1]);
+  const TakeRecord take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
+  CInfoItemIterator<CBRecord> records(from_, 1, Listing::kThisLayer);
+  while (records.Next()) {
+    CBRecord record = *records;
+    if (places_) places_->Move(record);
+    if (auto copied = headingTexts_.extract(KeyOf(record.text))) {
+      AddCopied(std::move(record), copied.mapped(), take);
+    } else {
+      AddText(std::move(record), take);
+      stretch.Advance();
+    }
+  }
+  CopyTexts(take);
+  entries.Finish();
+}
+
+void InfobaseCopy::AddText(CBRecord record, const TakeRecord& take) {
+  if (!record.text.IsNull()) {
+    waitingTexts_.push_back(
+        {CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(record.text), record.compression});
+    waitingBytes_ += waitingTexts_.back().bytes.size();
+  }
+  AddCopied(std::move(record), {}, take);
+}
+
+void InfobaseCopy::AddCopied(CBRecord record, VHANDLE copied, const TakeRecord& take) {
+  waiting_.push_back({std::move(record), copied});
+  if (waiting_.size() >= kMostWaiting || waitingBytes_ >= kMostWaitingBytes) CopyTexts(take);
+}
+
+void InfobaseCopy::CopyTexts(const TakeRecord& take) {
+  if (converter_) converter_->Convert(waitingTexts_);
+  auto text = waitingTexts_.begin();
+  for (auto& [record, copied] : waiting_) {
+    const VHANDLE before = std::exchange(record.text, copied);
+    if (copied.IsNull() && !before.IsNull())
+      record.text = StoreStream(text++->bytes, VSTREAM_PARTITION::kRecordText);
+    if (converter_) record.compression = settings_.compression;
+    take(record, before);
+  }
+  waiting_.clear();
+  waitingTexts_.clear();
+  waitingBytes_ = 0;
+}
+
+// Texts that the index still holds go along, so that it can forget them one day.
+void InfobaseCopy::CopyUnindexed() {
+  using storage::CBUnindexRecord;
+  for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
+    if (places_) {
+      if (!places_->GetRecords().Contains(old.position)) continue;  // all sets have lost it
+      places_->Move(old);
+    }
+    if (!old.text.IsNull()) {
+      PackedText text{CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(old.text), old.compression};
+      if (converter_) converter_->Convert({&text, 1});
+      old.text = StoreStream(text.bytes, VSTREAM_PARTITION::kRecordText);
+      old.compression = text.compression;
+    }
+    storage::Store(to_, old);
+  }
+}
+
+// ---- Everything else
+
+template <class Item>
+uint64_t InfobaseCopy::CountItems() const {
+  if (!progress_.IsHeard()) return 1;
+  const storage::BITEMDESCRIPTOR& tree = Item::kKind.trees[0];
+  return std::max<uint64_t>(storage::CBPlusTree(from_, tree.root, tree.elements).Count(), 1);
+}
+
+template <class Item>
+void InfobaseCopy::CopyKind(CopyStep step) {
+  progress_.Report(step, 0, 0);
+  const uint64_t total = CountItems<Item>();
+  const size_t trees = Item::kKind.trees.size();
+  for (size_t tree = 0; tree < trees; ++tree) {
+    const double share = 1.0 / static_cast<double>(trees);
+    Stretch stretch(progress_, step, share * static_cast<double>(tree), share * static_cast<double>(tree + 1),
+                    total, total * (trees - tree - 1));
+    CopyTree<Item>(tree, stretch);
+  }
+  FinishStep(step);
+}
+
+template <class Item>
+void InfobaseCopy::CopyTree(size_t tree, Stretch& stretch) {
+  CInfoItemIterator<Item> items(from_, tree, Listing::kThisLayer);
+  TreeWriter entries(to_, Item::kKind.trees[tree]);
+  while (items.Next()) {
+    Item item = *items;
+    if (places_) places_->Move(item);
+    CopyStreams(Item::kKind.trees[tree].elements, item);
+    entries.Append(item);
+    stretch.Advance();
+  }
+  entries.Finish();
+}
+
+template <class Item>
+void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
+  if constexpr (HasHits<Item>) {
+    if (places_ && IsSet(item) && !item.Hits().set.IsNull()) return CopyHits(item);
+  }
+  storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
+    stream = CopyStream(stream, partition);
+  });
+}
+
+// The records of a set are renumbered. What is known of each stands in their order and stays as it is, unless
+// a record is gone that the set still names.
+template <class Item>
+void InfobaseCopy::CopyHits(Item& item) {
+  const StoredHits hits = item.Hits();
+  const Set records = storage::LoadSet(from_, hits.set);
+  const Set moved = places_->Move(records);
+  if (moved.GetCount() == records.GetCount()) {
+    return item.SetHits({StoreStream(moved.Encode(), VSTREAM_PARTITION::kTumblerSet),
+                         CopyStream(hits.frequencies, VSTREAM_PARTITION::kFrequencySet),
+                         CopyStream(hits.offsets, VSTREAM_PARTITION::kOffsetData)},
+                        moved.GetCount());
+  }
+  const storage::CSmartSet live = Within(LoadHits(from_, hits, {true, true}), places_->GetRecords());
+  item.SetHits(StoreHits(to_, storage::CSmartSet(moved, live.Has(), live.Frequencies(), live.Offsets())),
+               moved.GetCount());
+}
+
+VHANDLE InfobaseCopy::CopyStream(VHANDLE stream, VSTREAM_PARTITION partition) {
+  return stream.IsNull() ? stream : StoreStream(CVRTLSession(from_, partition).Read(stream), partition);
+}
+
+VHANDLE InfobaseCopy::StoreStream(common::Bytes bytes, VSTREAM_PARTITION partition) {
+  auto& written = written_[static_cast<size_t>(partition)];
+  if (!written) written.emplace(CVRTLSession(to_, partition));
+  return written->Store(bytes);
+}
+
+}  // namespace engine

@@ -1,0 +1,109 @@
+#include "engine/maintenance/optimize.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "common/exception.h"
+#include "common/message.h"
+#include "engine/maintenance/infobase_copy.h"
+
+namespace engine {
+
+using common::CException;
+
+namespace {
+
+CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& options) {
+  CopySettings settings{.compression = source.GetCompression()};
+  if (options.flags & TAVOPTIMIZE_COMPRESSION)
+    settings.compression = static_cast<uint16_t>(std::min(options.compression, 2u));
+  if (settings.compression == 2)
+    settings.table = static_cast<CompressionTable>(std::clamp(static_cast<int32_t>(options.table), 0, 2));
+  settings.isRecompressed =
+      settings.table != CompressionTable::kKeep || settings.compression != source.GetCompression();
+  settings.isRenumbered = options.flags & TAVOPTIMIZE_RENUMBER;
+  return settings;
+}
+
+// Keeps others from changing the source meanwhile. Where they only read it, or it can't be had alone, the
+// work goes on: should somebody save all the same, it begins again.
+class AloneWithSource {
+ public:
+  explicit AloneWithSource(CInfobase& source)
+      : file_(source.GetFileTransaction()), before_(file_.GetAccess()) {
+    if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.CanWrite()) return;
+    if (!file_.ChangeAccess(storage::kOpenWithoutItemLocks) && source.GetView().TestUserConnections() > 0)
+      CException::ThrowSystem(1, platform::kSharingViolation, 4213);
+  }
+  // Throws when the source was changed meanwhile, which only the caller's own progress procedure could do.
+  void Finish() {
+    if (!file_.ChangeAccess(before_)) CException::Throw(1, 4199);
+  }
+  ~AloneWithSource() {
+    try {
+      file_.ChangeAccess(before_);
+    } catch (const CException&) {  // then the file stays with us until the infobase is closed
+    }
+  }
+  AloneWithSource(const AloneWithSource&) = delete;
+  AloneWithSource& operator=(const AloneWithSource&) = delete;
+
+ private:
+  storage::CPageFileTransaction& file_;
+  const storage::TAV_OPENTYPE before_;
+};
+
+void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTIONSA& options,
+          const CopySettings& settings, OptimizeProgress& progress) {
+  constexpr uint32_t kOptimizeText = 8302;
+  if (source.IsShadow()) CException::Throw(1, 4208, {common::GetMessageText(kOptimizeText)});
+  storage::CPageFileTransaction& file = source.GetFileTransaction();
+  if (&source.GetWorkingTransaction() != &file || source.IsNew()) CException::Throw(1, 4199);
+  if (storage::CPageFileView::Find(path))
+    CException::ThrowSystem(1, platform::kSharingViolation, 110, {path});
+
+  AloneWithSource alone(source);
+  storage::ENCRYPTIONINFO security;
+  const bool hasSecurity = options.flags & TAVOPTIMIZE_SECURITY;
+  if (hasSecurity) {
+    security.mode = static_cast<int32_t>(options.encryption);
+    security.passPhrase.assign(options.passPhrase,
+                               strnlen(options.passPhrase, sizeof options.passPhrase - 1));
+  }
+  CInfobase copy(source.GetSession(), nullptr, nullptr);  // goes with its file unless it is saved
+  copy.CreateCopy(source, path, hasSecurity ? &security : nullptr);
+  InfobaseCopy(source, copy, settings, progress).Run();
+  alone.Finish();
+  copy.Commit(nullptr, nullptr, storage::kOpenForReading);
+}
+
+class Maintenance final : public MaintenanceService {
+ public:
+  void Optimize(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTIONSA* given,
+                TavProgressProc proc, void* user) override {
+    const tagTAVOPTIMIZEOPTIONSA options = given ? *given : tagTAVOPTIMIZEOPTIONSA{};
+    const CopySettings settings = ReadSettings(source, options);
+    OptimizeProgress progress(proc, user,
+                              settings.isRecompressed + (settings.table != CompressionTable::kKeep));
+    progress.Start();
+    if (options.flags & TAVOPTIMIZE_EXPORT)
+      ExportCompressionFile(source, path);
+    else
+      Copy(source, path, options, settings, progress);
+    progress.Finish();
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  GetServices().maintenance = &GetMaintenanceService();
+  return true;
+}();
+
+}  // namespace
+
+MaintenanceService& GetMaintenanceService() {
+  static Maintenance service;
+  return service;
+}
+
+}  // namespace engine

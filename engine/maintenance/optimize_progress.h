@@ -1,0 +1,52 @@
+// How far an optimization is, as its caller is told.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "engine/srv.h"
+
+namespace engine {
+
+// In the order in which they are done.
+enum class CopyStep : uint32_t {
+  kStreams,
+  kRegistry,
+  kCompressionTable,
+  kRecords,
+  kLevels,
+  kHeadings,
+  kFields,
+  kResources,
+  kTextTerms,
+  kLongTerms,
+  kDoubleTerms,
+  kUserTerms,
+  kContainers,
+};
+
+// Reports reach the caller at most twice a second. One who answers 0 ends the work: message 4195.
+class OptimizeProgress {
+ public:
+  // `passes`: how often all texts are gone through besides being copied, 0 to 2.
+  OptimizeProgress(TavProgressProc proc, void* user, uint32_t passes)
+      : proc_(proc), user_(user), passes_(passes) {}
+
+  bool IsHeard() const { return proc_ != nullptr; }
+  void Start() { Tell("OPT", 0, 0); }
+  void Finish();  // there is nothing left to end
+  // `fraction`: how much of the step is done, from 0 to 1. `count`: what is left of it.
+  void Report(CopyStep step, double fraction, uint64_t count);
+
+ private:
+  bool IsDue() const;
+  void Tell(const char* tag, uint32_t percent, uint64_t count);
+  int32_t Send(const char* tag, uint32_t percent, uint64_t count);
+
+  const TavProgressProc proc_;
+  void* const user_;
+  const uint32_t passes_;
+  std::optional<uint64_t> last_;  // when the caller was told last
+};
+
+}  // namespace engine

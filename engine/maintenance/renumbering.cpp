@@ -1,0 +1,44 @@
+#include "engine/maintenance/renumbering.h"
+
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/sets/set_walk.h"
+
+namespace engine {
+
+using storage::CBRecord;
+using storage::CTumbler;
+using storage::Set;
+using storage::SetCursor;
+
+Renumbering::Renumbering(storage::CTransaction& source) {
+  storage::SetWriter records(records_);
+  for (const CBRecord& record : storage::AllItems<CBRecord>(source, 1, storage::Listing::kThisLayer))
+    records.Append(record.position);
+}
+
+CTumbler Renumbering::Move(const CTumbler& position) const {
+  if (position.Empty()) return position;
+  const uint32_t before = records_.LowerBound(position);
+  return before == records_.GetCount() ? CTumbler::End() : CTumbler{before + 1};
+}
+
+Set Renumbering::Move(const Set& set) const {
+  Set moved;
+  storage::SetWriter writer(moved);
+  SetCursor members(set), records(records_);
+  storage::WalkTogether(members, records, storage::Skipped(), storage::Skipped(),
+                        [&](const SetCursor&, const SetCursor& record, uint32_t count) {
+                          const CTumbler place{record.Ordinal() + 1};
+                          writer.Append(storage::Place(place), count);
+                        });
+  return moved;
+}
+
+// A parent is a heading: one that is none stands for the whole infobase.
+void Renumbering::Move(storage::CBHeading& heading) const {
+  heading.position = Move(heading.position);
+  heading.parent = records_.Contains(heading.parent) ? Move(heading.parent) : CTumbler();
+  heading.end = Move(heading.end);
+}
+
+}  // namespace engine

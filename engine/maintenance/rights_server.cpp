@@ -1,0 +1,78 @@
+#include "engine/maintenance/rights_server.h"
+
+#include <cstring>
+
+#include "common/exception.h"
+#include "common/options.h"
+#include "engine/model/server.h"
+
+namespace engine {
+
+using common::CException;
+
+namespace {
+
+constexpr char kServers[] = "Software\\Brixa\\4\\Server\\RightsManager";
+constexpr char kServer[] = "RMServe";
+constexpr char kDefaultLibrary[] = "grantsrv4.dll";
+constexpr uint32_t kCannotStart = 7075;
+
+[[maybe_unused]] const bool registered = [] {
+  storage::SetRightsServer(LoadRightsServer);
+  return true;
+}();
+
+}  // namespace
+
+CRightsManagerDll::CRightsManagerDll(const std::string& library, uint32_t locale)
+    : library_(library), permission_(library_.FindProcedure<const tagRMPERMISSION>("RM_Permission")) {
+  if (permission_->size < sizeof *permission_ || permission_->RMPM_Initialize(locale) != 0)
+    CException::Throw(1, kCannotStart);
+}
+
+CRightsManagerDll::~CRightsManagerDll() {
+  permission_->RMPM_Terminate();
+}
+
+storage::RightsServer::Answer CRightsManagerDll::Ask(const Question& question) {
+  common::ByteReader identity(question.identity), asker(question.fields);
+  tagTAVID infobase;
+  for (uint32_t* word : {&infobase.serial, &infobase.second, &infobase.replicaLow, &infobase.replicaHigh})
+    *word = identity.U32();
+
+  tagRMOPENINFOA rights{};
+  rights.size = sizeof rights;
+  rights.options.kind = asker.U32();
+  rights.options.session = reinterpret_cast<tagSRVSESSION*>(static_cast<uintptr_t>(asker.U64()));
+  rights.isContentSession = asker.U32();
+  rights.userPassPhrase = question.passPhrase.c_str();
+
+  void* handle = nullptr;
+  if (permission_->RMPM_RequestInfobaseOpenA(&infobase, question.infoBlock.data(), question.fileName.c_str(),
+                                             &rights, &handle) != 0) {
+    const char* text = permission_->RMPM_GetErrorA();
+    throw CException(TAV_REFUSED, text ? text : "");
+  }
+  Answer answer;
+  answer.ticket = reinterpret_cast<uintptr_t>(handle);
+  answer.privileges = rights.privileges;
+  answer.secondPrivileges = rights.secondPrivileges;
+  answer.userName.assign(rights.userName, strnlen(rights.userName, sizeof rights.userName));
+  std::memcpy(answer.block.data(), rights.passPhrase.bytes, answer.block.size());
+  return answer;
+}
+
+void CRightsManagerDll::GiveBack(uintptr_t ticket) noexcept {
+  permission_->RMPM_RequestInfobaseClose(reinterpret_cast<void*>(ticket));
+}
+
+std::unique_ptr<storage::RightsServer> LoadRightsServer() {
+  std::string library = common::ReadOption(common::kBothRoots, kServers, kServer).value_or("");
+  if (library.empty()) {
+    library = kDefaultLibrary;
+    common::WriteOption(common::kBothRoots, kServers, kServer, library);
+  }
+  return std::make_unique<CRightsManagerDll>(library, GetStartLocale());
+}
+
+}  // namespace engine

@@ -1,0 +1,29 @@
+// The library of the installation that decides who may open rights-managed infobases.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "common/shared_library.h"
+#include "engine/maintenance/rm_permission.h"
+#include "engine/storage/pages/page_cipher.h"
+
+namespace engine {
+
+class CRightsManagerDll final : public storage::RightsServer {
+ public:
+  CRightsManagerDll(const std::string& library, uint32_t locale);  // throws when it can't be started
+  ~CRightsManagerDll() override;
+
+  Answer Ask(const Question& question) override;
+  void GiveBack(uintptr_t ticket) noexcept override;
+
+ private:
+  common::CSharedLibrary library_;
+  const tagRMPERMISSION* permission_;
+};
+
+// Whatever an infobase says, the server is the one that the settings name.
+std::unique_ptr<storage::RightsServer> LoadRightsServer();
+
+}  // namespace engine

@@ -1,0 +1,40 @@
+// Stores the texts of one infobase as another one keeps them.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "common/thread.h"
+#include "engine/model/infobase.h"
+#include "engine/storage/encoding/text_compression.h"
+
+namespace engine {
+
+struct PackedText {
+  std::vector<uint8_t> bytes;
+  uint16_t compression;
+};
+
+class TextConverter {
+ public:
+  // All texts get this compression. What seeds `copy` will keep stands in it already.
+  TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression);
+  ~TextConverter();
+
+  // Takes all processors when there is enough to do.
+  void Convert(std::span<PackedText> texts);
+
+ private:
+  static constexpr size_t kTextsPerThread = 64;
+
+  void Convert(PackedText& text) const;
+
+  CInfobase& source_;
+  const uint16_t compression_;
+  const storage::TextSeed* oldSeed_ = nullptr;
+  const storage::TextSeed* newSeed_ = nullptr;
+  std::vector<std::unique_ptr<common::CThreadPoolThread>> threads_;
+};
+
+}  // namespace engine

@@ -1,0 +1,57 @@
+#include "engine/maintenance/tree_writer.h"
+
+#include "engine/storage/records/btree_page.h"
+
+namespace engine {
+
+using storage::EditLeafPage;
+using storage::EditNodePage;
+using storage::PageHandle;
+
+TreeWriter::TreeWriter(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree)
+    : target_(target), tree_(tree) {
+  target.GetWriteControl();
+}
+
+void TreeWriter::AppendEntry(common::Bytes entry) {
+  if (entry.size() > storage::kMaxEntrySize) throw common::DamagedBytes();
+  if (!leaf_) {
+    leaf_ = target_.NewPage();
+    EditLeafPage::Init(leaf_.Edit()).Insert(0, entry);
+    return;
+  }
+  EditLeafPage leaf(leaf_.Edit());
+  if (CompareKeys(tree_.elements, leaf.Span(leaf.Count() - 1), entry) >= 0) throw common::DamagedBytes();
+  if (entry.size() + 2 <= leaf.Free()) return leaf.Insert(leaf.Count(), entry);
+
+  PageHandle next = target_.NewPage();
+  EditLeafPage fresh = EditLeafPage::Init(next.Edit());
+  fresh.Insert(0, entry);
+  fresh.SetPreviousLeaf(leaf_.Number());
+  leaf.SetNextLeaf(next.Number());
+  AddChild(0, leaf_.Number(), storage::MakeSeparator(tree_.elements, entry), next.Number());
+  leaf_ = std::move(next);
+}
+
+void TreeWriter::AddChild(size_t height, uint32_t before, common::Bytes separator, uint32_t child) {
+  if (height == nodes_.size()) {
+    PageHandle root = target_.NewPage();
+    EditNodePage::Init(root.Edit(), before);
+    nodes_.push_back(std::move(root));
+  }
+  EditNodePage node(nodes_[height].Edit());
+  if (separator.size() + 8 <= node.Free()) return node.InsertBehind(node.Count() - 1, separator, child);
+
+  PageHandle next = target_.NewPage();
+  EditNodePage::Init(next.Edit(), child);
+  AddChild(height + 1, nodes_[height].Number(), separator, next.Number());
+  nodes_[height] = std::move(next);
+}
+
+void TreeWriter::Finish() {
+  if (leaf_) target_.SetAddress(tree_.root, nodes_.empty() ? leaf_.Number() : nodes_.back().Number());
+  leaf_.Release();
+  nodes_.clear();
+}
+
+}  // namespace engine
