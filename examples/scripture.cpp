@@ -108,8 +108,12 @@ void ReadBible(Bible& bible) {
 }
 
 tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
+  options.compression = 1;
   tagTAV* infobase;
-  Check(Tav_CreateInfobaseA(session, path, nullptr, &infobase));
+  Check(Tav_CreateInfobaseA(session, path, &options, &infobase));
   Bible bible(infobase);
   ReadBible(bible);
   Check(Tav_CloseRecord(bible.record, nullptr));
