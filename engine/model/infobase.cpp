@@ -238,7 +238,7 @@ void CInfobase::Forget(Change change) {
 }
 
 void CInfobase::RefreshBinders() {
-  for (Binder* binder : std::list(binders_)) binder->Refresh();
+  TellBinders([](Binder& binder) { binder.Refresh(); });
 }
 
 // Others who use the file are looked after, so that nobody who died holds anything up.

@@ -5,6 +5,7 @@
 // is only read or is being created, the working transaction is the file's own.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <list>
@@ -165,6 +166,12 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void AddBinder(Binder& binder) { binders_.push_front(&binder); }
   void RemoveBinder(Binder& binder) { binders_.remove(&binder); }
   const std::list<Binder*>& GetBinders() const { return binders_; }
+  // What one hears may make its client close others.
+  template <class Tell>
+  void TellBinders(Tell&& tell) {
+    for (Binder* binder : std::list(binders_))
+      if (std::find(binders_.begin(), binders_.end(), binder) != binders_.end()) tell(*binder);
+  }
   void RefreshBinders();
 
   // The client has closed it, while one of its calls was at work: that may only come to its end.

@@ -48,7 +48,7 @@ int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, W
   const int32_t result = ChangeEntry(infobase, version, error, [&](CInfobase& open) {
     work(open, [&](auto tell) {
       wereTold = true;
-      for (Binder* binder : std::list(open.GetBinders())) tell(*binder);
+      open.TellBinders(tell);
     });
   });
   if (result != TAV_OK && wereTold)

@@ -143,6 +143,7 @@ void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::u
 
 void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
                              bool force) {
+  const auto kept = shared_from_this();
   infobase.LogQuery(text);
   force |= !IsUpToDate();
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
@@ -254,6 +255,7 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
     if (!storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::At(heading))) return false;
     end = searched.GetRangeEnd(heading);
   }
+  const auto kept = shared_from_this();
   const RANGECONTAINED before = selected_.RangeIn(heading, end);
   if (before == (isSelected ? RANGECONTAINED::Whole : RANGECONTAINED::None)) return false;
   if (isSelected) {

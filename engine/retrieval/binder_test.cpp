@@ -257,5 +257,43 @@ TEST_F(BinderTest, KeepsOtherWindowsFromEditing) {
   Srv_DestroyBinder(binder);
 }
 
+// Whatever a client closes while it is called is gone when the call returns.
+class ClosingClientTest : public PagesTest {
+ public:
+  using PagesTest::tav;
+  void OnEvent(const Event&) override {
+    for (tagSRVBINDER* binder : std::exchange(binders, {})) Srv_DestroyBinder(binder);
+  }
+  std::vector<tagSRVBINDER*> binders;
+};
+
+TEST_F(ClosingClientTest, MayCloseEverythingAtAnyTime) {
+  Append("one");
+  Append("two");
+  const auto open = [&] {
+    binders.clear();
+    for (int i = 0; i < 3; ++i) binders.push_back(Ask("one", {"", "[include:[hitrecords]]"}));
+  };
+  open();
+  Append("three");
+  EXPECT_THAT(binders, IsEmpty());
+  open();
+  ASSERT_EQ(Srv_ChangeQuery(binders[1], "two", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(binders, IsEmpty());
+  open();
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_THAT(binders, IsEmpty());
+
+  ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
+  open();
+  const SrvRecordTextProc close = [](void* user, const tagTAVID*, const void*, uint32_t) -> int32_t {
+    static_cast<ClosingClientTest*>(user)->OnEvent({});
+    Srv_CloseInfobase(static_cast<ClosingClientTest*>(user)->tav);
+    return 1;
+  };
+  EXPECT_EQ(Srv_ReadPageRecords(pages[0], 0, 9, 0, close, this, &version, error), 0) << error;
+  EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -58,7 +58,7 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   AnySetPtr found;
   const auto add = [&found](const AnySetPtr& set) { found = found ? Join(found, set) : set; };
   const auto shown = [isSorted](const AnySetPtr& set) {
-    return isSorted || set->GetType() == storage::SetType::Plain ? set : ShareSet(set->GetOrderedSet());
+    return isSorted ? set : AnySetPtr(set, &set->GetOrderedSet());
   };
   if (clause.Includes(kNotTagged)) add(ShareSet(Difference(*universe, *tagged_)));
   if (clause.Includes(kTagged)) add(ShareSet(Intersection(*universe, *tagged_)));

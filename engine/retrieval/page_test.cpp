@@ -1,12 +1,12 @@
 // What pages deliver of records.
+#include "engine/model/entry_frame.h"
+#include "engine/model/security_set.h"
 #include "engine/retrieval/test_pages.h"
 
 namespace retrieval {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
-using testing::StartsWith;
 
 using PageTest = PagesTest;
 
@@ -52,6 +52,86 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
     EXPECT_EQ(Read(pages[0]), records) << query << "  " << page;
     Srv_DestroyBinder(binder);
   }
+}
+
+TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2);
+  const auto add = [&](const std::string& name, const std::string& words, const std::string& cost) {
+    const auto in = [](const STAVID& field, const std::string& text) {
+      return text.empty() ? "" : MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field) + ' ';
+    };
+    Append("\7" + name + "\7 cat " + in(title, words) + in(price, cost), name[0] == 'C' ? chapter : STAVID{});
+  };
+  add("C1", "", "");
+  add("a", "red house", "2.5");
+  add("b", "green", "-3");
+  add("C2", "", "10");
+  add("c", "red apple", "");
+  add("d", "", "2.5");
+  const struct {
+    const char *sort, *records;
+  } kCases[] = {
+      {"[fieldsort,Title]", "b a c C1 C2 d "},
+      {"[fieldsort,Title,D]", "a c b C1 C2 d "},
+      {"[fieldsort,Title][fieldsort,Title,ASC,2]", "b c a C1 C2 d "},
+      {"[fieldsort,Price,DESC][fieldsort,Title]", "C2 a d b c C1 "},
+      {"[fieldsort,Price]", "b a d C2 C1 c "},
+  };
+  const auto names = [&] {
+    std::string all;
+    for (const std::string& text : Read(pages[0])) all += text.substr(1, text.find(')') - 1) + ' ';
+    return all;
+  };
+  for (const auto& [sort, records] : kCases) {
+    tagSRVBINDER* binder =
+        Ask("cat", {("[sort:" + std::string(sort) + "][include:[hitrecords][heading]]").c_str()});
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(names(), records) << sort;
+    Srv_DestroyBinder(binder);
+  }
+  tagSRVBINDER* binder = Ask("cat", {"[sort,3:[fieldsort,Title]][include:[hitrecords][heading]]"});
+  EXPECT_EQ(names(), "b a c ");
+  Srv_DestroyBinder(binder);
+  // Chapters by the first price in each.
+  binder = Ask("[partition,Chapter]cat",
+               {"[sort:[fieldsort,Price,DESC]][include:[hitpartheadings][partition][heading]]"});
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(names(), "C2 C1 ");
+  Srv_DestroyBinder(binder);
+}
+
+// Marks that the client sets in one page.
+TEST_F(PageTest, KeepsTaggedRecords) {
+  for (const char* text : {"one", "two", "three"}) Append(text);
+  tagSRVBINDER* binder = Ask("", {""});
+  ASSERT_EQ(Srv_TagRecord(pages[0], 1, 1, 9, &version, error), 0) << error;
+  ASSERT_EQ(Srv_TagRecord(pages[0], 0, 2, 1, &version, error), 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("one", "#38=0 two", "three"));
+  ASSERT_EQ(Srv_ChangePage(pages[0], "[include:[nottagged][fulltext]]", &version, error), 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("one", "three"));
+  EXPECT_EQ(Srv_TagRecord(pages[0], 1, 2, 1, &version, error), TAV_END_OF_DATA);
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("\7Plans\7 secret", chapter);
+  Append("open");
+  ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
+  tagSRVBINDER* binder = Ask("secret", {"[include:[universe][fullheading][fulltext][kwic,3]]"});
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("Plans|(Plans) secret<Plans {secret}>|", "Plans|open|"));
+  // The page still holds the record until the query is asked again.
+  ASSERT_EQ(engine::ReadEntry(tav, &version, error,
+                              [&](engine::CInfobase& infobase) { SetSecuritySet(infobase, "[not:secret]"); }),
+            0)
+      << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("Plans||", "Plans|open|"));
+  ASSERT_EQ(Srv_ChangeQuery(binder, "secret", nullptr, nullptr, &version, error), 0) << error;
+  ASSERT_EQ(Srv_ChangePage(pages[0], "[include:[universe][fullheading]]", &version, error), 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("Plans|"));
+  Srv_DestroyBinder(binder);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@ namespace retrieval {
 namespace {
 
 constexpr uint32_t kPagesInSlice = 2;
+constexpr uint32_t kAttemptsLending = 3;
 
 uint32_t running = 0;  // guarded by the server lock
 
@@ -59,10 +60,17 @@ bool CProcessQuery::Update(const std::string& text) {
 }
 
 bool CProcessQuery::Evaluate() {
+  struct Busy {
+    bool& flag;
+    ~Busy() { flag = false; }
+  } busy{isBusy_};
+  isBusy_ = true;
+  ++attempts_;
   result_ = {};
   const SetPtr universe = binder_.GetUniverse(tree_->IsSelected());
   revision_ = binder_.searched.GetRevision();
   result_ = tree_->DoQuery(binder_.searched, universe, this, binder_.countsPartitions);
+  attempts_ = 0;
   if (result_.isCancelled) result_ = {};
   return result_.hits != nullptr;
 }
@@ -89,7 +97,7 @@ void CProcessQuery::Results() {
 void CProcessQuery::Slice(uint32_t code) {
   const SlicesOff off(binder_.searched);
   int32_t answer;
-  if (lendsLock_) {
+  if (lendsLock_ && attempts_ <= kAttemptsLending) {
     engine::ServerUnlock lent;
     if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
     answer = Ask(code);

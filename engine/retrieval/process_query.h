@@ -11,13 +11,15 @@ namespace retrieval {
 
 class CProcessQuery final : public QueryProgress {
  public:
-  // `lendsLock`: others may use the engine while this is evaluated.
+  // `lendsLock`: others may use the engine while this is evaluated. When they keep changing what it reads, it
+  // no longer lets them.
   CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, bool lendsLock);
   ~CProcessQuery() override;
 
   static bool IsAnyRunning();  // from construction to destruction, in the whole process
 
   bool LendsLock() const { return lendsLock_; }
+  bool IsBusy() const { return isBusy_; }  // while it evaluates it can be neither changed nor ended
   // Evaluates the text, unless it asks for the same as the last one. Returns false when the client cancels.
   bool Update(const std::string& text);
   const CQueryTree* GetTree() const { return tree_.get(); }
@@ -42,6 +44,8 @@ class CProcessQuery final : public QueryProgress {
   const TavQueryProc proc_;
   void* const user_;
   const bool lendsLock_;
+  bool isBusy_ = false;
+  uint32_t attempts_ = 0;  // since the last one that came to its end
 
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;

@@ -70,6 +70,7 @@ class WatchedQuery {
 
 CProcessQuery& GetStepwiseQuery(CBinder& binder) {
   if (!binder.query || !binder.query->LendsLock()) CException::Throw(1, 1004);
+  if (binder.query->IsBusy()) CException::Throw(TAV_REFUSED, 1032);
   return *binder.query;
 }
 

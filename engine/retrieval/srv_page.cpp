@@ -302,10 +302,10 @@ int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t co
 
 int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+    const auto binder = Get(*page).GetBinder().shared_from_this();
     const auto shown = Get(*page).shared_from_this();
-    CBinder& binder = shown->GetBinder();
-    if (binder.SelectBranch(GetHeading(*shown, index), tag != 0))
-      binder.Tell(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
+    if (binder->SelectBranch(GetHeading(*shown, index), tag != 0))
+      binder->Tell(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
     infobase.GetSetCache().Flush();
   });
 }
