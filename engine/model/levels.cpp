@@ -141,7 +141,6 @@ void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view
              storage::CBLockLevelName{.name = std::string(newName)});
   if (FindByName(infobase, newName)) CException::Throw(4, 1017, {CutName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
-  TakeOverContainer(infobase, level.id);
   level.name = newName;
   storage::Store(infobase.GetWorkingTransaction(), level);
   infobase.Get<LevelList>().Forget();

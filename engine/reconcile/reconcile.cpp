@@ -76,11 +76,11 @@ bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
-storage::ReconciledRecords ReconcileItems(CInfobase& infobase) {
+void ReconcileItems(CInfobase& infobase) {
   const storage::ShadowLayers layers(infobase.GetWorkingTransaction());
   storage::ShadowInfo info = CPageFileView::GetShadowInfo(layers.file).value_or(storage::ShadowInfo{});
-  const bool hasOldLevels = storage::ReconcileDefinitions(layers, infobase.GetNameLanguage());
-  storage::ReconciledRecords records = storage::ReconcileRecords(
+  storage::ReconcileDefinitions(layers, infobase.GetNameLanguage());
+  const storage::ReconciledRecords records = storage::ReconcileRecords(
       layers, info.masterVersion,
       [&](CTransaction& source, VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression) {
         return LoadText(infobase, source, partition, text, compression);
@@ -95,15 +95,10 @@ storage::ReconciledRecords ReconcileItems(CInfobase& infobase) {
 
   // The masters know the place of all headings but those near the shadow's own.
   Headings& headings = infobase.Get<Headings>();
-  if (hasOldLevels) {
-    headings.ForceSlowSet();
-  } else {
-    headings.TrustStored();
-    for (const auto& [position, level, mastersLevel] : records.headings)
-      headings.NoteChange(position, mastersLevel, level);
-  }
+  headings.TrustStored();
+  for (const auto& [position, level, mastersLevel] : records.headings)
+    headings.NoteChange(position, mastersLevel, level);
   infobase.RaiseMaxTumbler(records.depth);
-  return records;
 }
 
 }  // namespace

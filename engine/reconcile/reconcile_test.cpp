@@ -1,12 +1,219 @@
 // A publisher sends new editions, readers keep their notes.
+#include "common/options.h"
+#include "engine/model/fields.h"
 #include "engine/reconcile/test_shadow.h"
 
 namespace engine {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
 
-using ReconcileTest = ShadowTest;
+class ReconcileTest : public ShadowTest {
+ protected:
+  void ExpectFailure(int32_t got, int32_t code, const std::string& text) {
+    EXPECT_EQ(got, code);
+    EXPECT_THAT(error, StartsWith(text));
+  }
+  STAVID AddField(tagSRVTAV* tav, const char* name) {
+    const Format format;
+    STAVID id{};
+    EXPECT_EQ(Srv_AddField(tav, name, 1, 5, &format.character, 0, nullptr, &id, &version, error), 0) << error;
+    return id;
+  }
+  void Rename(tagSRVTAV* tav, const char* name, const char* newName, uint32_t kind = SRV_FIELD) {
+    EXPECT_EQ(Srv_RenameItem(tav, kind, name, newName, &version, error), 0) << error;
+  }
+  void Remove(tagSRVTAV* tav, const char* name, uint32_t kind = SRV_FIELD) {
+    EXPECT_EQ(Srv_RemoveItem(tav, kind, name, nullptr, &version, error), 0) << error;
+  }
+  std::vector<std::string> Names(tagSRVTAV* tav, uint32_t kind) {
+    std::vector<std::string> names;
+    const SrvNameProc add = [](void* user, uint32_t, const char* name) -> int32_t {
+      static_cast<std::vector<std::string>*>(user)->push_back(name);
+      return 1;
+    };
+    Srv_Iterate(tav, kind, "", "", "", 0, 1, add, &names, &version, error);
+    return names;
+  }
+  // The text with its fields by name, "/" for the end of a paragraph and "!" for what is hidden and struck
+  // out.
+  std::string Show(tagSRVTAV* tav, const STAVID& id) {
+    struct Shown {
+      CInfobase& infobase;
+      std::string text;
+    } shown{*tav->infobase, {}};
+    const TXRPROC take = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+      auto& [infobase, text] = *static_cast<Shown*>(user);
+      if (token == TXR_TEXT)
+        text.append(reinterpret_cast<const char*>(a), b);
+      else if (token == TXR_END_PARA)
+        text += '/';
+      else if (token == TXR_FIELD && a == 0)
+        text += ']';
+      else if (token == TXR_FIELD) {
+        const STAVID& id = *reinterpret_cast<const STAVID*>(b);
+        tagTAVCHARA format{sizeof format};
+        SrvMgr_TxrToSrvChar(FieldFormatGet(infobase, id), format);
+        const auto* field = infobase.Get<FieldDefinitions>().Find(id);
+        text += '[' + storage::GetName(*field, infobase.GetNameLanguage()) + ": ";
+        if (format.hidden && format.strikeout) text += '!';
+      }
+      return 1;
+    };
+    common::CReadSIF(take, &shown, LoadText(*tav->infobase, RecordGet(*tav->infobase, id)));
+    return shown.text;
+  }
+};
+
+TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
+  for (const char* name : {"Kept", "Renamed", "Gone", "Hidden", "Hidden and renamed"}) AddField(master, name);
+  const STAVID chapter = AddLevel(master, "Chapter");
+  const STAVID record = Write(master, {}, "text");
+  Publish();
+  Rewrite(shadow, record, "note", chapter);
+  const STAVID notes = AddField(shadow, "Notes");
+  AddField(shadow, "Notes (Shadow)");
+  AddField(shadow, "Own");
+  Rename(shadow, "Kept", "Name of my own");
+  for (const char* name : {"Renamed", "Gone"}) {
+    const Format format;
+    STAVID id{};
+    ASSERT_EQ(Srv_ReadFieldName(shadow, name, &id, nullptr, nullptr, nullptr, nullptr, &version, error), 0);
+    ASSERT_EQ(Srv_WriteField(shadow, &id, &format.character, 0, &version, error), 0) << error;
+  }
+  Remove(shadow, "Hidden");
+  Remove(shadow, "Hidden and renamed");
+  Commit(shadow);
+
+  AddField(master, "Notes");
+  AddField(master, "Gone (Deleted in Master)");
+  Rename(master, "Renamed", "Other");
+  Rename(master, "Hidden and renamed", "Still hidden");
+  AddField(master, "Renamed");
+  Remove(master, "Gone");
+  Remove(master, "Chapter", SRV_LEVEL);
+  Publish();
+  Reconcile(0, 0);
+  ASSERT_EQ(result, 0) << error;
+  Commit(shadow);
+  EXPECT_THAT(Names(shadow, SRV_FIELD),
+              ElementsAre("Gone (Deleted in Master)", "Gone (Deleted in Master1", "Kept", "Notes",
+                          "Notes (Shadow)", "Notes (Shadow1", "Other", "Own", "Renamed"));
+  char name[TAV_NAME_SIZE];
+  ASSERT_EQ(Srv_ReadField(shadow, &notes, name, nullptr, nullptr, nullptr, nullptr, &version, error), 0)
+      << error;
+  EXPECT_STREQ(name, "Notes (Shadow1");
+  EXPECT_THAT(Names(shadow, SRV_LEVEL), ElementsAre("Normal Level"));
+  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, STAVID{});
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
+TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
+  struct Case {
+    uint32_t options;
+    std::string changed, deleted;
+    STAVID first{}, second{};
+  } cases[] = {
+      {7, "[Shadow: mine/][Original Master: !old/][New Master: new]",
+       "[Shadow: mine/][Original Master: !old/][New Master: <Master Record Removed>]"},
+      {6, "[Shadow: mine/][New Master: new]", "[Shadow: mine/][New Master: <Master Record Removed>]"},
+      {5, "[Shadow: mine/][Original Master: !old]", "[Shadow: mine/][Original Master: !old]"},
+      {4, "[Shadow: mine]", "[Shadow: mine]"},
+      {2, "[New Master: new]", "[New Master: <Master Record Removed>]"},
+      {0, "mine", "mine"},
+  };
+  for (Case& each : cases) {
+    each.first = Write(master, {}, "old");
+    each.second = Write(master, {}, "old");
+  }
+  Publish();
+  for (const Case& each : cases) {
+    Rewrite(shadow, each.first, "mine");
+    Rewrite(shadow, each.second, "mine");
+  }
+  Commit(shadow);
+  for (const Case& each : cases) {
+    Rewrite(master, each.first, "new");
+    Destroy(master, each.second);
+  }
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(ToReconcile(shadow).size(), 2 * std::size(cases));
+  Commit(shadow);
+
+  // One by one, on pages that show what is left.
+  tagSRVBINDER* binder;
+  tagSRVPAGE* page;
+  const char* description = "[include:[universe][fulltext]]";
+  ASSERT_EQ(Srv_CreateBinder(shadow, "", 1, &description, nullptr, nullptr, &page, &binder, &version, error),
+            0)
+      << error;
+  for (const Case& each : cases) {
+    for (const auto& [id, text] :
+         {std::pair(each.first, each.changed), std::pair(each.second, each.deleted)}) {
+      uint32_t index;
+      int32_t place;
+      ASSERT_EQ(Srv_FindRecordByID(page, &id, &index, &place, &version, error), 0) << error;
+      ASSERT_EQ(Srv_ReconcileRecord(page, 1, each.options, index, 0, 0, 0, &version, error), 0) << error;
+      EXPECT_EQ(Show(shadow, id), text);
+    }
+  }
+  ExpectFailure(Srv_ReconcileRecord(page, 1, 7, 99, 0, 0, 0, &version, error), 2, "End of data.");
+  const Case& left = *std::rbegin(cases);
+  EXPECT_THAT(ToReconcile(shadow), testing::UnorderedElementsAre(left.first, left.second));
+  EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 2);
+  // Whoever goes on writing has reconciled.
+  Rewrite(shadow, left.first, "both");
+  Rewrite(shadow, cases[0].first, "settled");
+  Srv_DestroyBinder(binder);
+  Commit(shadow);
+  EXPECT_THAT(ToReconcile(shadow), ElementsAre(left.second));
+  EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 3);
+
+  // What was merged is not merged again.
+  const std::string before = Show(shadow, cases[0].second);
+  Publish();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Show(shadow, cases[0].second), before);
+  EXPECT_THAT(ToReconcile(shadow), IsEmpty());
+  Commit(shadow);
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
+TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
+  const STAVID record = Write(master, {}, "old");
+  Publish();
+  ExpectFailure(Srv_ReconcileShadow(master, 1, 7, nullptr, nullptr, &version, error), 1,
+                "Unexpected reconciliation error.");
+  Rewrite(shadow, record, "mine");
+  Reconcile();
+  ExpectFailure(result, 1, "The infobase must be saved before calling this function.");
+  Commit(shadow);
+  tagSRVTAV* other = Open("Notes.tav", 2);
+  Rewrite(other, record, "another's");
+  ASSERT_EQ(result, 0) << error;
+  Reconcile();
+  ExpectFailure(result, 1, "You must have exclusive access to the shadow infobase");
+}
+
+TEST_F(ReconcileTest, AModuleThatFailsLosesItsRegistration) {
+  constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
+  common::WriteOption(common::kBothRoots, kModules, "ENU", "missing.dll");
+  const STAVID record = Write(master, {}, "old");
+  Publish();
+  Rewrite(shadow, record, "mine");
+  Rewrite(master, record, "new");
+  Publish();
+  Reconcile(1, 4);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Show(shadow, record), "[Shadow: mine]");
+  EXPECT_EQ(common::ReadOption(common::kBothRoots, kModules, "ENU").value_or(""),
+            shadow->infobase->GetLanguageInfo().GetFile());
+}
 
 }  // namespace
 }  // namespace engine

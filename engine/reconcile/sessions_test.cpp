@@ -45,11 +45,19 @@ const Record* Find(const Records& records, const STAVID& id) {
 
 class Sessions : public ShadowTest {
  protected:
+  // A shadow that does not know the edition of its master yet may show a moved record twice: its own one
+  // counts.
   static Records Load(tagSRVTAV* tav) {
     Records records;
     CInfobase& infobase = *tav->infobase;
-    for (const auto& record : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1))
-      records.push_back({record.id, WordsOf(infobase, record), record.level});
+    storage::CTransaction& work = infobase.GetWorkingTransaction();
+    for (const auto& record : storage::AllItems<storage::CBRecord>(work, 1)) {
+      const auto known = storage::Retrieve(work, storage::CBRecord::WithId(record.id));
+      if (known && known->position == record.position)
+        records.push_back({record.id, WordsOf(infobase, record), record.level});
+      else
+        EXPECT_TRUE(infobase.IsReconcileNeeded());
+    }
     return records;
   }
 
@@ -111,36 +119,27 @@ class Sessions : public ShadowTest {
     levels.erase(levels.begin() + gone);
   }
 
-  void EditShadow() {
+  // With another edition below it than the one it knows, a shadow may refuse a record that the master has
+  // moved.
+  void EditShadow(bool mayRefuse = false) {
     const Records records = Load(shadow);
     const STAVID level = PickLevel();
     const std::string text = Join(PickWords());
-    switch (records.empty() ? 0 : Pick(5)) {
-      case 0:
-      case 1: {
-        const STAVID anchor = PickAnchor(records), made = Write(shadow, anchor, text, level);
-        held.insert(made);
-        follows[made] = anchor;
-        break;
-      }
-      case 2:
-      case 3: {
-        const STAVID id = PickRecord(records);
-        if (held.insert(id).second) saved[id] = Find(records, id)->words;
-        Rewrite(shadow, id, text, level);
-        need.erase(id);
-        done.erase(id);
-        break;
-      }
-      case 4: {
-        const STAVID id = PickRecord(records);
-        Destroy(shadow, id);
-        held.insert(id);
-        need.erase(id);
-        done.erase(id);
-      }
-    }
+    const uint32_t action = records.empty() ? 0 : Pick(5);
+    const STAVID id = action < 2 ? PickAnchor(records) : PickRecord(records);
+    STAVID written = id;
+    if (action < 2)
+      written = Write(shadow, id, text, level);
+    else if (action < 4)
+      Rewrite(shadow, id, text, level);
+    else
+      Destroy(shadow, id);
+    if (result != 0 && mayRefuse) return;
     ASSERT_EQ(result, 0) << error;
+    if (action < 2) follows[written] = id;
+    if (held.insert(written).second && action > 1) saved[id] = Find(records, id)->words;
+    need.erase(written);
+    done.erase(written);
   }
 
   STAVID RootOf(STAVID id) {
@@ -266,7 +265,7 @@ class Sessions : public ShadowTest {
   }
 
   void PublishAndReconcile() {
-    const Records mine = Load(shadow);
+    Records mine = Load(shadow);
     Commit(shadow);
     Srv_CloseInfobase(shadow);
     written.clear();
@@ -276,6 +275,11 @@ class Sessions : public ShadowTest {
     }
     Commit(master);
     OpenShadow();
+    if (Pick(4) == 0) {
+      for (uint32_t edits = 1 + Pick(4); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(EditShadow(true));
+      mine = Load(shadow);
+      Commit(shadow);
+    }
 
     const Records theirs = Load(master);
     const uint32_t kind = Pick(2), options = Pick(6) ? kAllVersions : 0;

@@ -42,9 +42,8 @@ struct ShadowLayers {
   CTransaction& master;  // with the masters behind it
 };
 
-// Fields, resources and levels. True when the shadow has a level that its master has deleted. Before the
-// records, whose levels must be known.
-bool ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language);
+// Fields, resources and levels. Before the records, whose levels must be known.
+void ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language);
 
 // Expands a stored text.
 using LoadStoredText = std::function<std::vector<uint8_t>(CTransaction& source, VSTREAM_PARTITION partition,

@@ -57,50 +57,43 @@ void ReconcileNamed(const ShadowLayers& layers, const LanguageInfo& language) {
       Store(layers.work, item);
     }
   });
+  // Whoever can keep his name does; the others make way.
+  std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : alone) {
-    const auto isTaken = [&](const std::string& name) {
-      Item named = item;
-      SetName(named, name, language);
-      return Exists(layers.work, ItemKey<Item>{named, 1});
-    };
-    if (WasInMaster(layers, Item::WithId(item.id)))
-      SetName(item, AddSuffix(GetName(item, language), kDeletedSuffix, isTaken), language);
-    else if (Exists(layers.work, ItemKey<Item>{item, 1}))
-      SetName(item, AddSuffix(GetName(item, language), kShadowSuffix, isTaken), language);
+    const bool wasMasters = WasInMaster(layers, Item::WithId(item.id));
+    if (wasMasters || Exists(layers.work, ItemKey<Item>{item, 1}))
+      renamed.emplace_back(std::move(item), wasMasters ? kDeletedSuffix : kShadowSuffix);
+    else
+      Store(layers.work, item);
+  }
+  for (auto& [item, suffix] : renamed) {
+    SetName(item,
+            AddSuffix(GetName(item, language), suffix,
+                      [&](const std::string& name) {
+                        Item named = item;
+                        SetName(named, name, language);
+                        return Exists(layers.work, ItemKey<Item>{named, 1});
+                      }),
+            language);
     Store(layers.work, item);
   }
 }
 
-// Levels are made and deleted in masters alone.
-bool ReconcileLevels(const ShadowLayers& layers, const LanguageInfo& language) {
+// A shadow has no levels but its master's; some it keeps a copy of.
+void ReconcileLevels(const ShadowLayers& layers) {
   GiveBackAll<CBLevel>(layers);
-  std::vector<CBLevel> alone;
   ForEachHeld<CBLevel>(layers, 0, [&](const HeldItem<CBLevel>& held) {
-    if (held.isDeleted) return;
-    if (const auto masters = RetrieveLevel(layers.master, held.item.id))
-      Store(layers.work, *masters);
-    else
-      alone.push_back(held.item);
+    const auto masters = RetrieveLevel(layers.master, held.item.id);
+    if (masters && !held.isDeleted) Store(layers.work, *masters);
   });
-  for (CBLevel& level : alone) {
-    level.name = AddSuffix(level.name, kDeletedSuffix, [&](const std::string& name) {
-      return RetrieveLevel(layers.work, name, language).has_value();
-    });
-    // Its place may be another's by now.
-    CInfoItemIterator<CBLevel> below(layers.work);
-    if (below.SkipTo(CBLevel::At(level.position)) && below.Next())
-      level.position = CTumbler::Middle(level.position, below->position);
-    Store(layers.work, level);
-  }
-  return !alone.empty();
 }
 
 }  // namespace
 
-bool ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language) {
+void ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language) {
   ReconcileNamed<CBResource>(layers, language);
   ReconcileNamed<CBField>(layers, language);
-  return ReconcileLevels(layers, language);
+  ReconcileLevels(layers);
 }
 
 }  // namespace storage

@@ -185,8 +185,8 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
 
 void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
   const STAVID level = isDeleted ? STAVID{} : record.level;
-  if (IsNone(level) && IsNone(mastersLevel)) return;
-  if (!IsNone(mastersLevel) && level != mastersLevel)
+  if (level == mastersLevel) return;  // the master's shows
+  if (!IsNone(mastersLevel))
     Remove(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = mastersLevel});
   if (!IsNone(level))
     storage::Store(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = level});
