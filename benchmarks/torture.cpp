@@ -19,6 +19,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/storage/pages/check_value.h"
 #include "manager/tav.h"
 
 namespace {
@@ -285,27 +286,51 @@ void WriteTogether(Random& random) {
 
 // ---- Damaged files ----
 
-std::string Damage(Random& random) {
-  fs::copy_file(kGood, kDamaged, fs::copy_options::overwrite_existing);
-  const uint64_t size = fs::file_size(kDamaged), page = 4096;
-  std::fstream file(kDamaged, std::ios::in | std::ios::out | std::ios::binary);
-  const uint32_t kind = Pick(random, 8);
-  if (kind == 0) {
-    const uint64_t length = random() % (size * 5 / 4);
-    fs::resize_file(kDamaged, length);
-    return "length " + std::to_string(length);
+constexpr uint64_t kPage = 4096;
+
+// Damage as a disk makes it: most of it is noticed when the page is read.
+std::string Damage(Random& random, std::string& file) {
+  const uint64_t size = file.size();
+  if (Pick(random, 8) == 0) {
+    file.resize(random() % (size * 5 / 4));
+    return "length " + std::to_string(file.size());
   }
-  std::string what = kind == 1 ? "page" : "byte";
+  const bool isPage = Pick(random, 4) == 0;
+  std::string what = isPage ? "page" : "byte";
   for (uint32_t i = Pick(random, 3) + 1; i-- > 0;) {
     // The first pages lead to all others.
-    const uint64_t at = random() % (Pick(random, 3) ? size : std::min<uint64_t>(size, 4 * page));
-    std::vector<char> bytes(kind == 1 ? page : 1);
-    const uint64_t start = kind == 1 ? at / page * page : at;
-    for (char& byte : bytes) byte = kind == 1 && i % 2 ? 0 : static_cast<char>(random());
-    file.seekp(static_cast<std::streamoff>(start));
-    file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-    what += ' ' + std::to_string(start);
+    uint64_t at = random() % (Pick(random, 3) ? size : std::min<uint64_t>(size, 4 * kPage));
+    if (isPage) at -= at % kPage;
+    const char byte = Pick(random, 2) ? static_cast<char>(random()) : 0;
+    file.replace(at, isPage ? kPage : 1, isPage ? kPage : 1, byte);
+    what += ' ' + std::to_string(at);
   }
+  return what;
+}
+
+// Damage that nobody notices at first: the page has the right check value.
+std::string Forge(Random& random, std::string& file) {
+  std::string what = "forged";
+  for (uint32_t i = Pick(random, 4) + 1; i-- > 0;) {
+    const uint32_t number = 1 + Pick(random, file.size() / kPage - 1);
+    auto* page = reinterpret_cast<uint8_t*>(&file[number * kPage]);
+    uint32_t at = Pick(random, Pick(random, 2) ? kPage : 64);
+    if (at == 2 || at == 3) at = 4;
+    const uint8_t values[] = {0, 0xFF, static_cast<uint8_t>(page[at] + 1), static_cast<uint8_t>(random())};
+    page[at] = values[Pick(random, std::size(values))];
+    const uint32_t fileId = common::LoadLittle<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
+    common::StoreLittle(page + 2,
+                        storage::CheckValue({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
+    what += ' ' + std::to_string(number * kPage + at);
+  }
+  return what;
+}
+
+std::string MakeDamagedFile(Random& random) {
+  std::ifstream in(kGood, std::ios::binary);
+  std::string file{std::istreambuf_iterator<char>(in), {}};
+  const std::string what = Pick(random, 3) ? Forge(random, file) : Damage(random, file);
+  std::ofstream(kDamaged, std::ios::binary).write(file.data(), static_cast<std::streamsize>(file.size()));
   return what;
 }
 
@@ -345,7 +370,7 @@ int MakeGood() {
 }
 
 void UseDamagedFile(Random& random) {
-  const std::string what = Damage(random);
+  const std::string what = MakeDamagedFile(random);
   const uint64_t seed = random();
   fs::copy_file(kDamaged, "before.tav", fs::copy_options::overwrite_existing);
   if (const int result = End(Start([=] { return UseDamaged(seed); })))
