@@ -44,13 +44,14 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
     sets.sortedPartitions = shown.partitions;
   }
   for (const IncludeClause& clause : description.includes)
-    sets.includes.push_back(BuildInclude(clause, shown, description.isSorted));
+    sets.includes.push_back(BuildInclude(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
   sets.view = JoinIncludes(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
   return sets;
 }
 
-AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted) const {
+AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
+                              const Set& allHits) const {
   OpenInfobase& infobase = binder_.searched;
   const SetPtr universe = GetEffectiveUniverseSet(infobase);
   if (clause.Includes(kAllRecords)) return universe;
@@ -77,9 +78,8 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
   if (clause.Includes(kReconciled)) add(binder_.GetReconciled());
   if (const uint32_t levels = infobase.GetMaxLevelDepth(); clause.Includes(kToc | kHitToc) && levels >= 2) {
     const uint32_t depth = std::min(clause.depth, levels - 1);
-    const Set& filter = hits.records->GetOrderedSet();
-    const bool isFiltered = !clause.Includes(kToc) && !filter.Empty();
-    add(ShareSet(isFiltered ? LevelsSetwFilter(infobase, depth, filter) : LevelsSet(infobase, depth)));
+    const bool isFiltered = !clause.Includes(kToc) && !allHits.Empty();
+    add(ShareSet(isFiltered ? LevelsSetwFilter(infobase, depth, allHits) : LevelsSet(infobase, depth)));
   }
   return found ? found : ShareSet({});
 }

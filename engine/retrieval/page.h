@@ -66,7 +66,9 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   Record ReadRecord(uint32_t index) const;
 
  private:
-  AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted) const;
+  // `hits` may be sorted, and then only the first of `allHits`.
+  AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
+                         const storage::Set& allHits) const;
   AnySetPtr JoinIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
 
   CBinder& binder_;

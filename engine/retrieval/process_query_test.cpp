@@ -73,6 +73,8 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   std::vector<uintptr_t> found;
   Answer answer = [&](uint32_t code, uintptr_t value) {
     if (code == TAV_QUERY_DONE) found.push_back(value);
+    // Others can use the engine now.
+    if (code == TAV_QUERY_PARTIAL) std::thread([&] { EXPECT_EQ(Count(pages[0]).size, 0u); }).join();
     return 0;
   };
   ASSERT_EQ(Srv_BeginAsyncQuery(binder, "word1*", Proc, &answer, &version, error), 0) << error;

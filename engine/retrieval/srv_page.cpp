@@ -320,7 +320,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
-    const CBasicSet& hits = binder.GetHitList(shown);
+    const CBasicSet& hits = *binder.GetHits().records;
     const bool isFiltered =
         shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;
     uint32_t added;
