@@ -11,6 +11,8 @@
 namespace storage {
 namespace {
 
+constexpr size_t kSmallBlock = 1024;
+
 // Freed blocks stay in memory.
 bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
   if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsSound())
@@ -112,10 +114,57 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
   return bytes;
 }
 
+// What only changes its value stays where it is, as does what grows or shrinks within its page.
+VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
+  {
+    RecordBlock block = RecordBlock::First(*transaction_, record);
+    size_t place = at;
+    // To the block that holds the next byte, or behind which the rest goes.
+    const auto seek = [&] {
+      for (; place + (removed != 0) > block.Data().size() && block.HasNext(); block = block.Next())
+        place -= block.Data().size();
+    };
+    for (seek(); removed && !inserted.empty(); seek()) {
+      if (place >= block.Data().size()) throw common::DamagedBytes();
+      const size_t same = std::min({removed, inserted.size(), block.Data().size() - place});
+      if (std::memcmp(block.Data().data() + place, inserted.data(), same) != 0) {
+        block = RecordBlock::At(*transaction_, block.Handle(), Intent::kWrite);
+        std::memcpy(block.EditData() + place, inserted.data(), same);
+      }
+      place += same;
+      at += same;
+      removed -= same;
+      inserted = inserted.subspan(same);
+    }
+    if (!removed && inserted.empty()) return record;
+    if (Resize(std::move(block), place, removed, inserted)) return record;
+  }
+  return Rebuild(record, at, removed, inserted);
+}
+
+// Changes the length of one block of a good size. False when it has to move.
+bool CVRTLSession::Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const {
+  const size_t size = found.Data().size();
+  if (at + removed > size) return false;
+  const size_t left = size - removed + inserted.size();
+  if (!left || (left < kSmallBlock && (found.HasPrevious() || found.HasNext()))) return false;
+  const VHANDLE handle = found.Handle();
+  found.Page().Release();
+  PageHandle page = TakePage(*transaction_, handle.page, Intent::kWrite);
+  EditRecordPage record(page.Edit());
+  const std::optional<PageBlock> block = record.Find(handle.slot);
+  const size_t roomBefore = record.Room();
+  if (transaction_->GetPageLockCount(page) != 1 ||
+      !record.Splice(*block, block->LinkBytes() + at, removed, inserted))
+    return false;
+  FreeLists(*transaction_).Refile(page, roomBefore);
+  return true;
+}
+
 // Blocks that grow out of a page are cut into equal parts, so that the next ones find room, and small ones
 // join their neighbours: a record that is changed again and again keeps blocks of a good size.
-VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
-  constexpr size_t kSmall = 1024, kMost = kRoomOfEmptyPage - 2 * kLinkSize;
+VHANDLE CVRTLSession::Rebuild(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
+  constexpr size_t kMost = kRoomOfEmptyPage - 2 * kLinkSize;
   VHANDLE before, after;
   std::vector<VHANDLE> old;
   std::vector<uint8_t> bytes;
@@ -126,14 +175,14 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common:
       old.push_back(block.Handle());
       bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     };
-    if (block.HasPrevious() && block.Data().size() < kSmall) {
+    if (block.HasPrevious() && block.Data().size() < kSmallBlock) {
       block = block.Previous();
       at += block.Data().size();
     }
     before = block.HasPrevious() ? block.Previous().Handle() : VHANDLE();
     take();
     while (block.HasNext() &&
-           (bytes.size() < at + removed || bytes.size() - removed + inserted.size() < kSmall)) {
+           (bytes.size() < at + removed || bytes.size() - removed + inserted.size() < kSmallBlock)) {
       block = block.Next();
       take();
     }
@@ -141,11 +190,6 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common:
     if (block.HasNext()) after = block.Next().Handle();
   }
 
-  if (old.size() == 1 && removed == inserted.size()) {
-    const RecordBlock block = RecordBlock::At(*transaction_, old[0], Intent::kWrite);
-    if (removed) std::memcpy(block.EditData() + at, inserted.data(), removed);
-    return record;
-  }
   bytes.erase(bytes.begin() + at, bytes.begin() + at + removed);
   bytes.insert(bytes.begin() + at, inserted.begin(), inserted.end());
 
@@ -198,25 +242,39 @@ Reservation::~Reservation() {
 void Reservation::NextPage() {
   constexpr uint32_t kMostPagesAhead = 16;
   CTransaction& transaction = session_.GetTransaction();
-  page_.Release();
-  if (!ahead_.count) {
-    ahead_ = transaction.ReservePages(wanted_);
-    wanted_ = std::min(2 * wanted_, kMostPagesAhead);
-  }
+  if (!ahead_.count) ahead_ = transaction.ReservePages(std::clamp(taken_ / 8, 1u, kMostPagesAhead));
   page_ = TakePage(transaction, ahead_.first, Intent::kWrite);
   if (KindOfPage(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
   EditRecordPage(page_.Edit()).Init(session_.GetPartition());
   ++ahead_.first;
   --ahead_.count;
+  ++taken_;
   endsInTail_ = false;
+}
+
+void Reservation::LeavePage() {
+  const size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
+  if (room > leftRoom_) {
+    left_ = std::move(page_);
+    leftRoom_ = room;
+  }
+  page_.Release();
 }
 
 VHANDLE Reservation::Store(common::Bytes bytes) {
   constexpr size_t kLeastRoomForHead = 14;
   CTransaction& transaction = session_.GetTransaction();
   transaction.GetWriteControl();
-  size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
-  if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) NextPage();
+  if (bytes.size() < leftRoom_) {
+    const PageBlock block = PlaceBlock(transaction, left_, bytes, {}, false);
+    leftRoom_ = RecordPage(left_.Bytes()).Room();
+    return {left_.Number(), block.slot};
+  }
+  const size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
+  if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) {
+    LeavePage();
+    NextPage();
+  }
 
   PageBlock block = PlaceBlock(transaction, page_, bytes, {}, false);
   VHANDLE first{page_.Number(), block.slot}, last = first;
@@ -234,8 +292,11 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
 
 void Reservation::Finish() {
   CTransaction& transaction = session_.GetTransaction();
-  if (page_) FreeLists(transaction).File(page_);
-  page_.Release();
+  for (PageHandle* page : {&left_, &page_}) {
+    if (*page) FreeLists(transaction).File(*page);
+    page->Release();
+  }
+  leftRoom_ = 0;
   if (ahead_.count) transaction.CancelPageReservation(std::exchange(ahead_, {}));
 }
 

@@ -27,6 +27,8 @@ enum class VSTREAM_PARTITION : uint16_t {
 };
 constexpr uint16_t kPartitionCount = 12;
 
+class RecordBlock;
+
 // The records of one partition in one transaction. Cheap to make and to copy; it holds no page between calls.
 // A chain of blocks that cannot be what was stored ends in an exception, never in a wrong record.
 class CVRTLSession {
@@ -51,6 +53,8 @@ class CVRTLSession {
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
 
  private:
+  bool Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const;
+  VHANDLE Rebuild(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const;
   void FreeBlock(VHANDLE block) const;
 
   CTransaction* transaction_;
@@ -58,6 +62,7 @@ class CVRTLSession {
 };
 
 // Stores many records. They fill fresh neighbouring pages one after the other, without a search for room.
+// Only the small ones that fit into what an earlier page has left go there.
 class Reservation {
  public:
   explicit Reservation(const CVRTLSession& session) : session_(session) {}
@@ -70,12 +75,15 @@ class Reservation {
   void Finish();
 
  private:
+  void LeavePage();
   void NextPage();
 
   CVRTLSession session_;
-  PageHandle page_;      // the page being filled
-  PageRun ahead_;        // reserved behind it
-  uint32_t wanted_ = 1;  // pages the next time: few records take few
+  PageHandle page_;  // the page being filled
+  PageHandle left_;  // of those before it the one with most room
+  size_t leftRoom_ = 0;
+  PageRun ahead_;       // reserved behind it
+  uint32_t taken_ = 0;  // pages: few records reserve few
   bool endsInTail_ = false;
 };
 
