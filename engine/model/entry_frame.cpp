@@ -96,6 +96,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
         const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
         try {
           return RunWork(kind, *infobase, version, work);
+        } catch (const common::DamagedBytes&) {
+          CException::Throw(TAV_FAILED, 4172, {infobase->GetPath(), 0});  // whoever found it knows no page
         } catch (const CException& failure) {
           if (kept.use_count() != 1) throw;
           throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again

@@ -10,6 +10,8 @@ namespace engine {
 namespace {
 
 using common::CException;
+using testing::AllOf;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 [[noreturn]] void ThrowOutOfDate() {
@@ -88,6 +90,8 @@ TEST_F(EntryFrameTest, TurnsEveryExceptionIntoCodeAndText) {
   EXPECT_THAT(error, StartsWith("System is out of memory."));
   EXPECT_EQ(fail(std::runtime_error("Odd.")), 1);
   EXPECT_STREQ(error, "Odd.");
+  EXPECT_EQ(fail(common::DamagedBytes()), 1);
+  EXPECT_THAT(error, AllOf(StartsWith("A file corruption was detected"), HasSubstr("Law.tav")));
   EXPECT_EQ(fail(CException(4, std::string(600, 'x'))), 4);
   EXPECT_EQ(std::string(error), std::string(511, 'x'));
   EXPECT_EQ(ReadEntry(static_cast<tagSRVTAV*>(nullptr), &version, error, [](CInfobase&) {}), 1);
