@@ -128,17 +128,18 @@ class ItemCommit {
     return false;
   }
 
-  // A large set is changed where it is stored, unless much of it changes.
+  // A set is changed where it is stored, unless much of it changes or it may lose its last record.
   template <class Item>
   bool ChangeFewRecords(const Item& item, Item& held) {
     constexpr uint32_t kFewRecords = 8;
     constexpr uint64_t kLargeSet = 2048;
     StoredHits stored = held.Hits();
-    if (hidden_.GetCount() > kFewRecords ||
-        CReadBlob(CVRTLSession(target_, VSTREAM_PARTITION::kTumblerSet), stored.set).Size() < kLargeSet)
-      return false;
+    if (hidden_.GetCount() > kFewRecords || stored.set.IsNull()) return false;
     const CSmartSet own = LoadHits(source_, item.Hits(), kAllHits);
     const Set changed = Union(hidden_, own);
+    if (own.GetCount() < changed.GetCount() &&
+        CReadBlob(CVRTLSession(target_, VSTREAM_PARTITION::kTumblerSet), stored.set).Size() < kLargeSet)
+      return false;
     const auto lacks = [](bool needed, VHANDLE hits) { return needed && hits.IsNull(); };
     if (changed.GetCount() > kFewRecords || lacks(own.Has().frequencies, stored.frequencies) ||
         lacks(own.Has().offsets, stored.offsets))

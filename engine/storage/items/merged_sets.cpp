@@ -1,5 +1,8 @@
 #include "engine/storage/items/merged_sets.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/sets/stored_sets.h"
@@ -78,11 +81,21 @@ std::vector<uint8_t> LoadLengthCodes(CTransaction& layer) {
   return LengthStreams(layer).Read(layer.GetStream(kLengthCodes));
 }
 
+// Only what differs is written: a save changes few of very many.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   layer.GetWriteControl();
+  const CVRTLSession streams = LengthStreams(layer);
   const VHANDLE before = layer.GetStream(kLengthCodes);
-  layer.SetStream(kLengthCodes, codes.empty() ? VHANDLE() : LengthStreams(layer).Alloc(codes));
-  LengthStreams(layer).Free(before);
+  if (before.IsNull() || codes.empty()) {
+    layer.SetStream(kLengthCodes, codes.empty() ? VHANDLE() : streams.Alloc(codes));
+    return streams.Free(before);
+  }
+  const std::vector<uint8_t> stored = streams.Read(before);
+  const auto [there, now] = std::mismatch(stored.begin(), stored.end(), codes.begin(), codes.end());
+  const auto [thereEnd, nowEnd] = std::mismatch(stored.rbegin(), std::make_reverse_iterator(there),
+                                                codes.rbegin(), std::make_reverse_iterator(now));
+  layer.SetStream(kLengthCodes, streams.Replace(before, there - stored.begin(), thereEnd.base() - there,
+                                                common::Bytes(now, nowEnd.base())));
 }
 
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {

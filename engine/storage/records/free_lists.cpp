@@ -86,14 +86,16 @@ void FreeLists::Unlink(PageHandle& page, List headed) {
   record.SetNextPage(kOnNoList);
 }
 
+FreeLists::List FreeLists::Fitting(VSTREAM_PARTITION partition, size_t room) const {
+  if (room < kLeastRoom) return {};
+  const size_t lists = ListsOfPartition();
+  return lists * static_cast<size_t>(partition) + (lists > 1 ? room / 256 : 0);
+}
+
 void FreeLists::File(PageHandle& page) {
   EditRecordPage record(page.Edit());
   size_t room = record.Room();
-  List headed = HeadedBy(page), fitting;
-  if (room >= kLeastRoom) {
-    size_t lists = ListsOfPartition();
-    fitting = lists * static_cast<size_t>(record.Partition()) + (lists > 1 ? room / 256 : 0);
-  }
+  const List headed = HeadedBy(page), fitting = Fitting(record.Partition(), room);
   if (headed && headed == fitting) return SetHead(*headed, page.Number(), room);
 
   Unlink(page, headed);
@@ -107,7 +109,19 @@ void FreeLists::File(PageHandle& page) {
   SetHead(*fitting, page.Number(), room);
 }
 
+// Its neighbours on the list need not even be read then.
+void FreeLists::Refile(PageHandle& page, size_t roomBefore) {
+  const RecordPage record(page.Bytes());
+  const List fitting = Fitting(record.Partition(), record.Room());
+  const bool isListed = record.NextPage() != kOnNoList;
+  if (isListed == fitting.has_value() && fitting == Fitting(record.Partition(), roomBefore) &&
+      !HeadedBy(page))
+    return;
+  File(page);
+}
+
 void FreeLists::FileAfterFree(PageHandle page) {
+  const size_t roomBefore = RecordPage(page.Bytes()).Room();
   if (transaction_.GetPageLockCount(page) == 1) {
     EditRecordPage record(page.Edit());
     if (!record.Collapse()) ThrowDamaged(transaction_, page);
@@ -116,7 +130,7 @@ void FreeLists::FileAfterFree(PageHandle page) {
       return transaction_.DeletePage(std::move(page));
     }
   }
-  File(page);
+  Refile(page, roomBefore);
 }
 
 void FreeLists::DoneCreating() {

@@ -30,6 +30,8 @@ class FreeLists {
   PageHandle Find(VSTREAM_PARTITION partition, size_t needed);
   // Moves the page to the list that fits its room now.
   void File(PageHandle& page);
+  // The same for a page that had so much room before. Mostly it can stay where it is.
+  void Refile(PageHandle& page, size_t roomBefore);
   // The same after blocks were freed: closes the gaps when nobody else holds the page, and deletes it when it
   // is empty then.
   void FileAfterFree(PageHandle page);
@@ -46,6 +48,7 @@ class FreeLists {
   void SetHead(size_t list, uint32_t page, size_t room);
   size_t HeadRoom(size_t list) const { return common::LoadLittle<uint16_t>(page_.Bytes() + 3712 + 2 * list); }
   List HeadedBy(const PageHandle& page) const;
+  List Fitting(VSTREAM_PARTITION partition, size_t room) const;
   void Unlink(PageHandle& page, List headed);
   PageHandle TakeListed(uint32_t number, VSTREAM_PARTITION partition, uint32_t previous);
 

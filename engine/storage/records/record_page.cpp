@@ -124,16 +124,29 @@ bool EditRecordPage::Reclaim(uint16_t slot) {
   std::optional<PageBlock> block = Find(slot);
   if (!block) return false;
   SetSlot(slot, 0);
-  size_t length = block->length, start = DataStart();
-  if (!length) return true;
-  std::memmove(page_ + start + length, page_ + start, block->offset - start);
-  std::memset(page_ + start, 0, length);
-  SetDataStart(static_cast<uint16_t>(start + length));
+  if (block->length) MoveBlocks(block->offset, block->offset, block->length);
+  return true;
+}
+
+// Moves all bytes before `end`. The blocks that begin at `last` or before it begin elsewhere then.
+void EditRecordPage::MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance) {
+  const size_t start = DataStart(), moved = start + distance;
+  std::memmove(page_ + moved, page_ + start, end - start);
+  if (distance > 0) std::memset(page_ + start, 0, distance);
+  SetDataStart(static_cast<uint16_t>(moved));
   for (size_t i = 0, count = SlotCount(); i < count; ++i) {
     uint16_t other = Slot(i), offset = other & kOffset;
-    bool moves = (other & kInUse) && offset && offset < block->offset;
-    SetSlot(i, static_cast<uint16_t>(other + (moves ? length : 0)));
+    bool moves = (other & kInUse) && offset && offset <= last;
+    SetSlot(i, static_cast<uint16_t>(other + (moves ? distance : 0)));
   }
+}
+
+bool EditRecordPage::Splice(const PageBlock& block, size_t at, size_t removed, common::Bytes inserted) {
+  const ptrdiff_t growth = static_cast<ptrdiff_t>(inserted.size()) - static_cast<ptrdiff_t>(removed);
+  if (!block.length || growth > static_cast<ptrdiff_t>(DataStart() - kHeader - 2 * SlotCount())) return false;
+  const size_t place = block.offset + at;
+  if (growth) MoveBlocks(block.offset, place, -growth);
+  if (!inserted.empty()) std::memcpy(page_ + place - growth, inserted.data(), inserted.size());
   return true;
 }
 

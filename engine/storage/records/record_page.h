@@ -94,12 +94,16 @@ class EditRecordPage : public RecordPage {
   void SetNextLink(const PageBlock& block, VHANDLE link) {
     SetLink(block.offset + (block.hasPrevious ? kLinkSize : 0), link);
   }
+  // Puts other bytes in place of some of a block's, `at` counted from its begin. False when the page has no
+  // room for them. Only while nobody else looks at the page.
+  bool Splice(const PageBlock& block, size_t at, size_t removed, common::Bytes inserted);
   void MarkFreed(uint16_t slot);
   // Closes the gaps of freed blocks: only while nobody else looks at the page. False when it is damaged.
   bool Collapse();
 
  private:
   bool Reclaim(uint16_t slot);
+  void MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance);
   void SetSlot(size_t slot, uint16_t entry) { common::StoreLittle(page_ + 20 + 2 * slot, entry); }
   void SetSlotCount(uint16_t count) { common::StoreLittle(page_ + 16, count); }
   void SetDataStart(uint16_t start) { common::StoreLittle(page_ + 18, start); }

@@ -69,7 +69,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         auto [partition, content] = record->second;
         const size_t at = Pick(random, content.size()), removed = Pick(random, (content.size() - at));
         Content inserted = RandomRecord(random);
-        inserted.push_back('!');
+        if (removed == content.size()) inserted.push_back('!');  // no record becomes empty
         const VHANDLE now = CVRTLSession(pages, partition)
                                 .Replace({record->first.first, record->first.second}, at, removed, inserted);
         content.erase(content.begin() + at, content.begin() + at + removed);

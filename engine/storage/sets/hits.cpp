@@ -96,6 +96,19 @@ CFreqSet CFreqSet::Decode(Bytes stored) {
   return set;
 }
 
+uint8_t GroupAt(Bytes bytes, size_t i) {
+  return bytes[i / 2] >> (i % 2 * 4) & 15;
+}
+
+// Without the half byte that may be left behind the last number. It looks like the begin of a run, a 0 without
+// the number behind it. The zeros before it are whole runs, or the first of them ends a number.
+size_t CountGroups(Bytes stored) {
+  size_t all = stored.size() * 2, at = all;
+  while (at && GroupAt(stored, at - 1) == 0) --at;
+  const bool endsNumber = at < all && at && GroupAt(stored, at - 1) & 8;
+  return all - (all - at - endsNumber) % 2;
+}
+
 // The changed numbers stand between `from` and `to`. Behind them the groups only move, and when they move by
 // whole bytes they can stay.
 Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequency) {
@@ -151,18 +164,22 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
     else
       splice.inserted.push_back(group);
   };
-  const auto groupAt = [](Bytes bytes, size_t i) -> uint8_t { return bytes[i / 2] >> (i % 2 * 4) & 15; };
-  if (from % 2) put(groupAt(stored, from - 1));
-  for (size_t i = 0; i < encoder.GetGroups(); ++i) put(groupAt(groups, i));
-  size_t rest = to, all = stored.size() * 2;
-  const bool isShifted = (end - rest) % 2;
-  if (isShifted) {  // up to the last number: half a byte behind it is none
-    while (next()) {
+  if (from % 2) put(GroupAt(stored, from - 1));
+  for (size_t i = 0; i < encoder.GetGroups(); ++i) put(GroupAt(groups, i));
+  if ((end - to) % 2 == 0) {
+    if (to % 2) put(GroupAt(stored, to++));
+  } else {
+    const size_t all = CountGroups(stored);
+    if (to % 2 && to < all) put(GroupAt(stored, to++));
+    splice.inserted.reserve(splice.inserted.size() + (all - to) / 2 + 1);
+    for (; to + 1 < all; to += 2) {
+      splice.inserted.back() |= stored[to / 2] << 4;
+      splice.inserted.push_back(stored[to / 2] >> 4);
     }
-    all = to;
+    if (to < all) put(GroupAt(stored, to));
+    to = stored.size() * 2;
   }
-  for (; rest < all && (isShifted || rest % 2); ++rest) put(groupAt(stored, rest));
-  splice.removed = (rest + 1) / 2 - splice.at;
+  splice.removed = to / 2 - splice.at;
   return splice;
 }
 
