@@ -92,7 +92,7 @@ CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner
     file_.Close();
     return found;
   }
-  position_ = size_ = file_.GetSize();
+  position_ = file_.GetSize();
   flushed_ = true;
   flushError_ = 0;
   return found;
@@ -138,14 +138,12 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     try {
       const Header header = MakeHeader(owner);
       file_.Get().TakePermissionsOf(infobase.path);  // else only this user could undo his saves
-      if (infobase.isLasting) file_.SetSize(header.size());
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
       Delete();
       throw;
     }
     position_ = kFirstRecord;
-    size_ = infobase.isLasting ? kFirstRecord : UINT64_MAX;
     flushed_ = false;
     flushError_ = 0;
     return static_cast<uint8_t>(number);
@@ -166,18 +164,13 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
 }
 
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
+// No space is reserved ahead: the file soon goes, and giving unused space back takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
-  constexpr uint64_t kMostGrowth = 16 << 20;
   std::vector<uint8_t> record(kRecordHeader + data.size() + kRecordHeader);
   common::StoreLittle(&record[0], kind);
   common::StoreLittle(&record[4], number);
   common::StoreLittle(&record[8], static_cast<uint16_t>(data.size()));
   std::copy(data.begin(), data.end(), record.begin() + kRecordHeader);
-  if (position_ + record.size() > size_) {
-    const uint64_t size = position_ + std::max<uint64_t>(record.size(), std::min(position_, kMostGrowth));
-    file_.SetSize(size);
-    size_ = size;
-  }
   flushed_ = false;
   file_.WriteAt(position_, record.data(), record.size());
   position_ += kRecordHeader + data.size();

@@ -137,7 +137,8 @@ TEST_F(Transactions, SavesWhatItsLevelsLeave) {
     }
     CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForReading);
     EXPECT_LE(view.GetFileSizeInPages(), most + 60);
-    EXPECT_EQ(std::filesystem::file_size(name), view.GetFileSizeInPages() * kPageSize);
+    const uint64_t spare = std::filesystem::file_size(name) / kPageSize - view.GetFileSizeInPages();
+    EXPECT_LE(spare, 4 + view.GetFileSizeInPages() / 256);
     view.Disconnect(kOpenForReading);
   }
 }

@@ -135,8 +135,9 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   CutToUsed();
 }
 
+// A little room stays for the next save: cutting a file takes long.
 void PageSpace::CutToUsed() {
-  if (reserved_ <= stored_) return;
+  if (reserved_ <= stored_ + 4 + stored_ / 256) return;
   file_.SetSize(stored_);
   reserved_ = stored_;
 }

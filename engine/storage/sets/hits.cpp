@@ -100,8 +100,8 @@ uint8_t GroupAt(Bytes bytes, size_t i) {
   return bytes[i / 2] >> (i % 2 * 4) & 15;
 }
 
-// Without the half byte that may be left behind the last number. It looks like the begin of a run, a 0 without
-// the number behind it. The zeros before it are whole runs, or the first of them ends a number.
+// Without the half byte that may be left behind the last number. It looks like the begin of a run, a 0
+// without the number behind it. The zeros before it are whole runs, or the first of them ends a number.
 size_t CountGroups(Bytes stored) {
   size_t all = stored.size() * 2, at = all;
   while (at && GroupAt(stored, at - 1) == 0) --at;
