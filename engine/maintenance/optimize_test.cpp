@@ -55,6 +55,8 @@ class OptimizeTest : public retrieval::PagesTest {
       }
     }
     Commit(tav);
+    for (size_t i = 1; i < ids.size(); i += 3) Destroy(tav, ids[i]);
+    Commit(tav);
   }
 
   int32_t Optimize(const char* path, tagTAVOPTIMIZEOPTIONSA options = {}, TavProgressProc proc = nullptr,
