@@ -94,6 +94,8 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   AddField(master, "Renamed");
   Remove(master, "Gone");
   Remove(master, "Chapter", SRV_LEVEL);
+  Commit(master);
+  Optimize();  // no trace of what was deleted
   Publish();
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;

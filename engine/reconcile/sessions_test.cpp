@@ -274,6 +274,9 @@ class Sessions : public ShadowTest {
       ASSERT_NO_FATAL_FAILURE(EditLevels());
     }
     Commit(master);
+    if (Pick(3) == 0) {
+      ASSERT_NO_FATAL_FAILURE(Optimize());
+    }
     OpenShadow();
     if (Pick(4) == 0) {
       for (uint32_t edits = 1 + Pick(4); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(EditShadow(true));

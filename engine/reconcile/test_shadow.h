@@ -5,6 +5,7 @@
 
 #include "common/sif_reader.h"
 #include "engine/index/index_update.h"
+#include "engine/maintenance/optimize.h"
 #include "engine/model/test_records.h"
 #include "engine/retrieval/query_service.h"
 #include "engine/storage/items/local_sets.h"
@@ -20,6 +21,7 @@ class ShadowTest : public RecordsTest {
   void SetUp() override {
     RecordsTest::SetUp();
     GetServices().index = &GetIndexService();
+    GetServices().maintenance = &GetMaintenanceService();
     GetServices().queries = &retrieval::GetQueryService();
     const auto options = CreateOptions(TAVCREATE_HEADINGS, 2);
     master = Create("Law.tav", &options);
@@ -41,6 +43,16 @@ class ShadowTest : public RecordsTest {
       Srv_CloseInfobase(CreateSaved("Notes.tav", &options, master));
     }
     OpenShadow();
+  }
+  // Copies the master with its records at the positions from 1 on. The copy takes its place.
+  void Optimize() {
+    tagTAVOPTIMIZEOPTIONSA options{};
+    options.flags = TAVOPTIMIZE_RENUMBER;
+    ASSERT_EQ(Srv_Optimize(master, "New.tav", &options, nullptr, nullptr, &version, error), 0) << error;
+    Srv_CloseInfobase(master);
+    std::filesystem::rename("New.tav", "Law.tav");
+    master = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
   }
   void Reconcile(uint32_t kind = 1, uint32_t options = kAllVersions) {
     result = Srv_ReconcileShadow(shadow, kind, options, nullptr, nullptr, &version, error);
