@@ -1,13 +1,13 @@
 // How a save reaches its file, so that after any crash either the old or the new state stands there.
 //
-//   1  the old images of the changed pages are flushed to the undo file
+//   1  the old title and transaction data join the old images of the changed pages in the undo file; flush
+//      it and its name
 //   2  the second copy of the transaction data becomes the first, the user's slot says "saving"; flush
 //   3  the changed pages are written
-//   4  the old title and transaction data go to the undo file; flush
-//   5  title and first copy of the transaction data; flush
-//   6  second copy; the slot says "not saving"; flush: from here on the save counts
-//   7  freed pages join the free ones
-//   8  edit control and item locks are given back, the slot names no undo file; flush; the undo file goes
+//   4  title and first copy of the transaction data; flush
+//   5  second copy; the slot says "not saving"; flush: from here on the save counts
+//   6  freed pages join the free ones
+//   7  edit control and item locks are given back, the slot names no undo file; flush; the undo file goes
 //
 // Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
 // reason: leave none out and change no step without going through all crashes, also those of a recovery.
@@ -78,6 +78,8 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   std::vector<uint32_t> freed;
   bool isMarked = false;
   try {
+    if (Top().title) view_.LogTitle(backup_);
+    view_.LogTransData(backup_);
     FlushBackup();
     MarkSaving(isMarked);
     view_.FlushDurable();
@@ -85,9 +87,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     report(2);
     freed = WritePages(state, report);
     report(80);
-    if (Top().title) view_.LogTitle(backup_);
-    view_.LogTransData(backup_);
-    FlushBackup();
     if (!view_.IsTransDataCopyWhole()) {  // it must stand while the first copy is written
       view_.CopyTransData();
       view_.FlushDurable();
@@ -130,7 +129,10 @@ void CPageFileTransaction::SetState(UserState state) {
 }
 
 void CPageFileTransaction::FlushBackup() {
-  if (backup_.IsOpen() && view_.IsDurable()) backup_.Flush();
+  if (!backup_.IsOpen() || !view_.IsDurable()) return;
+  backup_.Flush();
+  if (!backupHasLastingName_) backup_.FlushDirectory();
+  backupHasLastingName_ = true;
 }
 
 // Writes what is private in the order of the file, stamps the classes of all pages that change, and returns

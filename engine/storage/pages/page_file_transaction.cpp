@@ -185,11 +185,6 @@ void CPageFileTransaction::GetWriteControl() {
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
   OpenBackup();
-  if (backup_.IsOpen() && !backupHasLastingName_ && view_.IsDurable()) {
-    backup_.Flush();
-    backup_.FlushDirectory();
-    backupHasLastingName_ = true;
-  }
   view_.GetEditControl(user_);
   hasWriteControl_ = true;
   version_ = view_.GetVersion();
