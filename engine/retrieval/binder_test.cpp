@@ -243,6 +243,20 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
+  const STAVID one = Append("a cat");
+  tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords][fulltext]]"});
+  Append("a dog");
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &one, &record, &version, error), 0) << error;
+  ASSERT_EQ(Srv_ChangeQuery(binder, "[or:cat dog]", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("a cat"));
+  Finish(record, "a bird");
+  ASSERT_EQ(Srv_ChangeQuery(binder, "[or:cat dog]", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("a dog"));
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(BinderTest, KeepsOtherWindowsFromEditing) {
   Append("one");
   Append("two");

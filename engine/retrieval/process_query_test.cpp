@@ -117,9 +117,9 @@ TEST_F(ProcessQueryTest, LetsOthersWorkAndNeverShowsWhatIsGone) {
   tagSRVBINDER* binder = Ask("", {kHits});
   Answer answer = [](uint32_t, uintptr_t) { return 0; };
   for (int i = 0; i < 20; ++i) {
-    ASSERT_EQ(Srv_BeginAsyncQuery(binder, "[and:w* [or:odd even]]", Proc, &answer, &version, error), 0)
+    EXPECT_EQ(Srv_BeginAsyncQuery(binder, "[and:w* [or:odd even]]", Proc, &answer, &version, error), 0)
         << error;
-    ASSERT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+    EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
     EXPECT_EQ(Count(pages[0]).view, 2000u);
   }
   isDone = true;

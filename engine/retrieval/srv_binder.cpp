@@ -1,7 +1,8 @@
 // Clients ask queries and hold them open.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
-#include "engine/model/server_lock.h"
+#include "engine/model/objects.h"
+#include "engine/model/records.h"
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/process_query.h"
 
@@ -20,10 +21,13 @@ std::string TextOf(const char* text) {
   return text ? text : "";
 }
 
-// New records are found at once by whoever edits.
+// New records are found at once by whoever edits, unless he is in the middle of one.
 void UpdateIndex(CInfobase& infobase) {
-  if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForReading)
-    infobase.UpdateIndex(nullptr, nullptr);
+  if (infobase.GetFileTransaction().GetAccess() == storage::kOpenForReading) return;
+  if (infobase.Get<engine::OpenRecords>().HasOpenHandles() ||
+      infobase.Get<engine::OpenObjects>().HasOpenHandles())
+    return;
+  infobase.UpdateIndex(nullptr, nullptr);
 }
 
 class PageService final : public engine::PageService {
