@@ -106,7 +106,14 @@ VHANDLE CVRTLSession::Alloc(common::Bytes record) const {
 std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
   if (record.IsNull()) return {};
   RecordBlock block = RecordBlock::First(*transaction_, record);
-  std::vector<uint8_t> bytes(block.Data().begin(), block.Data().end());
+  std::vector<uint8_t> bytes;
+  if (block.HasNext()) {  // a long one is copied once only
+    size_t length = 0;
+    for (; block.HasNext(); block = block.Next()) length += block.Data().size();
+    bytes.reserve(length + block.Data().size());
+    block = RecordBlock::First(*transaction_, record);
+  }
+  bytes.assign(block.Data().begin(), block.Data().end());
   while (block.HasNext()) {
     block = block.Next();
     bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());

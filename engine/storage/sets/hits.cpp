@@ -1,7 +1,6 @@
 #include "engine/storage/sets/hits.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 #include "engine/storage/encoding/varint.h"
@@ -270,10 +269,11 @@ namespace {
 uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   uint32_t passed = 0;
   // Counts their ends, eight bytes at a time while they are all to be passed.
+  constexpr uint64_t kOnes = 0x0101010101010101;
   for (; count - passed >= 8 && lists.size() - at >= 8; at += 8) {
-    // Bits 0 and 7 of a byte are clear where a list ends.
-    const uint64_t other = common::LoadLittle<uint64_t>(&lists[at]) ^ 0x0101010101010101;
-    passed += std::popcount(~(other | other << 7) & 0x8080808080808080);
+    // Bits 0 and 7 of a byte are clear where a list ends. The product adds up the bytes.
+    const uint64_t other = common::LoadLittle<uint64_t>(&lists[at]) ^ kOnes;
+    passed += (~(other >> 7 | other) & kOnes) * kOnes >> 56;
   }
   while (passed < count && at < lists.size()) passed += EndsList(lists[at++]);
   return passed;
@@ -319,6 +319,13 @@ std::span<const uint32_t> OffsetReader::At(uint32_t member) {
   listed_ = UINT32_MAX;
   offsets_.clear();
   if (member_ == member && at_ < set_->bytes_.size()) {
+    if (const uint8_t first = set_->bytes_[at_]; EndsList(first)) {  // mostly there is one, and a small one
+      ++at_;
+      ++member_;
+      listed_ = member;
+      offsets_.push_back(first >> 1);
+      return offsets_;
+    }
     ByteReader in(Bytes(set_->bytes_).subspan(at_));
     uint64_t offset = 0;
     for (uint32_t number = 0; !(number & 1);) {

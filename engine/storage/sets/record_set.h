@@ -222,6 +222,13 @@ class SetWriter {
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(Place(position)); }
+  // The record whose position has this part only.
+  void AppendTop(uint32_t part) {
+    const uint64_t key = uint64_t{part} << 32;
+    if (key != next_) set_->runs_.push_back({key, set_->count_, 0});
+    next_ = key + (uint64_t{1} << 32);
+    ++set_->count_;
+  }
 
  private:
   static constexpr uint64_t kNone = UINT64_MAX;

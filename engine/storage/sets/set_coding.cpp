@@ -113,15 +113,23 @@ class SetDecoder {
   size_t GetOffset() const { return in_.Position() - stored_.data(); }
   const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
 
+  // Most members of most sets have one part and follow the one before at a gap that takes one byte. `take`
+  // gets these parts, as long as there is nothing else.
+  template <class Take>
+  void TakeSmallGaps(Take&& take) {
+    if (parts_.size() != 1) return;
+    const uint8_t *at = in_.Position(), *const end = at + in_.Left();
+    uint32_t part = parts_[0];
+    for (; at != end && *at > kBias && *at < 0x80 && part < CTumbler::kMaxPart - 0x80; ++at)
+      take(part += *at - kBias);
+    parts_[0] = part;
+    in_.Skip(at - in_.Position());
+  }
+
   // `take` gets the first member of the next element, and how many count up from there.
   template <class Take>
   void Next(Take&& take) {
     const Code code = Read();
-    if (code == kPlain && parts_.size() == 1) {  // most members of most sets
-      Grow(value_);
-      take(parts_, 1);
-      return;
-    }
     switch (code) {
       case kRun: {
         const uint32_t count = value_;
@@ -210,12 +218,17 @@ class SetDecoder {
 
 Set Set::Decode(Bytes stored) {
   Set set;
+  set.runs_.reserve(stored.size());  // at most; what is not used takes no memory
   SetWriter out(set);
-  for (SetDecoder in(stored); !in.AtEnd();)
+  for (SetDecoder in(stored); !in.AtEnd();) {
+    if (uint64_t{set.GetCount()} + stored.size() < UINT32_MAX)
+      in.TakeSmallGaps([&](uint32_t part) { out.AppendTop(part); });
+    if (in.AtEnd()) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
       out.Append(Place(first), count);
     });
+  }
   return set;
 }
 
