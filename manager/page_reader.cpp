@@ -38,8 +38,14 @@ class PageReader {
   void Send(const std::vector<uint8_t>& text) {
     SendBreak();
     if (IsStopped()) return;
-    isStopped_ = common::CReadSIF(proc_, user_, text).Stopped();
+    isStopped_ = common::CReadSIF(&PassToken, this, text).Stopped();
     isBreakDue_ = true;
+  }
+
+  // A client that closes the page from within its procedure gets no further token.
+  static int PassToken(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+    const auto& reader = *static_cast<PageReader*>(context);
+    return reader.proc_(reader.user_, token, a, b) && !reader.IsStopped();
   }
 
   void ReadFromServer(uint32_t count) {

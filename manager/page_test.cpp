@@ -222,6 +222,21 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
   }
 }
 
+TEST_F(PageTest, ClosedPageSendsNoFurtherToken) {
+  AddRecord(std::string(600, 'x').c_str());  // more than one token holds
+  struct Client {
+    tagTAVPAGE* page;
+    int tokens = 0;
+  } client{MakePage()};
+  const auto token = [](void* user, uint32_t, uintptr_t, uintptr_t) {
+    auto& client = *static_cast<Client*>(user);
+    if (++client.tokens == 1) Tav_RemovePage(client.page);
+    return 1;
+  };
+  Tav_ReadPageRecordsA(client.page, 0, 1, token, &client);
+  EXPECT_EQ(client.tokens, 1);
+}
+
 TEST_F(PageTest, HandlerThatLeavesInItsCallKeepsTheOthers) {
   struct Listener {
     tagTAVPAGEEVENT* handler;
