@@ -159,6 +159,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavPr
   infobase.Ask(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
   infobase.Change(&SrvTable::Srv_RefreshInfobase);
+  infobase.ForgetInfo();  // it tells whether there is something to reconcile
   infobase.RecordsChanged();
   std::vector<CPage*> firstPages;
   for (const auto& binder : infobase.binders) {

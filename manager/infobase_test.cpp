@@ -100,6 +100,10 @@ TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
   EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 0);
   ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
   EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
+  // Reconciling changes the information before a save moves the version.
+  ASSERT_EQ(Tav_ReconcileShadowA(tav, 0, 0, nullptr, nullptr), TAV_OK);
+  EXPECT_FALSE(Tav_IsReconcileNeeded(tav));
+  EXPECT_EQ(script->CallsOf("Srv_GetInfo"), 1);
 }
 
 TEST_F(InfobaseTest, ShadowNeedsAMasterThatAllowsIt) {
