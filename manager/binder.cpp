@@ -77,10 +77,11 @@ void CBinder::PagesChanged() {
 }
 
 int32_t CBinder::Progress::Report(void* context, uint32_t code, uintptr_t value) {
-  const auto& progress = *static_cast<Progress*>(context);
+  auto& progress = *static_cast<Progress*>(context);
   const CBinder& binder = *progress.binder;
   if (binder.isClosed || binder.infobase.isClosed) return kCancel;
   const int32_t answer = progress.proc(progress.user, code, value);
+  if (answer == kCancel && code != TAV_QUERY_DONE) progress.isCanceled = true;
   return binder.isClosed || binder.infobase.isClosed ? kCancel : answer;
 }
 
@@ -131,13 +132,15 @@ void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc 
 
 void CBinder::UpdateAsyncQuery(const char* query) {
   asyncQuery_ = query;
+  asyncProgress_.isCanceled = false;
   infobase.Change(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
 }
 
+// The server keeps the former hits when the last evaluation was canceled, and so the text stays too.
 void CBinder::EndAsyncQuery(bool cancel) {
   infobase.Change(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
   isAsync_ = false;
-  if (cancel) return;
+  if (cancel || asyncProgress_.isCanceled) return;
   query_ = asyncQuery_;
   isQueryAnswered_ = true;
   for (const auto& page : pages) page->ForgetAnswers();

@@ -39,6 +39,7 @@ class CBinder : public tagTAVBINDER {
     CBinder* binder = nullptr;
     TavQueryProc proc = nullptr;
     void* user = nullptr;
+    bool isCanceled = false;  // the client has given up the query that is evaluated
     static int32_t Report(void* context, uint32_t code, uintptr_t value);
   };
 

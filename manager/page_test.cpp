@@ -292,6 +292,12 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
     EXPECT_STREQ(Tav_GetBinderQueryA(binder), cancel ? "" : "tw");
   }
   EXPECT_EQ(ReadPage(page), "one/two!");
+  // Whoever gives up the evaluation keeps the former hits and their query.
+  const auto giveUp = [](void*, uint32_t code, uintptr_t) { return code == TAV_QUERY_PARTIAL ? -1 : 0; };
+  ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", giveUp, nullptr), TAV_OK);
+  ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "one"), TAV_OK);
+  ASSERT_EQ(Tav_EndAsyncQuery(binder, 0), TAV_OK);
+  EXPECT_STREQ(Tav_GetBinderQueryA(binder), "tw");
   // Destroying the binder ends a running query first.
   ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", nullptr, nullptr), TAV_OK);
   Tav_DestroyBinder(binder);

@@ -68,6 +68,7 @@ struct tagSRVBINDER : Handle {
   void* user;
   std::vector<std::unique_ptr<tagSRVPAGE>> pages;
   bool isAsync = false;
+  bool isCanceled = false;  // by the client's progress procedure
   std::string asyncQuery;
   TavQueryProc progress = nullptr;
   void* progressUser = nullptr;

@@ -138,6 +138,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t,
                               void* user, uint32_t* version, char* error) {
   return RunOn("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
     binder->isAsync = true;
+    binder->isCanceled = false;
     binder->progress = proc;
     binder->progressUser = user;
     binder->asyncQuery = query;
@@ -147,14 +148,16 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t,
 int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
   return RunOn("Srv_UpdateAsyncQuery", binder->tav, version, error, [&] {
     binder->asyncQuery = query;
-    if (binder->progress) binder->progress(binder->progressUser, TAV_QUERY_DONE, 1);
+    if (!binder->progress) return;
+    binder->isCanceled = binder->progress(binder->progressUser, TAV_QUERY_PARTIAL, 0) == -1;
+    if (!binder->isCanceled) binder->progress(binder->progressUser, TAV_QUERY_DONE, 1);
   });
 }
 int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
   return RunOn("Srv_EndAsyncQuery", binder->tav, version, error, [&] {
     if (!binder->isAsync) throw Failure{TAV_FAILED, "There is no query."};
     binder->isAsync = false;
-    if (!cancel) SetQuery(binder, binder->asyncQuery);
+    if (!cancel && !binder->isCanceled) SetQuery(binder, binder->asyncQuery);
   });
 }
 
