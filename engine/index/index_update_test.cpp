@@ -209,6 +209,22 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
   Check();
 }
 
+// A client's progress procedure may write only once the update is over: it would miss the record.
+TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
+  tav = Create("Law.tav");
+  Write({}, {}, {{"fig"}, {}});
+  const TavProgressProc write = [](void* user, uint32_t, const char*) -> int32_t {
+    char inner[SRV_ERROR_SIZE];
+    tagSRVRECORD* record;
+    return Srv_CreateRecord(static_cast<tagSRVTAV*>(user), nullptr, nullptr, nullptr, nullptr, &record,
+                            nullptr, inner) == TAV_REFUSED;
+  };
+  ASSERT_EQ(Srv_UpdateIndex(tav, write, tav, &version, error), 0) << error;
+  Write({}, {}, {{"fig"}, {}});
+  ASSERT_EQ(Update(), 0) << error;
+  Check();
+}
+
 // The words of a field with marks at its ends are found through the text around it: the field only keeps how
 // many records have each.
 TEST_F(IndexUpdateTest, CountedWordsStay) {

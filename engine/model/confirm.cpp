@@ -432,6 +432,7 @@ void Confirm(CInfobase& infobase, Check check, TavProgressProc proc, void* user)
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
     CException::Throw(1, 4199);
   const AloneWithFile alone(file);
+  const CallbackScope unchanged(infobase, Callbacks::kReading);
   Progress progress(proc, user);
   progress.Begin(0, check == Check::kPages ? 100 : 19, "Reading pages");
   ReadAllPages(infobase.GetView(), progress);

@@ -80,6 +80,18 @@ TEST_F(ConfirmTest, TellsWhatItDoes) {
   EXPECT_THAT(error, HasSubstr("The infobase must be saved before calling this function."));
 }
 
+// What a progress procedure wrote would look like damage.
+TEST_F(ConfirmTest, OnlyReadingGoesOnMeanwhile) {
+  const TavProgressProc write = [](void* user, uint32_t, const char*) -> int32_t {
+    auto* tav = static_cast<tagSRVTAV*>(user);
+    char inner[SRV_ERROR_SIZE];
+    return Srv_AddItem(tav, SRV_GROUP, "late", nullptr, nullptr, nullptr, inner) == TAV_REFUSED &&
+           Srv_RefreshInfobase(tav, nullptr, inner) == TAV_OK;
+  };
+  EXPECT_EQ(Srv_Confirm(tav, 0, write, tav, &version, error), 0) << error;
+  EXPECT_EQ(Srv_AddItem(tav, SRV_GROUP, "late", nullptr, nullptr, &version, error), 0) << error;
+}
+
 TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
   using Damage = std::function<void(CTransaction&, CBRecord one, CBRecord two)>;
   const std::pair<const char*, Damage> cases[] = {

@@ -94,6 +94,7 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
 }
 
 void CInfobase::PrepareWriteOperation() {
+  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, 1032);
   if (file_->GetAccess() != storage::kOpenForReading) return;
   if (!CanWrite()) CException::ThrowSystem(1, platform::kAccessDenied, 4116, {path_});
   if (!ChangeAccess(storage::kOpenForEditing))
@@ -101,6 +102,7 @@ void CInfobase::PrepareWriteOperation() {
 }
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
+  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, 1032);
   if (file_->GetAccess() < kAlone && !ChangeAccess(kAlone))
     CException::ThrowSystem(1, platform::kSharingViolation, message, {path_});
 }
@@ -217,7 +219,7 @@ void CInfobase::FlushRequested() {
 
 void CInfobase::TestAndFlushCacheEnter() {
   if (isLost_) CException::Throw(1, 4218);
-  if (isSaving_) CException::Throw(TAV_REFUSED, 1032);  // asked by the save's own progress procedure
+  if (callbacks_ == Callbacks::kNothing) CException::Throw(TAV_REFUSED, 1032);
   FlushRequested();
   ++scopeDepth_;
 }

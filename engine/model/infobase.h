@@ -13,6 +13,7 @@
 #include <optional>
 #include <string>
 #include <typeindex>
+#include <utility>
 #include <vector>
 
 #include "common/progress.h"
@@ -39,6 +40,9 @@ enum class Change {
   kSaved,       // own changes are in the file
   kAccess,      // the infobase is open for something else
 };
+
+// What a client may ask of an infobase from the progress procedure of a job that goes through all of it.
+enum class Callbacks { kEverything, kReading, kNothing };
 
 // What a part of the model keeps with each open infobase: decoded definitions, open records. Comes with the
 // first CInfobase::Get and goes when the infobase closes, the youngest first, while it can still be read.
@@ -187,6 +191,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   }
 
   // ---- For the frame of entry points, and for the rooms below.
+  Callbacks SetCallbacks(Callbacks allowed) { return std::exchange(callbacks_, allowed); }
   void TestAndFlushCacheEnter();  // takes in what others saved; throws message 4218 once a save has failed
   void TestAndFlushCacheExit() noexcept;
   void PrepareSave();  // of every part
@@ -250,7 +255,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool isAccessFixed_ = false;
   bool isLost_ = false;  // a save could not be finished
   bool isClosed_ = false;
-  bool isSaving_ = false;
+  Callbacks callbacks_ = Callbacks::kEverything;
   bool isWriting_ = false;   // what changes in the file is known
   uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other
   bool isReconcileNeeded_ = false;
@@ -279,6 +284,20 @@ class InfobaseScope {
 
  private:
   CInfobase& infobase_;
+};
+
+// Holds for its lifetime. What is not allowed is refused with message 1032.
+class CallbackScope {
+ public:
+  CallbackScope(CInfobase& infobase, Callbacks allowed)
+      : infobase_(infobase), before_(infobase.SetCallbacks(allowed)) {}
+  ~CallbackScope() { infobase_.SetCallbacks(before_); }
+  CallbackScope(const CallbackScope&) = delete;
+  CallbackScope& operator=(const CallbackScope&) = delete;
+
+ private:
+  CInfobase& infobase_;
+  const Callbacks before_;
 };
 
 }  // namespace engine

@@ -47,6 +47,7 @@ uint64_t CInfobase::CountRecordsToIndex() {
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   if (!GetServices().index || CountRecordsToIndex() == 0) return;
   CheckNothingIsOpen();
+  const CallbackScope alone(*this, Callbacks::kNothing);  // what was written meanwhile would not be indexed
   GetServices().index->UpdateIndex(*this, progress, user);
 }
 
@@ -59,7 +60,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
   CheckNotInCallback();
   CheckNothingIsOpen();
-  const Flag saving(isSaving_);
+  const CallbackScope alone(*this, Callbacks::kNothing);
   Report(progress, user, 0, "Starting");
   StoreRevisionDate();
   const uint64_t records = CountRecordsToIndex();
