@@ -42,6 +42,11 @@ bool CProcessQuery::IsAnyRunning() {
 }
 
 bool CProcessQuery::Update(const std::string& text) {
+  isCancelled_ = !TryUpdate(text);
+  return !isCancelled_;
+}
+
+bool CProcessQuery::TryUpdate(const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searched, text);
   text_ = text;
   const bool isSame = tree_ && tree_->IsSelected() == tree->IsSelected() && tree_->Compare(*tree);
@@ -82,7 +87,8 @@ bool CProcessQuery::TellPartition() {
 }
 
 bool CProcessQuery::Apply() {
-  if (!result_.hits || (!IsCurrent() && !Evaluate())) return false;
+  if (!isCancelled_ && !IsCurrent()) isCancelled_ = !Evaluate();
+  if (isCancelled_) return false;
   binder_.SetQueryChange(text_, std::move(result_), std::move(tree_));
   return true;
 }

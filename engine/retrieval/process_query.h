@@ -26,12 +26,13 @@ class CProcessQuery final : public QueryProgress {
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
   int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
 
-  // Gives the result of the last text to the binder. Returns false when there is none.
+  // Gives the result of the last text to the binder, unless the client has cancelled.
   bool Apply();
 
  private:
   enum : int32_t { kCancel = -1 };
 
+  bool TryUpdate(const std::string& text);
   void TimeSlice() override;
   void Results() override;
   void Slice(uint32_t code);
@@ -45,6 +46,7 @@ class CProcessQuery final : public QueryProgress {
   void* const user_;
   const bool lendsLock_;
   bool isBusy_ = false;
+  bool isCancelled_ = false;
   uint32_t attempts_ = 0;  // since the last one that came to its end
 
   std::string text_;
