@@ -60,7 +60,7 @@ class Infobase {
     tagTAVCREATEOPTIONSA options;
     TAV_INIT(options);
     options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
-    options.compression = getenv("COMP") ? atoi(getenv("COMP")) : 1;
+    options.compression = 1;
     Check(Tav_CreateInfobaseA(session_, kInfobase, &options, &infobase_));
     tagTAVRECORD* record = nullptr;
     ForEachText([&](const std::string& text) {

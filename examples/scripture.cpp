@@ -126,6 +126,16 @@ tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
   return infobase;
 }
 
+tagTAV* OpenOrMake(tagTAVSESSION* session, const char* path) {
+  tagTAV* infobase;
+  if (access(path, F_OK) == 0) {
+    const int32_t result = Tav_OpenInfobaseA(session, path, nullptr, &infobase);
+    // A file whose making was broken off is deleted when it is opened.
+    if (result == TAV_OK || access(path, F_OK) == 0) return Check(result), infobase;
+  }
+  return MakeInfobase(session, path);
+}
+
 // ---- Asking ----
 
 // Every word must occur; what stands in quotes is a phrase. A text in brackets is a query as it stands.
@@ -259,13 +269,7 @@ int main(int argc, char** argv) try {
   Check(Tav_Initialize(0x409));
   tagTAVSESSION* session;
   Check(Tav_CreateSession(&session));
-  tagTAV* infobase;
-  if (access(argv[1], F_OK) == 0) {
-    Check(Tav_OpenInfobaseA(session, argv[1], nullptr, &infobase));
-  } else {
-    infobase = MakeInfobase(session, argv[1]);
-  }
-  Answers answers(infobase);
+  Answers answers(OpenOrMake(session, argv[1]));
   std::string asked;
   for (int i = 2; i < argc; ++i) {
     // The shell has taken the quotes off a phrase.

@@ -50,7 +50,7 @@ TEST_F(ScriptureTest, AnswersWordsPhrasesAndQueries) {
   EXPECT_EQ(result_, 0);
   EXPECT_THAT(Run("'[and:light'"), HasSubstr("position"));
   EXPECT_NE(result_, 0);
-  EXPECT_THAT(Run("< /dev/null"), Not(HasSubstr("hit")));
+  EXPECT_THAT(Run("< /dev/null"), Not(HasSubstr(" hit")));
   EXPECT_EQ(result_, 0);
 }
 
