@@ -6,6 +6,7 @@
 #include "common/compressed_id.h"
 #include "common/options.h"
 #include "common/sif_walk.h"
+#include "engine/model/contents.h"
 #include "engine/model/fields.h"
 #include "engine/model/levels.h"
 #include "engine/model/records.h"
@@ -223,6 +224,20 @@ TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
   Write({}, {}, {{"fig"}, {}});
   ASSERT_EQ(Update(), 0) << error;
   Check();
+}
+
+// Paths find the same headings whether the index has their texts or not.
+TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
+  for (const uint32_t flags : {uint32_t{0}, uint32_t{TAVCREATE_HEADINGS}}) {
+    const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
+    tav = Create("Law" + std::to_string(flags) + ".tav", &options);
+    CInfobase& infobase = *tav->infobase;
+    const STAVID level = LevelAdd(infobase, "Chapter", "Normal Level", {});
+    Write({}, {}, {{"\7fig", "tree\7", "apple"}, level});
+    Write({}, {}, {{"\7plum", "tree\7", "fig"}, level});
+    Commit(tav);
+    EXPECT_EQ(GetHeadingSet(infobase, level, "Fig*").GetCount(), 1u);
+  }
 }
 
 // The words of a field with marks at its ends are found through the text around it: the field only keeps how

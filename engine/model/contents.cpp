@@ -194,7 +194,8 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& tex
 
 Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const std::string& text) {
   if (text.empty() || text == std::string(1, NL_ANY_RUN)) return among;
-  if (text.size() <= kMaxPattern && !IsIndexBehind(infobase.GetWorkingTransaction()))
+  const bool isIndexed = infobase.HasHeadings() && !IsIndexBehind(infobase.GetWorkingTransaction());
+  if (text.size() <= kMaxPattern && isIndexed)
     return storage::Intersection(among, FindIndexed(infobase, level, text));
   Set found;
   for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
