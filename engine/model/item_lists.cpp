@@ -39,10 +39,10 @@ class ItemList final : public OrderedList {
   }
   std::string GetText() const override { return std::string(CutName(text_(*items_))); }
 
-  // From the entry at the key, or the next one after it. It must belong to the list.
+  // From the entry at the key, or the next one after it.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
-    if (GetFit() != Fit::kYes) ThrowEndOfData();
+    if (!Settle(true)) ThrowEndOfData();
     Deliver(*this, request, false);
   }
   // From one of the ends, which lie at these keys or between them.

@@ -70,20 +70,24 @@ TEST_F(ItemListTest, NamesAreThoseThatMatch) {
     for (const std::string& name : names)
       if (pattern.empty() || Matches(pattern.c_str(), name.c_str())) matching.push_back(name);
 
-    const bool hasStart = !matching.empty() && random() % 2;
-    const size_t start = hasStart ? random() % matching.size() : forward ? 0 : matching.size() - 1;
+    // A start that fits the pattern, whether there is such a name or not.
+    std::string from = word("abc");
+    if (!matching.empty() && random() % 2) from = matching[random() % matching.size()];
+    const bool hasStart = random() % 2 && (pattern.empty() || Matches(pattern.c_str(), from.c_str()));
+    const size_t start = hasStart  ? std::ranges::lower_bound(matching, from) - matching.begin()
+                         : forward ? 0
+                                   : matching.size() - 1;
     const uint32_t before = hasStart ? random() % 4 : 0;
     std::vector<std::string> expected;
-    for (size_t i = 0; i < matching.size(); ++i) {
+    for (size_t i = 0; start < matching.size() && i < matching.size(); ++i) {
       if (forward ? i + before < start : i > start + before) continue;
       const int flags = (i == start) + 2 * (i == 0) + 4 * (i + 1 == matching.size());
       expected.push_back(matching[i] + '/' + std::to_string(flags));
     }
     if (!forward) std::reverse(expected.begin(), expected.end());
     for (uint32_t kind : {SRV_BOOKMARK, SRV_CHAR_STYLE}) {
-      EXPECT_EQ(List(kind, pattern.c_str(), hasStart ? matching[start].c_str() : nullptr, before, forward),
-                expected)
-          << pattern << ' ' << start << ' ' << before << ' ' << forward;
+      EXPECT_EQ(List(kind, pattern.c_str(), hasStart ? from.c_str() : nullptr, before, forward), expected)
+          << pattern << ' ' << (hasStart ? from : "") << ' ' << before << ' ' << forward;
       EXPECT_EQ(result, expected.empty() ? 2 : 0) << error;
     }
   }
