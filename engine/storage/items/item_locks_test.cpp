@@ -17,8 +17,8 @@ namespace {
 constexpr char kName[] = "Manual.tav";
 constexpr char kLocks[] = "Manual.LCK";
 
-std::unique_ptr<CPageFileTransaction> Open(const std::string& user) {
-  CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+std::unique_ptr<CPageFileTransaction> Open(const std::string& user, const char* name = kName) {
+  CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing);
   return std::make_unique<CPageFileTransaction>(
       view, nullptr, CPageFileTransaction::Options{user, kOpenForEditing, false, true});
 }
@@ -113,6 +113,17 @@ TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 4);  // with the infobase
 }
 
+TEST_F(ItemLocking, KeepsCopiesOfAnInfobaseApart) {
+  auto ben = Open("Ben");
+  EXPECT_EQ(Take(*ben, kRecord), 1);
+  std::filesystem::copy(kName, "Manual.bak");
+  auto ann = Open("Ann", "Manual.bak");
+  EXPECT_EQ(Take(*ann, kRecord), 1);
+  ann.reset();
+  ann = Open("Ann");
+  EXPECT_EQ(Take(*ann, kRecord), 0);
+}
+
 TEST_F(ItemLocking, IsNotNeededByASoleWriter) {
   CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenAsSoleWriter);
   CPageFileTransaction ann(view, nullptr, {"Ann", kOpenWithoutItemLocks, false, true});
@@ -180,6 +191,8 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
     EXPECT_EQ(Take(*ann, CBLockRecord::Of({.position = {record}})), 1);
   ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
+  // Who dies between making an undo file and naming it leaves it to the next one who needs its number.
+  EXPECT_LE(std::distance(std::filesystem::directory_iterator("."), {}), 4);
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include "common/exception.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/lock_items.h"
+#include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/user_table.h"
 #include "platform/path.h"
 #include "platform/random.h"
 
@@ -24,13 +26,25 @@ constexpr size_t kMaxMask = 23;
   return true;
 }();
 
-using OwnerBytes = std::array<char, 16>;
+constexpr char kUndoMask[] = ".U??";  // not the infobase's
 
-OwnerBytes MakeOwner(const FileIdentity& infobase) {
+constexpr size_t kIds = 16;
+using OwnerBytes = std::array<char, kIds + 2>;
+
+OwnerBytes MakeOwner(const CPageFileView& view) {
   OwnerBytes bytes;
-  common::StoreLittle(reinterpret_cast<uint8_t*>(bytes.data()), infobase.file);
-  common::StoreLittle(reinterpret_cast<uint8_t*>(bytes.data() + 8), infobase.replica);
+  auto* out = reinterpret_cast<uint8_t*>(bytes.data());
+  common::StoreLittle(out, view.GetIdentity().file);
+  common::StoreLittle(out + 8, view.GetIdentity().replica);
+  common::StoreLittle(out + kIds, MarkOf(platform::GetFileName(view.GetPath())));
   return bytes;
+}
+
+// What is stored may lack the mark.
+bool IsOwner(const CPageFileView& view, const char* stored) {
+  const OwnerBytes owner = MakeOwner(view);
+  const bool isMarked = stored[kIds] != 0 || stored[kIds + 1] != 0;
+  return std::equal(owner.begin(), isMarked ? owner.end() : owner.begin() + kIds, stored);
 }
 
 template <class Lock>
@@ -69,18 +83,36 @@ bool CLockFile::IsOwn(const std::string& path) const {
   if (size < start.size()) return size == 0 && file.SystemError() == 0;
   OwnerBytes owner;
   std::copy_n(start.end() - owner.size(), owner.size(), owner.begin());
-  if (owner == MakeOwner(view_.GetIdentity())) return true;
+  if (IsOwner(view_, owner.data())) return true;
   const std::string description = DescribeFile("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
   return owner == OwnerBytes{} && (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
+// With the undo files of those who died while they had it.
+void CLockFile::DeleteFile(const std::string& path) {
+  std::array<uint8_t, kPageSize> page{};
+  platform::CFile file;
+  if (file.TryOpen(platform::kOpenShared, path) == 0)
+    file.ReadAt(kUserTablePage * kPageSize, page.data(), page.size());
+  file.Close();
+  if (platform::DeleteFile(path) != 0) return;
+  const UserTable users(page.data());
+  const std::string mask = CPageFileView::ControlFilePathOf(path, kUndoMask);
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
+    if (!users.IsTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
+    CBackupFile undo;
+    if (undo.Find(mask, users.GetUndoNumber(user), {{view_.GetIdentity().file, 0}, user, MarkOf(path)}))
+      undo.Delete();
+  }
+}
+
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
   if (view_.GetAccess() >= kOpenAsSoleWriter) return;
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
-  if (isFirstUser && IsOwn(wanted)) platform::DeleteFile(wanted);  // whoever made it is gone
+  if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
   if (!isFirstUser && Exists()) return;
 
   std::string path = wanted;
@@ -106,13 +138,13 @@ bool CLockFile::TryCreate(const std::string& path) {
   platform::CFile there;
   if (const int error = there.TryOpen(platform::kOpenShared, path); error != platform::kFileNotFound)
     return false;
-  CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "");
+  CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
   try {
     locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath());
     FileData data = locks.GetFileData();
-    const OwnerBytes owner = MakeOwner(view_.GetIdentity());
+    const OwnerBytes owner = MakeOwner(view_);
     std::copy(owner.begin(), owner.end(), data.lockMask.begin());
-    PutText(data.logMask, ".U??");  // not the infobase's
+    PutText(data.logMask, kUndoMask);
     locks.SetFileData(data);
     locks.SetDescOK();
   } catch (...) {
@@ -125,7 +157,7 @@ bool CLockFile::TryCreate(const std::string& path) {
 
 void CLockFile::Delete() {
   const std::string path = GetPath();
-  if (IsOwn(path)) platform::DeleteFile(path);
+  if (IsOwn(path)) DeleteFile(path);
 }
 
 // ---- The right to use it.
@@ -178,9 +210,7 @@ void CLockFile::Connect() {
   if (!Exists()) CException::Throw(1, 4105, {path, view_.GetPath()});
   CPageFileView& locks = CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
   try {
-    const OwnerBytes owner = MakeOwner(view_.GetIdentity());
-    if (!std::equal(owner.begin(), owner.end(), locks.GetFileData().lockMask.begin()))
-      CException::Throw(1, 4113, {path});
+    if (!IsOwner(view_, locks.GetFileData().lockMask.data())) CException::Throw(1, 4113, {path});
     transaction_ = std::make_unique<CPageFileTransaction>(
         locks, nullptr, CPageFileTransaction::Options{userName_, kOpenWithoutItemLocks, false, true});
   } catch (...) {

@@ -1,6 +1,6 @@
 // Where the item locks of one infobase are kept while several programs may edit it: in a small page file
-// beside it. Its file data hold the IDs of the infobase in place of the masks (u64 file ID, u64 replica ID
-// at offset 712); everything else in it are lock items.
+// beside it. Its file data hold the IDs of the infobase and the mark of its name in place of the masks (u64
+// file ID, u64 replica ID, u16 mark at offset 712); everything else in it are lock items.
 #pragma once
 
 #include <memory>
@@ -32,6 +32,7 @@ class CLockFile final : public ItemLocks {
  private:
   std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }
   bool IsOwn(const std::string& path) const;
+  void DeleteFile(const std::string& path);
   bool TryCreate(const std::string& path);
   void TakeTurn();
   void EndTurn() noexcept;

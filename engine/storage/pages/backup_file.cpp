@@ -35,6 +35,7 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
   common::StoreLittle(&header[80], owner.infobase.file);
   common::StoreLittle(&header[88], owner.infobase.replica);
   common::StoreLittle(&header[96], owner.slot);
+  common::StoreLittle(&header[98], owner.mark);
   return header;
 }
 
@@ -78,20 +79,23 @@ CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
   const bool isHis = common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
                      common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
                      (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot);
-  return isHis ? Found::kHis : Found::kForeign;
+  if (!isHis) return Found::kForeign;
+  const auto mark = common::LoadLittle<uint16_t>(&header[98]);
+  return mark == owner.mark || mark == 0 || owner.mark == 0 ? Found::kHis : Found::kOfCopy;
 }
 
-// Opens the file and leaves it open when it is the owner's.
+// Opens the file and leaves it open when it is the owner's, or a copy's.
 CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
   if (int error = file_.TryOpen(kFlags, path)) {
     return error == platform::kFileNotFound ? Found::kNothing : Found::kUnreadable;
   }
   const Found found = Identify(owner);
-  if (found != Found::kHis) {
+  if (found != Found::kHis && found != Found::kOfCopy) {
     file_.Close();
     return found;
   }
+  isOfCopy_ = found == Found::kOfCopy;
   position_ = file_.GetSize();
   flushed_ = true;
   flushError_ = 0;
@@ -104,7 +108,7 @@ bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, co
                                  uint8_t number) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
   auto isLeftOver = [&] {
-    const Found found = Identify({owner.infobase, 0});
+    const Found found = Identify({owner.infobase, 0, owner.mark});
     return (found == Found::kNothing || found == Found::kHis) && !infobase.isNamed(number);
   };
   if (infobase.isNamed(number) || file_.TryOpen(kFlags, path) != 0) return false;
@@ -144,6 +148,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
       throw;
     }
     position_ = kFirstRecord;
+    isOfCopy_ = false;
     flushed_ = false;
     flushError_ = 0;
     return static_cast<uint8_t>(number);
@@ -153,14 +158,17 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 
 bool CBackupFile::Find(const std::string& mask, uint8_t number, const Owner& owner) {
   const std::optional<std::string> path = NumberedPath(mask, number);
-  return path && Look(*path, owner) == Found::kHis;
+  if (path && Look(*path, owner) == Found::kHis) return true;
+  file_.Close();
+  return false;
 }
 
 void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& owner) {
   const std::string path = NumberedPath(mask, number).value_or(mask);
   const Found found = Look(path, owner);
   if (found == Found::kForeign) common::CException::Throw(1, kForeignBackup, {path});
-  if (found != Found::kHis) common::CException::ThrowSystem(1, file_.Get().SystemError(), kNoBackup, {path});
+  if (found != Found::kHis && found != Found::kOfCopy)
+    common::CException::ThrowSystem(1, file_.Get().SystemError(), kNoBackup, {path});
 }
 
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
@@ -219,6 +227,7 @@ void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, 
 }
 
 void CBackupFile::Delete() {
+  if (isOfCopy_) return file_.Close();
   file_.Get().Delete();
 }
 

@@ -1,7 +1,7 @@
 // The undo file of one user: the old images of what his save overwrites, and the item locks that he holds.
 //
 //     0  78 text, like the infobase's description   78  0x1A, 0
-//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 0
+//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 mark of the infobase's path
 //   100  records: u16 kind, u16 0, u32 number, u16 length, u16 0, the data. Zeros may follow the last one.
 #pragma once
 
@@ -29,6 +29,7 @@ class CBackupFile {
   struct Owner {
     FileIdentity infobase;
     uint16_t slot = 0;
+    uint16_t mark = 0;  // 0: any copy of the infobase
   };
   struct Record {
     uint16_t kind;
@@ -50,7 +51,8 @@ class CBackupFile {
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // The file of a user who died. False, and nothing is touched, when there is none that is his.
   bool Find(const std::string& mask, uint8_t number, const Owner& owner);
-  // The same for one that is needed: throws message 4219 or 4107.
+  // The same for one that is needed: throws message 4219 or 4107. It may be that of a copy, which was made
+  // while the user saved, or of an infobase that has moved since: then it is read, but never deleted.
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
@@ -70,14 +72,14 @@ class CBackupFile {
   void Delete();  // closes it too; a failure is no error
 
  private:
-  enum class Found { kNothing, kUnreadable, kForeign, kHis };
+  enum class Found { kNothing, kUnreadable, kForeign, kOfCopy, kHis };
   Found Identify(const Owner& owner);
   Found Look(const std::string& path, const Owner& owner);
   bool DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase, uint8_t number);
 
   CEZFile file_;
   uint64_t position_ = 0;
-  uint64_t size_ = 0;  // reserved
+  bool isOfCopy_ = false;
   bool flushed_ = true;
   int flushError_ = 0;
 };

@@ -116,6 +116,21 @@ TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
   EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
 }
 
+// They have the same IDs, and names that may begin alike.
+TEST_F(BackupFileTest, CopiesOfAnInfobaseLeaveEachOthersAlone) {
+  CBackupFile::Owner original = kOwner, copy = kOwner;
+  original.mark = MarkOf("Law.tav");
+  copy.mark = MarkOf("Law.bak");
+  CBackupFile file;
+  EXPECT_EQ(Create(file, original), 0);
+  file.Close();  // its user died in the middle of a save
+  EXPECT_EQ(Create(file, copy), 1);
+  EXPECT_FALSE(file.Find("Law.???", 0, copy));
+  file.Open("Law.???", 0, copy);  // the copy was made after that
+  file.Delete();
+  EXPECT_TRUE(file.Find("Law.???", 0, original));
+}
+
 TEST_F(BackupFileTest, FailsWhenNoFileCanBeMade) {
   CBackupFile first, second;
   EXPECT_EQ(Create(first, kOwner, "Law.log"), 0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "common/ascii.h"
 #include "common/exception.h"
 
 namespace storage {
@@ -45,6 +46,13 @@ std::string DescribeFile(std::string_view kind, uint64_t fileId) {
   for (int shift = 60; shift >= 0; shift -= 4) line += "0123456789abcdef"[fileId >> shift & 15];
   line.resize(78, ' ');
   return line;
+}
+
+uint16_t MarkOf(std::string_view name) {
+  uint32_t hash = 2166136261;
+  for (char c : common::AsciiLower(name)) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619;
+  const auto mark = static_cast<uint16_t>(hash >> 16 ^ hash);
+  return mark == 0 ? 1 : mark;
 }
 
 std::vector<uint8_t> FileType::Encode() const {

@@ -46,6 +46,10 @@ constexpr Region kTransDataRegion{768, 1024, true};
 // The readable line at the start of every file of the engine, 78 bytes.
 std::string DescribeFile(std::string_view kind, uint64_t fileId);
 
+// Copies of an infobase have the same IDs. This number, made of a name or path in any case and never 0, tells
+// them apart in the files that stand beside them.
+uint16_t MarkOf(std::string_view name);
+
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 
 // Text in a field of fixed size: always ended, cut to fit, never trusted to be ended.

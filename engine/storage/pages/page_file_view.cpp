@@ -298,8 +298,8 @@ void CPageFileView::SetControlFileMasks(const std::string* lock, const std::stri
 }
 
 // What the mask lacks comes from the file's own path, in its short form and without its extension.
-std::string CPageFileView::GetControlFilePath(const std::string& mask) const {
-  const std::string path = platform::TruncateTo8Dot3(GetPath());
+std::string CPageFileView::ControlFilePathOf(const std::string& file, const std::string& mask) {
+  const std::string path = platform::TruncateTo8Dot3(file);
   platform::PathComponents parts = platform::FindPathComponents(path);
   parts.extension = {};
   const std::string base = platform::CreatePath(parts);

@@ -82,7 +82,8 @@ class CPageFileView : public CachedPageFile {
   };
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lock, const std::string* log);  // null: as it is
-  std::string GetControlFilePath(const std::string& mask) const;
+  std::string GetControlFilePath(const std::string& mask) const { return ControlFilePathOf(GetPath(), mask); }
+  static std::string ControlFilePathOf(const std::string& file, const std::string& mask);
   uint32_t GetFileSizeInPages() { return GetFileData().pages; }
 
   // ---- Users. A user is alive as long as the file's handle locks the byte of his slot. Whoever meets a dead
@@ -149,7 +150,7 @@ class CPageFileView : public CachedPageFile {
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;
-  CBackupFile::Owner GetBackupOwner(uint16_t user) const { return {GetIdentity(), user}; }
+  CBackupFile::Owner GetBackupOwner(uint16_t user) const { return {GetIdentity(), user, MarkOf(GetPath())}; }
 
   // IDs.
   struct Reservation {
