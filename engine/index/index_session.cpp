@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/storage/sets/hits.h"
 #include "engine/storage/sets/set_coding.h"
 
 namespace engine {
@@ -62,10 +63,7 @@ class CIndexSession::TermEncoder {
     if (groups_ % 2 == 0) {
       frequencies_.insert(frequencies_.end(), hits.frequencies.begin(), hits.frequencies.end());
     } else {
-      for (const uint8_t two : hits.frequencies) {
-        frequencies_.back() |= two << 4;
-        frequencies_.push_back(two >> 4);
-      }
+      storage::AppendToHalfByte(frequencies_, hits.frequencies);
     }
     groups_ += hits.groups;
     frequencies_.resize((groups_ + 1) / 2);

@@ -60,21 +60,24 @@ VHANDLE RecordPage::Link(size_t offset) const {
   return {common::LoadLittle<uint32_t>(page_ + offset), common::LoadLittle<uint16_t>(page_ + offset + 4)};
 }
 
-uint16_t RecordPage::FirstUnusedSlot() const {
+uint16_t RecordPage::FirstUnusedSlot(uint16_t used) const {
   constexpr std::array<uint8_t, 8> kFourInUse = {0, 0x80, 0, 0x80, 0, 0x80, 0, 0x80};
   constexpr uint64_t kMask = std::bit_cast<uint64_t>(kFourInUse);
-  uint16_t slot = 0, count = SlotCount();
-  for (uint64_t four; slot + 4 <= count; slot += 4) {
-    std::memcpy(&four, page_ + kHeader + 2 * slot, sizeof(four));
-    if ((four & kMask) != kMask) break;
+  uint16_t slot = used, count = SlotCount();
+  // Small records make hundreds of slots, mostly all in use.
+  for (uint64_t fours[8]; slot + 32 <= count; slot += 32) {
+    std::memcpy(fours, page_ + kHeader + 2 * slot, sizeof(fours));
+    uint64_t all = kMask;
+    for (const uint64_t four : fours) all &= four;
+    if (all != kMask) break;
   }
   while (slot < count && (Slot(slot) & kInUse)) ++slot;
   return slot;
 }
 
-size_t RecordPage::Room() const {
+size_t RecordPage::Room(uint16_t used) const {
   size_t room = DataStart() - kHeader - 2 * SlotCount();
-  if (FirstUnusedSlot() < SlotCount()) return room;
+  if (FirstUnusedSlot(used) < SlotCount()) return room;
   return room < 3 ? 0 : room - 2;
 }
 
@@ -85,8 +88,8 @@ void EditRecordPage::Init(VSTREAM_PARTITION partition) {
   SetDataStart(kPageSize);
 }
 
-PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext) {
-  uint16_t slot = FirstUnusedSlot(), start = 0;
+PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t used) {
+  uint16_t slot = FirstUnusedSlot(used), start = 0;
   SetSlotCount(std::max<uint16_t>(SlotCount(), slot + 1));
   uint16_t entry = kInUse | (hasNext ? kHasNext : 0) | (hasPrevious ? kHasPrevious : 0);
   if (length) {

@@ -65,13 +65,14 @@ class RecordPage {
     return Link(block.offset + (block.hasPrevious ? kLinkSize : 0));
   }
 
-  // Bytes that one more block can have, links included.
-  size_t Room() const;
+  // Bytes that one more block can have, links included. `used`: so many slots are known to be in use, and
+  // need not be looked at.
+  size_t Room(uint16_t used = 0) const;
 
  protected:
   uint16_t Slot(size_t slot) const { return common::LoadLittle<uint16_t>(page_ + 20 + 2 * slot); }
   uint16_t DataStart() const { return common::LoadLittle<uint16_t>(page_ + 18); }
-  uint16_t FirstUnusedSlot() const;
+  uint16_t FirstUnusedSlot(uint16_t used) const;
 
  private:
   VHANDLE Link(size_t offset) const;
@@ -89,7 +90,7 @@ class EditRecordPage : public RecordPage {
   void SetNextPage(uint32_t page) { common::StoreLittle(page_ + 12, page); }
 
   // Takes `length` bytes, links included, of which there must be room. The links are null until set.
-  PageBlock Alloc(size_t length, bool hasPrevious, bool hasNext);
+  PageBlock Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t used = 0);
   void SetPreviousLink(const PageBlock& block, VHANDLE link) { SetLink(block.offset, link); }
   void SetNextLink(const PageBlock& block, VHANDLE link) {
     SetLink(block.offset + (block.hasPrevious ? kLinkSize : 0), link);

@@ -29,20 +29,32 @@ bool SetHooks() {
 // Puts as many of the bytes as the page takes into a block that is linked to the one before, and leaves the
 // others in `bytes`.
 PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
-                     VHANDLE previous, bool more) {
+                     VHANDLE previous, bool more, uint16_t usedSlots = 0) {
   EditRecordPage record(page.Edit());
-  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room(), taken = bytes.size();
+  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.Room(usedSlots);
+  size_t taken = bytes.size();
   if (taken + links > room) {
     if (!more) links += kLinkSize;
     if (room <= links) ThrowDamaged(transaction, page);
     taken = room - links;
     more = true;
   }
-  PageBlock block = record.Alloc(taken + links, !previous.IsNull(), more);
+  PageBlock block = record.Alloc(taken + links, !previous.IsNull(), more, usedSlots);
   if (block.hasPrevious) record.SetPreviousLink(block, previous);
   if (taken) std::memcpy(page.Edit() + block.offset + block.LinkBytes(), bytes.data(), taken);
   bytes = bytes.subspan(taken);
   return block;
+}
+
+// The pages of a reservation have only records that it has put there: all of their slots are in use.
+PageBlock PlaceReserved(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
+                        VHANDLE previous = {}) {
+  return PlaceBlock(transaction, page, bytes, previous, false, RecordPage(page.Bytes()).SlotCount());
+}
+size_t RoomOfReserved(const PageHandle& page) {
+  if (!page) return 0;
+  const RecordPage record(page.Bytes());
+  return record.Room(record.SlotCount());
 }
 
 void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE next) {
@@ -260,7 +272,7 @@ void Reservation::NextPage() {
 }
 
 void Reservation::LeavePage() {
-  const size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
+  const size_t room = RoomOfReserved(page_);
   if (room > leftRoom_) {
     left_ = std::move(page_);
     leftRoom_ = room;
@@ -273,22 +285,22 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
   CTransaction& transaction = session_.GetTransaction();
   transaction.GetWriteControl();
   if (bytes.size() < leftRoom_) {
-    const PageBlock block = PlaceBlock(transaction, left_, bytes, {}, false);
-    leftRoom_ = RecordPage(left_.Bytes()).Room();
+    const PageBlock block = PlaceReserved(transaction, left_, bytes);
+    leftRoom_ = RoomOfReserved(left_);
     return {left_.Number(), block.slot};
   }
-  const size_t room = page_ ? RecordPage(page_.Bytes()).Room() : 0;
+  const size_t room = RoomOfReserved(page_);
   if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) {
     LeavePage();
     NextPage();
   }
 
-  PageBlock block = PlaceBlock(transaction, page_, bytes, {}, false);
+  PageBlock block = PlaceReserved(transaction, page_, bytes);
   VHANDLE first{page_.Number(), block.slot}, last = first;
   while (block.hasNext) {
     PageHandle before = std::move(page_);
     NextPage();
-    block = PlaceBlock(transaction, page_, bytes, last, false);
+    block = PlaceReserved(transaction, page_, bytes, last);
     VHANDLE placed{page_.Number(), block.slot};
     SetNext(transaction, before, last.slot, placed);
     last = placed;

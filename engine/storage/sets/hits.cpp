@@ -48,6 +48,23 @@ void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>* out) {
   }
 }
 
+void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes more) {
+  const size_t at = frequencies.size() - 1;
+  frequencies.resize(frequencies.size() + more.size());
+  uint8_t* out = &frequencies[at];
+  uint64_t held = *out;  // what the next byte begins with
+  for (; more.size() >= 8; more = more.subspan(8), out += 8) {
+    const uint64_t groups = common::LoadLittle<uint64_t>(more.data());
+    common::StoreLittle(out, groups << 4 | held);
+    held = groups >> 60;
+  }
+  for (const uint8_t two : more) {
+    *out++ = static_cast<uint8_t>(two << 4 | held);
+    held = two >> 4;
+  }
+  *out = static_cast<uint8_t>(held);
+}
+
 namespace {
 
 class GroupReader {
@@ -170,12 +187,8 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
   } else {
     const size_t all = CountGroups(stored);
     if (to % 2 && to < all) put(GroupAt(stored, to++));
-    splice.inserted.reserve(splice.inserted.size() + (all - to) / 2 + 1);
-    for (; to + 1 < all; to += 2) {
-      splice.inserted.back() |= stored[to / 2] << 4;
-      splice.inserted.push_back(stored[to / 2] >> 4);
-    }
-    if (to < all) put(GroupAt(stored, to));
+    if (to < all) AppendToHalfByte(splice.inserted, stored.subspan(to / 2, (all - to) / 2));
+    if (to < all && all % 2) put(GroupAt(stored, all - 1));
     to = stored.size() * 2;
   }
   splice.removed = to / 2 - splice.at;

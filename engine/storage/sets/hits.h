@@ -35,6 +35,9 @@ class FreqEncoder {
   size_t groups_ = 0;
 };
 
+// Puts frequencies as they are stored behind others that leave half of their last byte free.
+void AppendToHalfByte(std::vector<uint8_t>& frequencies, common::Bytes more);
+
 // Writes word positions one by one as they are stored: for each a variable-length number, of which bit 0
 // marks the last position of a record and the rest is the distance from the one before, less one. The first
 // position of a record, and one that follows the position 0, are written as they are.
