@@ -227,9 +227,9 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
       {"[include:[sort]]", "Unexpected Include at position 9"},
       {"[include:[toc,x]]", "Integer expected at position 14"},
       {"[include:[universe]", "] expected at position 19"},
-      {"[sort,4000000000000:]", "Invalid Sort count at position 6"},
-      {"[sort:[fieldsort,Nothing]]", "Invalid Sort name at position 17"},
-      {"[include:[field,Nothing]]", "Invalid Sort name at position 16"},
+      {"[sort,4000000000000:]", "Invalid sort count at position 6"},
+      {"[sort:[fieldsort,Nothing]]", "Invalid sort name at position 17"},
+      {"[include:[field,Nothing]]", "Invalid sort name at position 16"},
   };
   for (const auto& [description, message] : kCases) {
     EXPECT_EQ(Srv_ChangePage(pages[0], description, &version, error), 1) << description;
