@@ -40,6 +40,7 @@ class ScriptureTest : public platform::TestFolder {
 };
 
 TEST_F(ScriptureTest, AnswersWordsPhrasesAndQueries) {
+  EXPECT_THAT(Run("'[stem:heavens]'"), StartsWith("1 hit "));  // also while the infobase is new
   EXPECT_THAT(Run("light there"),
               AllOf(StartsWith("1 hit "), HasSubstr("The Old Testament \\ Genesis \\ Chapter 1"),
                     HasSubstr("Genesis 1:3 And God said, Let *there* be *light*:")));

@@ -13,6 +13,10 @@ namespace {
 
 std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string& module, uint32_t& locale) {
   auto language = std::make_shared<BoundLanguage>(identifier, module);
+  if (identifier.empty()) {  // the default one: without its name it starts without its dictionary
+    auto named = std::make_shared<BoundLanguage>(language->GetModule().GetName(), module);
+    if (named->GetModule().GetName() == language->GetModule().GetName()) language = std::move(named);
+  }
   identifier = language->GetModule().GetName();
   module = language->GetModule().GetFile();
   locale = language->GetModule().GetLocale();
