@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/ascii.h"
 #include "language/table_reader.h"
 
 namespace language {
@@ -29,8 +30,10 @@ std::vector<Equivalents::Place> Equivalents::FindPlaces(std::string_view word) c
   std::vector<Place> places;
   for (size_t at = 0; at < word.size() && places.size() < kMaxPlaces;) {
     const std::string_view rest = word.substr(at);
-    const auto first = std::find_if(alternatives_.begin(), alternatives_.end(),
-                                    [&](const Alternative& a) { return rest.starts_with(a.text); });
+    // In capitals too: "STRASSE" is how a word with a sharp s is written then.
+    const auto first = std::find_if(alternatives_.begin(), alternatives_.end(), [&](const Alternative& a) {
+      return common::EqualIgnoringCase(rest.substr(0, a.text.size()), a.text);
+    });
     if (first == alternatives_.end()) {
       ++at;
       continue;

@@ -74,6 +74,7 @@ TEST(Words, AreBrokenByTheLanguagesRules) {
        "e Stra\xDF"
        "e =Strasse",
        14},
+      {german, "FUSS", NL_COMPLETE | NL_QUERY, "FUSS =FU\xDF", 4},
       {german, "sssss", NL_COMPLETE | NL_QUERY, "sssss =\xDFsss =ss\xDFs =\xDF\xDFs", 5},
   };
   for (const auto& c : cases) {
