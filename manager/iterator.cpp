@@ -9,7 +9,6 @@ namespace manager {
 namespace {
 
 constexpr size_t kWindow = 30;
-constexpr uint32_t kNamesBeforeFound = 10;
 constexpr size_t kMostKept = 64;
 constexpr uint32_t kStay = 0xFFFFFFFF;
 
@@ -26,6 +25,12 @@ bool CTermIterator::IsUpToDate() const {
   return !mustReload_ && version_ == infobase.Version();
 }
 
+// The headings below another one stand in the order of the text, and several may have the same words: a name
+// doesn't say where the list goes on. Their window holds them all.
+size_t CTermIterator::GetWindowSize() const {
+  return list.kind == SRV_CHILDREN ? UINT32_MAX : kWindow;
+}
+
 const std::string& CTermIterator::Current() const {
   if (!current_) ThrowEnd();
   return window_[*current_].name;
@@ -33,18 +38,21 @@ const std::string& CTermIterator::Current() const {
 
 std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, uint32_t before,
                                                       Direction direction) {
-  std::vector<Term> terms;
+  struct Taken {
+    size_t most;
+    std::vector<Term> terms;
+  } taken{GetWindowSize(), {}};
   const auto take = [](void* context, uint32_t flags, const char* name) -> int32_t {
-    auto& terms = *static_cast<std::vector<Term>*>(context);
+    auto& [most, terms] = *static_cast<Taken*>(context);
     terms.push_back({name, flags});
-    return terms.size() < kWindow;
+    return terms.size() < most;
   };
   char error[SRV_ERROR_SIZE] = "";
   const int32_t result = infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind,
                                       list.scope.c_str(), list.pattern.c_str(), start.c_str(), before,
-                                      static_cast<int32_t>(direction), +take, static_cast<void*>(&terms));
+                                      static_cast<int32_t>(direction), +take, static_cast<void*>(&taken));
   if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
-  return terms;
+  return std::move(taken.terms);
 }
 
 // The names next to a name that need not exist any more. Both directions begin at the first name at or after
@@ -83,10 +91,10 @@ bool CTermIterator::Step(Direction direction) {
   for (Term& term : terms) {
     if (forward) {
       window_.push_back(std::move(term));
-      if (window_.size() > kWindow) window_.pop_front();
+      if (window_.size() > GetWindowSize()) window_.pop_front();
     } else {
       window_.push_front(std::move(term));
-      if (window_.size() > kWindow) window_.pop_back();
+      if (window_.size() > GetWindowSize()) window_.pop_back();
     }
   }
   current_ = forward ? window_.size() - terms.size() : terms.size() - 1;
@@ -96,7 +104,7 @@ bool CTermIterator::Step(Direction direction) {
 const std::string& CTermIterator::Find(const std::string& start) {
   if (start.empty()) return GoToEnd(kForward, 0);
   current_.reset();
-  Replace(Fetch(start, kNamesBeforeFound, kForward), kForward);
+  Replace(Fetch(start, static_cast<uint32_t>(GetWindowSize() / 3), kForward), kForward);
   const auto found = std::ranges::find_if(window_, [](const Term& t) { return t.flags & SRV_NAME_AT_START; });
   if (found == window_.end()) {
     window_.clear();

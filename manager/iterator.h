@@ -50,6 +50,7 @@ class CTermIterator : public tagTAVITERATOR {
   };
   enum Direction { kBackward = 0, kForward = 1 };
 
+  size_t GetWindowSize() const;
   bool Step(Direction direction);
   const std::string& GoToEnd(Direction from, uint32_t count);
   const std::string& Go(Direction direction, uint32_t count);

@@ -101,6 +101,19 @@ TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
   EXPECT_EQ(script->CallsOf("Srv_Iterate"), 1);
 }
 
+TEST_F(IteratorTest, HeadingsWithTheSameWords) {
+  std::vector<std::string> headings;
+  for (int i = 0; i < 70; ++i) headings.push_back(i % 5 ? "section " + std::to_string(i) : "reserved");
+  for (const std::string& heading : headings) AddRecord(heading);
+  ASSERT_EQ(Tav_CreateChildrenIteratorA(tav, "", &iterator), TAV_OK);
+  std::vector<std::string> walked;
+  for (std::string at = Go(Tav_FirstA); at != "(end)" && walked.size() < 100; at = Go(Tav_NextA))
+    walked.push_back(at);
+  EXPECT_EQ(walked, headings);
+  EXPECT_EQ(Find("section 41"), "section 41");
+  EXPECT_EQ(Go(Tav_PrevA, 39), "section 1");
+}
+
 TEST_F(IteratorTest, ListWasEmptyOnce) {
   ASSERT_EQ(Tav_CreateTermIteratorA(tav, "*", &iterator), TAV_OK);
   EXPECT_EQ(Go(Tav_FirstA), "(end)");

@@ -35,6 +35,11 @@ void GiveName(const Item& item, char* name) {
 }
 
 std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
+  if (kind == SRV_CHILDREN) {  // every record is one, in the order of the text
+    std::vector<std::string> headings;
+    for (const Record& record : tav->now.records) headings.push_back(record.text);
+    return headings;
+  }
   std::set<std::string> names;
   if (kind == SRV_OBJECTS) {
     for (const auto& [key, object] : tav->now.objects) {
@@ -58,7 +63,10 @@ void Iterate(const std::vector<std::string>& names, const std::string& start, ui
              SrvNameProc proc, void* user) {
   const auto count = static_cast<ptrdiff_t>(names.size());
   ptrdiff_t from = forward ? 0 : count - 1;
-  if (!start.empty()) from = std::lower_bound(names.begin(), names.end(), start) - names.begin();
+  if (!start.empty()) {
+    from = std::find(names.begin(), names.end(), start) - names.begin();
+    if (from == count) from = std::lower_bound(names.begin(), names.end(), start) - names.begin();
+  }
   if (from < 0 || from >= count) End();
   const ptrdiff_t step = forward ? 1 : -1;
   ptrdiff_t at = std::clamp<ptrdiff_t>(from - step * static_cast<ptrdiff_t>(before), 0, count - 1);
