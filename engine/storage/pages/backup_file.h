@@ -41,7 +41,6 @@ class CBackupFile {
     std::string path;
     std::function<bool(uint8_t)> isNamed;  // by the slot of any user, as the file has it now
     std::function<void()> flush;           // before an undo file that a crash left over is deleted
-    bool isLasting = true;  // outlives a power loss, and so do its undo files: their space is reserved
   };
   static constexpr uint64_t kFirstRecord = 100;
 

@@ -207,7 +207,7 @@ void CPageFileTransaction::OpenBackup() {
   if (backup_.IsOpen() || view_.IsNew()) return;
   const CBackupFile::Infobase infobase{
       view_.GetPath(), [this](uint8_t number) { return LockedUsers(view_).IsUndoNumberTaken(number); },
-      [this] { view_.FlushDurable(); }, view_.IsDurable()};
+      [this] { view_.FlushDurable(); }};
   const std::string mask = view_.GetControlFilePath(view_.GetControlFileMasks().log);
   const uint8_t number = backup_.Create(mask, view_.GetBackupOwner(user_), infobase);
   backupHasLastingName_ = false;
