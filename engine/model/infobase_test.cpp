@@ -146,6 +146,7 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   EXPECT_EQ(log, longest);
   EXPECT_STREQ(lock, "a.d/lock");
   Srv_CloseInfobase(tav);
+  EXPECT_FALSE(std::filesystem::exists("Law.LCK"));
   EXPECT_EQ(GetInfo(Open("Law.tav")).defaultPartition, normal);  // there is no such level
 }
 

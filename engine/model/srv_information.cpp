@@ -6,6 +6,7 @@
 #include "engine/model/server.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/registry.h"
+#include "engine/storage/pages/item_locks.h"
 
 using common::CException;
 using common::CopyErrorText;
@@ -47,7 +48,9 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
     CException::Throw(1, 4210, {log});
   if (lock.size() < 2 || lock.size() > kMaxLockMask) CException::Throw(1, 4211, {lock});
-  infobase.GetView().SetControlFileMasks(&lock, &log);
+  storage::CPageFileView& view = infobase.GetView();
+  if (storage::ItemLocks* locks = view.GetItemLocks()) locks->Delete();  // nobody would find the file again
+  view.SetControlFileMasks(&lock, &log);
 }
 
 void CheckMayBeManaged(CInfobase& infobase) {
