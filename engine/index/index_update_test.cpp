@@ -232,11 +232,19 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
     const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
     tav = Create("Law" + std::to_string(flags) + ".tav", &options);
     CInfobase& infobase = *tav->infobase;
-    const STAVID level = LevelAdd(infobase, "Chapter", "Normal Level", {});
-    Write({}, {}, {{"\7fig", "tree\7", "apple"}, level});
-    Write({}, {}, {{"\7plum", "tree\7", "fig"}, level});
+    const STAVID chapter = LevelAdd(infobase, "Chapter", "Normal Level", {});
+    const STAVID section = LevelAdd(infobase, "Section", "Normal Level", {});
+    const auto add = [&](const std::string& heading, const STAVID& level) {
+      Write({}, order.empty() ? STAVID{} : order.back(), {{'\7' + heading + '\7', "fig"}, level});
+    };
+    order.clear();
+    for (const char* heading : {"Fig tree", "Plum tree", "Fig tree"}) add(heading, chapter);
+    add("Plum tree", section);
     Commit(tav);
-    EXPECT_EQ(GetHeadingSet(infobase, level, "Fig*").GetCount(), 1u);
+    EXPECT_EQ(GetHeadingSet(infobase, chapter, "Fig*").GetCount(), 2u);
+    EXPECT_EQ(GetPathID(infobase, "plum tree"), order[1]);
+    EXPECT_EQ(GetPathID(infobase, "fig tree\1plum tree"), order[3]);
+    EXPECT_THROW(GetPathID(infobase, "plum tree\1plum tree"), common::CException);
   }
 }
 

@@ -70,6 +70,12 @@ bool IsIndexBehind(CTransaction& top) {
   return false;
 }
 
+bool HasIndexedHeadings(CInfobase& infobase) {
+  return infobase.HasHeadings() && !IsIndexBehind(infobase.GetWorkingTransaction());
+}
+
+Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& text);
+
 [[noreturn]] void ThrowNoLevel(const STAVID& level) {
   CException::Throw(1, 1002, {level.serial, level.second, level.replicaLow, level.replicaHigh});
 }
@@ -111,24 +117,46 @@ namespace {
 // Looks below every heading that fits, since several may have the same text.
 class PathSearch {
  public:
-  PathSearch(CInfobase& infobase, const std::vector<std::string>& path) : infobase_(infobase), path_(path) {}
+  PathSearch(CInfobase& infobase, const std::vector<std::string>& path, bool usesIndex)
+      : infobase_(infobase), path_(path), usesIndex_(usesIndex) {}
 
   bool Find(const CTumbler& parent, size_t depth = 0) {
     deepest_ = std::max(deepest_, depth);
-    ForEachChild(infobase_, parent, [&](const CBHeading& heading, const CTumbler&) {
+    const auto visit = [&](const CBHeading& heading, const CTumbler&) {
       if (GetNormalizedHeading(infobase_, heading.position) != path_[depth]) return true;
       if (depth + 1 < path_.size()) return !Find(heading.position, depth + 1);
       found_ = heading.record;
       return false;
-    });
+    };
+    if (!usesIndex_ || !ForEachIndexedChild(parent, path_[depth], visit))
+      ForEachChild(infobase_, parent, visit);
     return !IsNone(found_);
   }
   const STAVID& GetFound() const { return found_; }
   const std::string& GetMissing() const { return path_[deepest_]; }
 
  private:
+  // Saves reading the texts of all children, of which there may be very many. False when too many headings
+  // have this text.
+  template <class Visit>
+  bool ForEachIndexedChild(const CTumbler& parent, const std::string& text, Visit&& visit) {
+    constexpr uint32_t kFew = 100;
+    Set headings;
+    for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels())
+      headings = storage::Union(headings, FindIndexed(infobase_, level.id, text));
+    if (headings.GetCount() > kFew) return false;
+    for (storage::SetCursor at(headings); !at.AtEnd(); at.Next()) {
+      const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(at.Position()));
+      if (heading && infobase_.Get<Headings>().GetParent(*heading) == parent &&
+          !visit(*heading, heading->end))
+        break;
+    }
+    return true;
+  }
+
   CInfobase& infobase_;
   const std::vector<std::string>& path_;
+  const bool usesIndex_;
   size_t deepest_ = 0;
   STAVID found_{};
 };
@@ -138,7 +166,9 @@ class PathSearch {
 STAVID GetPathID(CInfobase& infobase, std::string_view path) {
   const std::vector<std::string> components = SplitPath(infobase, path);
   if (components.size() == 1 && components[0].empty()) return {};
-  PathSearch search(infobase, components);
+  // A few texts are not in the index as they are read, such as those with a field that keeps its words.
+  PathSearch indexed(infobase, components, true), search(infobase, components, false);
+  if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
   if (!search.Find({})) ThrowMissing(kRecordWord, search.GetMissing());
   return search.GetFound();
 }
@@ -194,8 +224,7 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& tex
 
 Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const std::string& text) {
   if (text.empty() || text == std::string(1, NL_ANY_RUN)) return among;
-  const bool isIndexed = infobase.HasHeadings() && !IsIndexBehind(infobase.GetWorkingTransaction());
-  if (text.size() <= kMaxPattern && isIndexed)
+  if (text.size() <= kMaxPattern && HasIndexedHeadings(infobase))
     return storage::Intersection(among, FindIndexed(infobase, level, text));
   Set found;
   for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
