@@ -8,6 +8,7 @@
 #include "engine/model/item_name.h"
 #include "engine/model/level_entry.h"
 #include "engine/model/levels.h"
+#include "engine/model/query_index.h"
 #include "engine/model/resources.h"
 #include "engine/storage/items/merged_sets.h"
 
@@ -208,8 +209,7 @@ int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* 
   return ReadEntry(open, version, error, [&](CInfobase& infobase) {
     storage::Set records;
     if (infobase.Get<engine::FieldDefinitions>().Find(GivenID(id))) {
-      if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForReading)
-        infobase.UpdateIndex(nullptr, nullptr);
+      engine::UpdateIndexForQuery(infobase);
       records = storage::MergeSet(infobase.GetWorkingTransaction(),
                                   storage::CBContainer::WithId(storage::NextId(*id)));
     }

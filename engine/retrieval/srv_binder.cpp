@@ -1,8 +1,7 @@
 // Clients ask queries and hold them open.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
-#include "engine/model/objects.h"
-#include "engine/model/records.h"
+#include "engine/model/query_index.h"
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/process_query.h"
 
@@ -19,15 +18,6 @@ namespace {
 
 std::string TextOf(const char* text) {
   return text ? text : "";
-}
-
-// New records are found at once by whoever edits, unless he is in the middle of one.
-void UpdateIndex(CInfobase& infobase) {
-  if (infobase.GetFileTransaction().GetAccess() == storage::kOpenForReading) return;
-  if (infobase.Get<engine::OpenRecords>().HasOpenHandles() ||
-      infobase.Get<engine::OpenObjects>().HasOpenHandles())
-    return;
-  infobase.UpdateIndex(nullptr, nullptr);
 }
 
 class PageService final : public engine::PageService {
@@ -85,7 +75,7 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
                          tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     if (!binder || (pageCount != 0 && (!descriptions || !pages))) CException::Throw(1, 1004);
-    UpdateIndex(infobase);
+    engine::UpdateIndexForQuery(infobase);
     const auto made = std::make_shared<CBinder>(infobase, proc, user);
     made->SetNewQuery(TextOf(query));
     for (uint32_t i = 0; i < pageCount; ++i) pages[i] = made->AddPage(TextOf(descriptions[i])).get();
@@ -111,7 +101,7 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
   return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
     CheckNoQueryRuns();
     const auto open = Get(*binder).shared_from_this();
-    UpdateIndex(infobase);
+    engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
     if (!proc) return open->SetNewQuery(TextOf(query));
     if (!WatchedQuery(*open, proc, user).Run(TextOf(query))) CException::Throw(1, 1029);
@@ -146,7 +136,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
     if (open.query) CException::Throw(TAV_REFUSED, 1032);
     // Others may change what the query reads as soon as it lends them the lock.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite()) CException::Throw(1, 105);
-    UpdateIndex(infobase);
+    engine::UpdateIndexForQuery(infobase);
     open.countsPartitions = flags != 0;
     open.query = std::make_unique<CProcessQuery>(open, proc, user, true);
   });
