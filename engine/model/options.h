@@ -16,6 +16,7 @@ Options CopyOptions(const Options* given) {
   if (given) std::memcpy(&options, given, std::min<size_t>(given->size, sizeof options));
   options.size = sizeof options;
   options.passPhrase[sizeof options.passPhrase - 1] = 0;
+  if constexpr (requires { options.language; }) options.language[sizeof options.language - 1] = 0;
   return options;
 }
 
