@@ -342,6 +342,12 @@ int UseDamaged(uint64_t seed) {
     const int64_t hits = infobase.Ask(query);
     if (hits > 0) infobase.Read(infobase.hits, 0, std::min<uint32_t>(hits, 20));
   }
+  for (const char* description : {"[include:[toc,2][heading][branchinfo]]", "[include:[hittoc,1][hitcount]]",
+                                  "[sort:[fieldsort,Note,DESC]][include:[hitrecords][field,Note][kwic,3]]"}) {
+    tagTAVPAGE* page;
+    if (!WORKS(Tav_AddPageA(infobase.binder, description, &page))) continue;
+    if (const uint32_t shown = infobase.Count(page)) infobase.Read(page, 0, std::min(shown, 20u));
+  }
   const uint32_t count = infobase.Count(infobase.all);
   for (uint32_t i = 0; i < std::min(count, 50u); ++i) infobase.Read(infobase.all, Pick(random, count), 1);
   for (int i = 0; i < 10; ++i) {
@@ -352,7 +358,10 @@ int UseDamaged(uint64_t seed) {
     if (Pick(random, 3) == 0) WORKS(Tav_DestroyRecord(infobase.tav, &id));
   }
   infobase.Save();
-  if (infobase.Open(kDamaged, 1)) infobase.Confirm();
+  if (!infobase.Open(kDamaged, 1)) return 0;
+  infobase.Confirm();
+  fs::remove("copy.tav");
+  WORKS(Tav_OptimizeA(infobase.tav, "copy.tav", nullptr, nullptr, nullptr));
   return 0;
 }
 
