@@ -83,6 +83,9 @@ TEST_F(ContentsTest, HeadingsUnderAPathAreListedByTheirTexts) {
   Add("More", section);
   EXPECT_THAT(List(SRV_HEADINGS, "Section", "more*", nullptr, 0, 0),
               ElementsAre("more of zeta/5", "more of abbey/0", "more/2"));
+  // Downwards, too, the start is the first text at or after the one that is asked for.
+  EXPECT_THAT(List(SRV_HEADINGS, "Section", "more*", "more of a", 0, 0),
+              ElementsAre("more of abbey/1", "more/2"));
 }
 
 }  // namespace

@@ -134,17 +134,17 @@ void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view 
   const auto texts = infobase.Get<HeadingLists>().Get(level, path);
   const std::string start = NormalizeHeading(infobase, request.start);
   const bool isFromEnd = start.empty();
-  auto at = request.forward ? texts->begin() : texts->end();
+  if (texts->empty()) ThrowEndOfData();
+  auto at = request.forward ? texts->begin() : std::prev(texts->end());
   if (!isFromEnd) {
     const LanguageInfo& language = infobase.GetLanguageInfo();
-    const auto isBefore = [&language](const std::string& a, const std::string& b) {
-      return language.MakeKey(a) < language.MakeKey(b);
-    };
-    at = request.forward ? std::lower_bound(texts->begin(), texts->end(), start, isBefore)
-                         : std::upper_bound(texts->begin(), texts->end(), start, isBefore);
+    at = std::lower_bound(texts->begin(), texts->end(), start,
+                          [&language](const std::string& a, const std::string& b) {
+                            return language.MakeKey(a) < language.MakeKey(b);
+                          });
+    if (at == texts->end()) ThrowEndOfData();
   }
-  if (at == (request.forward ? texts->end() : texts->begin())) ThrowEndOfData();
-  SortedTexts list(*texts, at - texts->begin() - (request.forward ? 0 : 1));
+  SortedTexts list(*texts, at - texts->begin());
   Deliver(list, request, isFromEnd);
 }
 
