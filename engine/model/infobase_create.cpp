@@ -1,5 +1,6 @@
 // Making an infobase: empty, with the definitions of another, or as the shadow of one.
 #include <cstring>
+#include <filesystem>
 
 #include "common/ascii.h"
 #include "common/exception.h"
@@ -18,6 +19,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
+#include "platform/path.h"
 
 namespace engine {
 
@@ -59,8 +61,20 @@ tagTAVCREATEOPTIONSA DefaultOptions() {
   return options;
 }
 
-void RequirePassPhrase(const ENCRYPTIONINFO& security) {
-  if (security.mode >= 1 && security.mode <= 3 && security.passPhrase.empty()) CException::Throw(1, 7094);
+// An unknown kind is refused: it would leave the infobase open to everybody, pass phrase or not.
+void CheckProtection(const ENCRYPTIONINFO& security) {
+  if (security.mode < 0 || security.mode > 3) CException::Throw(1, 1004);
+  if (security.mode != 0 && security.passPhrase.empty()) CException::Throw(1, 7094);
+}
+
+// Whether an infobase without records fits on the volume.
+void CheckFreeSpace(const std::string& path) {
+  constexpr uint64_t kEmptyInfobase = 256 * 1024;
+  std::string full;
+  if (!platform::GetFullPath(path, &full)) return;  // making the file will say so
+  std::error_code unknown;
+  const auto space = std::filesystem::space(platform::GetDir(full), unknown);
+  if (!unknown && space.available < kEmptyInfobase) CException::Throw(1, 119, {0, kEmptyInfobase, path});
 }
 
 // Everything that can be refused is refused before the new file touches an old one of its name.
@@ -108,11 +122,12 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
     security.modeFromParent = true;
   } else if (!isShadow) {
     security.mode = static_cast<int32_t>(options.encryption);
-    RequirePassPhrase(security);
+    CheckProtection(security);
   }
 
   // An old file of that name goes only when the new one can be made.
   const BoundLanguage isThere(language, "");
+  CheckFreeSpace(path);
   MakeFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, given, security);
   if (isShadow) {
     CPageFileView& master =
@@ -165,7 +180,7 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
   if (asked && !source.GetView().IsRightsManaged()) {
     security.mode = asked->mode;
     security.passPhrase = asked->passPhrase;
-    RequirePassPhrase(security);
+    CheckProtection(security);
   } else {
     source.GetView().CopyTavSecureTavHdrData(security);
     security.parentMode = 2;

@@ -88,6 +88,9 @@ TEST_F(InfobaseTest, TellsItsOptions) {
   };
   EXPECT_THAT(options(CreateSaved("Default.tav")), ElementsAre(10, 0, 0, 1));
   tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS, 7);
+  asked.encryption = 4;  // of a later version, perhaps: never no protection instead
+  Create("Law.tav", &asked);
+  ExpectFailure(1, "Invalid data sent");
   asked.encryption = 3;
   Create("Law.tav", &asked);
   ExpectFailure(1, "A Password is required.");
