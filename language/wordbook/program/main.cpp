@@ -36,7 +36,8 @@ std::string ReadScript(const std::string& argument) {
   if (!argument.starts_with('@')) return Stored(argument);
   std::ifstream file(argument.substr(1));
   std::ostringstream text;
-  if (!file || !(text << file.rdbuf())) throw Failure{1, "Unable to open script file"};
+  if (file.peek() != EOF) text << file.rdbuf();  // an empty script is one too
+  if (!file || !text) throw Failure{1, "Unable to open script file"};
   return Stored(text.str());
 }
 
