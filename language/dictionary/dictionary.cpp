@@ -54,8 +54,9 @@ std::string WithCapital(std::string word) {
 
 int32_t Dictionary::Start(const std::string& userWords) {
   const std::lock_guard lock(mutex_);
-  const std::string mainPath = platform::FindFileAnyCase(folder_, "ZRMAIN.LEX");
-  if (mainPath.empty()) return NL_DICTIONARY_NOT_READY;
+  const std::string words = platform::FindFileAnyCase(folder_, "ZRMAIN.LEX");
+  const std::string endings = platform::FindFileAnyCase(folder_, "ZRMAIN.AFF");
+  if (words.empty() || endings.empty()) return NL_DICTIONARY_NOT_READY;
   if (!userWords.empty() && userWords != userFile_.GetPath()) {
     platform::SharedText file(userWords);
     std::error_code error;
@@ -70,8 +71,7 @@ int32_t Dictionary::Start(const std::string& userWords) {
     const std::string found = platform::FindFileAnyCase(folder_, name);
     return found.empty() ? folder_ + "/" + name : found;
   };
-  mainPath_ = mainPath;
-  speller_ = Speller(mainPath);
+  speller_ = Speller(words, endings);
   stems_.Open(path("ZRSTEM.LEX"));
   synonyms_.Open(path("ZRTHES.LEX"));
   edits_ = AssociationEdits(path("ZREDIT.LEX"));
@@ -119,7 +119,7 @@ void Dictionary::RefreshUserWords() {
   if (userFile_.GetPath().empty() || !userFile_.Refresh()) return;
   const std::set<std::string> words = ReadWords(userFile_.Get());
   if (!std::includes(words.begin(), words.end(), userWords_.begin(), userWords_.end())) {
-    speller_ = Speller(mainPath_);  // it can't forget a word without forbidding it
+    speller_.ForgetAdded();
     userWords_.clear();
   }
   for (const std::string& word : words) {

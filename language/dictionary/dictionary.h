@@ -75,7 +75,6 @@ class Dictionary {
 
   mutable std::mutex mutex_;
   uint32_t starts_ = 0;
-  std::string mainPath_;
   Speller speller_;
   Lexicon stems_;
   Lexicon synonyms_;

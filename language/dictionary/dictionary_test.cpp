@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -100,6 +101,12 @@ TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
   dictionary.Stop();  // the failed start doesn't count
   EXPECT_FALSE(dictionary.IsReady());
   EXPECT_FALSE(dictionary.Knows("run"));
+
+  std::filesystem::rename(folder_ + "/ZRMAIN.AFF", folder_ + "/zrmain.aff");
+  EXPECT_EQ(dictionary.Start(""), NL_OK);
+  dictionary.Stop();
+  std::filesystem::remove(folder_ + "/zrmain.aff");
+  EXPECT_EQ(dictionary.Start(""), NL_DICTIONARY_NOT_READY);
 }
 
 TEST(Lexicon, FindsEveryWordAndNoOther) {

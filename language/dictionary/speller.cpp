@@ -7,16 +7,14 @@
 namespace language {
 
 Speller::Speller() = default;
-Speller::Speller(std::string path) : path_(std::move(path)) {}
+Speller::Speller(std::string words, std::string endings)
+    : words_(std::move(words)), endings_(std::move(endings)) {}
 Speller::~Speller() = default;
 Speller::Speller(Speller&&) noexcept = default;
 Speller& Speller::operator=(Speller&&) noexcept = default;
 
 Hunspell& Speller::Get() {
-  if (!hunspell_) {
-    const std::string endings = path_.substr(0, path_.rfind('.')) + ".AFF";
-    hunspell_ = std::make_unique<Hunspell>(endings.c_str(), path_.c_str());
-  }
+  if (!hunspell_) hunspell_ = std::make_unique<Hunspell>(endings_.c_str(), words_.c_str());
   return *hunspell_;
 }
 
@@ -32,6 +30,11 @@ std::vector<std::string> Speller::Suggest(const std::string& word) {
 
 void Speller::Add(const std::string& word) {
   Get().add(platform::ToUtf8(word));
+}
+
+// Begins anew: Hunspell can't drop a word without forbidding it.
+void Speller::ForgetAdded() {
+  hunspell_.reset();
 }
 
 }  // namespace language

@@ -12,9 +12,9 @@ namespace language {
 class Speller {
  public:
   Speller();
-  // From the file with the words and the one beside it that ends in ".AFF". They are read when the first word
-  // is checked: that takes a tenth of a second, and few who open an infobase check any.
-  explicit Speller(std::string path);
+  // From the files with the words and with their endings. They are read when the first word is checked: that
+  // takes a tenth of a second, and few who open an infobase check any.
+  Speller(std::string words, std::string endings);
   ~Speller();
   Speller(Speller&&) noexcept;
   Speller& operator=(Speller&&) noexcept;
@@ -22,11 +22,12 @@ class Speller {
   bool Knows(const std::string& word);
   std::vector<std::string> Suggest(const std::string& word);  // the likeliest first
   void Add(const std::string& word);                          // so that it is suggested too
+  void ForgetAdded();
 
  private:
   Hunspell& Get();
 
-  std::string path_;
+  std::string words_, endings_;
   std::unique_ptr<Hunspell> hunspell_;
 };
 
