@@ -23,7 +23,7 @@ namespace {
 constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
 constexpr char kReconcilePath[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
 constexpr size_t kMaxName = 256, kMaxChainedName = 255;
-constexpr uint32_t kCannotStart = 8213, kNoChainedModule = 8214;
+constexpr uint32_t kCannotStart = 8213;
 
 common::Bytes FindIn(platform::FindResourceProc find, const char* name, uint32_t number) {
   size_t size = 0;
@@ -149,12 +149,10 @@ std::string Module::GetText(uint32_t id, std::initializer_list<common::Insert> i
 bool Module::Register() {
   const std::string path = platform::ModulePath(reinterpret_cast<const void*>(&Module_FindResource));
   const std::string file = std::string(platform::FindPathComponents(path).name) + ".dll";
-  std::vector<common::Option> options = {{kModulesPath, GetInfo().name, file}};
-
-  void* self = platform::LoadModule(path);
-  if (self && platform::FindInModule(self, "SrvRec_ReconcileInit"))
-    options.push_back({kReconcilePath, common::GetLocaleCode(GetInfo().localeId), file});
-  platform::FreeModule(self);
+  const std::vector<common::Option> options = {
+      {kModulesPath, GetInfo().name, file},
+      {kReconcilePath, common::GetLocaleCode(GetInfo().localeId), file},
+  };
   return common::WriteOptions(common::kMachineRoot, options) ||
          common::WriteOptions(common::kUserRoot, options);
 }

@@ -12,7 +12,7 @@
 
 namespace language {
 
-constexpr uint32_t kNoGoWords = 8211;  // a numbered text
+constexpr uint32_t kNoGoWords = 8211, kNoChainedModule = 8214;  // numbered texts
 
 struct ModuleInfo {
   std::string name;  // by which infobases and the settings store know the module
@@ -40,8 +40,8 @@ class Module {
   // A numbered text of this module or the chained one.
   std::string GetText(uint32_t id, std::initializer_list<common::Insert> inserts = {});
 
-  // Makes the module known under its name, and as the one that merges texts of its locale if it does. For all
-  // users, or for this one when that is not allowed. False when neither is.
+  // Makes the module known under its name, and as the one that merges texts of its locale. For all users, or
+  // for this one when that is not allowed. False when neither is.
   bool Register();
 
  private:

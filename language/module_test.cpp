@@ -15,6 +15,7 @@ class ModuleTest : public platform::TestFolder {
  protected:
   ModuleTest() {
     common::DeleteOption(common::kMachineRoot, "Software\\Brixa\\4\\Server", "LanguageModules");
+    common::DeleteOption(common::kMachineRoot, "Software\\Brixa\\4\\Server", "ReconcileModules");
   }
 };
 
@@ -45,6 +46,8 @@ TEST_F(ModuleTest, KnowsItsNameWithoutAStart) {
 TEST_F(ModuleTest, RegistersUnderItsName) {
   EXPECT_EQ(Register("tavenu4"), 0);
   EXPECT_EQ(common::ReadOption(common::kMachineRoot, kModules, kUsEnglishName), "tavenu4.dll");
+  constexpr char kReconcileModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
+  EXPECT_EQ(common::ReadOption(common::kMachineRoot, kReconcileModules, "ENU"), "tavenu4.dll");
 }
 
 TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
