@@ -7,8 +7,8 @@
 #include "common/exception.h"
 #include "common/locale.h"
 #include "language/dictionary/dictionary.h"
+#include "language/dictionary/german_plurals.h"
 #include "language/dictionary/query_filter.h"
-#include "language/german_plurals.h"
 #include "language/module.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -18,7 +18,7 @@ using language::Module;
 
 namespace {
 
-constexpr uint32_t kNoChainedModule = 8214, kNoDictionary = 8212;
+constexpr uint32_t kNoDictionary = 8212;
 constexpr uint32_t kGerman = 0x07;  // the language of a locale, whatever the country
 
 std::mutex startMutex;
@@ -128,7 +128,7 @@ int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t 
   return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
     const std::lock_guard lock(startMutex);
     if (!Module::Get().HoldChain()) {
-      common::CopyErrorText(Module::Get().GetText(kNoChainedModule), errorText, errorTextSize);
+      common::CopyErrorText(Module::Get().GetText(language::kNoChainedModule), errorText, errorTextSize);
       return NL_NOT_FOUND;
     }
     const int32_t result = Dict_InitDictionary(userDictionary, errorText, errorTextSize);

@@ -1,4 +1,4 @@
-#include "language/german_plurals.h"
+#include "language/dictionary/german_plurals.h"
 
 namespace language {
 
