@@ -9,11 +9,6 @@
 
 namespace language {
 
-// Where a value stands in a text; length 0 when there is none.
-struct Place {
-  size_t start = 0, length = 0;
-};
-
 struct Date {
   int32_t month = 0, day = 0, year = 0;  // -1: any, asked for by a wildcard
 };

@@ -14,10 +14,11 @@
 namespace language {
 
 struct Language {
-  // The bytes of a named table, which must outlive this object. Throws when there is no such table.
+  // The bytes of a named table, which must outlive this object; none when there is no such table.
   using FindTable = std::function<common::Bytes(const char* name)>;
 
   Language() = default;  // knows nothing: no letters, no words, no forms
+  // Throws common::DamagedBytes when a table is missing or broken.
   explicit Language(const FindTable& find);
 
   // The same words as NL_ParseText.

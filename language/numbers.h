@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "language/dates.h"
 #include "language/value_forms.h"
 
 namespace language {

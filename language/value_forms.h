@@ -47,6 +47,11 @@ struct Token {
   uint32_t decimals = 0;
 };
 
+// Where a value stands in a text; length 0 when there is none.
+struct Place {
+  size_t start = 0, length = 0;
+};
+
 struct Found {
   const Form* form = nullptr;  // null: nothing
   std::vector<Token> tokens;   // one for each element, each with no more bits than it

@@ -24,16 +24,13 @@ constexpr Mask kHour24 = 0x08000000, kHour24Digits2 = 0x04000000;
 constexpr Mask kMinute = 0x02000000, kSecond = 0x01000000;
 constexpr Mask kBlank = 0xC0080000;
 constexpr Mask kAm = 0x00A00000, kPm = 0x00500000;  // in small letters and in capitals
-constexpr Mask kSmallHalf = 0x00C00000;             // either, in small letters
 
 constexpr Mask kAnyField = 0x3F000000;
 }  // namespace time
 
 namespace number {
 constexpr Mask kDigits = 0x00040000;
-constexpr Mask kFraction = 0x00400000;
 constexpr Mask kMinus = 0x20000000, kOpen = 0x84000000, kClose = 0x42000000;
-constexpr Mask kCurrency = 0x01000000, kPercent = 0x08000000;
 constexpr Mask kBlank = 0xC0800000;
 constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;  // keywords with exactly these masks
 
@@ -44,9 +41,6 @@ constexpr unsigned GroupSize(Mask element) {
 }
 constexpr unsigned Places(Mask element) {
   return element >> 19 & 7;
-}
-constexpr Mask Digits(unsigned groupSize, unsigned places) {
-  return kDigits | groupSize << 15 | places << 19;
 }
 }  // namespace number
 
