@@ -46,9 +46,10 @@ class CBPlusTree {
   uint64_t Count() const { return GetPageUsage({}, 0, 0); }
   void DeletePages();
 
+  static constexpr size_t kMaxDepth = 10;  // nodes above a leaf
+
  private:
   friend class CBPIterator;
-  static constexpr size_t kMaxDepth = 10;  // nodes above a leaf
   struct Path;
 
   EntryStatus Put(common::Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced);

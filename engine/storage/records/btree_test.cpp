@@ -6,6 +6,7 @@
 #include <random>
 
 #include "common/exception.h"
+#include "engine/storage/records/btree_page.h"
 #include "engine/storage/records/test_pages.h"
 
 namespace storage {
@@ -233,6 +234,28 @@ TEST(BTree, RefusesEntriesThatDoNotFit) {
   EXPECT_THROW(tree.Insert(Entry(kMaxEntrySize + 1, 1)), common::CException);
   EXPECT_EQ(tree.LogicalExists(MakeKey("a")), EntryStatus::NotFound);
   EXPECT_FALSE(tree.Delete(MakeKey("a")));
+}
+
+TEST(TreeChecker, NotesWhatIsNoTree) {
+  TestPages pages;
+  CBPlusTree tree(pages, kTree, kItems);
+  tree.Insert(MakeEntry("a"));
+  for (int nodes = 0; nodes < 11; ++nodes) {
+    PageHandle root = pages.NewPage();
+    EditNodePage::Init(root.Edit(), pages.GetAddress(kTree));
+    pages.SetAddress(kTree, root.Number());
+  }
+  TreeChecker deep(pages);
+  deep.CheckTree(tree);
+  EXPECT_EQ(deep.Problems().size(), 1u) << "deeper than a tree can be read";
+
+  VHANDLE record = CVRTLSession(pages, VSTREAM_PARTITION::kRecordText).Alloc(Entry(10, 'x'));
+  common::StoreLittle<uint16_t>(pages.GetPage(record.page, Intent::kWrite).Edit() + 16, 0xFFFF);
+  pages.SetAddress(kTree, record.page);
+  TreeChecker lost(pages);
+  lost.CheckTree(tree);
+  lost.CheckStore();
+  EXPECT_EQ(lost.Problems().size(), 2u) << "a record page, whose table of slots leaves the page";
 }
 
 // Whatever stands in the pages, an operation ends, with a result or an exception.

@@ -8,8 +8,7 @@ namespace storage {
 RecordBlock::RecordBlock(CTransaction& transaction, VHANDLE handle, Intent intent)
     : transaction_(&transaction), page_(TakePage(transaction, handle.page, intent)), slot_(handle.slot) {
   RecordPage page(page_.Bytes());
-  std::optional<PageBlock> block;
-  if (page.IsSound()) block = page.Find(slot_);
+  const std::optional<PageBlock> block = page.Find(slot_);
   if (!block) ThrowDamaged(transaction, page_);
   freed_ = block->freed;
   if (block->hasPrevious) previous_ = page.PreviousLink(*block);

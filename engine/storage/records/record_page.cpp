@@ -33,7 +33,7 @@ bool RecordPage::IsSound() const {
 
 std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   size_t count = SlotCount(), start = DataStart();
-  if (slot >= count || !(Slot(slot) & kInUse)) return {};
+  if (!IsSound() || slot >= count || !(Slot(slot) & kInUse)) return {};
   uint16_t entry = Slot(slot);
   PageBlock block{.slot = slot,
                   .offset = static_cast<uint16_t>(entry & kOffset),

@@ -59,8 +59,7 @@ size_t RoomOfReserved(const PageHandle& page) {
 
 void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE next) {
   EditRecordPage record(page.Edit());
-  std::optional<PageBlock> block;
-  if (record.IsSound()) block = record.Find(slot);
+  const std::optional<PageBlock> block = record.Find(slot);
   if (!block || !block->hasNext) ThrowDamaged(transaction, page);
   record.SetNextLink(*block, next);
 }

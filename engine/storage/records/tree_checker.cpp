@@ -56,7 +56,7 @@ void TreeChecker::CheckPage(TreeWalk& walk, uint32_t number, size_t depth, Bytes
       Require(walk.leafDepth == depth, number, "is a leaf at another depth than the first");
       return CheckLeaf(walk, page, low, high);
     }
-    if (kind != kNodePage) throw common::DamagedBytes();
+    if (kind != kNodePage || depth == CBPlusTree::kMaxDepth) throw common::DamagedBytes();
     NodePage node(page.Bytes());
     Require(common::LoadLittle<uint16_t>(page.Bytes() + 10) == node.Free(), number,
             "miscounts its free bytes");
