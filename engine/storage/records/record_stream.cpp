@@ -5,26 +5,21 @@
 
 #include "engine/storage/encoding/varint.h"
 #include "engine/storage/records/damage.h"
+#include "engine/storage/records/record_page.h"
 
 namespace storage {
 namespace {
 
 // A record that is longer than a page fills its pages.
 constexpr size_t kBuffer = 4096;
-constexpr size_t kWholeRecord = 4074;
-constexpr size_t kFirstBlock = 4068;
-constexpr size_t kMiddleBlock = 4062;
+constexpr size_t kWholeRecord = kRoomOfEmptyPage;
+constexpr size_t kFirstBlock = kWholeRecord - kLinkSize;
+constexpr size_t kMiddleBlock = kFirstBlock - kLinkSize;
 
 }  // namespace
 
 CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record) : session_(session), first_(record) {
-  ToStart();
-}
-
-void CReadBlob::ToStart() {
-  at_ = 0;
-  if (first_.IsNull() || (block_ && !block_->HasPrevious())) return;
-  block_ = RecordBlock::First(session_.GetTransaction(), first_);
+  if (!record.IsNull()) block_ = RecordBlock::First(session_.GetTransaction(), record);
 }
 
 // Steps into the next block that has data; at the end of the record nothing moves.

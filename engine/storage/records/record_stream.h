@@ -25,7 +25,6 @@ class CReadBlob {
   bool ReadBackward(uint32_t& number);
   uint64_t SeekForward(uint64_t count);  // the distance moved
   uint64_t SeekBackward(uint64_t count);
-  void ToStart();
   uint64_t Size();  // of the whole record; the position stays
 
  private:
