@@ -67,6 +67,10 @@ void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes more) {
 
 namespace {
 
+uint8_t GroupAt(Bytes bytes, size_t i) {
+  return bytes[i / 2] >> (i % 2 * 4) & 15;
+}
+
 class GroupReader {
  public:
   explicit GroupReader(Bytes bytes) : bytes_(bytes) {}
@@ -74,16 +78,28 @@ class GroupReader {
   // False at the end, also when a number ends early.
   bool Read(uint32_t& number) {
     uint64_t value = 0;
-    for (bool more = false;; value = (value + 1) << 3) {
+    for (;; value = (value + 1) << 3) {
       if (at_ == bytes_.size() * 2) return false;
-      uint8_t group = bytes_[at_ / 2] >> (at_ % 2 * 4) & 15;
-      ++at_;
+      const uint8_t group = GroupAt(bytes_, at_++);
       value |= group & 7;
       if (value > UINT32_MAX) throw DamagedBytes();
-      more = group & 8;
-      if (!more) break;
+      if (!(group & 8)) break;
     }
     number = static_cast<uint32_t>(value);
+    return true;
+  }
+  // The next frequency, or repeats of the one before. False at the end.
+  bool ReadRun(uint32_t& frequency, uint32_t& members) {
+    uint32_t number;
+    if (!Read(number)) return false;
+    members = 1;
+    if (number) {
+      frequency = number;
+      return true;
+    }
+    if (!Read(number)) return false;  // the unused half of the last byte
+    if (number > UINT32_MAX - 2) throw DamagedBytes();
+    members = number + 2;
     return true;
   }
 
@@ -92,30 +108,6 @@ class GroupReader {
   size_t at_ = 0;
 };
 
-}  // namespace
-
-CFreqSet CFreqSet::Decode(Bytes stored) {
-  CFreqSet set;
-  GroupReader in(stored);
-  uint32_t frequency = 0, number;
-  while (in.Read(number)) {
-    uint64_t members = 1;
-    if (number) {
-      frequency = number;
-    } else {
-      if (!in.Read(number)) break;  // the unused half of the last byte
-      members = uint64_t{number} + 2;
-    }
-    if (members > UINT32_MAX - set.count_) throw DamagedBytes();
-    set.Append(frequency, static_cast<uint32_t>(members));
-  }
-  return set;
-}
-
-uint8_t GroupAt(Bytes bytes, size_t i) {
-  return bytes[i / 2] >> (i % 2 * 4) & 15;
-}
-
 // Without the half byte that may be left behind the last number. It looks like the begin of a run, a 0
 // without the number behind it. The zeros before it are whole runs, or the first of them ends a number.
 size_t CountGroups(Bytes stored) {
@@ -123,6 +115,19 @@ size_t CountGroups(Bytes stored) {
   while (at && GroupAt(stored, at - 1) == 0) --at;
   const bool endsNumber = at < all && at && GroupAt(stored, at - 1) & 8;
   return all - (all - at - endsNumber) % 2;
+}
+
+}  // namespace
+
+CFreqSet CFreqSet::Decode(Bytes stored) {
+  CFreqSet set;
+  GroupReader in(stored);
+  uint32_t frequency = 0, members;
+  while (in.ReadRun(frequency, members)) {
+    if (members > UINT32_MAX - set.count_) throw DamagedBytes();
+    set.Append(frequency, members);
+  }
+  return set;
 }
 
 // The changed numbers stand between `from` and `to`. Behind them the groups only move, and when they move by
@@ -136,15 +141,7 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
   // Takes the next number, or run; false at the end.
   uint32_t count = 0;
   const auto next = [&] {
-    uint32_t number;
-    if (!in.Read(number)) return false;
-    if (number) {
-      last = number;
-      count = 1;
-    } else {
-      if (!in.Read(number)) return false;  // the unused half of the last byte
-      count = number + 2;
-    }
+    if (!in.ReadRun(last, count)) return false;
     to = in.At();
     return true;
   };
@@ -166,11 +163,8 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
   const uint32_t behind = place + was;
   if (behind < members.GetCount()) copy.CopyTo(changed, behind, members.GetCount() - behind);
 
-  std::vector<uint8_t> groups;
   FreqEncoder encoder(before);
-  FreqReader written(changed);
-  for (uint32_t i = 0; i < changed.GetCount(); ++i) encoder.Append(written.At(i), 1, &groups);
-  encoder.Finish(&groups);
+  const std::vector<uint8_t> groups = changed.Encode(encoder);
 
   Splice splice{from / 2, 0, {}};
   size_t end = from - from % 2;  // in groups, of what is written
@@ -195,9 +189,8 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
   return splice;
 }
 
-std::vector<uint8_t> CFreqSet::Encode() const {
+std::vector<uint8_t> CFreqSet::Encode(FreqEncoder& encoder) const {
   std::vector<uint8_t> stored;
-  FreqEncoder encoder;
   for (size_t run = 0; run < runs_.size(); ++run)
     encoder.Append(runs_[run].frequency,
                    (run + 1 < runs_.size() ? runs_[run + 1].first : count_) - runs_[run].first, &stored);

@@ -58,7 +58,11 @@ class OffsetEncoder {
 class CFreqSet {
  public:
   static CFreqSet Decode(common::Bytes stored);
-  std::vector<uint8_t> Encode() const;
+  std::vector<uint8_t> Encode() const {
+    FreqEncoder encoder;
+    return Encode(encoder);
+  }
+  std::vector<uint8_t> Encode(FreqEncoder& encoder) const;  // behind what the encoder knows
 
   void Append(uint32_t frequency, uint32_t members = 1);
   uint32_t GetCount() const { return count_; }
