@@ -187,11 +187,6 @@ EntryStatus Decompress(ElementTable table, Bytes entry, void* item) {
   return status;
 }
 
-void CopyFields(ElementTable table, const void* from, void* to, Fields fields) {
-  for (const Element& element : table)
-    if (Carries(fields, element.key)) element.copy(from, to);
-}
-
 int CompareKeys(ElementTable table, Bytes a, Bytes b) {
   ByteReader inA(a), inB(b);
   ReadVarint32(inA);
@@ -203,31 +198,23 @@ int CompareKeys(ElementTable table, Bytes a, Bytes b) {
   return 0;
 }
 
-size_t KeySize(ElementTable table, Bytes entry) {
-  ByteReader in(entry);
+std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes right) {
+  ByteReader in(right);
   ReadVarint32(in);
+  const uint8_t* key = in.Position();
   for (const Element& element : table) {
     if (element.key != KeyPart::Own) break;
     SkipKey(element.type, in);
   }
-  return entry.size() - in.Left();
+  ByteWriter separator;
+  separator.U8(static_cast<uint8_t>(EntryStatus::Deleted));
+  separator.Append(Bytes(key, in.Position()));
+  return separator.Take();
 }
 
-std::vector<uint8_t> MakeSeparator(ElementTable table, Bytes right) {
-  ByteReader in(right);
-  ReadVarint32(in);
-  size_t status = right.size() - in.Left(), key = KeySize(table, right);
-  std::vector<uint8_t> separator{static_cast<uint8_t>(EntryStatus::Deleted)};
-  separator.insert(separator.end(), right.begin() + status, right.begin() + key);
-  return separator;
-}
-
-uint32_t GetCompressedMask(Bytes entry) {
-  ByteReader in(entry);
-  return ReadVarint32(in);
-}
 EntryStatus GetObjectStatus(Bytes entry) {
-  return static_cast<EntryStatus>(GetCompressedMask(entry) & 7);
+  ByteReader in(entry);
+  return static_cast<EntryStatus>(ReadVarint32(in) & 7);
 }
 
 }  // namespace storage

@@ -83,7 +83,6 @@ struct Element {
   uint32_t limit;  // the greatest number, or the greatest length in bytes
   void (*write)(const void* item, common::ByteWriter& out);
   void (*read)(void* item, common::ByteReader& in, uint32_t limit);
-  void (*copy)(const void* from, void* to);
   const void* (*member)(const void* item);
 
   bool IsStream() const { return type >= ElementType::Stream && type <= ElementType::StreamOfField; }
@@ -96,18 +95,12 @@ void Compress(ElementTable table, EntryStatus status, const void* item, Fields f
 // Reads an entry. A deletion marker fills the keys and clears the item's stream handles; its other fields
 // keep their values. Bytes that cannot be such an entry throw DamagedBytes.
 EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
-// Copies some fields from one item to another of its class.
-void CopyFields(ElementTable table, const void* from, void* to, Fields fields);
 
 // The order of two entries, separators or search keys by the tree's own key: negative, 0 or positive.
 int CompareKeys(ElementTable table, common::Bytes a, common::Bytes b);
-// How many bytes the status and the tree's own key take.
-size_t KeySize(ElementTable table, common::Bytes entry);
 // What a node keeps between two children: status 2 and the own key of the entry on the right.
 std::vector<uint8_t> MakeSeparator(ElementTable table, common::Bytes right);
 
-// The whole first number of an entry, of which the low 3 bits are the status.
-uint32_t GetCompressedMask(common::Bytes entry);
 EntryStatus GetObjectStatus(common::Bytes entry);
 inline bool LogicalExists(common::Bytes entry) {
   return !IsMarker(GetObjectStatus(entry));
@@ -261,9 +254,6 @@ class Elements {
             },
             [](void* item, common::ByteReader& in, uint32_t most) {
               Stored<T>::Read(in, static_cast<Item*>(item)->*member, most);
-            },
-            [](const void* from, void* to) {
-              static_cast<Item*>(to)->*member = static_cast<const Item*>(from)->*member;
             },
             [](const void* item) -> const void* { return &(static_cast<const Item*>(item)->*member); }};
   }

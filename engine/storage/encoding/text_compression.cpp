@@ -21,13 +21,13 @@ constexpr std::array<uint8_t, kEndLength + 1> kLengthSymbols = [] {
 
 class TokenWriter {
  public:
-  // Appends to the bytes, of which the last one is filled up to `bits`.
   TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(out), literals_(literals) {}
 
   void Start() {
     out_.push_back(static_cast<uint8_t>(literals_));
     out_.push_back(kWindowBits);
   }
+  // Goes on within a byte of which so many bits are written.
   void Resume(uint8_t begun, uint32_t bits) {
     bits_ = begun & ((1u << bits) - 1);
     held_ = bits;

@@ -81,13 +81,6 @@ uint32_t Set::LowerBound(const CTumbler& position) const {
   return runs_[run].first + PlaceOf(runs_[run]).CountBefore(place, EndOf(run) - runs_[run].first);
 }
 
-uint32_t Set::GreatestDepth() const {
-  uint32_t depth = 0;
-  for (const Run& run : runs_)
-    depth = std::max(depth, run.rest ? 2 + rests_[run.rest] : static_cast<uint32_t>(run.key) ? 2 : 1);
-  return depth;
-}
-
 uint32_t Set::GetCount(const CTumbler& from, const CTumbler& to) const {
   uint32_t begin = LowerBound(from), end = LowerBound(to);
   return end > begin ? end - begin : 0;

@@ -118,7 +118,6 @@ class Set : public CBasicSet {
   CTumbler At(uint32_t n) const;
   // The ordinal of the first member that is not before the position; GetCount() when there is none.
   uint32_t LowerBound(const CTumbler& position) const;
-  uint32_t GreatestDepth() const;  // parts of the deepest member
 
   SetType GetType(SetType = SetType::Any) const override { return SetType::Plain; }
   uint32_t GetCount() const override { return count_; }
