@@ -151,7 +151,11 @@ CTumbler CTumbler::Decompress(common::ByteReader& in) {
   CTumbler position;
   uint32_t count = in.U8();
   if (count > kMaxParts) Overflowed();
-  while (position.count_ < count) position.parts_[position.count_++] = ReadVarint32(in);
+  while (position.count_ < count) {
+    const uint32_t part = ReadVarint32(in);
+    if (part > kMaxPart) Overflowed();  // sets cannot order it
+    position.parts_[position.count_++] = part;
+  }
   return position;
 }
 

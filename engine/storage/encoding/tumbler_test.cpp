@@ -98,6 +98,11 @@ TEST(Tumbler, StoredFormKeepsTheOrder) {
   common::ByteWriter out;
   CTumbler{1, 200}.Compress(out);
   EXPECT_EQ(out.Get(), (std::vector<uint8_t>{2, 1, 0x80, 0x48}));
+
+  out.Clear();
+  CTumbler{1, kMax + 1}.Compress(out);
+  common::ByteReader in(out.Get());
+  EXPECT_THROW(CTumbler::Decompress(in), common::CException) << "beyond what positions can be";
 }
 
 }  // namespace
