@@ -51,8 +51,12 @@ void ObjectCopy::Write(uint32_t offset, const void* bytes, uint32_t count) {
 uint32_t ObjectCopy::Read(uint32_t offset, void* buffer, uint32_t count) {
   if (offset >= size_) return 0;
   count = std::min(count, size_ - offset);
-  if (file_.IsOpen()) return static_cast<uint32_t>(file_.ReadAt(offset, buffer, count));
-  if (count > 0) memcpy(buffer, memory_.data() + offset, count);
+  if (!file_.IsOpen()) {
+    if (count > 0) memcpy(buffer, memory_.data() + offset, count);
+  } else if (file_.ReadAt(offset, buffer, count) != count) {
+    common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), 114,
+                                    {count, 0, offset, file_.GetPath()});
+  }
   return count;
 }
 

@@ -14,7 +14,7 @@ class ObjectCopy {
   explicit ObjectCopy(size_t mostInMemory = 1 << 20) : mostInMemory_(mostInMemory) {}
 
   uint32_t GetSize() const { return size_; }
-  // What grows is filled with zero bytes. These throw when the temporary file can't take it.
+  // These throw when the temporary file fails. What grows is filled with zero bytes.
   void SetSize(uint32_t size);
   void Write(uint32_t offset, const void* bytes, uint32_t count);
   // The number of bytes read; fewer at the end.

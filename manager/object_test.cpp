@@ -1,4 +1,10 @@
 #include "manager/object_copy.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "common/exception.h"
 #include "manager/testing/manager_test.h"
 
 namespace manager {
@@ -87,6 +93,18 @@ TEST_F(ObjectTest, SeeksAndResizesItsCopy) {
   ASSERT_EQ(Tav_OpenObject(tav, &id, TAVOBJECT_READ, &object), TAV_OK);
   EXPECT_EQ(Tav_WriteObject(object, "x", 1), TAV_FAILED);
   EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
+}
+
+TEST(ObjectCopyTest, SaysWhenItsFileCannotBeRead) {
+  ObjectCopy copy(0);
+  copy.Write(0, "0123456789", 10);
+  for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+    std::error_code gone;
+    if (!read_symlink(open, gone).string().ends_with(" (deleted)")) continue;
+    ASSERT_EQ(truncate(open.path().c_str(), 3), 0);
+  }
+  char buffer[10];
+  EXPECT_THROW(copy.Read(0, buffer, 10), common::CException);
 }
 
 TEST_F(ObjectTest, LargeCopyLeavesTheMemory) {
