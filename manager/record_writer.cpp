@@ -97,7 +97,7 @@ tagTAVID CWriteRecord::Close(CWriteRecord& writer) {
   try {
     closed->ThrowFailure();
     closed->sif_.Finish();
-  } catch (const common::CException&) {
+  } catch (...) {
     closed->CloseOnServer(false);
     closed->ThrowFailure();
     throw;
