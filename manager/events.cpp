@@ -1,35 +1,18 @@
 // Infobase events: what each change brings with it in the manager, and who hears of it.
 #include "manager/binder.h"
-#include "manager/infobase.h"
+#include "manager/items.h"
 
 namespace manager {
 namespace {
 
-struct ListOfEvent {
-  uint32_t event;
-  uint32_t kind;  // of the iterators over such items
-};
-constexpr ListOfEvent kLists[] = {
-    {TAV_EVENT_LEVEL, SRV_LEVEL},
-    {TAV_EVENT_FIELD, SRV_FIELD},
-    {TAV_EVENT_HIGHLIGHTER, SRV_HIGHLIGHTER},
-    {TAV_EVENT_GROUP, SRV_GROUP},
-    {TAV_EVENT_BOOKMARK, SRV_BOOKMARK},
-    {TAV_EVENT_DESTINATION, SRV_DESTINATION},
-    {TAV_EVENT_PARA_STYLE, SRV_PARA_STYLE},
-    {TAV_EVENT_CHAR_STYLE, SRV_CHAR_STYLE},
-    {TAV_EVENT_LINK_STYLE, SRV_LINK_STYLE},
-    {TAV_EVENT_OBJECT, SRV_OBJECTS},
-};
 constexpr uint32_t kChange = 3;  // the bits that say what happened to the item
 
 }  // namespace
 
 void CInfobase::BroadcastEvent(uint32_t event, uintptr_t first, uintptr_t second) {
-  for (const ListOfEvent& list : kLists) {
-    if ((event & ~kChange) != list.event) continue;
+  if (const ItemFamily* family = FindFamily(event & ~kChange)) {
     isModified = true;
-    if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.Reload(list.kind);
+    if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.Reload(family->serverKind);
   }
   if (event == TAV_EVENT_TITLE) isModified = true;
 

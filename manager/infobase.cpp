@@ -4,6 +4,7 @@
 #include "manager/items.h"
 #include "manager/object.h"
 #include "manager/record_writer.h"
+#include "manager/text.h"
 
 namespace manager {
 
@@ -297,7 +298,7 @@ int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator) {
 int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule) {
   return Call([&] {
     const tagBRIXASRVINFO& info = Get(infobase).GetInfo();
-    if (name) common::CopyErrorText(info.localeName, name, TAV_NAME_SIZE);
+    if (name) CopyName(info.localeName, name);
     if (locale) *locale = info.locale;
     if (languageModule) *languageModule = info.languageModule;
   });

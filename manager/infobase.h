@@ -38,7 +38,6 @@ class CInfobase : public tagTAV {
 
   // Every server call on an infobase reports its change version. What is cached belongs to the last one.
   uint32_t Version() const { return version_; }
-  void SetVersion(uint32_t version) { version_ = version; }
 
   // Call an entry point, with the infobase's handle in front and the change version and the error text behind
   // the arguments. A failure of Ask has the server's text as it stands, one of Change the manager's mark too.

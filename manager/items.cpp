@@ -18,28 +18,16 @@ constexpr ItemFamily kFamilies[] = {
     {SRV_OBJECTS, TAV_EVENT_OBJECT},
 };
 
-ParaSettings EmptyParaSettings() {
-  ParaSettings settings = {};
-  TAV_INIT(settings.style);
-  TAV_INIT(settings.para);
-  TAV_INIT(settings.format);
-  return settings;
-}
-
-FieldSettings EmptyFieldSettings() {
-  FieldSettings settings = {};
-  TAV_INIT(settings.format);
-  return settings;
-}
-
-// Asks the server for an item by the key that is given. `name` has TAV_NAME_SIZE bytes.
-void ReadById(CInfobase& infobase, CNameIDCache::Item& item, char* name) {
+// Asks the server for an item by its ID or its name and takes the other one. The entry points are those that
+// read a field, a style, a level, a paragraph style, and an item without settings by that key.
+void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto other, auto field, auto style,
+              auto level, auto paraStyle, auto plain) {
   const uint32_t kind = FamilyOf(item.kind).serverKind;
-  const tagTAVID* id = &item.id;
   switch (item.kind) {
     case ItemKind::kField: {
-      FieldSettings s = EmptyFieldSettings();
-      infobase.Ask(&SrvTable::Srv_ReadField, id, name, &s.type, &s.indexOptions, &s.format, &s.flags);
+      FieldSettings s = {};
+      TAV_INIT(s.format);
+      infobase.Ask(field, key, other, &s.type, &s.indexOptions, &s.format, &s.flags);
       return item.SetSettings(s);
     }
     case ItemKind::kHighlighter:
@@ -47,53 +35,21 @@ void ReadById(CInfobase& infobase, CNameIDCache::Item& item, char* name) {
     case ItemKind::kCharStyle: {
       tagTAVCHARA format;
       TAV_INIT(format);
-      infobase.Ask(&SrvTable::Srv_ReadStyle, kind, id, name, &format);
+      infobase.Ask(style, kind, key, other, &format);
       return item.SetSettings(format);
     }
     case ItemKind::kLevel: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(&SrvTable::Srv_ReadLevel, id, name, &s.depth, &s.style, &s.para, &s.format);
+      infobase.Ask(level, key, other, &s.depth, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     case ItemKind::kParaStyle: {
       ParaSettings s = EmptyParaSettings();
-      infobase.Ask(&SrvTable::Srv_ReadParaStyle, id, name, &s.style, &s.para, &s.format);
+      infobase.Ask(paraStyle, key, other, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     default:
-      infobase.Ask(&SrvTable::Srv_GetItemName, kind, id, name);
-  }
-}
-
-void ReadByName(CInfobase& infobase, CNameIDCache::Item& item, const char* name) {
-  const uint32_t kind = FamilyOf(item.kind).serverKind;
-  tagTAVID* id = &item.id;
-  switch (item.kind) {
-    case ItemKind::kField: {
-      FieldSettings s = EmptyFieldSettings();
-      infobase.Ask(&SrvTable::Srv_ReadFieldName, name, id, &s.type, &s.indexOptions, &s.format, &s.flags);
-      return item.SetSettings(s);
-    }
-    case ItemKind::kHighlighter:
-    case ItemKind::kLinkStyle:
-    case ItemKind::kCharStyle: {
-      tagTAVCHARA format;
-      TAV_INIT(format);
-      infobase.Ask(&SrvTable::Srv_ReadStyleName, kind, name, id, &format);
-      return item.SetSettings(format);
-    }
-    case ItemKind::kLevel: {
-      ParaSettings s = EmptyParaSettings();
-      infobase.Ask(&SrvTable::Srv_ReadLevelName, name, id, &s.depth, &s.style, &s.para, &s.format);
-      return item.SetSettings(s);
-    }
-    case ItemKind::kParaStyle: {
-      ParaSettings s = EmptyParaSettings();
-      infobase.Ask(&SrvTable::Srv_ReadParaStyleName, name, id, &s.style, &s.para, &s.format);
-      return item.SetSettings(s);
-    }
-    default:
-      infobase.Ask(&SrvTable::Srv_GetItemID, kind, name, id);
+      infobase.Ask(plain, kind, key, other);
   }
 }
 
@@ -103,11 +59,25 @@ const ItemFamily& FamilyOf(ItemKind kind) {
   return kFamilies[static_cast<int>(kind)];
 }
 
+const ItemFamily* FindFamily(uint32_t event) {
+  const auto found = std::ranges::find(kFamilies, event, &ItemFamily::event);
+  return found == std::end(kFamilies) ? nullptr : found;
+}
+
+ParaSettings EmptyParaSettings() {
+  ParaSettings settings = {};
+  TAV_INIT(settings.style);
+  TAV_INIT(settings.para);
+  TAV_INIT(settings.format);
+  return settings;
+}
+
 const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTAVID& id) {
   if (const auto* known = infobase.Names().Find(kind, id)) return *known;
   char name[TAV_NAME_SIZE] = "";
   CNameIDCache::Item item{.kind = kind, .id = id, .name = {}};
-  ReadById(infobase, item, name);
+  ReadItem(infobase, item, &id, name, &SrvTable::Srv_ReadField, &SrvTable::Srv_ReadStyle,
+           &SrvTable::Srv_ReadLevel, &SrvTable::Srv_ReadParaStyle, &SrvTable::Srv_GetItemName);
   item.name = name;
   return infobase.Names().Add(std::move(item));
 }
@@ -115,7 +85,8 @@ const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTA
 const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const char* name) {
   if (const auto* known = infobase.Names().Find(kind, name)) return *known;
   CNameIDCache::Item item{.kind = kind, .id = {}, .name = name, .isNameExact = false};
-  ReadByName(infobase, item, name);
+  ReadItem(infobase, item, name, &item.id, &SrvTable::Srv_ReadFieldName, &SrvTable::Srv_ReadStyleName,
+           &SrvTable::Srv_ReadLevelName, &SrvTable::Srv_ReadParaStyleName, &SrvTable::Srv_GetItemID);
   return infobase.Names().Add(std::move(item));
 }
 

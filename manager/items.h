@@ -10,6 +10,10 @@ struct ItemFamily {
   uint32_t event;       // TAV_EVENT_
 };
 const ItemFamily& FamilyOf(ItemKind kind);
+const ItemFamily* FindFamily(uint32_t event);  // null for an event that is about no item
+
+// For the server to fill in: the records have their sizes.
+ParaSettings EmptyParaSettings();
 
 // From the cache, or else from the server. Throw when there is no such item.
 const CNameIDCache::Item& LookUp(CInfobase& infobase, ItemKind kind, const tagTAVID& id);

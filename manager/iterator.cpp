@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "manager/infobase.h"
+#include "manager/items.h"
 #include "manager/text.h"
 
 namespace manager {
@@ -14,6 +14,16 @@ constexpr uint32_t kStay = 0xFFFFFFFF;
 
 [[noreturn]] void ThrowEnd() {
   common::CException::Throw(TAV_END_OF_DATA, 6008);
+}
+
+// Has the server send names until `take` returns 0 or the list ends.
+void Iterate(CInfobase& infobase, const NameList& list, const std::string& start, uint32_t before,
+             int32_t forward, SrvNameProc take, void* context) {
+  char error[SRV_ERROR_SIZE] = "";
+  const int32_t result =
+      infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
+                   list.pattern.c_str(), start.c_str(), before, forward, take, context);
+  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
 }
 
 }  // namespace
@@ -47,11 +57,7 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
     terms.push_back({name, flags});
     return terms.size() < most;
   };
-  char error[SRV_ERROR_SIZE] = "";
-  const int32_t result = infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind,
-                                      list.scope.c_str(), list.pattern.c_str(), start.c_str(), before,
-                                      static_cast<int32_t>(direction), +take, static_cast<void*>(&taken));
-  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
+  Iterate(infobase, list, start, before, direction, take, &taken);
   return std::move(taken.terms);
 }
 
@@ -197,11 +203,7 @@ uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
     ++*static_cast<uint32_t*>(context);
     return 1;
   };
-  char error[SRV_ERROR_SIZE] = "";
-  const int32_t result =
-      infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
-                   list.pattern.c_str(), "", 0u, 1, +add, static_cast<void*>(&count));
-  if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
+  Iterate(infobase, list, "", 0, 1, add, &count);
   counts_[list] = {infobase.Version(), count};
   return count;
 }
@@ -218,7 +220,7 @@ CTermIterator& Get(tagTAVITERATOR* iterator) {
 using namespace manager;
 
 int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {
-  return Call([&] { *iterator = &Get(infobase).iterators.Create(Get(infobase), {SRV_WORDS, "", mask}); });
+  return CreateIterator(infobase, SRV_WORDS, "", mask, iterator);
 }
 
 int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer) {

@@ -78,11 +78,8 @@ int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVID* id) {
     CInfobase& open = Get(infobase);
     const auto* known = open.Names().FindLevelAt(depth);
     if (!known) {
-      ParaSettings settings = {};
+      ParaSettings settings = EmptyParaSettings();
       settings.depth = depth;
-      TAV_INIT(settings.style);
-      TAV_INIT(settings.para);
-      TAV_INIT(settings.format);
       char name[TAV_NAME_SIZE] = "";
       CNameIDCache::Item item{.kind = ItemKind::kLevel, .id = {}, .name = {}};
       open.Ask(&SrvTable::Srv_ReadLevelDepth, depth, name, &item.id, &settings.style, &settings.para,

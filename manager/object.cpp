@@ -158,7 +158,6 @@ void CObject::Flush() {
     std::vector<uint8_t> block(std::min(copy_->GetSize(), kBlock));
     for (uint32_t sent = 0; sent < copy_->GetSize();) {
       const uint32_t count = copy_->Read(sent, block.data(), static_cast<uint32_t>(block.size()));
-      if (count == 0) common::CException::Throw(TAV_FAILED, 6009, {1});
       infobase.Change(infobase.srv.Srv_WriteObject, handle_, static_cast<const void*>(block.data()), count);
       sent += count;
     }
@@ -200,7 +199,7 @@ void Destroy(CInfobase& infobase, const char* className, const char* name) {
   const tagTAVID id = LookUpObject(infobase, className, name).id;
   infobase.Change(&SrvTable::Srv_DestroyObject, className, name);
   infobase.Names().Remove(ItemKind::kObject, id);
-  infobase.Properties().RemoveAllOf(id, 1);
+  infobase.Properties().RemoveAllOf(id, kOfObject);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
 }
 

@@ -7,7 +7,6 @@
 namespace manager {
 namespace {
 
-enum Owner : uint32_t { kOfInfobase = 0, kOfObject = 1 };
 constexpr char kTitle[] = "TTL";
 
 CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name) {

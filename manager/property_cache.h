@@ -8,6 +8,8 @@
 
 namespace manager {
 
+enum PropertyType : uint32_t { kOfInfobase = 0, kOfObject = 1 };
+
 // Holds one value for each owner, type and name.
 class CPropertyCache {
  public:

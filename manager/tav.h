@@ -351,8 +351,7 @@ TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* leve
 /* ---- Iterators ----
 
    They stand on one name of a sorted list. Every move copies the name it ends on; TAV_END_OF_DATA when the
-   list ends before. A buffer holds the longest name of the list; names other than words have TAV_NAME_SIZE
-   bytes at most. */
+   list ends before. */
 
 /* The indexed words that match a mask. */
 TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
@@ -373,9 +372,8 @@ TAV_EXPORT void Tav_DestroyIterator(tagTAVITERATOR* iterator);
 
 /* How an object is opened. Without any of these it is read where it lies. */
 enum {
-  TAVOBJECT_READ = 1, /* reads a copy */
-  TAVOBJECT_WRITE =
-      2, /* writes a copy, empty without TAVOBJECT_READ, that replaces the content when closed */
+  TAVOBJECT_READ = 1,   /* reads a copy */
+  TAVOBJECT_WRITE = 2,  /* writes a copy, empty without TAVOBJECT_READ, that is stored when closed */
   TAVOBJECT_DIRECT = 4, /* read where it lies, from front to back */
   TAVOBJECT_REPLACE = 8 /* new content, written from front to back */
 };
