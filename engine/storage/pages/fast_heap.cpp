@@ -35,12 +35,9 @@ uint64_t CFastHeap::GetRoom() const {
 }
 
 uint8_t* CFastHeap::AddBlock(size_t bytes) {
-  blocks_.reserve(blocks_.size() + 1);
-  std::unique_ptr<uint8_t[]> block(new uint8_t[bytes]);
-  uint8_t* start = block.get();
-  blocks_.push_back({std::move(block), bytes});
+  blocks_.push_back({std::make_unique_for_overwrite<uint8_t[]>(bytes), bytes});
   allHeaps += bytes;
-  return start;
+  return blocks_.back().bytes.get();
 }
 
 void* CFastHeap::Alloc(size_t bytes) {
