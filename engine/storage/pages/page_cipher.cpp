@@ -5,8 +5,6 @@
 #include <cassert>
 #include <cstring>
 
-#include "common/krypto.h"
-
 namespace storage {
 namespace {
 
@@ -14,10 +12,7 @@ using common::Bytes;
 using common::LoadLittle;
 using common::StoreLittle;
 
-constexpr uint16_t kHeaderVersion = 1027;
 constexpr uint16_t kBlockVersion = 512;
-constexpr uint16_t kProtected = 1;
-constexpr uint16_t kEncrypted = 2;
 
 // Stored files hang on both: they never change.
 constexpr std::array<uint8_t, 8> kWrappingIV = {0x5A, 0x1C, 0xE7, 0x42, 0x90, 0x3B, 0xD8, 0x6F};
@@ -28,12 +23,6 @@ constexpr size_t kDigest = 4, kDigestSalt = 20;
 
 using PhraseKey = common::MD5Digest;
 
-uint16_t Version(const TAV_CIPHER& header) {
-  return LoadLittle<uint16_t>(&header[0]);
-}
-uint16_t Flags(const TAV_CIPHER& header) {
-  return LoadLittle<uint16_t>(&header[2]);
-}
 void SetFlags(TAV_CIPHER& header, uint16_t flags) {
   StoreLittle(&header[2], flags);
 }
@@ -83,13 +72,6 @@ CipherResult Validate(const TAV_CIPHER& header, const tagTAVSECURE_PASSBLK& bloc
 
 }  // namespace
 
-struct PFCipher::Cipher {
-  common::KREng engine;
-};
-
-PFCipher::PFCipher() = default;
-PFCipher::~PFCipher() = default;
-
 CipherResult PFCipher::CreateTavPassBlk(const std::string& phrase, tagTAVSECURE_PASSBLK& block) {
   if (phrase.empty()) return kNoPassPhrase;
   block.fill(0);
@@ -122,7 +104,7 @@ CipherResult PFCipher::BuildSecureTavHeaderData(TAV_CIPHER& header, const std::s
     return result;
   }
   if (CipherResult result = ProtectBy(block, header, key)) return result;
-  if (!(Flags(header) & kEncrypted)) return kCipherDone;
+  if (!(FlagsOf(header) & kEncrypted)) return kCipherDone;
   const bool done = common::GenerateRandomBytes(pageKey.data(), pageKey.size()) &&
                     common::GenerateRandomBytes(&header[kPageIV], 8) && WrapPageKey(key, pageKey, header);
   return done ? kCipherDone : kCipherFailed;
@@ -130,34 +112,34 @@ CipherResult PFCipher::BuildSecureTavHeaderData(TAV_CIPHER& header, const std::s
 
 CipherResult PFCipher::EvaluateSecureTavHeaderPassword(const TAV_CIPHER& header,
                                                        const tagTAVSECURE_PASSBLK& block, PageKey& pageKey) {
-  if (Version(header) != kHeaderVersion || !(Flags(header) & kProtected)) return kCipherDone;
+  if (VersionOf(header) != kCipherVersion || !(FlagsOf(header) & kProtected)) return kCipherDone;
   PhraseKey key;
   if (CipherResult result = Validate(header, block, key)) return result;
-  if (!(Flags(header) & kEncrypted)) return kCipherDone;
+  if (!(FlagsOf(header) & kEncrypted)) return kCipherDone;
   return Unwrap(key, &header[kWrappedKey], pageKey.data()) ? kCipherDone : kCipherFailed;
 }
 
 CipherResult PFCipher::ChangeTavPasswordHdr(TAV_CIPHER& header, const std::string& oldPhrase,
                                             const std::string& newPhrase, tagTAVSECURE_PASSBLK& block) {
-  if (Version(header) != kHeaderVersion)
-    return Version(header) > kHeaderVersion ? kNewerSecurity : kCipherFailed;
+  if (VersionOf(header) != kCipherVersion)
+    return VersionOf(header) > kCipherVersion ? kNewerSecurity : kCipherFailed;
   TAV_CIPHER changed = header;
   tagTAVSECURE_PASSBLK oldBlock{}, newBlock{};
   PageKey pageKey{};
   PhraseKey key;
-  if (Flags(header) & kProtected) {
+  if (FlagsOf(header) & kProtected) {
     if (CipherResult result = CreateTavPassBlk(oldPhrase, oldBlock)) return result;
     if (CipherResult result = EvaluateSecureTavHeaderPassword(header, oldBlock, pageKey)) return result;
   }
-  if (newPhrase.empty() && (Flags(header) & kProtected)) {
-    if (Flags(header) & kEncrypted) return kKeepPassPhrase;
+  if (newPhrase.empty() && (FlagsOf(header) & kProtected)) {
+    if (FlagsOf(header) & kEncrypted) return kKeepPassPhrase;
     SetFlags(changed, 0);
     std::fill_n(&changed[kKeySalt], 16, 0);
   } else {
-    SetFlags(changed, Flags(header) | kProtected);
+    SetFlags(changed, FlagsOf(header) | kProtected);
     if (CipherResult result = CreateTavPassBlk(newPhrase, newBlock)) return result;
     if (CipherResult result = ProtectBy(newBlock, changed, key)) return result;
-    if ((Flags(header) & kEncrypted) && !WrapPageKey(key, pageKey, changed)) return kCipherFailed;
+    if ((FlagsOf(header) & kEncrypted) && !WrapPageKey(key, pageKey, changed)) return kCipherFailed;
   }
   header = changed;
   block = newBlock;
@@ -167,14 +149,14 @@ CipherResult PFCipher::ChangeTavPasswordHdr(TAV_CIPHER& header, const std::strin
 void PFCipher::SetupCipher(const TAV_CIPHER& header, const PageKey& key) {
   std::array<uint8_t, 8> vector;
   std::copy_n(&header[kPageIV], vector.size(), vector.begin());
-  cipher_.reset(new Cipher{common::KREng(key, vector)});
+  cipher_.emplace(key, vector);
 }
 
 void PFCipher::Encrypt(uint8_t* data, size_t count) const {
-  if (cipher_ && !cipher_->engine.EncryptRC5(data, data, count)) assert(false);
+  if (cipher_ && !cipher_->EncryptRC5(data, data, count)) assert(false);
 }
 void PFCipher::Decrypt(uint8_t* data, size_t count) const {
-  if (cipher_ && !cipher_->engine.DecryptRC5(data, data, count)) assert(false);
+  if (cipher_ && !cipher_->DecryptRC5(data, data, count)) assert(false);
 }
 
 namespace {

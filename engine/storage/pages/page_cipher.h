@@ -11,13 +11,24 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "common/bytes.h"
+#include "common/krypto.h"
 
 namespace storage {
 
 using TAV_CIPHER = std::array<uint8_t, 48>;
+constexpr uint16_t kCipherVersion = 1027;
+constexpr uint16_t kProtected = 1, kEncrypted = 2;  // flags
+inline uint16_t VersionOf(const TAV_CIPHER& header) {
+  return common::LoadLittle<uint16_t>(&header[0]);
+}
+inline uint16_t FlagsOf(const TAV_CIPHER& header) {
+  return common::LoadLittle<uint16_t>(&header[2]);
+}
+
 using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;  // version 0: none
 
 // Results of the operations on pass phrases. The large ones are the numbers of their messages.
@@ -52,11 +63,6 @@ struct TAVUSERSESSIONRIGHTS {
 // The cipher of one open file. Until it is set up it changes nothing.
 class PFCipher {
  public:
-  PFCipher();
-  ~PFCipher();
-  PFCipher(const PFCipher&) = delete;
-  PFCipher& operator=(const PFCipher&) = delete;
-
   using PageKey = std::array<uint8_t, 8>;
 
   // Protects the header of a new file, whose version and flags are set, by the phrase or by its parent's
@@ -74,14 +80,13 @@ class PFCipher {
   static bool ValidateTavPassAndPassBlk(const tagTAVSECURE_PASSBLK& block, const std::string& phrase);
 
   void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
-  bool IsSetUp() const { return cipher_ != nullptr; }
+  bool IsSetUp() const { return cipher_.has_value(); }
   // In place, a multiple of 8 bytes; each call is one message.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
 
  private:
-  struct Cipher;
-  std::unique_ptr<Cipher> cipher_;
+  std::optional<common::KREng> cipher_;
 };
 
 // Decides for rights-managed files who may open them, and with which privileges.

@@ -16,17 +16,8 @@ enum Message : uint32_t {
   kWrongAnswer = 7076,
 };
 
-constexpr uint16_t kCipherVersion = 1027;
-constexpr uint16_t kProtected = 1, kEncrypted = 2;
 constexpr uint16_t kPlainBlock = 528;  // carries the pass phrase itself, from byte 2
 constexpr uint32_t kSharedPrivilege = 0x1000000;
-
-uint16_t VersionOf(const TAV_CIPHER& header) {
-  return common::LoadLittle<uint16_t>(&header[0]);
-}
-uint16_t FlagsOf(const TAV_CIPHER& header) {
-  return common::LoadLittle<uint16_t>(&header[2]);
-}
 
 uint16_t FlagsFor(int32_t mode) {
   return mode == 1 ? kProtected : mode == 2 || mode == 3 ? kProtected | kEncrypted : 0;
