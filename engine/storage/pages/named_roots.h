@@ -7,6 +7,9 @@
 
 namespace storage {
 
+// An infobase has this stream, if only as a null handle, once it is saved.
+constexpr YELLOW_STREAM kUniverseStream = 3;
+
 struct NamedRoots {
   std::map<YELLOW_NAME, uint32_t> addresses;
   std::map<YELLOW_STREAM, VHANDLE> streams;

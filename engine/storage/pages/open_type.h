@@ -24,5 +24,8 @@ enum PAGEFILE_TYPE : uint32_t {  // stored
   kUsersFile = 4,
   kRightsFile = 5,
 };
+constexpr bool IsInfobase(PAGEFILE_TYPE type) {
+  return type == kInfobaseFile || type == kShadowFile;
+}
 
 }  // namespace storage

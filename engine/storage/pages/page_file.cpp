@@ -33,10 +33,6 @@ constexpr size_t kPagesAtOnce = 64;
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
 
-bool IsDatabase(PAGEFILE_TYPE type) {
-  return type == kInfobaseFile || type == kShadowFile;
-}
-
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
   using namespace platform;
   // The name of a lock file comes from the infobase: it must not replace what somebody else has there.
@@ -46,7 +42,7 @@ uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
   // Readers of an infobase undo what dead users left half done, and so need to write too.
-  if (openType == kOpenForEditing || IsDatabase(type)) return kOpenShared | kOpenWrite | kOpenFallBackToRead;
+  if (openType == kOpenForEditing || IsInfobase(type)) return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
 }
 
@@ -146,7 +142,7 @@ void PageFile::InitNew(const PageFileOptions& options) {
   WriteCopy(kDescriptionRegion, kFirst, line);
   WriteCopy(kDescriptionRegion, kSecond, line);
   SetTitle(options.title);
-  const FileState state = IsDatabase(type_) ? FileState::kIncomplete : FileState::kComplete;
+  const FileState state = IsInfobase(type_) ? FileState::kIncomplete : FileState::kComplete;
   Write(kFileTypeRegion, FileType{type_, state}.Encode());
   SetIdentity(identity_);
   InfoBlock info;

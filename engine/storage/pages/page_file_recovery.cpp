@@ -38,11 +38,13 @@ void PageFile::PutBack(CBackupFile& backup) {
   };
   auto decode = [&](const Stored& stored) { return DecodeAs<TransData>(region, stored); };
 
-  const bool isFirstWhole = IsWhole(region, first), isSecondWhole = IsWhole(region, second);
+  const bool isSecondWhole = IsWhole(region, second);
+  const std::optional<TransData> undone =
+      IsWhole(region, first) ? std::optional(decode(first)) : std::nullopt;
   const Stored old = oldest(kOldTransData, region);
-  const uint32_t firstVersion = isFirstWhole ? decode(first).version : 0;
+  const uint32_t firstVersion = undone ? undone->version : 0;
   const uint32_t secondVersion = isSecondWhole ? decode(second).version : 0;
-  uint32_t oldVersion = isFirstWhole ? firstVersion : secondVersion;
+  uint32_t oldVersion = undone ? firstVersion : secondVersion;
   std::optional<TransData> restored;
   if (!old.empty()) {
     restored = decode(old);
@@ -50,7 +52,6 @@ void PageFile::PutBack(CBackupFile& backup) {
     if (first == old) {
       restored.reset();
     } else {
-      const std::optional<TransData> undone = isFirstWhole ? std::optional(decode(first)) : std::nullopt;
       restored->version = std::max({oldVersion + 1, firstVersion, secondVersion}) + 1;
       for (size_t i = 0; i < restored->stamps.size(); ++i) {
         if (undone && undone->stamps[i] == restored->stamps[i]) continue;

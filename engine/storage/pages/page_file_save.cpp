@@ -25,8 +25,6 @@ using common::CException;
 namespace {
 
 constexpr char kLastSaveValue[] = "__pflu";
-constexpr YELLOW_STREAM kUniverseStream = 3;
-constexpr uint16_t kFreePage = 1;  // an untouched page is 0
 
 }  // namespace
 
@@ -150,7 +148,7 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
     const uint32_t number = PageCache::GetKey(pages[i]);
     if (level.freed.contains(number)) continue;
     PageHandle page = Handle(number, PageLock(pages[i]), true);
-    const uint16_t kind = common::LoadLittle<uint16_t>(page.Bytes()) & 0x3FFF;
+    const uint16_t kind = KindOfPage(page.Bytes());
     if (kind <= kFreePage) {
       level.freed.insert(number);
       continue;

@@ -381,8 +381,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
 // The cache needs the memory of a page of a new file.
 void CPageFileTransaction::SavePage(PageId id, uint32_t number) {
   PageHandle page = Handle(number, PageLock(id), true);
-  const uint16_t kind = common::LoadLittle<uint16_t>(page.Bytes()) & 0x3FFF;
-  if (PageFlushProc flush = GetPageFlush(kind)) flush(*this, page);
+  if (PageFlushProc flush = GetPageFlush(KindOfPage(page.Bytes()))) flush(*this, page);
   SetStamp(page.Edit(), version_);
   view_.WritePage(number, page.Bytes());
 }

@@ -19,7 +19,6 @@ constexpr char kLanguageValue[] = "plid";
 constexpr char kLanguageModuleValue[] = "plf";
 constexpr size_t kMaxLanguage = 127;
 constexpr size_t kMaxLanguageModule = 259;
-constexpr YELLOW_STREAM kUniverseStream = 3;
 
 MakeItemLocks makeItemLocks = nullptr;
 BindLanguage bindLanguage = nullptr;
@@ -27,10 +26,6 @@ BindLanguage bindLanguage = nullptr;
 std::vector<CPageFileView*>& Views() {
   static auto* views = new std::vector<CPageFileView*>;
   return *views;
-}
-
-bool HasLanguage(PAGEFILE_TYPE type) {
-  return type == kInfobaseFile || type == kShadowFile;
 }
 
 std::string ReadText(CTransaction& transaction, std::string_view name, size_t maximum,
@@ -131,16 +126,15 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;
   Construct(path, file);
-  if (HasLanguage(GetType()) && !GetRoots().streams.contains(kUniverseStream))
-    ChangeOpenType(kOpenForReading);
+  if (IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream)) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
-  if (makeItemLocks && HasLanguage(GetType())) itemLocks_ = makeItemLocks(*this);
+  if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   WaitForRecoveries();
 
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
   own_->StartSubtransaction();
-  if (HasLanguage(GetType()) && own_->GetServices()) {
+  if (IsInfobase(GetType()) && own_->GetServices()) {
     bool found;
     std::string language = ReadText(*own_, kLanguageValue, kMaxLanguage, &found);
     if (!found) CException::Throw(1, 4190, {""});
@@ -168,7 +162,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
     CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});
     first.StartSubtransaction();
     if (type == kShadowFile && master) CopyShadowInfo(first, *master);
-    if (HasLanguage(type) && first.GetServices()) {
+    if (IsInfobase(type) && first.GetServices()) {
       std::string identifier = language.substr(0, kMaxLanguage), module;
       if (type == kShadowFile && master) {
         bool hasIdentifier, hasModule;
@@ -187,7 +181,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
   own_->StartSubtransaction();
-  if (makeItemLocks && HasLanguage(type)) itemLocks_ = makeItemLocks(*this);
+  if (makeItemLocks && IsInfobase(type)) itemLocks_ = makeItemLocks(*this);
   if (options.rights) *options.rights = rights_;
   if (options.locale) *options.locale = locale_;
 }
@@ -225,15 +219,18 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   access_ = access;
   if (itemLocks_) {
     itemLocks_->AccessChanged();
-    // Whoever edits on is now one of several, who need the lock file.
-    LockedUsers users(*this);
-    for (uint16_t other = kFirstUser; wasSole && access == kOpenForEditing && other <= kLastUser; ++other)
-      if (users.IsTaken(other)) {
-        itemLocks_->Create(users.GetName(other), !HasOtherLiveUsers(users, other));
-        break;
-      }
+    if (wasSole && access == kOpenForEditing) CreateItemLocksOfEditor();
   }
   return true;
+}
+
+// Whoever edits on is now one of several, who need the lock file.
+void CPageFileView::CreateItemLocksOfEditor() {
+  LockedUsers users(*this);
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
+    if (!users.IsTaken(user)) continue;
+    return itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
+  }
 }
 
 // ---- What others change.

@@ -76,7 +76,7 @@ class CPageFileView : public CachedPageFile {
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
 
   // ---- The file's header.
-  void SetDescOK();  // a new file is complete
+  void SetDescOK();  // a new file is complete, and stays
   struct ControlFileMasks {
     std::string lock, log;
   };
@@ -134,6 +134,7 @@ class CPageFileView : public CachedPageFile {
                const std::string& language, CPageFileView* master, const ViewOptions& options);
   void Connect(TAV_OPENTYPE openType);
   bool SetAccess(TAV_OPENTYPE access, uint16_t user);
+  void CreateItemLocksOfEditor();
   void WaitForRecoveries();
   void NotifyFlushCache();
 
@@ -168,7 +169,6 @@ class CPageFileView : public CachedPageFile {
   std::array<uint16_t, 5> connections_{};
   TAV_OPENTYPE access_ = kOpenForReading;
   bool new_ = false;
-  bool constructed_ = false;
   TAVUSERSESSIONRIGHTS rights_;
   uint32_t locale_ = 0;
   std::shared_ptr<LanguageInfo> language_;

@@ -5,9 +5,17 @@
 #include <cstdint>
 #include <utility>
 
+#include "common/bytes.h"
+
 namespace storage {
 
 class CTransaction;
+
+// What a page holds, as its owner says: 0 is an untouched page, 1 a free one.
+constexpr uint16_t kFreePage = 1;
+inline uint16_t KindOfPage(const uint8_t* page) {
+  return common::LoadLittle<uint16_t>(page) & 0x3FFF;
+}
 
 // Holds its page until it is released, given another page or destroyed. The transaction must outlive it.
 //

@@ -12,7 +12,6 @@ namespace storage {
 namespace {
 
 constexpr uint32_t kMaxPages = std::numeric_limits<uint32_t>::max();
-constexpr uint16_t kFreePage = 1;
 
 }  // namespace
 
@@ -55,7 +54,7 @@ uint32_t PageSpace::TakeFromChain() {
     return 0;
   }
   const uint32_t next = common::LoadLittle<uint32_t>(&bytes[8]);
-  if ((common::LoadLittle<uint16_t>(&bytes[0]) & 0x3FFF) != kFreePage) return 0;
+  if (KindOfPage(bytes.data()) != kFreePage) return 0;
   if (next != 0 && (next < kFirstDataPage || next >= pages_)) return 0;
   firstFree_ = next;
   return page;

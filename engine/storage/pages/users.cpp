@@ -1,7 +1,5 @@
 // Users of a page file: who edits it, who may save, and what happens to the work of those who died.
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -221,13 +219,8 @@ void CPageFileView::AbandonUser(uint16_t user) noexcept {
 
 // ---- Edit control.
 
-// Who has waited for it may wait a little more, for file systems that show what others wrote only after a
-// while.
-constexpr std::chrono::milliseconds kPauseAfterWaiting{0};
-
 void CPageFileView::GetEditControl(uint16_t user) {
   std::string holderName;
-  bool waited = false;
   for (Patience patience(GetTimeoutMilliseconds(), 3);;) {
     uint16_t dead = 0;
     bool mine;
@@ -253,13 +246,11 @@ void CPageFileView::GetEditControl(uint16_t user) {
     try {
       if (dead != 0 && RollbackUser(dead)) continue;
       if (!patience.Wait()) CException::Throw(1, 4106, {holderName, GetPath()});
-      waited = true;
     } catch (...) {
       ReleaseEditControl(user);
       throw;
     }
   }
-  if (waited && IsDurable()) std::this_thread::sleep_for(kPauseAfterWaiting);
   FlushCache(true);
 }
 

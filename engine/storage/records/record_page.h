@@ -29,9 +29,6 @@ constexpr uint32_t kOnNoList = 0xFFFFFFFF;
 constexpr size_t kLinkSize = 6;
 constexpr size_t kRoomOfEmptyPage = 4074;  // for one block
 
-inline uint16_t KindOfPage(const uint8_t* page) {
-  return common::LoadLittle<uint16_t>(page) & 0x3FFF;
-}
 void SetKindOfPage(uint8_t* page, uint16_t kind);
 
 struct PageBlock {
