@@ -194,12 +194,6 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
-void CBackupFile::FlushDirectory() {
-  if (int error = platform::FlushDirectoryOf(GetPath())) {
-    common::CException::ThrowSystem(1, error, kFlushFailed, {0, 0, 0, GetPath()});
-  }
-}
-
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const std::array<uint8_t, kRecordHeader> end{};

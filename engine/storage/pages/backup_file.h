@@ -57,8 +57,8 @@ class CBackupFile {
   bool IsOpen() const { return file_.IsOpen(); }
   const std::string& GetPath() const { return file_.GetPath(); }
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
-  void Flush();           // when anything was written since the last one; once it fails it fails for good
-  void FlushDirectory();  // makes the name of a new file last
+  void Flush();  // when anything was written since the last one; once it fails it fails for good
+  void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
   void SetPos(uint64_t position);  // forgets the records behind it
 

@@ -108,8 +108,10 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
   };
 
   void MakeNew() const {
-    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "Old", "ENU", nullptr, GetOptions());
-    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    auto disconnect = [](CPageFileView* view) { view->Disconnect(kOpenForCreating); };
+    const std::unique_ptr<CPageFileView, decltype(disconnect)> view(
+        &CPageFileView::Create(kName, kInfobaseFile, "Old", "ENU", nullptr, GetOptions()));
+    CPageFileTransaction first(*view, nullptr, {"Maker", kOpenForCreating, false, false});
     first.StartSubtransaction();
     first.SetStream(3, {});
     std::vector<std::pair<uint32_t, uint32_t>> pages;
@@ -267,6 +269,27 @@ TEST_P(Crash, ANewFileIsWholeOrRefused) {
     });
   }
   EXPECT_GT(refused, 10u);
+}
+
+// When a step of making it fails, its maker is told and no file stays; else it is whole.
+TEST_P(Crash, ANewFileThatFailsIsGone) {
+  size_t steps = SIZE_MAX, refused = 0;
+  for (size_t failing = 0; failing < steps; ++failing) {
+    SCOPED_TRACE("event " + std::to_string(failing) + " fails");
+    WriteDisk({});
+    try {
+      DiskRecorder recorder(IsOurs);
+      recorder.Fail(failing);
+      MakeNew();
+      steps = recorder.GetEvents().size();
+    } catch (const common::CException&) {
+      ASSERT_TRUE(ReadDisk().empty());
+      ++refused;
+      continue;
+    }
+    ASSERT_NO_THROW(OpenAndSave(nullptr, nullptr));
+  }
+  EXPECT_GT(refused, 30u);
 }
 
 // Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds

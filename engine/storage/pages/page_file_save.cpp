@@ -60,9 +60,8 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
     view_.SetTransData(state);
     if (!view_.IsBeingMade()) {
       view_.FlushDurable();
+      if (view_.IsDurable()) view_.GetMainFile().FlushDirectory();
       view_.SetDescOK();
-      view_.FlushDurable();
-      if (view_.IsDurable()) platform::FlushDirectoryOf(view_.GetPath());
     }
     FinishSave(state, std::move(freed));
   } catch (...) {

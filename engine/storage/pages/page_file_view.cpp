@@ -189,6 +189,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
 void CPageFileView::SetDescOK() {
   if (!new_) return;
   PageFile::SetDescOK();
+  FlushDurable();
   new_ = false;
 }
 

@@ -92,6 +92,12 @@ void CEZFile::Flush() {
   }
 }
 
+void CEZFile::FlushDirectory() {
+  if (int error = platform::FlushDirectoryOf(GetPath())) {
+    common::CException::ThrowSystem(1, error, kWriteFailed, {0, 0, 0, GetPath()});
+  }
+}
+
 void CEZFile::Unlock(uint64_t offset, uint64_t length) {
   if (file_.Unlock(offset, length)) return;
   common::CException::ThrowSystem(1, file_.SystemError(), kUnlockFailed,

@@ -41,6 +41,7 @@ class CEZFile {
   uint64_t GetSize();
   void SetSize(uint64_t size);  // grows with reserved space, or cuts
   void Flush();
+  void FlushDirectory();  // makes the name of a new file last
 
   bool TryLock(uint64_t offset, uint64_t length) { return file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) { return file_.LockShared(offset, length); }
