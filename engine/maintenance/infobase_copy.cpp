@@ -22,32 +22,12 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-constexpr storage::YELLOW_STREAM kLengths = 2, kLastSet = 10, kLastStream = 11;
+constexpr storage::YELLOW_STREAM kStreams = std::size(storage::kStreamPartitions);
 constexpr size_t kMostWaiting = 4096;
 constexpr size_t kMostWaitingBytes = 4 << 20;
 
-VSTREAM_PARTITION PartitionOf(storage::YELLOW_STREAM stream) {
-  return stream == kSeedStream ? VSTREAM_PARTITION::kCompression
-         : stream == kLengths  ? VSTREAM_PARTITION::kContainer
-         : stream <= kLastSet  ? VSTREAM_PARTITION::kTumblerSet
-                               : VSTREAM_PARTITION::kFastResource;
-}
-
 uint64_t KeyOf(VHANDLE text) {
   return uint64_t{text.page} << 16 | text.slot;
-}
-
-template <class Item>
-concept HasHits = requires(Item item) {
-  item.Hits();
-};
-
-template <class Item>
-bool IsSet(const Item&) {
-  return true;
-}
-bool IsSet(const storage::CBContainer& container) {
-  return container.IsSet();
 }
 
 }  // namespace
@@ -122,20 +102,20 @@ void InfobaseCopy::CopyTitle() {
 
 void InfobaseCopy::CopyNamedStreams() {
   progress_.Report(CopyStep::kStreams, 0, 0);
-  for (storage::YELLOW_STREAM name = kSeedStream; name <= kLastStream; ++name) {
+  for (storage::YELLOW_STREAM name = kSeedStream; name < kStreams; ++name) {
     if (name == kSeedStream && settings_.table != CompressionTable::kKeep) continue;
     if (!from_.GetStream(name).IsNull()) to_.SetStream(name, CopyNamedStream(name));
-    progress_.Report(CopyStep::kStreams, (name + 1) / 12.0, name);
+    progress_.Report(CopyStep::kStreams, (name + 1.0) / kStreams, name);
   }
-  progress_.Report(CopyStep::kStreams, 1, 12);
+  progress_.Report(CopyStep::kStreams, 1, kStreams);
 }
 
 VHANDLE InfobaseCopy::CopyNamedStream(storage::YELLOW_STREAM name) {
   const VHANDLE stream = from_.GetStream(name);
-  const VSTREAM_PARTITION partition = PartitionOf(name);
+  const VSTREAM_PARTITION partition = storage::kStreamPartitions[name];
   if (places_ && partition == VSTREAM_PARTITION::kTumblerSet)
     return StoreStream(places_->Move(storage::LoadSet(from_, stream)).Encode(), partition);
-  if (places_ && name == kLengths) {
+  if (places_ && name == storage::kLengthStream) {
     const auto lengths = storage::LoadOwnLengths(from_, storage::NextId(source_.GetTextField()));
     const Set gone = Difference(lengths.records, places_->GetRecords());
     if (!gone.Empty()) return StoreStream(Without(lengths, gone).codes, partition);
@@ -301,8 +281,8 @@ void InfobaseCopy::CopyTree(size_t tree, Stretch& stretch) {
 
 template <class Item>
 void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
-  if constexpr (HasHits<Item>) {
-    if (places_ && IsSet(item) && !item.Hits().set.IsNull()) return CopyHits(item);
+  if constexpr (storage::HasHits<Item>) {
+    if (places_ && item.IsSet() && !item.Hits().set.IsNull()) return CopyHits(item);
   }
   storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
     stream = CopyStream(stream, partition);

@@ -383,13 +383,9 @@ void Confirmation::CheckFreePages() {
 
 void Confirmation::MeasurePages() {
   progress_.Begin(90, 100, "Pages");
-  constexpr VSTREAM_PARTITION kPartitions[] = {
-      VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
-      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
-      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
-      VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kFastResource};
   for (const auto& [name, stream] : view_.GetTransData().roots.streams)
-    if (!stream.IsNull() && name < std::size(kPartitions)) TestStream(stream, kPartitions[name]);
+    if (!stream.IsNull() && name < std::size(storage::kStreamPartitions))
+      TestStream(stream, storage::kStreamPartitions[name]);
 
   for (uint32_t page = storage::kFirstDataPage; page < info_.owners.size(); ++page) {
     if (page % 128 == 0) progress_.Tell(page, info_.owners.size());

@@ -6,14 +6,6 @@
 namespace storage {
 namespace {
 
-constexpr YELLOW_STREAM kSeed = 1, kLengthCodes = 2, kFirstSet = 3, kLastSet = 10;
-
-void CheckStream(CTransaction& transaction, TreeChecker& checker, YELLOW_STREAM name,
-                 VSTREAM_PARTITION partition) {
-  if (const VHANDLE stream = transaction.GetStream(name); !stream.IsNull())
-    checker.CheckRecord(partition, stream);
-}
-
 template <class Item>
 void CheckKind(CTransaction& transaction, TreeChecker& checker) {
   for (const BITEMDESCRIPTOR& tree : Item::kKind.trees) {
@@ -37,10 +29,9 @@ void CheckKind(CTransaction& transaction, TreeChecker& checker) {
 
 void CheckItems(CTransaction& transaction, TreeChecker& checker) {
   ForEachKind([&]<class Item>() { CheckKind<Item>(transaction, checker); });
-  CheckStream(transaction, checker, kSeed, VSTREAM_PARTITION::kCompression);
-  CheckStream(transaction, checker, kLengthCodes, VSTREAM_PARTITION::kContainer);
-  for (YELLOW_STREAM name = kFirstSet; name <= kLastSet; ++name)
-    CheckStream(transaction, checker, name, VSTREAM_PARTITION::kTumblerSet);
+  for (YELLOW_STREAM name = 0; name < std::size(kStreamPartitions); ++name)
+    if (const VHANDLE stream = transaction.GetStream(name); !stream.IsNull())
+      checker.CheckRecord(kStreamPartitions[name], stream);
   checker.CheckStore();
 }
 

@@ -1,8 +1,6 @@
 // Looks over everything that a transaction stores.
 #pragma once
 
-#include <set>
-
 #include "engine/storage/records/tree_checker.h"
 
 namespace storage {

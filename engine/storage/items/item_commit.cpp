@@ -14,25 +14,11 @@ template <class Item>
 concept HasVersion = requires(Item item) {
   item.version;
 };
-// Record sets of several layers are merged, where other items replace each other.
 template <class Item>
-concept HasRecords = requires(Item item) {
-  item.Hits();
-};
-
-template <class Item>
-concept HasCount = HasRecords<Item> && requires(Item item) {
+concept HasCount = HasHits<Item> && requires(Item item) {
   item.count;
 };
 constexpr Hits kAllHits{true, true};
-
-bool IsSet(const CBContainer& container) {
-  return container.IsSet();
-}
-template <HasRecords Term>
-bool IsSet(const Term&) {
-  return true;
-}
 
 class ItemCommit {
  public:
@@ -82,7 +68,7 @@ class ItemCommit {
     }
     if constexpr (std::is_same_v<Item, CBRecord>)
       if (tree == 1 && IsMarker(status)) deleted_.push_back(item.position);
-    if constexpr (HasRecords<Item>) {
+    if constexpr (HasHits<Item>) {
       if (CommitRecords(item, status)) return;
     }
     if constexpr (HasVersion<Item>)
@@ -98,7 +84,7 @@ class ItemCommit {
     const EntryStatus there = PhysicalRetrieve(target_, ItemKey<Item>{item, 0}, &held);
     const bool isThere = there != EntryStatus::NotFound && !IsMarker(there);
     if (IsMarker(status)) return !isThere;
-    if (isThere && IsSet(item) && IsSet(held)) {
+    if (isThere && item.IsSet() && held.IsSet()) {
       if (AddCounts(item, held) || ChangeFewRecords(item, held)) return true;
       const CSmartSet merged =
           Merge(LoadHits(target_, held.Hits(), kAllHits), LoadHits(source_, item.Hits(), kAllHits), hidden_);
@@ -110,7 +96,7 @@ class ItemCommit {
       }
       return true;
     }
-    if (isThere || !isBase_ || !IsSet(item)) return false;
+    if (isThere || !isBase_ || !item.IsSet()) return false;
     if constexpr (HasCount<Item>)
       if (item.Hits().set.IsNull() && item.count) return false;
     return IsUseless<Item>(LoadSet(source_, item.Hits().set));

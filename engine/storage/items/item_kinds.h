@@ -8,8 +8,8 @@
 // listed in item_kinds.cpp; whatever writes, reads, compares or copies items goes by these lists.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -22,9 +22,6 @@
 #include "engine/storage/sets/stored_sets.h"
 
 namespace storage {
-
-constexpr size_t kLockKinds = 8;
-constexpr size_t kItemKinds = 15 + kLockKinds;
 
 struct INFOITEMDESCRIPTOR {
   uint16_t kind;  // 0 to 22
@@ -156,6 +153,12 @@ struct CBCachedHeading : CInfobaseItem {
 
 // ---- The index: what stands in the texts of a field, and in which records.
 
+// Items with a record set. The sets of several layers are merged, where other items replace each other.
+template <class Item>
+concept HasHits = requires(Item item) {
+  item.Hits();
+};
+
 template <class T>
 struct TermOf : CInfobaseItem {
   STAVID field{};
@@ -163,6 +166,7 @@ struct TermOf : CInfobaseItem {
   VHANDLE set;
   uint32_t count = 0;  // of the records in the set; a hint
 
+  static bool IsSet() { return true; }
   StoredHits Hits() const { return {set, {}, {}}; }
   void SetHits(const StoredHits& hits, uint32_t records) {
     set = hits.set;
@@ -194,6 +198,7 @@ struct CBTextTerm : CInfobaseItem {
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBTextTerm> Of(const STAVID& field, std::string_view word);
 
+  static bool IsSet() { return true; }
   StoredHits Hits() const { return {set, frequencies, offsets}; }
   void SetHits(const StoredHits& hits, uint32_t records) {
     set = hits.set;
@@ -205,6 +210,15 @@ struct CBTextTerm : CInfobaseItem {
 
 // ---- Named streams and values.
 
+// Where the streams lie that a transaction finds by number: 1 is the text from which compressed records copy,
+// 2 the lengths of the records, 3 to 10 are the sets of local_sets.h.
+constexpr VSTREAM_PARTITION kStreamPartitions[] = {
+    VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
+    VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
+    VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
+    VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kFastResource};
+constexpr YELLOW_STREAM kLengthStream = 2;
+
 // A stream that belongs to another item and has its ID, or the one that follows it.
 struct CBContainer : CInfobaseItem {
   STAVID id{};
@@ -214,7 +228,7 @@ struct CBContainer : CInfobaseItem {
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBContainer> WithId(const STAVID& id);
 
-  // In this partition it is a record set, and sets of several layers are merged.
+  // In any other partition its stream is something else than a record set.
   bool IsSet() const { return partition == static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet); }
   StoredHits Hits() const { return {stream, {}, {}}; }
   void SetHits(const StoredHits& hits, uint32_t) { stream = hits.set; }

@@ -10,8 +10,6 @@
 namespace storage {
 namespace {
 
-constexpr YELLOW_STREAM kLengthCodes = 2;
-
 CVRTLSession LengthStreams(CTransaction& layer) {
   return {layer, VSTREAM_PARTITION::kContainer};
 }
@@ -77,32 +75,28 @@ Set GetRecords(CTransaction& top, const STAVID& text) {
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
-std::vector<uint8_t> LoadLengthCodes(CTransaction& layer) {
-  return LengthStreams(layer).Read(layer.GetStream(kLengthCodes));
-}
-
 // Only what differs is written: a save changes few of very many.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   layer.GetWriteControl();
   const CVRTLSession streams = LengthStreams(layer);
-  const VHANDLE before = layer.GetStream(kLengthCodes);
+  const VHANDLE before = layer.GetStream(kLengthStream);
   if (before.IsNull() || codes.empty()) {
-    layer.SetStream(kLengthCodes, codes.empty() ? VHANDLE() : streams.Alloc(codes));
+    layer.SetStream(kLengthStream, codes.empty() ? VHANDLE() : streams.Alloc(codes));
     return streams.Free(before);
   }
   const std::vector<uint8_t> stored = streams.Read(before);
   const auto [there, now] = std::mismatch(stored.begin(), stored.end(), codes.begin(), codes.end());
   const auto [thereEnd, nowEnd] = std::mismatch(stored.rbegin(), std::make_reverse_iterator(there),
                                                 codes.rbegin(), std::make_reverse_iterator(now));
-  layer.SetStream(kLengthCodes, streams.Replace(before, there - stored.begin(), thereEnd.base() - there,
-                                                common::Bytes(now, nowEnd.base())));
+  layer.SetStream(kLengthStream, streams.Replace(before, there - stored.begin(), thereEnd.base() - there,
+                                                 common::Bytes(now, nowEnd.base())));
 }
 
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {
   CBContainer container;
   const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
   if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
-  return {LoadSet(layer, container.stream), LoadLengthCodes(layer)};
+  return {LoadSet(layer, container.stream), LengthStreams(layer).Read(layer.GetStream(kLengthStream))};
 }
 
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {

@@ -21,7 +21,6 @@ CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want 
 Set GetRecords(CTransaction& top, const STAVID& text);
 
 // One length code for each record in the transaction's own set of records with text, in their order.
-std::vector<uint8_t> LoadLengthCodes(CTransaction& layer);
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text);
 // Those of all records.
