@@ -4,7 +4,7 @@
 
 #include "engine/model/bound_language.h"
 #include "engine/model/infobase.h"
-#include "engine/storage/items/item_commit.h"
+#include "engine/storage/items/transaction_base.h"
 #include "engine/storage/pages/language_binding.h"
 
 namespace engine {

@@ -6,12 +6,9 @@
 
 namespace storage {
 
-// Tells the container of all records with text, whose lengths are kept. The room that opens infobases has it.
-using GetTextContainer = STAVID (*)(engine::CInfobase& infobase);
-void SetTextContainer(GetTextContainer get);
-
 // Adds everything that `source` holds to `target`, its master, and leaves `source` as it is: drop it once the
-// save that this belongs to has succeeded. Runs in a level of the target. `text`: that container.
+// save that this belongs to has succeeded. Runs in a level of the target. `text`: the container of all
+// records with text, whose lengths are kept.
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& text,
                     common::CompletionProc progress = nullptr, void* user = nullptr);
 

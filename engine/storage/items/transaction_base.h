@@ -1,10 +1,15 @@
 // What items and record sets add to every transaction.
 #pragma once
 
+#include "common/tavid.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/pages/transaction_services.h"
 
 namespace storage {
+
+// Tells the container of all records with text, whose lengths are kept. The room that opens infobases has it.
+using GetTextContainer = STAVID (*)(engine::CInfobase& infobase);
+void SetTextContainer(GetTextContainer get);
 
 class TransactionBase final : public TransactionServices {
  public:
