@@ -54,24 +54,18 @@ bool Exists(CTransaction& top, const ItemKey<Item>& key) {
   return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::StoredKey(key), entry);
 }
 
-// Completes an item from its other tree. False when it does not stand there.
-template <class Item>
-bool RetrieveRest(CTransaction& top, Item& item, size_t otherTree) {
-  const BITEMDESCRIPTOR& tree = Item::kKind.trees[otherTree];
-  std::vector<uint8_t> entry;
-  CTransaction* source =
-      detail::LogicalRetrieve(top, tree, detail::StoredKey(ItemKey<Item>{item, otherTree}), entry);
-  if (!source) return false;
-  Decompress(tree.elements, entry, &item);
-  if (detail::HasStreams(tree)) item.source = source;
-  return true;
-}
-
 // Fills all fields, from both trees where one does not hold everything.
 template <class Item>
 std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
   std::optional<Item> item = Retrieve(top, key);
-  if (item && Item::kKind.trees.size() > 1) RetrieveRest(top, *item, 1 - key.tree);
+  if (!item || Item::kKind.trees.size() == 1) return item;
+  const ItemKey<Item> other{*item, 1 - key.tree};
+  const BITEMDESCRIPTOR& tree = Item::kKind.trees[other.tree];
+  std::vector<uint8_t> entry;
+  if (CTransaction* source = detail::LogicalRetrieve(top, tree, detail::StoredKey(other), entry)) {
+    Decompress(tree.elements, entry, &*item);
+    if (detail::HasStreams(tree)) item->source = source;
+  }
   return item;
 }
 
