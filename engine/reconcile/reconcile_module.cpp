@@ -19,11 +19,10 @@ constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
 bool ReconcileModule::Bind(const std::string& file) {
   try {
     common::CSharedLibrary library(file);
-    const auto init = library.FindProcedure<SrvRec_ReconcileInit_Func>("SrvRec_ReconcileInit");
-    const auto terminate = library.FindProcedure<SrvRec_ReconcileTerminate_Func>("SrvRec_ReconcileTerminate");
+    SrvRec_ReconcileInit = library.FindProcedure<SrvRec_ReconcileInit_Func>("SrvRec_ReconcileInit");
     SrvRec_ReconcileText = library.FindProcedure<SrvRec_ReconcileText_Func>("SrvRec_ReconcileText");
-    SrvRec_ReconcileInit = init;
-    SrvRec_ReconcileTerminate = terminate;
+    SrvRec_ReconcileTerminate =
+        library.FindProcedure<SrvRec_ReconcileTerminate_Func>("SrvRec_ReconcileTerminate");
     library_ = std::move(library);
     return true;
   } catch (const CException&) {

@@ -57,7 +57,7 @@ struct ReconcileRun::Functions {
   }
 
   template <class Thing>
-  static auto Find(std::list<std::unique_ptr<Thing>>& things, const Thing* thing) {
+  static auto Find(std::vector<std::unique_ptr<Thing>>& things, const Thing* thing) {
     const auto found =
         std::find_if(things.begin(), things.end(), [&](const auto& each) { return each.get() == thing; });
     if (found == things.end()) CException::Throw(1, 1004);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <list>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -40,8 +39,8 @@ class ReconcileRun : private RECONCILECALLBACK {
   ReconcileModule& module_;
   const uint32_t kind_, options_;
   const RecordVersions* versions_ = nullptr;
-  std::list<std::unique_ptr<tagRECONWRITE>> writers_;
-  std::list<std::unique_ptr<tagRECONPAGE>> pages_;
+  std::vector<std::unique_ptr<tagRECONWRITE>> writers_;
+  std::vector<std::unique_ptr<tagRECONPAGE>> pages_;
   std::optional<std::vector<uint8_t>> merged_;
 };
 
