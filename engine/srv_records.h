@@ -81,7 +81,7 @@ typedef struct tagTAVOPENOPTIONSA {
 /* Flags of tagTAVOPTIMIZEOPTIONSA. */
 enum {
   TAVOPTIMIZE_COMPRESSION = 1, /* `compression` is given */
-  TAVOPTIMIZE_RENUMBER = 2,    /* record positions are spread evenly again */
+  TAVOPTIMIZE_RENUMBER = 2,    /* records get the positions 1, 2, 3 and so on */
   TAVOPTIMIZE_SECURITY = 4,    /* `encryption` and `passPhrase` are given */
   TAVOPTIMIZE_EXPORT = 8       /* only the compression table is written */
 };

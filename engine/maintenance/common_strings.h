@@ -1,7 +1,6 @@
 // Strings without letters and blanks that occur often in many texts.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <vector>
 
