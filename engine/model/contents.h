@@ -9,7 +9,6 @@
 #include <string_view>
 
 #include "engine/model/infobase.h"
-#include "engine/model/name_list.h"
 
 namespace engine {
 
@@ -32,12 +31,5 @@ enum class Below { kChildren, kAll };
 // of these records in its range.
 storage::Set CreateChildSet(CInfobase& infobase, const storage::CTumbler& parent, Below below,
                             const storage::Set* within = nullptr);
-
-// Lists. They throw code 2 when there is nothing to deliver.
-void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request);
-void IterateHeadings(CInfobase& infobase, const storage::Set& headings, const ListRequest& request);
-// In the order of their texts; the request's pattern does not count.
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
-                     const ListRequest& request);
 
 }  // namespace engine

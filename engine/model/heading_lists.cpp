@@ -16,53 +16,10 @@ using storage::Set;
 
 // ---- In the order of the infobase.
 
-namespace {
-
-class HeadingsOfSet final : public OrderedList {
- public:
-  HeadingsOfSet(CInfobase& infobase, const Set& headings, int64_t at)
-      : infobase_(infobase), headings_(headings), at_(at) {}
-
-  bool Step(bool forward) override {
-    at_ = std::clamp<int64_t>(at_ + (forward ? 1 : -1), -1, headings_.GetCount());
-    return at_ >= 0 && at_ < headings_.GetCount();
-  }
-  std::string GetText() const override {
-    return GetNormalizedHeading(infobase_, headings_.At(static_cast<uint32_t>(at_)));
-  }
-
- private:
-  CInfobase& infobase_;
-  const Set& headings_;
-  int64_t at_;
-};
-
-// The first heading that has the most characters in common with the text. None when no heading has any.
-std::optional<uint32_t> FindMostAlike(CInfobase& infobase, const Set& headings, std::string_view text) {
-  const LanguageInfo& language = infobase.GetLanguageInfo();
-  std::optional<uint32_t> best;
-  size_t most = 0;
-  for (uint32_t i = 0; i < headings.GetCount() && most < text.size(); ++i) {
-    const std::string heading = GetNormalizedHeading(infobase, headings.At(i));
-    const auto end =
-        std::mismatch(text.begin(), text.end(), heading.begin(), heading.end(), [&language](char a, char b) {
-          return language.NL_ToLower(static_cast<uint8_t>(a)) == language.NL_ToLower(static_cast<uint8_t>(b));
-        });
-    const auto common = static_cast<size_t>(end.first - text.begin());
-    if (common <= most) continue;
-    most = common;
-    best = i;
-  }
-  return best;
-}
-
-}  // namespace
-
 void IterateHeadings(CInfobase& infobase, const Set& headings, const ListRequest& request) {
-  if (headings.Empty()) ThrowEndOfData();
-  const auto best = FindMostAlike(infobase, headings, request.start);
-  HeadingsOfSet list(infobase, headings, best ? *best : request.forward ? 0 : headings.GetCount() - 1);
-  Deliver(list, request, !best);
+  DeliverFromMostAlike(
+      infobase.GetLanguageInfo(), headings.GetCount(),
+      [&](uint32_t number) { return GetNormalizedHeading(infobase, headings.At(number)); }, request);
 }
 
 void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request) {
@@ -87,25 +44,6 @@ void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListReque
 }
 
 // ---- In the order of the language.
-
-namespace {
-
-class SortedTexts final : public OrderedList {
- public:
-  SortedTexts(const HeadingLists::Texts& texts, ptrdiff_t at) : texts_(texts), at_(at) {}
-
-  bool Step(bool forward) override {
-    at_ = std::clamp<ptrdiff_t>(at_ + (forward ? 1 : -1), -1, std::ssize(texts_));
-    return at_ >= 0 && at_ < std::ssize(texts_);
-  }
-  std::string GetText() const override { return texts_[static_cast<size_t>(at_)]; }
-
- private:
-  const HeadingLists::Texts& texts_;
-  ptrdiff_t at_;
-};
-
-}  // namespace
 
 std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level, std::string_view path) {
   for (const List& list : lists_)
@@ -144,7 +82,8 @@ void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view 
                           });
     if (at == texts->end()) ThrowEndOfData();
   }
-  SortedTexts list(*texts, at - texts->begin());
+  NumberedList list(static_cast<uint32_t>(texts->size()), static_cast<uint32_t>(at - texts->begin()),
+                    [&texts](uint32_t number) { return (*texts)[number]; });
   Deliver(list, request, isFromEnd);
 }
 

@@ -1,4 +1,4 @@
-// The headings of a level under a contents path, sorted, as long as nobody writes a record.
+// Headings as readers browse them.
 #pragma once
 
 #include <memory>
@@ -6,9 +6,11 @@
 #include <vector>
 
 #include "engine/model/infobase.h"
+#include "engine/model/name_list.h"
 
 namespace engine {
 
+// The headings of a level under a contents path, sorted, as long as nobody writes a record.
 class HeadingLists final : public InfobasePart {
  public:
   using Texts = std::vector<std::string>;  // each text once
@@ -31,5 +33,12 @@ class HeadingLists final : public InfobasePart {
   CInfobase& infobase_;
   std::vector<List> lists_;
 };
+
+// These throw code 2 when there is nothing to deliver.
+void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request);
+void IterateHeadings(CInfobase& infobase, const storage::Set& headings, const ListRequest& request);
+// In the order of their texts; the request's pattern does not count.
+void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
+                     const ListRequest& request);
 
 }  // namespace engine

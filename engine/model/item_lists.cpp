@@ -211,33 +211,6 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
   list.ListFrom(Term::Of(field.id, Values::In(start)), request);
 }
 
-// ---- Levels.
-
-class LevelNames final : public OrderedList {
- public:
-  LevelNames(const std::vector<storage::CBLevel>& levels, size_t at) : at_(at) {
-    for (const storage::CBLevel& level : levels) names_.emplace_back(CutName(level.name));
-  }
-
-  // Off the ends it stands on SIZE_MAX, which is one before the first, or on the number of levels.
-  bool Step(bool forward) override {
-    if (forward ? at_ != names_.size() : at_ != SIZE_MAX) at_ += forward ? 1 : SIZE_MAX;
-    return at_ < names_.size();
-  }
-  std::string GetText() const override { return names_[at_]; }
-
- private:
-  std::vector<std::string> names_;
-  size_t at_;
-};
-
-size_t CountCommon(const LanguageInfo& language, std::string_view a, std::string_view b) {
-  const auto isSame = [&](char x, char y) {
-    return language.NL_ToLower(static_cast<uint8_t>(x)) == language.NL_ToLower(static_cast<uint8_t>(y));
-  };
-  return static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end(), isSame).first - a.begin());
-}
-
 }  // namespace
 
 void FieldList(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request) {
@@ -320,18 +293,14 @@ void FieldTermList(CInfobase& infobase, const STAVID& id, const ListRequest& req
   }
 }
 
+// The names are copied: what hears them may change the levels.
 void LevelNameList(CInfobase& infobase, const ListRequest& request) {
-  const std::vector<storage::CBLevel>& levels = infobase.Get<LevelList>().GetLevels();
-  if (levels.empty()) ThrowEndOfData();
-  size_t best = request.forward ? 0 : levels.size() - 1, longest = 0;
-  for (size_t i = 0; i < levels.size() && longest < request.start.size(); ++i) {
-    const size_t common = CountCommon(infobase.GetLanguageInfo(), levels[i].name, request.start);
-    if (common <= longest) continue;
-    longest = common;
-    best = i;
-  }
-  LevelNames names(levels, best);
-  Deliver(names, request, longest == 0);
+  std::vector<std::string> names;
+  for (const storage::CBLevel& level : infobase.Get<LevelList>().GetLevels())
+    names.emplace_back(CutName(level.name));
+  DeliverFromMostAlike(
+      infobase.GetLanguageInfo(), static_cast<uint32_t>(names.size()),
+      [&names](uint32_t number) { return names[number]; }, request);
 }
 
 }  // namespace engine

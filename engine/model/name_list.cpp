@@ -36,4 +36,25 @@ void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd) {
   }
 }
 
+void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const NumberedList::TextOf& textOf,
+                          const ListRequest& request) {
+  if (count == 0) ThrowEndOfData();
+  const auto isSame = [&language](char a, char b) {
+    return language.NL_ToLower(static_cast<uint8_t>(a)) == language.NL_ToLower(static_cast<uint8_t>(b));
+  };
+  const std::string_view start = request.start;
+  uint32_t best = request.forward ? 0 : count - 1;
+  size_t most = 0;
+  for (uint32_t i = 0; i < count && most < start.size(); ++i) {
+    const std::string text = textOf(i);
+    const auto end = std::mismatch(start.begin(), start.end(), text.begin(), text.end(), isSame).first;
+    const auto common = static_cast<size_t>(end - start.begin());
+    if (common <= most) continue;
+    most = common;
+    best = i;
+  }
+  NumberedList list(count, best, textOf);
+  Deliver(list, request, most == 0);
+}
+
 }  // namespace engine

@@ -1,12 +1,16 @@
 // The one walk behind every list of names, words, values and headings.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <source_location>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/srv.h"
+#include "engine/text/language_binding.h"
 
 namespace engine {
 
@@ -29,9 +33,32 @@ class OrderedList {
   virtual std::string GetText() const = 0;
 };
 
+// A list whose entries are known by their numbers, from 0.
+class NumberedList final : public OrderedList {
+ public:
+  using TextOf = std::function<std::string(uint32_t number)>;
+  NumberedList(uint32_t count, uint32_t at, TextOf textOf)
+      : count_(count), at_(at), textOf_(std::move(textOf)) {}
+
+  bool Step(bool forward) override {
+    at_ = std::clamp<int64_t>(at_ + (forward ? 1 : -1), -1, count_);
+    return at_ >= 0 && at_ < count_;
+  }
+  std::string GetText() const override { return textOf_(static_cast<uint32_t>(at_)); }
+
+ private:
+  int64_t count_, at_;
+  TextOf textOf_;
+};
+
 // Delivers entries until the caller has enough. `list` stands on the start entry: the one that the start text
 // names, or with `isFromEnd` the first in the direction of the request.
 void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd);
+
+// Starts at the first entry that has the most characters in common with the start text, whatever their
+// capitals, or from the end when none has any.
+void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const NumberedList::TextOf& textOf,
+                          const ListRequest& request);
 
 // A list without an entry to deliver: code 2, message 1007.
 [[noreturn]] void ThrowEndOfData(std::source_location where = std::source_location::current());

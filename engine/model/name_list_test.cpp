@@ -10,19 +10,6 @@
 namespace engine {
 namespace {
 
-class Numbers : public OrderedList {
- public:
-  Numbers(int count, int at) : count_(count), at_(at) {}
-  bool Step(bool forward) override {
-    at_ = std::clamp(at_ + (forward ? 1 : -1), -1, count_);
-    return at_ >= 0 && at_ < count_;
-  }
-  std::string GetText() const override { return std::to_string(at_); }
-
- private:
-  int count_, at_;
-};
-
 using Delivered = std::vector<std::pair<std::string, uint32_t>>;
 
 struct Taker {
@@ -64,7 +51,8 @@ TEST(NameList, DeliversWhatAnArrayWould) {
                                 : count - 1;
     const uint32_t before = random() % 9 == 0 ? UINT32_MAX : random() % 5;
     Taker taker{1 + random() % 8, {}};
-    Numbers numbers(count, start);
+    NumberedList numbers(static_cast<uint32_t>(count), static_cast<uint32_t>(start),
+                         [](uint32_t number) { return std::to_string(number); });
     Deliver(numbers, {.before = before, .forward = forward, .proc = Taker::Take, .user = &taker}, fromEnd);
     const uint32_t most = std::min(before, 10u);
     ASSERT_EQ(taker.names, Expect(count, start, fromEnd, most, forward, taker.most))

@@ -4,6 +4,7 @@
 #include "common/exception.h"
 #include "engine/model/contents.h"
 #include "engine/model/fields.h"
+#include "engine/model/heading_lists.h"
 #include "engine/model/item_lists.h"
 #include "engine/model/item_name.h"
 #include "engine/model/level_entry.h"
