@@ -16,12 +16,6 @@ using storage::CBResource;
 
 namespace {
 
-CBResource GetItem(CInfobase& infobase, const STAVID& id) {
-  auto item = ResourceGet(infobase, id);
-  if (!item) ThrowMissing(kResourceWord, id);
-  return std::move(*item);
-}
-
 bool HaveSameName(const CBResource& a, const CBResource& b) {
   return a.kind == b.kind && a.typeKey == b.typeKey && a.nameKey == b.nameKey;
 }
@@ -67,13 +61,13 @@ tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view n
 
 tagSRVOBJECT& OpenObjects::OpenForWriting(const STAVID& id) {
   ClaimItems(infobase_, storage::CBLockResource{.id = id});
-  tagSRVOBJECT& object = Add(GetItem(infobase_, id));
+  tagSRVOBJECT& object = Add(ResourceGet(infobase_, id));
   object.written.emplace();
   return object;
 }
 
 tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
-  return Add(GetItem(infobase_, id));
+  return Add(ResourceGet(infobase_, id));
 }
 
 // Something else may have got the name of a new object meanwhile.
@@ -86,13 +80,13 @@ void OpenObjects::Store(tagSRVOBJECT& object) {
       ThrowExists(kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
     StoreResource(infobase_, object.item, content, Packing::kWhenItPays);
   } else {
-    StoreResource(infobase_, GetItem(infobase_, object.item.id), content, Packing::kWhenItPays);
+    StoreResource(infobase_, ResourceGet(infobase_, object.item.id), content, Packing::kWhenItPays);
   }
 }
 
 common::Bytes OpenObjects::Read(tagSRVOBJECT& object) {
   if (object.written) CException::Throw(1, 4119);
-  if (!object.content) object.content = ReadResource(infobase_, GetItem(infobase_, object.item.id));
+  if (!object.content) object.content = ReadResource(infobase_, ResourceGet(infobase_, object.item.id));
   return *object.content;
 }
 

@@ -35,10 +35,8 @@ CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
   return std::move(*resource);
 }
 
-CBResource Get(CInfobase& infobase, const STAVID& id) {
-  auto resource = ResourceGet(infobase, id);
-  if (!resource) ThrowMissing(kResourceWord, id);
-  return std::move(*resource);
+std::optional<CBResource> FindById(CInfobase& infobase, const STAVID& id) {
+  return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::WithId(id));
 }
 
 }  // namespace
@@ -62,8 +60,9 @@ std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key)
   return resource->id;
 }
 
-std::optional<CBResource> ResourceGet(CInfobase& infobase, const STAVID& id) {
-  return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::WithId(id));
+CBResource ResourceGet(CInfobase& infobase, const STAVID& id) {
+  if (auto resource = FindById(infobase, id)) return std::move(*resource);
+  ThrowMissing(kResourceWord, id);
 }
 
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resource) {
@@ -80,7 +79,7 @@ STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {
   // A new infobase with the definitions of another takes over the IDs of what has the same name.
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto id = ResourceIDGet(*given, key)) {
-      if (ResourceGet(infobase, *id)) ThrowExists(kResourceWord, CutName(key.name));
+      if (FindById(infobase, *id)) ThrowExists(kResourceWord, CutName(key.name));
       return *id;
     }
   return infobase.GetView().GetNextUniqueID(storage::kItemIds);
@@ -111,7 +110,7 @@ STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
   if (const auto id = ResourceIDGet(infobase, key)) {
     ClaimItems(infobase, storage::CBLockResource{.id = *id});
-    if (auto resource = ResourceGet(infobase, *id))
+    if (auto resource = FindById(infobase, *id))
       return StoreResource(infobase, std::move(*resource), data, Packing::kWhenItPays);
   }
   const STAVID id = TakeResourceID(infobase, key);
@@ -126,7 +125,7 @@ STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
 
 void ResourceDelete(CInfobase& infobase, const STAVID& id) {
   ClaimItems(infobase, storage::CBLockResource{.id = id});
-  const CBResource resource = Get(infobase, id);
+  const CBResource resource = ResourceGet(infobase, id);
   storage::Remove(infobase.GetWorkingTransaction(), resource);
   RemoveContainer(infobase, id);
 }

@@ -131,11 +131,10 @@ int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name,
 int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
                           char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const auto item = engine::ResourceGet(infobase, GivenID(id));
-    if (!item) engine::ThrowMissing(engine::kResourceWord, *id);
+    const storage::CBResource item = engine::ResourceGet(infobase, GivenID(id));
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
-    engine::PutName(language.ConvertSortKeyToString(item->typeKey), className);
-    engine::PutName(storage::GetName(*item, language), name);
+    engine::PutName(language.ConvertSortKeyToString(item.typeKey), className);
+    engine::PutName(storage::GetName(item, language), name);
   });
 }
 
@@ -160,9 +159,8 @@ int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, c
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     std::string typeName;
     const auto id = engine::ResourceIDGet(infobase, KeyOf(owner, type, name, typeName));
-    const auto property = id ? engine::ResourceGet(infobase, *id) : std::nullopt;
-    if (!property) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
-    const std::vector<uint8_t> value = engine::ReadResource(infobase, *property);
+    if (!id) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
+    const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::ResourceGet(infobase, *id));
     if (!value.empty() && proc)
       proc(user, owner, type, name, value.data(), static_cast<uint32_t>(value.size()));
   });

@@ -25,23 +25,17 @@ uint16_t ResourceKindOf(uint32_t kind) {
   return kind == SRV_CHAR_STYLE ? engine::kCharStyles : engine::kLinkStyles;
 }
 
-CBResource GetStyle(CInfobase& infobase, const STAVID& id) {
-  auto style = engine::ResourceGet(infobase, id);
-  if (!style) engine::ThrowMissing(engine::kResourceWord, id);
-  return std::move(*style);
-}
-
 CBResource GetStyle(CInfobase& infobase, const ResourceKey& key) {
   const auto id = engine::ResourceIDGet(infobase, key);
   if (!id) engine::ThrowMissing(engine::kResourceWord, key.name);
-  return GetStyle(infobase, *id);
+  return engine::ResourceGet(infobase, *id);
 }
 
 // Only a style of one of the kinds is replaced: an ID may as well be that of an object.
 void WriteStyle(CInfobase& infobase, const STAVID& id, std::initializer_list<uint16_t> kinds,
                 common::Bytes format) {
   engine::ClaimItems(infobase, storage::CBLockResource{.id = id});
-  CBResource style = GetStyle(infobase, id);
+  CBResource style = engine::ResourceGet(infobase, id);
   if (std::find(kinds.begin(), kinds.end(), style.kind) == kinds.end())
     engine::ThrowMissing(engine::kResourceWord, id);
   engine::StoreResource(infobase, std::move(style), format, engine::Packing::kPlain);
@@ -87,7 +81,7 @@ int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, ta
 int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    const CBResource item = GetStyle(infobase, GivenID(id));
+    const CBResource item = engine::ResourceGet(infobase, GivenID(id));
     ReadFormat(infobase, item, style, para, character);
     engine::PutName(storage::GetName(item, infobase.GetNameLanguage()), name);
   });
@@ -152,7 +146,7 @@ int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* n
       engine::SrvMgr_TxrToSrvChar(engine::FieldFormatGet(infobase, *id), *character);
       engine::PutName(storage::GetName(*field, language), name);
     } else {
-      const CBResource style = GetStyle(infobase, GivenID(id));
+      const CBResource style = engine::ResourceGet(infobase, GivenID(id));
       ReadFormat(infobase, style, character);
       engine::PutName(storage::GetName(style, language), name);
     }
