@@ -258,14 +258,13 @@ void CInfobase::Refresh() {
 
 void CInfobase::SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
                                    std::optional<common::Bytes> bytes) {
-  storage::CTransaction& layer = GetItemTransaction();
   storage::CBContainer container{.id = id, .partition = static_cast<uint32_t>(partition)};
-  if (bytes) container.stream = storage::CVRTLSession(layer, partition).Alloc(*bytes);
-  storage::Store(layer, container);
+  if (bytes) container.stream = storage::CVRTLSession(*working_, partition).Alloc(*bytes);
+  storage::Store(*working_, container);
 }
 
 storage::CBContainer CInfobase::FindContainer(const STAVID& id) {
-  if (auto container = storage::Retrieve(GetItemTransaction(), storage::CBContainer::WithId(id)))
+  if (auto container = storage::Retrieve(*working_, storage::CBContainer::WithId(id)))
     return std::move(*container);
   ThrowMissing(kContainerWord, id);
 }
@@ -280,7 +279,7 @@ std::vector<uint8_t> CInfobase::SimpleContainerRead(const STAVID& id) {
 void CInfobase::SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
                                      std::optional<common::Bytes> bytes) {
   FindContainer(id);
-  SubTransaction change(GetItemTransaction());
+  SubTransaction change(*working_);
   SimpleContainerNew(id, partition, bytes);
   change.Commit();
 }

@@ -65,6 +65,7 @@ constexpr char kCompressionValue[] = "__Compression";
 constexpr char kHeadingValue[] = "_Heading";
 constexpr char kRevisionDateValue[] = "ird";
 constexpr char kDefaultPartitionValue[] = "idp";
+constexpr char kLanguageValue[] = "plid";
 
 // The names of the built-in fields, in a class of their own.
 constexpr uint16_t kSystemFieldClass = 1;
@@ -104,9 +105,6 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
-  // Where items are changed: the working transaction, or that of a running index update.
-  storage::CTransaction& GetItemTransaction() const { return indexUpdate_ ? *indexUpdate_ : *working_; }
-  void SetIndexUpdateTransaction(storage::CTransaction* transaction) { indexUpdate_ = transaction; }
   storage::CPageFileTransaction& GetFileTransaction() const { return *file_; }
   storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }  // the innermost master's
   storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
@@ -125,6 +123,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const STAVID& GetTextField() const { return textField_; }
   const STAVID& GetTagField() const { return tagField_; }  // zero when the infobase has none
   uint16_t GetTextIndexOptions();
+  uint32_t GetCreateFlags();                                // phrases, stop words, headings: as it was made
   uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
   bool HasHeadings() const { return hasHeadings_; }
   void RaiseMaxTumbler(uint32_t parts);  // a record position has so many
@@ -248,7 +247,6 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   storage::CPageFileTransaction* file_ = nullptr;
   storage::CPageFileTransaction* base_ = nullptr;
   storage::CTransaction* working_ = nullptr;
-  storage::CTransaction* indexUpdate_ = nullptr;
   std::unique_ptr<CInfobase> template_;
   std::unique_ptr<LogBinding> log_;
 

@@ -30,7 +30,6 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-constexpr char kLanguageValue[] = "plid";
 constexpr uint32_t kShadowText = 8300;  // "create a shadow of a"
 constexpr uint32_t kNormalLevelText = 8195;
 constexpr char kWordCountValue[] = "pwc";
@@ -49,10 +48,6 @@ std::string ReadLanguage(CInfobase& infobase) {
 
 uint32_t KnownCompression(uint32_t kind) {
   return kind == 0 || kind == 2 ? kind : 1;
-}
-
-common::Bytes AsBytes(std::string_view text) {
-  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
 tagTAVCREATEOPTIONSA DefaultOptions() {
@@ -108,12 +103,7 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   tagTAVCREATEOPTIONSA options = asked ? *asked : DefaultOptions();
   CheckKind(options.flags, given);
   const bool isShadow = options.flags & TAVCREATE_SHADOW;
-  if (given && !isShadow) {
-    const uint16_t text = given->GetTextIndexOptions();
-    options.flags = TAVCREATE_DEFINITIONS | (text & 0x10 ? TAVCREATE_PHRASES : 0) |
-                    (text & 0x20 ? TAVCREATE_STOP_WORDS : 0) |
-                    (given->HasHeadings() ? TAVCREATE_HEADINGS : 0);
-  }
+  if (given && !isShadow) options.flags = TAVCREATE_DEFINITIONS | given->GetCreateFlags();
   const std::string language = given ? ReadLanguage(*given) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
   if (given && !isShadow && given->GetView().IsRightsManaged()) {
@@ -145,7 +135,8 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   hasHeadings_ = options.flags & TAVCREATE_HEADINGS;
   storage::RegistryLongSave(*working_, kMaxTumblerValue, maxTumbler_);
   storage::RegistryLongSave(*working_, kCompressionValue, compression_);
-  if (hasHeadings_) storage::RegistryBinarySave(*working_, kHeadingValue, AsBytes("1"));
+  constexpr uint8_t kYes[] = {'1'};
+  if (hasHeadings_) storage::RegistryBinarySave(*working_, kHeadingValue, kYes);
   WriteRankOptions(*this);
   StoreRevisionDate();
 
@@ -260,10 +251,19 @@ void CInfobase::MakeDefinitions(uint32_t flags) {
                                           .id = {},
                                           .name = common::GetMessageText(kNormalLevelText)});
 
-  const uint16_t text =
-      5 | (flags & TAVCREATE_PHRASES ? 0x10 : 0) | (flags & TAVCREATE_STOP_WORDS ? 0x20 : 0);
+  constexpr uint16_t kAlways = kIndexWords | kIndexOutside;
+  const uint16_t text = kAlways | (flags & TAVCREATE_PHRASES ? kIndexPositions : 0) |
+                        (flags & TAVCREATE_STOP_WORDS ? kIndexNoStopWords : 0);
   FieldCreate(*this, {.name = kTextFieldName, .fieldClass = kSystemFieldClass, .indexOptions = text});
-  FieldCreate(*this, {.name = kTagFieldName, .fieldClass = kSystemFieldClass, .indexOptions = 21});
+  FieldCreate(
+      *this,
+      {.name = kTagFieldName, .fieldClass = kSystemFieldClass, .indexOptions = kAlways | kIndexPositions});
+}
+
+uint32_t CInfobase::GetCreateFlags() {
+  const uint16_t text = GetTextIndexOptions();
+  return (text & kIndexPositions ? TAVCREATE_PHRASES : 0) |
+         (text & kIndexNoStopWords ? TAVCREATE_STOP_WORDS : 0) | (hasHeadings_ ? TAVCREATE_HEADINGS : 0);
 }
 
 }  // namespace engine

@@ -16,7 +16,6 @@ using engine::ReadEntry;
 
 namespace {
 
-constexpr char kLanguageValue[] = "plid";
 constexpr size_t kMaxLogMask = 24;
 constexpr size_t kMaxLockMask = 23;
 
@@ -93,12 +92,10 @@ int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENO
                        uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     if (create) {
-      const uint16_t options = infobase.GetTextIndexOptions();
-      create->flags = (options & 0x10 ? TAVCREATE_PHRASES : 0) | (options & 0x20 ? TAVCREATE_STOP_WORDS : 0) |
-                      (infobase.HasHeadings() ? TAVCREATE_HEADINGS : 0);
+      create->flags = infobase.GetCreateFlags();
       create->compression = infobase.GetCompression();
       create->master = nullptr;
-      PutText(create->language, ReadText(infobase, kLanguageValue));
+      PutText(create->language, ReadText(infobase, engine::kLanguageValue));
       std::memset(create->text, 0, sizeof create->text);
       const uint16_t protection = GetProtection(infobase);
       create->encryption = protection == 1 ? 1 : protection == 3 ? 2 : 0;
