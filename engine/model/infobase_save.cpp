@@ -135,7 +135,7 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   Forget(Change::kSaved);
   MultiCompletionProc(&job, 100, "Commit-04");
   ChangeAccess(accessAfterwards);
-  for (Binder* binder : std::list(binders_)) binder->Saved();
+  TellBinders([](Binder& binder) { binder.Saved(); });
 }
 
 // The pages below have put the old state back when this fails, but the locks that guarded the work are gone:
