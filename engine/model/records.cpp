@@ -36,8 +36,6 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
 }
 
 [[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {
-  if (message == 1022 || message == 1033)
-    CException::Throw(code, message, {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CException::Throw(
       code, message,
       {common::GetMessageText(kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
@@ -190,7 +188,7 @@ void ForgetSets(CInfobase& infobase) {
 }  // namespace
 
 tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
-  if (Find(id)) Refuse(1, 1033, id);
+  if (Find(id)) CException::Throw(1, 1033, {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = RecordClaim(infobase_, id);
   const bool isOwn =
       record.source == &infobase_.GetWorkingTransaction() || record.source == &infobase_.GetFileTransaction();
