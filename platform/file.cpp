@@ -149,6 +149,8 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   } else {
     if (existed && (flags & kOpenReplace)) {
       error = ClaimAlone(descriptor);
+      // A file that was renamed just now is not the one to cut.
+      if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
       if (error == 0 && Journal()) error = Journal()->OnCreate(path);
       if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorFromErrno(errno);
     }

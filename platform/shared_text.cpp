@@ -52,7 +52,10 @@ bool SharedText::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
-  Load();
+  if (!Load()) {  // half a text would pass for a whole one; the next call tries again
+    text_.clear();
+    status_ = {};
+  }
   read_ = true;
   return true;
 }
