@@ -5,6 +5,8 @@
 #include <map>
 #include <mutex>
 
+#include "common/ascii.h"
+#include "common/bytes.h"
 #include "common/exception.h"
 #include "common/message.h"
 #include "platform/module.h"
@@ -70,8 +72,7 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
   size_t size = 0;
   const uint8_t* words = find ? find("600", 0, &size) : nullptr;
   const uint32_t language =
-      words && size >= 4 ? static_cast<uint32_t>((words[2] | words[3] << 8) << 10 | words[0] | words[1] << 8)
-                         : 0;
+      words && size >= 4 ? LoadLittle<uint16_t>(words + 2) << 10 | LoadLittle<uint16_t>(words) : 0;
   if (language == 0) {
     platform::FreeModule(module);
     CException::ThrowText(1, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
@@ -124,9 +125,7 @@ std::string GetLocaleCode(uint32_t locale) {
 
 std::optional<uint32_t> GetCodeLocale(std::string_view code) {
   for (const Locale& known : kLocales) {
-    bool same = code.size() == 3;
-    for (size_t i = 0; same && i < 3; ++i) same = (code[i] & ~0x20) == known.code[i];
-    if (same) return known.id;
+    if (EqualIgnoringCase(code, known.code)) return known.id;
   }
   return std::nullopt;
 }

@@ -82,9 +82,6 @@ class CParserToolBase {
   [[noreturn]] void ThrowError();
 
   int Token() const { return token_; }
-  size_t TokenStart() const { return tokenStart_; }
-  size_t TokenLength() const { return tokenLength_; }
-  bool TokenIn(int first, int last) const { return token_ >= first && token_ <= last; }
 
   void ScanToken();
   void Match(int token, int error);

@@ -6,6 +6,8 @@
 
 #include <climits>
 
+#include "platform/path.h"
+
 namespace platform {
 namespace {
 
@@ -45,21 +47,15 @@ std::string ModuleFileName(const std::string& name) {
 void* LoadModule(const std::string& name, const void* beside, bool search) {
   size_t slash = name.find_last_of("/\\");
   if (slash != std::string::npos) {
-    std::string directory = name.substr(0, slash + 1);
-    for (char& c : directory) {
-      if (c == '\\') c = '/';
-    }
-    return Open(directory + ModuleFileName(name.substr(slash + 1)));
+    return Open(NativePath(name.substr(0, slash + 1)) + ModuleFileName(name.substr(slash + 1)));
   }
   std::string file = ModuleFileName(name);
   std::string home = ModulePath(beside);
   home.resize(home.rfind('/') + 1);
   if (!home.empty()) {
-    std::string path = home + file;
-    if (access(path.c_str(), F_OK) == 0) {
-      if (void* module = Open(path)) return module;
-      return nullptr;  // it is there and broken: an older one from elsewhere must not take its place
-    }
+    // One that is there and broken fails: an older one from elsewhere must not take its place.
+    const std::string path = home + file;
+    if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
   if (search) return Open(file);
   LastError().clear();

@@ -1,7 +1,6 @@
 #include "platform/path.h"
 
 #include <dirent.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
