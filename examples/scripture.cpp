@@ -78,7 +78,7 @@ struct Bible {
 // A chapter begins with a line such as "1 Samuel 3". Its verses follow: "  1 And the child Samuel
 // ministered".
 void ReadBible(Bible& bible) {
-  const std::unique_ptr<FILE, int (*)(FILE*)> text(popen("bible -l2000 Gen1:1-Rev22:21", "r"), pclose);
+  std::unique_ptr<FILE, int (*)(FILE*)> text(popen("bible -l2000 Gen1:1-Rev22:21", "r"), pclose);
   std::string book, chapter;
   int verses = 0;
   char line[4096];
@@ -105,6 +105,7 @@ void ReadBible(Bible& bible) {
     bible.AddHeading(bible.chapter, "Chapter " + row.substr(number + 1));
   }
   if (verses == 0) throw std::runtime_error("The command \"bible\" gives no text. Is bible-kjv installed?");
+  if (pclose(text.release()) != 0) throw std::runtime_error("The command \"bible\" broke off.");
 }
 
 tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
