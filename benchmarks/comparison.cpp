@@ -26,11 +26,6 @@ namespace {
 constexpr char kInfobase[] = "texts.tav", kTable[] = "texts.db";
 constexpr int kSaves = 50, kRounds = 5;
 
-[[noreturn]] void Fail(const std::string& what) {
-  fprintf(stderr, "%s\n", what.c_str());
-  exit(1);
-}
-
 class Clock {
  public:
   double Lap() {
@@ -282,8 +277,7 @@ int main(int count, char** arguments) {
   std::filesystem::current_path(folder);
   std::vector<Question> questions;
   if (count > 1 && std::string(arguments[1]) == "book") {
-    if (system((std::string("bible -l0 gen1:1-rev22:21 > ") + kTexts).c_str()) != 0)
-      Fail("The program \"bible\" is needed (package bible-kjv).");
+    TakeBook();
     questions = MakeQuestions("and", "the", "lord", "bethlehem");
   } else {
     const uint64_t megabytes = count > 1 ? std::max(1ull, strtoull(arguments[1], nullptr, 10)) : 200;

@@ -20,11 +20,6 @@ namespace {
 constexpr char kInfobase[] = "texts.tav", kTable[] = "texts.db";
 constexpr int kRounds = 5;
 
-[[noreturn]] void Fail(const std::string& what) {
-  fprintf(stderr, "%s\n", what.c_str());
-  exit(1);
-}
-
 char error[SRV_ERROR_SIZE];
 uint32_t version;
 void Check(int32_t result) {
