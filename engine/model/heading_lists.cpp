@@ -2,15 +2,11 @@
 
 #include <algorithm>
 
-#include "common/exception.h"
-#include "common/message.h"
 #include "engine/model/contents.h"
-#include "engine/model/item_messages.h"
-#include "engine/storage/items/item_access.h"
+#include "engine/model/records.h"
 
 namespace engine {
 
-using common::CException;
 using storage::CTumbler;
 using storage::Set;
 
@@ -23,16 +19,7 @@ void IterateHeadings(CInfobase& infobase, const Set& headings, const ListRequest
 }
 
 void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request) {
-  CTumbler parent;
-  if (!IsNone(heading)) {
-    const auto record =
-        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBRecord::WithId(heading));
-    if (!record)
-      CException::Throw(4, 4121,
-                        {common::GetMessageText(kRecordWord), heading.serial, heading.second,
-                         heading.replicaLow, heading.replicaHigh});
-    parent = record->position;
-  }
+  const CTumbler parent = IsNone(heading) ? CTumbler() : RecordGet(infobase, heading).position;
   using ChildrenOf = storage::SetKeyOf<6, CTumbler>;
   storage::CSetCache& cache = infobase.GetSetCache();
   std::shared_ptr<const storage::CBasicSet> children = cache.Find(ChildrenOf(parent));
