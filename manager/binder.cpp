@@ -111,9 +111,11 @@ void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc prog
   for (const auto& page : pages) page->ForgetAnswers();
 }
 
+// The server refuses a second query while one runs, and the first goes on.
 void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
-  asyncQuery_ = query;
-  asyncProgress_ = {this, progress, user};
+  const bool wasAsync = isAsync_;
+  std::string formerQuery = std::exchange(asyncQuery_, query);
+  const Progress formerProgress = std::exchange(asyncProgress_, {this, progress, user});
   const TavQueryProc proc = progress ? &Progress::Report : nullptr;
   const SrvTable& srv = infobase.srv;
   isAsync_ = true;
@@ -125,7 +127,12 @@ void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc 
       infobase.Change(srv.Srv_BeginAsyncQuery, handle, query, proc, static_cast<void*>(&asyncProgress_));
     }
   } catch (...) {
-    CancelAsyncQuery();
+    if (!wasAsync) {
+      CancelAsyncQuery();
+    } else {
+      asyncQuery_ = std::move(formerQuery);
+      asyncProgress_ = formerProgress;
+    }
     throw;
   }
 }

@@ -287,6 +287,7 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
   for (int32_t cancel : {1, 0}) {
     ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", nullptr, nullptr), TAV_OK);
     ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "tw"), TAV_OK);
+    EXPECT_EQ(Tav_BeginAsyncQueryA(binder, "o", nullptr, nullptr), TAV_REFUSED);  // one at a time
     EXPECT_STREQ(Tav_GetBinderQueryA(binder), "");
     ASSERT_EQ(Tav_EndAsyncQuery(binder, cancel), TAV_OK);
     EXPECT_STREQ(Tav_GetBinderQueryA(binder), cancel ? "" : "tw");

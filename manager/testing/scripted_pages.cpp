@@ -137,6 +137,7 @@ int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryPro
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc,
                               void* user, uint32_t* version, char* error) {
   return RunOn("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
+    if (binder->isAsync) throw Failure{TAV_REFUSED, "Another query runs."};
     binder->isAsync = true;
     binder->isCanceled = false;
     binder->progress = proc;
