@@ -4,10 +4,10 @@
 #include "engine/model/headings.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
+#include "engine/reconcile/reconcile_items.h"
 #include "engine/reconcile/reconcile_run.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/local_sets.h"
-#include "engine/storage/items/reconcile.h"
 
 namespace engine {
 
@@ -77,10 +77,10 @@ bool HasVersions(uint32_t options) {
 }
 
 void ReconcileItems(CInfobase& infobase) {
-  const storage::ShadowLayers layers(infobase.GetWorkingTransaction());
+  const ShadowLayers layers(infobase.GetWorkingTransaction());
   storage::ShadowInfo info = CPageFileView::GetShadowInfo(layers.file).value_or(storage::ShadowInfo{});
-  storage::ReconcileDefinitions(layers, infobase.GetNameLanguage());
-  const storage::ReconciledRecords records = storage::ReconcileRecords(
+  ReconcileDefinitions(layers, infobase.GetNameLanguage());
+  const ReconciledRecords records = ReconcileRecords(
       layers, info.masterVersion,
       [&](CTransaction& source, VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression) {
         return LoadText(infobase, source, partition, text, compression);

@@ -1,7 +1,7 @@
 // A shadow follows its master: the publisher sends a new edition, and the notes of its readers move along.
 //
-// engine/storage/items/reconcile.h says what becomes of records and definitions. Records that both sides have
-// changed are marked; their texts are merged at once or later, each into one text of all versions.
+// reconcile_items.h says what becomes of records and definitions. Records that both sides have changed are
+// marked; their texts are merged at once or later, each into one text of all versions.
 #pragma once
 
 #include "engine/model/infobase.h"

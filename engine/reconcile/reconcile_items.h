@@ -30,28 +30,29 @@
 #include "engine/storage/items/item_kinds.h"
 #include "engine/storage/items/item_names.h"
 
-namespace storage {
+namespace engine {
 
 // The transactions that take part. What changes is `work` alone; nothing has been changed there yet.
 struct ShadowLayers {
-  explicit ShadowLayers(CTransaction& transaction)
+  explicit ShadowLayers(storage::CTransaction& transaction)
       : work(transaction), file(*work.GetMaster()), master(*file.GetMaster()) {}
 
-  CTransaction& work;
-  CTransaction& file;    // the shadow's own
-  CTransaction& master;  // with the masters behind it
+  storage::CTransaction& work;
+  storage::CTransaction& file;    // the shadow's own
+  storage::CTransaction& master;  // with the masters behind it
 };
 
 // Fields, resources and levels. Before the records, whose levels must be known.
-void ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language);
+void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language);
 
 // Expands a stored text.
-using LoadStoredText = std::function<std::vector<uint8_t>(CTransaction& source, VSTREAM_PARTITION partition,
-                                                          VHANDLE text, uint16_t compression)>;
+using LoadStoredText =
+    std::function<std::vector<uint8_t>(storage::CTransaction& source, storage::VSTREAM_PARTITION partition,
+                                       storage::VHANDLE text, uint16_t compression)>;
 
 // A place among the headings where the shadow differs from its master. Zero levels: no heading.
 struct ChangedPlace {
-  CTumbler position;
+  storage::CTumbler position;
   STAVID level;
   STAVID mastersLevel;
 };
@@ -66,4 +67,4 @@ struct ReconciledRecords {
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
                                    const LoadStoredText& load);
 
-}  // namespace storage
+}  // namespace engine

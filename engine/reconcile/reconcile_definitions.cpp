@@ -1,8 +1,17 @@
 #include "common/message.h"
-#include "engine/storage/items/give_back.h"
+#include "engine/reconcile/give_back.h"
 #include "engine/storage/pages/page_file_transaction.h"
 
-namespace storage {
+namespace engine {
+
+using storage::CBField;
+using storage::CBLevel;
+using storage::CBResource;
+using storage::CPageFileTransaction;
+using storage::CTransaction;
+using storage::EntryStatus;
+using storage::ItemKey;
+
 namespace {
 
 constexpr uint32_t kShadowSuffix = 9000, kDeletedSuffix = 9001;  // numbered texts
@@ -41,7 +50,7 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
 
 // Fields and resources.
 template <class Item>
-void ReconcileNamed(const ShadowLayers& layers, const LanguageInfo& language) {
+void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language) {
   GiveBackAll<Item>(layers);
   std::vector<Item> alone;  // unknown to the master now
   ForEachHeld<Item>(layers, 0, [&](HeldItem<Item> held) {
@@ -90,10 +99,10 @@ void ReconcileLevels(const ShadowLayers& layers) {
 
 }  // namespace
 
-void ReconcileDefinitions(const ShadowLayers& layers, const LanguageInfo& language) {
+void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language) {
   ReconcileNamed<CBResource>(layers, language);
   ReconcileNamed<CBField>(layers, language);
   ReconcileLevels(layers);
 }
 
-}  // namespace storage
+}  // namespace engine

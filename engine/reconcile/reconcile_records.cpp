@@ -3,11 +3,28 @@
 #include <set>
 
 #include "common/exception.h"
-#include "engine/storage/items/give_back.h"
+#include "engine/reconcile/give_back.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
 
-namespace storage {
+namespace engine {
+
+using storage::AllItems;
+using storage::CBHeading;
+using storage::CBLevel;
+using storage::CBOldRecord;
+using storage::CBRecord;
+using storage::CBShadowRecordPosition;
+using storage::CBUnindexRecord;
+using storage::CInfoItemIterator;
+using storage::CTumbler;
+using storage::CVRTLSession;
+using storage::EntryStatus;
+using storage::LocalSet;
+using storage::LocalSets;
+using storage::Set;
+using storage::VSTREAM_PARTITION;
+
 namespace {
 
 // A record of which the shadow holds something that it keeps.
@@ -250,4 +267,4 @@ ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVe
   return RecordReconcile(layers, masterVersion, load).Run();
 }
 
-}  // namespace storage
+}  // namespace engine

@@ -1,10 +1,10 @@
 // What a shadow's file holds itself, and how it lets its master's items show again.
 #pragma once
 
+#include "engine/reconcile/reconcile_items.h"
 #include "engine/storage/items/item_iterator.h"
-#include "engine/storage/items/reconcile.h"
 
-namespace storage {
+namespace engine {
 
 template <class Item>
 struct HeldItem {
@@ -15,10 +15,10 @@ struct HeldItem {
 // In the order of a tree.
 template <class Item, class Visit>
 void ForEachHeld(const ShadowLayers& layers, size_t tree, Visit&& visit) {
-  const BITEMDESCRIPTOR& kind = Item::kKind.trees[tree];
-  CMergedTrees entries(layers.file, kind, Listing::kThisLayerWithMarkers);
+  const storage::BITEMDESCRIPTOR& kind = Item::kKind.trees[tree];
+  storage::CMergedTrees entries(layers.file, kind, storage::Listing::kThisLayerWithMarkers);
   while (entries.Next()) {
-    HeldItem<Item> held{{}, IsMarker(GetObjectStatus(entries.GetEntry()))};
+    HeldItem<Item> held{{}, storage::IsMarker(storage::GetObjectStatus(entries.GetEntry()))};
     Decompress(kind.elements, entries.GetEntry(), &held.item);
     held.item.source = &layers.file;
     visit(std::move(held));
@@ -31,8 +31,9 @@ template <class Item>
 void GiveBackAll(const ShadowLayers& layers) {
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)
     ForEachHeld<Item>(layers, tree, [&](const HeldItem<Item>& held) {
-      Remove(layers.work, held.item, static_cast<Trees>(1 << tree), Replaced::kFree, Removed::kHiddenInNext);
+      Remove(layers.work, held.item, static_cast<storage::Trees>(1 << tree), storage::Replaced::kFree,
+             storage::Removed::kHiddenInNext);
     });
 }
 
-}  // namespace storage
+}  // namespace engine
