@@ -23,7 +23,11 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
       [&] {
         if (!session) CException::Throw(1, 1004);
         auto infobase = std::make_unique<CInfobase>(session->session, client, rightsOptions);
-        prepare(*infobase);
+        try {
+          prepare(*infobase);
+        } catch (const common::DamagedBytes&) {
+          CException::Throw(TAV_FAILED, 4172, {infobase->GetPath(), 0});  // whoever found it knows no page
+        }
         if (version) *version = infobase->GetVersion();
         if (rights) *rights = infobase->GetRights().privileges;
         *tav = session->session.Add(std::move(infobase));
