@@ -9,7 +9,7 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  void BuildHitTermList(CHitList& list, bool all) const override;
+  void BuildHitTermList(CHitList& list) const override;
 
  protected:
   storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,

@@ -11,7 +11,7 @@ class ItemNode final : public LeafNode {
  public:
   using LeafNode::LeafNode;
 
-  void BuildHitTermList(CHitList& list, bool) const override {
+  void BuildHitTermList(CHitList& list) const override {
     CHitListNode& node = list.GetNode(item);
     node.isWhole = true;
     node.terms.clear();

@@ -243,7 +243,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
   ForgetOldSets();
   if (IsNone(item)) return std::make_shared<const storage::Set>();
   common::ByteWriter key;
-  for (const uint32_t word : {item.serial, item.second, item.replicaLow, item.replicaHigh}) key.U32(word);
+  Append(key, item, {});
   return terms_.Get({key.Get().begin(), key.Get().end()}, [&] {
     return Share(storage::CSmartSet(MergeSet(Work(), storage::CBContainer::WithId(storage::NextId(item)))));
   });
@@ -252,9 +252,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
 HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits want) {
   ForgetOldSets();
   common::ByteWriter name;
-  for (const uint32_t word : {field.serial, field.second, field.replicaLow, field.replicaHigh})
-    name.U32(word);
-  name.U8(static_cast<uint8_t>(want.frequencies | want.offsets << 1));
+  Append(name, field, want);
   Append(name, key);
   return terms_.Get({name.Get().begin(), name.Get().end()}, [&] {
     return std::visit(

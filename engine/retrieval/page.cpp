@@ -13,10 +13,6 @@ using storage::Set;
 
 namespace {
 
-AnySetPtr ShareSet(Set set) {
-  return std::make_shared<const Set>(std::move(set));
-}
-
 const CRankSet* AsRanked(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
 }

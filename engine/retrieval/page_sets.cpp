@@ -14,10 +14,6 @@ using storage::SetType;
 
 namespace {
 
-AnySetPtr ShareSet(Set set) {
-  return std::make_shared<const Set>(std::move(set));
-}
-
 Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   if (set.GetType(SetType::Plain) == SetType::Plain) return Slice(set.GetOrderedSet(), first, count);
   Set some;

@@ -8,6 +8,10 @@
 
 namespace retrieval {
 
+inline AnySetPtr ShareSet(storage::Set set) {
+  return std::make_shared<const storage::Set>(std::move(set));
+}
+
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b);  // either may be null
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count);  // some of b
 AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b);

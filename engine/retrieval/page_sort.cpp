@@ -1,6 +1,5 @@
 #include "engine/retrieval/page_sort.h"
 
-#include <algorithm>
 #include <queue>
 
 #include "engine/retrieval/infobase_sets.h"
@@ -34,20 +33,6 @@ class FirstMembers {
   std::priority_queue<Member> members_;  // the last one on top
 };
 
-// The same members by their ordinals among themselves.
-std::vector<uint32_t> Renumber(const std::vector<uint32_t>& ranked, const std::vector<uint32_t>& kept) {
-  std::vector<uint32_t> renumbered;
-  for (const uint32_t ordinal : ranked)
-    renumbered.push_back(
-        static_cast<uint32_t>(std::lower_bound(kept.begin(), kept.end(), ordinal) - kept.begin()));
-  return renumbered;
-}
-
-std::vector<uint32_t> InOrder(std::vector<uint32_t> ordinals) {
-  std::sort(ordinals.begin(), ordinals.end());
-  return ordinals;
-}
-
 }  // namespace
 
 std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const storage::CBasicSet& records,
@@ -59,15 +44,13 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
     parser.Read(at.Position());
     first.Add(parser.TakeKey(), at.Ordinal());
   }
-  const std::vector<uint32_t> ranked = first.Finish(), kept = InOrder(ranked);
+  std::vector<uint32_t> ranked = first.Finish();
   storage::Set members;
-  {
-    storage::SetWriter writer(members);
-    for (const uint32_t ordinal : kept) writer.Append(all.At(ordinal));
-  }
+  storage::SetWriter writer(members);
+  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(all.At(ordinal));
   const auto* hits = dynamic_cast<const storage::CSmartSet*>(&all);
   return std::make_shared<const CRankSet>(hits ? Within(*hits, members) : storage::CSmartSet(members),
-                                          Renumber(ranked, kept));
+                                          std::move(ranked));
 }
 
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
@@ -82,10 +65,10 @@ std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const sto
       parser.Read(at.Position());
     first.Add(parser.TakeKey(), i);
   }
-  const std::vector<uint32_t> ranked = first.Finish(), kept = InOrder(ranked);
+  std::vector<uint32_t> ranked = first.Finish();
   storage::CRangeSet members;
-  for (const uint32_t i : kept) members.Append(ranges.Starts().At(i), ranges.Ends().At(i));
-  return std::make_shared<const CRankSet>(std::move(members), Renumber(ranked, kept));
+  for (const uint32_t i : TakeOrdinals(ranked)) members.Append(ranges.Starts().At(i), ranges.Ends().At(i));
+  return std::make_shared<const CRankSet>(std::move(members), std::move(ranked));
 }
 
 }  // namespace retrieval

@@ -126,11 +126,11 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
 }
 
 // Its hits are known by their positions, which only count in items that the list names.
-void ProximityNode::BuildHitTermList(CHitList& list, bool) const {
+void ProximityNode::BuildHitTermList(CHitList& list) const {
   list.GetNode(item);
 }
 
-void FieldWordsNode::BuildHitTermList(CHitList& list, bool) const {
+void FieldWordsNode::BuildHitTermList(CHitList& list) const {
   list.GetTextNode();
 }
 

@@ -11,7 +11,7 @@ class ProximityNode : public CQueryTreeNode {
  public:
   using CQueryTreeNode::CQueryTreeNode;
 
-  void BuildHitTermList(CHitList& list, bool all) const override;
+  void BuildHitTermList(CHitList& list) const override;
 
  protected:
   // The records in which the operands stand so, given their positions.

@@ -42,6 +42,11 @@ std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& se
   return pointers;
 }
 
+void Append(common::ByteWriter& out, const STAVID& item, storage::Hits hits) {
+  for (const uint32_t word : {item.serial, item.second, item.replicaLow, item.replicaHigh}) out.U32(word);
+  out.U8(static_cast<uint8_t>(hits.frequencies | hits.offsets << 1));
+}
+
 std::string Escape(std::string_view text, std::string_view special) {
   std::string escaped;
   for (const char c : text) {
@@ -117,12 +122,10 @@ void CQueryTreeNode::ResetHitCount() {
   for (const auto& child : children) child->ResetHitCount();
 }
 
-bool CQueryTreeNode::FreeSets() {
-  bool freed = set_ || whole_;
+void CQueryTreeNode::FreeSets() {
   set_ = whole_ = nullptr;
   scope_ = {};
-  for (const auto& child : children) freed |= child->FreeSets();
-  return freed;
+  for (const auto& child : children) child->FreeSets();
 }
 
 bool CQueryTreeNode::TransferSets(CQueryTreeNode& old) {
@@ -143,9 +146,7 @@ std::string CQueryTreeNode::GetIdentity() const {
   common::ByteWriter out;
   out.Append(std::string_view(typeid(*this).name()));
   out.U8(0);
-  for (const uint32_t word : {item.id.serial, item.id.second, item.id.replicaLow, item.id.replicaHigh})
-    out.U32(word);
-  out.U8(static_cast<uint8_t>(hits_.frequencies | hits_.offsets << 1));
+  Append(out, item.id, hits_);
   Describe(out);
   return {out.Get().begin(), out.Get().end()};
 }
@@ -185,9 +186,9 @@ std::string CQueryTreeNode::GetNameParameter() const {
   return ',' + Escape(item.name, "]");
 }
 
-void CQueryTreeNode::BuildHitTermList(CHitList& list, bool all) const {
+void CQueryTreeNode::BuildHitTermList(CHitList& list) const {
   for (const auto& child : children)
-    if (all || child->GetHitCount() != 0) child->BuildHitTermList(list, all);
+    if (child->GetHitCount() != 0) child->BuildHitTermList(list);
 }
 
 // ---- after building

@@ -89,7 +89,7 @@ class CQueryTreeNode {
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
   void ResetHitCount();                    // in the whole subtree
-  bool FreeSets();                         // the same, all but the counts; returns whether there was anything
+  void FreeSets();                         // the same, all but the counts
   bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
 
   // ---- Comparing.
@@ -102,8 +102,8 @@ class CQueryTreeNode {
 
   // ---- Showing.
   std::string GetString() const;  // at most 255 characters
-  // Words and values that are hits wherever they stand. `all`: also of operands without hits.
-  virtual void BuildHitTermList(CHitList& list, bool all) const;
+  // Words and values that are hits wherever they stand.
+  virtual void BuildHitTermList(CHitList& list) const;
 
   // ---- After building.
   enum class Simplified { kKept, kLifted, kRemoved };  // kLifted: its children take its place
@@ -148,6 +148,9 @@ std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& se
 inline HitSetPtr Share(storage::CSmartSet set) {
   return std::make_shared<const storage::CSmartSet>(std::move(set));
 }
+
+// What begins the keys of sets that are kept: whose they are, and with which hits.
+void Append(common::ByteWriter& out, const STAVID& item, storage::Hits hits);
 
 // Before each character of `special`, and before a backslash, goes a backslash.
 std::string Escape(std::string_view text, std::string_view special = {});

@@ -7,20 +7,6 @@
 namespace retrieval {
 namespace {
 
-// Lets a query's progress run while pages are read.
-class TimeShared {
- public:
-  TimeShared(SearchedInfobase& infobase, storage::ShareTime* progress)
-      : infobase_(infobase), before_(infobase.SetTimeObj(progress)) {}
-  ~TimeShared() { infobase_.SetTimeObj(before_); }
-  TimeShared(const TimeShared&) = delete;
-  TimeShared& operator=(const TimeShared&) = delete;
-
- private:
-  SearchedInfobase& infobase_;
-  storage::ShareTime* before_;
-};
-
 SetPtr GetGone(SearchedInfobase& infobase) {
   SetPtr gone = infobase.GetGoneSet();
   return gone && !gone->Empty() ? gone : nullptr;
@@ -77,7 +63,7 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     revision_ = revision;
   }
 
-  TimeShared shared(infobase, progress);
+  const TimeShared shared(infobase, progress);
   try {
     if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);
     QueryResult result;
@@ -120,9 +106,9 @@ void CQueryTree::TransferSets(CQueryTree& old) {
   revision_ = old.revision_;
 }
 
-bool CQueryTree::FreeSets() {
-  const bool hadPartitions = std::exchange(partitions_, nullptr) != nullptr;
-  return (root_ && root_->FreeSets()) || hadPartitions;
+void CQueryTree::FreeSets() {
+  partitions_ = nullptr;
+  if (root_) root_->FreeSets();
 }
 
 void CQueryTree::ResetHitCount() {
@@ -144,7 +130,7 @@ uint32_t CQueryTree::CountHits(const storage::Set& set) const {
 const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {
   if (root_ && !hitTerms_) {
     hitTerms_ = std::make_unique<CHitList>(infobase.GetTextField());
-    root_->BuildHitTermList(*hitTerms_, false);
+    root_->BuildHitTermList(*hitTerms_);
   }
   return hitTerms_.get();
 }

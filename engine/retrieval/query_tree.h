@@ -47,7 +47,7 @@ class CQueryTree {
 
   // Takes over what an older tree has evaluated and this one needs too.
   void TransferSets(CQueryTree& old);
-  bool FreeSets();  // all but the counts; returns whether there was anything
+  void FreeSets();  // all but the counts
   void ResetHitCount();
 
   // ---- Comparing.

@@ -50,6 +50,14 @@ Found CRankSet::FindExactTumbler(const CTumbler& position) const {
   return ToRank(members_->FindExactTumbler(position));
 }
 
+std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
+  std::vector<uint32_t> kept = ranked;
+  std::sort(kept.begin(), kept.end());
+  for (uint32_t& ordinal : ranked)
+    ordinal = static_cast<uint32_t>(std::lower_bound(kept.begin(), kept.end(), ordinal) - kept.begin());
+  return kept;
+}
+
 std::shared_ptr<const CRankSet> Without(const CRankSet& set, const CTumbler& record) {
   const Found gone = set.GetOrderedSet().FindTumbler(record);
   if (gone.order != 0) return std::make_shared<const CRankSet>(set);

@@ -47,6 +47,9 @@ class CRankSet final : public storage::CBasicSet {
   std::vector<double> values_;
 };
 
+// What the ordinals of ranked members become once only these are left. Returns the old ones in order.
+std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked);
+
 // Without a record, or the range that begins with it.
 std::shared_ptr<const CRankSet> Without(const CRankSet& set, const storage::CTumbler& record);
 // Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in

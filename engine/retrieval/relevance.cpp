@@ -63,15 +63,6 @@ std::vector<double> GetValues(const std::vector<double>& scores, const std::vect
   return values;
 }
 
-// What the ordinals become once only these members are left, in order.
-std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
-  std::vector<uint32_t> kept = ranked;
-  std::sort(kept.begin(), kept.end());
-  for (uint32_t& ordinal : ranked)
-    ordinal = static_cast<uint32_t>(std::lower_bound(kept.begin(), kept.end(), ordinal) - kept.begin());
-  return kept;
-}
-
 // The records among these that hold a word, with the places of the words that keep them.
 CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   std::vector<CSmartSet> found;

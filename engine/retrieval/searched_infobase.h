@@ -120,4 +120,18 @@ class SearchedInfobase {
   STAVID GetTextField() { return GetParsed().textField; }
 };
 
+// As long as it lives, `work` runs while pages are read; null: nothing does.
+class TimeShared {
+ public:
+  TimeShared(SearchedInfobase& infobase, storage::ShareTime* work)
+      : infobase_(infobase), before_(infobase.SetTimeObj(work)) {}
+  ~TimeShared() { infobase_.SetTimeObj(before_); }
+  TimeShared(const TimeShared&) = delete;
+  TimeShared& operator=(const TimeShared&) = delete;
+
+ private:
+  SearchedInfobase& infobase_;
+  storage::ShareTime* const before_;
+};
+
 }  // namespace retrieval

@@ -22,7 +22,7 @@ HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& 
   return found;
 }
 
-void TermNode::BuildHitTermList(CHitList& list, bool) const {
+void TermNode::BuildHitTermList(CHitList& list) const {
   CHitListNode& node = list.GetNode(item);
   if (!node.isWhole) node.terms.push_back(this);
 }
@@ -34,8 +34,7 @@ std::string TermNode::GetParameter() const {
 HitSetPtr TermNode::Scan(const Evaluation& evaluation, const STAVID& field, const TermKey& from,
                          storage::Hits want, const std::function<Step(const TermKey& key)>& step) const {
   common::ByteWriter key;
-  for (const uint32_t word : {field.serial, field.second, field.replicaLow, field.replicaHigh}) key.U32(word);
-  key.U8(static_cast<uint8_t>(want.frequencies | want.offsets << 1));
+  Append(key, field, want);
   Describe(key);
   return FindCached(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
     SearchedInfobase& infobase = evaluation.infobase;

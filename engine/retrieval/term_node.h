@@ -32,7 +32,7 @@ class TermNode : public LeafNode {
   // Its records in a field. Those that are gone may be among them.
   virtual HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const = 0;
 
-  void BuildHitTermList(CHitList& list, bool all) const override;
+  void BuildHitTermList(CHitList& list) const override;
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
