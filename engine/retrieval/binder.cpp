@@ -133,16 +133,18 @@ void CBinder::Evaluate(const std::string& text, bool replacesBroken, bool force)
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
   const bool isReplaced = replacesBroken && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searched, "");
-  QueryResult result = tree->DoQuery(searched, GetUniverse(tree->IsSelected()), nullptr, countsPartitions);
-  SetQueryChange(isReplaced ? "" : text, std::move(result), std::move(tree), force);
+  const QueryResult result =
+      tree->DoQuery(searched, GetUniverse(tree->IsSelected()), nullptr, countsPartitions);
+  SetQueryChange(isReplaced ? "" : text, result, std::move(tree), force);
 }
 
-void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree) {
-  SetQueryChange(text, std::move(result), std::move(tree), false);
+void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
+                             std::unique_ptr<CQueryTree>&& tree) {
+  SetQueryChange(text, result, std::move(tree), false);
 }
 
-void CBinder::SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
-                             bool force) {
+void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
+                             std::unique_ptr<CQueryTree>&& tree, bool force) {
   const auto kept = shared_from_this();
   infobase.LogQuery(text);
   force |= !IsUpToDate();

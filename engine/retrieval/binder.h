@@ -36,8 +36,9 @@ class CBinder final : public tagSRVBINDER,
   // Without a query yet, one that is wrong gives way to the empty one. Later it stays, with what was wrong,
   // and finds what could be read of it.
   void SetNewQuery(const std::string& text);
-  // Takes over what was evaluated. When a page can't be built, everything stays as it was.
-  void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree);
+  // Takes over what was evaluated. When a page can't be built, everything stays as it was, and the tree with
+  // the caller.
+  void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
   // Where to look; null: everywhere.
   SetPtr GetUniverse(bool isSelected) const;
 
@@ -85,7 +86,7 @@ class CBinder final : public tagSRVBINDER,
   class RecordChange;
 
   void Evaluate(const std::string& text, bool replacesBroken, bool force);
-  void SetQueryChange(const std::string& text, QueryResult result, std::unique_ptr<CQueryTree> tree,
+  void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree,
                       bool force);
   bool IsUpToDate() const;
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none

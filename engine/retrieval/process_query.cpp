@@ -1,6 +1,7 @@
 #include "engine/retrieval/process_query.h"
 
 #include <thread>
+#include <utility>
 
 #include "common/exception.h"
 #include "engine/model/server_lock.h"
@@ -14,18 +15,16 @@ constexpr uint32_t kAttemptsLending = 3;
 
 uint32_t running = 0;  // guarded by the server lock
 
-// No slice begins in a slice, nor in what others do meanwhile.
-class SlicesOff {
+class Busy {
  public:
-  explicit SlicesOff(SearchedInfobase& infobase)
-      : infobase_(infobase), before_(infobase.SetTimeObj(nullptr)) {}
-  ~SlicesOff() { infobase_.SetTimeObj(before_); }
-  SlicesOff(const SlicesOff&) = delete;
-  SlicesOff& operator=(const SlicesOff&) = delete;
+  explicit Busy(bool& flag) : flag_(flag), before_(std::exchange(flag, true)) {}
+  ~Busy() { flag_ = before_; }
+  Busy(const Busy&) = delete;
+  Busy& operator=(const Busy&) = delete;
 
  private:
-  SearchedInfobase& infobase_;
-  storage::ShareTime* const before_;
+  bool& flag_;
+  const bool before_;
 };
 
 }  // namespace
@@ -65,11 +64,7 @@ bool CProcessQuery::TryUpdate(const std::string& text) {
 }
 
 bool CProcessQuery::Evaluate() {
-  struct Busy {
-    bool& flag;
-    ~Busy() { flag = false; }
-  } busy{isBusy_};
-  isBusy_ = true;
+  const Busy busy(isBusy_);
   ++attempts_;
   result_ = {};
   const SetPtr universe = binder_.GetUniverse(tree_->IsSelected());
@@ -87,9 +82,10 @@ bool CProcessQuery::TellPartition() {
 }
 
 bool CProcessQuery::Apply() {
+  const Busy busy(isBusy_);
   if (!isCancelled_ && !IsCurrent()) isCancelled_ = !Evaluate();
   if (isCancelled_) return false;
-  binder_.SetQueryChange(text_, std::move(result_), std::move(tree_));
+  binder_.SetQueryChange(text_, result_, std::move(tree_));
   return true;
 }
 
@@ -101,7 +97,8 @@ void CProcessQuery::Results() {
 }
 
 void CProcessQuery::Slice(uint32_t code) {
-  const SlicesOff off(binder_.searched);
+  // No slice begins in a slice, nor in what others do meanwhile.
+  const TimeShared off(binder_.searched, nullptr);
   int32_t answer;
   if (lendsLock_ && attempts_ <= kAttemptsLending) {
     engine::ServerUnlock lent;

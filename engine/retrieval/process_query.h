@@ -19,14 +19,16 @@ class CProcessQuery final : public QueryProgress {
   static bool IsAnyRunning();  // from construction to destruction, in the whole process
 
   bool LendsLock() const { return lendsLock_; }
-  bool IsBusy() const { return isBusy_; }  // while it evaluates it can be neither changed nor ended
+  // While it evaluates, or its result is taken over, it can be neither changed nor ended.
+  bool IsBusy() const { return isBusy_; }
   // Evaluates the text, unless it asks for the same as the last one. Returns false when the client cancels.
   bool Update(const std::string& text);
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
   int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
 
-  // Gives the result of the last text to the binder, unless the client has cancelled.
+  // Gives the result of the last text to the binder, unless the client has cancelled. Once, but again after a
+  // failure.
   bool Apply();
 
  private:

@@ -28,6 +28,10 @@ class ProcessQueryTest : public PagesTest {
       Append("word" + std::to_string(i % 700) + (i % 2 ? " odd" : " even") + " cat");
     ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
   }
+  void OnEvent(const Event&) override {
+    if (onEvent) onEvent();
+  }
+  std::function<void()> onEvent;
   static constexpr char kHits[] = "[include:[hitrecords]]";
 };
 
@@ -93,6 +97,38 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   ASSERT_EQ(Srv_EndAsyncQuery(binder, 1, &version, error), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 7u);
   Destroy(tav, gone);
+  Srv_DestroyBinder(binder);
+}
+
+// Pages that find the infobase changed under them are built again, and a client who hears of it can't end the
+// query a second time.
+TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
+  AddField("Title", 1, 5);
+  AppendMany(50);
+  Srv_SetContentSession(session);
+  tagSRVBINDER* binder = Ask("", {"[sort:[fieldsort,Title]][include:[hitrecords]]"});
+  Answer answer = [](uint32_t, uintptr_t) { return 0; };
+  ASSERT_EQ(Srv_BeginAsyncQuery(binder, "odd", Proc, &answer, &version, error), 0) << error;
+
+  class Changes final : public storage::ShareTime {
+   public:
+    Changes() : ShareTime(1) {}
+    uint32_t left = 3;
+
+   private:
+    void TimeSlice() override {
+      if (left > 0 && left--) throw common::CException(TAV_CHANGED, "");
+    }
+  } changes;
+  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searched;
+  infobase.SetTimeObj(&changes);
+  int32_t again = 0;
+  onEvent = [&] { again = Srv_EndAsyncQuery(binder, 0, nullptr, nullptr); };
+  EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+  infobase.SetTimeObj(nullptr);
+  EXPECT_EQ(changes.left, 0u);
+  EXPECT_EQ(again, TAV_REFUSED);
+  EXPECT_EQ(Count(pages[0]).view, 25u);
   Srv_DestroyBinder(binder);
 }
 
