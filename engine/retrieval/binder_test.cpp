@@ -241,6 +241,10 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   EXPECT_EQ(page, nullptr);
   EXPECT_EQ(Srv_RemovePage(pages[0], &version, error), 0) << error;
   Srv_DestroyBinder(binder);
+
+  EXPECT_EQ(Ask("cat", {"", "[include"}), nullptr);
+  EXPECT_EQ(result, 1);
+  EXPECT_THAT(pages, testing::Each(nullptr));
 }
 
 TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {

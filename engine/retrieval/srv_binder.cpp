@@ -78,8 +78,9 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
     engine::UpdateIndexForQuery(infobase);
     const auto made = std::make_shared<CBinder>(infobase, proc, user);
     made->SetNewQuery(TextOf(query));
-    for (uint32_t i = 0; i < pageCount; ++i) pages[i] = made->AddPage(TextOf(descriptions[i])).get();
+    for (uint32_t i = 0; i < pageCount; ++i) made->AddPage(TextOf(descriptions[i]));
     infobase.Get<OpenBinders>().binders.push_front(made);
+    for (uint32_t i = pageCount; const auto& page : made->GetPages()) pages[--i] = page.get();
     *binder = made.get();
   });
 }
