@@ -1,5 +1,6 @@
 #include "engine/storage/pages/cached_page_file.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace storage {
@@ -29,7 +30,27 @@ void CachedPageFile::TakeOver(const TransData& written) {
   knownVersion_ = written.version;
 }
 
+// Whoever has read the pages before this one is likely to want as many behind it.
+void CachedPageFile::CacheAhead(uint32_t first) {
+  constexpr uint32_t kMostAhead = 32;
+  uint32_t count = 1;
+  while (count < kMostAhead && count < first && pages_->Find(first - count) && !pages_->Find(first + count))
+    ++count;
+  if (count == 1) return;
+  ahead_.resize(std::max<size_t>(ahead_.size(), count * kPageSize));
+  count = ReadAhead(first, std::span(ahead_).first(count * kPageSize));
+  for (uint32_t i = 0; i < count; ++i) {
+    const uint8_t* const bytes = &ahead_[i * kPageSize];
+    if (GetStamp(bytes) > state_.version) continue;  // of a save that may yet be undone
+    const PageLock page(pages_->Allocate());
+    memcpy(page.Bytes(), bytes, kPageSize);
+    pages_->SetKey(page.Id(), first + i);
+  }
+}
+
 PageLock CachedPageFile::GetPage(uint32_t number) {
+  if (PageId cached = pages_->Find(number)) return PageLock(cached);
+  CacheAhead(number);
   if (PageId cached = pages_->Find(number)) return PageLock(cached);
   PageLock page(pages_->Allocate());
   ReadPage(number, page.Bytes());

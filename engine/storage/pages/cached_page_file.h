@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/storage/pages/page_cache.h"
 #include "engine/storage/pages/page_file.h"
@@ -34,9 +35,11 @@ class CachedPageFile : public PageFile {
 
  private:
   void OnPageChanged(uint32_t number) override { ForgetPage(number); }
+  void CacheAhead(uint32_t first);
 
   TransData state_;
   std::unique_ptr<PageOwner> pages_;
+  std::vector<uint8_t> ahead_;  // where pages that are read together arrive
 };
 
 }  // namespace storage

@@ -1,6 +1,7 @@
 #include "engine/storage/pages/check_value.h"
 
 #include <array>
+#include <bit>
 
 namespace storage {
 namespace {
@@ -35,30 +36,41 @@ constexpr uint16_t Step(uint16_t value) {
   return static_cast<uint16_t>(kHigh[value >> 8] ^ kLow[value & 0xFF]);
 }
 
-// The value after a byte is Step(value) XOR byte, and Step is linear. So 16 bytes are 16 look-ups that don't
-// wait for each other: after[n][b] is what byte b has become n steps later.
-constexpr size_t kStride = 16;
-struct Strides {
-  std::array<ByteTable, kStride> after;
-  ByteTable high, low;  // the two bytes of the value itself, kStride steps later
-};
+// The value after a byte is Step(value) XOR byte, and Step is linear: a value is the XOR of what has become
+// of the seed and of each byte.
+using Map = std::array<uint16_t, 16>;  // what becomes of each bit
 
-constexpr Strides MakeStrides() {
-  Strides strides{};
-  for (unsigned b = 0; b < 256; ++b) {
-    uint16_t low = static_cast<uint16_t>(b), high = static_cast<uint16_t>(b << 8);
-    for (size_t n = 0; n < kStride; ++n) {
-      strides.after[n][b] = low;
-      low = Step(low);
-      high = Step(high);
-    }
-    strides.low[b] = low;
-    strides.high[b] = high;
-  }
-  return strides;
+constexpr uint16_t Apply(const Map& map, uint16_t value) {
+  uint16_t result = 0;
+  for (size_t bit = 0; bit < map.size(); ++bit) result ^= map[bit] * (value >> bit & 1);
+  return result;
 }
 
-constexpr Strides kStrides = MakeStrides();
+constexpr std::array<Map, 64> kLeaps = [] {  // 1, 2, 4, 8... steps
+  std::array<Map, 64> leaps{};
+  for (size_t i = 0; i < leaps.size(); ++i)
+    for (size_t bit = 0; bit < 16; ++bit)
+      leaps[i][bit] = i == 0 ? Step(1 << bit) : Apply(leaps[i - 1], leaps[i - 1][bit]);
+  return leaps;
+}();
+
+constexpr uint16_t Steps(uint16_t value, uint64_t count) {
+  for (; count; count &= count - 1) value = Apply(kLeaps[std::countr_zero(count)], value);
+  return value;
+}
+
+// A byte with at least 105 behind it counts like three copies of it that stand 8, 48 and 104 bytes later. So
+// whole words can be folded into those that follow, until few are left.
+constexpr size_t kWord = 8, kNear = 1, kMiddle = 6, kFar = 13;
+constexpr bool Folds() {
+  constexpr size_t kBehind = kFar * kWord + 1;
+  for (uint16_t bit = 1; bit < 256; bit *= 2)
+    if (Steps(bit, kBehind) != (Steps(bit, kBehind - kNear * kWord) ^ Steps(bit, kBehind - kMiddle * kWord) ^
+                                Steps(bit, kBehind - kFar * kWord)))
+      return false;
+  return true;
+}
+static_assert(Folds());
 
 }  // namespace
 
@@ -69,15 +81,22 @@ uint16_t PlainCheckValue(common::Bytes data, uint16_t seed) {
 }
 
 uint16_t CheckValue(common::Bytes data, uint16_t seed) {
-  unsigned value = seed;
-  const uint8_t* at = data.data();
-  size_t left = data.size();
-  for (; left >= kStride; left -= kStride, at += kStride) {
-    unsigned next = kStrides.high[value >> 8] ^ kStrides.low[value & 0xFF];
-    for (size_t i = 0; i < kStride; ++i) next ^= kStrides.after[kStride - 1 - i][at[i]];
-    value = next;
+  if (data.size() <= kFar * kWord) return PlainCheckValue(data, seed);
+  const size_t words = (data.size() - 1) / kWord, folded = words - kFar;
+  std::array<uint64_t, 16> before{};  // the last ones that were folded, round and round
+  uint64_t last = 0;
+  const auto wordAt = [&](size_t i) {
+    return common::LoadLittle<uint64_t>(&data[i * kWord]) ^ before[(i - kMiddle) % before.size()] ^
+           before[(i - kFar) % before.size()];
+  };
+  for (size_t i = 0; i < folded; ++i) before[i % before.size()] = last ^= wordAt(i);
+
+  std::array<uint8_t, kFar * kWord> left;
+  for (size_t i = folded; i < words; ++i) {
+    common::StoreLittle(&left[(i - folded) * kWord], wordAt(i) ^ last);
+    before[i % before.size()] = last = 0;
   }
-  return PlainCheckValue({at, left}, static_cast<uint16_t>(value));
+  return PlainCheckValue(data.subspan(words * kWord), PlainCheckValue(left, 0)) ^ Steps(seed, data.size());
 }
 
 }  // namespace storage

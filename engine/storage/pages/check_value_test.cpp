@@ -19,7 +19,7 @@ TEST(CheckValueTest, KnownValues) {
 
 TEST(CheckValueTest, ManyBytesAtATimeGiveTheSame) {
   std::mt19937 random(7);
-  for (size_t length = 0; length < 200; ++length) {
+  for (size_t length = 0; length < 400; ++length) {
     std::vector<uint8_t> data(length);
     for (uint8_t& byte : data) byte = static_cast<uint8_t>(random());
     const uint16_t seed = static_cast<uint16_t>(random());

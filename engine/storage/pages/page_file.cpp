@@ -243,6 +243,17 @@ void PageFile::ReadPage(uint32_t number, uint8_t* page) {
   cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
 }
 
+uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
+  const bool locks = OthersMayWrite();
+  if (locks && !file_.TryLockShared(OffsetOf(first), pages.size())) return 0;
+  const size_t got = file_.ReadSome(OffsetOf(first), pages.data(), pages.size());
+  if (locks) file_.Unlock(OffsetOf(first), pages.size());
+  uint32_t whole = 0;
+  for (; whole < got / kPageSize && IsWholePage(first + whole, &pages[whole * kPageSize]); ++whole)
+    cipher_.Decrypt(&pages[whole * kPageSize + kEncryptedStart], kEncryptedSize);
+  return whole;
+}
+
 bool PageFile::ReadUserTable(uint8_t* page) {
   CAFileLock lock(file_, OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
   file_.ReadAt(OffsetOf(kUserTablePage), page, kPageSize);

@@ -96,6 +96,10 @@ class PageFile {
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);
+  // Neighbouring pages that may be wanted soon, as many as `pages` has room for. Returns how many of them,
+  // from the first on, could be had whole and without waiting: what is wrong with the next one is for
+  // `ReadPage` to say.
+  uint32_t ReadAhead(uint32_t first, std::span<uint8_t> pages);
   // Page 1, under its lock. False when it fails its check; `page` has then what stands there.
   bool ReadUserTable(uint8_t* page);
   void LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup);  // as it stands in the file

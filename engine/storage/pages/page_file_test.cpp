@@ -321,6 +321,24 @@ TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
   }
 }
 
+TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
+  Create(100);
+  PageFile other;
+  other.Construct(kName, Options(kOpenForEditing));
+  other.WritePage(20, MakePage(77, 2).data());  // of a save that is undone below
+  Damage(30 * kPageSize + 500, "xyz");
+  CachedPageFile mine;
+  mine.Construct(kName, Options(kOpenForEditing));
+  for (uint32_t i = 2; i < 20; ++i) ASSERT_EQ(mine.GetPage(i).Bytes()[9], i);
+  other.WritePage(20, MakePage(20).data());
+  for (uint32_t i = 20; i < 100; ++i) {
+    if (i == 30)
+      EXPECT_THROW(mine.GetPage(i), common::CException);
+    else
+      ASSERT_EQ(mine.GetPage(i).Bytes()[9], i);
+  }
+}
+
 TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
   Create();
   CachedPageFile file;
