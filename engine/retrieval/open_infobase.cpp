@@ -12,7 +12,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
-#include "platform/memory.h"
+#include "engine/storage/pages/page_cache.h"
 
 namespace retrieval {
 
@@ -27,7 +27,7 @@ using storage::Hits;
 
 namespace {
 
-constexpr uint64_t kShareOfMemory = 20;
+constexpr uint64_t kShareOfMemory = 4;  // for decoded terms, of what pages may take
 constexpr int32_t kNotFound = 5;
 
 // None where the model says that there is no such thing.
@@ -94,7 +94,7 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 }  // namespace
 
 OpenInfobase::OpenInfobase(CInfobase& infobase)
-    : infobase_(infobase), terms_(platform::PhysicalMemory() / kShareOfMemory) {}
+    : infobase_(infobase), terms_(storage::PageCache::GetMemoryLimit() / kShareOfMemory) {}
 
 void OpenInfobase::ForgetOldSets() {
   if (revision_ == GetRevision()) return;

@@ -36,10 +36,9 @@ class TermCache {
     uint64_t size;
   };
 
-  // At most what it takes.
   static uint64_t SizeOf(const storage::CSmartSet& set) {
-    constexpr uint64_t kElement = 400, kMember = 16, kHits = 16;
-    return kElement + set.GetCount() * (kMember + (set.Has().Any() ? kHits : 0));
+    constexpr uint64_t kElement = 500;
+    return kElement + set.GetMemory() + set.Frequencies().GetMemory() + set.Offsets().GetMemory();
   }
   void Add(const std::string& key, const HitSetPtr& set) {
     elements_.push_front({key, set, SizeOf(*set)});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/storage/encoding/varint.h"
 #include "engine/storage/records/damage.h"
@@ -61,6 +62,11 @@ size_t CReadBlob::Read(uint8_t* out, size_t count) {
     std::memcpy(out, part.data(), part.size());
     out += part.size();
   });
+}
+
+common::Bytes CReadBlob::ReadPiece() {
+  if (!block_ || (at_ == block_->Data().size() && !NextBlock())) return {};
+  return block_->Data().subspan(std::exchange(at_, block_->Data().size()));
 }
 
 uint64_t CReadBlob::SeekForward(uint64_t count) {

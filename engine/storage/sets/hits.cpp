@@ -1,6 +1,8 @@
 #include "engine/storage/sets/hits.h"
 
 #include <algorithm>
+#include <bit>
+#include <optional>
 #include <utility>
 
 #include "engine/storage/encoding/varint.h"
@@ -31,7 +33,7 @@ void FreqEncoder::Finish(std::vector<uint8_t>* out) {
     Write(0, out);
     Write(repeats_ - 2, out);
   }
-  repeats_ = 0;
+  last_ = repeats_ = 0;
 }
 
 void FreqEncoder::Write(uint32_t number, std::vector<uint8_t>* out) {
@@ -71,6 +73,19 @@ uint8_t GroupAt(Bytes bytes, size_t i) {
   return bytes[i / 2] >> (i % 2 * 4) & 15;
 }
 
+// A frequency and all that repeat it.
+struct Repeated {
+  uint32_t frequency = 0;
+  uint32_t members = 0;
+
+  size_t CountGroups() const {
+    FreqEncoder counter;
+    counter.Append(frequency, members, nullptr);
+    counter.Finish(nullptr);
+    return counter.GetGroups();
+  }
+};
+
 class GroupReader {
  public:
   explicit GroupReader(Bytes bytes) : bytes_(bytes) {}
@@ -88,109 +103,142 @@ class GroupReader {
     number = static_cast<uint32_t>(value);
     return true;
   }
-  // The next frequency, or repeats of the one before. False at the end.
-  bool ReadRun(uint32_t& frequency, uint32_t& members) {
-    uint32_t number;
-    if (!Read(number)) return false;
-    members = 1;
-    if (number) {
-      frequency = number;
-      return true;
+  // False at the end. Repeats with which everything begins have the frequency 0.
+  bool Read(Repeated& next) {
+    next = {};
+    if (!AtRepeats()) next.members = Read(next.frequency);
+    while (AtRepeats()) {
+      const size_t mark = at_++;
+      uint32_t count;
+      if (!Read(count)) {  // it is the unused half of the last byte
+        at_ = mark;
+        break;
+      }
+      if (uint64_t{count} + 2 + next.members > UINT32_MAX) throw DamagedBytes();
+      next.members += count + 2;
     }
-    if (!Read(number)) return false;  // the unused half of the last byte
-    if (number > UINT32_MAX - 2) throw DamagedBytes();
-    members = number + 2;
-    return true;
+    return next.members != 0;
+  }
+
+  // Passes at most so many members, a dozen groups at a time, up to where a frequency is written. Returns how
+  // many.
+  uint32_t Pass(uint32_t most) {
+    constexpr uint64_t kEach = 0x0111111111111111;  // one bit for each of 15 groups
+    constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
+    uint32_t passed = 0;
+    while (bytes_.size() - at_ / 2 >= 8) {
+      const uint64_t groups = common::LoadLittle<uint64_t>(&bytes_[at_ / 2]) >> at_ % 2 * 4;
+      const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
+      const uint64_t zeros = ~(groups | groups >> 1 | groups >> 2 | groups >> 3) & begins;
+      const uint64_t marks = zeros & ~(zeros << 4), counts = marks << 4;
+      // Long runs, and runs in a row, are left to `Read`.
+      const uint64_t others = (counts & goOn) | (counts << 4 & zeros);
+      const uint64_t frequencies = begins & ~zeros & ~counts & (others - 1) & ~others;
+      if (frequencies <= 1) break;
+      const int bits = std::bit_width(frequencies) - 1;
+      const uint64_t taken = (uint64_t{1} << bits) - 1;
+      // Each number is a member, and the count of a run says how many more there are.
+      const uint64_t each = (begins & taken) + (groups & counts * 7 & taken);
+      const auto members = static_cast<uint32_t>(((each + (each >> 4)) & kLowHalves) * kBytes >> 56);
+      if (members > most - passed) break;
+      passed += members;
+      at_ += bits / 4;
+    }
+    return passed;
   }
 
  private:
+  bool AtRepeats() const { return at_ < bytes_.size() * 2 && GroupAt(bytes_, at_) == 0; }
+
   Bytes bytes_;
   size_t at_ = 0;
 };
 
-// Without the half byte that may be left behind the last number. It looks like the begin of a run, a 0
-// without the number behind it. The zeros before it are whole runs, or the first of them ends a number.
-size_t CountGroups(Bytes stored) {
-  size_t all = stored.size() * 2, at = all;
-  while (at && GroupAt(stored, at - 1) == 0) --at;
-  const bool endsNumber = at < all && at && GroupAt(stored, at - 1) & 8;
-  return all - (all - at - endsNumber) % 2;
-}
+// Frequencies that take the place of stored ones.
+class FreqRewriter {
+ public:
+  // `begun`: the group before them, when it has half of their first byte.
+  explicit FreqRewriter(std::optional<uint8_t> begun) : begun_(begun) {}
+
+  void Append(uint32_t frequency, uint32_t members) {
+    if (!members) return;
+    if (frequency != last_.frequency || members > UINT32_MAX - last_.members) WriteLast();
+    last_ = {frequency, last_.members + members};
+  }
+  // Whether the last byte is half used.
+  bool IsOdd() const { return (begun_.has_value() + encoder_.GetGroups() + last_.CountGroups()) % 2; }
+  // Changes that, if it can, by writing the last frequency once more in place of one of its repeats.
+  bool Stretch() {
+    if (last_.members < 2) return false;
+    const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};
+    if ((first.CountGroups() + rest.CountGroups() + last_.CountGroups()) % 2 == 0) return false;
+    last_ = first;
+    WriteLast();
+    last_ = rest;
+    return true;
+  }
+  std::vector<uint8_t> Finish() {
+    WriteLast();
+    if (!begun_) return std::move(bytes_);
+    std::vector<uint8_t> moved{*begun_};
+    AppendToHalfByte(moved, bytes_);
+    moved.resize(encoder_.GetGroups() / 2 + 1);
+    return moved;
+  }
+
+ private:
+  void WriteLast() {
+    encoder_.Append(last_.frequency, std::exchange(last_.members, 0), &bytes_);
+    encoder_.Finish(&bytes_);
+  }
+
+  const std::optional<uint8_t> begun_;
+  FreqEncoder encoder_;
+  std::vector<uint8_t> bytes_;
+  Repeated last_;
+};
 
 }  // namespace
 
 CFreqSet CFreqSet::Decode(Bytes stored) {
   CFreqSet set;
   GroupReader in(stored);
-  uint32_t frequency = 0, members;
-  while (in.ReadRun(frequency, members)) {
-    if (members > UINT32_MAX - set.count_) throw DamagedBytes();
-    set.Append(frequency, members);
-  }
+  for (Repeated next; in.Read(next); set.Append(next.frequency, next.members))
+    if (next.members > UINT32_MAX - set.count_) throw DamagedBytes();
   return set;
 }
 
-// The changed numbers stand between `from` and `to`. Behind them the groups only move, and when they move by
-// whole bytes they can stay.
+// What follows the change can stay where it is only when it moves by whole bytes. So more is written anew,
+// until that is so or a run can be made half a byte longer.
 Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequency) {
   GroupReader in(stored);
-  CFreqSet members;  // those that are written anew
-  uint32_t last = 0, before = 0;
-  uint64_t first = 0;
-  size_t from = 0, to = 0;
-  // Takes the next number, or run; false at the end.
-  uint32_t count = 0;
-  const auto next = [&] {
-    if (!in.ReadRun(last, count)) return false;
-    to = in.At();
-    return true;
-  };
-  bool isThere = false;
-  while ((isThere = next()) && first + count <= member) {
-    first += count;
-    from = to;
-    before = last;
+  Repeated at;  // among which the member stands
+  size_t from;
+  for (;; member -= at.members) {
+    member -= in.Pass(member);
+    from = in.At();
+    if (!in.Read(at) || member < at.members) break;
   }
-  if (isThere) members.Append(last, count);
-  // What follows may repeat the last one.
-  if (isThere && was && first + count == member + uint64_t{1} && next()) members.Append(last, count);
 
-  const auto place = static_cast<uint32_t>(member - first);
-  CFreqSet changed;
-  FreqReader copy(members);
-  copy.CopyTo(changed, 0, place);
-  if (frequency) changed.Append(frequency);
-  const uint32_t behind = place + was;
-  if (behind < members.GetCount()) copy.CopyTo(changed, behind, members.GetCount() - behind);
-
-  FreqEncoder encoder(before);
-  const std::vector<uint8_t> groups = changed.Encode(encoder);
-
-  Splice splice{from / 2, 0, {}};
-  size_t end = from - from % 2;  // in groups, of what is written
-  const auto put = [&](uint8_t group) {
-    if (end++ % 2)
-      splice.inserted.back() |= group << 4;
-    else
-      splice.inserted.push_back(group);
-  };
-  if (from % 2) put(GroupAt(stored, from - 1));
-  for (size_t i = 0; i < encoder.GetGroups(); ++i) put(GroupAt(groups, i));
-  if ((end - to) % 2 == 0) {
-    if (to % 2) put(GroupAt(stored, to++));
-  } else {
-    const size_t all = CountGroups(stored);
-    if (to % 2 && to < all) put(GroupAt(stored, to++));
-    if (to < all) AppendToHalfByte(splice.inserted, stored.subspan(to / 2, (all - to) / 2));
-    if (to < all && all % 2) put(GroupAt(stored, all - 1));
-    to = stored.size() * 2;
+  FreqRewriter out(from % 2 ? std::optional(GroupAt(stored, from - 1)) : std::nullopt);
+  bool hasMore = at.members != 0;
+  out.Append(at.frequency, member);
+  if (frequency) out.Append(frequency, 1);
+  if (hasMore) out.Append(at.frequency, at.members - member - was);
+  while (hasMore && out.IsOdd() != in.At() % 2 && !out.Stretch()) {
+    hasMore = in.Read(at);
+    out.Append(at.frequency, at.members);
   }
-  splice.removed = to / 2 - splice.at;
+
+  const size_t to = hasMore ? in.At() : stored.size() * 2;
+  Splice splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
+  if (to % 2) splice.inserted.back() |= GroupAt(stored, to) << 4;
   return splice;
 }
 
-std::vector<uint8_t> CFreqSet::Encode(FreqEncoder& encoder) const {
+std::vector<uint8_t> CFreqSet::Encode() const {
   std::vector<uint8_t> stored;
+  FreqEncoder encoder;
   for (size_t run = 0; run < runs_.size(); ++run)
     encoder.Append(runs_[run].frequency,
                    (run + 1 < runs_.size() ? runs_[run + 1].first : count_) - runs_[run].first, &stored);
@@ -272,14 +320,19 @@ std::vector<uint8_t> COffsetSet::Encode() const {
 namespace {
 
 // Passes up to `count` lists from `at` on and returns how many there were.
-uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
+inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   uint32_t passed = 0;
-  // Counts their ends, eight bytes at a time while they are all to be passed.
+  // Counts their ends, eight bytes at a time.
   constexpr uint64_t kOnes = 0x0101010101010101;
-  for (; count - passed >= 8 && lists.size() - at >= 8; at += 8) {
-    // Bits 0 and 7 of a byte are clear where a list ends. The product adds up the bytes.
+  for (; passed < count && lists.size() - at >= 8; at += 8) {
+    // Bits 0 and 7 of a byte are clear where a list ends. Each byte of the product has the ends up to there.
     const uint64_t other = common::LoadLittle<uint64_t>(&lists[at]) ^ kOnes;
-    passed += (~(other >> 7 | other) & kOnes) * kOnes >> 56;
+    const uint64_t ends = (~(other >> 7 | other) & kOnes) * kOnes;
+    if (ends >> 56 >= count - passed) {
+      at += std::countr_zero((ends + (0x80 - (count - passed)) * kOnes) & kOnes << 7) / 8 + 1;
+      return count;
+    }
+    passed += ends >> 56;
   }
   while (passed < count && at < lists.size()) passed += EndsList(lists[at++]);
   return passed;
@@ -287,13 +340,23 @@ uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
 
 }  // namespace
 
-Splice ChangeOffsets(Bytes stored, uint32_t member, bool was, bool isMember,
+Splice ChangeOffsets(const std::function<Bytes()>& read, uint32_t member, bool was, bool isMember,
                      std::span<const uint32_t> offsets) {
+  Bytes piece;
+  // Adds the bytes of so many lists to a size, and returns how many there were.
+  const auto pass = [&](uint32_t lists, size_t& size) {
+    uint32_t passed = 0;
+    while (passed < lists && !(piece.empty() && (piece = read()).empty())) {
+      size_t taken = 0;
+      passed += SkipLists(piece, taken, lists - passed);
+      piece = piece.subspan(taken);
+      size += taken;
+    }
+    return passed;
+  };
   Splice splice;
-  const uint32_t before = SkipLists(stored, splice.at, member);
-  size_t end = splice.at;
-  if (was) SkipLists(stored, end, 1);
-  splice.removed = end - splice.at;
+  const uint32_t before = pass(member, splice.at);
+  pass(was, splice.removed);
   if (!isMember) return splice;
   COffsetSet one;
   one.AppendNone(member - before);
@@ -362,6 +425,32 @@ void OffsetReader::CopyTo(COffsetSet& to, uint32_t first, uint32_t members) {
     held = member_ - first;
   }
   to.AppendNone(members - held);
+}
+
+// Modulo 64 the last byte of a number says all. No branch depends on the bytes.
+uint64_t OutlineReader::Load(uint32_t member) {
+  size_t skipped = 0;
+  first_ = end_ += SkipLists(lists_, skipped, member - end_);
+  lists_ = lists_.subspan(skipped);
+
+  size_t size = std::min(lists_.size(), outlines_.size());
+  while (size && !EndsList(lists_[size - 1])) --size;
+  if (!size) return UINT64_MAX;  // it has no list, or a very long one
+
+  uint64_t outline = 0, behind = 0;  // behind the last position
+  size_t count = 0;
+  for (const uint64_t byte : lists_.first(size)) {
+    const uint64_t endsNumber = 1 - (byte >> 7), endsList = endsNumber & byte;
+    const uint64_t isUnknown = (behind | byte >> 1) == 0;
+    behind += ((byte >> 1) + 1) * endsNumber;
+    outlines_[count] = outline |= endsNumber << behind % 64 | -isUnknown;
+    count += endsList;
+    outline &= endsList - 1;
+    behind &= endsList - 1;
+  }
+  end_ += static_cast<uint32_t>(count);
+  lists_ = lists_.subspan(size);
+  return outlines_[0];
 }
 
 }  // namespace storage

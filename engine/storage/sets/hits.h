@@ -1,7 +1,9 @@
 // How often and where a term occurs in each record of its set.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -19,11 +21,8 @@ namespace storage {
 // written again.
 class FreqEncoder {
  public:
-  FreqEncoder() = default;
-  explicit FreqEncoder(uint32_t before) : last_(before) {}  // goes on behind this frequency
-
   void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out);  // 0 is written as 1
-  void Finish(std::vector<uint8_t>* out);
+  void Finish(std::vector<uint8_t>* out);  // what is appended afterwards doesn't refer to what went before
   size_t Size() const { return (groups_ + 1) / 2; }
   size_t GetGroups() const { return groups_; }
 
@@ -58,14 +57,11 @@ class OffsetEncoder {
 class CFreqSet {
  public:
   static CFreqSet Decode(common::Bytes stored);
-  std::vector<uint8_t> Encode() const {
-    FreqEncoder encoder;
-    return Encode(encoder);
-  }
-  std::vector<uint8_t> Encode(FreqEncoder& encoder) const;  // behind what the encoder knows
+  std::vector<uint8_t> Encode() const;
 
   void Append(uint32_t frequency, uint32_t members = 1);
   uint32_t GetCount() const { return count_; }
+  size_t GetMemory() const { return runs_.capacity() * sizeof(Run); }
 
  private:
   friend class FreqReader;
@@ -79,10 +75,11 @@ class CFreqSet {
   uint32_t count_ = 0;
 };
 
-// The same in the stored form for one member, which comes, goes or changes. `was`: it has been there.
+// How the stored form changes when one member comes, goes or changes. `was`: it has been there.
 // Frequency 0, or `isMember` not set: it goes.
 Splice ChangeFrequency(common::Bytes stored, uint32_t member, bool was, uint32_t frequency);
-Splice ChangeOffsets(common::Bytes stored, uint32_t member, bool was, bool isMember,
+// Positions are read only as far as the member, piece by piece: `read` gives the next one, none at the end.
+Splice ChangeOffsets(const std::function<common::Bytes()>& read, uint32_t member, bool was, bool isMember,
                      std::span<const uint32_t> offsets);
 
 // Quick when members are asked for in increasing order.
@@ -110,9 +107,11 @@ class COffsetSet {
 
   void Append(std::span<const uint32_t> offsets);  // of one member
   void AppendNone(uint32_t members) { noneBehind_ += members; }
+  size_t GetMemory() const { return bytes_.capacity(); }
 
  private:
   friend class OffsetReader;
+  friend class OutlineReader;
 
   // To write behind all that has been appended.
   std::vector<uint8_t>& End();
@@ -138,6 +137,23 @@ class OffsetReader {
   uint32_t member_ = 0;           // whose list begins there; past the end it is the first without one
   uint32_t listed_ = UINT32_MAX;  // whose positions stand in `offsets_`
   std::vector<uint32_t> offsets_;
+};
+
+// The positions of a member in outline, much sooner had than the positions themselves: bit (position + 1)
+// modulo 64 is set for each of them, and all bits are when they are not known. Members are asked for in
+// increasing order.
+class OutlineReader {
+ public:
+  explicit OutlineReader(const COffsetSet& set) : lists_(set.bytes_) {}
+
+  uint64_t At(uint32_t member) { return member < end_ ? outlines_[member - first_] : Load(member); }
+
+ private:
+  uint64_t Load(uint32_t member);
+
+  common::Bytes lists_;           // of the members from `end_` on
+  uint32_t first_ = 0, end_ = 0;  // the members whose outlines are at hand
+  std::array<uint64_t, 128> outlines_;
 };
 
 }  // namespace storage

@@ -71,6 +71,16 @@ TEST(Hits, ReadBackInAnyOrder) {
     for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40)
       check(member, freq.At(member), offset.At(member));
 
+    OutlineReader outlines(offsetSet);
+    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40) {
+      const bool isKnown = member < lists.size() && lists[member][0] != 0;
+      uint64_t outline = isKnown ? 0 : UINT64_MAX;
+      if (isKnown)
+        for (const uint32_t position : lists[member]) outline |= uint64_t{1} << (position + 1) % 64;
+      const bool looksUnknown = isKnown && lists[member][0] % 64 == 0;
+      ASSERT_EQ(outlines.At(member), looksUnknown ? UINT64_MAX : outline) << member;
+    }
+
     uint32_t first = random() % 80, count = random() % 80;
     CFreqSet freqCopy;
     COffsetSet offsetCopy;
@@ -82,6 +92,33 @@ TEST(Hits, ReadBackInAnyOrder) {
   }
 }
 
+// Else every save of a record would write half of what is stored of each of its common words.
+TEST(Hits, AChangedFrequencyLeavesTheOthersWhereTheyAre) {
+  std::mt19937 random(3);
+  std::poisson_distribution<uint32_t> more(2);
+  Numbers frequencies(20000);
+  for (uint32_t& frequency : frequencies) frequency = 1 + more(random);
+  const auto encode = [&] {
+    CFreqSet set;
+    for (const uint32_t frequency : frequencies) set.Append(frequency);
+    return set.Encode();
+  };
+  Stored stored = encode();
+  for (int step = 0; step < 4000; ++step) {
+    const auto member = static_cast<uint32_t>(random() % frequencies.size());
+    const bool was = random() % 2;
+    const uint32_t now = was && random() % 2 ? 0 : 1 + more(random);
+    if (was) frequencies.erase(frequencies.begin() + member);
+    if (now) frequencies.insert(frequencies.begin() + member, now);
+    const Splice change = ChangeFrequency(stored, member, was, now);
+    ASSERT_LT(change.inserted.size(), 1000u) << step;
+    const auto at = stored.erase(stored.begin() + change.at, stored.begin() + change.at + change.removed);
+    stored.insert(at, change.inserted.begin(), change.inserted.end());
+  }
+  EXPECT_EQ(CFreqSet::Decode(stored).Encode(), encode());
+  EXPECT_LT(stored.size(), encode().size() * 102 / 100);
+}
+
 TEST(Hits, ShortStreamsLackTheRest) {
   COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list never ends
   OffsetReader offset(cut);
@@ -90,9 +127,11 @@ TEST(Hits, ShortStreamsLackTheRest) {
 
   std::mt19937 random(1);
   for (int i = 0; i < 20000; ++i) {
-    Stored stored(random() % 12);
+    Stored stored(random() % 24);
     for (uint8_t& byte : stored) byte = static_cast<uint8_t>(random());
     try {
+      const Splice change = ChangeFrequency(stored, random() % 40, random() % 2, random() % 3);
+      ASSERT_LE(change.at + change.removed, stored.size());
       CFreqSet set = CFreqSet::Decode(stored);
       FreqReader(set).At(random());
       COffsetSet offsets = COffsetSet::Decode(stored);

@@ -23,7 +23,8 @@ class CProxWindow {
   virtual void Initialize(const Place&) {}  // a record, behind the one before
   // For a match of which `lead` words come before the first that has a position, and `trail` behind the last.
   virtual Bounds GetNext(int64_t first, int64_t lead, int64_t trail) = 0;
-  virtual bool IsExclusive() const { return false; }  // limits also a word alone
+  virtual bool IsExclusive() const { return false; }           // limits also a word alone
+  virtual int64_t GetMostWords() const { return kUnbounded; }  // of any match
 };
 
 // A number of words.
@@ -33,6 +34,7 @@ class CFixedWindow : public CProxWindow {
   Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
     return {first, first <= lead ? 0 : first + size_ - lead - trail - 1};
   }
+  int64_t GetMostWords() const override { return size_; }
 
  private:
   int64_t size_;

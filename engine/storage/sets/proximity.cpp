@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <bit>
 
 #include "engine/storage/sets/prox_window.h"
+#include "engine/storage/sets/set_walk.h"
 
 namespace storage {
 namespace {
@@ -131,10 +133,38 @@ void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, CProxWin
   }
 }
 
+// Tells from outlines alone, without a position being decoded, that the words of most records stand too far
+// apart. A match has a place from which word i stands `stride` * i words on, or at most `slack` more.
+class Sieve {
+ public:
+  Sieve(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
+    if (slack > kMostSlack) return;
+    for (const CSmartSet* set : sets) words_.emplace_back(set->Offsets());
+  }
+
+  // `member`: counted from where the cursors stand.
+  bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
+    uint64_t places = UINT64_MAX;
+    for (size_t i = 0; i < words_.size(); ++i) {
+      uint64_t reach = words_[i].At(cursors[i].Ordinal() + member);
+      for (int done = 0; done < slack_; done = 2 * done + 1)
+        reach |= std::rotr(reach, std::min<int>(done + 1, slack_ - done));
+      places &= std::rotr(reach, i * stride_ % 64);
+    }
+    return places != 0;
+  }
+
+ private:
+  static constexpr int64_t kMostSlack = 24;  // beyond it nearly everything passes
+
+  const int stride_;
+  const int64_t slack_;
+  std::vector<OutlineReader> words_;
+};
+
 // Passes over the records that hold every set. `find` gets the sets' offsets there.
 template <class Find>
-CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Hits keep, Find&& find) {
-  Set members = Intersection(std::vector<const Set*>(sets.begin(), sets.end()));
+CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Sieve sieve, Hits keep, Find&& find) {
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
@@ -142,20 +172,21 @@ CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Hits keep, Find&& fin
   SmartWriter out(keep);
   Match match;
   Words words(sets.size());
-  for (SetCursor at(members); !at.AtEnd(); at.Next()) {
-    for (size_t i = 0; i < sets.size(); ++i) {
-      cursors[i].SkipTo(at.At());
-      words[i] = hits[i].Offsets(cursors[i].Ordinal());
+  WalkShared(cursors, [&](uint32_t count) {
+    for (uint32_t member = 0; member < count; ++member) {
+      if (!sieve.MayMatch(cursors, member)) continue;
+      for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].Offsets(cursors[i].Ordinal() + member);
+      const Place record = cursors[0].At().Plus(member);
+      window.Initialize(record);
+      match.windows = 0;
+      match.hits.clear();
+      find(words, match);
+      if (!match.windows) continue;
+      std::sort(match.hits.begin(), match.hits.end());
+      match.hits.erase(std::unique(match.hits.begin(), match.hits.end()), match.hits.end());
+      out.Append(record, match.windows, match.hits);
     }
-    window.Initialize(at.At());
-    match.windows = 0;
-    match.hits.clear();
-    find(words, match);
-    if (!match.windows) continue;
-    std::sort(match.hits.begin(), match.hits.end());
-    match.hits.erase(std::unique(match.hits.begin(), match.hits.end()), match.hits.end());
-    out.Append(at.At(), match.windows, match.hits);
-  }
+  });
   return out.Finish();
 }
 
@@ -166,11 +197,12 @@ CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
   if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
 
   Words placed;
-  return FindMatches(sets, window, keep, [&](const Words& words, Match& match) {
-    placed.clear();
-    for (size_t i : known) placed.push_back(words[i]);
-    FindInAnyOrder(placed, window, match);
-  });
+  return FindMatches(sets, window, Sieve(sets, 0, window.GetMostWords() - 1), keep,
+                     [&](const Words& words, Match& match) {
+                       placed.clear();
+                       for (size_t i : known) placed.push_back(words[i]);
+                       FindInAnyOrder(placed, window, match);
+                     });
 }
 
 CSmartSet Ordered(SmartSets sets, CProxWindow& window, Hits keep) {
@@ -181,11 +213,12 @@ CSmartSet Ordered(SmartSets sets, CProxWindow& window, Hits keep) {
     return Intersection(sets, keep);  // fewer than two words with positions
 
   std::vector<Word> placed;
-  return FindMatches(sets, window, keep, [&](const Words& words, Match& match) {
-    placed.clear();
-    for (size_t i = first; i < sets.size() - trail; ++i) placed.push_back({words[i]});
-    FindInOrder(placed, first, trail, window, match);
-  });
+  return FindMatches(sets, window, Sieve(sets, 1, window.GetMostWords() - std::ssize(sets)), keep,
+                     [&](const Words& words, Match& match) {
+                       placed.clear();
+                       for (size_t i = first; i < sets.size() - trail; ++i) placed.push_back({words[i]});
+                       FindInOrder(placed, first, trail, window, match);
+                     });
 }
 
 uint32_t WindowSize(SmartSets sets, uint32_t distance) {

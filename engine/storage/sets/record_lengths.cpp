@@ -15,8 +15,10 @@ constexpr uint32_t kGroup = 64;
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
     records.Append(at.At(), count);
-    for (uint32_t i = at.Ordinal(); i < at.Ordinal() + count; ++i)
-      codes.push_back(i < source.size() ? source[i] : 0);
+    const auto from = [&](size_t ordinal) { return source.begin() + std::min(ordinal, source.size()); };
+    const size_t size = codes.size() + count;
+    codes.insert(codes.end(), from(at.Ordinal()), from(size_t{at.Ordinal()} + count));
+    codes.resize(size);
   };
 }
 

@@ -38,9 +38,29 @@ Set::Set(std::initializer_list<CTumbler> positions) {
   for (const CTumbler& position : positions) Add(position);
 }
 
+Place Set::PlaceOf(const Group& group) const {
+  Place place;
+  place.key = group.key;
+  if (group.rest) {
+    place.rest = &rests_[group.rest + 1];
+    place.restCount = rests_[group.rest];
+  }
+  return place;
+}
+
+size_t Set::GetMemory() const {
+  return groups_.capacity() * sizeof(Group) + runs_.capacity() * sizeof(Run) +
+         rests_.capacity() * sizeof(uint32_t);
+}
+
+Place Set::Last() const {
+  const Group& group = groups_.back();
+  return PlaceOf(group).Plus(runs_.back().places + (count_ - 1 - group.first - runs_.back().members));
+}
+
 bool Set::Add(const CTumbler& position) {
   Place place(position);
-  if (!Empty() && !(PlaceOf(runs_.back()).Plus(count_ - runs_.back().first - 1) < place)) {
+  if (!Empty() && !(Last() < place)) {
     if (Contains(position)) return false;
     Set added;
     SetWriter(added).Append(place);
@@ -65,20 +85,16 @@ CTumbler Set::At(uint32_t n) const {
 
 bool Set::ReadAt(uint32_t n, CTumbler& position) const {
   if (n >= count_) return false;
-  auto behind = std::upper_bound(runs_.begin(), runs_.end(), n,
-                                 [](uint32_t n, const Run& run) { return n < run.first; });
-  const Run& run = behind[-1];
-  position = PlaceOf(run).Plus(n - run.first).Position();
+  SetCursor at(*this);
+  at.SkipToOrdinal(n);
+  position = at.Position();
   return true;
 }
 
 uint32_t Set::LowerBound(const CTumbler& position) const {
-  Place place(position);
-  auto behind = std::partition_point(runs_.begin(), runs_.end(),
-                                     [&](const Run& run) { return BeginsBefore(run, place); });
-  if (behind == runs_.begin()) return 0;
-  size_t run = behind - runs_.begin() - 1;
-  return runs_[run].first + PlaceOf(runs_[run]).CountBefore(place, EndOf(run) - runs_[run].first);
+  SetCursor at(*this);
+  at.SkipTo(position);
+  return at.Ordinal();
 }
 
 uint32_t Set::GetCount(const CTumbler& from, const CTumbler& to) const {
@@ -87,70 +103,100 @@ uint32_t Set::GetCount(const CTumbler& from, const CTumbler& to) const {
 }
 
 Found Set::FindTumbler(const CTumbler& position) const {
-  uint32_t ordinal = LowerBound(position);
-  if (ordinal == count_) return {-1, count_ - 1};
-  return {At(ordinal) == position ? 0 : 1, ordinal};
+  SetCursor at(*this);
+  at.SkipTo(position);
+  if (at.AtEnd()) return {-1, count_ - 1};
+  return {at.At() == Place(position) ? 0 : 1, at.Ordinal()};
 }
 
 bool operator==(const Set& a, const Set& b) {
-  if (a.count_ != b.count_ || a.runs_.size() != b.runs_.size()) return false;
-  for (size_t i = 0; i < a.runs_.size(); ++i)
-    if (a.runs_[i].first != b.runs_[i].first || !(a.PlaceOf(a.runs_[i]) == b.PlaceOf(b.runs_[i])))
-      return false;
+  if (a.count_ != b.count_) return false;
+  for (SetCursor atA(a), atB(b); !atA.AtEnd(); atA.Skip(atA.RunLeft()), atB.Skip(atB.RunLeft()))
+    if (atA.RunLeft() != atB.RunLeft() || atA.At() != atB.At()) return false;
   return true;
 }
 
-void SetCursor::SkipTo(const Place& place) {
-  if (AtEnd()) return;
-  if (uint32_t before = RunBefore(place); before < left_) {
-    if (before) Skip(before);
+namespace {
+
+// The last one that `isBefore` holds for; it counts as holding for the first. Looks ahead in growing strides,
+// then halves.
+template <class Element, class IsBefore>
+const Element* FindLast(const Element* first, const Element* end, IsBefore&& isBefore) {
+  ptrdiff_t stride = 1;
+  for (; stride < end - first && isBefore(first[stride]); stride *= 2) first += stride;
+  for (ptrdiff_t left = std::min(stride, end - first); left > 1; left -= left / 2)
+    first += isBefore(first[left / 2]) ? left / 2 : 0;
+  return first;
+}
+
+}  // namespace
+
+void SetCursor::Enter(size_t group) {
+  group_ = group;
+  if (group == set_->groups_.size()) {
+    left_ = 0;
+    ordinal_ = set_->count_;
     return;
   }
-  // The last run that begins before the place: look ahead in growing strides, then halve.
-  const auto& runs = set_->runs_;
-  size_t low = run_, stride = 1;
-  while (low + stride < runs.size() && set_->BeginsBefore(runs[low + stride], place))
-    low += stride, stride *= 2;
-  for (size_t high = std::min(low + stride, runs.size()); high - low > 1;) {
-    size_t middle = low + (high - low) / 2;
-    (set_->BeginsBefore(runs[middle], place) ? low : high) = middle;
-  }
-  if (low != run_) Load(low);
+  const Set::Group& at = set_->groups_[group];
+  base_ = set_->PlaceOf(at);
+  first_ = at.first;
+  membersEnd_ = set_->MembersEnd(group);
+  runsEnd_ = set_->runs_.data() + set_->RunsEnd(group);
+  Load(&set_->runs_[at.run]);
+}
+
+void SetCursor::SkipForward(const Place& place) {
+  const Set::Group* const groups = set_->groups_.data();
+  const size_t group =
+      FindLast(groups + group_, groups + set_->groups_.size(),
+               [&](const Set::Group& group) {
+                 return group.key != place.key ? group.key < place.key : set_->PlaceOf(group) < place;
+               }) -
+      groups;
+  if (group != group_) Enter(group);
+  const uint32_t places = base_.CountBefore(place, Set::kGroupSpan);
+  const Set::Run* const run =
+      FindLast(run_, runsEnd_, [places](Set::Run run) { return run.places < places; });
+  if (run != run_) Load(run);
   Skip(RunBefore(place));
 }
 
 void SetCursor::SkipToOrdinal(uint32_t ordinal) {
-  if (AtEnd() || ordinal < ordinal_ + left_) {
-    if (ordinal > ordinal_) Skip(ordinal - ordinal_);
-    return;
-  }
-  const auto& runs = set_->runs_;
-  auto behind = std::upper_bound(runs.begin() + run_, runs.end(), ordinal,
-                                 [](uint32_t ordinal, const Set::Run& run) { return ordinal < run.first; });
-  Load(ordinal < set_->count_ ? behind - runs.begin() - 1 : runs.size());
-  if (!AtEnd() && ordinal > ordinal_) Skip(ordinal - ordinal_);
+  if (ordinal >= set_->count_) return Enter(set_->groups_.size());
+  if (ordinal <= ordinal_) return;
+  const Set::Group* const groups = set_->groups_.data();
+  const size_t group = FindLast(groups + group_, groups + set_->groups_.size(),
+                                [ordinal](const Set::Group& group) { return group.first <= ordinal; }) -
+                       groups;
+  if (group != group_) Enter(group);
+  Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.members <= ordinal; }));
+  Skip(ordinal - ordinal_);
 }
 
 SetWriter::SetWriter(Set& set) : set_(&set) {
-  if (set.Empty() || set.runs_.back().rest) return;
-  const Set::Run& last = set.runs_.back();
-  next_ = set.PlaceOf(last).Plus(set.count_ - last.first).key;
+  if (set.Empty() || set.groups_.back().rest) return;
+  base_ = set.groups_.back().key;
+  next_ = set.Last().Plus(1).key;
 }
 
-void SetWriter::StartRun(const Place& place, uint32_t count) {
-  auto& runs = set_->runs_;
+void SetWriter::AppendDeep(const Place& place) {
+  if (set_->Empty() || !set_->groups_.back().rest) return StartGroup(place);
+  if (set_->Last().Plus(1) == place) return;
+  const Place base = set_->PlaceOf(set_->groups_.back());
+  const uint32_t places = base.CountBefore(place, Set::kGroupSpan - 1);
+  base.Plus(places) == place ? AddRun(places) : StartGroup(place);
+}
+
+void SetWriter::StartGroup(const Place& place) {
   auto& rests = set_->rests_;
-  next_ = place.restCount ? kNone : place.key + place.Step() * count;
-  if (!place.restCount) {
-    runs.push_back({place.key, set_->count_, 0});
-    return;
-  }
-  if (!runs.empty() && runs.back().rest && runs.back().key == place.key) {
-    Place follower = set_->PlaceOf(runs.back()).Plus(set_->count_ - runs.back().first);
-    if (follower.restCount == place.restCount && follower == place) return;
-  }
-  if (rests.empty()) rests.push_back(0);
-  runs.push_back({place.key, set_->count_, static_cast<uint32_t>(rests.size())});
+  if (place.restCount && rests.empty()) rests.push_back(0);
+  set_->groups_.push_back({place.key, place.restCount ? static_cast<uint32_t>(rests.size()) : 0, set_->count_,
+                           static_cast<uint32_t>(set_->runs_.size())});
+  AddRun(0);
+  base_ = place.key;
+  if (!place.restCount) return;
+  base_ = next_ = kNone;
   rests.push_back(place.restCount);
   rests.insert(rests.end(), place.rest, place.rest + place.restCount);
   rests.back() += place.added;

@@ -88,7 +88,7 @@ struct Place {
   uint32_t CountDeepBefore(const Place& other, uint32_t count) const;
 };
 inline bool operator<(const Place& a, const Place& b) {
-  return a.CountBefore(b, 1) != 0;
+  return a.key < b.key || (a.key == b.key && a.CountBefore(b, 1) != 0);
 }
 inline int Compare(const Place& a, const Place& b) {
   if (a.key != b.key) return a.key < b.key ? -1 : 1;
@@ -114,6 +114,7 @@ class Set : public CBasicSet {
   bool Remove(const CTumbler& position);
 
   bool Empty() const { return count_ == 0; }
+  size_t GetMemory() const;  // in bytes, about
   bool Contains(const CTumbler& position) const { return FindTumbler(position).order == 0; }
   CTumbler At(uint32_t n) const;
   // The ordinal of the first member that is not before the position; GetCount() when there is none.
@@ -133,17 +134,29 @@ class Set : public CBasicSet {
   friend class SetCursor;
   friend class SetWriter;
 
-  struct Run {
-    uint64_t key;
-    uint32_t first;  // ordinal of the first member; the run ends where the next one begins
+  // Runs whose positions differ in their last part only, and by less than 65,536, make a group. A run ends
+  // where the next one begins.
+  struct Group {
+    uint64_t key;    // of the first member
     uint32_t rest;   // 0, or where `rests_` holds the number of parts behind the second, and these
+    uint32_t first;  // its ordinal
+    uint32_t run;
   };
-  Place PlaceOf(const Run& run) const;
-  bool BeginsBefore(const Run& run, const Place& place) const {
-    return run.key < place.key || (run.key == place.key && place.restCount && PlaceOf(run) < place);
-  }
-  uint32_t EndOf(size_t run) const { return run + 1 < runs_.size() ? runs_[run + 1].first : count_; }
+  struct Run {  // how far its first member lies behind that of the group
+    uint16_t places, members;
+  };
+  static constexpr uint32_t kGroupSpan = 65536;
 
+  Place PlaceOf(const Group& group) const;
+  size_t RunsEnd(size_t group) const {
+    return group + 1 < groups_.size() ? groups_[group + 1].run : runs_.size();
+  }
+  uint32_t MembersEnd(size_t group) const {
+    return group + 1 < groups_.size() ? groups_[group + 1].first : count_;
+  }
+  Place Last() const;  // of a set that is not empty
+
+  std::vector<Group> groups_;
   std::vector<Run> runs_;
   std::vector<uint32_t> rests_;
   uint32_t count_ = 0;
@@ -152,7 +165,7 @@ class Set : public CBasicSet {
 // Walks a set forwards. The set outlives it and does not change meanwhile.
 class SetCursor {
  public:
-  explicit SetCursor(const Set& set) : set_(&set) { Load(0); }
+  explicit SetCursor(const Set& set) : set_(&set) { Enter(0); }
 
   bool AtEnd() const { return left_ == 0; }
   uint32_t Ordinal() const { return ordinal_; }
@@ -164,47 +177,39 @@ class SetCursor {
   void Next() { Skip(1); }
   void Skip(uint32_t count) {  // at most RunLeft()
     if (count == left_) {
-      Load(run_ + 1);
+      NextRun();
     } else {
       left_ -= count;
       ordinal_ += count;
       place_ = place_.Plus(count);
     }
   }
-  void SkipTo(const Place& place);  // the first member from here on that is not before it
+  void SkipTo(const Place& place) {  // the first member from here on that is not before it
+    if (!AtEnd() && place_ < place) SkipForward(place);
+  }
   void SkipTo(const CTumbler& position) { SkipTo(Place(position)); }
   void SkipToOrdinal(uint32_t ordinal);  // forwards only
 
  private:
-  void Load(size_t run) {
+  void SkipForward(const Place& place);
+  void Enter(size_t group);  // at its first run
+  void NextRun() { run_ + 1 != runsEnd_ ? Load(run_ + 1) : Enter(group_ + 1); }
+  void Load(const Set::Run* run) {  // of this group
     run_ = run;
-    if (run >= set_->runs_.size()) {
-      left_ = 0;
-      ordinal_ = set_->count_;
-      return;
-    }
-    const Set::Run& at = set_->runs_[run];
-    ordinal_ = at.first;
-    left_ = set_->EndOf(run) - at.first;
-    place_ = set_->PlaceOf(at);
+    ordinal_ = first_ + run->members;
+    left_ = (run + 1 != runsEnd_ ? first_ + run[1].members : membersEnd_) - ordinal_;
+    place_ = base_.Plus(run->places);
   }
 
   const Set* set_;
-  size_t run_ = 0;
+  size_t group_ = 0;
+  Place base_;  // its first member
+  uint32_t first_ = 0, membersEnd_ = 0;
+  const Set::Run *run_ = nullptr, *runsEnd_ = nullptr;
   uint32_t left_ = 0;
   uint32_t ordinal_ = 0;
   Place place_;
 };
-
-inline Place Set::PlaceOf(const Run& run) const {
-  Place place;
-  place.key = run.key;
-  if (run.rest) {
-    place.rest = &rests_[run.rest + 1];
-    place.restCount = rests_[run.rest];
-  }
-  return place;
-}
 
 // Builds a set from its first member to its last, each greater than the one before.
 class SetWriter {
@@ -213,28 +218,38 @@ class SetWriter {
 
   // The record, with `count` - 1 more that follow it directly.
   void Append(const Place& place, uint32_t count = 1) {
-    if (place.restCount || place.key != next_) {
-      StartRun(place, count);
+    if (place.restCount) {
+      AppendDeep(place);
     } else {
-      next_ += place.Step() * count;
+      if (place.key != next_) StartRun(place);
+      next_ = place.key + place.Step() * count;
     }
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(Place(position)); }
-  // The record whose position has this part only.
-  void AppendTop(uint32_t part) {
-    const uint64_t key = uint64_t{part} << 32;
-    if (key != next_) set_->runs_.push_back({key, set_->count_, 0});
-    next_ = key + (uint64_t{1} << 32);
-    ++set_->count_;
-  }
 
  private:
   static constexpr uint64_t kNone = UINT64_MAX;
-  void StartRun(const Place& place, uint32_t count);
+
+  void StartRun(const Place& place) {  // of one or two parts
+    const bool isTop = static_cast<uint32_t>(place.key | base_) == 0;
+    const bool isSibling = static_cast<uint32_t>(base_) != 0 && (place.key ^ base_) >> 32 == 0;
+    const uint64_t places = (place.key - base_) >> (isTop ? 32 : 0);
+    if ((isTop || isSibling) && places < Set::kGroupSpan)
+      AddRun(static_cast<uint32_t>(places));
+    else
+      StartGroup(place);
+  }
+  void AppendDeep(const Place& place);
+  void StartGroup(const Place& place);
+  void AddRun(uint32_t places) {
+    set_->runs_.push_back(
+        {static_cast<uint16_t>(places), static_cast<uint16_t>(set_->count_ - set_->groups_.back().first)});
+  }
 
   Set* set_;
-  uint64_t next_ = kNone;  // the key that carries on the last run
+  // The keys with which the last group begins and its last run goes on, unless it has more than two parts.
+  uint64_t base_ = kNone, next_ = kNone;
 };
 
 Set Union(const Set& a, const Set& b);

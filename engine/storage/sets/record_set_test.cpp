@@ -26,9 +26,10 @@ Set From(const Plain& members) {
 // Records as they come to stand: in a row, in the places between, and now and then deep between those.
 CTumbler RandomPosition(std::mt19937& random, uint32_t range) {
   CTumbler position;
-  position.Tumble(random() % range + 1);
+  const auto far = [&] { return random() % 8 ? 0 : 65500 + random() % 70; };
+  position.Tumble(random() % range + 1 + far());
   for (int deeper = 0; position.Count() < 6 && random() % 4 < (deeper ? 2u : 1u); deeper = 1)
-    position.Tumble(random() % 8 ? random() % 5 : CTumbler::kMaxPart - random() % 3);
+    position.Tumble(random() % 8 ? random() % 5 + far() : CTumbler::kMaxPart - random() % 3);
   return position;
 }
 Plain RandomMembers(std::mt19937& random) {
@@ -61,6 +62,10 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     Plain both = Combined(a, b, STD(set_intersection)), any = Combined(a, b, STD(set_union));
     Plain onlyA = Combined(a, b, STD(set_difference));
 
+    for (uint32_t n = 0; const CTumbler& member : a) {
+      ASSERT_EQ(setA.At(n), member);
+      ASSERT_EQ(setA.LowerBound(member), n++);
+    }
     ASSERT_EQ(Set::Decode(setA.Encode()), setA);
     SetEncoder counter;
     for (const CTumbler& member : a) counter.Append(member, nullptr);
@@ -96,9 +101,6 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     ASSERT_EQ(Slice(setA, first, count), From(Plain(from, to)));
     ASSERT_EQ(setA.FindTumbler(x),
               from == a.end() ? (Found{-1, setA.GetCount() - 1}) : (Found{*from != x, first}));
-    if (from != a.end()) {
-      ASSERT_EQ(setA.At(first), *from);
-    }
 
     Set changed = setA;
     ASSERT_EQ(changed.Add(x), a.insert(x).second);
@@ -106,6 +108,24 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
     ASSERT_EQ(changed.Remove(y), a.erase(y) == 1);
     ASSERT_EQ(changed, From(a));
   }
+}
+
+TEST(RecordSet, RunsHaveAnyLength) {
+  Set set;
+  SetWriter out(set);
+  out.Append(Place(CTumbler{1}), 70000);
+  out.Append(Place(CTumbler{70002}), 70000);
+  out.Append(Place(CTumbler{200000, 1, 1}), 70000);
+  out.Append(CTumbler{200000, 1, 70002});
+  for (const auto& [n, member] : {std::pair<uint32_t, CTumbler>{69999, {70000}},
+                                  {70000, {70002}},
+                                  {139999, {140001}},
+                                  {209999, {200000, 1, 70000}},
+                                  {210000, {200000, 1, 70002}}}) {
+    EXPECT_EQ(set.At(n), member);
+    EXPECT_EQ(set.FindTumbler(member), (Found{0, n}));
+  }
+  EXPECT_EQ(set.FindTumbler({70001}), (Found{1, 70000}));
 }
 
 TEST(RecordSet, IsStoredAsStated) {

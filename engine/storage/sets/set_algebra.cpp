@@ -27,7 +27,7 @@ Set Union(const Set& a, const Set& b) {
 }
 
 Set Union(std::vector<const Set*> sets) {
-  if (sets.empty()) return {};
+  if (sets.size() < 2) return sets.empty() ? Set() : *sets[0];
   // Two by two, so that each member is copied a few times only.
   std::vector<Set> united;
   united.reserve(sets.size());
@@ -38,7 +38,7 @@ Set Union(std::vector<const Set*> sets) {
     if (sets.size() % 2) half.push_back(sets.back());
     sets = std::move(half);
   }
-  return *sets[0];
+  return std::move(united.back());
 }
 
 Set Intersection(const Set& a, const Set& b) {
@@ -52,8 +52,9 @@ Set Intersection(std::vector<const Set*> sets) {
   if (sets.empty()) return {};
   std::sort(sets.begin(), sets.end(),
             [](const Set* a, const Set* b) { return a->GetCount() < b->GetCount(); });
-  Set result = *sets[0];
-  for (size_t i = 1; i < sets.size() && !result.Empty(); ++i) result = Intersection(result, *sets[i]);
+  if (sets.size() == 1) return *sets[0];
+  Set result = Intersection(*sets[0], *sets[1]);
+  for (size_t i = 2; i < sets.size() && !result.Empty(); ++i) result = Intersection(result, *sets[i]);
   return result;
 }
 

@@ -96,13 +96,46 @@ void SetEncoder::Finish(std::vector<uint8_t>* out) {
 std::vector<uint8_t> Set::Encode() const {
   std::vector<uint8_t> stored;
   SetEncoder encoder;
-  for (size_t run = 0; run < runs_.size(); ++run)
-    encoder.Append(PlaceOf(runs_[run]), EndOf(run) - runs_[run].first, &stored);
+  for (SetCursor at(*this); !at.AtEnd(); at.Skip(at.RunLeft()))
+    encoder.Append(at.At(), at.RunLeft(), &stored);
   encoder.Finish(&stored);
   return stored;
 }
 
 namespace {
+
+// What some dozen elements in a row add up to, when all are gaps of one or two bytes and runs of two. Each
+// byte is judged by the two before it, in a way that lets the compiler take many at once.
+struct Stretch {
+  static constexpr size_t kSize = 64, kBefore = 2;
+
+  explicit Stretch(const uint8_t* at) {
+    uint16_t high = 0, low = 0, elements = 0, followers = 0;
+    uint8_t others = 0;
+    for (size_t i = 0; i < kSize; ++i) {
+      const uint8_t byte = at[i], before = at[i - 1], earlier = at[i - 2];
+      const uint8_t goesOn = byte >= 0x80, isSecond = before >= 0x80;
+      const uint8_t isCode = (isSecond ^ 1) & (byte <= kBias), ends = (goesOn | isCode) ^ 1;
+      const uint8_t isLength = (before == kRun) & (earlier < 0x80);
+      others |= (isCode & (byte != kRun)) | (goesOn & isSecond) | (isLength & (ends ^ 1));
+      high += static_cast<uint8_t>((byte - 0x7F) & -goesOn);
+      low += static_cast<uint8_t>(byte & -ends);
+      elements += ends;
+      followers += static_cast<uint8_t>((byte - kBias - 1) & -isLength);
+    }
+    // An element that is cut in two is left to the next stretch.
+    const uint8_t last = at[kSize - 1];
+    if (last >= 0x80) high -= last - 0x7F;
+    size = kSize - (last >= 0x80 || (last == kRun && at[kSize - 2] < 0x80));
+    isSmall = !others;
+    growth = (high << 7) + low - kBias * elements;
+    members = elements + followers;
+  }
+
+  bool isSmall;
+  size_t size;
+  uint32_t growth, members;  // of the last part, and how many there are
+};
 
 // Reads one element after the other.
 class SetDecoder {
@@ -113,17 +146,42 @@ class SetDecoder {
   size_t GetOffset() const { return in_.Position() - stored_.data(); }
   const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
 
-  // Most members of most sets have one part and follow the one before at a gap that takes one byte. `take`
-  // gets these parts, as long as there is nothing else.
+  // Most elements are gaps and runs with small numbers, which only let the last part grow. These two go on as
+  // long as there is nothing else, and the last part grows by no more than `most`.
+
+  // `take` gets how far the first member of each element lies behind GetLast() as it is now, and how many
+  // count up from there.
   template <class Take>
-  void TakeSmallGaps(Take&& take) {
-    if (parts_.size() != 1) return;
+  void TakeSmall(uint32_t most, Take&& take) {
+    most = std::min(most, CTumbler::kMaxPart - parts_.back());
     const uint8_t *at = in_.Position(), *const end = at + in_.Left();
-    uint32_t part = parts_[0];
-    for (; at != end && *at > kBias && *at < 0x80 && part < CTumbler::kMaxPart - 0x80; ++at)
-      take(part += *at - kBias);
-    parts_[0] = part;
+    uint32_t grown = 0;
+    while (end - at >= 2) {
+      const bool isRun = at[0] == kRun, isLong = at[0] >= 0x80;
+      const uint8_t last = at[isRun | isLong];
+      const uint32_t number = isLong ? (at[0] - 0x7F) << 7 | last : last, value = number - kBias;
+      if (last >= 0x80 || number <= kBias || value > most - grown) break;
+      take(grown + (isRun ? 1 : value), isRun ? value : 1);
+      grown += value;
+      at += 1 + (isRun | isLong);
+    }
+    parts_.back() += grown;
     in_.Skip(at - in_.Position());
+  }
+
+  // Returns the number of members.
+  uint32_t PassSmall(uint32_t most) {
+    most = std::min(most, CTumbler::kMaxPart - parts_.back());
+    uint32_t members = 0;
+    while (GetOffset() >= Stretch::kBefore && in_.Left() >= Stretch::kSize) {
+      const Stretch stretch(in_.Position());
+      if (!stretch.isSmall || stretch.growth > most) break;
+      most -= stretch.growth;
+      parts_.back() += stretch.growth;
+      members += stretch.members;
+      in_.Skip(stretch.size);
+    }
+    return members;
   }
 
   // `take` gets the first member of the next element, and how many count up from there.
@@ -221,8 +279,9 @@ Set Set::Decode(Bytes stored) {
   set.runs_.reserve(stored.size());  // at most; what is not used takes no memory
   SetWriter out(set);
   for (SetDecoder in(stored); !in.AtEnd();) {
-    if (uint64_t{set.GetCount()} + stored.size() < UINT32_MAX)
-      in.TakeSmallGaps([&](uint32_t part) { out.AppendTop(part); });
+    if (const Place last(in.GetLast()); !last.restCount)
+      in.TakeSmall(UINT32_MAX - 1 - set.GetCount(),
+                   [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
     if (in.AtEnd()) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
@@ -235,12 +294,21 @@ Set Set::Decode(Bytes stored) {
 // Written anew is the element that reaches the position. When its last member goes, the one behind refers to
 // another member from then on.
 MemberChange ChangeMember(Bytes stored, const CTumbler& position, bool isMember) {
+  constexpr uint32_t kBetweenTries =
+      8192;  // records that are passed one by one where that can't be done at once
   MemberChange change{0, false, {}};
   const Place place(position);
   SetDecoder in(stored);
   CTumbler before;
   Set members;  // of that element
+  const auto wayLeft = [&] {
+    return Place(in.GetLast()).Plus(1).CountBefore(place, CTumbler::kMaxPart - in.GetLast().back());
+  };
   while (members.Empty() && !in.AtEnd()) {
+    change.ordinal += in.PassSmall(wayLeft());
+    in.TakeSmall(std::min(wayLeft(), kBetweenTries),
+                 [&](uint32_t, uint32_t count) { change.ordinal += count; });
+    if (in.AtEnd()) break;
     change.set.at = in.GetOffset();
     before = CTumbler(in.GetLast());
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {

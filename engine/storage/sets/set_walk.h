@@ -1,4 +1,4 @@
-// Two sets passed in one walk, run by run.
+// Several sets passed in one walk, run by run.
 #pragma once
 
 #include "engine/storage/sets/record_set.h"
@@ -51,6 +51,29 @@ void WalkTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inB
   }
   if constexpr (!kSkipA) WalkRest(a, inA);
   if constexpr (!kSkipB) WalkRest(b, inB);
+}
+
+// The members that all cursors meet, of which there is at least one. At each call all of them stand on the
+// same member; `take` gets how many members of their runs from there on are meant.
+template <class Take>
+void WalkShared(std::span<SetCursor> cursors, Take&& take) {
+  SetCursor& lead = cursors[0];
+  while (!lead.AtEnd()) {
+    uint32_t shared = lead.RunLeft();
+    for (SetCursor& other : cursors.subspan(1)) {
+      other.SkipTo(lead.At());
+      if (other.AtEnd()) return;
+      if (other.At() != lead.At()) {
+        lead.SkipTo(other.At());
+        shared = 0;
+        break;
+      }
+      shared = std::min(shared, other.RunLeft());
+    }
+    if (!shared) continue;
+    take(shared);
+    for (SetCursor& cursor : cursors) cursor.Skip(shared);
+  }
 }
 
 }  // namespace storage

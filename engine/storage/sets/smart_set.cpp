@@ -46,22 +46,21 @@ CSmartSet Union(SmartSets sets, Hits keep) {
 }
 
 CSmartSet Intersection(SmartSets sets, Hits keep) {
-  Set members = Intersection(Plain(sets));
-  if (!keep.Any()) return CSmartSet(std::move(members));
+  if (!keep.Any()) return CSmartSet(Intersection(Plain(sets)));
+  if (sets.empty()) return Keep({}, keep);
 
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
   SmartWriter out(keep);
   HitMerger merged;
-  for (SetCursor at(members); !at.AtEnd(); at.Next()) {
-    merged.Clear();
-    for (size_t i = 0; i < sets.size(); ++i) {
-      cursors[i].SkipTo(at.At());
-      merged.Add(hits[i], cursors[i].Ordinal(), keep);
+  WalkShared(cursors, [&](uint32_t count) {
+    for (uint32_t member = 0; member < count; ++member) {
+      merged.Clear();
+      for (size_t i = 0; i < sets.size(); ++i) merged.Add(hits[i], cursors[i].Ordinal() + member, keep);
+      merged.WriteTo(out, cursors[0].At().Plus(member));
     }
-    merged.WriteTo(out, at.At());
-  }
+  });
   return out.Finish();
 }
 

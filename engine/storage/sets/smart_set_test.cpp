@@ -216,16 +216,18 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     size_t count = 2 + random() % 3, unknown = random() % 3 ? count : random() % count;
-    std::vector<Text> texts(6);
+    std::vector<Text> texts(seed % 100 ? 6 : 150);
     std::vector<Plain> words(count);
     Plain breaks, begins, ends;
     for (uint32_t i = 0; i < texts.size(); ++i) {
       CTumbler record;
       record.Tumble(i + 1);
       Text& text = texts[i];
+      const uint32_t before = random() % 3 ? 0 : random() % 200;
       for (size_t word = 0; word < count; ++word) {
         Offsets offsets;
-        for (uint32_t left = 1 + random() % 4; left; --left) offsets.insert(1 + random() % 18);
+        for (uint32_t left = 1 + random() % 4; left; --left)
+          offsets.insert(before + 1 + random() % 18 + (random() % 8 ? 0 : 64));
         words[word][record] = {1, offsets};
         text.words.push_back(word == unknown ? Offsets() : offsets);
       }
@@ -247,7 +249,7 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
     for (const CSmartSet& set : sets) pointers.push_back(&set);
     if (count - (unknown < count) < 2) continue;  // then being in the record is enough
 
-    uint32_t distance = random() % 8;
+    uint32_t distance = random() % (seed % 5 ? 8 : 80);
     struct {
       Window window;
       bool ordered;

@@ -1,6 +1,7 @@
 #include "engine/storage/sets/stored_sets.h"
 
 #include "engine/storage/records/record_store.h"
+#include "engine/storage/records/record_stream.h"
 #include "engine/storage/sets/set_coding.h"
 
 namespace storage {
@@ -56,6 +57,13 @@ void Apply(const CVRTLSession& session, VHANDLE& stored, const Splice& change) {
   if (!change.ChangesNothing()) stored = session.Replace(stored, change.at, change.removed, change.inserted);
 }
 
+Splice FindOffsetChange(const CVRTLSession& session, VHANDLE stored, const MemberChange& change,
+                        const RecordHits* now) {
+  CReadBlob offsets(session, stored);
+  return ChangeOffsets([&] { return offsets.ReadPiece(); }, change.ordinal, change.was, now,
+                       now ? now->offsets : std::span<const uint32_t>());
+}
+
 }  // namespace
 
 int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& record,
@@ -71,9 +79,7 @@ int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& 
   }
   if (!stored.offsets.IsNull()) {
     const CVRTLSession session = Offsets(transaction);
-    Apply(session, stored.offsets,
-          ChangeOffsets(session.Read(stored.offsets), change.ordinal, change.was, now,
-                        now ? now->offsets : std::span<const uint32_t>()));
+    Apply(session, stored.offsets, FindOffsetChange(session, stored.offsets, change, now));
   }
   return (now ? 1 : 0) - change.was;
 }

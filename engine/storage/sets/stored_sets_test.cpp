@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <map>
 #include <random>
 
@@ -43,19 +44,22 @@ TEST(StoredSets, ChangeRecordByRecord) {
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
     const bool isDeep = round % 2;
+    const uint32_t records = std::array{300, 3000, 100000, 10000000}[random() % 4];
+    const uint32_t deepOneIn = std::array{3, 200}[random() % 2], moreOneIn = std::array{3, 30}[random() % 2];
     const auto pick = [&] {
-      CTumbler position{1 + static_cast<uint32_t>(random() % 300)};
-      while (isDeep && random() % 3 == 0) position.Tumble(static_cast<uint32_t>(random() % 4));
+      CTumbler position{1 + static_cast<uint32_t>(random() % records)};
+      if (round % 7 == 0) position = {5, position[0]};
+      while (isDeep && random() % deepOneIn == 0) position.Tumble(static_cast<uint32_t>(random() % 4));
       return position;
     };
     std::map<CTumbler, std::vector<uint32_t>> expected;
     const auto pickHits = [&] {
       std::vector<uint32_t> offsets{static_cast<uint32_t>(1 + random() % 200)};
-      while (random() % 3 == 0 || (round % 5 == 0 && offsets.size() < 9))
+      while (random() % moreOneIn == 0 || (round % 5 == 0 && offsets.size() < 9))
         offsets.push_back(static_cast<uint32_t>(offsets.back() + 1 + random() % 99));
       return offsets;
     };
-    for (size_t i = random() % 400; i > 0; --i) expected[pick()] = pickHits();
+    for (size_t i = random() % (round % 3 ? 400 : 4000); i > 0; --i) expected[pick()] = pickHits();
     expected[pick()] = pickHits();
 
     const auto make = [&] {
