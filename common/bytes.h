@@ -21,13 +21,18 @@ T LoadLittle(const uint8_t* bytes) {
   if constexpr (std::endian::native == std::endian::little) {
     std::memcpy(&value, bytes, sizeof(T));
   } else {
-    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
+    for (size_t i = 0; i < sizeof(T); ++i)
+      value = static_cast<T>(value | static_cast<T>(bytes[i]) << (8 * i));
   }
   return value;
 }
 template <typename T>
 void StoreLittle(uint8_t* bytes, T value) {
-  for (size_t i = 0; i < sizeof(T); ++i) bytes[i] = static_cast<uint8_t>(value >> (8 * i));
+  if constexpr (std::endian::native == std::endian::little) {
+    std::memcpy(bytes, &value, sizeof(T));
+  } else {
+    for (size_t i = 0; i < sizeof(T); ++i) bytes[i] = static_cast<uint8_t>(value >> (8 * i));
+  }
 }
 
 // Reads forward through bytes of known length; whatever would pass the end throws DamagedBytes.
@@ -72,6 +77,7 @@ class ByteWriter {
   void U64(uint64_t value) { Number(value); }
   void Append(Bytes bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
   void Append(std::string_view text) { bytes_.insert(bytes_.end(), text.begin(), text.end()); }
+  void Reserve(size_t more) { bytes_.reserve(bytes_.size() + more); }
   void Zeros(size_t count) { bytes_.insert(bytes_.end(), count, 0); }
 
   size_t Size() const { return bytes_.size(); }

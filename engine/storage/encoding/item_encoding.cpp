@@ -167,6 +167,8 @@ void Stored<CaseMask>::Read(ByteReader& in, CaseMask& value, uint32_t most) {
 }
 
 void Compress(ElementTable table, EntryStatus status, const void* item, Fields fields, ByteWriter& out) {
+  constexpr size_t kUsualSize = 64;
+  out.Reserve(kUsualSize);
   WriteVarint(out, static_cast<uint16_t>(status));
   for (const Element& element : table)
     if (Carries(fields, element.key)) element.write(item, out);

@@ -1,7 +1,9 @@
 #include "engine/storage/encoding/text_compression.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
+#include <utility>
 
 #include "engine/storage/encoding/text_codes.h"
 
@@ -11,69 +13,84 @@ using common::Bytes;
 
 namespace {
 
-constexpr std::array<uint8_t, kEndLength + 1> kLengthSymbols = [] {
-  std::array<uint8_t, kEndLength + 1> symbols{};
+// Some bits as they lie in the stream.
+struct Token {
+  uint32_t bits = 0, count = 0;
+
+  constexpr Token Then(uint32_t more, uint32_t moreCount) const {
+    return {bits | more << count, count + moreCount};
+  }
+};
+
+constexpr std::array<Token, kEndLength + 1> kLengthTokens = [] {
+  std::array<Token, kEndLength + 1> tokens{};
   for (size_t symbol = 0; symbol < kLengthBase.size(); ++symbol)
-    for (size_t extra = 0; extra < size_t{1} << kLengthExtra[symbol]; ++extra)
-      symbols[kLengthBase[symbol] + extra] = static_cast<uint8_t>(symbol);
-  return symbols;
+    for (uint32_t extra = 0; extra < 1u << kLengthExtra[symbol]; ++extra)
+      tokens[kLengthBase[symbol] + extra] =
+          Token{1, 1}.Then(kLengthCodes[symbol], kLengthBits[symbol]).Then(extra, kLengthExtra[symbol]);
+  return tokens;
 }();
 
+// Appends to `out`, which is longer than what has been written until `End` is called.
 class TokenWriter {
  public:
-  TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(out), literals_(literals) {}
+  TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(out), literals_(literals) {
+    MakeRoom(out.size());
+  }
 
-  void Start() {
-    out_.push_back(static_cast<uint8_t>(literals_));
-    out_.push_back(kWindowBits);
-  }
+  void Start() { Put(Token{static_cast<uint8_t>(literals_), 8}.Then(kWindowBits, 8)); }
   // Goes on within a byte of which so many bits are written.
-  void Resume(uint8_t begun, uint32_t bits) {
-    bits_ = begun & ((1u << bits) - 1);
-    held_ = bits;
-  }
+  void Resume(uint8_t begun, uint32_t bits) { Put({begun & ((1u << bits) - 1), bits}); }
 
   void Literal(uint8_t byte) {
-    if (literals_ == Literals::Coded) {
-      Put(static_cast<uint32_t>(kLiteralCodes[byte]) << 1, kLiteralBits[byte] + 1);
-    } else {
-      Put(static_cast<uint32_t>(byte) << 1, 9);
-    }
+    constexpr Token kLiteral{0, 1};
+    Put(literals_ == Literals::Coded ? kLiteral.Then(kLiteralCodes[byte], kLiteralBits[byte])
+                                     : kLiteral.Then(byte, 8));
   }
   void Copy(size_t length, size_t distance) {
-    Length(length);
-    uint32_t low = DistanceLowBits(length, kWindowBits), place = static_cast<uint32_t>(distance) - 1,
-             high = place >> low;
-    Put(kDistanceCodes[high], kDistanceBits[high]);
-    Put(place & ((1u << low) - 1), low);
+    const uint32_t low = DistanceLowBits(length, kWindowBits), place = static_cast<uint32_t>(distance) - 1,
+                   high = place >> low;
+    Put(kLengthTokens[length]
+            .Then(kDistanceCodes[high], kDistanceBits[high])
+            .Then(place & ((1u << low) - 1), low));
   }
   // Gives how many bits there were before the end code.
   size_t End() {
-    size_t bits = out_.size() * 8 + held_;
-    Length(kEndLength);
-    if (held_) out_.push_back(static_cast<uint8_t>(bits_));
+    const size_t bits = (at_ - out_.data()) * 8 + held_;
+    Put(kLengthTokens[kEndLength]);
+    out_.resize(at_ - out_.data() + (held_ != 0));
     return bits;
   }
 
  private:
-  void Length(size_t length) {
-    uint8_t symbol = kLengthSymbols[length];
-    Put(static_cast<uint32_t>(kLengthCodes[symbol]) << 1 | 1, kLengthBits[symbol] + 1);
-    Put(static_cast<uint32_t>(length - kLengthBase[symbol]), kLengthExtra[symbol]);
+  void MakeRoom(size_t used) {
+    out_.resize(std::max(out_.capacity(), 2 * used + 2 * sizeof bits_));
+    at_ = out_.data() + used;
+    full_ = out_.data() + out_.size() - sizeof bits_;
   }
-  void Put(uint32_t value, uint32_t count) {
-    bits_ |= static_cast<uint64_t>(value) << held_;
-    for (held_ += count; held_ >= 8; held_ -= 8, bits_ >>= 8) out_.push_back(static_cast<uint8_t>(bits_));
+  void Put(Token token) {
+    if (at_ > full_) MakeRoom(at_ - out_.data());
+    bits_ |= uint64_t{token.bits} << held_;
+    held_ += token.count;
+    common::StoreLittle(at_, bits_);
+    at_ += held_ / 8;
+    bits_ >>= held_ / 8 * 8;
+    held_ %= 8;
   }
 
   std::vector<uint8_t>& out_;
-  Literals literals_;
+  const Literals literals_;
+  uint8_t *at_, *full_;
   uint64_t bits_ = 0;
   uint32_t held_ = 0;
 };
 
 size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t most) {
   size_t length = 0;
+  for (; length + 8 <= most; length += 8)
+    if (const uint64_t differ =
+            common::LoadLittle<uint64_t>(a + length) ^ common::LoadLittle<uint64_t>(b + length))
+      return length + std::countr_zero(differ) / 8;
   while (length < most && a[length] == b[length]) ++length;
   return length;
 }
@@ -99,84 +116,74 @@ void WriteSeed(Bytes seed, TokenWriter& out) {
 
 }  // namespace
 
-// Remembers where each three bytes of the last 4,096 stood.
+// Remembers where each three bytes of the last 4,096 stood. Places are kept modulo 65,536: one that is older
+// than it seems is only compared in vain.
 class MatchFinder {
  public:
   struct Match {
     size_t length = 0;
     size_t distance = 0;
   };
+  static constexpr size_t kShortest = 3;
 
-  MatchFinder() { last_.fill(kNone); }
+  MatchFinder() { std::memset(last_.data(), kLongAgo, sizeof last_); }
 
-  void Add(Bytes text, size_t at) {
-    if (text.size() - at < kShortest) return;
-    uint32_t& last = last_[Hash(&text[at])];
+  // Both need `kShortest` bytes from there on. Returns how far back these may have stood last.
+  size_t Add(Bytes text, size_t at) {
+    const uint32_t three = common::LoadLittle<uint16_t>(&text[at]) | text[at + 2] << 16;
+    const uint16_t last = std::exchange(last_[three * 2654435761u >> 20], static_cast<uint16_t>(at));
     before_[at % kWindow] = last;
-    last = static_cast<uint32_t>(at);
+    return static_cast<uint16_t>(at - last);
   }
-  Match Find(Bytes text, size_t at) const {
-    Match best{kShortest - 1, 0};
-    size_t most = std::min(kLongestCopy, text.size() - at);
-    if (most < kShortest) return {};
-    uint32_t candidate = last_[Hash(&text[at])];
-    for (int tries = 0; candidate != kNone && at - candidate <= kWindow && tries < kTries; ++tries) {
-      if (text[candidate + best.length] == text[at + best.length]) {
-        size_t length = MatchLength(&text[at], &text[candidate], most);
-        if (length > best.length) best = {length, at - candidate};
-        if (length == most) break;
-      }
-      candidate = before_[candidate % kWindow];
+  Match AddAndFind(Bytes text, size_t at) {
+    const size_t most = std::min(kLongestCopy, text.size() - at), farthest = std::min(at, kWindow);
+    Match best;
+    size_t distance = Add(text, at);
+    for (int tries = 0; distance - 1 < farthest && tries < kTries; ++tries) {
+      const size_t length = MatchLength(&text[at], &text[at - distance], most);
+      if (length > best.length) best = {length, distance};
+      distance = static_cast<uint16_t>(at - before_[(at - distance) % kWindow]);
     }
-    return best.distance ? best : Match{};
+    return best;
   }
 
  private:
-  static constexpr size_t kShortest = 3;
-  static constexpr uint32_t kNone = UINT32_MAX;
-  static constexpr int kTries = 64;
+  static constexpr uint8_t kLongAgo = 0x80;
+  static constexpr int kTries = 8;
 
-  static size_t Hash(const uint8_t* at) {
-    uint32_t three = at[0] | at[1] << 8 | at[2] << 16;
-    return three * 2654435761u >> 20;
-  }
-
-  std::array<uint32_t, 4096> last_;
-  std::array<uint32_t, kWindow> before_;
+  std::array<uint16_t, 4096> last_;
+  std::array<uint16_t, kWindow> before_;
 };
 
 namespace {
 
-// Writes the text from `at` on; copies may reach into what stands before.
-void WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter& out) {
-  MatchFinder::Match match;
-  if (at < text.size()) match = matches.Find(text, at);
-  while (at < text.size()) {
-    matches.Add(text, at);
-    // A longer copy that begins with the next byte is worth a literal.
-    MatchFinder::Match next;
-    if (at + 1 < text.size() && match.length < kLongestCopy) next = matches.Find(text, at + 1);
-    if (!match.length || next.length > match.length) {
+// Writes the text from `at` on, and the end; copies may reach into what stands before.
+void WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter out) {
+  const size_t searched = text.size() - std::min(text.size(), MatchFinder::kShortest - 1);
+  while (at < searched) {
+    const MatchFinder::Match match = matches.AddAndFind(text, at);
+    if (match.length < MatchFinder::kShortest) {
       out.Literal(text[at++]);
-      match = next;
       continue;
     }
     out.Copy(match.length, match.distance);
-    for (size_t end = at + match.length; ++at < end;) matches.Add(text, at);
-    match = at < text.size() ? matches.Find(text, at) : MatchFinder::Match{};
+    for (size_t inside = at + 1; inside < std::min(at + match.length, searched); ++inside)
+      matches.Add(text, inside);
+    at += match.length;
   }
+  for (; at < text.size(); ++at) out.Literal(text[at]);
+  out.End();
 }
 
 }  // namespace
 
 std::vector<uint8_t> CompressText(Bytes text, Literals literals) {
   std::vector<uint8_t> stored;
-  stored.reserve(text.size() / 2 + 16);
+  stored.reserve(text.size() + 16);
   TokenWriter out(stored, literals);
   out.Start();
   MatchFinder matches;
   WriteText(text, 0, matches, out);
-  out.End();
   return stored;
 }
 
@@ -205,7 +212,6 @@ std::vector<uint8_t> TextSeed::Compress(Bytes text) const {
   out.Resume(image_[kept], imageBits_ % 8);
   MatchFinder matches = *matches_;
   WriteText(whole, kSize, matches, out);
-  out.End();
   return stored;
 }
 
