@@ -90,7 +90,6 @@ void CIndexSession::AddRun(std::vector<uint8_t> run) {
   if (run.empty()) return;
   size_ += run.size();
   if (size_ <= memory_) {
-    run.shrink_to_fit();
     runs_.emplace_back(std::move(run));
     return;
   }

@@ -246,8 +246,8 @@ void IndexUpdate::ClearQueue() {
 // of words.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemory();
-  CIndexSession session(memory / 2);
-  TextIndexer texts(infobase_, session, memory / 2);
+  CIndexSession session(memory / 8);  // a work file costs next to nothing
+  TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
   TakeOldTexts(texts, oldTexts);
   progress_.Report(100, "UP-100");

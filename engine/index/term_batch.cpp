@@ -150,11 +150,12 @@ std::vector<uint8_t> TermBatch::Finish() {
     ends[term] = end;
     end += terms_[term].occurrences;
   }
-  std::vector<Occurrence> placed(occurrences_.size());
+  placed_.reserve(occurrences_.capacity());
+  placed_.resize(occurrences_.size());
   for (uint32_t record = 0, i = 0; record < records_.size(); ++record) {
     const size_t behind =
         record + 1 < records_.size() ? records_[record + 1].firstOccurrence : occurrences_.size();
-    for (; i < behind; ++i) placed[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
+    for (; i < behind; ++i) placed_[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
   }
 
   std::vector<uint8_t> run;
@@ -169,7 +170,7 @@ std::vector<uint8_t> TermBatch::Finish() {
     key.resize(kTermValueAt);
     key.append(reinterpret_cast<const char*>(values_.data()) + term.value, term.length);
     out.Begin(key, term.records, term.HasSet());
-    if (term.occurrences) WriteHits(term, placed.data() + ends[number] - term.occurrences, out);
+    if (term.occurrences) WriteHits(term, placed_.data() + ends[number] - term.occurrences, out);
     out.End();
   }
 
@@ -179,6 +180,7 @@ std::vector<uint8_t> TermBatch::Finish() {
   occurrences_.clear();
   records_.clear();
   positions_.Clear();
+  run.shrink_to_fit();
   return run;
 }
 

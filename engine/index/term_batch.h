@@ -19,6 +19,8 @@ class TermBatch {
   using Group = uint32_t;
   Group GetGroup(TermKind kind, const STAVID& field);
 
+  void Expect(size_t occurrences) { occurrences_.reserve(occurrences); }  // there may be more
+
   // `record`: its number in the index update. Both are greater than those of the one before.
   void BeginRecord(uint32_t record, const storage::CTumbler& position);
 
@@ -72,9 +74,9 @@ class TermBatch {
   std::map<std::pair<TermKind, STAVID>, Group> groupNumbers_;
   std::vector<uint8_t> values_;
   std::vector<Term> terms_;
-  std::vector<uint32_t> table_;  // hash table: number of a term plus 1
-  uint32_t lastHash_ = 0;        // of the last value alone
-  std::vector<Occurrence> occurrences_;
+  std::vector<uint32_t> table_;                   // hash table: number of a term plus 1
+  uint32_t lastHash_ = 0;                         // of the last value alone
+  std::vector<Occurrence> occurrences_, placed_;  // in the order of the text, and of the terms
   std::vector<Record> records_;
   RecordPositions positions_;
   std::vector<uint8_t> set_, frequencies_, offsets_;  // of the term that is being written

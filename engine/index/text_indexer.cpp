@@ -18,6 +18,13 @@ namespace {
 constexpr uint32_t kGone = UINT32_MAX;  // in place of a record's number: the text leaves the index
 constexpr size_t kMostText = 2 * 1024 * 1024, kLeastText = 1024;
 constexpr uint64_t kMemoryPerByte = 16;  // of stored text, while it is being worked on
+constexpr size_t kLeastPerWord = 2;      // bytes of stored text, as a rule
+// Each thread gets work several times, so that little is left to wait for at the end.
+constexpr uint64_t kLeastRounds = 3, kLeastTexts = 1000;
+
+std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
+  return storage::UnpackText(text.mode, {text.bytes.begin(), text.bytes.end()}, seed);
+}
 
 }  // namespace
 
@@ -31,30 +38,38 @@ class TextIndexer::Worker {
         recordParser_(&record_, infobase),
         oldParser_(&old_, infobase) {}
 
-  void Index(std::vector<Text> texts, const storage::TextSeed* seed) {
+  // Takes the texts, and leaves the room of those before.
+  void Take(Texts& texts) { std::swap(texts, texts_); }
+
+  void Index(const storage::TextSeed* seed) {
     lengths_.clear();
     words_ = 0;
-    for (Text& text : texts) {
+    batch_.Expect(texts_.bytes.size() / kLeastPerWord);
+    common::ByteReader bytes(texts_.bytes);
+    for (uint32_t i = 0; i < texts_.list.size(); ++i) {
+      const Text& text = texts_.list[i];
+      const StoredText stored{bytes.Span(text.size), text.mode};
       if (text.record == kGone) {
-        Remove(text, seed);
+        Remove(text.level, stored, seed);
         continue;
       }
-      const std::vector<uint8_t> bytes =
-          storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
-      batch_.BeginRecord(text.record, text.position);
+      batch_.BeginRecord(text.record, texts_.positions.At(i).Position());
       recordParser_.newRecord(text.level);
-      recordParser_.writeRecord(bytes);
+      recordParser_.writeRecord(Unpack(stored, seed));
       const uint32_t length = recordParser_.closeRecord();
       lengths_.push_back(storage::Log2_53(length));
       words_ += length;
     }
     run_ = batch_.Finish();
+    texts_.list.clear();
+    texts_.bytes.clear();
+    texts_.positions.Clear();
   }
 
-  void Start(std::vector<Text> texts, const storage::TextSeed* seed) {
-    thread_.Start([this, seed, texts = std::make_shared<std::vector<Text>>(std::move(texts))] {
+  void Start(const storage::TextSeed* seed) {
+    thread_.Start([this, seed] {
       try {
-        Index(std::move(*texts), seed);
+        Index(seed);
       } catch (...) {
         failure_ = std::current_exception();
       }
@@ -70,17 +85,17 @@ class TextIndexer::Worker {
   uint64_t TakeWords() { return std::exchange(words_, 0); }
 
  private:
-  void Remove(Text& text, const storage::TextSeed* seed) {
+  void Remove(const STAVID& level, StoredText text, const storage::TextSeed* seed) {
     old_.MentionContainer(textField_);
-    if (!IsNone(text.level)) old_.MentionContainer(text.level);
-    if (text.stored.bytes.empty()) return;
+    if (!IsNone(level)) old_.MentionContainer(level);
+    if (text.bytes.empty()) return;
     std::vector<uint8_t> bytes;
     try {
-      bytes = storage::UnpackText(text.stored.mode, std::move(text.stored.bytes), seed);
+      bytes = Unpack(text, seed);
     } catch (const common::DamagedBytes&) {
       return;  // whoever replaces a damaged text must be able to save
     }
-    oldParser_.newRecord(text.level);
+    oldParser_.newRecord(level);
     oldParser_.writeRecord(bytes);
     oldParser_.closeRecord();
   }
@@ -91,31 +106,37 @@ class TextIndexer::Worker {
   ParseRecordForDelete old_;
   ParseSif recordParser_, oldParser_;
 
+  Texts texts_;
   std::vector<uint8_t> run_, lengths_;
   uint64_t words_ = 0;
   std::exception_ptr failure_;
   common::CThreadPoolThread thread_;  // ends first
 };
 
-TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t memory)
+TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t texts, uint64_t memory)
     : infobase_(infobase),
       session_(session),
       processors_(std::max(1u, std::thread::hardware_concurrency())),
+      mostTexts_(std::max(texts / processors_ / kLeastRounds, kLeastTexts)),
       mostBytes_(std::clamp(memory / kMemoryPerByte / processors_, kLeastText, kMostText)) {}
 TextIndexer::~TextIndexer() = default;
 
 void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, StoredText text) {
-  Add({std::move(text), level, session_.AddRecord(position), position});
+  Add(session_.AddRecord(position), position, level, text);
 }
 void TextIndexer::Remove(const STAVID& level, StoredText text) {
-  Add({std::move(text), level, kGone, {}});
+  Add(kGone, {}, level, text);
 }
 
-void TextIndexer::Add(Text text) {
-  if (text.stored.mode == TextMode::WithSeed && !seed_) seed_ = &GetTextSeed(infobase_);
-  waitingBytes_ += text.stored.bytes.size() + 1;
-  waiting_.push_back(std::move(text));
-  if (waitingBytes_ >= mostBytes_) HandOut();
+void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const STAVID& level,
+                      StoredText text) {
+  if (text.mode == TextMode::WithSeed && !seed_) seed_ = &GetTextSeed(infobase_);
+  if (!workers_.empty()) waiting_.bytes.reserve(2 * mostBytes_);
+  waiting_.list.push_back({text.bytes.size(), text.mode, record, level});
+  waiting_.bytes.insert(waiting_.bytes.end(), text.bytes.begin(), text.bytes.end());
+  waiting_.positions.Add(position);
+  if (waiting_.list.size() >= mostTexts_ || waiting_.bytes.size() + waiting_.list.size() >= mostBytes_)
+    HandOut();
 }
 
 // Work goes round, so that it comes back in the order of the records.
@@ -130,8 +151,8 @@ void TextIndexer::HandOut() {
     next_ = (next_ + 1) % workers_.size();
     Collect(*workers_[next_]);
   }
-  waitingBytes_ = 0;
-  workers_[next_]->Start(std::exchange(waiting_, {}), seed_);
+  workers_[next_]->Take(waiting_);
+  workers_[next_]->Start(seed_);
 }
 
 void TextIndexer::Collect(Worker& worker) {
@@ -145,11 +166,12 @@ void TextIndexer::Collect(Worker& worker) {
 void TextIndexer::Finish() {
   if (workers_.empty()) {  // little work is done at once, without threads
     Worker worker(GetParsedInfobase(infobase_));
-    worker.Index(std::exchange(waiting_, {}), seed_);
+    worker.Take(waiting_);
+    worker.Index(seed_);
     Collect(worker);
     return;
   }
-  if (!waiting_.empty()) HandOut();
+  if (!waiting_.list.empty()) HandOut();
   for (size_t i = 0; i < workers_.size(); ++i) Collect(*workers_[++next_ % workers_.size()]);
   workers_.clear();
 }

@@ -14,14 +14,14 @@
 namespace engine {
 
 struct StoredText {
-  std::vector<uint8_t> bytes;
+  common::Bytes bytes;
   storage::TextMode mode = storage::TextMode::Plain;
 };
 
 class TextIndexer {
  public:
-  // `memory`: for all texts that are being worked on.
-  TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t memory);
+  // `texts`: how many there will be. `memory`: for all that are being worked on.
+  TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t texts, uint64_t memory);
   ~TextIndexer();  // waits for its threads
 
   // A record that comes into the index; behind all before.
@@ -36,25 +36,30 @@ class TextIndexer {
 
  private:
   struct Text {
-    StoredText stored;
-    STAVID level;
+    size_t size;
+    storage::TextMode mode;
     uint32_t record;
-    storage::CTumbler position;
+    STAVID level;
+  };
+  // What a thread is given at once. Its memory goes round with it.
+  struct Texts {
+    std::vector<Text> list;
+    std::vector<uint8_t> bytes;  // one behind the other
+    RecordPositions positions;
   };
   class Worker;
 
-  void Add(Text text);
+  void Add(uint32_t record, const storage::CTumbler& position, const STAVID& level, StoredText text);
   void HandOut();
   void Collect(Worker& worker);
 
   CInfobase& infobase_;
   CIndexSession& session_;
   const size_t processors_;
-  const size_t mostBytes_;                   // of texts given to a thread at once
+  const size_t mostTexts_, mostBytes_;       // given to a thread at once
   const storage::TextSeed* seed_ = nullptr;  // once a text needs it
   std::unique_ptr<KnownFields> fields_;
-  std::vector<Text> waiting_;
-  size_t waitingBytes_ = 0;
+  Texts waiting_;
   std::vector<std::unique_ptr<Worker>> workers_;
   size_t next_ = 0;  // the worker that has the oldest work
   std::vector<uint8_t> lengths_;

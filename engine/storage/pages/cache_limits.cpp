@@ -14,16 +14,18 @@ namespace storage {
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
   constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
-  const uint64_t machine = machineMemory;
+  // Nor do the pages of a new file gain from waiting in memory, beyond those that are still being filled.
+  constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
+  const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
   CacheLimits limits{};
   limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMost));
   limits.memory = std::max<uint64_t>(std::min(limits.memory, machine), 256);
   limits.minimumRead =
-      std::min(settings.minReadCache.value_or(std::max<uint64_t>(20, machine / 100)), limits.memory / 10);
+      std::min(settings.minReadCache.value_or(std::max<uint64_t>(20, small / 100)), limits.memory / 10);
   limits.minimumSaved =
-      std::min(settings.minWriteCache.value_or(std::max<uint64_t>(10, machine / 200)), limits.memory / 10);
+      std::min(settings.minWriteCache.value_or(std::max<uint64_t>(10, small / 200)), limits.memory / 10);
   limits.maximumSaved =
-      std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, machine * 5 / 100)), machine / 2);
+      std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
   limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory * 9 / 10), machine / 10 * 9);
   limits.maximumNonCache =

@@ -30,13 +30,16 @@ void CachedPageFile::TakeOver(const TransData& written) {
   knownVersion_ = written.version;
 }
 
-// Whoever has read the pages before this one is likely to want as many behind it.
+// Whoever has read the pages before this one is likely to want as many behind it. One who goes on and on
+// leaves only the last of them in memory.
 void CachedPageFile::CacheAhead(uint32_t first) {
-  constexpr uint32_t kMostAhead = 32;
+  constexpr uint32_t kMostAhead = 32, kKeptBehind = 4096;
   uint32_t count = 1;
   while (count < kMostAhead && count < first && pages_->Find(first - count) && !pages_->Find(first + count))
     ++count;
   if (count == 1) return;
+  if (count == kMostAhead && first > kKeptBehind + 2 * kMostAhead)
+    for (uint32_t i = 0; i < 2 * kMostAhead; ++i) ForgetPage(first - kKeptBehind - i);
   ahead_.resize(std::max<size_t>(ahead_.size(), count * kPageSize));
   count = ReadAhead(first, std::span(ahead_).first(count * kPageSize));
   for (uint32_t i = 0; i < count; ++i) {

@@ -9,17 +9,30 @@ CTumbler PositionOf(const std::u32string& parts) {
   return position;
 }
 
+std::u32string PartsOf(const CTumbler& position) {
+  return {position.Parts().begin(), position.Parts().end()};
+}
+
 }  // namespace
 
+void COpenSet::Undo::Note(const CTumbler& position, bool wasMember) {
+  const int order = absent.FindTumbler(position).order;
+  if (order == 0 || before.contains(PartsOf(position))) return;
+  if (order < 0 && !wasMember)
+    absent.Add(position);
+  else
+    before.emplace(PartsOf(position), wasMember);
+}
+
 void COpenSet::Change(const CTumbler& position, bool member) {
-  std::u32string parts(position.Parts().begin(), position.Parts().end());
+  std::u32string parts = PartsOf(position);
   auto change = changes_.find(parts);
   Found found{0, 0};
   if (change == changes_.end()) found = set_->FindTumbler(position);
   bool before = change != changes_.end() ? change->second : found.order == 0;
   if (before == member) return;
 
-  if (!undo_.empty()) undo_.back().try_emplace(parts, before);
+  if (!undo_.empty()) undo_.back().Note(position, before);
   if (found.order < 0 && set_.use_count() == 1) {
     set_->Add(position);
   } else if (change != changes_.end()) {
@@ -41,15 +54,19 @@ std::shared_ptr<const Set> COpenSet::GetSet() {
 }
 
 void COpenSet::CommitLevel() {
-  Changes done = std::move(undo_.back());
+  const Undo done = std::move(undo_.back());
   undo_.pop_back();
-  if (!undo_.empty()) undo_.back().merge(done);  // what the level around has noted is older and stays
+  if (undo_.empty()) return;
+  for (const auto& [parts, member] : done.before) undo_.back().Note(PositionOf(parts), member);
+  for (SetCursor at(done.absent); !at.AtEnd(); at.Next()) undo_.back().Note(at.Position(), false);
 }
 
 void COpenSet::RollbackLevel() {
-  Changes undone = std::move(undo_.back());
+  const Undo undone = std::move(undo_.back());
   undo_.pop_back();
-  for (auto& [parts, member] : undone) changes_.insert_or_assign(parts, member);
+  for (const auto& [parts, member] : undone.before) changes_.insert_or_assign(parts, member);
+  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next())
+    changes_.insert_or_assign(PartsOf(at.Position()), false);
 }
 
 }  // namespace storage

@@ -31,11 +31,19 @@ class COpenSet {
   // For each position whether it is a member. The parts of a position sort as characters do.
   using Changes = std::map<std::u32string, bool>;
 
+  // What the records were before a level changed them.
+  struct Undo {
+    Changes before;
+    Set absent;  // those that came in order: a level may add millions
+
+    void Note(const CTumbler& position, bool wasMember);  // unless something is known of it
+  };
+
   void Change(const CTumbler& position, bool member);
 
   std::shared_ptr<Set> set_;
   Changes changes_;
-  std::vector<Changes> undo_;
+  std::vector<Undo> undo_;
 };
 
 }  // namespace storage
