@@ -1,6 +1,7 @@
 #include "engine/storage/pages/cached_page_file.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 namespace storage {
@@ -33,21 +34,27 @@ void CachedPageFile::TakeOver(const TransData& written) {
 // Whoever has read the pages before this one is likely to want as many behind it. One who goes on and on
 // leaves only the last of them in memory.
 void CachedPageFile::CacheAhead(uint32_t first) {
-  constexpr uint32_t kMostAhead = 32, kKeptBehind = 4096;
+  constexpr uint32_t kMostAhead = 16, kKeptBehind = 4096;
+  const uint32_t justRead = first == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
   uint32_t count = 1;
-  while (count < kMostAhead && count < first && pages_->Find(first - count) && !pages_->Find(first + count))
+  while (count < kMostAhead && count < first && (count <= justRead || pages_->Find(first - count)) &&
+         !pages_->Find(first + count))
     ++count;
+  lastRead_ = {first, count};
   if (count == 1) return;
   if (count == kMostAhead && first > kKeptBehind + 2 * kMostAhead)
     for (uint32_t i = 0; i < 2 * kMostAhead; ++i) ForgetPage(first - kKeptBehind - i);
+
+  // Memory comes first: making room may write pages of this very file.
+  std::array<PageLock, kMostAhead> pages;
+  for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
   ahead_.resize(std::max<size_t>(ahead_.size(), count * kPageSize));
   count = ReadAhead(first, std::span(ahead_).first(count * kPageSize));
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &ahead_[i * kPageSize];
     if (GetStamp(bytes) > state_.version) continue;  // of a save that may yet be undone
-    const PageLock page(pages_->Allocate());
-    memcpy(page.Bytes(), bytes, kPageSize);
-    pages_->SetKey(page.Id(), first + i);
+    memcpy(pages[i].Bytes(), bytes, kPageSize);
+    pages_->SetKey(pages[i].Id(), first + i);
   }
 }
 

@@ -8,6 +8,7 @@
 
 #include "engine/storage/pages/page_cache.h"
 #include "engine/storage/pages/page_file.h"
+#include "engine/storage/pages/transaction.h"
 
 namespace storage {
 
@@ -39,6 +40,7 @@ class CachedPageFile : public PageFile {
 
   TransData state_;
   std::unique_ptr<PageOwner> pages_;
+  PageRun lastRead_;
   std::vector<uint8_t> ahead_;  // where pages that are read together arrive
 };
 

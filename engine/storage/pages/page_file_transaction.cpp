@@ -274,7 +274,9 @@ PageHandle CPageFileTransaction::GetPage(uint32_t number, Intent intent) {
     return Handle(number, TakePrivate(number), true);
   }
   if (PageId page = FindPrivate(number)) return Handle(number, PageLock(page), false);
-  return Handle(number, ReadShared(number), false);
+  PageLock page = ReadShared(number);
+  if (intent == Intent::kReadOnce) view_.ForgetPage(number);
+  return Handle(number, std::move(page), false);
 }
 
 PageLock CPageFileTransaction::TakePrivate(uint32_t number) {

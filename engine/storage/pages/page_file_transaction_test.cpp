@@ -59,6 +59,29 @@ TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
     EXPECT_TRUE(file.path().stem() != "a" || file.path().extension() == ".tav") << file;
 }
 
+// Making room for pages that are read ahead may write others, of which the old state has just been read.
+TEST_F(Transactions, ANewFileLargerThanMemoryShowsWhatWasWrittenLast) {
+  PageCache::SetMemoryLimit(0, true);
+  CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
+  CPageFileTransaction transaction(view, nullptr, {"Maker", kOpenForCreating, false, true});
+  transaction.StartSubtransaction();
+  std::vector<std::pair<uint32_t, uint32_t>> pages;
+  while (pages.size() < 3000) {
+    const PageHandle page = transaction.NewPage();
+    Write(page, 0);
+    pages.emplace_back(page.Number(), 0);
+  }
+  std::mt19937 random(1);
+  for (int round = 0; round < 10; ++round) {
+    for (auto& [page, value] : pages) {
+      ASSERT_EQ(Read(transaction, page), value) << round;
+      auto& other = pages[random() % pages.size()];
+      Write(transaction.GetPage(other.first, Intent::kWrite), ++other.second);
+    }
+  }
+  PageCache::RestoreMemoryLimit();
+}
+
 // Any sequence of levels, saves and reopened files behaves like a stack of whole copies, and the file never
 // holds more pages than were ever needed at once.
 TEST_F(Transactions, SavesWhatItsLevelsLeave) {

@@ -25,7 +25,7 @@ using YELLOW_STREAM = uint16_t;
 
 constexpr size_t kMaxTitle = 127;
 
-enum class Intent { kRead, kWrite };
+enum class Intent { kRead, kWrite, kReadOnce };  // kReadOnce: there is no point in keeping the page in memory
 
 struct PageRun {
   uint32_t first = 0;

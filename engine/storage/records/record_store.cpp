@@ -132,6 +132,18 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
   return bytes;
 }
 
+std::vector<uint8_t> CVRTLSession::ReadOnce(VHANDLE record, size_t room) const {
+  constexpr size_t kMostGuessed = 64 << 20;
+  std::vector<uint8_t> bytes;
+  if (record.IsNull()) return bytes;
+  RecordBlock block = RecordBlock::First(*transaction_, record);
+  if (block.HasNext()) bytes.reserve(std::min(room, kMostGuessed));
+  for (;; block = block.Next(Intent::kReadOnce)) {
+    bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
+    if (!block.HasNext()) return bytes;
+  }
+}
+
 // What only changes its value stays where it is, as does what grows or shrinks within its page.
 VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
   {

@@ -42,6 +42,9 @@ class CVRTLSession {
   VHANDLE Alloc(common::Bytes record) const;
   // The whole record; empty for a null handle.
   std::vector<uint8_t> Read(VHANDLE record) const;
+  // The same for one that the caller keeps: its pages need not stay in memory as well. `room`: a generous
+  // guess at its size.
+  std::vector<uint8_t> ReadOnce(VHANDLE record, size_t room) const;
   // Puts other bytes in place of some of a record. Only the pages around them are written, however long the
   // record is. Returns where it is now. The record must not become empty.
   VHANDLE Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const;

@@ -31,11 +31,16 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
   Hits has{want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+  constexpr size_t kSetRoom = 1 << 20, kOffsetsOfMember = 4;  // in bytes
+  Set members = Set::Decode(Members(transaction).ReadOnce(stored.set, kSetRoom));
+  const size_t count = members.GetCount();
   CFreqSet frequencies;
   COffsetSet offsets;
-  if (has.frequencies) frequencies = CFreqSet::Decode(Frequencies(transaction).Read(stored.frequencies));
-  if (has.offsets) offsets = COffsetSet::Decode(Offsets(transaction).Read(stored.offsets));
-  return CSmartSet(LoadSet(transaction, stored.set), has, std::move(frequencies), std::move(offsets));
+  if (has.frequencies)
+    frequencies = CFreqSet::Decode(Frequencies(transaction).ReadOnce(stored.frequencies, count));
+  if (has.offsets)
+    offsets = COffsetSet::Decode(Offsets(transaction).ReadOnce(stored.offsets, count * kOffsetsOfMember));
+  return CSmartSet(std::move(members), has, std::move(frequencies), std::move(offsets));
 }
 
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set) {
