@@ -26,8 +26,6 @@ class CLockFile final : public ItemLocks {
   void Create(std::string_view userName, bool isFirstUser) override;
   void Delete() override;
   void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override;
-  // A sole writer needs no locks; those that there are wait in the file for its release.
-  void AccessChanged() override {}
 
  private:
   std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }

@@ -31,9 +31,6 @@ class ItemLocks {
 
   // Releases these locks of a user who is done, or dead. Tries for one time-out in all, then throws.
   virtual void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) = 0;
-
-  // The file is now open with another access: locks move between the lock file and memory.
-  virtual void AccessChanged() = 0;
 };
 
 // Set once by the room that has them. Null: files have no item locks.

@@ -218,10 +218,7 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   if (!ChangeOpenType(access)) return false;
   const bool wasSole = access_ >= kOpenAsSoleWriter;
   access_ = access;
-  if (itemLocks_) {
-    itemLocks_->AccessChanged();
-    if (wasSole && access == kOpenForEditing) CreateItemLocksOfEditor();
-  }
+  if (itemLocks_ && wasSole && access == kOpenForEditing) CreateItemLocksOfEditor();
   return true;
 }
 

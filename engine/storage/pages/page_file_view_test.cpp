@@ -143,7 +143,6 @@ class LoggingLocks : public ItemLocks {
       lockEvents.push_back("release " + std::to_string(user) + " " +
                            std::string(lock.item.begin(), lock.item.end()));
   }
-  void AccessChanged() override {}
 };
 
 TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
