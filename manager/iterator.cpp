@@ -1,6 +1,7 @@
 #include "manager/iterator.h"
 
 #include <algorithm>
+#include <exception>
 
 #include "manager/items.h"
 #include "manager/text.h"
@@ -51,13 +52,19 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
   struct Taken {
     size_t most;
     std::vector<Term> terms;
-  } taken{GetWindowSize(), {}};
+    std::exception_ptr failure;
+  } taken{GetWindowSize(), {}, {}};
   const auto take = [](void* context, uint32_t flags, const char* name) -> int32_t {
-    auto& [most, terms] = *static_cast<Taken*>(context);
-    terms.push_back({name, flags});
-    return terms.size() < most;
+    auto& [most, terms, failure] = *static_cast<Taken*>(context);
+    try {
+      terms.push_back({name, flags});
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    return !failure && terms.size() < most;
   };
   Iterate(infobase, list, start, before, direction, take, &taken);
+  if (taken.failure) std::rethrow_exception(taken.failure);
   return std::move(taken.terms);
 }
 

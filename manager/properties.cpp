@@ -1,5 +1,6 @@
 // Named values of an infobase and of its objects.
 #include <cstdio>
+#include <exception>
 
 #include "common/ascii.h"
 #include "manager/items.h"
@@ -16,13 +17,23 @@ CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name
 // The value, from the cache or else from the server. Throws when it is missing or empty.
 std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
   if (const std::string* known = infobase.Properties().Find(key)) return *known;
-  std::string value;
+  struct Taken {
+    std::string value;
+    std::exception_ptr failure;
+  } taken;
   const auto take = [](void* context, const tagTAVID*, uint32_t, const char*, const void* bytes,
                        uint32_t size) {
-    static_cast<std::string*>(context)->assign(static_cast<const char*>(bytes), size);
+    auto& [value, failure] = *static_cast<Taken*>(context);
+    try {
+      value.assign(static_cast<const char*>(bytes), size);
+    } catch (...) {
+      failure = std::current_exception();
+    }
   };
   infobase.Ask(&SrvTable::Srv_ReadProperty, &key.owner, key.type, key.name.c_str(),
-               static_cast<SrvPropertyProc>(take), static_cast<void*>(&value));
+               static_cast<SrvPropertyProc>(take), static_cast<void*>(&taken));
+  if (taken.failure) std::rethrow_exception(taken.failure);
+  const std::string& value = taken.value;
   if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, 6008);
   infobase.Properties().Add(key, value);
   return value;
