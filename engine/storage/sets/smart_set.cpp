@@ -105,32 +105,30 @@ CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hit
   distance = std::max(distance, 2u);
   for (const CSmartSet* set : sets)
     if (set->Empty()) return Keep({}, keep);
-  CSmartSet all = Union(sets, keep);
 
+  struct Operand {
+    SetCursor at, in;  // in its own set, and among the records
+    bool isNear = false;
+  };
+  std::vector<Operand> operands;
+  for (const CSmartSet* set : sets) operands.push_back({SetCursor(*set), SetCursor(records)});
   Set near;
-  SetWriter out(near);
-  std::vector<SetCursor> cursors;
-  for (const CSmartSet* set : sets) cursors.emplace_back(*set);
-  SetCursor first(records), last(records);
-  uint64_t until = 0;  // the members of `records` up to here are near
-  for (SetCursor at(all); !at.AtEnd(); at.Next()) {
-    const Place* farthest = &at.At();
-    for (SetCursor& cursor : cursors) {
-      cursor.SkipTo(at.At());
-      if (!farthest || cursor.AtEnd()) {
-        farthest = nullptr;
-      } else if (*farthest < cursor.At()) {
-        farthest = &cursor.At();
-      }
+  while (!operands.empty() && !operands[0].at.AtEnd()) {
+    for (auto next = operands.begin(); next != operands.end(); ++next) {  // equal ones keep their order
+      next->in.SkipTo(next->at.At());
+      const auto place =
+          std::upper_bound(operands.begin(), next, *next,
+                           [](const Operand& a, const Operand& b) { return a.at.At() < b.at.At(); });
+      std::rotate(place, next, next + 1);
     }
-    first.SkipTo(at.At());
-    if (farthest) {
-      last.SkipTo(*farthest);
-      if (last.Ordinal() - first.Ordinal() < distance) until = uint64_t{first.Ordinal()} + distance;
-    }
-    if (first.Ordinal() < until) out.Append(at.At());
+    if (operands.back().in.Ordinal() - operands[0].in.Ordinal() < distance)
+      for (Operand& operand : operands) operand.isNear = true;
+    if (std::exchange(operands[0].isNear, false)) near.Add(operands[0].at.Position());
+    operands[0].at.Next();
   }
-  return Within(all, near);
+  for (const Operand& operand : operands)
+    if (operand.isNear) near.Add(operand.at.Position());
+  return Within(Union(sets, keep), near);
 }
 
 CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep) {

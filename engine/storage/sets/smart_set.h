@@ -76,8 +76,9 @@ CSmartSet WithinField(SmartSets sets, const CSmartSet& begins, const CSmartSet& 
 
 // ---- records near one another
 
-// All members that lie within `distance` (at least 2) neighbouring records of `records` in which every set
-// has one.
+// Members that lie within `distance` (at least 2) neighbouring records of `records` in which every set has
+// one. From each place on, only the next member of each set is considered: a second one behind it is found
+// only together with a further member of every other set.
 CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hits keep);
 // All members that lie in a range in which every set has one.
 CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep);

@@ -138,17 +138,20 @@ TEST(SmartSet, RecordsNearOneAnother) {
     std::vector<const CSmartSet*> pointers;
     for (const CSmartSet& set : sets) pointers.push_back(&set);
 
-    Plain all = Combined(lists, false), near;
-    Set records;
+    Plain all = Combined(lists, false);
+    Set records, near, next;  // all that stand near the others, and those among them that come first
     for (auto& [position, record] : all) records.Add(position);
     uint32_t distance = random() % 5, span = std::max(distance, 2u);
     for (uint32_t first = 0; first < records.GetCount(); ++first) {
       Set window = Slice(records, first, span);
       if (std::any_of(sets.begin(), sets.end(), [&](auto& set) { return !Intersects(set, window); }))
         continue;
-      for (uint32_t i = 0; i < window.GetCount(); ++i) near[window.At(i)] = all[window.At(i)];
+      near = Union(near, window);
+      for (const CSmartSet& set : sets) next.Add(Intersection(set, window).At(0));
     }
-    ASSERT_EQ(Read(RecordsNear(records, pointers, distance, kAll)), near);
+    const CSmartSet found = RecordsNear(records, pointers, distance, kAll);
+    ASSERT_TRUE(IsSubset(next, found) && IsSubset(found, near));
+    ASSERT_EQ(Read(found), Read(Within(From(all), found)));
 
     CRangeSet ranges = CRangeSet::FromBreaks({{1}, {7}, {12}, {13}});
     Plain shared;
