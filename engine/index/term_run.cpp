@@ -27,11 +27,6 @@ Number ReadBig(const uint8_t* from) {
 constexpr uint32_t kSign32 = 0x80000000;
 constexpr uint64_t kSign64 = uint64_t{kSign32} << 32;
 
-void AppendNumber(std::vector<uint8_t>& run, uint64_t number) {
-  uint8_t bytes[storage::kMaxVarint64];
-  run.insert(run.end(), bytes, storage::PutVarint(bytes, number));
-}
-
 const uint8_t* DataOf(const std::string& text) {
   return reinterpret_cast<const uint8_t*>(text.data());
 }
@@ -88,17 +83,17 @@ void TermRunWriter::Begin(const std::string& key, uint32_t records, bool hasSet)
   start_ = run_.size();
   run_.resize(start_ + sizeof(uint32_t));
   const size_t shared = std::mismatch(key.begin(), key.end(), key_.begin(), key_.end()).first - key.begin();
-  AppendNumber(run_, shared);
-  AppendNumber(run_, key.size() - shared);
+  storage::AppendVarint(run_, shared);
+  storage::AppendVarint(run_, key.size() - shared);
   run_.insert(run_.end(), key.begin() + shared, key.end());
-  AppendNumber(run_, uint64_t{records} << 1 | hasSet);
+  storage::AppendVarint(run_, uint64_t{records} << 1 | hasSet);
   key_ = key;
 }
 
 void TermRunWriter::AddHits(const TermHits& hits) {
   for (const uint64_t number : {uint64_t{hits.first}, uint64_t{hits.last} - hits.first,
                                 uint64_t{hits.set.size()}, uint64_t{hits.groups}})
-    AppendNumber(run_, number);
+    storage::AppendVarint(run_, number);
   for (const Bytes part : {hits.set, hits.frequencies, hits.offsets})
     run_.insert(run_.end(), part.begin(), part.end());
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "common/bytes.h"
 
@@ -29,6 +30,13 @@ inline uint8_t* PutVarint(uint8_t* to, uint64_t value) {
   *--at = value & 0x7F;
   while (value >>= 7) *--at = (--value & 0x7F) | 0x80;
   return end;
+}
+
+// Returns the number of bytes.
+inline size_t AppendVarint(std::vector<uint8_t>& out, uint64_t value) {
+  uint8_t bytes[kMaxVarint64], *const end = PutVarint(bytes, value);
+  for (const uint8_t* at = bytes; at != end; ++at) out.push_back(*at);
+  return end - bytes;
 }
 
 inline void WriteVarint(common::ByteWriter& out, uint64_t value) {

@@ -277,14 +277,21 @@ void FreqReader::CopyTo(CFreqSet& to, uint32_t first, uint32_t members) {
 
 // ---- word positions
 
+namespace {
+
+uint32_t Distance(uint32_t before, uint32_t offset) {
+  return offset - before - (before != 0);
+}
+
+}  // namespace
+
 void OffsetEncoder::Append(uint32_t offset, bool firstOfRecord, std::vector<uint8_t>* out) {
   if (any_) {
-    uint8_t bytes[kMaxVarint64], *end = PutVarint(bytes, uint64_t{waiting_} * 2 + firstOfRecord);
-    if (out) out->insert(out->end(), bytes, end);
-    size_ += end - bytes;
+    const uint64_t number = uint64_t{waiting_} * 2 + firstOfRecord;
+    size_ += out ? AppendVarint(*out, number) : VarintSize(number);
   }
   any_ = true;
-  waiting_ = firstOfRecord || !last_ ? offset : offset - last_ - 1;
+  waiting_ = Distance(firstOfRecord ? 0 : last_, offset);
   last_ = offset;
 }
 
@@ -366,15 +373,15 @@ Splice ChangeOffsets(const std::function<Bytes()>& read, uint32_t member, bool w
 }
 
 std::vector<uint8_t>& COffsetSet::End() {
-  bytes_.insert(bytes_.end(), std::exchange(noneBehind_, 0), kNone);
+  if (noneBehind_) bytes_.insert(bytes_.end(), std::exchange(noneBehind_, 0), kNone);
   return bytes_;
 }
 
 void COffsetSet::Append(std::span<const uint32_t> offsets) {
   if (offsets.empty()) return AppendNone(1);
-  OffsetEncoder encoder;
-  for (size_t i = 0; i < offsets.size(); ++i) encoder.Append(offsets[i], i == 0, &End());
-  encoder.Finish(&bytes_);
+  std::vector<uint8_t>& out = End();
+  for (size_t i = 0; i < offsets.size(); ++i)
+    AppendVarint(out, uint64_t{Distance(i ? offsets[i - 1] : 0, offsets[i])} * 2 + (i + 1 == offsets.size()));
 }
 
 void OffsetReader::SeekTo(uint32_t member) {
@@ -384,25 +391,18 @@ void OffsetReader::SeekTo(uint32_t member) {
 
 std::span<const uint32_t> OffsetReader::At(uint32_t member) {
   if (member == listed_) return offsets_;
-  SeekTo(member);
+  if (member != member_) SeekTo(member);
   listed_ = UINT32_MAX;
   offsets_.clear();
   if (member_ == member && at_ < set_->bytes_.size()) {
-    if (const uint8_t first = set_->bytes_[at_]; EndsList(first)) {  // mostly there is one, and a small one
-      ++at_;
-      ++member_;
-      listed_ = member;
-      offsets_.push_back(first >> 1);
-      return offsets_;
-    }
     ByteReader in(Bytes(set_->bytes_).subspan(at_));
     uint64_t offset = 0;
     for (uint32_t number = 0; !(number & 1);) {
       number = ReadVarint32(in);
       offset += (number >> 1) + (offset != 0);
-      if (offset > UINT32_MAX) throw DamagedBytes();
-      if (offsets_.empty() || offset > offsets_.back()) offsets_.push_back(static_cast<uint32_t>(offset));
+      if (offset || offsets_.empty()) offsets_.push_back(static_cast<uint32_t>(offset));
     }
+    if (offset > UINT32_MAX) throw DamagedBytes();
     at_ = set_->bytes_.size() - in.Left();
     ++member_;
   } else {

@@ -28,7 +28,7 @@ class CProxWindow {
 };
 
 // A number of words.
-class CFixedWindow : public CProxWindow {
+class CFixedWindow final : public CProxWindow {
  public:
   explicit CFixedWindow(uint32_t size) : size_(size) {}
   Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
@@ -56,7 +56,7 @@ class MarkerReader {
 };
 
 // One sentence or paragraph.
-class CDividedWindow : public CProxWindow {
+class CDividedWindow final : public CProxWindow {
  public:
   explicit CDividedWindow(const CSmartSet& breaks) : breaks_(breaks) {}
   void Initialize(const Place& record) override {
@@ -84,7 +84,7 @@ class CDividedWindow : public CProxWindow {
 };
 
 // One occurrence of a field.
-class CVariableWindow : public CProxWindow {
+class CVariableWindow final : public CProxWindow {
  public:
   CVariableWindow(const CSmartSet& begins, const CSmartSet& ends) : beginMarks_(begins), endMarks_(ends) {}
   void Initialize(const Place& record) override {

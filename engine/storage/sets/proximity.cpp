@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <bit>
+#include <functional>
 
 #include "engine/storage/sets/prox_window.h"
 #include "engine/storage/sets/set_walk.h"
@@ -56,41 +57,37 @@ class Distinct {
   std::vector<uint32_t> tried_;
 };
 
-bool AllFit(const Words& words, int64_t high) {
+bool HavePlacesOfTheirOwn(const Words& words, int64_t high) {
   bool shared = false;
-  for (size_t i = 0; i < words.size(); ++i) {
-    if (words[i].front() > high) return false;
+  for (size_t i = 1; i < words.size(); ++i)
     for (size_t j = 0; j < i; ++j) shared |= words[i].front() == words[j].front();
-  }
   return !shared || Distinct(words, high).Exists();
 }
 
-// `words` holds those with positions and is used up. Every position is tried as the first of a match; all
-// others within its bounds then take part.
-void FindInAnyOrder(Words& words, CProxWindow& window, Match& match) {
+// `words` holds those with positions and is used up. Positions are tried as the first of a match as long as
+// every word has one left; all others within its bounds then take part.
+template <class Window>
+void FindInAnyOrder(Words& words, Window& window, Match& match) {
   int64_t until = 0;
-  for (;;) {
-    uint32_t first = UINT32_MAX;
-    bool complete = true;
-    for (Offsets offsets : words) {
-      if (offsets.empty()) {
-        complete = false;
-      } else {
-        first = std::min(first, offsets.front());
-      }
+  for (bool goesOn = std::ranges::none_of(words, std::ranges::empty); goesOn;) {
+    uint32_t first = UINT32_MAX, last = 0;
+    for (const Offsets& offsets : words) {
+      first = std::min(first, offsets.front());
+      last = std::max(last, offsets.front());
     }
-    if (first == UINT32_MAX || (!complete && first > until)) return;
-    if (complete) {
-      Bounds bounds = window.GetNext(first, 0, 0);
-      if (first >= bounds.low && first <= bounds.high && AllFit(words, bounds.high)) {
-        ++match.windows;
-        until = std::max(until, bounds.high);
-      }
+    const Bounds bounds = window.GetNext(first, 0, 0);
+    if (last <= bounds.high && first >= bounds.low && HavePlacesOfTheirOwn(words, bounds.high)) {
+      ++match.windows;
+      until = std::max(until, bounds.high);
     }
     if (first <= until) match.hits.push_back(first);
-    for (Offsets& offsets : words)
-      if (!offsets.empty() && offsets.front() == first) offsets = offsets.subspan(1);
+    for (Offsets& offsets : words) {
+      offsets = offsets.subspan(offsets.front() == first);
+      goesOn &= !offsets.empty();
+    }
   }
+  for (const Offsets& offsets : words)
+    for (size_t i = 0; i < offsets.size() && offsets[i] <= until; ++i) match.hits.push_back(offsets[i]);
 }
 
 // A word of an ordered search.
@@ -103,7 +100,8 @@ struct Word {
 // The first word, which has positions, is tried position by position; each further word is then taken at its
 // first place behind the one before. What takes part lies between these places and those found in the same
 // way backwards from the end of the window.
-void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, CProxWindow& window, Match& match) {
+template <class Window>
+void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& window, Match& match) {
   for (Word& start = words[0]; start.next < start.offsets.size(); ++start.next) {
     int64_t first = start.offsets[start.next], last = first;
     for (size_t i = 1; i < words.size(); ++i) {
@@ -163,8 +161,8 @@ class Sieve {
 };
 
 // Passes over the records that hold every set. `find` gets the sets' offsets there.
-template <class Find>
-CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Sieve sieve, Hits keep, Find&& find) {
+template <class Window, class Find>
+CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, Hits keep, Find&& find) {
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
@@ -182,15 +180,18 @@ CSmartSet FindMatches(SmartSets sets, CProxWindow& window, Sieve sieve, Hits kee
       match.hits.clear();
       find(words, match);
       if (!match.windows) continue;
-      std::sort(match.hits.begin(), match.hits.end());
-      match.hits.erase(std::unique(match.hits.begin(), match.hits.end()), match.hits.end());
+      if (std::ranges::adjacent_find(match.hits, std::greater_equal()) != match.hits.end()) {
+        std::ranges::sort(match.hits);
+        match.hits.erase(std::unique(match.hits.begin(), match.hits.end()), match.hits.end());
+      }
       out.Append(record, match.windows, match.hits);
     }
   });
   return out.Finish();
 }
 
-CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
+template <class Window>
+CSmartSet AnyOrder(SmartSets sets, Window& window, Hits keep) {
   std::vector<size_t> known;
   for (size_t i = 0; i < sets.size(); ++i)
     if (sets[i]->Has().offsets) known.push_back(i);
@@ -205,7 +206,8 @@ CSmartSet AnyOrder(SmartSets sets, CProxWindow& window, Hits keep) {
                      });
 }
 
-CSmartSet Ordered(SmartSets sets, CProxWindow& window, Hits keep) {
+template <class Window>
+CSmartSet Ordered(SmartSets sets, Window& window, Hits keep) {
   auto known = [](const CSmartSet* set) { return set->Has().offsets; };
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();

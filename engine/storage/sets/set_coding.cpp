@@ -19,11 +19,8 @@ class ElementWriter {
   ElementWriter(std::vector<uint8_t>* out, size_t& size) : out_(out), size_(size) {}
 
   void Write(uint32_t value, Code code = kPlain) {
-    uint8_t bytes[1 + kMaxVarint32], *end = bytes;
-    if (code != kPlain) *end++ = static_cast<uint8_t>(code);
-    end = PutVarint(end, uint64_t{value} + kBias);
-    if (out_) out_->insert(out_->end(), bytes, end);
-    size_ += end - bytes;
+    if (code != kPlain) Put(code);
+    Put(uint64_t{value} + kBias);
   }
 
   void WriteMember(const CTumbler& before, const CTumbler& position) {
@@ -45,6 +42,8 @@ class ElementWriter {
   }
 
  private:
+  void Put(uint64_t number) { size_ += out_ ? AppendVarint(*out_, number) : VarintSize(number); }
+
   std::vector<uint8_t>* out_;
   size_t& size_;
 };
