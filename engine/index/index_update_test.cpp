@@ -12,9 +12,9 @@
 #include "engine/model/records.h"
 #include "engine/model/session.h"
 #include "engine/model/test_model.h"
+#include "engine/storage/encoding/length_code.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/merged_sets.h"
-#include "engine/storage/pages/length_code.h"
 #include "engine/storage/sets/test_sets.h"
 
 namespace engine {

@@ -5,9 +5,8 @@
 #include <thread>
 #include <utility>
 
-#include "engine/model/fields.h"
 #include "engine/model/text_seed.h"
-#include "engine/storage/pages/length_code.h"
+#include "engine/storage/encoding/length_code.h"
 
 namespace engine {
 

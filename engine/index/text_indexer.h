@@ -9,6 +9,7 @@
 #include "common/thread.h"
 #include "engine/index/index_session.h"
 #include "engine/index/text_terms.h"
+#include "engine/model/fields.h"
 #include "engine/storage/encoding/text_compression.h"
 
 namespace engine {

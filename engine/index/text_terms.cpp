@@ -1,6 +1,6 @@
 #include "engine/index/text_terms.h"
 
-#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/item_kinds.h"
 
 namespace engine {
 
@@ -69,16 +69,6 @@ void ParseSingleRecord::Term(Bytes key, const TextPlace& place, uint32_t flags, 
 
 void ParseRecordForDelete::Term(Bytes key, const TextPlace&, uint32_t, const STAVID* field) {
   batch_.Mention(GetWordGroup(field), key);
-}
-
-KnownFields::KnownFields(CInfobase& infobase) {
-  for (const storage::CBField& field : storage::AllItems<storage::CBField>(infobase.GetWorkingTransaction()))
-    fields_.emplace(field.id, FieldDefinition{field.type, field.indexOptions});
-}
-
-std::optional<FieldDefinition> KnownFields::FindField(const STAVID& id) {
-  const auto found = fields_.find(id);
-  return found == fields_.end() ? std::nullopt : std::optional(found->second);
 }
 
 }  // namespace engine

@@ -1,11 +1,7 @@
 // What record texts put into the index.
 #pragma once
 
-#include <optional>
-#include <unordered_map>
-
 #include "engine/index/term_batch.h"
-#include "engine/model/infobase.h"
 #include "engine/text/record_parser.h"
 
 namespace engine {
@@ -62,22 +58,6 @@ class ParseRecordForDelete final : public TermParseInfo {
 
  private:
   void Take(Group group, common::Bytes value) override { batch_.Mention(group, value); }
-};
-
-// All fields of an infobase, for threads that may not read it.
-class KnownFields final : public FieldSource {
- public:
-  explicit KnownFields(CInfobase& infobase);
-
-  std::optional<FieldDefinition> FindField(const STAVID& id) override;
-
- private:
-  struct Hash {
-    size_t operator()(const STAVID& id) const {
-      return id.serial ^ uint64_t { id.replicaLow } << 32;
-    }
-  };
-  std::unordered_map<STAVID, FieldDefinition, Hash> fields_;
 };
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include "engine/model/item_claim.h"
 #include "engine/model/item_name.h"
 #include "engine/storage/items/item_access.h"
+#include "engine/storage/items/item_iterator.h"
 
 namespace engine {
 
@@ -87,6 +88,16 @@ std::optional<FieldDefinition> FieldDefinitions::FindField(const STAVID& id) {
   const CBField* field = Find(id);
   if (!field) return {};
   return FieldDefinition{field->type, field->indexOptions};
+}
+
+KnownFields::KnownFields(CInfobase& infobase) {
+  for (const storage::CBField& field : storage::AllItems<storage::CBField>(infobase.GetWorkingTransaction()))
+    fields_.emplace(field.id, FieldDefinition{field.type, field.indexOptions});
+}
+
+std::optional<FieldDefinition> KnownFields::FindField(const STAVID& id) {
+  const auto found = fields_.find(id);
+  return found == fields_.end() ? std::nullopt : std::optional(found->second);
 }
 
 ParsedInfobase GetParsedInfobase(CInfobase& infobase) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 
 #include "engine/model/format_record.h"
 #include "engine/model/infobase.h"
@@ -38,6 +39,22 @@ class FieldDefinitions final : public InfobasePart, public FieldSource {
  private:
   CInfobase& infobase_;
   std::map<STAVID, std::optional<storage::CBField>> fields_;
+};
+
+// All fields of an infobase, for threads that may not read it.
+class KnownFields final : public FieldSource {
+ public:
+  explicit KnownFields(CInfobase& infobase);
+
+  std::optional<FieldDefinition> FindField(const STAVID& id) override;
+
+ private:
+  struct Hash {
+    size_t operator()(const STAVID& id) const {
+      return id.serial ^ uint64_t { id.replicaLow } << 32;
+    }
+  };
+  std::unordered_map<STAVID, FieldDefinition, Hash> fields_;
 };
 
 // What the record parser has to know; valid as long as the infobase is open.

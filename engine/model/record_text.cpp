@@ -7,13 +7,19 @@
 
 namespace engine {
 
-std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
-                              storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
-                              uint16_t compression) {
+PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,
+                          storage::VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression) {
   if (text.IsNull()) return {};
   const auto mode = static_cast<storage::TextMode>(compression);
   const storage::TextSeed* seed = mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr;
-  return storage::UnpackText(mode, storage::CVRTLSession(source, partition).Read(text), seed);
+  return {storage::CVRTLSession(source, partition).Read(text), mode, seed};
+}
+
+std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
+                              storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
+                              uint16_t compression) {
+  PackedText packed = LoadPackedText(infobase, source, partition, text, compression);
+  return storage::UnpackText(packed.mode, std::move(packed.bytes), packed.seed);
 }
 
 std::string SelectHeading(common::Bytes text, size_t most) {

@@ -5,13 +5,25 @@
 #include <vector>
 
 #include "engine/model/infobase.h"
+#include "engine/storage/encoding/text_compression.h"
 #include "engine/storage/records/record_store.h"
 
 namespace engine {
 
 constexpr size_t kMaxHeading = 127;  // characters by which headings are compared and found
 
-// Expands a text that lies in `source`. `compression` stands beside its handle.
+// A text as it is stored, taken out of the infobase: any thread can expand it.
+struct PackedText {
+  std::vector<uint8_t> bytes;
+  storage::TextMode mode = storage::TextMode::Plain;
+  const storage::TextSeed* seed = nullptr;
+
+  std::vector<uint8_t> Expand() const { return storage::UnpackText(mode, bytes, seed); }
+};
+
+// Of a text that lies in `source`. `compression` stands beside its handle.
+PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,
+                          storage::VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression);
 std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
                               storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
                               uint16_t compression);

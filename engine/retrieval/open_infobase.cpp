@@ -111,6 +111,10 @@ engine::ParsedInfobase OpenInfobase::GetParsed() {
   return engine::GetParsedInfobase(infobase_);
 }
 
+std::shared_ptr<engine::FieldSource> OpenInfobase::GetAllFields() {
+  return std::make_shared<engine::KnownFields>(infobase_);
+}
+
 std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
   const CBField* field = infobase_.Get<engine::FieldDefinitions>().Find(id);
   if (!field) return {};
@@ -225,8 +229,10 @@ SetPtr OpenInfobase::GetSecuritySet() {
   return visible_;
 }
 
-std::vector<uint8_t> OpenInfobase::ReadText(const storage::CTumbler& record) {
-  return LoadText(infobase_, engine::RecordGet(infobase_, record));
+engine::PackedText OpenInfobase::ReadPackedText(const storage::CTumbler& position) {
+  const storage::CBRecord record = engine::RecordGet(infobase_, position);
+  return LoadPackedText(infobase_, *record.source, storage::VSTREAM_PARTITION::kRecordText, record.text,
+                        record.compression);
 }
 
 std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {

@@ -16,6 +16,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   engine::CInfobase& GetInfobase() const { return infobase_; }
 
   engine::ParsedInfobase GetParsed() override;
+  std::shared_ptr<engine::FieldSource> GetAllFields() override;
   std::optional<Item> GetItem(const STAVID& id) override;
   std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) override;
   std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) override;
@@ -39,7 +40,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   SetPtr GetUniverseSet() override;
   SetPtr GetGoneSet() override;
   SetPtr GetSecuritySet() override;
-  std::vector<uint8_t> ReadText(const storage::CTumbler& record) override;
+  engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
   engine::RankOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;

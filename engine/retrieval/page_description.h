@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/retrieval/searched_infobase.h"
 #include "engine/retrieval/sort_key.h"
 
 namespace retrieval {

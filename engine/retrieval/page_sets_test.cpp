@@ -75,10 +75,10 @@ TEST_F(PageSetsTest, SortByValuesOfFields) {
   add(14, "", "-40");
   add(15, "Cora Berg", "");
   const auto sort = [&](const std::vector<SortField>& fields) {
-    SortParseInfo reader(infobase_, fields);
+    SortParseInfo reader(infobase_.GetParsed(), fields);
     std::vector<std::pair<std::string, uint32_t>> keys;
     for (uint32_t i = 11; i <= 15; ++i) {
-      reader.Read({i});
+      reader.Read(infobase_.ReadText({i}));
       keys.emplace_back(reader.TakeKey(), i);
     }
     std::sort(keys.begin(), keys.end());

@@ -1,6 +1,9 @@
 #include "engine/retrieval/page_sort.h"
 
+#include <future>
+#include <list>
 #include <queue>
+#include <thread>
 
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/storage/sets/smart_set.h"
@@ -21,6 +24,10 @@ class FirstMembers {
     }
     members_.push(std::move(member));
   }
+  void Add(FirstMembers others) {
+    for (; !others.members_.empty(); others.members_.pop())
+      Add(others.members_.top().first, others.members_.top().second);
+  }
   std::vector<uint32_t> Finish() {
     std::vector<uint32_t> ordinals(members_.size());
     for (size_t i = ordinals.size(); i-- > 0; members_.pop()) ordinals[i] = members_.top().second;
@@ -33,18 +40,55 @@ class FirstMembers {
   std::priority_queue<Member> members_;  // the last one on top
 };
 
+// Some records in a row. Their texts are read on the calling thread, and expanded and parsed on another.
+struct Batch {
+  uint32_t first;
+  std::vector<engine::PackedText> texts;
+  std::future<FirstMembers> found;  // ends first, and waits for the thread
+
+  FirstMembers Find(const engine::ParsedInfobase& infobase, const PageDescription& description) const {
+    SortParseInfo parser(infobase, description.sortFields);
+    FirstMembers best(description.sortCount);
+    for (uint32_t ordinal = first; const engine::PackedText& text : texts) {
+      parser.Read(text.Expand());
+      best.Add(parser.TakeKey(), ordinal++);
+    }
+    return best;
+  }
+};
+
+std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
+                                       const PageDescription& description) {
+  constexpr size_t kBatchBytes = 256 * 1024;
+  std::shared_ptr<engine::FieldSource> fields;  // once there is work for other threads
+  FirstMembers first(description.sortCount);
+  std::list<Batch> batches;
+  for (storage::SetCursor at(records); !at.AtEnd();) {
+    Batch& batch = batches.emplace_back(at.Ordinal());
+    for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next())
+      bytes += sizeof(engine::PackedText) +
+               batch.texts.emplace_back(infobase.ReadPackedText(at.Position())).bytes.size();
+    engine::ParsedInfobase parsed = infobase.GetParsed();
+    if (at.AtEnd()) {
+      first.Add(batch.Find(parsed, description));
+      batches.pop_back();
+    } else {
+      if (!fields) fields = infobase.GetAllFields();
+      parsed.fields = fields.get();
+      batch.found = std::async([&batch, &description, parsed] { return batch.Find(parsed, description); });
+    }
+    for (; batches.size() > (at.AtEnd() ? 0 : std::thread::hardware_concurrency()); batches.pop_front())
+      first.Add(batches.front().found.get());
+  }
+  return first.Finish();
+}
+
 }  // namespace
 
 std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const storage::CBasicSet& records,
                                             const PageDescription& description) {
   const storage::Set& all = records.GetOrderedSet();
-  SortParseInfo parser(infobase, description.sortFields);
-  FirstMembers first(description.sortCount);
-  for (storage::SetCursor at(all); !at.AtEnd(); at.Next()) {
-    parser.Read(at.Position());
-    first.Add(parser.TakeKey(), at.Ordinal());
-  }
-  std::vector<uint32_t> ranked = first.Finish();
+  std::vector<uint32_t> ranked = FindFirstRecords(infobase, all, description);
   storage::Set members;
   storage::SetWriter writer(members);
   for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(all.At(ordinal));
@@ -56,13 +100,13 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description) {
   const SetPtr universe = GetEffectiveUniverseSet(infobase);
-  SortParseInfo parser(infobase, description.sortFields);
+  SortParseInfo parser(infobase.GetParsed(), description.sortFields);
   FirstMembers first(description.sortCount);
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
     storage::SetCursor at(*universe);
     const storage::CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
     for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsFull(); at.Next())
-      parser.Read(at.Position());
+      parser.Read(infobase.ReadText(at.Position()));
     first.Add(parser.TakeKey(), i);
   }
   std::vector<uint32_t> ranked = first.Finish();

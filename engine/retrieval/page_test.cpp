@@ -1,4 +1,6 @@
 // What pages deliver of records.
+#include <numeric>
+
 #include "engine/model/entry_frame.h"
 #include "engine/model/security_set.h"
 #include "engine/retrieval/test_pages.h"
@@ -102,6 +104,23 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
 }
 
 // Marks that the client sets in one page.
+TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
+  const STAVID count = AddField("Count", 2, 2);
+  constexpr uint32_t kRecords = 30000;
+  for (uint32_t i = 0; i < kRecords; ++i)  // each number twice
+    Append('\7' + std::to_string(i) + "\7 cat " + MemoryInfobase::Begin(count) +
+           std::to_string(i * 7919 % (kRecords / 2)) + MemoryInfobase::End(count));
+  std::vector<uint32_t> order(kRecords);
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [](uint32_t i) { return i * 7919 % (kRecords / 2); });
+  tagSRVBINDER* binder = Ask("cat", {"[sort,50:[fieldsort,Count]][include:[hitrecords][heading]]"});
+  ASSERT_EQ(result, 0) << error;
+  const std::vector<std::string> texts = Read(pages[0]);
+  ASSERT_EQ(texts.size(), 50u);
+  for (size_t i = 0; i < texts.size(); ++i) EXPECT_EQ(std::stoul(texts[i].substr(1)), order[i]) << i;
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(PageTest, KeepsTaggedRecords) {
   for (const char* text : {"one", "two", "three"}) Append(text);
   tagSRVBINDER* binder = Ask("", {""});

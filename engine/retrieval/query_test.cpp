@@ -1,6 +1,7 @@
 // Every operator against a matcher that looks through lists of words.
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <random>
 #include <set>
 
@@ -16,23 +17,53 @@ using Positions = std::set<uint32_t>;
 using Records = std::set<size_t>;
 
 constexpr const char* kWords[] = {"cat", "dog", "emu", "fox", "gnu", "hen"};
-constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12};
+constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12}, kRed{13};
+constexpr STAVID kCount{20}, kPrice{21}, kDay{22};
+
+// What a record holds or does not hold.
+constexpr struct {
+  const char *keyword, *name;
+  uint16_t itemClass;
+} kMarks[] = {{"group", "Ga", engine::kGroupClass},
+              {"group", "Gb", engine::kGroupClass},
+              {"bookmark", "Ga", engine::kBookmarkClass},
+              {"destination", "Da", engine::kDestinationClass}};
+constexpr uint32_t kFirstMark = 30;
+
+// Numbers from 0 to 26 as the values of a field, in the same order.
+constexpr struct {
+  const char* name;
+  STAVID id;
+  uint16_t type;
+  std::string (*write)(int);
+} kTyped[] = {
+    {"Count", kCount, engine::kLongType, [](int n) { return std::to_string(n - 5); }},
+    {"Price", kPrice, engine::kDoubleType, [](int n) { return std::to_string((n - 5) * 0.25); }},
+    {"Day", kDay, engine::kDateType,
+     [](int n) {
+       return std::to_string(n / 3 % 3 + 1) + '/' + std::to_string(n % 3 + 1) + '/' +
+              std::to_string(1990 + n / 9);
+     }},
+};
 
 struct Word {
   std::string text;
   uint32_t paragraph, sentence;
-  uint32_t field[3];  // number of the occurrence of each field; 0: outside
+  uint32_t field[4];  // number of the occurrence of each field and of the highlighter; 0: outside
 };
 struct Record {
   std::vector<Word> words;
   int level = 0;  // 1: chapter, 2: section
+  std::string heading;
+  std::set<size_t> marks;
+  std::vector<int> values[std::size(kTyped)];
 
   // Where a new paragraph, sentence or field begins, its mark stands in the text.
   std::string GetText() const {
-    std::string text;
+    std::string text = level ? heading + ' ' : "";
     Word before{"", 1, 1, {}};
     const auto turn = [&](const Word& word) {
-      for (int i = 0; i < 3; ++i) {
+      for (int i = 0; i < 4; ++i) {
         const STAVID field{10u + i};
         if (before.field[i] == word.field[i]) continue;
         if (before.field[i]) text += MemoryInfobase::End(field);
@@ -47,6 +78,12 @@ struct Record {
       before = word;
     }
     turn({"", before.paragraph, before.sentence, {}});
+    const auto in = [&](const STAVID& item, const std::string& content) {
+      text += MemoryInfobase::Begin(item) + content + MemoryInfobase::End(item) + ' ';
+    };
+    for (const size_t mark : marks) in({kFirstMark + static_cast<uint32_t>(mark)}, "");
+    for (size_t i = 0; i < std::size(kTyped); ++i)
+      for (const int value : values[i]) in(kTyped[i].id, kTyped[i].write(value));
     return text;
   }
 };
@@ -66,11 +103,21 @@ class QueryTest : public platform::TestFolder {
                      engine::kIndexWords | engine::kIndexOutside);
     infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexOutside | engine::kIndexTags);
+    infobase.AddItem(kRed, "Red", engine::kHighlighterClass, engine::kTextType,
+                     engine::kIndexWords | engine::kIndexOutside);
+    for (const auto& typed : kTyped)
+      infobase.AddItem(typed.id, typed.name, engine::kFieldClass, typed.type, engine::kIndexValue);
+    for (uint32_t id = kFirstMark; const auto& mark : kMarks)
+      infobase.AddItem({id++}, mark.name, mark.itemClass, engine::kTextType, 0);
     records_.clear();
     positions_.clear();
     const size_t count = 1 + random() % 40;
     for (size_t i = 0; i < count; ++i) {
       Record record{.level = static_cast<int>(random() % 8 < 3 ? 1 + random() % 2 : 0)};
+      record.heading = random() % 2 ? "ta" : "tb";
+      while (random() % 2) record.marks.insert(random() % std::size(kMarks));
+      for (std::vector<int>& values : record.values)
+        while (random() % 2) values.push_back(static_cast<int>(random() % 27));
       Word word{"", 1, 1, {}};
       uint32_t occurrences = 0;
       for (size_t left = 1 + random() % 12; left > 0; --left) {
@@ -134,6 +181,14 @@ class QueryTest : public platform::TestFolder {
     return end;
   }
 
+  Records Under(const std::function<bool(size_t heading)>& isMeant) const {
+    Records found;
+    for (size_t heading = 0; heading < records_.size(); ++heading)
+      for (size_t i = heading; records_[heading].level && isMeant(heading) && i < EndOf(heading); ++i)
+        found.insert(i);
+    return found;
+  }
+
   // ---- Random queries.
 
   Query MakeWord(std::mt19937& random) {
@@ -184,11 +239,108 @@ class QueryTest : public platform::TestFolder {
             }};
   }
 
+  // One or two comparisons. Together they ask for one value that lies between them; the label keeps those of
+  // an "and" further out from joining in.
+  static std::pair<std::string, std::function<bool(int)>> MakeBounds(
+      std::mt19937& random, int limit, const std::function<std::string(int)>& write) {
+    std::string text;
+    int low = 0, high = limit - 1;
+    for (size_t left = 1 + random() % 2; left > 0; --left) {
+      const int bound = static_cast<int>(random() % limit);
+      const bool isUpper = random() % 2, isInclusive = random() % 2;
+      text += std::string(isUpper ? "[<" : "[>") + (isInclusive ? "=:" : ":") + write(bound) + ']';
+      if (isUpper) high = std::min(high, bound - !isInclusive);
+      if (!isUpper) low = std::max(low, bound + !isInclusive);
+    }
+    return {"[and,Range:" + text + ']', [=](int value) { return low <= value && value <= high; }};
+  }
+
+  Query MakeValue(std::mt19937& random) {
+    const size_t typed = random() % std::size(kTyped);
+    const int wanted = static_cast<int>(random() % 27);
+    std::pair<std::string, std::function<bool(int)>> condition{kTyped[typed].write(wanted),
+                                                               [=](int value) { return value == wanted; }};
+    if (random() % 2) {
+      condition = MakeBounds(random, 27, kTyped[typed].write);
+    } else if (kTyped[typed].id == kDay && random() % 2) {  // any day of a month
+      condition = {condition.first.replace(2, 1, "*"), [=](int value) { return value / 3 == wanted / 3; }};
+    }
+    return {std::string("[field,") + kTyped[typed].name + ':' + condition.first + ']', [=, this](int) {
+              return Where(
+                  [&](size_t i) { return std::ranges::any_of(records_[i].values[typed], condition.second); });
+            }};
+  }
+
+  // What takes no other queries as operands.
+  Query MakeLeaf(std::mt19937& random) {
+    const size_t which = random() % records_.size();
+    const Record& some = records_[which];
+    const std::string a = kWords[random() % 6], b = kWords[random() % 6];
+    const auto known = [](std::string text, Records found) {
+      return Query{std::move(text), [found](int) { return found; }};
+    };
+    const auto holding = [&](const std::set<std::string>& words, int field) {
+      return Where([&](size_t i) { return !Find(i, words, field).empty(); });
+    };
+    const auto isNamed = [&](size_t i) { return records_[i].level && records_[i].heading == some.heading; };
+    const auto isAlike = [&](size_t i) { return isNamed(i) && records_[i].level == some.level; };
+    const std::string level = some.level == 1 ? "Chapter," : "Section,";
+    switch (random() % (some.level ? 11 : 8)) {
+      case 0: {
+        const size_t mark = which % std::size(kMarks);
+        return known(std::string("[") + kMarks[mark].keyword + ',' + kMarks[mark].name + ']',
+                     Where([&](size_t i) { return records_[i].marks.contains(mark); }));
+      }
+      case 1:
+        return known("[group,G*]", Where([&](size_t i) {
+                       return records_[i].marks.contains(0) || records_[i].marks.contains(1);
+                     }));
+      case 2:
+        return known("[highlighter,Red:" + a + ']', holding({a}, 3));
+      case 3:
+        return random() % 2 ? known("[highlighter,Red]", holding({std::begin(kWords), std::end(kWords)}, 3))
+                            : known("[field,Plain]", holding({std::begin(kWords), std::end(kWords)}, 1));
+      case 4: {
+        const auto [text, accepts] = MakeBounds(random, 6, [](int n) { return kWords[n]; });
+        std::set<std::string> words;
+        for (int n = 0; n < 6; ++n)
+          if (accepts(n)) words.insert(kWords[n]);
+        return known("[field,Placed:" + text + ']', holding(words, 0));
+      }
+      case 5:
+        return known("[comment,3:a]b][merge:" + a + " ?" + b.substr(1) + ']', holding({a, b}, -1));
+      case 6:
+        return known("[approxphrase:" + a + ' ' + b + ']',
+                     Where([&](size_t i) { return !Find(i, {a}, -1).empty() && !Find(i, {b}, -1).empty(); }));
+      case 7: {  // the next record with one word and the next with the other, from anywhere on
+        const size_t distance = random() % 5;
+        const Records second = holding({b}, -1);
+        Records first = holding({a}, -1), found;
+        for (const size_t i : second) first.erase(i);
+        for (size_t from = 0; from < records_.size(); ++from) {
+          const auto x = first.lower_bound(from), y = second.lower_bound(from);
+          if (x != first.end() && y != second.end() &&
+              std::max(*x, *y) - std::min(*x, *y) < std::max<size_t>(distance, 2))
+            found.insert({*x, *y});
+        }
+        return known(
+            "[recordprox," + std::to_string(distance) + ":[and:" + a + " [not:" + b + "]] " + b + ']', found);
+      }
+      case 8:
+        return known("[headings," + level + some.heading + ']', Where(isAlike));
+      case 9:
+        return known("[tocheadings," + level + some.heading + ']', Under(isAlike));
+      default:
+        return known("[tocnode," + some.heading + ']',
+                     Under([first = *Where(isNamed).begin()](size_t i) { return i == first; }));
+    }
+  }
+
   // `depth`: of operators that may still be opened. `inField`: only what may stand in a field.
   Query Make(std::mt19937& random, int depth, bool inField) {
     const auto next = [&] { return Make(random, depth - 1, inField); };
     if (depth == 0) return MakeWord(random);
-    switch (random() % (inField ? 6 : 12)) {
+    switch (random() % (inField ? 6 : 18)) {
       case 0:
         return MakeWord(random);
       case 1: {
@@ -292,16 +444,18 @@ class QueryTest : public platform::TestFolder {
       case 10: {
         const Query a = next();
         return {"[children,Chapter:" + a.text + ']', [=, this](int field) {
-                  Records found;
-                  for (const size_t heading : a.find(field))
-                    for (size_t i = heading; records_[heading].level == 1 && i < EndOf(heading); ++i)
-                      found.insert(i);
-                  return found;
+                  const Records headings = a.find(field);
+                  return Under([&](size_t i) { return records_[i].level == 1 && headings.contains(i); });
                 }};
       }
-      default:
+      case 11:
         return {"[headings,Section]",
                 [this](int) { return Where([this](size_t i) { return records_[i].level == 2; }); }};
+      case 12:
+      case 13:
+        return MakeValue(random);
+      default:
+        return MakeLeaf(random);
     }
   }
 
@@ -329,7 +483,7 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
     // With positions in the text, and without.
     MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0));
     Fill(random, infobase);
-    for (int i = 0; i < 40; ++i) {
+    for (int i = 0; i < 60; ++i) {
       const Query query = Make(random, 1 + i % 3, false);
       storage::Set expected = SetOf(query.find(-1));
       // Some records are hidden from some users.
@@ -345,12 +499,80 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
         // Operators that look at neighbours do not see hidden ones.
         const bool isLocal = query.text.find("prox,C") == std::string::npos &&
                              query.text.find("prox,S") == std::string::npos &&
+                             query.text.find("[recordprox") == std::string::npos &&
                              query.text.find("parents,") == std::string::npos &&
                              query.text.find("[children,") == std::string::npos;
         expected = Intersection(isLocal ? expected : found, *universe);
       }
       ASSERT_EQ(found, expected) << query.text << " seed " << seed << " round " << round;
     }
+  }
+}
+
+TEST_F(QueryTest, FindsThePartitionsThatAMatcherFinds) {
+  const uint32_t seed = std::random_device()();
+  std::mt19937 random(seed);
+  for (int round = 0; round < 100; ++round) {
+    MemoryInfobase infobase;
+    Fill(random, infobase);
+    const Query a = MakeWord(random), b = MakeProximity(random), c = MakeWord(random);
+    const std::string text = "[partition,Chapter][and:" + a.text + ' ' + b.text + " [not:" + c.text + "]]";
+    const Records chapters = Where([&](size_t heading) {
+      const auto holds = [&](const Query& query) {
+        return std::ranges::any_of(query.find(-1),
+                                   [&](size_t i) { return heading <= i && i < EndOf(heading); });
+      };
+      return records_[heading].level == 1 && holds(a) && holds(b) && !holds(c);
+    });
+    const QueryResult result = CreateQueryTree(infobase, text)->DoQuery(infobase, nullptr);
+    ASSERT_EQ(
+        Intersection(result.partitions->GetOrderedSet(), infobase.GetLevelSet(MemoryInfobase::kChapter)),
+        SetOf(chapters))
+        << text << " seed " << seed << " round " << round;
+  }
+}
+
+TEST_F(QueryTest, RanksAsScoringEveryRecordDoes) {
+  const uint32_t seed = std::random_device()();
+  std::mt19937 random(seed);
+  for (int round = 0; round < 200; ++round) {
+    MemoryInfobase infobase;
+    Fill(random, infobase);
+    const Query domain = Make(random, 1, false);
+    const Records within = round % 2 ? domain.find(-1) : Where([](size_t) { return true; });
+    const auto lengths = infobase.GetRecordLengths();
+    uint32_t all = 0;
+    const double average = lengths->GetSectionLength({}, storage::CTumbler::End(), all) / records_.size();
+
+    const size_t most = 1 + random() % 12;
+    std::string text =
+        "[rank," + std::to_string(most) + ':' + (round % 2 ? "[domain:" + domain.text + ']' : "") + "[sum:";
+    std::vector<double> scores(records_.size());
+    for (size_t left = 1 + random() % 3; left > 0; --left) {
+      const std::string a = kWords[random() % 6], b = kWords[random() % 6];
+      const std::set<std::string> words{a, b};
+      const uint32_t weight = 1 + random() % 4;
+      text += "[scalar," + std::to_string(weight) + ':' + (a == b ? a : "[merge:" + a + ' ' + b + ']') + ']';
+      const Records holders =
+          Where([&](size_t i) { return within.contains(i) && !Find(i, words, -1).empty(); });
+      for (const size_t i : holders) {
+        const double often = Find(i, words, -1).size();
+        scores[i] += weight * (1 - std::log(holders.size()) / std::log(all + 2)) * often /
+                     (often + std::sqrt(lengths->GetRecordLength(positions_[i]) / average));
+      }
+    }
+    text += "]]";
+    SCOPED_TRACE(text + " seed " + std::to_string(seed) + " round " + std::to_string(round));
+    std::vector<double> best = scores;
+    std::erase(best, 0);
+    std::ranges::sort(best, std::greater());
+    best.resize(std::min(best.size(), most));
+
+    const QueryResult result = CreateQueryTree(infobase, text)->DoQuery(infobase, nullptr);
+    ASSERT_EQ(result.hits->GetCount(), best.size());
+    storage::CTumbler record;
+    for (uint32_t i = 0; result.hits->ReadAt(i, record); ++i)
+      ASSERT_NEAR(scores[std::ranges::find(positions_, record) - positions_.begin()], best[i], 1e-9) << i;
   }
 }
 

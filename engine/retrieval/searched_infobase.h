@@ -13,6 +13,7 @@
 
 #include "common/tavid.h"
 #include "engine/model/rank_options.h"
+#include "engine/model/record_text.h"
 #include "engine/storage/pages/share_time.h"
 #include "engine/storage/sets/range_set.h"
 #include "engine/storage/sets/record_lengths.h"
@@ -47,7 +48,8 @@ class SearchedInfobase {
   virtual ~SearchedInfobase() = default;
 
   // ---- Definitions.
-  virtual engine::ParsedInfobase GetParsed() = 0;  // language, text field and tag field
+  virtual engine::ParsedInfobase GetParsed() = 0;                   // language, text field and tag field
+  virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // for parsers on other threads
   virtual std::optional<Item> GetItem(const STAVID& id) = 0;
   virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
   virtual std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) = 0;
@@ -85,7 +87,7 @@ class SearchedInfobase {
   virtual SetPtr GetGoneSet() = 0;      // deleted, but still in the index
   // Those that the user may see; null when that is all of them.
   virtual SetPtr GetSecuritySet() = 0;
-  virtual std::vector<uint8_t> ReadText(const storage::CTumbler& record) = 0;
+  virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
   virtual engine::RankOptions GetRankOptions() { return {}; }
 
@@ -118,6 +120,7 @@ class SearchedInfobase {
 
   const engine::LanguageInfo& GetLanguageInfo() { return *GetParsed().language; }
   STAVID GetTextField() { return GetParsed().textField; }
+  std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return ReadPackedText(record).Expand(); }
 };
 
 // As long as it lives, `work` runs while pages are read; null: nothing does.

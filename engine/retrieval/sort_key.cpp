@@ -26,8 +26,8 @@ size_t SortField::GetWidth() const {
                                        : kOther;
 }
 
-SortParseInfo::SortParseInfo(SearchedInfobase& infobase, const std::vector<SortField>& fields)
-    : infobase_(infobase), parser_(this, infobase.GetParsed()) {
+SortParseInfo::SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields)
+    : parser_(this, infobase) {
   size_t width = 0;
   for (const SortField& field : fields) {
     parts_.push_back({&field, width});
@@ -52,9 +52,9 @@ std::string SortParseInfo::TakeKey() {
   return key;
 }
 
-void SortParseInfo::Read(const storage::CTumbler& record) {
+void SortParseInfo::Read(common::Bytes text) {
   parser_.newRecord();
-  parser_.writeRecord(infobase_.ReadText(record));
+  parser_.writeRecord(text);
   parser_.closeRecord();
 }
 

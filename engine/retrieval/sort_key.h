@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/text/record_parser.h"
 
 namespace retrieval {
 
@@ -24,9 +24,9 @@ struct SortField {
 // Reads one record, or several in order, until it has found everything.
 class SortParseInfo final : private engine::ParseInfo {
  public:
-  SortParseInfo(SearchedInfobase& infobase, const std::vector<SortField>& fields);
+  SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields);
 
-  void Read(const storage::CTumbler& record);
+  void Read(common::Bytes text);
   bool IsFull() const { return missing_ == 0; }
   std::string TakeKey();  // and begins a new one
 
@@ -47,7 +47,6 @@ class SortParseInfo final : private engine::ParseInfo {
     bool isFilled = false;
   };
 
-  SearchedInfobase& infobase_;
   engine::ParseSif parser_;
   std::vector<Part> parts_;
   size_t missing_ = 0;

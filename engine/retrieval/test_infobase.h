@@ -9,6 +9,7 @@
 #include "common/compressed_id.h"
 #include "engine/model/fields.h"
 #include "engine/retrieval/searched_infobase.h"
+#include "engine/storage/encoding/length_code.h"
 
 namespace retrieval {
 
@@ -35,7 +36,8 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     engine::ParseSif parser(this, GetParsed());
     parser.newRecord();
     parser.writeRecord({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-    parser.closeRecord();
+    lengths_.records.Add(position);
+    lengths_.codes.push_back(storage::Log2_53(parser.closeRecord()));
     ++revision;
   }
 
@@ -50,6 +52,9 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   // ---- SearchedInfobase
   engine::ParsedInfobase GetParsed() override {
     return {.language = &language_, .fields = this, .textField = kText, .tagField = kTag};
+  }
+  std::shared_ptr<engine::FieldSource> GetAllFields() override {
+    return {std::shared_ptr<void>(), static_cast<engine::FieldSource*>(this)};
   }
   std::optional<Item> GetItem(const STAVID& id) override {
     const auto found = items_.find(id);
@@ -138,13 +143,13 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   SetPtr GetSecuritySet() override {
     return visible.Empty() ? nullptr : std::make_shared<const storage::Set>(visible);
   }
-  std::vector<uint8_t> ReadText(const storage::CTumbler& record) override {
+  engine::PackedText ReadPackedText(const storage::CTumbler& record) override {
     ++textsRead;
     const std::string& text = texts_.at(record);
-    return {text.begin(), text.end()};
+    return {{text.begin(), text.end()}};
   }
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
-    return std::make_shared<const storage::RecordLengths>(std::span<const storage::StoredLengths>());
+    return std::make_shared<const storage::RecordLengths>(std::span(&lengths_, 1));
   }
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(fieldSets_[item]);
@@ -239,6 +244,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   storage::CTumbler current_;
   std::map<STAVID, storage::Set> fieldSets_;
   std::map<STAVID, Terms> terms_;
+  storage::StoredLengths lengths_;
   storage::CSetCache cache_;
 };
 

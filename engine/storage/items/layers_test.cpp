@@ -7,13 +7,13 @@
 #include <random>
 
 #include "common/exception.h"
+#include "engine/storage/encoding/length_code.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_checker.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/transaction_base.h"
-#include "engine/storage/pages/length_code.h"
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/records/record_stream.h"

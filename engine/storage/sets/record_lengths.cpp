@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/storage/pages/length_code.h"
+#include "engine/storage/encoding/length_code.h"
 #include "engine/storage/sets/set_walk.h"
 
 namespace storage {
@@ -26,6 +26,7 @@ auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector
 
 LengthCodes Without(const LengthCodes& lengths, const Set& gone) {
   LengthCodes left;
+  left.codes.reserve(lengths.codes.size());
   SetWriter writer(left.records);
   SetCursor a(lengths.records), b(gone);
   WalkTogether(a, b, AppendTo(writer, left.codes, lengths.codes), Skipped(),
@@ -35,6 +36,7 @@ LengthCodes Without(const LengthCodes& lengths, const Set& gone) {
 
 LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower) {
   LengthCodes both;
+  both.codes.reserve(upper.codes.size() + lower.codes.size());
   SetWriter writer(both.records);
   SetCursor a(upper.records), b(lower.records);
   auto fromUpper = AppendTo(writer, both.codes, upper.codes);

@@ -6,7 +6,7 @@
 #include <random>
 #include <set>
 
-#include "engine/storage/pages/length_code.h"
+#include "engine/storage/encoding/length_code.h"
 
 namespace storage {
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/storage/pages/length_code.h"
+#include "engine/storage/encoding/length_code.h"
 
 #include <bit>
 
