@@ -1,21 +1,29 @@
 // Asks an infobase and a full-text table of SQLite (FTS5, which keeps the texts too) to store the same
 // records and to answer the same questions, and prints what the infobase needs in relation to SQLite. Each
-// line is measured in a new process for either side.
+// line is measured in new processes for either side. A question is asked
+//
+//   cold   with the file on the disk alone, as after the machine has started
+//   first  with the file in the system's memory, but nothing read by the program
+//   again  once more
 //
 //   comparison [MEGABYTES [RECORDS]]  words as frequent as in a language; 200, and 2500 records for each
+//   comparison 580 1000000            a million records of 100 words
 //   comparison book                   the King James Bible, from the program "bible"
+#include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <functional>
+#include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "manager/tav.h"
@@ -23,19 +31,28 @@
 
 namespace {
 
-constexpr char kInfobase[] = "texts.tav", kTable[] = "texts.db";
-constexpr int kSaves = 50, kRounds = 5;
+constexpr int kSaves = 50, kRounds = 5, kProcesses = 5;
+
+struct Times {  // in milliseconds
+  double passed = 0, processor = 0;
+};
 
 class Clock {
  public:
-  double Lap() {
-    const auto before = last_;
-    last_ = std::chrono::steady_clock::now();
-    return std::chrono::duration<double, std::milli>(last_ - before).count();
+  Times Lap() {
+    const Times before = std::exchange(last_, Now());
+    return {last_.passed - before.passed, last_.processor - before.processor};
   }
 
  private:
-  std::chrono::steady_clock::time_point last_ = std::chrono::steady_clock::now();
+  static double Read(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
+  }
+  static Times Now() { return {Read(CLOCK_MONOTONIC), Read(CLOCK_PROCESS_CPUTIME_ID)}; }
+
+  Times last_ = Now();
 };
 
 struct Question {
@@ -46,6 +63,8 @@ struct Question {
 
 class Infobase {
  public:
+  static constexpr char kFile[] = "texts.tav";
+
   Infobase() {
     Check(Tav_Initialize(0x409));
     Check(Tav_CreateSession(&session_));
@@ -56,7 +75,7 @@ class Infobase {
     TAV_INIT(options);
     options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
     options.compression = 1;
-    Check(Tav_CreateInfobaseA(session_, kInfobase, &options, &infobase_));
+    Check(Tav_CreateInfobaseA(session_, kFile, &options, &infobase_));
     tagTAVRECORD* record = nullptr;
     ForEachText([&](const std::string& text) {
       if (record)
@@ -73,7 +92,7 @@ class Infobase {
     tagTAVOPENOPTIONSA options{};
     options.size = sizeof options;
     options.access = writes ? 2 : 1;
-    Check(Tav_OpenInfobaseA(session_, kInfobase, &options, &infobase_));
+    Check(Tav_OpenInfobaseA(session_, kFile, &options, &infobase_));
     const char* texts = writes ? "[include:[universe]]" : "[include:[hitrecords][fulltext]]";
     Check(Tav_CreateBinderA(infobase_, "", 1, &texts, &page_, &binder_));
   }
@@ -112,7 +131,9 @@ class Infobase {
 
 class Table {
  public:
-  Table() { sqlite3_open(kTable, &db_); }
+  static constexpr char kFile[] = "texts.db";
+
+  Table() { sqlite3_open(kFile, &db_); }
 
   void Build() {
     Run("CREATE VIRTUAL TABLE texts USING fts5(text)");
@@ -127,7 +148,7 @@ class Table {
     Run("COMMIT");
     sqlite3_close(db_);
   }
-  void Open(bool) {}
+  void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }  // reads the definitions
   void Change(uint32_t index, const std::string& text) {
     sqlite3_stmt* update = Prepare("UPDATE texts SET text = ? WHERE rowid = ?");
     Bind(update, 1, text);
@@ -172,15 +193,17 @@ class Table {
 };
 
 struct Cost {
-  double time = 0, again = 0;  // milliseconds; again: the best of the next rounds
+  Times first;
+  double cold = 0, again = 0;  // of a question; again: the best of the next rounds
   uint32_t hits = 0;
-  double processor = 0, memory = 0;
+  double memory = 0;  // the most that the whole process has had, in megabytes
 };
 
 // Does the work in a new process, which tells its times.
 Cost Measure(const std::function<Cost()>& work) {
   int ends[2];
   if (pipe(ends) != 0) Fail("No pipe.");
+  fflush(stdout);
   const pid_t child = fork();
   if (child == 0) {
     const Cost cost = work();
@@ -194,10 +217,15 @@ Cost Measure(const std::function<Cost()>& work) {
   rusage usage{};
   wait4(child, &status, 0, &usage);
   if (status != 0 || !isWhole) Fail("It failed.");
-  const auto milliseconds = [](const timeval& time) { return time.tv_sec * 1e3 + time.tv_usec / 1e3; };
-  cost.processor = milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
   cost.memory = usage.ru_maxrss / 1024.0;
   return cost;
+}
+
+Cost Median(int count, const std::function<Cost(int)>& measure) {
+  std::vector<Cost> costs;
+  for (int i = 0; i < count; ++i) costs.push_back(measure(i));
+  std::ranges::sort(costs, {}, [](const Cost& cost) { return cost.first.passed; });
+  return costs[count / 2];
 }
 
 template <class Side>
@@ -205,50 +233,64 @@ Cost MeasureBuild() {
   return Measure([] {
     Clock clock;
     Side().Build();
-    return Cost{.time = clock.Lap()};
+    return Cost{clock.Lap()};
   });
 }
 
-// The median save of one changed record.
+// Records anywhere get the texts of others.
 template <class Side>
-Cost MeasureSaves(const std::vector<std::string>& texts) {
-  return Measure([&] {
+Cost MeasureSaves() {
+  return Measure([] {
+    std::vector<std::string> texts;
+    uint32_t records = 0;
+    ForEachText([&](const std::string& text) {
+      if (++records % 100 == 0 && texts.size() < kSaves) texts.push_back(text);
+    });
     Side side;
     side.Open(true);
-    std::vector<double> times;
-    Clock clock;
-    for (size_t i = 0; i < kSaves; ++i) {
-      side.Change(static_cast<uint32_t>(i * 997 % texts.size()), texts[(i * 499 + 1) % texts.size()]);
-      times.push_back(clock.Lap());
-    }
-    std::nth_element(times.begin(), times.begin() + kSaves / 2, times.end());
-    return Cost{.time = times[kSaves / 2]};
+    std::mt19937 random(1);
+    return Median(static_cast<int>(texts.size()), [&](int i) {
+      Clock clock;
+      side.Change(random() % records, texts[i]);
+      return Cost{clock.Lap()};
+    });
   });
+}
+
+void DropFromSystemCache(const char* path) {
+  const int file = open(path, O_RDONLY);
+  if (file < 0 || posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED) != 0) Fail("A file stays in memory.");
+  close(file);
 }
 
 template <class Side>
 Cost MeasureQuestion(const Question& question) {
-  return Measure([&] {
+  const auto ask = [&] {
     Side side;
     side.Open(false);
     Clock clock;
     Cost cost{.hits = side.Ask(question)};
-    cost.time = cost.again = clock.Lap();
+    cost.first = clock.Lap();
+    cost.again = cost.first.passed;
     for (int round = 1; round < kRounds; ++round) {
       side.Ask(question);
-      cost.again = std::min(cost.again, clock.Lap());
+      cost.again = std::min(cost.again, clock.Lap().passed);
     }
     return cost;
+  };
+  const Cost cold = Median(kProcesses, [&](int) {
+    DropFromSystemCache(Side::kFile);
+    return Measure(ask);
   });
+  Cost cost = Median(kProcesses, [&](int) { return Measure(ask); });
+  cost.cold = cold.first.passed;
+  return cost;
 }
 
 void Print(const char* what, const Cost& own, const Cost& peer) {
-  printf("%-28s %9.1f %9.1f %7.2f", what, own.time, peer.time, own.time / peer.time);
-  if (peer.again > 0)
-    printf(" %7.2f", own.again / peer.again);
-  else
-    printf("        ");
-  printf(" %9.2f %7.2f", own.processor / peer.processor, own.memory / peer.memory);
+  printf("%-26s %8.1f %8.1f %6.2f %9.2f %6.0f %6.2f", what, own.first.passed, peer.first.passed,
+         own.first.passed / peer.first.passed, own.first.processor / peer.first.processor, own.memory,
+         own.memory / peer.memory);
 }
 
 std::vector<Question> MakeQuestions(const std::string& common, const std::string& other,
@@ -275,35 +317,32 @@ int main(int count, char** arguments) {
   std::string folder = std::filesystem::temp_directory_path() / "comparison_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);
-  std::vector<Question> questions;
-  if (count > 1 && std::string(arguments[1]) == "book") {
-    TakeBook();
-    questions = MakeQuestions("and", "the", "lord", "bethlehem");
-  } else {
+  const bool isBook = count > 1 && std::string(arguments[1]) == "book";
+  Measure([&] {  // apart, or its memory would count for every process that follows
     const uint64_t megabytes = count > 1 ? std::max(1ull, strtoull(arguments[1], nullptr, 10)) : 200;
-    MakeTexts(megabytes, count > 2 ? strtoull(arguments[2], nullptr, 10) : megabytes * 2500);
-    questions = MakeQuestions(MakeWord(3), MakeWord(5), MakeWord(40), MakeWord(5000));
-  }
-  std::vector<std::string> texts;
-  ForEachText([&](const std::string& text) {
-    if (texts.size() < 20000) texts.push_back(text);
+    const uint64_t records =
+        count > 2 ? std::max(100ull, strtoull(arguments[2], nullptr, 10)) : megabytes * 2500;
+    isBook ? TakeBook() : MakeTexts(megabytes, records);
+    return Cost{};
   });
+  const std::vector<Question> questions =
+      isBook ? MakeQuestions("and", "the", "lord", "bethlehem")
+             : MakeQuestions(MakeWord(3), MakeWord(5), MakeWord(40), MakeWord(5000));
 
-  printf("%-28s %9s %9s %7s %7s %9s %7s\n", "", "ms", "SQLite", "ratio", "again", "processor", "memory");
+  printf("%-26s %8s %8s %6s %9s %6s %6s %6s %6s\n", "", "ms", "SQLite", "ratio", "processor", "MB", "ratio",
+         "cold", "again");
   Print("building", MeasureBuild<Infobase>(), MeasureBuild<Table>());
-  const double own = static_cast<double>(std::filesystem::file_size(kInfobase)),
-               peer = static_cast<double>(std::filesystem::file_size(kTable));
-  printf("   file %.0f MB, %.2f\n", own / 1e6, own / peer);
+  const double own = static_cast<double>(std::filesystem::file_size(Infobase::kFile)),
+               peer = static_cast<double>(std::filesystem::file_size(Table::kFile));
+  printf("%14s   file %.0f MB, %.2f\n", "", own / 1e6, own / peer);
   for (const Question& question : questions) {
-    fflush(stdout);
     const Cost own = MeasureQuestion<Infobase>(question), peer = MeasureQuestion<Table>(question);
     Print(question.what, own, peer);
-    printf("   %u hits", own.hits);
+    printf(" %6.2f %6.2f   %u hits", own.cold / peer.cold, own.again / peer.again, own.hits);
     if (own.hits != peer.hits) printf(", SQLite finds %u", peer.hits);
     printf("\n");
   }
-  fflush(stdout);
-  Print("saving one changed record", MeasureSaves<Infobase>(texts), MeasureSaves<Table>(texts));
+  Print("saving one changed record", MeasureSaves<Infobase>(), MeasureSaves<Table>());
   printf("\n");
   std::filesystem::current_path("/");
   std::filesystem::remove_all(folder);
