@@ -27,7 +27,7 @@ using storage::Hits;
 
 namespace {
 
-constexpr uint64_t kShareOfMemory = 4;  // for decoded terms, of what pages may take
+constexpr uint64_t kShareOfMemory = 16;  // for decoded terms, of what pages may take
 constexpr int32_t kNotFound = 5;
 
 // None where the model says that there is no such thing.

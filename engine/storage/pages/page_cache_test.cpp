@@ -178,6 +178,8 @@ TEST(CacheLimitsTest, FollowTheMachineAndTheSettings) {
   CacheSettings settings;
   settings.maxRAMUsage = large / 2;
   EXPECT_EQ(ComputeCacheLimits(large, settings).memory, large / 2);
+  settings.maxCache = large;  // as it was written down before the limit was lowered
+  EXPECT_EQ(ComputeCacheLimits(large, settings).maximumCache, large / 4);
   settings.maxRAMUsage = 0;
   EXPECT_EQ(ComputeCacheLimits(large, settings).memory, 256u);
 }
