@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <iomanip>
 #include <iostream>
 #include <memory>
 #include <stdexcept>
@@ -232,7 +233,8 @@ class Answers {
     Map map;
     Check(Tav_EnumQueryMapA(binder_, Map::Take, &map));
     if (!map.message.empty()) throw std::runtime_error(map.message);
-    std::cout << count_ << (count_ == 1 ? " hit in " : " hits in ") << time.count() << " ms";
+    std::cout << count_ << (count_ == 1 ? " hit in " : " hits in ") << std::fixed << std::setprecision(1)
+              << time.count() << " ms";
     if (count_ == 0) std::cout << map.words;
     std::cout << '\n';
   }
@@ -276,7 +278,7 @@ int main(int argc, char** argv) try {
     // The shell has taken the quotes off a phrase.
     const std::string word = argv[i];
     const bool isPhrase = word.find(' ') != word.npos && word.find_first_of("\"[") == word.npos;
-    asked += isPhrase ? '"' + word + "\" " : word + ' ';
+    asked += (i > 2 ? " " : "") + (isPhrase ? '"' + word + '"' : word);
   }
   if (argc == 2) {
     Converse(answers);
