@@ -28,7 +28,7 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
       std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
   // The other half is for decoded terms and for what queries are working on.
-  limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory * 9 / 10), limits.memory / 2);
+  limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory), limits.memory / 2);
   limits.maximumNonCache =
       settings.nonCacheLimit ? std::max<uint64_t>(*settings.nonCacheLimit, 50) : limits.memory / 2;
   limits.maximumNonCache = std::min(

@@ -18,7 +18,8 @@ namespace storage {
 // Writes frequencies one by one as they are stored: numbers of 3-bit groups, the highest first, bit 3 set on
 // all but the last, each group before the last less one; two groups to a byte, the first in its low half. A
 // frequency that repeats the one before is left out; a 0 and r - 2 stand for r repeats, a single one is
-// written again.
+// written again. Where streams were joined or changed, a frequency may also be written again in place of a
+// repeat.
 class FreqEncoder {
  public:
   void Append(uint32_t frequency, uint32_t members, std::vector<uint8_t>* out);  // 0 is written as 1

@@ -293,8 +293,8 @@ Set Set::Decode(Bytes stored) {
 // Written anew is the element that reaches the position. When its last member goes, the one behind refers to
 // another member from then on.
 MemberChange ChangeMember(Bytes stored, const CTumbler& position, bool isMember) {
-  constexpr uint32_t kBetweenTries =
-      8192;  // records that are passed one by one where that can't be done at once
+  // Where stretches can't be passed at once, so many records are passed one by one before the next try.
+  constexpr uint32_t kBetweenTries = 8192;
   MemberChange change{0, false, {}};
   const Place place(position);
   SetDecoder in(stored);
