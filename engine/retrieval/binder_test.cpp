@@ -200,6 +200,38 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   }
 }
 
+TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("\7A\7", chapter);
+  const uint32_t inA = Append("cat dog").serial;
+  Append("\7B\7", chapter);
+  const uint32_t inB = Append("cat dog").serial, turned = Append("dog and then a cat").serial;
+  tagSRVBINDER* own = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]"});
+  tagSRVPAGE *const contents = pages[0], *const ownHits = pages[1];
+  tagSRVBINDER* other = Ask("", {"[include:[hitrecords]]"});
+  ASSERT_EQ(Srv_TagChildren(contents, 1, 1, &version, error), 0) << error;
+
+  const struct {
+    std::string query;
+    std::vector<uint32_t> selected, everywhere;
+  } kCases[] = {
+      {"cat", {inB, turned}, {inA, inB, turned}},
+      {"c*", {inB, turned}, {inA, inB, turned}},
+      {"[orderedprox,0:cat dog]", {inB}, {inA, inB}},
+      {"[orderedprox,0:dog cat]", {}, {}},
+  };
+  const auto ask = [&](tagSRVBINDER* binder, tagSRVPAGE* hits, const std::string& query) {
+    EXPECT_EQ(Srv_ChangeQuery(binder, query.c_str(), nullptr, nullptr, &version, error), 0) << error;
+    return GetRecords(hits);
+  };
+  for (const auto& [query, selected, everywhere] : kCases) {
+    EXPECT_EQ(ask(own, ownHits, "[selected]" + query), selected) << query;
+    EXPECT_EQ(ask(other, pages[0], query), everywhere) << query;
+  }
+  Srv_DestroyBinder(own);
+  Srv_DestroyBinder(other);
+}
+
 TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   Append("a cat");
   tagSRVBINDER* binder = Ask("[and:cat", {"[include:[hitrecords][fulltext]]"});
