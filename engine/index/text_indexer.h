@@ -15,7 +15,7 @@
 namespace engine {
 
 struct StoredText {
-  common::Bytes bytes;
+  common::Bytes bytes;  // the indexer copies them
   storage::TextMode mode = storage::TextMode::Plain;
 };
 

@@ -18,8 +18,7 @@ PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,
 std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
                               storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
                               uint16_t compression) {
-  PackedText packed = LoadPackedText(infobase, source, partition, text, compression);
-  return storage::UnpackText(packed.mode, std::move(packed.bytes), packed.seed);
+  return Expand(LoadPackedText(infobase, source, partition, text, compression));
 }
 
 std::string SelectHeading(common::Bytes text, size_t most) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/model/infobase.h"
@@ -17,9 +18,10 @@ struct PackedText {
   std::vector<uint8_t> bytes;
   storage::TextMode mode = storage::TextMode::Plain;
   const storage::TextSeed* seed = nullptr;
-
-  std::vector<uint8_t> Expand() const { return storage::UnpackText(mode, bytes, seed); }
 };
+inline std::vector<uint8_t> Expand(PackedText text) {
+  return storage::UnpackText(text.mode, std::move(text.bytes), text.seed);
+}
 
 // Of a text that lies in `source`. `compression` stands beside its handle.
 PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,

@@ -50,7 +50,7 @@ struct Batch {
     SortParseInfo parser(infobase, description.sortFields);
     FirstMembers best(description.sortCount);
     for (uint32_t ordinal = first; const engine::PackedText& text : texts) {
-      parser.Read(text.Expand());
+      parser.Read(Expand(text));
       best.Add(parser.TakeKey(), ordinal++);
     }
     return best;

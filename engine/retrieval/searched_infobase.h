@@ -120,7 +120,7 @@ class SearchedInfobase {
 
   const engine::LanguageInfo& GetLanguageInfo() { return *GetParsed().language; }
   STAVID GetTextField() { return GetParsed().textField; }
-  std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return ReadPackedText(record).Expand(); }
+  std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return Expand(ReadPackedText(record)); }
 };
 
 // As long as it lives, `work` runs while pages are read; null: nothing does.

@@ -148,7 +148,7 @@ class MatchFinder {
   }
 
  private:
-  static constexpr uint8_t kLongAgo = 0x80;
+  static constexpr uint8_t kLongAgo = 0x80;  // both bytes of a place that is out of reach at first
   static constexpr int kTries = 8;
 
   std::array<uint16_t, 4096> last_;

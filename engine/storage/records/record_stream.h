@@ -18,7 +18,7 @@ class CReadBlob {
   CReadBlob(const CVRTLSession& session, VHANDLE record);  // stands at the start; a null handle is empty
 
   size_t Read(uint8_t* out, size_t count);  // bytes copied: less than asked for only at the end
-  common::Bytes ReadPiece();                // what comes next, as it lies in its page; none at the end
+  common::Bytes ReadPiece();                // what comes next, valid until the next call; none at the end
   bool ReadForward(uint8_t& byte);          // false at the end
   bool ReadBackward(uint8_t& byte);         // the byte before the position; false at the start
   // Variable-length numbers, as `CReadWriteBlob::WriteNumber` stores them.

@@ -53,7 +53,7 @@ void WalkTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inB
   if constexpr (!kSkipB) WalkRest(b, inB);
 }
 
-// The members that all cursors meet, of which there is at least one. At each call all of them stand on the
+// The members that all cursors meet; there must be a cursor. At each call all of them stand on the
 // same member; `take` gets how many members of their runs from there on are meant.
 template <class Take>
 void WalkShared(std::span<SetCursor> cursors, Take&& take) {
