@@ -2,8 +2,7 @@
 # finds them by number or name (platform/resource.h). tools/resource_compiler.cpp describes the files.
 function(resources target)
   if(NOT TARGET resource_compiler)
-    add_executable(resource_compiler ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp)
-    target_link_libraries(resource_compiler PRIVATE platform)
+    build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp LIBRARIES platform)
   endif()
   set(files)
   foreach(file ${ARGN})
@@ -15,4 +14,31 @@ function(resources target)
                      COMMAND resource_compiler ${output} ${files}
                      DEPENDS resource_compiler ${files})
   target_sources(${target} PRIVATE ${output})
+endfunction()
+
+# module_resources(prefix file...): adds a room's files to the resource modules <prefix>enu4 and <prefix>deu4.
+# A file named *.enu.* goes into the English one, *.deu.* into the German one, any other into both.
+function(module_resources prefix)
+  set_property(GLOBAL APPEND PROPERTY RESOURCE_PREFIXES ${prefix})
+  foreach(file ${ARGN})
+    get_filename_component(path ${file} ABSOLUTE)
+    set_property(GLOBAL APPEND PROPERTY RESOURCES_${prefix} ${path})
+  endforeach()
+endfunction()
+
+# Makes those modules, when all rooms have named their files.
+function(make_resource_modules)
+  get_property(prefixes GLOBAL PROPERTY RESOURCE_PREFIXES)
+  list(REMOVE_DUPLICATES prefixes)
+  set(languages enu deu)
+  set(others deu enu)
+  foreach(prefix ${prefixes})
+    foreach(language other IN ZIP_LISTS languages others)
+      get_property(files GLOBAL PROPERTY RESOURCES_${prefix})
+      list(REMOVE_DUPLICATES files)
+      list(FILTER files EXCLUDE REGEX "\\.${other}\\.[^/]*$")
+      module(${prefix}${language}4)
+      resources(${prefix}${language}4 ${files})
+    endforeach()
+  endforeach()
 endfunction()

@@ -49,31 +49,3 @@ function(interface_room name)
   target_include_directories(${name} INTERFACE ${view})
   target_link_libraries(${name} INTERFACE ${ROOM_DEPENDS})
 endfunction()
-
-# room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one.
-function(room_tests name)
-  cmake_parse_arguments(TESTS "" "" "SOURCES;LIBRARIES" ${ARGN})
-  add_executable(${name} ${TESTS_SOURCES})
-  target_link_libraries(${name} PRIVATE ${TESTS_LIBRARIES} GTest::gmock GTest::gtest_main)
-  add_dependencies(${name} tavenu4)  # the numbered messages
-  include(GoogleTest)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
-endfunction()
-
-# module(name SOURCES file... LIBRARIES library...): a shared library that is found by its bare lower-case
-# name, beside the program or library that asks for it. Once built it enters itself into the settings beside it.
-function(module name)
-  cmake_parse_arguments(MODULE "" "" "SOURCES;LIBRARIES" ${ARGN})
-  add_library(${name} SHARED ${MODULE_SOURCES})
-  set_target_properties(${name} PROPERTIES PREFIX "")
-  target_link_libraries(${name} PRIVATE ${MODULE_LIBRARIES})
-  target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--exclude-libs,ALL)
-  if(NOT TARGET register_module)
-    add_executable(register_module ${PROJECT_SOURCE_DIR}/tools/register_module.cpp)
-    target_link_libraries(register_module PRIVATE platform)
-  endif()
-  add_dependencies(${name} register_module)
-  add_custom_command(TARGET ${name} POST_BUILD
-                     COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:register_module>
-                             $<TARGET_FILE:${name}>)
-endfunction()

@@ -26,9 +26,8 @@ class ScriptureTest : public platform::TestFolder {
   }
 
   std::string Run(const std::string& arguments) {
-    const std::string program = platform::ProgramPath();
-    const std::string command = "PATH=.:$PATH " + program.substr(0, program.rfind('/')) +
-                                "/scripture bible.tav " + arguments + " 2>&1";
+    const std::string command =
+        "PATH=.:$PATH " + platform::BuiltFile("examples/scripture") + " bible.tav " + arguments + " 2>&1";
     FILE* scripture = popen(command.c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(scripture)) != EOF;) output += static_cast<char>(c);

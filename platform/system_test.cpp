@@ -9,6 +9,7 @@
 #include "platform/module.h"
 #include "platform/random.h"
 #include "platform/resource.h"
+#include "platform/test_folder.h"
 
 namespace platform {
 namespace {
@@ -21,11 +22,11 @@ TEST(CodePage, EveryCharacterSurvivesTheWayThere) {
   EXPECT_EQ(FromUtf8("Ω \xC3 \xE2\x82 \xC0\x80 😀."), "? ? ? ? ?.");
 }
 
-TEST(Module, IsFoundBesideTheProgramByItsOldName) {
+TEST(Module, IsFoundByItsOldName) {
   EXPECT_EQ(ModuleFileName("TavSrv4.dll"), "tavsrv4.so");
   void* module = LoadModule("TAVENU4.DLL");
   ASSERT_TRUE(module) << ModuleError();
-  EXPECT_EQ(PathOfModule(module), ModulePath().substr(0, ModulePath().rfind('/')) + "/tavenu4.so");
+  EXPECT_TRUE(std::filesystem::equivalent(PathOfModule(module), BuiltFile("bin/tavenu4.so")));
   EXPECT_TRUE(FindInModule(module, kFindResource));
   EXPECT_FALSE(FindInModule(module, "Nothing"));
   FreeModule(module);

@@ -13,6 +13,11 @@
 
 namespace platform {
 
+// The full path of something in the build folder, such as "bin/wordbook" or "tests/torture".
+inline std::string BuiltFile(const std::string& name) {
+  return std::filesystem::path(ProgramPath()).parent_path().parent_path() / name;
+}
+
 class TestFolder : public testing::Test {
  protected:
   TestFolder() {
@@ -25,8 +30,7 @@ class TestFolder : public testing::Test {
     std::filesystem::current_path(folder_);
     settings_ = folder_ + ".settings";
     std::filesystem::create_directory(settings_);
-    const std::string program = ProgramPath();
-    const std::string built = program.substr(0, program.rfind('/')) + "/settings/machine.txt";
+    const std::string built = BuiltFile("bin/settings/machine.txt");
     if (std::filesystem::exists(built)) std::filesystem::copy_file(built, settings_ + "/machine.txt");
     setenv("BRIXA_SETTINGS", settings_.c_str(), 1);
   }

@@ -18,7 +18,7 @@ using testing::ElementsAre;
 
 // The files that the build has prepared.
 std::string Prepared(const char* locale) {
-  return platform::GetDir(platform::ProgramPath()) + "/" + locale;
+  return platform::BuiltFile("bin/") + locale;
 }
 
 // Small files of its own, which it may change.

@@ -1,0 +1,53 @@
+# What a user gets: the modules and programs in bin/.
+
+# A library or program finds those beside it. The older kind of search path is taken because it also holds for what
+# a loaded library loads: that is how the product's modules find the plug-ins of a test.
+set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
+set(CMAKE_INSTALL_RPATH "$ORIGIN;$ORIGIN/../bin")
+add_link_options(-Wl,--disable-new-dtags)
+
+# build_tool(name SOURCES file... LIBRARIES library...): a program that only the build runs.
+function(build_tool name)
+  cmake_parse_arguments(TOOL "" "" "SOURCES;LIBRARIES" ${ARGN})
+  add_executable(${name} ${TOOL_SOURCES})
+  target_link_libraries(${name} PRIVATE ${TOOL_LIBRARIES})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tools)
+endfunction()
+
+function(loadable_library name)
+  cmake_parse_arguments(MODULE "" "" "SOURCES;LIBRARIES" ${ARGN})
+  add_library(${name} SHARED ${MODULE_SOURCES})
+  set_target_properties(${name} PROPERTIES PREFIX "" DEFINE_SYMBOL "")
+  target_link_libraries(${name} PRIVATE ${MODULE_LIBRARIES})
+  target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--exclude-libs,ALL)
+endfunction()
+
+add_custom_target(product)
+function(add_to_product name)
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PRODUCT_FOLDER}
+                                           LIBRARY_OUTPUT_DIRECTORY ${PRODUCT_FOLDER} INSTALL_RPATH "$ORIGIN")
+  add_dependencies(product ${name})
+  set_property(GLOBAL APPEND PROPERTY PRODUCT_TARGETS ${name})
+endfunction()
+
+# module(name SOURCES file... LIBRARIES library...): a shared library that is found by its bare lower-case
+# name, beside the program or library that asks for it. Once built it enters itself into the settings beside it.
+function(module name)
+  loadable_library(${name} ${ARGN})
+  add_to_product(${name})
+  if(NOT TARGET register_module)
+    build_tool(register_module SOURCES ${PROJECT_SOURCE_DIR}/tools/register_module.cpp LIBRARIES platform)
+  endif()
+  add_dependencies(${name} register_module)
+  add_custom_command(TARGET ${name} POST_BUILD
+                     COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:register_module>
+                             $<TARGET_FILE:${name}>)
+endfunction()
+
+# program(name SOURCES file... LIBRARIES library...): a program that users start.
+function(program name)
+  cmake_parse_arguments(PROGRAM "" "" "SOURCES;LIBRARIES" ${ARGN})
+  add_executable(${name} ${PROGRAM_SOURCES})
+  target_link_libraries(${name} PRIVATE ${PROGRAM_LIBRARIES})
+  add_to_product(${name})
+endfunction()

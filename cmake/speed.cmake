@@ -1,0 +1,81 @@
+# What keeps the build quick: a compiler cache, a fast linker, and headers that are compiled once.
+
+# Paths are taken relative to the sources, so that every clone of a user hits the same cache.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+      CCACHE_MAXSIZE=20G CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# Product code is also compiled into the form that the check for name clashes reads (product.cmake). Nothing
+# else is linked from that form.
+if(NOT SANITIZE)
+  set(PRODUCT_OPTIONS -flto -ffat-lto-objects)
+  add_link_options(-fno-lto)
+endif()
+set(TEST_OPTIONS -O1)
+
+set(STANDARD_HEADERS
+    <algorithm> <array> <charconv> <cmath> <cstdint> <cstring> <functional> <map> <memory> <mutex> <optional> <set>
+    <span> <string> <string_view> <unordered_map> <unordered_set> <utility> <variant> <vector>)
+set(TEST_HEADERS <filesystem> <fstream> <random> <gtest/gtest.h> <gmock/gmock.h>)
+set(TOOLKIT_HEADERS
+    <QApplication> <QBoxLayout> <QCheckBox> <QComboBox> <QDialog> <QKeyEvent> <QLabel> <QLineEdit> <QListWidget>
+    <QMenu> <QPainter> <QPainterPath> <QPointer> <QPushButton> <QScreen> <QStyle> <QStyleOption> <QTimer>
+    <QTreeWidget> <QWidget>)
+
+function(targets_below folder result)
+  get_property(targets DIRECTORY ${folder} PROPERTY BUILDSYSTEM_TARGETS)
+  get_property(folders DIRECTORY ${folder} PROPERTY SUBDIRECTORIES)
+  foreach(below ${folders})
+    targets_below(${below} more)
+    list(APPEND targets ${more})
+  endforeach()
+  set(${result} ${targets} PARENT_SCOPE)
+endfunction()
+
+# Gives every target its options and one of four sets of headers: for product or test, with Qt where the target
+# itself names a library of Qt.
+function(use_precompiled_headers)
+  targets_below(${PROJECT_SOURCE_DIR} targets)
+  foreach(target ${targets})
+    get_target_property(type ${target} TYPE)
+    get_target_property(sources ${target} SOURCES)
+    if(type MATCHES "INTERFACE|UTILITY" OR NOT sources MATCHES "\\.cpp" OR sources MATCHES "\\.c(;|$)")
+      continue()
+    endif()
+
+    get_target_property(libraries ${target} LINK_LIBRARIES)
+    set(name precompiled)
+    set(headers ${STANDARD_HEADERS})
+    set(options ${PRODUCT_OPTIONS})
+    set(needs Threads::Threads)
+    if(libraries MATCHES "GTest::")
+      string(APPEND name _test)
+      list(APPEND headers ${TEST_HEADERS})
+      set(options ${TEST_OPTIONS})
+      list(APPEND needs GTest::gmock)
+    endif()
+    if(libraries MATCHES "Qt6::(Widgets|PrintSupport)")
+      string(APPEND name _qt)
+      list(APPEND headers ${TOOLKIT_HEADERS})
+      list(APPEND needs Qt6::Widgets)
+    endif()
+
+    if(NOT TARGET ${name})
+      file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/precompiled.cpp CONTENT "")
+      add_library(${name} OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/precompiled.cpp)
+      target_precompile_headers(${name} PRIVATE ${headers})
+      target_compile_options(${name} PRIVATE ${options})
+      target_link_libraries(${name} PRIVATE ${needs})
+    endif()
+    target_compile_options(${target} PRIVATE ${options} -Wno-error=invalid-pch)
+    target_precompile_headers(${target} REUSE_FROM ${name})
+  endforeach()
+endfunction()
