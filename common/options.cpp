@@ -50,8 +50,9 @@ SettingsKey MakeKey(std::string_view path, std::string_view name = {}) {
   AppendSteps(path, &key);
   AppendSteps(name, &key);
   const bool below = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
-  if (below && EqualIgnoringCase(key[0], "software") && EqualIgnoringCase(key[1], "brixa") &&
-      !ReplacementRoot().empty()) {
+  if (!below || !EqualIgnoringCase(key[0], "software") || ReplacementRoot().empty()) return key;
+  // The name is stored as it is, also when the path has it already.
+  if (EqualIgnoringCase(key[1], "brixa") || EqualIgnoringCase(key[1], EscapeOptionName(ReplacementRoot()))) {
     key[1] = ReplacementRoot();
   }
   return key;
@@ -113,6 +114,7 @@ CRegistryIterator::CRegistryIterator(uint32_t roots, std::string_view path) {
     if (!(roots & flag)) continue;
     const size_t listed = entries_.size();
     for (auto& entry : platform::ListSettings(root, key)) {
+      if (entry.first.starts_with(kValueSign) || entry.first.starts_with(kDeletedSign)) continue;
       const bool hidden =
           std::any_of(entries_.begin(), entries_.begin() + static_cast<ptrdiff_t>(listed),
                       [&](const auto& other) { return EqualIgnoringCase(other.first, entry.first); });
@@ -126,6 +128,18 @@ bool CRegistryIterator::GetName(std::string* name, std::string* value) const {
   *name = UnescapeOptionName(entries_[at_].first);
   if (value) *value = entries_[at_].second.value_or("");
   return true;
+}
+
+std::string ReplaceOptionRoot(std::string_view path) {
+  constexpr std::string_view kRoot = "Software\\Brixa\\";
+  if (!EqualIgnoringCase(path.substr(0, kRoot.size()), kRoot) || ReplacementRoot().empty()) {
+    return std::string(path);
+  }
+  return "Software\\" + ReplacementRoot() + "\\" + std::string(path.substr(kRoot.size()));
+}
+
+SettingsKey OptionKey(std::string_view path) {
+  return MakeKey(std::string(path) + '\\');
 }
 
 std::string EscapeOptionName(std::string_view name) {

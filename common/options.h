@@ -60,6 +60,16 @@ class CRegistryIterator {
   size_t at_ = 0;
 };
 
+// The path with this program's own name in place of "Brixa", when it lies below "Software\Brixa".
+std::string ReplaceOptionRoot(std::string_view path);
+// The store's key for a path: replaced, cut at its backslashes and escaped.
+platform::SettingsKey OptionKey(std::string_view path);
+
+// No escaped name begins with one of these. Such entries are no options: they are the named values of a key,
+// and the marks that hide an entry of the installation (uikit/base/key.h).
+constexpr char kValueSign = '*';
+constexpr char kDeletedSign = '?';
+
 // A name as the store keeps it, and back.
 std::string EscapeOptionName(std::string_view name);
 std::string UnescapeOptionName(std::string_view escaped);

@@ -158,27 +158,41 @@ bool MakeDirectories(const std::string& path) {
          MakeDirectories(path.substr(0, slash)) && (mkdir(path.c_str(), 0755) == 0 || errno == EEXIST);
 }
 
+std::optional<std::string> ReadTree(const Tree& tree, const SettingsKey& key) {
+  auto found = tree.find(key);
+  if (found == tree.end()) return std::nullopt;
+  return found->second;
+}
+
+SettingsList ListTree(const Tree& tree, const SettingsKey& key) {
+  SettingsList list;
+  for (auto i = tree.lower_bound(key); i != tree.end() && IsBelow(i->first, key); ++i) {
+    if (i->first.size() == key.size()) continue;
+    const std::string& name = i->first[key.size()];
+    if (list.empty() || !SameName(list.back().first, name)) list.emplace_back(name, std::nullopt);
+    if (i->first.size() == key.size() + 1) list.back().second = i->second;
+  }
+  return list;
+}
+
+void ChangeTree(const SettingsChange& change, Tree* tree) {
+  if (change.text) {
+    (*tree)[change.key] = *change.text;
+    return;
+  }
+  auto first = tree->lower_bound(change.key), last = first;
+  while (last != tree->end() && IsBelow(last->first, change.key)) ++last;
+  tree->erase(first, last);
+}
+
 }  // namespace
 
 std::optional<std::string> ReadSetting(SettingsRoot root, const SettingsKey& key) {
-  return WithTree(root, [&](const Tree& tree) -> std::optional<std::string> {
-    auto found = tree.find(key);
-    if (found == tree.end()) return std::nullopt;
-    return found->second;
-  });
+  return WithTree(root, [&](const Tree& tree) { return ReadTree(tree, key); });
 }
 
 SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
-  return WithTree(root, [&](const Tree& tree) {
-    SettingsList list;
-    for (auto i = tree.lower_bound(key); i != tree.end() && IsBelow(i->first, key); ++i) {
-      if (i->first.size() == key.size()) continue;
-      const std::string& name = i->first[key.size()];
-      if (list.empty() || !SameName(list.back().first, name)) list.emplace_back(name, std::nullopt);
-      if (i->first.size() == key.size() + 1) list.back().second = i->second;
-    }
-    return list;
-  });
+  return WithTree(root, [&](const Tree& tree) { return ListTree(tree, key); });
 }
 
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
@@ -186,17 +200,31 @@ bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& change
   const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
   return SharedText(FileOf(root)).Change(mode, [&](const std::string& text) {
     Tree tree = Parse(text);
-    for (const SettingsChange& change : changes) {
-      if (change.text) {
-        tree[change.key] = *change.text;
-        continue;
-      }
-      auto first = tree.lower_bound(change.key), last = first;
-      while (last != tree.end() && IsBelow(last->first, change.key)) ++last;
-      tree.erase(first, last);
-    }
+    for (const SettingsChange& change : changes) ChangeTree(change, &tree);
     return Write(tree);
   });
+}
+
+struct SettingsDraft::Entries {
+  Tree tree;
+};
+
+SettingsDraft::SettingsDraft(SettingsRoot root)
+    : entries_(WithTree(root, [](const Tree& tree) { return std::make_unique<Entries>(tree); })) {}
+
+SettingsDraft::~SettingsDraft() = default;
+
+std::optional<std::string> SettingsDraft::Read(const SettingsKey& key) const {
+  return ReadTree(entries_->tree, key);
+}
+
+SettingsList SettingsDraft::List(const SettingsKey& key) const {
+  return ListTree(entries_->tree, key);
+}
+
+void SettingsDraft::Change(const SettingsChange& change) {
+  ChangeTree(change, &entries_->tree);
+  changes_.push_back(change);
 }
 
 }  // namespace platform

@@ -5,6 +5,7 @@
 // Without it the user's lies in the user's configuration folder and the installation's beside the libraries.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -33,5 +34,23 @@ struct SettingsChange {
   std::optional<std::string> text;
 };
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes);
+
+// A tree as it was when the draft was made, with changes that nobody else sees until they are handed to
+// ChangeSettings.
+class SettingsDraft {
+ public:
+  explicit SettingsDraft(SettingsRoot root);
+  ~SettingsDraft();
+
+  std::optional<std::string> Read(const SettingsKey& key) const;
+  SettingsList List(const SettingsKey& key) const;
+  void Change(const SettingsChange& change);
+  const std::vector<SettingsChange>& Changes() const { return changes_; }
+
+ private:
+  struct Entries;
+  std::unique_ptr<Entries> entries_;
+  std::vector<SettingsChange> changes_;
+};
 
 }  // namespace platform

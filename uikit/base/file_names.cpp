@@ -1,0 +1,117 @@
+#include "uikit/base/file_names.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace uikit {
+namespace {
+
+constexpr char kSeparators[] = "/\\";
+constexpr size_t kNone = std::string_view::npos;
+
+// Takes the text up to the first of these characters off the front, and that character too.
+std::string_view TakeUntil(std::string_view* text, const char* ends) {
+  const std::string_view taken = text->substr(0, text->find_first_of(ends));
+  text->remove_prefix(std::min(taken.size() + 1, text->size()));
+  return taken;
+}
+
+std::string_view LastPart(std::string_view path) {
+  return path.substr(path.find_last_of(kSeparators) + 1);
+}
+
+// A sequence of UTF-8 is one character, and so is any other byte.
+size_t CountCharacters(std::string_view text) {
+  size_t count = 0;
+  int following = 0;
+  for (const uint8_t byte : text) {
+    if (following > 0 && (byte & 0xC0) == 0x80) {
+      --following;
+      continue;
+    }
+    following = byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : byte >= 0xC0 ? 1 : 0;
+    ++count;
+  }
+  return count;
+}
+
+// Where the root ends: behind the first directory, the share of a server, or the host of an address.
+size_t RootLength(std::string_view path) {
+  auto behindStep = [&](size_t from) {
+    return path.find_first_of(kSeparators, path.find_first_not_of(kSeparators, from));
+  };
+  if (path.starts_with("\\\\")) return behindStep(behindStep(0));
+  if (path.size() > 2 && path.substr(1, 2) == ":\\") return behindStep(2);
+  if (const size_t scheme = path.find("://"); scheme != kNone && scheme < path.find('/')) {
+    return path.find_first_of("/:", path.find_first_not_of('/', scheme + 1));
+  }
+  return behindStep(0);
+}
+
+}  // namespace
+
+std::vector<FileFilter> ParseFilters(std::string_view text) {
+  std::vector<FileFilter> filters;
+  while (!text.empty()) {
+    const std::string_view name = TakeUntil(&text, "|"), patterns = TakeUntil(&text, "|");
+    if (name.empty()) break;
+    filters.push_back({std::string(name), std::string(patterns)});
+  }
+  return filters;
+}
+
+bool AddExtensions(const Key& type, std::string* patterns) {
+  const std::optional<std::string> extensions = type.Read("Extensions");
+  if (!extensions) return false;
+  for (std::string_view rest = *extensions; !rest.empty();) {
+    const std::string_view word = TakeUntil(&rest, " ,;");
+    if (!word.empty()) patterns->append(patterns->empty() ? "*." : ";*.").append(word);
+  }
+  return true;
+}
+
+void AddAllExtensions(const Key& types, std::string* patterns) {
+  for (const std::string& name : types.Subkeys()) AddExtensions(types.Sub(name), patterns);
+}
+
+void AddAllFilters(const Key& types, std::vector<FileFilter>* filters) {
+  for (const std::string& subkey : types.Subkeys()) {
+    const Key type = types.Sub(subkey);
+    const std::optional<std::string> name = type.Read("Name");
+    std::string patterns;
+    if (name && AddExtensions(type, &patterns) && !patterns.empty()) filters->push_back({*name, patterns});
+  }
+}
+
+bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t number) {
+  if (LastPart(*path).find('.') != kNone || number < 1 || number > filters.size()) return false;
+  std::string_view patterns = filters[number - 1].patterns;
+  const std::string_view first = TakeUntil(&patterns, ";");
+  if (first.size() < 3 || first[2] == '*') return false;
+  path->append(first.substr(1));
+  return true;
+}
+
+std::string AbbreviateName(std::string_view path, size_t most, bool keepName) {
+  if (CountCharacters(path) <= most) return std::string(path);
+  const std::string_view name = LastPart(path);
+  if (CountCharacters(name) > most) return std::string(keepName ? name : "");
+
+  const size_t root = RootLength(path);
+  for (size_t tail = path.find_first_of(kSeparators, root); tail != kNone;
+       tail = path.find_first_of(kSeparators, tail + 1)) {
+    const std::string joined =
+        std::string(path.substr(0, root)) + path[tail] + "..." + std::string(path.substr(tail));
+    if (CountCharacters(joined) <= most) return joined;
+  }
+  return std::string(name);
+}
+
+std::optional<std::string> ResolveShortcutLink(const std::string& path) {
+  std::error_code failure;
+  if (!std::filesystem::is_symlink(path, failure)) return std::nullopt;
+  const std::filesystem::path target = std::filesystem::canonical(path, failure);
+  return failure ? std::nullopt : std::optional(target.string());
+}
+
+}  // namespace uikit

@@ -1,0 +1,272 @@
+// How keys lie in the store, which knows only entries with one text:
+//
+//   Software/Brixa/4/Tools/Html = htmlflt4.dll     a key and its default value; empty when it has none
+//   Software/Brixa/4/Tools/Html/*Name = HTML       a named value
+//   Software/Brixa/4/Tools/?Rtf =                  the installation's subkey "Rtf" counts as deleted,
+//   Software/Brixa/4/Tools/Html/?*Depth =          and so does its value "Depth",
+//   Software/Brixa/4/Tools/Html/?* =               and its default value
+//
+// The last three stand in the user's root and count only where both roots are seen together. A key exists too
+// when there is anything below it.
+#include "uikit/base/key.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+#include "common/ascii.h"
+#include "common/options.h"
+#include "platform/settings.h"
+
+namespace uikit {
+
+using platform::SettingsChange;
+using platform::SettingsKey;
+using platform::SettingsList;
+using platform::SettingsRoot;
+
+// The store itself, or during a batch the drafts of the roots that it has changed.
+class KeyStore {
+ public:
+  explicit KeyStore(bool collecting) : collecting_(collecting) {}
+
+  std::optional<std::string> Read(SettingsRoot root, const SettingsKey& key) const {
+    const auto draft = drafts_.find(root);
+    return draft != drafts_.end() ? draft->second.Read(key) : platform::ReadSetting(root, key);
+  }
+  SettingsList List(SettingsRoot root, const SettingsKey& key) const {
+    const auto draft = drafts_.find(root);
+    return draft != drafts_.end() ? draft->second.List(key) : platform::ListSettings(root, key);
+  }
+  bool Has(SettingsRoot root, const SettingsKey& key) const {
+    return Read(root, key) || !List(root, key).empty();
+  }
+
+  bool Change(SettingsRoot root, const std::vector<SettingsChange>& changes) {
+    if (!collecting_) return platform::ChangeSettings(root, changes);
+    platform::SettingsDraft& draft = drafts_.try_emplace(root, root).first->second;
+    for (const SettingsChange& change : changes) draft.Change(change);
+    return true;
+  }
+
+  // Gives what was collected for each root, and from now on passes changes on at once.
+  std::map<SettingsRoot, std::vector<SettingsChange>> EndBatch() {
+    std::map<SettingsRoot, std::vector<SettingsChange>> changes;
+    for (const auto& [root, draft] : drafts_) changes[root] = draft.Changes();
+    drafts_.clear();
+    collecting_ = false;
+    return changes;
+  }
+
+ private:
+  bool collecting_;
+  std::map<SettingsRoot, platform::SettingsDraft> drafts_;
+};
+
+namespace {
+
+SettingsKey Below(SettingsKey key, std::string step) {
+  key.push_back(std::move(step));
+  return key;
+}
+
+std::string ValueStep(std::string_view name) {
+  return common::kValueSign + common::EscapeOptionName(name);
+}
+
+// One key as one of the three views shows it. A step is the stored name of a subkey or a value.
+class Place {
+ public:
+  Place(KeyStore* store, KeyRoot view, SettingsKey key)
+      : store_(store ? *store : direct_),
+        own_(view == KeyRoot::kMachine ? SettingsRoot::kMachine : SettingsRoot::kUser),
+        key_(std::move(key)),
+        layered_(view == KeyRoot::kBoth && !IsBelowMark()) {}
+
+  bool Exists() const {
+    return key_.empty() || store_.Has(own_, key_) || (layered_ && store_.Has(SettingsRoot::kMachine, key_));
+  }
+
+  std::optional<std::string> ReadDefault() const {
+    std::optional<std::string> text = store_.Read(own_, key_);
+    if (text.value_or("").empty() && ShowsMachines(ValueStep(""))) {
+      if (auto machines = store_.Read(SettingsRoot::kMachine, key_)) text = machines;
+    }
+    return !text && Exists() ? "" : text;
+  }
+
+  std::optional<std::string> Read(const std::string& step) const {
+    if (auto text = store_.Read(own_, Below(key_, step))) return text;
+    return ShowsMachines(step) ? store_.Read(SettingsRoot::kMachine, Below(key_, step)) : std::nullopt;
+  }
+
+  // The values, or the subkeys, by their plain names.
+  std::vector<KeyValue> List(bool values) const {
+    std::map<std::string, KeyValue> found;
+    auto add = [&](const std::string& step, const std::optional<std::string>& text) {
+      if (step.starts_with(common::kDeletedSign) || step.starts_with(common::kValueSign) != values) return;
+      found.try_emplace(common::AsciiLower(step), common::UnescapeOptionName(step.substr(values ? 1 : 0)),
+                        text.value_or(""));
+    };
+    for (const auto& [step, text] : store_.List(own_, key_)) add(step, text);
+    if (layered_) {
+      for (const auto& [step, text] : store_.List(SettingsRoot::kMachine, key_)) {
+        if (ShowsMachines(step)) add(step, text);
+      }
+    }
+    std::vector<KeyValue> list;
+    for (auto& entry : found) list.push_back(std::move(entry.second));
+    std::ranges::stable_sort(list, {}, [](const KeyValue& entry) { return common::AsciiLower(entry.name); });
+    return list;
+  }
+
+  bool WriteDefault(std::string_view text) {
+    if (key_.empty()) return false;
+    std::vector<SettingsChange> changes = {{key_, std::string(text)}};
+    if (text.empty() && layered_ && !store_.Read(SettingsRoot::kMachine, key_).value_or("").empty()) {
+      changes.push_back({MarkOf(ValueStep("")), ""});
+    }
+    return store_.Change(own_, changes);
+  }
+
+  bool Write(const std::string& step, std::string_view text) {
+    return store_.Change(own_, {{Below(key_, step), std::string(text)}});
+  }
+
+  bool Delete(const std::string& step) {
+    const SettingsKey entry = Below(key_, step);
+    const bool machines = ShowsMachines(step) && store_.Has(SettingsRoot::kMachine, entry);
+    if (!machines && !store_.Has(own_, entry)) return false;
+    std::vector<SettingsChange> changes = {{entry, std::nullopt}};
+    if (machines) changes.push_back({MarkOf(step), ""});
+    // The key must not vanish with the last thing that it holds.
+    if (!key_.empty() && !store_.Read(own_, key_)) changes.push_back({key_, ""});
+    return store_.Change(own_, changes);
+  }
+
+ private:
+  SettingsKey MarkOf(const std::string& step) const { return Below(key_, common::kDeletedSign + step); }
+  bool ShowsMachines(const std::string& step) const { return layered_ && !store_.Read(own_, MarkOf(step)); }
+
+  bool IsBelowMark() const {
+    SettingsKey above;
+    for (const std::string& step : key_) {
+      if (store_.Read(own_, Below(above, common::kDeletedSign + step))) return true;
+      above.push_back(step);
+    }
+    return false;
+  }
+
+  KeyStore direct_{false};
+  KeyStore& store_;
+  SettingsRoot own_;  // where changes go
+  SettingsKey key_;
+  bool layered_;  // the installation's entries show through
+};
+
+Place PlaceOf(const Key& key, const std::shared_ptr<KeyStore>& store) {
+  return Place(store.get(), key.Root(), common::OptionKey(key.Path()));
+}
+
+}  // namespace
+
+Key::Key(KeyRoot root, std::string_view path) : root_(root), path_(path) {}
+
+Key Key::Sub(std::string_view path) const {
+  Key key = *this;
+  if (!path.empty() && !path_.empty() && !path_.ends_with('\\')) key.path_ += '\\';
+  key.path_ += path;
+  return key;
+}
+
+Key Key::In(const KeyBatch& batch) const {
+  Key key = *this;
+  key.store_ = batch.store_;
+  return key;
+}
+
+bool Key::Exists() const {
+  return PlaceOf(*this, store_).Exists();
+}
+
+std::optional<Key> Key::Open(std::string_view path) const {
+  Key key = Sub(path);
+  return key.Exists() ? std::optional(std::move(key)) : std::nullopt;
+}
+
+std::optional<Key> Key::Create(std::string_view path) const {
+  Key key = Sub(path);
+  return key.Exists() || key.Write("", "") ? std::optional(std::move(key)) : std::nullopt;
+}
+
+bool Key::Delete(std::string_view path) const {
+  if (path.find_first_not_of('\\') == std::string_view::npos) return false;
+  SettingsKey parent = common::OptionKey(Sub(path).path_);
+  const std::string step = parent.back();
+  parent.pop_back();
+  return Place(store_.get(), root_, parent).Delete(step);
+}
+
+std::optional<std::string> Key::Read(std::string_view name) const {
+  const Place place = PlaceOf(*this, store_);
+  return name.empty() ? place.ReadDefault() : place.Read(ValueStep(name));
+}
+
+std::optional<int64_t> Key::ReadNumber(std::string_view name) const {
+  const std::string text = Read(name).value_or("");
+  const size_t start = std::min(text.find_first_not_of(" +"), text.size());
+  int64_t number = 0;
+  if (std::from_chars(text.data() + start, text.data() + text.size(), number).ec != std::errc()) return {};
+  return number;
+}
+
+bool Key::Write(std::string_view name, std::string_view text) const {
+  Place place = PlaceOf(*this, store_);
+  return name.empty() ? place.WriteDefault(text) : place.Write(ValueStep(name), text);
+}
+
+bool Key::WriteNumber(std::string_view name, int64_t number) const {
+  return Write(name, std::to_string(number));
+}
+
+bool Key::DeleteValue(std::string_view name) const {
+  Place place = PlaceOf(*this, store_);
+  return name.empty() ? place.Exists() && place.WriteDefault("") : place.Delete(ValueStep(name));
+}
+
+std::vector<std::string> Key::Subkeys() const {
+  std::vector<std::string> names;
+  for (KeyValue& entry : PlaceOf(*this, store_).List(false)) names.push_back(std::move(entry.name));
+  return names;
+}
+
+std::vector<KeyValue> Key::Values() const {
+  return PlaceOf(*this, store_).List(true);
+}
+
+KeyBatch::KeyBatch() : store_(std::make_shared<KeyStore>(true)) {}
+
+KeyBatch::~KeyBatch() {
+  store_->EndBatch();
+}
+
+bool KeyBatch::Commit() {
+  bool written = true;
+  for (const auto& [root, changes] : store_->EndBatch()) written &= platform::ChangeSettings(root, changes);
+  return written;
+}
+
+bool KeyBatch::CommitOrGiveToUser() {
+  bool written = true;
+  for (const auto& [root, changes] : store_->EndBatch()) {
+    written &= platform::ChangeSettings(root, changes) ||
+               (root == SettingsRoot::kMachine && platform::ChangeSettings(SettingsRoot::kUser, changes));
+  }
+  return written;
+}
+
+std::string PubPath_InsertPubPath(std::string_view path) {
+  return common::ReplaceOptionRoot(path);
+}
+
+}  // namespace uikit

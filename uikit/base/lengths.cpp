@@ -1,0 +1,105 @@
+#include "uikit/base/lengths.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+
+#include "common/ascii.h"
+#include "uikit/base/locale_resources.h"
+
+namespace uikit {
+namespace {
+
+constexpr struct {
+  double twips;
+  int decimals;
+} kUnits[] = {{1440, 3},        {566.9291338, 3}, {20, 3},   {1, 0}, {240, 2},
+              {255.7726465, 2}, {21.3229088, 2},  {-100, 2}, {1, 0}};
+
+constexpr uint32_t kAutomaticText = 12578;
+constexpr uint32_t kReadTexts = 12638;  // plus the unit; inches have none
+constexpr uint32_t kWrittenTexts = 12645;
+
+bool IsUnit(int32_t unit) {
+  return unit >= kUnitInch && unit <= kUnitPlain;
+}
+
+std::string_view WithoutBlanks(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+  return text.substr(0, text.find_last_not_of(" \t") + 1);
+}
+
+int32_t UnitOfSuffix(std::string_view suffix, const LengthWords& words) {
+  if (suffix == "%") return kUnitPercent;
+  for (int32_t unit = kUnitCentimetre; unit < kUnitPercent; ++unit) {
+    if (common::EqualIgnoringCase(suffix, words.read[unit])) return unit;
+  }
+  return kUnitInch;
+}
+
+}  // namespace
+
+double TwipsPerUnit(int32_t unit) {
+  return kUnits[IsUnit(unit) ? unit : kUnitInch].twips;
+}
+
+const LengthWords& FixedLengthWords() {
+  static constexpr LengthWords kWords = {
+      {" \"", " cm", " pt", " tw", " pi", " ci", " di"}, {"\"", "cm", "pt", "tw", "pi", "ci", "di"}, "Auto"};
+  return kWords;
+}
+
+LengthWords LocalLengthWords() {
+  LengthWords words = FixedLengthWords();
+  auto take = [](uint32_t number, std::string_view* word) {
+    if (const char* text = FindString(number)) *word = text;
+  };
+  for (uint32_t unit = kUnitInch; unit < kUnitPercent; ++unit) {
+    take(kWrittenTexts + unit, &words.written[unit]);
+    if (unit != kUnitInch) take(kReadTexts + unit, &words.read[unit]);
+  }
+  take(kAutomaticText, &words.automatic);
+  return words;
+}
+
+std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words) {
+  if (!IsUnit(unit)) return {};
+  std::string text = dtoa(twips / kUnits[unit].twips, kUnits[unit].decimals);
+  if (unit < kUnitPercent) text += words.written[unit];
+  if (unit == kUnitPercent) text += '%';
+  return text;
+}
+
+std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const LengthWords& words) {
+  given = WithoutBlanks(given);
+  if (given.empty()) return std::nullopt;
+  if (common::EqualIgnoringCase(given, words.automatic)) return 0;
+
+  std::string text(given.substr(given.starts_with('+') ? 1 : 0));
+  std::ranges::replace(text, ',', '.');
+  double value = 0;
+  const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (failure != std::errc() || !std::isfinite(value)) return 0;
+
+  const std::string_view suffix =
+      WithoutBlanks(std::string_view(text).substr(end - text.data())).substr(0, 2);
+  if (unit != kUnitPlain && !suffix.empty()) unit = UnitOfSuffix(suffix, words);
+  using Limits = std::numeric_limits<int32_t>;
+  return static_cast<int32_t>(
+      std::clamp<double>(std::round(value * TwipsPerUnit(unit)), Limits::min(), Limits::max()));
+}
+
+std::string dtoa(double value, int decimals) {
+  char digits[400];  // the largest double has 309 before the point
+  const auto [end, failure] =
+      std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, std::clamp(decimals, 0, 20));
+  std::string text(digits, end);
+  if (text.find('.') != std::string::npos) {
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+  }
+  return text == "-0" ? "0" : text;
+}
+
+}  // namespace uikit

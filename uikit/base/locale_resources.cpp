@@ -1,0 +1,137 @@
+#include "uikit/base/locale_resources.h"
+
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <set>
+
+#include "common/locale.h"
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/resource.h"
+#include "uikit/base/key.h"
+
+namespace uikit {
+namespace {
+
+constexpr char kFallbackText[] = "Insufficient system resources.";
+constexpr size_t kCodeLength = 3;
+
+std::string ModuleName(std::string_view pattern, std::string_view code) {
+  std::string name(pattern);
+  for (std::string_view insert : {code, std::string_view("4")}) {
+    if (const size_t at = name.find("%s"); at != std::string::npos) name.replace(at, 2, insert);
+  }
+  return platform::ModuleFileName(name);
+}
+
+std::string FolderOf(const void* beside) {
+  return platform::GetDir(platform::ModulePath(beside));
+}
+
+// One object for each loaded module, however often it is asked for.
+const ResourceModule* Keep(void* handle, const ResourceModule* english) {
+  static auto* mutex = new std::mutex;
+  static auto* modules = new std::map<void*, ResourceModule>;
+  const std::lock_guard lock(*mutex);
+  return &modules->try_emplace(handle, handle, english).first->second;
+}
+
+// The locales whose modules lie in the folder, in the order of their codes.
+std::vector<uint32_t> LocalesPresent(const void* beside, std::string_view pattern) {
+  const size_t at = pattern.find('%');
+  std::set<std::string> codes;
+  std::error_code failure;
+  for (std::filesystem::directory_iterator file(FolderOf(beside), failure), end; !failure && file != end;
+       file.increment(failure)) {
+    const std::string name = file->path().filename();
+    if (at < name.size() && name == ModuleName(pattern, name.substr(at, kCodeLength))) {
+      codes.insert(name.substr(at, kCodeLength));
+    }
+  }
+  std::vector<uint32_t> locales;
+  for (const std::string& code : codes) {
+    if (const auto locale = common::GetCodeLocale(code)) locales.push_back(*locale);
+  }
+  return locales;
+}
+
+}  // namespace
+
+const ResourceModule* g_hinstResource = nullptr;
+
+ResourceModule::ResourceModule(void* handle, const ResourceModule* english)
+    : handle_(handle),
+      english_(english),
+      find_(reinterpret_cast<platform::FindResourceProc>(
+          platform::FindInModule(handle, platform::kFindResource))) {}
+
+std::string_view ResourceModule::Find(const char* name, uint32_t number) const {
+  size_t size = 0;
+  const uint8_t* bytes = find_ ? find_(name, number, &size) : nullptr;
+  if (bytes && size > 0) return {reinterpret_cast<const char*>(bytes), size};
+  return english_ ? english_->Find(name, number) : std::string_view();
+}
+
+const char* ResourceModule::FindString(uint32_t number) const {
+  return Find(nullptr, number).data();  // a NUL stands behind every text
+}
+
+const char* ResourceModule::String(uint32_t number) const {
+  const char* text = FindString(number);
+  return text ? text : kFallbackText;
+}
+
+std::string_view ResourceModule::Table(const char* name) const {
+  return Find(name, 0);
+}
+
+const ResourceModule* LoadLocaleDLL(const void* beside, uint32_t locale, std::string_view pattern,
+                                    std::string* file) {
+  const std::string code = common::GetLocaleCode(locale);
+  if (code.empty()) return nullptr;
+  const std::string name = ModuleName(pattern, code);
+  if (file) *file = FolderOf(beside) + "/" + name;
+  void* handle = platform::LoadModule(name, beside);
+  if (!handle) return nullptr;
+  return Keep(handle,
+              locale == common::kUsEnglish ? nullptr : LoadLocaleDLL(beside, common::kUsEnglish, pattern));
+}
+
+const ResourceModule* Locale_LoadResourceDLL(const void* beside, std::string_view key,
+                                             std::string_view pattern, uint32_t* locale, std::string* error) {
+  std::string file;
+  const ResourceModule* module = nullptr;
+  auto load = [&](uint32_t wanted) { return (module = LoadLocaleDLL(beside, wanted, pattern, &file)); };
+  auto choose = [&](uint32_t wanted) { return load(*locale = wanted); };
+
+  if (load(*locale)) return module;
+  if (!key.empty() && choose(static_cast<uint32_t>(Key(KeyRoot::kUser, key).ReadNumber("").value_or(0)))) {
+    return module;
+  }
+  if (choose(common::SystemLocale())) return module;
+  for (auto next = *locale; const auto lower = common::DowngradeLocale(next, true); next = *lower) {
+    if (load(*lower)) return module;
+  }
+  for (const uint32_t present : LocalesPresent(beside, pattern)) {
+    if (choose(present)) return module;
+  }
+  if (error) {
+    const std::string& reason = platform::ModuleError();
+    *error = "Unable to load the user interface resource library:\r\n" + file + "\r\n" +
+             (reason.empty() ? platform::ErrorText(platform::kFileNotFound) : reason);
+  }
+  return nullptr;
+}
+
+const char* FastString(uint32_t number) {
+  return g_hinstResource ? g_hinstResource->String(number) : kFallbackText;
+}
+
+const char* FindString(uint32_t number) {
+  return g_hinstResource ? g_hinstResource->FindString(number) : nullptr;
+}
+
+}  // namespace uikit
