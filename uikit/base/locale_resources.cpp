@@ -112,9 +112,7 @@ const ResourceModule* Locale_LoadResourceDLL(const void* beside, std::string_vie
     return module;
   }
   if (choose(common::SystemLocale())) return module;
-  for (auto next = *locale; const auto lower = common::DowngradeLocale(next, true); next = *lower) {
-    if (load(*lower)) return module;
-  }
+  if (load(common::DowngradeLocale(*locale, false).value_or(0)) || load(common::kUsEnglish)) return module;
   for (const uint32_t present : LocalesPresent(beside, pattern)) {
     if (choose(present)) return module;
   }
