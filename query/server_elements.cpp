@@ -1,0 +1,68 @@
+#include "query/server_elements.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+
+namespace query {
+namespace {
+
+constexpr std::string_view kError = "error", kComment = "comment";
+
+void Append(std::string& out, std::string_view keyword, std::string_view text) {
+  out.append("[").append(keyword).append(",").append(std::to_string(text.size()));
+  out.append(":").append(text).append("]");
+}
+
+bool TakeKeyword(std::string_view& text, std::string_view keyword) {
+  if (!common::EqualIgnoringCase(text.substr(0, keyword.size()), keyword)) return false;
+  text.remove_prefix(keyword.size());
+  return true;
+}
+
+// Takes ",N:" and the N bytes behind it, as far as they are there.
+bool TakeCounted(std::string_view& text, std::string_view& bytes) {
+  if (!text.starts_with(',')) return false;
+  size_t at = 1, length = 0;
+  for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at)
+    length = std::min(length * 10 + static_cast<size_t>(text[at] - '0'), text.size());
+  if (!text.substr(at).starts_with(':')) return false;
+  bytes = text.substr(at + 1, length);
+  text.remove_prefix(at + 1 + bytes.size());
+  return true;
+}
+
+std::string_view FindLast(std::string_view text, std::string_view wanted) {
+  std::string_view found;
+  for (size_t at; (at = text.find_first_of("[\\")) != text.npos;) {
+    const bool isEscape = text[at] == '\\';
+    text.remove_prefix(std::min(at + (isEscape ? 2 : 1), text.size()));
+    if (isEscape) continue;
+    for (const std::string_view keyword : {kError, kComment}) {
+      if (!TakeKeyword(text, keyword)) continue;
+      if (std::string_view bytes; TakeCounted(text, bytes) && keyword == wanted) found = bytes;
+      break;
+    }
+  }
+  return found;
+}
+
+}  // namespace
+
+void AppendError(std::string& serverText, std::string_view message) {
+  Append(serverText, kError, message);
+}
+
+void AppendComment(std::string& serverText, std::string_view typed) {
+  Append(serverText, kComment, typed);
+}
+
+std::string_view FindErrorMessage(std::string_view serverText) {
+  return FindLast(serverText, kError);
+}
+
+std::string_view UnTranslateQuery(std::string_view serverText) {
+  return FindLast(serverText, kComment);
+}
+
+}  // namespace query

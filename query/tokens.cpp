@@ -1,0 +1,63 @@
+#include "query/tokens.h"
+
+#include "common/ascii.h"
+
+namespace query {
+namespace {
+
+// By token.
+constexpr std::string_view kServerKeywords[] = {"windowprox",
+                                                "orderedprox",
+                                                "recordprox",
+                                                "and",
+                                                "xor",
+                                                "or",
+                                                "not",
+                                                "<",
+                                                "<=",
+                                                ">",
+                                                ">=",
+                                                "field",
+                                                "highlighter",
+                                                "note",
+                                                "popup",
+                                                "group",
+                                                "levelprox",
+                                                "tocnode",
+                                                "partition",
+                                                "headings",
+                                                "stem",
+                                                "thesaurus",
+                                                "rank",
+                                                "domain",
+                                                "sum",
+                                                "scalar",
+                                                "server",
+                                                "tocheadings",
+                                                "tocnode",
+                                                "parents",
+                                                "addparents",
+                                                "children",
+                                                "levelprox",
+                                                "tocheadings",
+                                                "parawindowprox",
+                                                "paraorderedprox",
+                                                "sentwindowprox",
+                                                "sentorderedprox",
+                                                "merge"};
+static_assert(std::size(kServerKeywords) == static_cast<size_t>(QUERYTOKEN::kNone));
+
+}  // namespace
+
+std::string_view ServerKeyword(QUERYTOKEN token) {
+  return token < QUERYTOKEN::kNone ? kServerKeywords[static_cast<size_t>(token)] : std::string_view();
+}
+
+QUERYTOKEN FindServerKeyword(std::string_view keyword) {
+  size_t token = 0;
+  while (token < std::size(kServerKeywords) && !common::EqualIgnoringCase(kServerKeywords[token], keyword))
+    ++token;
+  return static_cast<QUERYTOKEN>(token);
+}
+
+}  // namespace query
