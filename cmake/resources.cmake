@@ -2,7 +2,9 @@
 # finds them by number or name (platform/resource.h). tools/resource_compiler.cpp describes the files.
 function(resources target)
   if(NOT TARGET resource_compiler)
-    build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp LIBRARIES platform)
+    file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
+    build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts}
+               LIBRARIES platform)
   endif()
   set(files)
   foreach(file ${ARGN})
@@ -12,7 +14,8 @@ function(resources target)
   set(output ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)
   add_custom_command(OUTPUT ${output}
                      COMMAND resource_compiler ${output} ${files}
-                     DEPENDS resource_compiler ${files})
+                     DEPENDS resource_compiler ${files}
+                     DEPFILE ${output}.d)
   target_sources(${target} PRIVATE ${output})
 endfunction()
 

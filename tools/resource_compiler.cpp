@@ -11,6 +11,10 @@
 //           'text'   the characters alone
 //           12 0x1f  one byte; 1033:2 and 1252:4 are little-endian numbers of two and four bytes
 //           word     the items that a line "word = items" gave this word last, in this file or one before it
+// *.forms  dialogs, menus, key tables and pictures, and *.deu.words, their texts in German:
+//         platform/desk/resources.h describes them. An OUTPUT with "deu4" in its name is a German module.
+//
+// OUTPUT.d names the picture files that were read, for the build.
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
@@ -21,63 +25,14 @@
 #include <string>
 #include <vector>
 
-#include "platform/code_page.h"
+#include "resources/forms.h"
+#include "resources/source.h"
 
 namespace {
 
-std::string file;
-int line = 0;
-
-[[noreturn]] void Fail(const std::string& what) {
-  std::cerr << file << ':' << line << ": " << what << '\n';
-  exit(1);
-}
-
-// Takes one character off the text and gives its code in the code page.
-uint8_t TakeCharacter(const std::string& text, size_t* at) {
-  const auto first = static_cast<uint8_t>(text[(*at)++]);
-  if (first < 0x80) return first;
-  int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : -1;
-  if (more < 0) Fail("not UTF-8");
-  uint32_t code = first & (0x3F >> more);
-  for (; more > 0; --more) {
-    if (*at >= text.size() || (text[*at] & 0xC0) != 0x80) Fail("not UTF-8");
-    code = code << 6 | (text[(*at)++] & 0x3F);
-  }
-  if (const uint8_t character = platform::FromUnicode(code, 0)) return character;
-  Fail("a character that code page 1252 lacks");
-}
-
-// Converts up to the closing quote, or up to the end when there is none to look for.
-std::string TakeText(const std::string& text, size_t* at, char quote) {
-  std::string bytes;
-  while (*at < text.size() && text[*at] != quote) {
-    if (text[*at] != '\\') {
-      bytes += static_cast<char>(TakeCharacter(text, at));
-      continue;
-    }
-    const char escaped = *at + 1 < text.size() ? text[*at + 1] : 0;
-    *at += 2;
-    if (escaped == 'n') {
-      bytes += '\n';
-    } else if (escaped == '\\' || escaped == '"' || escaped == '\'') {
-      bytes += escaped;
-    } else if (escaped == 'x' && *at + 2 <= text.size()) {
-      bytes += static_cast<char>(std::stoi(text.substr(*at, 2), nullptr, 16));
-      *at += 2;
-    } else {
-      Fail("unknown escape");
-    }
-  }
-  if (quote) {
-    if (*at == text.size()) Fail("a quote is missing");
-    ++*at;
-  }
-  return bytes;
-}
+using namespace resources;
 
 using Texts = std::map<uint32_t, std::string>;
-using Tables = std::map<std::string, std::string>;
 
 void ReadText(const std::string& row, Texts* texts) {
   size_t at = 0;
@@ -165,15 +120,20 @@ void WriteBytes(std::ostream& out, const std::string& bytes) {
 int main(int argc, char** argv) {
   Texts texts;
   Tables tables;
+  std::vector<std::string> formFiles;
   for (int i = 2; i < argc; ++i) {
-    file = argv[i];
-    line = 0;
+    const std::string file = argv[i];
+    if (file.ends_with(".forms") || file.ends_with(".words")) {
+      formFiles.push_back(file);
+      continue;
+    }
+    place = {file};
     std::ifstream in(file);
     if (!in) Fail("can't be read");
     const bool isTable = file.ends_with(".data");
     std::string* table = nullptr;
     for (std::string row; std::getline(in, row);) {
-      ++line;
+      ++place.line;
       if (row.empty() || row[0] == '#') continue;
       if (!isTable) {
         ReadText(row, &texts);
@@ -191,7 +151,15 @@ int main(int argc, char** argv) {
     }
   }
 
-  std::ofstream out(argc > 1 ? argv[1] : "");
+  const std::string output = argc > 1 ? argv[1] : "";
+  const bool german = output.find("deu4", output.rfind('/') + 1) != std::string::npos;
+  const std::vector<std::string> pictures = CompileForms(formFiles, german, &tables);
+  std::ofstream dependencies(output + ".d");
+  dependencies << output << ':';
+  for (const std::string& picture : pictures) dependencies << ' ' << picture;
+  dependencies << '\n';
+
+  std::ofstream out(output);
   out << "// Made by resource_compiler.\n"
          "#include <algorithm>\n#include <cstring>\n#include <iterator>\n\n"
          "#include \"platform/resource.h\"\n\nnamespace {\n\n"
@@ -229,7 +197,7 @@ int main(int argc, char** argv) {
          "}\n";
   out.close();
   if (!out) {
-    std::cerr << "can't write " << (argc > 1 ? argv[1] : "(no output named)") << '\n';
+    std::cerr << "can't write " << output << '\n';
     return 1;
   }
 }

@@ -1,0 +1,87 @@
+// Message boxes, and the dialogs that choose files, folders, fonts and colours. Without a display they answer as
+// if cancelled.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/desk/dialog.h"
+
+namespace desk {
+
+// A message box's style: its buttons, its icon and its default button, with their usual numbers.
+enum MessageStyle : uint32_t {
+  kBoxOk = 0,
+  kBoxOkCancel = 1,
+  kBoxAbortRetryIgnore = 2,
+  kBoxYesNoCancel = 3,
+  kBoxYesNo = 4,
+  kBoxRetryCancel = 5,
+  kIconStop = 0x10,
+  kIconQuestion = 0x20,
+  kIconWarning = 0x30,
+  kIconInformation = 0x40,
+  kDefaultSecond = 0x100,
+  kDefaultThird = 0x200,
+};
+// The number of the box's text, as a control.
+constexpr int kIdMessageText = 0xFFFF;
+
+// Answers the button: kIdOk and its kin. A null owner is the active window, an empty caption the program's name.
+DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
+                               uint32_t style = kBoxOk);
+
+struct FileFilter {
+  std::string name;      // "Infobases"
+  std::string patterns;  // "*.tav;*.sdw": any case matches, and "*.*" is all files
+};
+// From "Infobases|*.tav;*.sdw|All files|*.*|".
+DESK_EXPORT std::vector<FileFilter> Dlg_ParseFilters(std::string_view text);
+
+// The file dialog's own controls, beside kIdOk, kIdCancel and kIdHelp.
+constexpr int kIdFileName = 0x480;
+constexpr int kIdFileType = 0x470;
+
+struct FileDialog {
+  std::string title;
+  std::vector<FileFilter> filters;
+  int filter = 0;      // in and out, from 0
+  std::string folder;  // where it starts, unless `path` says
+  std::string path;    // in and out
+  // For a name that is typed without one: the chosen filter's first extension, else this ("tav"). Empty: none
+  // is added. The question about overwriting is asked for the whole name.
+  std::string default_extension;
+  bool must_exist = true;        // opening
+  bool ask_to_overwrite = true;  // saving
+  bool several = false;          // opening: fills `paths` too
+  std::vector<std::string> paths;
+  std::string ok_text, type_label;  // empty: the toolkit's
+  std::function<void(ZWND dialog)> help;  // gives a Help button and F1
+
+  // A dialog resource that is shown below the toolkit's controls. Its procedure also hears WM_COMMAND for
+  // kIdFileType with kSelectionChanged, after `filter` has changed, and for kIdOk, after `path` is set; that it
+  // may refuse by answering 1.
+  void* module = nullptr;
+  uint32_t extra_dialog = 0;
+  DialogProc procedure;
+};
+// False when cancelled.
+DESK_EXPORT bool Dlg_OpenFile(ZWND owner, FileDialog* request);
+DESK_EXPORT bool Dlg_SaveFile(ZWND owner, FileDialog* request);
+DESK_EXPORT bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path);
+
+struct FontChoice {
+  std::string face;
+  double points = 10;
+  bool bold = false;
+  bool italic = false;
+  bool underline = false;
+  bool strikeout = false;
+};
+DESK_EXPORT bool Dlg_ChooseFont(ZWND owner, FontChoice* font);
+DESK_EXPORT bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color);
+
+}  // namespace desk

@@ -1,0 +1,69 @@
+// A program's main window: menu bar (menu.h), status bar, and an area of child windows.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// --- The frame ---
+
+// Makes it, still hidden. The procedure hears WM_CREATE (-1 fails), WM_SIZE whenever `Mdi_Area` has changed,
+// WM_CLOSE (nothing happens unless it acts), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
+// WM_DROPFILES, WM_SYSCOLORCHANGE, timers, WM_DESTROY, and what is sent or posted. Null without a display.
+DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure);
+// What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it out
+// between its bars and the client, with `Wnd_Move`.
+DESK_EXPORT ZRECT Mdi_Area(ZWND frame);
+// The window that holds the child windows. It fills the area until WM_SIZE places it otherwise.
+DESK_EXPORT ZWND Mdi_Client(ZWND frame);
+
+enum class WindowState { kNormal, kMinimized, kMaximized };
+// These serve the frame and its child windows. Setting a state shows the window.
+DESK_EXPORT WindowState Mdi_State(ZWND window);
+DESK_EXPORT void Mdi_SetState(ZWND window, WindowState state);
+// The place that it has when neither minimised nor maximised: on the screen, or within the client. A frame is
+// brought onto a screen that exists.
+DESK_EXPORT ZRECT Mdi_NormalPlace(ZWND window);
+DESK_EXPORT void Mdi_SetNormalPlace(ZWND window, const ZRECT& place);
+
+// --- Child windows ---
+
+// Makes an own window of a registered class inside a child frame, shows and activates it; an empty place is the
+// toolkit's choice. `Wnd_SetText` sets its title, `Wnd_Destroy` removes it with its frame. It also hears
+//   WM_CLOSE        its close box or Ctrl+F4; `Wnd_Default` destroys it
+//   WM_MDIACTIVATE  with the child that loses the activation (wparam) and the one that gets it (lparam), either
+//                   of which may be null. Both hear it; a dying child does through `Mdi_DestroyChild` only.
+DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title,
+                                 const ZRECT& place, bool maximized, void* parameter);
+DESK_EXPORT void Mdi_DestroyChild(ZWND child);
+// Null when there is none. It stays the active one while another program has the focus.
+DESK_EXPORT ZWND Mdi_ActiveChild(ZWND frame);
+DESK_EXPORT void Mdi_Activate(ZWND child);
+DESK_EXPORT void Mdi_ActivateNext(ZWND frame);
+DESK_EXPORT void Mdi_ActivatePrevious(ZWND frame);
+// The topmost first.
+DESK_EXPORT std::vector<ZWND> Mdi_Children(ZWND frame);
+// The height of a child's title bar with its border: one step of a cascade.
+DESK_EXPORT int Mdi_CascadeStep(ZWND frame);
+
+enum class Arrangement { kCascade, kOneAboveAnother, kSideBySide, kIcons };
+DESK_EXPORT void Mdi_Arrange(ZWND frame, Arrangement arrangement);
+
+// --- The status bar ---
+
+// A frame starts without one.
+DESK_EXPORT void Status_Show(ZWND frame, bool shown);
+// Null while it is hidden. A child of it can cover it, to show progress.
+DESK_EXPORT ZWND Status_Window(ZWND frame);
+// Each part is as wide as its text; the last takes the rest, and is shortened.
+DESK_EXPORT void Status_SetParts(ZWND frame, const std::vector<std::string>& texts);
+DESK_EXPORT std::vector<std::string> Status_Parts(ZWND frame);
+// One text in the place of the parts, until it is ended.
+DESK_EXPORT void Status_BeginSimple(ZWND frame, std::string_view text);
+DESK_EXPORT void Status_EndSimple(ZWND frame);
+
+}  // namespace desk

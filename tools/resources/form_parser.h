@@ -1,0 +1,25 @@
+// The syntax of *.forms and *.words files.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/desk/dialogs/form.h"
+
+namespace resources {
+
+// The option in which every parsed node keeps its line, for messages.
+constexpr char kLine[] = "@line";
+
+// What stands at the top level of the file. Words, options and nesting are checked.
+std::vector<desk::FormNode> ParseForms(const std::string& file);
+
+// Translations by the table that they hold for ("dialog 107"; empty: all), then by the English text
+// without its "&".
+using Words = std::map<std::string, std::map<std::string, std::string>>;
+Words ParseWords(const std::string& file);
+
+std::string WithoutMnemonic(const std::string& text);
+
+}  // namespace resources

@@ -1,0 +1,209 @@
+#include "forms.h"
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+#include <set>
+
+#include "form_parser.h"
+#include "mnemonics.h"
+#include "platform/code_page.h"
+
+namespace resources {
+namespace {
+
+using desk::FormNode;
+
+struct StandardButton {
+  const char* word;
+  const char* kind;
+  int id;
+  const char* english;
+  const char* german;
+};
+constexpr StandardButton kStandardButtons[] = {{"ok", "default", 1, "OK", "OK"},
+                                               {"cancel", "button", 2, "Cancel", "Abbrechen"},
+                                               {"close", "button", 2, "Close", "Schlie\xDF" "en"},
+                                               {"help", "button", 9, "&Help", "&Hilfe"}};
+
+[[noreturn]] void FailAt(const FormNode& node, const std::string& what) {
+  place.line = node.Number(kLine);
+  Fail(what);
+}
+
+template <typename Visit>
+void ForEachNode(FormNode* node, const Visit& visit) {
+  visit(node);
+  for (FormNode& child : node->children) ForEachNode(&child, visit);
+}
+
+// "buttons" alone stands for OK, Cancel and Help; these and "length" are short for longer forms.
+void ExpandShortForms(FormNode* node) {
+  if (node->kind == "buttons" && node->children.empty()) {
+    for (const char* word : {"ok", "cancel", "help"})
+      node->children.push_back({word, FormNode::kNoId, "", {{kLine, node->Text(kLine)}}});
+  }
+  if (node->kind == "length") {
+    node->kind = "custom";
+    node->options["class"] = "Brixa Length";
+    node->options["field"] = "";
+  }
+  if (node->kind == "custom" && !node->Has("class")) FailAt(*node, "class=\"...\" is missing");
+  for (const StandardButton& button : kStandardButtons) {
+    if (node->kind != button.word) continue;
+    node->kind = button.kind;
+    if (node->id == FormNode::kNoId) node->id = button.id;
+    if (node->text.empty()) node->text = button.english;
+  }
+}
+
+void CheckNumbers(FormNode* dialog) {
+  std::set<int> used;
+  ForEachNode(dialog, [&](FormNode* node) {
+    if (node == dialog || node->id == FormNode::kNoId) return;
+    if (!used.insert(node->id).second) FailAt(*node, "two controls with the number " + std::to_string(node->id));
+  });
+}
+
+class Translator {
+ public:
+  Translator(const std::string& wordsFile, bool exists) : file_(wordsFile) {
+    if (exists) words_ = ParseWords(wordsFile);
+    for (const StandardButton& button : kStandardButtons)
+      words_[""].emplace(WithoutMnemonic(button.english), button.german);
+  }
+
+  void Translate(FormNode* form, const std::string& table) {
+    ForEachNode(form, [&](FormNode* node) {
+      Translate(&node->text, table);
+      for (const char* option : {"tip", "name", "suffix"}) {
+        if (node->Has(option)) Translate(&node->options[option], table);
+      }
+    });
+  }
+
+  // Names all that is missing at once, in the form in which it can be pasted.
+  void Finish() const {
+    if (missing_.empty()) return;
+    std::string lines;
+    for (const std::string& text : missing_) lines += "\n\"" + platform::ToUtf8(text) + "\" = \"\"";
+    Fail("translations are missing in " + file_ + ':' + lines);
+  }
+
+ private:
+  void Translate(std::string* text, const std::string& table) {
+    if (std::ranges::none_of(*text, [](uint8_t c) { return isalpha(c); })) return;
+    const std::string english = WithoutMnemonic(*text);
+    for (const std::string& scope : {table, std::string()}) {
+      const auto found = words_[scope].find(english);
+      if (found == words_[scope].end() || found->second.empty()) continue;
+      *text = found->second;
+      return;
+    }
+    if (std::ranges::count(missing_, english) == 0) missing_.push_back(english);
+  }
+
+  std::string file_;
+  Words words_;
+  std::vector<std::string> missing_;
+};
+
+int KeyByName(const std::string& name) {
+  static const std::map<std::string, int> kNames = {
+      {"Backspace", 0x08}, {"Tab", 0x09},  {"Enter", 0x0D}, {"Escape", 0x1B}, {"Space", 0x20},
+      {"PageUp", 0x21},    {"PageDown", 0x22}, {"End", 0x23}, {"Home", 0x24}, {"Left", 0x25},
+      {"Up", 0x26},        {"Right", 0x27}, {"Down", 0x28}, {"Insert", 0x2D}, {"Delete", 0x2E}};
+  constexpr int kF1 = 0x70, kFunctionKeys = 24;
+  if (name.size() == 1 && (isupper(name[0]) || isdigit(name[0]))) return name[0];
+  for (int i = 0; i < kFunctionKeys; ++i) {
+    if (name == 'F' + std::to_string(i + 1)) return kF1 + i;
+  }
+  const auto found = kNames.find(name);
+  return found == kNames.end() ? 0 : found->second;
+}
+
+// "Ctrl+Shift+F3" becomes the options "flags" and "key".
+void CompileKeys(FormNode* table) {
+  constexpr int kVirtualKey = 1;
+  constexpr std::pair<std::string_view, int> kModifiers[] = {{"Ctrl+", 8}, {"Alt+", 16}, {"Shift+", 4}};
+  std::set<std::pair<int, int>> used;
+  for (FormNode& entry : table->children) {
+    std::string name = entry.text;
+    int flags = kVirtualKey;
+    for (const auto& [prefix, flag] : kModifiers) {
+      if (const size_t at = name.find(prefix); at != std::string::npos) {
+        name.erase(at, prefix.size());
+        flags |= flag;
+      }
+    }
+    const int key = KeyByName(name);
+    if (!key || entry.id == FormNode::kNoId) FailAt(entry, "a command's number and a key expected");
+    if (!used.emplace(flags, key).second) FailAt(entry, entry.text + " stands twice");
+    entry.options["flags"] = std::to_string(flags);
+    entry.options["key"] = std::to_string(key);
+  }
+}
+
+class Compiler {
+ public:
+  Compiler(bool german, Tables* tables) : german_(german), tables_(tables) {}
+
+  void CompileFile(const std::string& file, const std::vector<std::string>& files) {
+    const std::string wordsFile = std::filesystem::path(file).replace_extension(".deu.words");
+    Translator translator(wordsFile, german_ && std::ranges::count(files, wordsFile) > 0);
+    for (FormNode& form : ParseForms(file)) {
+      if (form.id == FormNode::kNoId) FailAt(form, "a number is missing");
+      const std::string kind = form.kind == "page" ? "dialog" : form.kind;
+      const std::string table = desk::FormTableName(kind, form.id);
+      if (tables_->contains(table)) FailAt(form, table + " stands twice in this module");
+      indexes_[kind].children.push_back({kind, form.id});
+      place.line = form.Number(kLine);
+      (*tables_)[table] = kind == "picture" ? ReadPicture(file, form) : Compile(&form, table, &translator);
+    }
+    translator.Finish();
+  }
+
+  std::vector<std::string> Finish() {
+    for (const auto& [kind, index] : indexes_) EncodeForm(index, &(*tables_)[desk::FormIndexName(kind)]);
+    return pictures_;
+  }
+
+ private:
+  std::string ReadPicture(const std::string& file, const FormNode& picture) {
+    pictures_.push_back(std::filesystem::path(file).parent_path() / platform::ToUtf8(picture.text));
+    return ReadWholeFile(pictures_.back());
+  }
+
+  std::string Compile(FormNode* form, const std::string& table, Translator* translator) const {
+    if (form->kind == "keys") {
+      CompileKeys(form);
+    } else {
+      ForEachNode(form, ExpandShortForms);
+      if (form->kind != "menu") CheckNumbers(form);
+      if (german_) translator->Translate(form, table);
+      // A page shows beside the sheet's Help and Apply.
+      AssignMnemonics(form, form->kind != "page" ? "" : german_ ? "hb" : "ha");
+    }
+    ForEachNode(form, [](FormNode* node) { node->options.erase(kLine); });
+    std::string bytes;
+    EncodeForm(*form, &bytes);
+    return bytes;
+  }
+
+  bool german_;
+  Tables* tables_;
+  std::map<std::string, FormNode> indexes_;
+  std::vector<std::string> pictures_;
+};
+
+}  // namespace
+
+std::vector<std::string> CompileForms(const std::vector<std::string>& files, bool german, Tables* tables) {
+  Compiler compiler(german, tables);
+  for (const std::string& file : files) {
+    if (file.ends_with(".forms")) compiler.CompileFile(file, files);
+  }
+  return compiler.Finish();
+}
+
+}  // namespace resources

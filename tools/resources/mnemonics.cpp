@@ -1,0 +1,87 @@
+#include "mnemonics.h"
+
+#include <cctype>
+#include <vector>
+
+#include "form_parser.h"
+#include "platform/code_page.h"
+#include "source.h"
+
+namespace resources {
+namespace {
+
+using desk::FormNode;
+
+constexpr int kOk = 1;
+constexpr int kCancel = 2;
+
+char Lower(char c) { return static_cast<char>(tolower(static_cast<uint8_t>(c))); }
+
+char MnemonicOf(const std::string& text) {
+  for (size_t at = 0; at + 1 < text.size(); ++at) {
+    if (text[at] == '&' && text[++at] != '&') return Lower(text[at]);
+  }
+  return 0;
+}
+
+bool TakesMnemonic(const FormNode& node) {
+  for (const char* kind : {"label", "check", "radio", "button", "default", "group", "tab", "item", "popup"}) {
+    if (node.kind == kind) return !node.text.empty();
+  }
+  return false;
+}
+
+// Enter and Escape serve OK and Cancel, and a group's own controls have their letters.
+bool WantsMnemonic(const FormNode& node) {
+  return !MnemonicOf(node.text) && node.kind != "group" &&
+         !(node.kind != "item" && (node.id == kOk || node.id == kCancel));
+}
+
+// The texts that show together, and the nodes whose insides show apart from each other.
+void Collect(FormNode* node, std::vector<FormNode*>* texts, std::vector<FormNode*>* inner) {
+  for (FormNode& child : node->children) {
+    if (TakesMnemonic(child)) texts->push_back(&child);
+    if (child.kind == "popup" || child.kind == "tab") {
+      inner->push_back(&child);
+    } else {
+      Collect(&child, texts, inner);
+    }
+  }
+}
+
+void Assign(std::string* text, bool atWordStart, std::string* taken) {
+  for (size_t at = 0; at < text->size(); ++at) {
+    const char c = (*text)[at];
+    const char before = at ? (*text)[at - 1] : ' ';
+    if (c == '%') return;  // a placeholder must stay whole
+    if (!isalnum(static_cast<uint8_t>(c)) || before == '&' || (atWordStart && before != ' ')) continue;
+    if (taken->find(Lower(c)) != std::string::npos) continue;
+    *taken += Lower(c);
+    text->insert(at, 1, '&');
+    return;
+  }
+}
+
+}  // namespace
+
+void AssignMnemonics(FormNode* form, const std::string& reserved) {
+  std::vector<FormNode*> texts, inner;
+  Collect(form, &texts, &inner);
+  std::string taken = reserved;
+  for (const FormNode* node : texts) {
+    const char mnemonic = MnemonicOf(node->text);
+    if (!mnemonic) continue;
+    place.line = node->Number(kLine);
+    if (taken.find(mnemonic) != std::string::npos)
+      Fail("the mnemonic of \"" + platform::ToUtf8(node->text) + "\" is taken; without an & it gets a free one");
+    taken += mnemonic;
+  }
+  for (const bool atWordStart : {true, false}) {
+    for (FormNode* node : texts) {
+      if (WantsMnemonic(*node)) Assign(&node->text, atWordStart, &taken);
+    }
+  }
+  for (FormNode* node : inner) AssignMnemonics(node, node->kind == "tab" ? taken : "");
+}
+
+}  // namespace resources

@@ -1,0 +1,70 @@
+#include "source.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+
+#include "platform/code_page.h"
+
+namespace resources {
+namespace {
+
+// Takes one character off the text and gives its code in the code page.
+uint8_t TakeCharacter(const std::string& text, size_t* at) {
+  const auto first = static_cast<uint8_t>(text[(*at)++]);
+  if (first < 0x80) return first;
+  int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : -1;
+  if (more < 0) Fail("not UTF-8");
+  uint32_t code = first & (0x3F >> more);
+  for (; more > 0; --more) {
+    if (*at >= text.size() || (text[*at] & 0xC0) != 0x80) Fail("not UTF-8");
+    code = code << 6 | (text[(*at)++] & 0x3F);
+  }
+  if (const uint8_t character = platform::FromUnicode(code, 0)) return character;
+  Fail("a character that code page 1252 lacks");
+}
+
+}  // namespace
+
+Place place;
+
+void Fail(const std::string& what) {
+  std::cerr << place.file << ':' << place.line << ": " << what << '\n';
+  exit(1);
+}
+
+std::string ReadWholeFile(const std::string& path) {
+  std::ifstream in(path, std::ios::binary);
+  if (!in) Fail(path + " can't be read");
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::string TakeText(const std::string& text, size_t* at, char quote) {
+  std::string bytes;
+  while (*at < text.size() && text[*at] != quote) {
+    if (text[*at] != '\\') {
+      bytes += static_cast<char>(TakeCharacter(text, at));
+      continue;
+    }
+    const char escaped = *at + 1 < text.size() ? text[*at + 1] : 0;
+    *at += 2;
+    if (escaped == 'n') {
+      bytes += '\n';
+    } else if (escaped == '\\' || escaped == '"' || escaped == '\'') {
+      bytes += escaped;
+    } else if (escaped == 'x' && *at + 2 <= text.size()) {
+      bytes += static_cast<char>(std::stoi(text.substr(*at, 2), nullptr, 16));
+      *at += 2;
+    } else {
+      Fail("unknown escape");
+    }
+  }
+  if (quote) {
+    if (*at == text.size()) Fail("a quote is missing");
+    ++*at;
+  }
+  return bytes;
+}
+
+}  // namespace resources

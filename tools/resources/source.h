@@ -1,0 +1,25 @@
+// What all kinds of resource files share: the place that is being read, and quoted texts.
+#pragma once
+
+#include <map>
+#include <string>
+
+namespace resources {
+
+using Tables = std::map<std::string, std::string>;
+
+struct Place {
+  std::string file;
+  int line = 0;
+};
+extern Place place;
+
+// Names the place and ends the program.
+[[noreturn]] void Fail(const std::string& what);
+
+std::string ReadWholeFile(const std::string& path);
+
+// Converts to code page 1252 up to the closing quote, or up to the end when there is none to look for.
+std::string TakeText(const std::string& text, size_t* at, char quote);
+
+}  // namespace resources
