@@ -1,5 +1,5 @@
-// Message boxes, and the dialogs that choose files, folders, fonts and colours. Without a display they answer as
-// if cancelled.
+// Message boxes, and the dialogs that choose files, folders, fonts and colours. Without a display they answer
+// as if cancelled.
 #pragma once
 
 #include <functional>
@@ -30,7 +30,8 @@ enum MessageStyle : uint32_t {
 // The number of the box's text, as a control.
 constexpr int kIdMessageText = 0xFFFF;
 
-// Answers the button: kIdOk and its kin. A null owner is the active window, an empty caption the program's name.
+// Answers the button: kIdOk and its kin. A null owner is the active window, an empty caption the program's
+// name.
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
@@ -58,12 +59,12 @@ struct FileDialog {
   bool ask_to_overwrite = true;  // saving
   bool several = false;          // opening: fills `paths` too
   std::vector<std::string> paths;
-  std::string ok_text, type_label;  // empty: the toolkit's
+  std::string ok_text, type_label;        // empty: the toolkit's
   std::function<void(ZWND dialog)> help;  // gives a Help button and F1
 
   // A dialog resource that is shown below the toolkit's controls. Its procedure also hears WM_COMMAND for
-  // kIdFileType with kSelectionChanged, after `filter` has changed, and for kIdOk, after `path` is set; that it
-  // may refuse by answering 1.
+  // kIdFileType with kSelectionChanged, after `filter` has changed, and for kIdOk, after `path` is set; that
+  // it may refuse by answering 1.
   void* module = nullptr;
   uint32_t extra_dialog = 0;
   DialogProc procedure;

@@ -1,5 +1,5 @@
-// Dialogs from resources (resources.h) and from stored items, and their controls by number. Nothing here needs
-// the toolkit; for what is missing, dialog_item.h gives a control as its Qt type.
+// Dialogs from resources (resources.h) and from stored items, and their controls by number. Nothing here
+// needs the toolkit; for what is missing, dialog_item.h gives a control as its Qt type.
 //
 // A function does nothing, and answers zero or empty, when there is no such control or it is of another kind.
 // Texts are Windows-1252; in those that are only shown, the UTF-8 of file names is recognised.
@@ -27,28 +27,35 @@ constexpr int kSelf = -2;
 // A dialog's procedure hears, and answers 0 unless said otherwise:
 //   WM_INITDIALOG  the controls exist, and nothing shows yet. The first control gets the focus unless
 //                  `Dlg_Focus` is called.
-//   WM_COMMAND     see `CommandId` and `CommandCode`; lparam is the control's window. Enter is the default button
-//                  (else kIdOk); Escape and the close box are kIdCancel. Nothing ends the dialog but `Dlg_End`.
+//   WM_COMMAND     see `CommandId` and `CommandCode`; lparam is the control's window. Enter is the default
+//   button
+//                  (else kIdOk); Escape and the close box are kIdCancel. Nothing ends the dialog but
+//                  `Dlg_End`.
 //   WM_HELP        F1, with the focused control's number and window; also a click on button kIdHelp.
-//   WM_SIZE, WM_TIMER, WM_ACTIVATE, WM_DESTROY (the controls are still there), and all that is sent or posted.
+//   WM_SIZE, WM_TIMER, WM_ACTIVATE, WM_DESTROY (the controls are still there), and all that is sent or
+//   posted.
 using DialogProc = std::function<intptr_t(ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t lparam)>;
 
 // What standard controls report with WM_COMMAND.
 enum Notification : int {
-  kClicked = 0,         // button, check, radio (also one that was checked already)
+  kClicked = 0,           // button, check, radio (also one that was checked already)
   kSelectionChanged = 1,  // list, choice, combo, columns, tree, tabs
-  kDoubleClicked = 2,   // an item of a list, columns or tree
-  kDroppingDown = 7,    // choice, combo: the list is about to show
+  kDoubleClicked = 2,     // an item of a list, columns or tree
+  kDroppingDown = 7,      // choice, combo: the list is about to show
   kGotFocus = 0x100,
   kLostFocus = 0x200,
-  kChanged = 0x300,     // the text of any field, that of a combo too; number, slider, hotkey
+  kChanged = 0x300,      // the text of any field, that of a combo too; number, slider, hotkey
   kItemChecked = 0x500,  // these three: see `Dlg_NotifiedItem`
   kItemRenamed,
   kItemExpanding,
   kDeletePressed,  // list, columns, tree
 };
-constexpr int CommandId(uintptr_t wparam) { return static_cast<uint16_t>(wparam); }
-constexpr int CommandCode(uintptr_t wparam) { return static_cast<uint16_t>(wparam >> 16); }
+constexpr int CommandId(uintptr_t wparam) {
+  return static_cast<uint16_t>(wparam);
+}
+constexpr int CommandCode(uintptr_t wparam) {
+  return static_cast<uint16_t>(wparam >> 16);
+}
 constexpr uintptr_t MakeCommand(int id, int code) {
   return static_cast<uint16_t>(id) | uintptr_t{static_cast<uint16_t>(code)} << 16;
 }
@@ -70,7 +77,11 @@ DESK_EXPORT void Dlg_End(ZWND dialog, int result);
 // The resource's number; for others see `kStoredDialog` and its kin.
 DESK_EXPORT int Dlg_Number(ZWND dialog);
 enum : int {
-  kStoredDialog = -10, kSheetDialog = -11, kMessageDialog = -12, kFileDialog = -13, kFontDialog = -14,
+  kStoredDialog = -10,
+  kSheetDialog = -11,
+  kMessageDialog = -12,
+  kFileDialog = -13,
+  kFontDialog = -14,
   kColorDialog = -15
 };
 // For tests: is called with each modal dialog as soon as it shows.
@@ -86,7 +97,8 @@ DESK_EXPORT bool Dlg_IsResizable(ZWND dialog);
 DESK_EXPORT void Dlg_Resize(ZWND dialog, ZSIZE size);
 // Zero leaves a direction as the controls need it.
 DESK_EXPORT void Dlg_SetLeastSize(ZWND dialog, ZSIZE size);
-// Lays the dialog out by its rows a last time and makes it resizable: from now on the caller places the controls.
+// Lays the dialog out by its rows a last time and makes it resizable: from now on the caller places the
+// controls.
 DESK_EXPORT void Dlg_ReleaseLayout(ZWND dialog);
 // The numbers of the controls, in tab order.
 DESK_EXPORT std::vector<int> Dlg_Controls(ZWND dialog);
@@ -175,7 +187,8 @@ struct HotKey {
   uint32_t key = 0;        // its usual number; 0: none
   uint32_t modifiers = 0;  // as in keys.h
 };
-// The owner names the key with `Dlg_SetText` on kChanged, if the toolkit's name won't do. An empty text clears it.
+// The owner names the key with `Dlg_SetText` on kChanged, if the toolkit's name won't do. An empty text
+// clears it.
 DESK_EXPORT HotKey Dlg_HotKey(ZWND dialog, int id);
 
 // --- Lists: list, choice, combo, columns; of tabs the count, the selection and enabling ---
@@ -219,7 +232,8 @@ struct ListColumn {
   int width = 0;  // pixels; 0: as the heading needs
   bool right = false;
 };
-// Replaces the columns. Whole rows are selected, long texts are shortened, and the last column fills the list.
+// Replaces the columns. Whole rows are selected, long texts are shortened, and the last column fills the
+// list.
 DESK_EXPORT void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns);
 
 // --- Trees ---

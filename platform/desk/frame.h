@@ -15,8 +15,8 @@ namespace desk {
 // WM_CLOSE (nothing happens unless it acts), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
 // WM_DROPFILES, WM_SYSCOLORCHANGE, timers, WM_DESTROY, and what is sent or posted. Null without a display.
 DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure);
-// What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it out
-// between its bars and the client, with `Wnd_Move`.
+// What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it
+// out between its bars and the client, with `Wnd_Move`.
 DESK_EXPORT ZRECT Mdi_Area(ZWND frame);
 // The window that holds the child windows. It fills the area until WM_SIZE places it otherwise.
 DESK_EXPORT ZWND Mdi_Client(ZWND frame);
@@ -32,10 +32,11 @@ DESK_EXPORT void Mdi_SetNormalPlace(ZWND window, const ZRECT& place);
 
 // --- Child windows ---
 
-// Makes an own window of a registered class inside a child frame, shows and activates it; an empty place is the
-// toolkit's choice. `Wnd_SetText` sets its title, `Wnd_Destroy` removes it with its frame. It also hears
+// Makes an own window of a registered class inside a child frame, shows and activates it; an empty place is
+// the toolkit's choice. `Wnd_SetText` sets its title, `Wnd_Destroy` removes it with its frame. It also hears
 //   WM_CLOSE        its close box or Ctrl+F4; `Wnd_Default` destroys it
-//   WM_MDIACTIVATE  with the child that loses the activation (wparam) and the one that gets it (lparam), either
+//   WM_MDIACTIVATE  with the child that loses the activation (wparam) and the one that gets it (lparam),
+//   either
 //                   of which may be null. Both hear it; a dying child does through `Mdi_DestroyChild` only.
 DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title,
                                  const ZRECT& place, bool maximized, void* parameter);

@@ -31,7 +31,8 @@ using Menu = std::vector<MenuItem>;
 
 // Each may be missing.
 struct MenuHooks {
-  // A menu or submenu is about to open with this copy of its items: set texts, keys and states, add and remove.
+  // A menu or submenu is about to open with this copy of its items: set texts, keys and states, add and
+  // remove.
   std::function<void(Menu* items)> prepare;
   std::function<Picture(uint32_t id)> picture;
   // The item under the mouse or the keys; 0 for a separator or a submenu.
@@ -49,7 +50,8 @@ DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {})
 // Shows a context menu at a point of the screen. Answers the chosen item, or 0.
 DESK_EXPORT uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks = {});
 
-// For tests: is called with the prepared items of each context menu in place of showing it, and answers the choice.
+// For tests: is called with the prepared items of each context menu in place of showing it, and answers the
+// choice.
 DESK_EXPORT void Menu_SetTrackObserver(std::function<uint32_t(const Menu& items)> observer);
 // The menu bar as the user would find it, with every submenu prepared.
 DESK_EXPORT Menu Menu_PreparedBar(ZWND frame);

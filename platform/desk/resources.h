@@ -16,13 +16,14 @@
 //   keys 101 { key 1002 "Ctrl+O"  key 1540 "Shift+F3"  key 1550 "Alt+Left" }
 //   picture 506 "pictures/folder.svg"   # or any picture file; the path starts at this file
 //
-// Everything is `kind [number] ["text"] [options] [{ inside }]`. Numbers are needed only where code wants them.
+// Everything is `kind [number] ["text"] [options] [{ inside }]`. Numbers are needed only where code wants
+// them.
 //
 // Layout
 //   row { }  column { }    side by side; one below the other
 //   form { }               two aligned columns: each label, check or radio that follows no label begins a
-//                          line, and what follows up to the next stands beside it. Anything else that begins a
-//                          line (a row, say) takes its whole width
+//                          line, and what follows up to the next stands beside it. Anything else that begins
+//                          a line (a row, say) takes its whole width
 //   grid { row { } ... }   aligned cells; span=N takes N cells
 //   group "Title" { }      a framed column;  panel 300 { }  a column that is hidden or disabled as one
 //   tabs 250 { tab "A" { } tab "B" { } }     its selection is reached like a list's
@@ -38,7 +39,8 @@
 //   check  radio           tristate. The radios of one group, panel or dialog belong together, until one
 //                          says newgroup
 //   button  default        ok (1), cancel (2), close (2) and help (9) bring their numbers and texts
-//   list  choice  combo    open, dropping down, dropping down with a field: sorted; a list also multi, checks.
+//   list  choice  combo    open, dropping down, dropping down with a field: sorted; a list also multi,
+//   checks.
 //                          Fixed items with their data: { "None" 0  "Single" 1 }
 //   columns                a list with headings, widths in characters: { "Name" 24  "Size" 8 right }
 //   tree                   checks (parents show a third state), rename
@@ -48,11 +50,12 @@
 //   custom class="Name"    a window of a registered class, with style=BITS; sunken frames it, nofocus
 // Options of all
 //   width=CHARACTERS height=LINES     the least size
-//   grow                   takes the room that is left in both directions. Only then can the dialog be resized
-//   wide  fixed            does, or does not, take the room that is left in its row
-//   disabled  hidden  indent  tip="..."  name="for screen readers, where no label tells"
+//   grow                   takes the room that is left in both directions. Only then can the dialog be
+//   resized wide  fixed            does, or does not, take the room that is left in its row disabled  hidden
+//   indent  tip="..."  name="for screen readers, where no label tells"
 //
-// Mnemonics are best left out: every label, button and menu item without "&" gets a free one, in each language.
+// Mnemonics are best left out: every label, button and menu item without "&" gets a free one, in each
+// language.
 //
 // A *.deu.words file translates the *.forms file of the same name. The build fails with a list of what is
 // missing, ready to paste. OK, Cancel, Close and Help are known.

@@ -8,8 +8,9 @@
 
 namespace desk {
 
-// A page's procedure hears what a dialog's does, but for kIdOk and kIdCancel. WM_INITDIALOG comes when the page
-// first shows: one that was never seen hears nothing at all. The sheet's Help button is WM_HELP. Besides:
+// A page's procedure hears what a dialog's does, but for kIdOk and kIdCancel. WM_INITDIALOG comes when the
+// page first shows: one that was never seen hears nothing at all. The sheet's Help button is WM_HELP.
+// Besides:
 enum PageMessage : uint32_t {
   kPageEntered = 0x7F00,  // it has become the page that shows
   kPageLeaving,           // another is wanted, or OK or Apply was pressed; may answer kRefuse

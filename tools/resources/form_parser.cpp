@@ -64,7 +64,10 @@ class Scanner {
       kind_ = kEnd;
     } else if (source_[at_] == '"') {
       kind_ = kText;
-      token_ = TakeText(source_.substr(0, source_.find('\n', at_)), &++at_, '"');
+      const std::string line = source_.substr(at_, source_.find('\n', at_) - at_);
+      size_t used = 1;
+      token_ = TakeText(line, &used, '"');
+      at_ += used;
     } else if (IsDigit(at_) || (source_[at_] == '-' && IsDigit(at_ + 1))) {
       kind_ = kNumber;
       const char* start = source_.c_str() + at_;
@@ -158,7 +161,8 @@ FormNode ParseEntry(Scanner* in) {
 
 FormNode ParseNode(Scanner* in, std::string_view allowed) {
   if (in->kind() == Scanner::kEnd) Fail("'}' is missing");
-  if (in->kind() != Scanner::kWord || !IsIn(allowed, in->Peek())) Fail("'" + in->Peek() + "' can't stand here");
+  if (in->kind() != Scanner::kWord || !IsIn(allowed, in->Peek()))
+    Fail("'" + in->Peek() + "' can't stand here");
   FormNode node = NewNode(in->Peek());
   in->Take();
   node = ParseHead(in, std::move(node));
@@ -194,7 +198,8 @@ Words ParseWords(const std::string& file) {
     }
     const std::string kind = in.Take();
     if (!IsIn(kTopLevel, kind)) Fail("'" + kind + "' can't stand here");
-    const std::string scope = (kind == "page" ? "dialog" : kind) + ' ' + in.Expect(Scanner::kNumber, "a number");
+    const std::string scope =
+        (kind == "page" ? "dialog" : kind) + ' ' + in.Expect(Scanner::kNumber, "a number");
     if (!in.TakeSign('{')) Fail("'{' expected");
     while (!in.TakeSign('}')) parsePair(scope);
   }

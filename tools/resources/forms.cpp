@@ -23,7 +23,9 @@ struct StandardButton {
 };
 constexpr StandardButton kStandardButtons[] = {{"ok", "default", 1, "OK", "OK"},
                                                {"cancel", "button", 2, "Cancel", "Abbrechen"},
-                                               {"close", "button", 2, "Close", "Schlie\xDF" "en"},
+                                               {"close", "button", 2, "Close",
+                                                "Schlie\xDF"
+                                                "en"},
                                                {"help", "button", 9, "&Help", "&Hilfe"}};
 
 [[noreturn]] void FailAt(const FormNode& node, const std::string& what) {
@@ -61,7 +63,8 @@ void CheckNumbers(FormNode* dialog) {
   std::set<int> used;
   ForEachNode(dialog, [&](FormNode* node) {
     if (node == dialog || node->id == FormNode::kNoId) return;
-    if (!used.insert(node->id).second) FailAt(*node, "two controls with the number " + std::to_string(node->id));
+    if (!used.insert(node->id).second)
+      FailAt(*node, "two controls with the number " + std::to_string(node->id));
   });
 }
 
@@ -110,9 +113,9 @@ class Translator {
 
 int KeyByName(const std::string& name) {
   static const std::map<std::string, int> kNames = {
-      {"Backspace", 0x08}, {"Tab", 0x09},  {"Enter", 0x0D}, {"Escape", 0x1B}, {"Space", 0x20},
-      {"PageUp", 0x21},    {"PageDown", 0x22}, {"End", 0x23}, {"Home", 0x24}, {"Left", 0x25},
-      {"Up", 0x26},        {"Right", 0x27}, {"Down", 0x28}, {"Insert", 0x2D}, {"Delete", 0x2E}};
+      {"Backspace", 0x08}, {"Tab", 0x09},      {"Enter", 0x0D}, {"Escape", 0x1B}, {"Space", 0x20},
+      {"PageUp", 0x21},    {"PageDown", 0x22}, {"End", 0x23},   {"Home", 0x24},   {"Left", 0x25},
+      {"Up", 0x26},        {"Right", 0x27},    {"Down", 0x28},  {"Insert", 0x2D}, {"Delete", 0x2E}};
   constexpr int kF1 = 0x70, kFunctionKeys = 24;
   if (name.size() == 1 && (isupper(name[0]) || isdigit(name[0]))) return name[0];
   for (int i = 0; i < kFunctionKeys; ++i) {

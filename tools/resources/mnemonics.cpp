@@ -15,7 +15,9 @@ using desk::FormNode;
 constexpr int kOk = 1;
 constexpr int kCancel = 2;
 
-char Lower(char c) { return static_cast<char>(tolower(static_cast<uint8_t>(c))); }
+char Lower(char c) {
+  return static_cast<char>(tolower(static_cast<uint8_t>(c)));
+}
 
 char MnemonicOf(const std::string& text) {
   for (size_t at = 0; at + 1 < text.size(); ++at) {
@@ -73,7 +75,8 @@ void AssignMnemonics(FormNode* form, const std::string& reserved) {
     if (!mnemonic) continue;
     place.line = node->Number(kLine);
     if (taken.find(mnemonic) != std::string::npos)
-      Fail("the mnemonic of \"" + platform::ToUtf8(node->text) + "\" is taken; without an & it gets a free one");
+      Fail("the mnemonic of \"" + platform::ToUtf8(node->text) +
+           "\" is taken; without an & it gets a free one");
     taken += mnemonic;
   }
   for (const bool atWordStart : {true, false}) {

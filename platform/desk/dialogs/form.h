@@ -37,7 +37,9 @@ inline std::string FormTableName(std::string_view kind, uint32_t number) {
   return std::string(kind) + ' ' + std::to_string(number);
 }
 // The table that lists the numbers of one kind, as the ids of its node's children.
-inline std::string FormIndexName(std::string_view kind) { return "every " + std::string(kind); }
+inline std::string FormIndexName(std::string_view kind) {
+  return "every " + std::string(kind);
+}
 
 inline void EncodeForm(const FormNode& node, std::string* bytes) {
   const auto number = [&](size_t value) {
