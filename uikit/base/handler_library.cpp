@@ -1,0 +1,52 @@
+#include "uikit/base/handler_library.h"
+
+#include "platform/error_text.h"
+#include "platform/file.h"
+
+namespace uikit {
+namespace {
+
+// What stands behind a comma is no part of the name.
+std::string RegisteredFile(std::string_view className) {
+  if (className.empty() || className.find('\\') != std::string_view::npos) return {};
+  const std::string text = ObjectHandlersKey().Sub(className).Read().value_or("");
+  return text.substr(0, text.find(','));
+}
+
+}  // namespace
+
+// A handler that could not register itself with the installation has done so with the user.
+Key ObjectHandlersKey() {
+  return Key(KeyRoot::kBoth, kObjectHandlersKey);
+}
+
+std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className, Failure* failure) {
+  const std::string file = RegisteredFile(className);
+  void* module = file.empty() ? nullptr : platform::LoadModule(file);
+  if (!module) {
+    const bool missing = file.empty() || platform::ModuleError().empty();
+    if (failure)
+      *failure = {false, missing ? platform::ErrorText(platform::kFileNotFound) : platform::ModuleError()};
+    return nullptr;
+  }
+  std::unique_ptr<HandlerLibrary> library(new HandlerLibrary(module));
+  auto* start = library->Find<Obj_Start_Func>("Obj_Start");
+  if (start && start(kObjInterfaceVersion) != 0) {
+    if (failure) *failure = {true, library->ErrorText()};
+    return nullptr;
+  }
+  library->started_ = true;
+  return library;
+}
+
+HandlerLibrary::~HandlerLibrary() {
+  if (auto* stop = Find<Obj_Stop_Func>("Obj_Stop"); stop && started_) stop();
+}
+
+std::string HandlerLibrary::ErrorText() const {
+  auto* error = Find<Obj_GetErrorA_Func>("Obj_GetErrorA");
+  const char* text = error ? error() : nullptr;
+  return text ? text : "";
+}
+
+}  // namespace uikit

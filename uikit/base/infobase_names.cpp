@@ -1,0 +1,29 @@
+#include "uikit/base/infobase_names.h"
+
+#include "common/locator.h"
+#include "uikit/base/locale_resources.h"
+
+namespace uikit {
+namespace {
+
+constexpr char kTitleProperty[] = "TTL";
+constexpr uint32_t kUntitledText = 12654;
+
+}  // namespace
+
+std::string Tav_GetTitleA(tagTAV* infobase) {
+  uint32_t size = 0;
+  if (Tav_GetPropertySizeA(infobase, nullptr, 0, kTitleProperty, &size) == TAV_OK) {
+    std::string title(size, '\0');
+    const int32_t code = Tav_ReadPropertyA(infobase, nullptr, 0, kTitleProperty, title.data(), size, nullptr);
+    if (code == TAV_OK && title[0]) return title.c_str();
+  }
+  char locator[TAV_PATH_SIZE] = "";
+  return Tav_GetUILA(infobase, locator) == TAV_OK ? locator : FastString(kUntitledText);
+}
+
+platform::PathComponents Tav_SplitUIL(std::string_view locator) {
+  return platform::FindPathComponents(common::SplitUIL(locator).path);
+}
+
+}  // namespace uikit

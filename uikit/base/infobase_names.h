@@ -1,0 +1,18 @@
+// What an infobase is called where people see it.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "manager/tav.h"
+#include "platform/path.h"
+
+namespace uikit {
+
+// Its title, else its locator, else "Untitled" in the user's language.
+std::string Tav_GetTitleA(tagTAV* infobase);
+
+// The parts of the path in a locator. They point into its text.
+platform::PathComponents Tav_SplitUIL(std::string_view locator);
+
+}  // namespace uikit
