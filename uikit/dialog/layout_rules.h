@@ -1,0 +1,43 @@
+// Places a dialog's controls by a table of rules, each of which ties an edge or size to that of another
+// control.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+
+#include "platform/desk/types.h"
+
+namespace uikit {
+
+struct RULE {
+  enum Kind : int32_t {
+    kStretch,  // sets an edge while the opposite one stays, or a size while left or top stay
+    kMove,     // sets an edge while the size stays
+    kCenterVertically,
+    kCenterHorizontally,
+  };
+  enum Metric : int32_t { kLeft, kTop, kRight, kBottom, kWidth, kHeight, kBothEdges };
+  static constexpr int32_t kDialog = 0x10000;  // as a reference: the dialog's inside
+
+  Kind kind;
+  Metric metric;
+  int32_t id;
+  int32_t last_id;  // a centred group is all controls from `id` to this
+  Metric reference_metric;
+  int32_t reference;
+  int32_t percent;  // of the reference's width or height
+  int32_t offset;   // dialog units
+};
+
+using Places = std::map<int32_t, ZRECT>;
+
+// The new places of the controls, among which kDialog stands. `base_units` are the pixels of four dialog
+// units across and eight down. Nothing when a rule can't be applied or leaves a place open.
+std::optional<Places> Layout_ApplyRules(std::span<const RULE> rules, const Places& places, ZSIZE base_units);
+
+// Moves the dialog's controls. False, with nothing moved, when the rules have no solution.
+bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules);
+
+}  // namespace uikit

@@ -1,0 +1,34 @@
+// The about box, the pass-phrase dialog and the folder browser, from this library's resource module.
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+#include "uikit/dialog/zr_dialog.h"
+
+namespace uikit {
+
+constexpr uint32_t kPasswordDialog = 10023;
+constexpr uint32_t kBrowseDialog = 173;
+
+// Fills a program's own resource: its title (132) large and bold, the version (133), the copyright (134), its
+// trademarks (135) small, the system's name (136) and the picture (137). Any of them may be missing.
+class CAboutDlg : public CZRDialog {
+ public:
+  CAboutDlg(ZWND parent, uint32_t number, uint32_t picture) : CZRDialog(number, parent), picture_(picture) {}
+
+ protected:
+  void OnInitDialog() override;
+
+ private:
+  uint32_t picture_;
+};
+void AboutDialog(ZWND parent, uint32_t number, uint32_t picture);
+
+// Opens at `*path`, or else at the home folder. False when cancelled. `is_drive` says whether "/" was chosen.
+bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive = nullptr);
+
+// Asks in field 100 for at most `size` - 1 characters. False, and `buffer` untouched, when cancelled.
+bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size);
+
+}  // namespace uikit
