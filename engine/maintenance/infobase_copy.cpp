@@ -233,7 +233,7 @@ void InfobaseCopy::CopyUnindexed() {
       places_->Move(old);
     }
     if (!old.text.IsNull()) {
-      PackedText text{CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(old.text), old.compression};
+      TextToConvert text{CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(old.text), old.compression};
       if (converter_) converter_->Convert({&text, 1});
       old.text = StoreStream(text.bytes, VSTREAM_PARTITION::kRecordText);
       old.compression = text.compression;

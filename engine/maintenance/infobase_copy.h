@@ -83,7 +83,7 @@ class InfobaseCopy {
     VHANDLE copied;  // null: its text waits, if it has one
   };
   std::vector<Waiting> waiting_;
-  std::vector<PackedText> waitingTexts_;
+  std::vector<TextToConvert> waitingTexts_;
   size_t waitingBytes_ = 0;
   std::unordered_map<uint64_t, VHANDLE> headingTexts_;  // in the copy, by where they lie in the source
 };

@@ -18,7 +18,7 @@ TextConverter::TextConverter(CInfobase& source, CInfobase& copy, uint16_t compre
 }
 TextConverter::~TextConverter() = default;
 
-void TextConverter::Convert(PackedText& text) const {
+void TextConverter::Convert(TextToConvert& text) const {
   const std::vector<uint8_t> plain =
       storage::UnpackText(static_cast<TextMode>(text.compression), std::move(text.bytes), oldSeed_);
   text.bytes =
@@ -26,8 +26,8 @@ void TextConverter::Convert(PackedText& text) const {
   text.compression = compression_;
 }
 
-void TextConverter::Convert(std::span<PackedText> texts) {
-  const auto hasSeed = [](const PackedText& text) {
+void TextConverter::Convert(std::span<TextToConvert> texts) {
+  const auto hasSeed = [](const TextToConvert& text) {
     return static_cast<TextMode>(text.compression) == TextMode::WithSeed;
   };
   if (!oldSeed_ && std::any_of(texts.begin(), texts.end(), hasSeed)) oldSeed_ = &GetTextSeed(source_);

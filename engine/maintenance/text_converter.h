@@ -11,7 +11,7 @@
 
 namespace engine {
 
-struct PackedText {
+struct TextToConvert {
   std::vector<uint8_t> bytes;
   uint16_t compression;
 };
@@ -23,12 +23,12 @@ class TextConverter {
   ~TextConverter();
 
   // Takes all processors when there is enough to do.
-  void Convert(std::span<PackedText> texts);
+  void Convert(std::span<TextToConvert> texts);
 
  private:
   static constexpr size_t kTextsPerThread = 64;
 
-  void Convert(PackedText& text) const;
+  void Convert(TextToConvert& text) const;
 
   CInfobase& source_;
   const uint16_t compression_;
