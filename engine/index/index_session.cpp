@@ -10,7 +10,6 @@ namespace engine {
 
 using common::Bytes;
 using storage::CTumbler;
-using storage::Place;
 
 // ---- One term, from all runs that have it.
 
@@ -25,7 +24,7 @@ class CIndexSession::TermEncoder {
     set_.clear();
     frequencies_.clear();
     offsets_.clear();
-    last_ = {};
+    members_ = {};
     groups_ = 0;
   }
 
@@ -36,11 +35,12 @@ class CIndexSession::TermEncoder {
     hasSet_ = true;
     if (!part.GetRecords()) return;
     const TermHits hits = part.ReadHits();
-    storage::SetEncoder first(last_);
-    first.Append(positions_.At(hits.first), 1, &set_);
-    first.Finish(&set_);
-    set_.insert(set_.end(), hits.set.begin(), hits.set.end());
-    last_ = positions_.At(hits.last);
+    members_.Append(positions_.At(hits.first), 1 + hits.leading, &set_);
+    if (!hits.set.empty()) {
+      members_.Finish(&set_);
+      set_.insert(set_.end(), hits.set.begin(), hits.set.end());
+      members_ = storage::SetEncoder(positions_.At(hits.last), hits.trailing);
+    }
     AddFrequencies(hits);
 
     const Bytes offsets = hits.offsets;
@@ -52,6 +52,7 @@ class CIndexSession::TermEncoder {
   }
 
   IndexedTerm Finish() {
+    members_.Finish(&set_);
     const Bytes value(reinterpret_cast<const uint8_t*>(key_.data()) + kTermValueAt,
                       key_.size() - kTermValueAt);
     return {GetTermKind(key_), GetTermField(key_), value, records_, hasSet_, set_, frequencies_, offsets_};
@@ -76,8 +77,8 @@ class CIndexSession::TermEncoder {
   uint32_t records_ = 0;
   bool hasSet_ = false;
   std::vector<uint8_t> set_, frequencies_, offsets_;
-  storage::Place last_;  // at first before all records
-  size_t groups_ = 0;    // of frequencies
+  storage::SetEncoder members_;
+  size_t groups_ = 0;  // of frequencies
 };
 
 // ---- The session.

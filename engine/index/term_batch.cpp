@@ -191,21 +191,29 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
   set_.clear();
   frequencies_.clear();
   offsets_.clear();
-  storage::SetEncoder set(positions_.At(first->term));
+  const storage::Place start = positions_.At(first->term);
+  storage::SetEncoder set;
+  uint32_t members = 0, leading = 0;
   storage::FreqEncoder frequencies;
   bool hasPlaces = false;
   for (const Occurrence* at = first; at != end;) {
     const Occurrence* next = at;
     for (; next != end && next->term == at->term; ++next) hasPlaces |= next->place != 0;
-    if (at != first) set.Append(positions_.At(at->term), 1, &set_);
+    const storage::Place record = positions_.At(at->term);
+    if (members == leading + 1 && record.restCount == start.restCount && record == start.Plus(members)) {
+      ++leading;
+    } else if (members) {
+      if (members == leading + 1) set = storage::SetEncoder(start.Plus(leading));
+      set.Append(record, 1, &set_);
+    }
+    ++members;
     if (isWord)
       frequencies.Append(std::min(static_cast<uint32_t>(next - at), kMostFrequent), 1, &frequencies_);
     at = next;
   }
-  set.Finish(&set_);
   frequencies.Finish(&frequencies_);
   if (hasPlaces) EncodePlaces(first, end);
-  out.AddHits({records_[first->term].number, records_[end[-1].term].number, set_, frequencies.GetGroups(),
+  out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.Waiting(), set_, frequencies.GetGroups(),
                frequencies_, offsets_});
 }
 

@@ -8,12 +8,13 @@
 //   key                  kind (1 byte), field (16 bytes) and value, of which each orders like its bytes
 //   records * 2 + set    numbers: whether the term keeps a set of its records, or only their count
 //   first, more          numbers: the first record of the set, and how far behind it the last one stands
+//   leading, trailing    numbers: how many members count up by one behind the first, and at the end
 //   set, groups          numbers: the size of what follows, in bytes and in 4-bit groups
-//   set                  the members behind the first one as storage::SetEncoder writes them
+//   set                  the members between those two runs as storage::SetEncoder writes them
 //   frequencies          of a word: as storage::FreqEncoder writes them
 //   offsets              of a word that keeps its places: as storage::OffsetEncoder writes them
 //
-// So the parts of a set can be joined as they are: only the first member of each refers to the part before.
+// So the parts of a set can be joined as they are: only the runs at their ends may have to become one.
 #pragma once
 
 #include <cstdint>
@@ -46,6 +47,7 @@ STAVID ReadIdValue(common::Bytes value);
 // Where a term occurs.
 struct TermHits {
   uint32_t first = 0, last = 0;  // records, counted through the whole index update
+  uint32_t leading = 0, trailing = 0;
   common::Bytes set;
   size_t groups = 0;
   common::Bytes frequencies, offsets;

@@ -58,7 +58,7 @@ Place SetEncoder::Last() const {
   return last;
 }
 
-SetEncoder::SetEncoder(const Place& before) : key_(before.key) {
+SetEncoder::SetEncoder(const Place& before, uint32_t waiting) : key_(before.key), run_(waiting) {
   rest_.assign(before.rest, before.rest + before.restCount);
 }
 

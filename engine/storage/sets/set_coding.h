@@ -27,13 +27,15 @@ namespace storage {
 class SetEncoder {
  public:
   SetEncoder() = default;
-  explicit SetEncoder(const Place& before);  // goes on behind this member
+  // Goes on behind this member, to which `waiting` members count up that are not written yet.
+  explicit SetEncoder(const Place& before, uint32_t waiting = 0);
 
   // The record, greater than the one before, with `count` - 1 more that follow it directly.
   void Append(const Place& place, uint32_t count, std::vector<uint8_t>* out);
   void Append(const CTumbler& position, std::vector<uint8_t>* out) { Append(Place(position), 1, out); }
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return size_; }
+  uint32_t Waiting() const { return run_; }  // members at the end that count up by one, and are not written yet
 
  private:
   Place Last() const;
