@@ -1,7 +1,6 @@
 #include "engine/retrieval/query_node.h"
 
 #include <algorithm>
-#include <chrono>
 #include <typeinfo>
 
 #include "common/exception.h"
@@ -18,15 +17,6 @@ bool AreSame(const Shared& a, const Shared& b) {
 }
 
 }  // namespace
-
-void QueryProgress::Tick() {
-  constexpr int64_t kSlice = 10;
-  using namespace std::chrono;
-  const int64_t now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-  if (now - lastTick_ < kSlice) return;
-  lastTick_ = now;
-  CallTimeSlice();
-}
 
 void ThrowCancelled() {
   common::CException::Throw(kCancelled, 4187);

@@ -25,11 +25,6 @@ class QueryProgress : public storage::ShareTime {
   // A part of the query has its records. This, as every time slice, may end the evaluation with
   // ThrowCancelled.
   virtual void Results() = 0;
-  // For loops that may read no pages: a time slice now and then.
-  void Tick();
-
- private:
-  int64_t lastTick_ = 0;
 };
 
 constexpr int32_t kCancelled = 16385;

@@ -127,7 +127,7 @@ class SearchedInfobase {
 class TimeShared {
  public:
   TimeShared(SearchedInfobase& infobase, storage::ShareTime* work)
-      : infobase_(infobase), before_(infobase.SetTimeObj(work)) {}
+      : infobase_(infobase), before_(infobase.SetTimeObj(work)), inLoops_(work) {}
   ~TimeShared() { infobase_.SetTimeObj(before_); }
   TimeShared(const TimeShared&) = delete;
   TimeShared& operator=(const TimeShared&) = delete;
@@ -135,6 +135,7 @@ class TimeShared {
  private:
   SearchedInfobase& infobase_;
   storage::ShareTime* const before_;
+  const storage::TimeSharedInLoops inLoops_;
 };
 
 }  // namespace retrieval

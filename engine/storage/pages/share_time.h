@@ -1,7 +1,9 @@
 // Long work that shares the calling thread with whoever reads pages meanwhile.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <utility>
 
 #include "engine/storage/pages/transaction.h"
 
@@ -16,12 +18,45 @@ class ShareTime {
   void CallTimeSlice() {
     if (period_ != 0 && ++calls_ % period_ == 0) TimeSlice();
   }
+  // For loops that read no pages: runs the work when some milliseconds have passed.
+  void Tick() {
+    const auto now = std::chrono::steady_clock::now();
+    if (period_ == 0 || now - lastTick_ < std::chrono::milliseconds(10)) return;
+    lastTick_ = now;
+    TimeSlice();
+  }
 
  private:
   virtual void TimeSlice() = 0;
 
   uint32_t calls_ = 0;
   uint32_t period_;
+  std::chrono::steady_clock::time_point lastTick_;
+};
+
+// As long as this lives, the thread's long loops over sets let that work run too. Null: none.
+class TimeSharedInLoops {
+ public:
+  explicit TimeSharedInLoops(ShareTime* work) : before_(std::exchange(current_, work)) {}
+  ~TimeSharedInLoops() { current_ = before_; }
+  TimeSharedInLoops(const TimeSharedInLoops&) = delete;
+  TimeSharedInLoops& operator=(const TimeSharedInLoops&) = delete;
+
+ private:
+  friend class LongLoop;
+  static inline thread_local ShareTime* current_ = nullptr;
+  ShareTime* const before_;
+};
+
+// Counts the steps of such a loop, and looks at the clock only now and then.
+class LongLoop {
+ public:
+  void Step() {
+    if (steps_++ % 4096 == 0 && TimeSharedInLoops::current_) TimeSharedInLoops::current_->Tick();
+  }
+
+ private:
+  uint32_t steps_ = 0;
 };
 
 // No work runs in between as long as this lives.
@@ -36,6 +71,7 @@ class TimeSharingOff {
  private:
   CTransaction& transaction_;
   ShareTime* object_;
+  const TimeSharedInLoops inLoops_{nullptr};
 };
 
 }  // namespace storage

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <vector>
 
+#include "engine/storage/pages/share_time.h"
 #include "engine/storage/sets/smart_set.h"
 
 namespace storage {
@@ -38,11 +39,13 @@ class SmartWriter {
 
   // Members of one run, with their hits.
   void Append(const SetCursor& from, uint32_t count, HitReader& hits) {
+    loop_.Step();
     out_.Append(from.At(), count);
     if (keep_.frequencies) hits.CopyTo(frequencies_, from.Ordinal(), count);
     if (keep_.offsets) hits.CopyTo(offsets_, from.Ordinal(), count);
   }
   void Append(const Place& place, uint32_t frequency, std::span<const uint32_t> offsets) {
+    loop_.Step();
     out_.Append(place);
     if (keep_.frequencies) frequencies_.Append(frequency);
     if (keep_.offsets) offsets_.Append(offsets);
@@ -57,6 +60,7 @@ class SmartWriter {
   SetWriter out_{members_};
   CFreqSet frequencies_;
   COffsetSet offsets_;
+  LongLoop loop_;
 };
 
 // The hits that several sets have in one record, as one.

@@ -170,8 +170,10 @@ CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, Hits keep, Fi
   SmartWriter out(keep);
   Match match;
   Words words(sets.size());
+  LongLoop loop;
   WalkShared(cursors, [&](uint32_t count) {
     for (uint32_t member = 0; member < count; ++member) {
+      loop.Step();
       if (!sieve.MayMatch(cursors, member)) continue;
       for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].Offsets(cursors[i].Ordinal() + member);
       const Place record = cursors[0].At().Plus(member);

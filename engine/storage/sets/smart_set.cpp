@@ -113,7 +113,9 @@ CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hit
   std::vector<Operand> operands;
   for (const CSmartSet* set : sets) operands.push_back({SetCursor(*set), SetCursor(records)});
   Set near;
+  LongLoop loop;
   while (!operands.empty() && !operands[0].at.AtEnd()) {
+    loop.Step();
     for (auto next = operands.begin(); next != operands.end(); ++next) {  // equal ones keep their order
       next->in.SkipTo(next->at.At());
       const auto place =

@@ -279,5 +279,19 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
   }
 }
 
+// Such loops read no pages, and may take long: whoever waits for a query must still be asked.
+TEST(SmartSet, JoiningHitsSharesItsTime) {
+  struct Cancelling : ShareTime {
+    Cancelling() : ShareTime(1000) {}
+    void TimeSlice() override { throw std::runtime_error("cancelled"); }
+  } cancelling;
+  SmartWriter out({.frequencies = true});
+  out.Append(Place(CTumbler{1}), 1, {});
+  const CSmartSet set = out.Finish();
+  const CSmartSet* both[] = {&set, &set};
+  const TimeSharedInLoops shared(&cancelling);
+  EXPECT_THROW(Union(both, {.frequencies = true}), std::runtime_error);
+}
+
 }  // namespace
 }  // namespace storage
