@@ -12,20 +12,24 @@ typedef struct tagTAVID {
 } tagTAVID;
 
 #ifdef __cplusplus
-#include <compare>
-
 using STAVID = tagTAVID;
 
 constexpr bool operator==(const tagTAVID& a, const tagTAVID& b) {
   return a.serial == b.serial && a.second == b.second && a.replicaLow == b.replicaLow &&
          a.replicaHigh == b.replicaHigh;
 }
+#if __cplusplus >= 202002L
+#include <compare>
+
 constexpr std::strong_ordering operator<=>(const tagTAVID& a, const tagTAVID& b) {
   if (auto order = a.replicaHigh <=> b.replicaHigh; order != 0) return order;
   if (auto order = a.replicaLow <=> b.replicaLow; order != 0) return order;
   if (auto order = a.second <=> b.second; order != 0) return order;
   return a.serial <=> b.serial;
 }
+#else
+constexpr bool operator!=(const tagTAVID& a, const tagTAVID& b) { return !(a == b); }
+#endif
 constexpr bool IsNone(const tagTAVID& id) { return id == tagTAVID{}; }
 #endif
 

@@ -68,6 +68,21 @@ enum {
   TAV_RIGHT_LISTS = 0x1000000 /* may list index words and contents */
 };
 
+/* Kinds of reconciling. */
+enum {
+  TAVRECONCILE_DEFINITIONS = 0, /* everything but the texts that both have changed, which go on waiting */
+  TAVRECONCILE_ALL = 1
+};
+/* Options of reconciling: the versions that a merged text shows. Without any, texts are not merged. */
+enum {
+  TAVRECONCILE_WITH_ORIGINAL_MASTER = 1,
+  TAVRECONCILE_WITH_NEW_MASTER = 2,
+  TAVRECONCILE_WITH_SHADOW = 4
+};
+
+/* Options of a query. */
+enum { TAVQUERY_COUNT_PARTITIONS = 1 /* the query map counts partitions with hits, not records */ };
+
 typedef void (*TavEventProc)(void* user, uint32_t event, uintptr_t first, uintptr_t second);
 typedef void (*TavPageEventProc)(void* user, uint32_t event, uint32_t first, uint32_t count);
 typedef void (*TavInfobaseProc)(void* user, tagTAV* infobase);
@@ -110,9 +125,12 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 /* ---- Infobases ---- */
 
 /* Makes an infobase and leaves it open. Its file is kept once it has been saved. Null options: the defaults.
- */
+   With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own settings and
+   the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy. */
 TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
                                        const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
+/* The access of the options is only the one to begin with: an infobase that was opened for reading still takes
+   changes, and gets the access for them then. `fixedAccess` forbids that. */
 TAV_EXPORT int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator,
                                      const tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 /* Closes the infobase and whatever belongs to it. What was not saved is gone. */
@@ -130,12 +148,13 @@ TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
 /* Brings the index up to date with the records. */
 TAV_EXPORT int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user);
 TAV_EXPORT int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase);
-/* Checks the stored structures; with `fast` only the pages. */
+/* Checks the stored structures; with `fast` only the pages. Wants an infobase that was opened for reading. */
 TAV_EXPORT int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user);
-/* Writes an optimized copy to `path`. */
+/* Writes an optimized copy to `path`. Wants an infobase that was opened for reading. */
 TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                                  TavProgressProc progress, void* user);
-/* Merges a shadow with what its master has become. Kind 0 leaves out record texts. */
+/* Merges a shadow with what its master has become; kind and options are TAVRECONCILE_. The shadow must have
+   been saved. `progress` is not called. */
 TAV_EXPORT int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options,
                                         TavProgressProc progress, void* user);
 /* The same for one record of a page. */
@@ -159,6 +178,7 @@ TAV_EXPORT int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator);
 TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule);
 /* When the infobase was last revised, as text (128 bytes). */
 TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
+/* Whether the file could be written, whatever the access of this handle. */
 TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag);
 TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag);
 TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag);
@@ -203,8 +223,10 @@ TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
 
 /* ---- Styles, fields and named items ----
 
-   Every kind has the same functions. Adding: `wanted` asks for an ID and may be null, `id` receives the one
-   given and may be null; TAV_EXISTS when the name is taken. Iterators list the names that match a mask, "*"
+   Every kind has the same functions. Adding: `id` receives the item's ID and may be null; TAV_EXISTS
+   when the name is taken. `wanted`, which may be null, is a wish that this engine grants to records alone:
+   items and objects always get a new ID.
+   Iterators list the names that match a mask, "*"
    for all. Changing needs the right to write. */
 
 TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
@@ -378,7 +400,7 @@ enum {
   TAVOBJECT_REPLACE = 8 /* new content, written from front to back */
 };
 
-/* Makes an object and opens it. `wanted` and `id` may be null. */
+/* Makes an object and opens it. `wanted`, which has no effect, and `id` may be null. */
 TAV_EXPORT int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
                                      const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object);
 TAV_EXPORT int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object);
@@ -416,25 +438,30 @@ TAV_EXPORT int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, u
 TAV_EXPORT int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
                                         const char* name);
 
-/* ---- Binders: a query, and the pages that show what it finds ---- */
+/* ---- Binders: a query, and the pages that show what it finds ----
+
+   docs/server_queries.md has the operators of a query and the words that describe a page. */
 
 /* Makes a binder with one page for each description. A null query is empty. */
 TAV_EXPORT int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32_t pageCount,
                                      const char* const* descriptions, tagTAVPAGE** pages,
                                      tagTAVBINDER** binder);
 TAV_EXPORT void Tav_DestroyBinder(tagTAVBINDER* binder);
-/* Answers a new query. Without success the binder keeps the query it had. */
+/* Answers a new query. Without success the binder keeps the query it had. A syntax error is no failure: what
+   stands before it is answered, and the message shows only in the query map, as a node of kind 0. */
 TAV_EXPORT int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                     void* user);
-/* The same with options for the engine. */
+/* The same with options (TAVQUERY_). */
 TAV_EXPORT int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
                                       TavQueryProc progress, void* user);
 /* The nodes of the query with their numbers of hits, operands before their operator. */
 TAV_EXPORT int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user);
-/* Tries a query while its text still changes. The pages follow when it ends. */
+/* Tries a query while its text still changes. The pages follow when it ends. It runs on the caller's thread.
+   It is refused on an infobase that is open for writing, unless in a content session, and while the binder has
+   such a query already; until it ends, Tav_ChangeQueryA is refused on every binder of the process. */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                         void* user);
-/* The same with options for the engine. */
+/* The same with options (TAVQUERY_). */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
                                           TavQueryProc progress, void* user);
 /* Goes on with a new text. */
@@ -451,6 +478,7 @@ TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
    it would follow that record, positive it would come before it. */
 
 TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
+/* Sends the page no event: the caller knows that count and records are new. */
 TAV_EXPORT int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description);
 TAV_EXPORT int32_t Tav_RemovePage(tagTAVPAGE* page);
 TAV_EXPORT tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page);
@@ -494,8 +522,8 @@ TAV_EXPORT void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler);
 
 /* ---- Records ---- */
 
-/* Begins a new record behind the record `after`; null for either ID: none. `wanted` asks for an ID,
-   TAV_EXISTS when it is taken. */
+/* Begins a new record behind the record `after`, or with null before all others. `wanted`, which may be
+   null, asks for an ID; TAV_EXISTS when it is taken. */
 TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
                                     tagTAVRECORD** record);
 /* The same as a change made in a page; `index` receives the record's place there and may be null. */
@@ -504,9 +532,15 @@ TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after,
 /* Begins a new text for a record of the page. */
 TAV_EXPORT int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
-/* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. */
+/* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. Of the tokens
+   that stored text never holds, writers send two: TXR_LEVEL_ID makes the record a heading, and TXR_RECORD_ID asks
+   for the ID of a new one, which gets another when that is taken.
+
+   A token that is refused for what it carries (a link, note, script or control of more than 32,767 bytes, or with
+   damaged popup text) is left out, and the record stays sound: go on, and it is stored without that token. Any other
+   failure, such as a full disk, spoils the record: every later token fails too, and so does closing. */
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
-/* Stores the record; `id` receives its ID and may be null. After any failure an existing record keeps its old
+/* Stores the record; `id` receives its ID and may be null. When this fails, an existing record keeps its old
    text, and a new one is not created. The handle is gone in every case. */
 TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
 TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
