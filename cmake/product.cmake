@@ -44,10 +44,90 @@ function(module name)
                              $<TARGET_FILE:${name}>)
 endfunction()
 
-# program(name SOURCES file... LIBRARIES library...): a program that users start.
+# program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program that users start. One that REGISTERS enters
+# itself into the settings when started with -RegServer, which the build and the installation do.
 function(program name)
-  cmake_parse_arguments(PROGRAM "" "" "SOURCES;LIBRARIES" ${ARGN})
+  cmake_parse_arguments(PROGRAM "REGISTERS" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${PROGRAM_SOURCES})
   target_link_libraries(${name} PRIVATE ${PROGRAM_LIBRARIES})
   add_to_product(${name})
+  if(PROGRAM_REGISTERS)
+    set_property(GLOBAL APPEND PROPERTY PRODUCT_REGISTERING_PROGRAMS ${name})
+    add_custom_command(TARGET ${name} POST_BUILD
+                       COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:${name}> -RegServer)
+  endif()
+endfunction()
+
+# The target `name_clashes` fails when two different types of one name meet in a library or program of the product:
+# the linker would silently keep the code of one for both. It reads each once more, as link-time optimization does.
+# Since nothing is exported this time, no code is made.
+function(check_name_clashes)
+  if(SANITIZE)
+    return()
+  endif()
+  add_custom_target(name_clashes)
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/no_exports.map CONTENT "{ local: *; };\n")
+  get_property(targets GLOBAL PROPERTY PRODUCT_TARGETS)
+  foreach(target ${targets})
+    get_target_property(objects ${target} SOURCES)
+    list(FILTER objects INCLUDE REGEX "TARGET_OBJECTS")
+    get_target_property(libraries ${target} LINK_LIBRARIES)
+    if(NOT libraries)
+      continue()  # resources alone
+    endif()
+    set(check ${target}_name_clashes)
+    add_library(${check} MODULE EXCLUDE_FROM_ALL $<TARGET_OBJECTS:${target}> ${objects})
+    target_link_libraries(${check} PRIVATE ${libraries})
+    set_target_properties(${check} PROPERTIES
+        LINKER_LANGUAGE CXX LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/name_clashes.dir
+        LINK_OPTIONS "-flto;-flto-partition=one;-Wno-stringop-overflow;-Werror=odr;-Werror=lto-type-mismatch;-Wl,--version-script=${PROJECT_BINARY_DIR}/no_exports.map")
+    add_dependencies(name_clashes ${check})
+  endforeach()
+endfunction()
+
+# An installation is the product in one private folder, with links to its programs.
+include(GNUInstallDirs)
+set(PRIVATE_FOLDER lib/brixa)
+
+# product_files(file...): files that lie beside the modules as they are.
+function(product_files)
+  foreach(file ${ARGN})
+    get_filename_component(name ${file} NAME)
+    configure_file(${file} ${PRODUCT_FOLDER}/${name} COPYONLY)
+  endforeach()
+endfunction()
+
+# desktop_files(folder file...): entries of the desktop's menu ("applications"), file types ("mime/packages") and icons.
+function(desktop_files folder)
+  install(FILES ${ARGN} DESTINATION ${CMAKE_INSTALL_DATADIR}/${folder})
+endfunction()
+
+# client_headers(file...): what a program of the user's own includes, by its path from the top.
+function(client_headers)
+  foreach(header ${ARGN})
+    get_filename_component(folder ${header} DIRECTORY)
+    install(FILES ${PROJECT_SOURCE_DIR}/${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/brixa/${folder})
+  endforeach()
+endfunction()
+
+function(install_product)
+  get_property(modules GLOBAL PROPERTY PRODUCT_TARGETS)
+  set(programs)
+  foreach(target ${modules})
+    get_target_property(type ${target} TYPE)
+    if(type STREQUAL EXECUTABLE)
+      list(APPEND programs ${target})
+    endif()
+  endforeach()
+  list(REMOVE_ITEM modules ${programs})
+  get_property(commands GLOBAL PROPERTY PRODUCT_REGISTERING_PROGRAMS)
+
+  install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS PATTERN settings EXCLUDE)
+  install(CODE "set(folder ${PRIVATE_FOLDER})
+                set(bin ${CMAKE_INSTALL_BINDIR})
+                set(modules ${modules})
+                set(programs ${programs})
+                set(registering_programs ${commands})
+                set(register_module $<TARGET_FILE:register_module>)
+                include(${PROJECT_SOURCE_DIR}/cmake/finish_installation.cmake)")
 endfunction()

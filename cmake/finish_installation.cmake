@@ -1,0 +1,20 @@
+# Runs when the product has been copied: links its programs, and lets everything enter itself into the settings there.
+get_filename_component(prefix "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
+unset(ENV{BRIXA_SETTINGS})
+
+file(MAKE_DIRECTORY "${prefix}/${bin}")
+foreach(program ${programs})
+  file(RELATIVE_PATH way "${prefix}/${bin}" "${prefix}/${folder}/${program}")
+  file(CREATE_LINK "${way}" "${prefix}/${bin}/${program}" SYMBOLIC)
+endforeach()
+
+foreach(module ${modules})
+  execute_process(COMMAND "${register_module}" "${prefix}/${folder}/${module}.so" COMMAND_ERROR_IS_FATAL ANY)
+endforeach()
+foreach(program ${registering_programs})
+  execute_process(COMMAND "${prefix}/${folder}/${program}" -RegServer COMMAND_ERROR_IS_FATAL ANY)
+endforeach()
+
+# Whoever installs may keep new files to himself; every user must read these.
+file(CHMOD_RECURSE "${prefix}/${folder}/settings" FILE_PERMISSIONS OWNER_READ OWNER_WRITE GROUP_READ WORLD_READ
+     DIRECTORY_PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)

@@ -1,0 +1,120 @@
+// An infobase's whole life in the built manager, binding, engine and language module.
+#include "client_test.h"
+
+namespace system_test {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class EngineLife : public ClientTest {
+ protected:
+  static constexpr uint32_t kReading = 1, kSharing = 2, kAlone = 3;
+
+  tagTAV* Create(const char* file, uint32_t flags, tagTAV* master = nullptr, const char* passPhrase = "") {
+    tagTAVCREATEOPTIONSA options;
+    TAV_INIT(options);
+    options.flags = flags;
+    options.master = master;
+    options.compression = 1;
+    options.encryption = *passPhrase ? 2 : 0;
+    strcpy(options.passPhrase, passPhrase);
+    tagTAV* infobase = nullptr;
+    EXPECT_TAV(Tav_CreateInfobaseA(session_, file, &options, &infobase));
+    return infobase;
+  }
+  static void Change(tagTAV* infobase, uint32_t index, std::string_view text) {
+    const Page all(infobase, "", "");
+    const tagTAVID id = all.Id(index);
+    tagTAVRECORD* record;
+    ASSERT_TAV(Tav_OpenPageRecord(all.page, &id, &record));
+    Write(record, {Text(text)});
+  }
+  static void SaveAndClose(tagTAV* infobase) {
+    EXPECT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
+    Tav_CloseInfobase(infobase);
+  }
+};
+
+TEST_F(EngineLife, IsSharedShadowedAndReconciled) {
+  tagTAV* first = Create("law.tav", TAVCREATE_PHRASES);
+  Prepend(first, {Text("The oak stands."), {TXR_RECORD_BREAK}, Text("Birds sang in it.")});
+  SaveAndClose(first);
+
+  first = Open("law.tav", kSharing);
+  tagTAV* second = Open("law.tav", kSharing);
+  Prepend(second, {Text("A preface")});
+  SaveAndClose(second);
+  ASSERT_TAV(Tav_RefreshInfobase(first));
+  EXPECT_THAT(Find(first, "[or:preface [stem:sing]]"), ElementsAre("A preface", "Birds sang in it."));
+  Tav_CloseInfobase(first);
+
+  tagTAV* master = Open("law.tav", kReading);
+  tagTAV* shadow = Create("mine.sdw", TAVCREATE_SHADOW, master);
+  Change(shadow, 1, "The old oak stands.");
+  SaveAndClose(shadow);
+  Tav_CloseInfobase(master);
+
+  master = Open("law.tav", kAlone);
+  Change(master, 1, "The oak stands firm.");
+  SaveAndClose(master);
+
+  shadow = Open("mine.sdw", kAlone);
+  EXPECT_TRUE(Tav_IsReconcileNeeded(shadow));
+  ASSERT_TAV(Tav_ReconcileShadowA(shadow, TAVRECONCILE_ALL, TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW,
+                                  nullptr, nullptr));
+  SaveAndClose(shadow);
+  shadow = Open("mine.sdw", kReading);
+  EXPECT_FALSE(Tav_IsReconcileNeeded(shadow));
+  EXPECT_THAT(Find(shadow, "[and:old firm]"), ElementsAre(HasSubstr("oak")));
+  EXPECT_TAV(Tav_Confirm(shadow, 0, nullptr, nullptr));
+}
+
+TEST_F(EngineLife, GetsANewPassPhraseAndIsOptimizedWithEachCompression) {
+  std::vector<std::string> texts;
+  tagTAV* infobase = Create("secret.tav", TAVCREATE_PHRASES, nullptr, "old");
+  for (int i = 0; i < 300; ++i) {
+    texts.insert(texts.begin(), "Section " + std::to_string(i) + " speaks of the oak and of the oak again");
+    Prepend(infobase, {Text(texts[0])});
+  }
+  SaveAndClose(infobase);
+  infobase = Open("secret.tav", kAlone, "old");
+  ASSERT_TAV(Tav_ChangePassPhraseA(infobase, "old", "new"));
+  SaveAndClose(infobase);
+  EXPECT_EQ(Tav_OpenInfobaseA(session_, "secret.tav", nullptr, &infobase), TAV_PASS_PHRASE);
+
+  infobase = Open("secret.tav", kReading, "new");
+  for (const uint32_t compression : {2, 0, 1}) {
+    tagTAVOPTIMIZEOPTIONSA options;
+    TAV_INIT(options);
+    options.flags = TAVOPTIMIZE_COMPRESSION;
+    options.compression = compression;
+    options.table = 2;
+    const std::string copy = "copy" + std::to_string(compression) + ".tav";
+    ASSERT_TAV(Tav_OptimizeA(infobase, copy.c_str(), &options, nullptr, nullptr));
+    infobase = Open(copy.c_str(), kReading, "new");
+    EXPECT_EQ(Find(infobase), texts);
+    EXPECT_THAT(Find(infobase, "[orderedprox,0:section 299]"), ElementsAre(texts[0]));
+    EXPECT_TAV(Tav_Confirm(infobase, 0, nullptr, nullptr));
+  }
+}
+
+TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
+  tagTAV* infobase = Create("links.tav", 0);
+  const std::string data(40000, 'x');
+  tagTAVLINKA link;
+  TAV_INIT(link);
+  strcpy(link.typeName, "Web");
+  link.data = const_cast<char*>(data.data());
+  link.dataLength = static_cast<uint32_t>(data.size());
+
+  tagTAVRECORD* record;
+  ASSERT_TAV(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
+  ASSERT_TAV(Tav_WriteRecordA(record, TXR_TEXT, At("See "), 4));
+  EXPECT_EQ(Tav_WriteRecordA(record, TXR_LINK, At(&link), 0), TAV_FAILED);
+  Write(record, {Text("here"), {TXR_LINK}, Text(" too")});
+  EXPECT_THAT(Find(infobase, "here"), ElementsAre("See here too"));
+}
+
+}  // namespace
+}  // namespace system_test
