@@ -28,9 +28,13 @@ constexpr std::strong_ordering operator<=>(const tagTAVID& a, const tagTAVID& b)
   return a.serial <=> b.serial;
 }
 #else
-constexpr bool operator!=(const tagTAVID& a, const tagTAVID& b) { return !(a == b); }
+constexpr bool operator!=(const tagTAVID& a, const tagTAVID& b) {
+  return !(a == b);
+}
 #endif
-constexpr bool IsNone(const tagTAVID& id) { return id == tagTAVID{}; }
+constexpr bool IsNone(const tagTAVID& id) {
+  return id == tagTAVID{};
+}
 #endif
 
 #endif

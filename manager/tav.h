@@ -125,12 +125,12 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 /* ---- Infobases ---- */
 
 /* Makes an infobase and leaves it open. Its file is kept once it has been saved. Null options: the defaults.
-   With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own settings and
-   the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy. */
+   With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own
+   settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy. */
 TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
                                        const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
-/* The access of the options is only the one to begin with: an infobase that was opened for reading still takes
-   changes, and gets the access for them then. `fixedAccess` forbids that. */
+/* The access of the options is only the one to begin with: an infobase that was opened for reading still
+   takes changes, and gets the access for them then. `fixedAccess` forbids that. */
 TAV_EXPORT int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator,
                                      const tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 /* Closes the infobase and whatever belongs to it. What was not saved is gone. */
@@ -457,8 +457,8 @@ TAV_EXPORT int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, u
 /* The nodes of the query with their numbers of hits, operands before their operator. */
 TAV_EXPORT int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user);
 /* Tries a query while its text still changes. The pages follow when it ends. It runs on the caller's thread.
-   It is refused on an infobase that is open for writing, unless in a content session, and while the binder has
-   such a query already; until it ends, Tav_ChangeQueryA is refused on every binder of the process. */
+   It is refused on an infobase that is open for writing, unless in a content session, and while the binder
+   has such a query already; until it ends, Tav_ChangeQueryA is refused on every binder of the process. */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                         void* user);
 /* The same with options (TAVQUERY_). */
@@ -532,13 +532,14 @@ TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after,
 /* Begins a new text for a record of the page. */
 TAV_EXPORT int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
-/* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. Of the tokens
-   that stored text never holds, writers send two: TXR_LEVEL_ID makes the record a heading, and TXR_RECORD_ID asks
-   for the ID of a new one, which gets another when that is taken.
+/* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. Of the
+   tokens that stored text never holds, writers send two: TXR_LEVEL_ID makes the record a heading, and
+   TXR_RECORD_ID asks for the ID of a new one, which gets another when that is taken.
 
-   A token that is refused for what it carries (a link, note, script or control of more than 32,767 bytes, or with
-   damaged popup text) is left out, and the record stays sound: go on, and it is stored without that token. Any other
-   failure, such as a full disk, spoils the record: every later token fails too, and so does closing. */
+   A token that is refused for what it carries (a link, note, script or control of more than 32,767 bytes, or
+   with damaged popup text) is left out, and the record stays sound: go on, and it is stored without that
+   token. Any other failure, such as a full disk, spoils the record: every later token fails too, and so does
+   closing. */
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
 /* Stores the record; `id` receives its ID and may be null. When this fails, an existing record keeps its old
    text, and a new one is not created. The handle is gone in every case. */

@@ -88,7 +88,8 @@ class ClientTest : public platform::TestFolder {
       return 1;
     };
     std::vector<std::string> texts(hits.Count());
-    for (uint32_t i = 0; i < texts.size(); ++i) EXPECT_TAV(Tav_ReadPageRecordsA(hits.page, i, 1, take, &texts[i]));
+    for (uint32_t i = 0; i < texts.size(); ++i)
+      EXPECT_TAV(Tav_ReadPageRecordsA(hits.page, i, 1, take, &texts[i]));
     return texts;
   }
 

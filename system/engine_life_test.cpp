@@ -61,8 +61,8 @@ TEST_F(EngineLife, IsSharedShadowedAndReconciled) {
 
   shadow = Open("mine.sdw", kAlone);
   EXPECT_TRUE(Tav_IsReconcileNeeded(shadow));
-  ASSERT_TAV(Tav_ReconcileShadowA(shadow, TAVRECONCILE_ALL, TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW,
-                                  nullptr, nullptr));
+  ASSERT_TAV(Tav_ReconcileShadowA(shadow, TAVRECONCILE_ALL,
+                                  TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW, nullptr, nullptr));
   SaveAndClose(shadow);
   shadow = Open("mine.sdw", kReading);
   EXPECT_FALSE(Tav_IsReconcileNeeded(shadow));

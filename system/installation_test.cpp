@@ -24,12 +24,14 @@ TEST(Installation, ServesAProgramOfTheUsersOwn) {
   std::string folder = testing::TempDir() + "installed_XXXXXX";  // where programs may run
   ASSERT_TRUE(mkdtemp(folder.data()));
   const std::string in = "cd " + folder + " && ", build = platform::BuiltFile("");
-  Shell(in + "chmod 755 . && cmake --install " + build + " --prefix first && mv first suite && chmod -R a-w suite");
+  Shell(in + "chmod 755 . && cmake --install " + build +
+        " --prefix first && mv first suite && chmod -R a-w suite");
   EXPECT_THAT(Shell(in + "cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
               Not(HasSubstr(build)));
   EXPECT_THAT(Shell(in + "ls suite/bin"), HasSubstr("wordbook"));
 
-  Shell(in + "g++ " + build + "sources/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so" +
+  Shell(in + "g++ " + build +
+        "sources/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so" +
         " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell(in + "cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));

@@ -80,7 +80,8 @@ TEST_F(ServerQueries, TheExamplesAreTrue) {
     const auto answers = Split(cells[2].substr(1), ", ");
     ASSERT_EQ(examples.size(), answers.size()) << line;
     for (size_t i = 0; i < examples.size(); ++i, ++checked)
-      EXPECT_EQ(arePages ? Answer("rose", examples[i]) : Answer(examples[i], "[include:[hitrecords]]"), answers[i])
+      EXPECT_EQ(arePages ? Answer("rose", examples[i]) : Answer(examples[i], "[include:[hitrecords]]"),
+                answers[i])
           << examples[i];
   }
   EXPECT_GT(checked, 50);

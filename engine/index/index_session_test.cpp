@@ -47,7 +47,8 @@ Term Read(const IndexedTerm& stored) {
   Term term{stored.records, {}};
   const storage::Set set = storage::Set::Decode(stored.set);
   EXPECT_EQ(set.GetCount(), stored.hasSet ? stored.records : 0);
-  EXPECT_THAT(stored.set, testing::ElementsAreArray(set.Encode())) << "the shortest form, however the work was split";
+  EXPECT_THAT(stored.set, testing::ElementsAreArray(set.Encode()))
+      << "the shortest form, however the work was split";
   const auto frequencies = storage::CFreqSet::Decode(stored.frequencies);
   const auto offsets = storage::COffsetSet::Decode({stored.offsets.begin(), stored.offsets.end()});
   storage::FreqReader frequency(frequencies);

@@ -213,8 +213,8 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
   }
   frequencies.Finish(&frequencies_);
   if (hasPlaces) EncodePlaces(first, end);
-  out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.Waiting(), set_, frequencies.GetGroups(),
-               frequencies_, offsets_});
+  out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.Waiting(), set_,
+               frequencies.GetGroups(), frequencies_, offsets_});
 }
 
 // A record in which no occurrence keeps its place has the lone place 0.

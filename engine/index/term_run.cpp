@@ -91,8 +91,9 @@ void TermRunWriter::Begin(const std::string& key, uint32_t records, bool hasSet)
 }
 
 void TermRunWriter::AddHits(const TermHits& hits) {
-  for (const uint64_t number : {uint64_t{hits.first}, uint64_t{hits.last} - hits.first, uint64_t{hits.leading},
-                                uint64_t{hits.trailing}, uint64_t{hits.set.size()}, uint64_t{hits.groups}})
+  for (const uint64_t number :
+       {uint64_t{hits.first}, uint64_t{hits.last} - hits.first, uint64_t{hits.leading},
+        uint64_t{hits.trailing}, uint64_t{hits.set.size()}, uint64_t{hits.groups}})
     storage::AppendVarint(run_, number);
   for (const Bytes part : {hits.set, hits.frequencies, hits.offsets})
     run_.insert(run_.end(), part.begin(), part.end());

@@ -35,7 +35,9 @@ class SetEncoder {
   void Append(const CTumbler& position, std::vector<uint8_t>* out) { Append(Place(position), 1, out); }
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return size_; }
-  uint32_t Waiting() const { return run_; }  // members at the end that count up by one, and are not written yet
+  uint32_t Waiting() const {
+    return run_;
+  }  // members at the end that count up by one, and are not written yet
 
  private:
   Place Last() const;
