@@ -27,8 +27,11 @@ class Picture;
 
 // Any widget gets a handle on demand, which dies with it. Null for null.
 DESK_EXPORT ZWND Wnd_FromWidget(QWidget* widget);
-// Null when the window is gone. Qt children of an own window are made with this as their parent.
+// Null when the window is gone.
 DESK_EXPORT QWidget* Wnd_Widget(ZWND window);
+// The parent for Qt children of an own window. It is another widget only when there is a frame or a scroll
+// bar.
+DESK_EXPORT QWidget* Wnd_ClientWidget(ZWND window);
 template <class Widget>
 Widget* Wnd_As(ZWND window) {
   return dynamic_cast<Widget*>(Wnd_Widget(window));

@@ -1,0 +1,44 @@
+// What an own window tells screen readers. It is asked only while one listens.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/desk/style.h"
+#include "platform/desk/types.h"
+
+namespace desk {
+
+enum class AccessRole { kPane, kDocument, kList, kTree, kTabs, kPicture, kToolBar };
+
+// A line in view, or a tab.
+struct AccessItem {
+  std::string name;
+  ZRECT rect;  // in the client area
+  std::optional<bool> expanded;
+  std::optional<Check> check;
+};
+
+struct AccessInfo {
+  AccessRole role = AccessRole::kPane;
+  std::string name;  // when empty, that of its label in a dialog
+
+  // A document: the text in view with "\n" between paragraphs, and offsets into it.
+  std::string text;
+  int32_t caret = 0;
+  int32_t anchor = 0;  // the other end of the selection
+  bool read_only = true;
+
+  // A list, a tree or tabs.
+  std::vector<AccessItem> items;
+  int32_t current = -1;
+};
+
+DESK_EXPORT void Access_Describe(ZWND window, std::function<AccessInfo()> describe);
+// Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
+// listens.
+DESK_EXPORT void Access_Changed(ZWND window);
+
+}  // namespace desk
