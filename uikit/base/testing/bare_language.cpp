@@ -1,0 +1,1 @@
+// A language module for tests that has none of the functions.
