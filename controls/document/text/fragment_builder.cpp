@@ -1,0 +1,268 @@
+#include "controls/document/text/fragment_builder.h"
+
+#include <algorithm>
+#include <span>
+
+namespace document {
+namespace {
+
+// Offsets have 32 bits, and some are added to others.
+constexpr uint64_t kMaxLength = 0x7FFFFFFF;
+
+template <class T>
+const T& At(uintptr_t word) {
+  return *reinterpret_cast<const T*>(word);
+}
+
+tagTAVID IdAt(uintptr_t word) {
+  return word ? At<tagTAVID>(word) : tagTAVID{};
+}
+
+std::string_view BytesAt(uintptr_t bytes, uintptr_t count) {
+  return bytes ? std::string_view(reinterpret_cast<const char*>(bytes), count) : std::string_view();
+}
+
+void AddOnce(std::vector<tagTAVID>& ids, const tagTAVID& id) {
+  if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+}
+
+}  // namespace
+
+int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
+  return static_cast<FragmentBuilder*>(builder)->Take(token, a, b);
+}
+
+// Each of these knows its own tokens, and passes over all others.
+bool FragmentBuilder::Take(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+  if (fault_ != Fault::kNone) return false;
+  try {
+    TakeText(token, a, b);
+    TakeCharAttribute(token, a, b);
+    TakeMark(token, a, b);
+    TakeParagraphToken(token, a);
+    TakeTableToken(token, a);
+    TakeRecordToken(token, a, b);
+  } catch (const std::exception&) {
+    fault_ = Fault::kNoMemory;
+  }
+  return fault_ == Fault::kNone;
+}
+
+std::optional<Fragment> FragmentBuilder::Finish() {
+  if (!Take(TXR_RECORD_BREAK)) return std::nullopt;
+  return std::move(fragment_);
+}
+
+void FragmentBuilder::TakeText(uint32_t token, uintptr_t a, uintptr_t b) {
+  switch (token) {
+    case TXR_TEXT:
+      return AppendText(BytesAt(a, b));
+    case TXR_TAB:
+      return Append({&kTab, 1});
+    case TXR_NEW_LINE:
+      return Append({&kLineBreak, 1});
+    case TXR_HARD_SPACE:
+      return Append({&kHardSpace, 1});
+    case TXR_PICTURE:
+      run_.object = std::make_shared<const Object>(
+          Object{IdAt(a), b ? At<tagTAVXPICTURE>(b) : EmptyFormat<tagTAVXPICTURE>()});
+      Append({&kObject, 1});
+      run_.object = nullptr;
+      return;
+    case TXR_GENERATE:
+      run_.generated = static_cast<uint8_t>(a);
+      return Append({&kGenerated, 1});
+  }
+}
+
+void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
+  switch (token) {
+    case TXR_SPAN_A:
+      run_.is_hit = a != 0;
+      return;
+    case TXR_CUSTOM_HEADING:
+      run_.is_heading = a != 0;
+      return;
+    case TXR_CHARFORMAT:
+      if (order_ == TokenOrder::kRange) run_ = {}, attributes_ = {};
+      attributes_.local = Canonical(At<tagTAVCHARA>(a));
+      break;
+    case TXR_CHAR_STYLE:
+      attributes_.style = IdAt(a);
+      break;
+    case TXR_FIELD:
+      if (a) AddOnce(attributes_.fields, IdAt(b));
+      if (!a) std::erase(attributes_.fields, IdAt(b));
+      break;
+    case TXR_HIGHLIGHTER:
+      attributes_.highlighter = IdAt(a ? b : 0);
+      break;
+    case TXR_LINK:
+      run_.link = MakeLink(a);
+      attributes_.link_style = IdAt(a ? b : 0);
+      break;
+    default:
+      return;
+  }
+  attributes_changed_ = true;
+}
+
+void FragmentBuilder::TakeMark(uint32_t token, uintptr_t a, uintptr_t b) {
+  const auto add = [this](Mark::Kind kind, tagTAVID id = {}, std::string_view data = {}) {
+    paragraph_.marks.push_back({paragraph_.Length(), kind, id, std::string(data)});
+  };
+  switch (token) {
+    case TXR_JUMPDEST:
+    case TXR_BOOKMARK:
+      if (IsNone(IdAt(a))) return;
+      return add(token == TXR_JUMPDEST ? Mark::Kind::kDestination : Mark::Kind::kBookmark, IdAt(a));
+    case TXR_COMMENT:
+      return add(Mark::Kind::kComment, {}, BytesAt(a, b));
+    case TXR_SCRIPT:
+      return add(Mark::Kind::kScript, {}, BytesAt(a, b));
+    case TXR_PARA_PROXIMITY:
+      return add(Mark::Kind::kParagraphProximity);
+    case TXR_SENT_PROXIMITY:
+      return add(Mark::Kind::kSentenceProximity);
+  }
+}
+
+void FragmentBuilder::TakeParagraphToken(uint32_t token, uintptr_t a) {
+  switch (token) {
+    case TXR_END_PARA:
+    case kTokenParagraphInCell:
+    case kTokenLooseCell:
+      return EndParagraph();
+    case TXR_PARA_STYLE:
+      paragraph_.attributes = Interned(ParaAttributes{paragraph_.attributes->local, IdAt(a)});
+      return;
+    case TXR_PARAFORMAT:
+      paragraph_.attributes =
+          Interned(ParaAttributes{Canonical(At<tagTAVPARA>(a)), paragraph_.attributes->style});
+      return;
+    case TXR_NOTE:
+      paragraph_.note = MakeLink(a);
+      return;
+  }
+}
+
+void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
+  if (!table_) {
+    if (token == TXR_COLBRK || token == TXR_ROWBRK) EndParagraph();
+    if (token != TXR_BEGIN_TABLE) return;
+    if (!paragraph_.text.empty()) EndParagraph();
+    table_.emplace();
+    return;
+  }
+  LooseCell& last = table_->cells.back();
+  switch (token) {
+    case TXR_BEGIN_TABLE:
+      fault_ = Fault::kTableInTable;
+      return;
+    case TXR_TABLEFORMAT:
+      return Overlay(table_->format, At<tagTAVTABLE>(a));
+    case TXR_CELL:
+      last.cell.columns = 1 + static_cast<uint8_t>(a >> kCellColumnsShift);
+      last.cell.rows = 1 + static_cast<uint8_t>(a >> kCellRowsShift);
+      last.cell.is_header_column = a & kCellHeaderColumn;
+      last.cell.is_header_row = a & kCellHeaderRow;
+      return;
+    case TXR_CELLFORMAT:
+      last.cell.local = Canonical(At<tagTAVCELL>(a));
+      return;
+    case TXR_COLBRK:
+    case TXR_ROWBRK:
+      EndParagraph();
+      last.ends_row = token == TXR_ROWBRK;
+      table_->cells.emplace_back();
+      return;
+    case TXR_END_TABLE:
+      return EndTable();
+  }
+}
+
+void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+  switch (token) {
+    case TXR_RECORD_BREAK:
+      return EndRecord();
+    case TXR_RECORD_ID:
+      record_.id = IdAt(a);
+      return;
+    case TXR_VALUE_A:
+      record_.version = static_cast<uint32_t>(a);
+      return;
+    case TXR_LEVEL_ID:
+      record_.level = IdAt(a);
+      return;
+    case TXR_GROUP:
+      for (const tagTAVID& group : std::span(reinterpret_cast<const tagTAVID*>(a), a ? b : 0))
+        AddOnce(record_.groups, group);
+      return;
+    case TXR_PAGE_BREAK:
+      record_.has_page_break = true;
+      return;
+    case TXR_FLAG_B:
+      record_.is_tagged = true;
+      return;
+    case TXR_FLAG_C:
+      record_.is_reconciled = true;
+      return;
+  }
+}
+
+// A hit in the text that a link opens arrives as an empty hit around the link's token.
+LinkPtr FragmentBuilder::MakeLink(uintptr_t record) const {
+  if (!record) return nullptr;
+  auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(record)));
+  link->has_hit = run_.is_hit;
+  return link;
+}
+
+void FragmentBuilder::Append(std::string_view characters) {
+  if ((length_ += characters.size()) > kMaxLength) fault_ = Fault::kTooLong;
+  if (std::exchange(attributes_changed_, false)) run_.attributes = Interned(attributes_);
+  paragraph_.Append(characters, run_);
+}
+
+void FragmentBuilder::AppendText(std::string_view text) {
+  uint8_t lowest = ' ';
+  for (const char c : text) lowest = std::min(lowest, static_cast<uint8_t>(c));
+  if (lowest == ' ') {
+    // With room for the end mark, which most often comes next.
+    if (paragraph_.text.empty()) paragraph_.text.reserve(text.size() + 1);
+    return Append(text);
+  }
+  std::string harmless(text);
+  std::ranges::replace_if(harmless, IsControl, ' ');
+  Append(harmless);
+}
+
+void FragmentBuilder::EndParagraph() {
+  Append({&kEndMark, 1});
+  auto paragraph = std::make_shared<const Paragraph>(std::exchange(paragraph_, {}));
+  if (table_) return table_->cells.back().cell.paragraphs.Append(std::move(paragraph));
+  record_.blocks.Append({std::move(paragraph)});
+}
+
+void FragmentBuilder::EndTable() {
+  EndParagraph();
+  TablePtr table = ArrangeTable(table_->format, std::move(table_->cells), kMaxCoveredPlaces - covered_);
+  table_.reset();
+  if (!table) {
+    fault_ = Fault::kTableTooLarge;
+    return;
+  }
+  covered_ += table->CoveredPlaces();
+  record_.blocks.Append({.table = std::move(table)});
+}
+
+void FragmentBuilder::EndRecord() {
+  if (table_) EndTable();
+  EndParagraph();
+  fragment_.push_back(std::exchange(record_, {}));
+  length_ = covered_ = 0;
+  run_ = {};
+  attributes_ = {};
+}
+
+}  // namespace document

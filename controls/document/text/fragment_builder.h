@@ -1,0 +1,62 @@
+// From tokens to text.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "controls/document/text/record.h"
+#include "controls/document/text/tokens.h"
+
+namespace document {
+
+class FragmentBuilder {
+ public:
+  enum class Fault { kNone, kTableInTable, kTableTooLarge, kTooLong, kNoMemory };
+
+  explicit FragmentBuilder(TokenOrder order = TokenOrder::kStored) : order_(order) {}
+
+  // Takes one token, and passes over those that say nothing about text. False from the first fault on.
+  bool Take(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
+  // The same as a TXRPROC, whose context is the builder.
+  static int Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
+
+  // Ends what is still open. Nothing after a fault.
+  std::optional<Fragment> Finish();
+  Fault GetFault() const { return fault_; }
+
+ private:
+  struct OpenTable {
+    tagTAVTABLE format = EmptyFormat<tagTAVTABLE>();
+    std::vector<LooseCell> cells{1};
+  };
+
+  void TakeText(uint32_t token, uintptr_t a, uintptr_t b);
+  void TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b);
+  void TakeMark(uint32_t token, uintptr_t a, uintptr_t b);
+  void TakeParagraphToken(uint32_t token, uintptr_t a);
+  void TakeTableToken(uint32_t token, uintptr_t a);
+  void TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
+
+  LinkPtr MakeLink(uintptr_t record) const;
+  void Append(std::string_view characters);
+  void AppendText(std::string_view text);
+  void EndParagraph();
+  void EndTable();
+  void EndRecord();
+
+  TokenOrder order_;
+  Fault fault_ = Fault::kNone;
+  Fragment fragment_;
+
+  Record record_;
+  uint64_t length_ = 0;   // of the record so far
+  uint64_t covered_ = 0;  // places of its tables
+  std::optional<OpenTable> table_;
+  Paragraph paragraph_;
+  Run run_;  // what the next character is like
+  // Several tokens often change the attributes before a character comes: only then are they looked up.
+  CharAttributes attributes_;
+  bool attributes_changed_ = false;
+};
+
+}  // namespace document

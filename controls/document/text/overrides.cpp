@@ -1,0 +1,76 @@
+#include "controls/document/text/overrides.h"
+
+namespace document {
+namespace {
+
+// Finds what varies among attributes of characters or of paragraphs, and takes the rest away.
+template <class Attributes>
+class Variation {
+ public:
+  void Add(const Attributes& attributes) {
+    if (!first_) first_ = &attributes;
+    style_varies_ |= attributes.style != first_->style;
+    members_ |= (attributes.local.mask ^ first_->local.mask) | Differences(attributes.local, first_->local);
+  }
+
+  void operator()(Attributes& attributes) const {
+    if (!style_varies_) attributes.style = {};
+    attributes.local = Canonical(attributes.local, members_);
+  }
+
+ private:
+  const Attributes* first_ = nullptr;
+  bool style_varies_ = false;
+  uint32_t members_ = 0;
+};
+
+void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph) {
+  for (const Run& run : paragraph.runs) variation.Add(*run.attributes);
+}
+
+}  // namespace
+
+ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph) {
+  Variation<CharAttributes> characters;
+  AddRuns(characters, *paragraph);
+  return WithCharAttributes(paragraph, characters);
+}
+
+Record WithoutUniformOverrides(const Record& record) {
+  Variation<CharAttributes> characters;
+  Variation<ParaAttributes> paragraphs;
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    AddRuns(characters, *place.paragraph);
+    paragraphs.Add(*place.paragraph->attributes);
+    return true;
+  });
+  return record.Transformed([&](const ParagraphPtr& paragraph) {
+    return WithParaAttributes(WithCharAttributes(paragraph, characters), paragraphs);
+  });
+}
+
+ParagraphPtr WithCharAttributes(const ParagraphPtr& paragraph,
+                                const std::function<void(CharAttributes&)>& change) {
+  Paragraph made{.marks = paragraph->marks, .attributes = paragraph->attributes, .note = paragraph->note};
+  bool changed = false;
+  for (Run run : paragraph->runs) {
+    CharAttributes attributes = *run.attributes;
+    change(attributes);
+    changed |= attributes != *run.attributes;
+    run.attributes = Interned(attributes);
+    made.Append(std::string_view(paragraph->text).substr(made.Length(), run.end - made.Length()), run);
+  }
+  return changed ? std::make_shared<const Paragraph>(std::move(made)) : paragraph;
+}
+
+ParagraphPtr WithParaAttributes(const ParagraphPtr& paragraph,
+                                const std::function<void(ParaAttributes&)>& change) {
+  ParaAttributes attributes = *paragraph->attributes;
+  change(attributes);
+  if (attributes == *paragraph->attributes) return paragraph;
+  auto made = std::make_shared<Paragraph>(*paragraph);
+  made->attributes = Interned(attributes);
+  return made;
+}
+
+}  // namespace document

@@ -1,0 +1,114 @@
+#include "controls/document/text/paragraph.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace document {
+namespace {
+
+template <class Record>
+size_t HashBytes(const Record& record) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(&record), sizeof record});
+}
+
+size_t Mix(size_t hash, const tagTAVID& id) {
+  return (hash * 31 + id.serial) * 31 + id.replicaLow;
+}
+
+std::string BytesOf(const void* bytes, uint32_t length) {
+  return bytes ? std::string(static_cast<const char*>(bytes), length) : std::string();
+}
+
+bool Alike(const Run& a, const Run& b) {
+  return a.attributes == b.attributes && a.is_heading == b.is_heading && a.is_hit == b.is_hit &&
+         SameLink(a.link, b.link) && (!a.link || a.link->has_hit == b.link->has_hit);
+}
+
+bool StandsAlone(char c) {
+  return c == kObject || c == kGenerated;
+}
+
+}  // namespace
+
+bool CharAttributes::operator==(const CharAttributes& other) const {
+  return std::memcmp(&local, &other.local, sizeof local) == 0 && style == other.style &&
+         highlighter == other.highlighter && link_style == other.link_style && fields == other.fields;
+}
+
+size_t CharAttributes::Hash() const {
+  size_t hash = Mix(Mix(Mix(HashBytes(local), style), highlighter), link_style);
+  for (const tagTAVID& field : fields) hash = Mix(hash, field);
+  return hash;
+}
+
+bool ParaAttributes::operator==(const ParaAttributes& other) const {
+  return style == other.style && std::memcmp(&local, &other.local, sizeof local) == 0;
+}
+
+size_t ParaAttributes::Hash() const {
+  return Mix(HashBytes(local), style);
+}
+
+Link Link::From(const tagTAVLINKA& record) {
+  return {std::string(record.typeName, strnlen(record.typeName, sizeof record.typeName - 1)),
+          BytesOf(record.data, record.dataLength), BytesOf(record.content, record.contentLength)};
+}
+
+tagTAVLINKA Link::ToRecord() const {
+  tagTAVLINKA record{.size = sizeof record,
+                     .dataLength = static_cast<uint32_t>(data.size()),
+                     .data = data.data(),
+                     .contentLength = static_cast<uint32_t>(content.size()),
+                     .content = content.empty() ? nullptr : content.data()};
+  type.copy(record.typeName, sizeof record.typeName - 1);
+  return record;
+}
+
+bool SameLink(const LinkPtr& a, const LinkPtr& b) {
+  return a == b || (a && b && a->type == b->type && a->data == b->data && a->content == b->content);
+}
+
+size_t Paragraph::RunIndexAt(uint32_t offset) const {
+  return static_cast<size_t>(std::ranges::upper_bound(runs.begin(), runs.end() - 1, offset, {}, &Run::end) -
+                             runs.begin());
+}
+
+std::span<const Mark> Paragraph::MarksIn(uint32_t from, uint32_t to) const {
+  const auto first = std::ranges::lower_bound(marks, from, {}, &Mark::offset);
+  return {first, std::ranges::lower_bound(first, marks.end(), to, {}, &Mark::offset)};
+}
+
+void Paragraph::Append(std::string_view characters, const Run& like) {
+  if (characters.empty()) return;
+  if (runs.empty() || StandsAlone(text.back()) || StandsAlone(characters.front()) ||
+      !Alike(runs.back(), like)) {
+    Run& run = runs.emplace_back(like);
+    if (characters.front() != kObject) run.object = nullptr;
+    if (characters.front() != kGenerated) run.generated = 0;
+  }
+  text += characters;
+  runs.back().end = Length();
+}
+
+void Paragraph::Append(const Paragraph& source, uint32_t from, uint32_t to) {
+  for (const Mark& mark : source.MarksIn(from, to)) {
+    marks.push_back(mark);
+    marks.back().offset = Length() + (mark.offset - from);
+  }
+  for (size_t index = source.RunIndexAt(from); from < to; ++index) {
+    const uint32_t end = std::min(source.runs[index].end, to);
+    Append(std::string_view(source.text).substr(from, end - from), source.runs[index]);
+    from = end;
+  }
+}
+
+ParagraphPtr EmptyParagraph() {
+  static const auto* const empty = [] {
+    auto paragraph = std::make_shared<Paragraph>();
+    paragraph->Append({&kEndMark, 1}, Run{});
+    return new ParagraphPtr(paragraph);
+  }();
+  return *empty;
+}
+
+}  // namespace document

@@ -1,0 +1,91 @@
+#include "controls/document/text/record.h"
+
+#include <algorithm>
+
+namespace document {
+namespace {
+
+TablePtr Transformed(const TablePtr& table, const std::function<ParagraphPtr(const ParagraphPtr&)>& change) {
+  std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
+  bool changed = false;
+  for (Cell& cell : cells) {
+    Sequence<ParagraphPtr> paragraphs;
+    for (const ParagraphPtr& paragraph : cell.paragraphs) {
+      paragraphs.Append(change(paragraph));
+      changed |= paragraphs.back() != paragraph;
+    }
+    cell.paragraphs = std::move(paragraphs);
+  }
+  return changed ? std::make_shared<const Table>(table->Format(), std::move(cells)) : table;
+}
+
+}  // namespace
+
+Record Record::Empty() {
+  Record record;
+  record.blocks.Append({EmptyParagraph()});
+  return record;
+}
+
+Record Record::Error(std::string_view text) {
+  std::string line(text);
+  std::ranges::replace_if(line, IsControl, ' ');
+  auto paragraph = std::make_shared<Paragraph>();
+  paragraph->Append(line + kEndMark, Run{});
+  Record record{.is_error = true};
+  record.blocks.Append({std::move(paragraph)});
+  return record;
+}
+
+Place Record::Locate(uint32_t offset) const {
+  Place place{.offset = std::min(offset, Length() - 1)};
+  place.block = blocks.IndexAt(place.offset);
+  place.paragraph_start = place.block_start = blocks.StartOf(place.block);
+  place.paragraph = blocks[place.block].paragraph.get();
+  place.table = blocks[place.block].table.get();
+  if (place.table) {
+    const Sequence<Cell>& cells = place.table->Cells();
+    place.cell_index = cells.IndexAt(place.offset - place.block_start);
+    place.cell = &cells[place.cell_index];
+    place.cell_start = place.block_start + cells.StartOf(place.cell_index);
+    const size_t index = place.cell->paragraphs.IndexAt(place.offset - place.cell_start);
+    place.paragraph = place.cell->paragraphs[index].get();
+    place.paragraph_start = place.cell_start + place.cell->paragraphs.StartOf(index);
+  }
+  const size_t run = place.paragraph->RunIndexAt(place.offset - place.paragraph_start);
+  place.run = &place.paragraph->runs[run];
+  place.run_start = place.paragraph_start + place.paragraph->RunStart(run);
+  return place;
+}
+
+bool Record::ForEachParagraph(uint32_t from, uint32_t to,
+                              const std::function<bool(const Place&)>& visit) const {
+  while (from < std::min(to, Length())) {
+    const Place place = Locate(from);
+    if (!visit(place)) return false;
+    from = place.ParagraphEnd();
+  }
+  return true;
+}
+
+bool Record::ForEachRun(uint32_t from, uint32_t to, const std::function<bool(const Place&)>& visit) const {
+  return ForEachParagraph(from, to, [&](Place place) {
+    for (const uint32_t end = std::min(to, place.ParagraphEnd()); place.offset < end; ++place.run) {
+      if (!visit(place)) return false;
+      place.offset = place.run_start = place.RunEnd();
+    }
+    return true;
+  });
+}
+
+Record Record::Transformed(const std::function<ParagraphPtr(const ParagraphPtr&)>& change) const {
+  Record record = *this;
+  record.blocks = {};
+  for (const Block& block : blocks) {
+    record.blocks.Append(block.table ? Block{.table = document::Transformed(block.table, change)}
+                                     : Block{change(block.paragraph)});
+  }
+  return record;
+}
+
+}  // namespace document

@@ -1,0 +1,40 @@
+// Pieces of text one behind the other, in which an offset is found by halving.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+namespace document {
+
+// A piece is never empty, and `LengthOf(piece)` tells its characters.
+template <class Piece>
+class Sequence {
+ public:
+  void Append(Piece piece) {
+    ends_.push_back(Length() + LengthOf(piece));
+    pieces_.push_back(std::move(piece));
+  }
+
+  uint32_t Length() const { return ends_.empty() ? 0 : ends_.back(); }
+  uint32_t StartOf(size_t index) const { return index == 0 ? 0 : ends_[index - 1]; }
+  uint32_t EndOf(size_t index) const { return ends_[index]; }
+  // The piece that holds the character; the last one for an offset beyond the end.
+  size_t IndexAt(uint32_t offset) const {
+    return static_cast<size_t>(std::upper_bound(ends_.begin(), ends_.end() - 1, offset) - ends_.begin());
+  }
+
+  size_t size() const { return pieces_.size(); }
+  bool empty() const { return pieces_.empty(); }
+  const Piece& operator[](size_t index) const { return pieces_[index]; }
+  const Piece& back() const { return pieces_.back(); }
+  auto begin() const { return pieces_.begin(); }
+  auto end() const { return pieces_.end(); }
+
+ private:
+  std::vector<Piece> pieces_;
+  std::vector<uint32_t> ends_;
+};
+
+}  // namespace document

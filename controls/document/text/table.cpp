@@ -1,0 +1,69 @@
+#include "controls/document/text/table.h"
+
+#include <algorithm>
+
+namespace document {
+
+Table::Table(const tagTAVTABLE& format, std::vector<Cell> cells) : format_(format) {
+  for (const Cell& cell : cells) {
+    rows_ = std::max(rows_, cell.EndRow());
+    columns_ = std::max(columns_, cell.EndColumn());
+  }
+  owners_.resize(size_t{rows_} * columns_);
+  for (Cell& cell : cells) {
+    for (size_t row = cell.row; row < cell.EndRow(); ++row)
+      std::fill_n(&owners_[row * columns_ + cell.column], cell.columns, static_cast<uint32_t>(cells_.size()));
+    cells_.Append(std::move(cell));
+  }
+  CountHeaders();
+}
+
+void Table::CountHeaders() {
+  for (const Cell& cell : cells_) {
+    if (cell.is_header_row) header_rows_ = std::max(header_rows_, cell.EndRow());
+    if (cell.is_header_column) header_columns_ = std::max(header_columns_, cell.EndColumn());
+  }
+  for (uint32_t row = 0; row < header_rows_; ++row) {
+    for (uint32_t column = 0; column < columns_; ++column)
+      header_rows_ = std::max(header_rows_, CellAt(row, column).EndRow());
+  }
+  for (uint32_t column = 0; column < header_columns_; ++column) {
+    for (uint32_t row = 0; row < rows_; ++row)
+      header_columns_ = std::max(header_columns_, CellAt(row, column).EndColumn());
+  }
+}
+
+CellRange Table::Enclosing(const Cell& a, const Cell& b) const {
+  CellRange range{a.row, a.column, a.EndRow(), a.EndColumn()};
+  const auto take = [&range](const Cell& cell) {
+    range = {std::min(range.row, cell.row), std::min(range.column, cell.column),
+             std::max(range.end_row, cell.EndRow()), std::max(range.end_column, cell.EndColumn())};
+  };
+  take(b);
+  for (CellRange before; before != range;) {
+    before = range;
+    for (uint32_t row = before.row; row < before.end_row; ++row) {
+      take(CellAt(row, before.column));
+      take(CellAt(row, before.end_column - 1));
+    }
+    for (uint32_t column = before.column; column < before.end_column; ++column) {
+      take(CellAt(before.row, column));
+      take(CellAt(before.end_row - 1, column));
+    }
+  }
+  return range;
+}
+
+tagTAVCELL Table::EffectiveFormat(const Cell& cell) const {
+  tagTAVCELL format{.size = sizeof format,
+                    .mask = kAllMembers,
+                    .leftBorder = cell.column == 0 ? format_.leftBorder : format_.columnBorder,
+                    .topBorder = cell.row == 0 ? format_.topBorder : format_.rowBorder,
+                    .rightBorder = cell.EndColumn() == columns_ ? format_.rightBorder : format_.columnBorder,
+                    .bottomBorder = cell.EndRow() == rows_ ? format_.bottomBorder : format_.rowBorder,
+                    .shade = format_.shade};
+  Overlay(format, cell.local);
+  return format;
+}
+
+}  // namespace document

@@ -1,0 +1,203 @@
+#include "controls/document/text/token_writer.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace document {
+namespace {
+
+constexpr size_t kMaxTextToken = 1024;
+
+uintptr_t At(const void* data) {
+  return reinterpret_cast<uintptr_t>(data);
+}
+
+uintptr_t OrNull(const tagTAVID& id) {
+  return IsNone(id) ? 0 : At(&id);
+}
+
+bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
+  return std::ranges::find(ids, id) != ids.end();
+}
+
+uint32_t CellWord(const Cell& cell) {
+  return (cell.columns - 1) << kCellColumnsShift | (cell.rows - 1) << kCellRowsShift |
+         (cell.is_header_column ? kCellHeaderColumn : 0) | (cell.is_header_row ? kCellHeaderRow : 0);
+}
+
+// The walk over runs, marks and characters, which both orders share.
+class Walk {
+ public:
+  Walk(const Record& record, TokenOrder order, TokenSink& sink)
+      : record_(record), order_(order), sink_(sink) {}
+
+  // What the paragraph says before its text in the stored order.
+  void BeginStored(const Place& place) {
+    if (place.table && place.offset == place.block_start) {
+      sink_.Send(TXR_BEGIN_TABLE);
+      if (place.table->Format().mask) sink_.Send(TXR_TABLEFORMAT, At(&place.table->Format()));
+    }
+    if (place.table && place.offset == place.cell_start) {
+      if (CellWord(*place.cell)) sink_.Send(TXR_CELL, CellWord(*place.cell));
+      if (place.cell->local.mask) sink_.Send(TXR_CELLFORMAT, At(&place.cell->local));
+    }
+    const ParaAttributes& attributes = *place.paragraph->attributes;
+    if (!IsNone(attributes.style)) sink_.Send(TXR_PARA_STYLE, At(&attributes.style));
+    if (attributes.local.mask) sink_.Send(TXR_PARAFORMAT, At(&attributes.local));
+    Note(*place.paragraph);
+  }
+
+  // What it says behind its text in the order of a range.
+  void EndInRange(const Place& place, bool as_table) {
+    const ParaAttributes& attributes = *place.paragraph->attributes;
+    sink_.Send(TXR_PARAFORMAT, At(&attributes.local));
+    if (!IsNone(attributes.style)) sink_.Send(TXR_PARA_STYLE, At(&attributes.style));
+    Note(*place.paragraph);
+    if (place.ParagraphEnd() == record_.Length()) {
+      Groups();
+      sink_.Send(TXR_LEVEL_ID, At(&record_.level));
+      if (record_.has_page_break) sink_.Send(TXR_PAGE_BREAK);
+      return sink_.Send(TXR_RECORD_BREAK);
+    }
+    if (!place.table) return sink_.Send(TXR_END_PARA);
+    if (place.ParagraphEnd() != place.CellEnd()) return sink_.Send(kTokenParagraphInCell);
+    if (!as_table) return sink_.Send(kTokenLooseCell);
+    sink_.Send(TXR_CELL, CellWord(*place.cell));
+    sink_.Send(TXR_CELLFORMAT, At(&place.cell->local));
+    if (place.CellEnd() == place.TableEnd()) sink_.Send(TXR_TABLEFORMAT, At(&place.table->Format()));
+    Break(place);
+  }
+
+  // Ends the paragraph, and the cell, row or table whose last it is.
+  void Break(const Place& place) {
+    if (!place.table || place.ParagraphEnd() != place.CellEnd()) return sink_.Send(TXR_END_PARA);
+    if (place.CellEnd() == place.TableEnd()) return sink_.Send(TXR_END_TABLE);
+    sink_.Send(place.table->EndsRow(place.cell_index) ? TXR_ROWBRK : TXR_COLBRK);
+  }
+
+  void Groups() {
+    if (!record_.groups.empty()) sink_.Send(TXR_GROUP, At(record_.groups.data()), record_.groups.size());
+  }
+
+  // From the place up to an offset of the record, within the paragraph. A mark begins a run.
+  void Runs(const Place& place, uint32_t to) {
+    const Paragraph& paragraph = *place.paragraph;
+    to = std::min(to - place.paragraph_start, paragraph.Length());
+    for (uint32_t from = place.offset - place.paragraph_start; from < to && !sink_.Refused();) {
+      const Run& run = paragraph.RunAt(from);
+      const std::span<const Mark> later = paragraph.MarksIn(from + 1, std::min(run.end, to));
+      const uint32_t end = later.empty() ? std::min(run.end, to) : later.front().offset;
+      if (order_ == TokenOrder::kRange) last_ = {};
+      Attributes(run);
+      MarksAndHeading(paragraph.MarksIn(from, from + 1), run);
+      last_ = run;
+      Characters(std::string_view(paragraph.text).substr(from, end - from), run);
+      from = end;
+    }
+  }
+
+ private:
+  void Note(const Paragraph& paragraph) {
+    if (!paragraph.note) return;
+    const tagTAVLINKA note = paragraph.note->ToRecord();
+    sink_.Send(TXR_NOTE, At(&note));
+  }
+
+  // What differs from the last run.
+  void Attributes(const Run& run) {
+    const CharAttributes &now = *run.attributes, &last = *last_.attributes;
+    sink_.Send(TXR_CHARFORMAT, At(&now.local));
+    if (now.style != last.style) sink_.Send(TXR_CHAR_STYLE, OrNull(now.style));
+    for (const tagTAVID& field : last.fields | std::views::reverse)
+      if (!Has(now.fields, field)) sink_.Send(TXR_FIELD, 0, At(&field));
+    for (const tagTAVID& field : now.fields)
+      if (!Has(last.fields, field)) sink_.Send(TXR_FIELD, 1, At(&field));
+    if (now.highlighter != last.highlighter) {
+      if (!IsNone(last.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 0, At(&last.highlighter));
+      if (!IsNone(now.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 1, At(&now.highlighter));
+    }
+    if (run.link && (!SameLink(run.link, last_.link) || now.link_style != last.link_style)) {
+      const tagTAVLINKA link = run.link->ToRecord();
+      sink_.Send(TXR_LINK, At(&link), OrNull(now.link_style));
+    }
+    if (!run.link && last_.link) sink_.Send(TXR_LINK);
+  }
+
+  // The heading begins or ends behind the destinations and bookmarks that lead the marks.
+  void MarksAndHeading(std::span<const Mark> marks, const Run& run) {
+    const auto others = std::ranges::find_if(marks, [](const Mark& mark) { return IsNone(mark.id); });
+    for (const Mark& mark : std::span(marks.begin(), others)) Send(mark);
+    if (run.is_heading != last_.is_heading) sink_.Send(TXR_CUSTOM_HEADING, run.is_heading);
+    for (const Mark& mark : std::span(others, marks.end())) Send(mark);
+  }
+
+  void Send(const Mark& mark) {
+    switch (mark.kind) {
+      case Mark::Kind::kDestination:
+        return sink_.Send(TXR_JUMPDEST, At(&mark.id));
+      case Mark::Kind::kBookmark:
+        return sink_.Send(TXR_BOOKMARK, At(&mark.id));
+      case Mark::Kind::kComment:
+        return sink_.Send(TXR_COMMENT, At(mark.data.data()), mark.data.size());
+      case Mark::Kind::kScript:
+        return sink_.Send(TXR_SCRIPT, At(mark.data.data()), mark.data.size());
+      case Mark::Kind::kParagraphProximity:
+        return sink_.Send(TXR_PARA_PROXIMITY);
+      case Mark::Kind::kSentenceProximity:
+        return sink_.Send(TXR_SENT_PROXIMITY);
+    }
+  }
+
+  void Characters(std::string_view text, const Run& run) {
+    while (!text.empty()) {
+      const std::string_view piece = text.substr(0, kMaxTextToken);
+      const size_t count = static_cast<size_t>(std::ranges::find_if(piece, IsControl) - piece.begin());
+      if (count > 0) sink_.Send(TXR_TEXT, At(text.data()), count);
+      if (text.front() == kTab) sink_.Send(TXR_TAB, 1);
+      if (text.front() == kLineBreak) sink_.Send(TXR_NEW_LINE, 1);
+      if (text.front() == kHardSpace) sink_.Send(TXR_HARD_SPACE);
+      if (text.front() == kObject) sink_.Send(TXR_PICTURE, At(&run.object->id), At(&run.object->picture));
+      if (text.front() == kGenerated) sink_.Send(TXR_GENERATE, run.generated);
+      text.remove_prefix(std::max<size_t>(count, 1));
+    }
+  }
+
+  const Record& record_;
+  TokenOrder order_;
+  TokenSink& sink_;
+  Run last_;  // what the receiver knows
+};
+
+}  // namespace
+
+void WriteStored(const Record& record, TokenSink& sink) {
+  Walk walk(record, TokenOrder::kStored, sink);
+  sink.Send(TXR_LEVEL_ID, At(&record.level));
+  walk.Groups();
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    walk.BeginStored(place);
+    walk.Runs(place, place.ParagraphEnd());
+    if (place.ParagraphEnd() != record.Length()) walk.Break(place);
+    return !sink.Refused();
+  });
+  if (record.has_page_break) sink.Send(TXR_PAGE_BREAK);
+}
+
+void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
+                const std::optional<CellRange>& only) {
+  Walk walk(record, TokenOrder::kRange, sink);
+  record.ForEachParagraph(from, to, [&](const Place& place) {
+    const bool has_end = place.ParagraphEnd() <= to;
+    if (only && place.cell && (place.cell->column < only->column || place.cell->column >= only->end_column)) {
+      if (has_end && place.ParagraphEnd() == place.CellEnd()) sink.Send(kTokenLooseCell);
+      return !sink.Refused();
+    }
+    const bool as_table = place.table && from <= place.block_start && place.TableEnd() <= to;
+    if (as_table && place.offset == place.block_start) sink.Send(TXR_BEGIN_TABLE);
+    walk.Runs(place, to);
+    if (has_end) walk.EndInRange(place, as_table);
+    return !sink.Refused();
+  });
+}
+
+}  // namespace document
