@@ -8,6 +8,24 @@ constexpr char16_t kHigh[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 
                                 0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
+struct CaseTables {
+  uint8_t lower[256], upper[256];
+};
+constexpr CaseTables kCase = [] {
+  CaseTables tables{};
+  for (int c = 0; c < 256; ++c) tables.lower[c] = tables.upper[c] = static_cast<uint8_t>(c);
+  const auto pair = [&](int upper, int lower) {
+    tables.lower[upper] = static_cast<uint8_t>(lower);
+    tables.upper[lower] = static_cast<uint8_t>(upper);
+  };
+  constexpr int kTimesSign = 0xD7;
+  for (int c = 'A'; c <= 0xDE; ++c)
+    if (c <= 'Z' || (c >= 0xC0 && c != kTimesSign)) pair(c, c + 0x20);
+  for (const int c : {0x8A, 0x8C, 0x8E}) pair(c, c + 0x10);
+  pair(0x9F, 0xFF);
+  return tables;
+}();
+
 }  // namespace
 
 char32_t ToUnicode(uint8_t character) {
@@ -62,6 +80,31 @@ std::string FromUtf8(std::string_view text) {
     out += static_cast<char>(valid ? FromUnicode(code) : '?');
   }
   return out;
+}
+
+char ToLower(char character) {
+  return static_cast<char>(kCase.lower[static_cast<uint8_t>(character)]);
+}
+
+char ToUpper(char character) {
+  return static_cast<char>(kCase.upper[static_cast<uint8_t>(character)]);
+}
+
+bool IsLetter(char character) {
+  constexpr std::string_view kOfOneCase = "\x83\xAA\xB5\xBA\xDF";
+  return ToLower(character) != ToUpper(character) || kOfOneCase.find(character) != kOfOneCase.npos;
+}
+
+bool IsAlphanumeric(char character) {
+  return (character >= '0' && character <= '9') || IsLetter(character);
+}
+
+int CompareNoCase(std::string_view a, std::string_view b) {
+  for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
+    const int order = kCase.lower[static_cast<uint8_t>(a[i])] - kCase.lower[static_cast<uint8_t>(b[i])];
+    if (order != 0) return order;
+  }
+  return a.size() < b.size() ? -1 : a.size() > b.size();
 }
 
 }  // namespace platform
