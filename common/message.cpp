@@ -1,5 +1,6 @@
 #include "common/message.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace common {
@@ -11,7 +12,9 @@ struct Conversion {
   bool zeros = false;
   size_t width = 0;
   size_t most = std::string::npos;
-  char kind = 0;  // 0: as the value is
+  bool isWide = false;
+  char kind = 0;      // 0: as the value is
+  size_t length = 0;  // of all this
 };
 
 Conversion ParseConversion(std::string_view text) {
@@ -32,8 +35,10 @@ Conversion ParseConversion(std::string_view text) {
     ++i;
     conversion.most = number();
   }
-  while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;  // a number here has 32 bits anyway
-  if (i < text.size()) conversion.kind = text[i];
+  conversion.isWide = text.substr(i).starts_with("ll");
+  while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;  // a long number has 32 bits too
+  if (i < text.size()) conversion.kind = text[i++];
+  conversion.length = i;
   return conversion;
 }
 
@@ -42,8 +47,8 @@ std::string Convert(const Insert& insert, const Conversion& conversion) {
   if (insert.IsText()) {
     text = insert.Text().substr(0, conversion.most);
   } else {
-    char digits[24];
-    const auto word = static_cast<uint32_t>(insert.Number());
+    char digits[40];
+    const auto word = static_cast<uint64_t>(insert.Number()) & (conversion.isWide ? UINT64_MAX : UINT32_MAX);
     std::to_chars_result end{};
     switch (conversion.kind) {
       case 'c':
@@ -57,7 +62,14 @@ std::string Convert(const Insert& insert, const Conversion& conversion) {
         break;
       case 'd':
       case 'i':
-        end = std::to_chars(digits, digits + sizeof digits, static_cast<int32_t>(word));
+        end = std::to_chars(digits, digits + sizeof digits,
+                            conversion.isWide ? insert.Number() : static_cast<int32_t>(word));
+        break;
+      case 'g':
+        end = std::to_chars(digits, digits + sizeof digits, insert.Real(), std::chars_format::general,
+                            conversion.most == std::string::npos
+                                ? 6
+                                : static_cast<int>(std::min<size_t>(conversion.most, 17)));
         break;
       default:
         end = std::to_chars(digits, digits + sizeof digits, insert.Number());
@@ -82,7 +94,48 @@ std::string Convert(const Insert& insert, const Conversion& conversion) {
   return text;
 }
 
+bool Fits(const Insert& insert, char kind) {
+  if (insert.IsText()) return kind == 's';
+  return kind == 'g' || (!insert.IsReal() && std::string_view("cdiuxX").find(kind) != std::string_view::npos);
+}
+
+template <class TakeText, class TakePlaceholder>
+void WalkPrintf(std::string_view format, TakeText text, TakePlaceholder placeholder) {
+  for (size_t at; (at = format.find('%')) != std::string_view::npos;) {
+    text(format.substr(0, at));
+    const Conversion conversion = ParseConversion(format.substr(at + 1));
+    if (conversion.kind == '%' || conversion.kind == 0) {
+      text("%");
+    } else {
+      placeholder(conversion);
+    }
+    format.remove_prefix(at + 1 + conversion.length);
+  }
+  text(format);
+}
+
 }  // namespace
+
+std::string FormatPrintf(std::string_view format, std::span<const Insert> inserts) {
+  std::string out;
+  size_t next = 0;
+  WalkPrintf(
+      format, [&](std::string_view text) { out += text; },
+      [&](const Conversion& conversion) {
+        if (next < inserts.size() && Fits(inserts[next], conversion.kind))
+          out += Convert(inserts[next], conversion);
+        ++next;
+      });
+  return out;
+}
+
+std::vector<bool> FindPrintfTexts(std::string_view format) {
+  std::vector<bool> areTexts;
+  WalkPrintf(
+      format, [](std::string_view) {},
+      [&](const Conversion& conversion) { areTexts.push_back(conversion.kind == 's'); });
+  return areTexts;
+}
 
 std::string FormatText(std::string_view format, std::span<const Insert> inserts) {
   std::string out;

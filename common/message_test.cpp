@@ -75,5 +75,14 @@ TEST(Message, SystemLocaleComesFromTheEnvironment) {
   }
 }
 
+TEST(FormatPrintf, FillsWhatFitsAndNeverReadsAnInsertAsAFormat) {
+  EXPECT_EQ(FormatPrintf("%s: %d%% of %lu", {"%s%n", -5, -1}), "%s%n: -5% of 4294967295");
+  EXPECT_EQ(FormatPrintf("%04X|%-4i|%3s|%.2s|%c|%llu", {255, 7, "a", "oak", 'x', 1ull << 40}),
+            "00FF|7   |  a|oa|x|1099511627776");
+  EXPECT_EQ(FormatPrintf("%g %g %g", {2.54, 1.0 / 3, 12}), "2.54 0.333333 12");
+  EXPECT_EQ(FormatPrintf("[%s][%d][%d][%n][%s] 100%", {5, "text", 0.5, 1}), "[][][][][] 100%");
+  EXPECT_EQ(FindPrintfTexts("%lu %% %s"), (std::vector{false, true}));
+}
+
 }  // namespace
 }  // namespace common

@@ -40,71 +40,85 @@ uint8_t FromUnicode(char32_t code, uint8_t otherwise) {
   return otherwise;
 }
 
+void AppendUtf8(char32_t code, std::string* text) {
+  const int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+  constexpr uint8_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
+  *text += static_cast<char>(kLead[more] | code >> 6 * more);
+  for (int i = more; i-- > 0;) *text += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
+}
+
+std::optional<char32_t> TakeUtf8(std::string_view& text) {
+  const auto first = static_cast<uint8_t>(text[0]);
+  text.remove_prefix(1);
+  if (first < 0x80) return first;
+  const size_t more = first >= 0xF8 ? 0 : first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
+  char32_t code = first & (0x3F >> more);
+  size_t got = 0;
+  for (; got < more && !text.empty() && (text[0] & 0xC0) == 0x80; ++got, text.remove_prefix(1))
+    code = code << 6 | (text[0] & 0x3F);
+  constexpr char32_t kLeast[] = {0, 0x80, 0x800, 0x10000};
+  if (more == 0 || got < more || code < kLeast[more] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000))
+    return std::nullopt;
+  return code;
+}
+
+bool IsUtf8(std::string_view text) {
+  while (!text.empty())
+    if (!TakeUtf8(text)) return false;
+  return true;
+}
+
 std::string ToUtf8(std::string_view text) {
   std::string out;
   out.reserve(text.size());
-  for (char c : text) {
-    const char32_t code = ToUnicode(static_cast<uint8_t>(c));
-    if (code < 0x80) {
-      out += c;
-    } else if (code < 0x800) {
-      out += static_cast<char>(0xC0 | code >> 6);
-      out += static_cast<char>(0x80 | (code & 0x3F));
-    } else {
-      out += static_cast<char>(0xE0 | code >> 12);
-      out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-      out += static_cast<char>(0x80 | (code & 0x3F));
-    }
-  }
+  for (const char c : text) AppendUtf8(ToUnicode(static_cast<uint8_t>(c)), &out);
   return out;
 }
 
 std::string FromUtf8(std::string_view text) {
   std::string out;
   out.reserve(text.size());
-  for (size_t i = 0; i < text.size();) {
-    const auto first = static_cast<uint8_t>(text[i++]);
-    if (first < 0x80) {
-      out += static_cast<char>(first);
-      continue;
-    }
-    const size_t more = first >= 0xF8 ? 0 : first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
-    char32_t code = first & (0x3F >> more);
-    size_t got = 0;
-    while (got < more && i < text.size() && (text[i] & 0xC0) == 0x80) {
-      code = code << 6 | (text[i++] & 0x3F);
-      ++got;
-    }
-    constexpr char32_t kLeast[] = {0, 0x80, 0x800, 0x10000};
-    const bool valid = more > 0 && got == more && code >= kLeast[more];
-    out += static_cast<char>(valid ? FromUnicode(code) : '?');
-  }
+  while (!text.empty()) out += static_cast<char>(FromUnicode(TakeUtf8(text).value_or('?')));
   return out;
 }
 
 char ToLower(char character) {
-  return static_cast<char>(kCase.lower[static_cast<uint8_t>(character)]);
+  const auto c = static_cast<uint8_t>(character);
+  if ((c >= 'A' && c <= 'Z') || (c >= 0xC0 && c <= 0xDE && c != 0xD7)) return static_cast<char>(c + 0x20);
+  if (c == 0x8A || c == 0x8C || c == 0x8E) return static_cast<char>(c + 0x10);
+  return c == 0x9F ? '\xFF' : character;
 }
 
 char ToUpper(char character) {
-  return static_cast<char>(kCase.upper[static_cast<uint8_t>(character)]);
+  const auto c = static_cast<uint8_t>(character);
+  if ((c >= 'a' && c <= 'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7)) return static_cast<char>(c - 0x20);
+  if (c == 0x9A || c == 0x9C || c == 0x9E) return static_cast<char>(c - 0x10);
+  return c == 0xFF ? '\x9F' : character;
+}
+
+std::string ToLower(std::string_view text) {
+  std::string out(text);
+  for (char& c : out) c = ToLower(c);
+  return out;
+}
+
+std::string ToUpper(std::string_view text) {
+  std::string out(text);
+  for (char& c : out) c = ToUpper(c);
+  return out;
 }
 
 bool IsLetter(char character) {
-  constexpr std::string_view kOfOneCase = "\x83\xAA\xB5\xBA\xDF";
-  return ToLower(character) != ToUpper(character) || kOfOneCase.find(character) != kOfOneCase.npos;
-}
-
-bool IsAlphanumeric(char character) {
-  return (character >= '0' && character <= '9') || IsLetter(character);
+  constexpr std::string_view kWithoutCapital = "\x83\xAA\xB5\xBA\xDF";
+  return ToLower(character) != ToUpper(character) ||
+         kWithoutCapital.find(character) != std::string_view::npos;
 }
 
 int CompareNoCase(std::string_view a, std::string_view b) {
-  for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
-    const int order = kCase.lower[static_cast<uint8_t>(a[i])] - kCase.lower[static_cast<uint8_t>(b[i])];
-    if (order != 0) return order;
-  }
-  return a.size() < b.size() ? -1 : a.size() > b.size();
+  for (size_t i = 0; i < a.size() && i < b.size(); ++i)
+    if (const int order = static_cast<uint8_t>(ToLower(a[i])) - static_cast<uint8_t>(ToLower(b[i])))
+      return order;
+  return (a.size() > b.size()) - (a.size() < b.size());
 }
 
 }  // namespace platform

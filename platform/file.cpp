@@ -205,14 +205,27 @@ int CFile::ChangeSharing(bool shared) {
   }
 }
 
-int CFile::Delete(const std::function<bool()>& confirm) {
-  if (!IsOpen()) return error_ = kAccessDenied;
+// 0 when the file still has its name, and nobody else has it open or can open it.
+int CFile::ClaimName() {
+  if (!IsOpen()) return kAccessDenied;
   int error = ClaimAlone(descriptor_);
   for (int tries = 1; error == kSharingViolation && tries < kTries; ++tries) {
     ShortPause();
     error = ClaimAlone(descriptor_);
   }
-  if (error == 0 && (!IsNamed(descriptor_, path_) || (confirm && !confirm()))) error = kSharingViolation;
+  return error == 0 && !IsNamed(descriptor_, path_) ? kSharingViolation : error;
+}
+
+int CFile::ReplaceWith(const std::string& other) {
+  int error = ClaimName();
+  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ErrorFromErrno(errno);
+  Close();
+  return error_ = error;
+}
+
+int CFile::Delete(const std::function<bool()>& confirm) {
+  int error = ClaimName();
+  if (error == 0 && confirm && !confirm()) error = kSharingViolation;
   if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
   if (error == 0 && unlink(path_.c_str()) != 0) error = ErrorFromErrno(errno);
   Close();

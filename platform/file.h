@@ -56,6 +56,8 @@ class CFile {
   // Closes the file and deletes it, this very one and no other that has got its name since. Not when somebody
   // else has it open (kSharingViolation), or when `confirm`, asked once nobody can open it, says no.
   int Delete(const std::function<bool()>& confirm = {});
+  // Closes the file and lets another one take its name, under the same conditions.
+  int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
   const std::string& GetPath() const { return path_; }
@@ -85,6 +87,7 @@ class CFile {
     uint64_t offset, length;
   };
   int OpenOnce(uint32_t flags, const std::string& path);
+  int ClaimName();
   int TakeShareMode(int descriptor, uint32_t flags);
   bool TakeRange(uint64_t offset, uint64_t length, bool shared);
   bool Overlaps(uint64_t offset, uint64_t length) const;

@@ -1,0 +1,163 @@
+#include "common/link_data.h"
+
+#include "common/ascii.h"
+#include "common/compressed_id.h"
+
+namespace common {
+namespace {
+
+constexpr const char* kNames[] = {"Jump",
+                                  "Query",
+                                  "Object",
+                                  "Inter Infobase Jump",
+                                  "Inter Infobase Query",
+                                  "Inter Infobase Object",
+                                  "Popup",
+                                  "End Note",
+                                  "Named Popup",
+                                  "Data",
+                                  "Web",
+                                  "Program",
+                                  "Command",
+                                  "Script",
+                                  ""};
+constexpr size_t kMaxQuery = INT16_MAX, kMaxCaption = UINT8_MAX, kSizeBytes = 4;
+
+class Reader {
+ public:
+  explicit Reader(Bytes data) : in_(data) {}
+
+  void Id(STAVID& id) { isSound &= Srv_DecompressID(in_, id); }
+  void Flag(bool& flag) { flag = Number(1) != 0; }
+  void Short(uint16_t& number) { number = static_cast<uint16_t>(Number(2)); }
+  void Counted(std::string& text, size_t lengthBytes, size_t most) {
+    const size_t length = Number(lengthBytes);
+    isSound &= length <= most;
+    Take(text, length);
+  }
+  void Rest(std::string& text) { Take(text, in_.size()); }
+
+  bool isSound = true;
+
+ private:
+  size_t Number(size_t bytes) {
+    std::string taken;
+    Take(taken, bytes);
+    taken.resize(2);
+    return LoadLittle<uint16_t>(reinterpret_cast<const uint8_t*>(taken.data()));
+  }
+  void Take(std::string& text, size_t length) {
+    isSound &= length <= in_.size();
+    if (!isSound) return;
+    text.assign(in_.begin(), in_.begin() + static_cast<ptrdiff_t>(length));
+    in_ = in_.subspan(length);
+  }
+
+  Bytes in_;
+};
+
+class Writer {
+ public:
+  void Id(const STAVID& id) {
+    uint8_t bytes[kMaxCompressedId];
+    out.Append(Bytes(bytes, Srv_CompressID(bytes, id)));
+  }
+  void Flag(bool flag) { out.U8(flag); }
+  void Short(uint16_t number) { out.U16(number); }
+  void Counted(const std::string& text, size_t lengthBytes, size_t most) {
+    isSound &= text.size() <= most;
+    lengthBytes == 1 ? out.U8(static_cast<uint8_t>(text.size()))
+                     : out.U16(static_cast<uint16_t>(text.size()));
+    out.Append(text);
+  }
+  void Rest(const std::string& text) { out.Append(text); }
+
+  ByteWriter out;
+  bool isSound = true;
+};
+
+// The layout, for both directions.
+template <class Codec>
+void Pass(Codec& codec, LinkData& link) {
+  if (LeadsToOtherInfobase(link.type)) {
+    codec.Id(link.infobaseId);
+    codec.Counted(link.locator, 2, kMaxLinkLocator);
+  }
+  switch (link.type) {
+    case LinkType::kJump:
+    case LinkType::kNamedPopup:
+    case LinkType::kData:
+      return codec.Id(link.id);
+    case LinkType::kQuery:
+      codec.Flag(link.showsOnlyHits);
+      return codec.Rest(link.query);
+    case LinkType::kObject:
+      codec.Id(link.id);
+      return codec.Flag(link.fitsWindow);
+    case LinkType::kInterJump:
+      return codec.Counted(link.name, 1, kMaxLinkName);
+    case LinkType::kInterQuery:
+      codec.Counted(link.query, 2, kMaxQuery);
+      return codec.Flag(link.showsOnlyHits);
+    case LinkType::kInterObject:
+      codec.Counted(link.className, 1, kMaxLinkName);
+      codec.Counted(link.name, 1, kMaxLinkName);
+      return codec.Flag(link.fitsWindow);
+    case LinkType::kPopup:
+      codec.Short(link.width);
+      codec.Short(link.height);
+      return codec.Rest(link.text);
+    case LinkType::kEndNote:
+      codec.Short(link.width);
+      codec.Short(link.height);
+      codec.Counted(link.text, 1, kMaxCaption);
+      return codec.Rest(link.query);
+    default:
+      return codec.Rest(link.text);
+  }
+}
+
+}  // namespace
+
+LinkType FindLinkType(std::string_view name) {
+  for (size_t i = 0; i < std::size(kNames); ++i)
+    if (EqualIgnoringCase(name, kNames[i])) return static_cast<LinkType>(i);
+  return LinkType::kOther;
+}
+
+const char* GetLinkTypeName(LinkType type) {
+  return kNames[static_cast<size_t>(type)];
+}
+
+std::optional<LinkData> ReadLinkData(LinkType type, Bytes data) {
+  LinkData link{type};
+  if (type == LinkType::kPopup && data.size() < kSizeBytes) return link;
+  Reader reader(data);
+  Pass(reader, link);
+  if (!reader.isSound) return std::nullopt;
+  return link;
+}
+
+std::optional<LinkData> ReadLinkData(const tagTAVLINKA& link) {
+  return ReadLinkData(FindLinkType({link.typeName, strnlen(link.typeName, sizeof link.typeName)}),
+                      {static_cast<const uint8_t*>(link.data), link.data ? link.dataLength : 0});
+}
+
+std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link) {
+  LinkData written = link;
+  if (link.type == LinkType::kEndNote) written.text = link.text.substr(0, kMaxCaption);
+  Writer writer;
+  Pass(writer, written);
+  if (!writer.isSound) return std::nullopt;
+  return writer.out.Take();
+}
+
+tagTAVLINKA MakeLink(LinkType type, Bytes data) {
+  tagTAVLINKA link{sizeof link};
+  std::strcpy(link.typeName, GetLinkTypeName(type));
+  link.data = data.data();
+  link.dataLength = static_cast<uint32_t>(data.size());
+  return link;
+}
+
+}  // namespace common

@@ -1,0 +1,203 @@
+// A command travels as its length (8 bytes) and its bytes; the server answers each with one byte. The name
+// belongs to whoever holds the lock on the file beside the socket.
+#include "platform/conversation.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/epoll.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/code_page.h"
+
+namespace platform {
+namespace {
+
+constexpr size_t kLongestFolder = 80;  // so that a socket's name fits behind it
+using Length = uint64_t;
+
+bool IsPrivateFolder(const std::string& path) {
+  struct stat folder;
+  return lstat(path.c_str(), &folder) == 0 && S_ISDIR(folder.st_mode) && folder.st_uid == geteuid() &&
+         (folder.st_mode & 077) == 0;
+}
+
+// Empty when the user has no place of his own.
+std::string SocketPath(std::string_view service, std::string_view topic) {
+  const char* runtime = getenv("XDG_RUNTIME_DIR");
+  std::string folder = runtime ? runtime : "";
+  if (folder.size() > kLongestFolder || !IsPrivateFolder(folder)) {
+    folder = "/tmp/brixa-" + std::to_string(geteuid());
+    mkdir(folder.c_str(), 0700);
+    if (!IsPrivateFolder(folder)) return "";
+  }
+  const char* settings = getenv("BRIXA_SETTINGS");
+  uint64_t hash = 0xCBF29CE484222325;
+  for (const char c : ToLower(service) + '\n' + ToLower(topic) + '\n' + (settings ? settings : ""))
+    hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  return folder + "/brixa-" + std::to_string(hash);
+}
+
+sockaddr_un AddressOf(const std::string& path) {
+  sockaddr_un address{AF_UNIX};
+  path.copy(address.sun_path, sizeof address.sun_path - 1);
+  return address;
+}
+
+int NewSocket() {
+  return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+}
+
+bool IsSameUser(int socket) {
+  ucred peer;
+  socklen_t size = sizeof peer;
+  return getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
+void CloseDescriptor(int& descriptor) {
+  if (descriptor >= 0) close(std::exchange(descriptor, -1));
+}
+
+// The descriptor, or -1 and errno. The holder deletes the file when he goes: a lock on that one is worth
+// nothing.
+int TakeLock(const std::string& path) {
+  while (true) {
+    const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (lock < 0) return -1;
+    const int error = flock(lock, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+    struct stat held, named;
+    if (!error && fstat(lock, &held) == 0 && stat(path.c_str(), &named) == 0 && held.st_ino == named.st_ino)
+      return lock;
+    close(lock);
+    errno = error;
+    if (error) return -1;
+  }
+}
+
+bool Watch(int events, int descriptor) {
+  epoll_event event{EPOLLIN, {.fd = descriptor}};
+  return epoll_ctl(events, EPOLL_CTL_ADD, descriptor, &event) == 0;
+}
+
+}  // namespace
+
+ConversationServer::Listening ConversationServer::Listen(std::string_view service, std::string_view topic) {
+  Close();
+  path_ = SocketPath(service, topic);
+  if (path_.empty()) return Listening::kFailed;
+  lock_ = TakeLock(path_ + ".lock");
+  if (lock_ < 0) return errno == EWOULDBLOCK ? Listening::kNameTaken : Listening::kFailed;
+
+  unlink(path_.c_str());  // of one that died
+  const sockaddr_un address = AddressOf(path_);
+  socket_ = NewSocket();
+  events_ = epoll_create1(EPOLL_CLOEXEC);
+  if (bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
+      listen(socket_, SOMAXCONN) == 0 && Watch(events_, socket_))
+    return Listening::kYes;
+  Close();
+  return Listening::kFailed;
+}
+
+void ConversationServer::Close() {
+  if (lock_ < 0) return;
+  unlink(path_.c_str());
+  unlink((path_ + ".lock").c_str());
+  for (const auto& [conversation, bytes] : std::exchange(received_, {})) close(conversation);
+  for (int* descriptor : {&events_, &socket_, &lock_}) CloseDescriptor(*descriptor);
+}
+
+std::vector<ConversationServer::Event> ConversationServer::TakeEvents() {
+  std::vector<Event> events;
+  if (socket_ < 0) return events;
+  Accept(events);
+  for (auto next = received_.begin(); next != received_.end();) Read(next++->first, events);
+  return events;
+}
+
+void ConversationServer::Accept(std::vector<Event>& events) {
+  for (int client; (client = accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK)) >= 0;) {
+    if (!IsSameUser(client) || !Watch(events_, client)) {
+      close(client);
+      continue;
+    }
+    received_[client];
+    events.push_back({Event::kBegan, client});
+  }
+}
+
+void ConversationServer::Read(int conversation, std::vector<Event>& events) {
+  std::string& bytes = received_[conversation];
+  char piece[16384];
+  ssize_t count;
+  while ((count = read(conversation, piece, sizeof piece)) > 0)
+    bytes.append(piece, static_cast<size_t>(count));
+  const bool hasEnded = count == 0 || (errno != EAGAIN && errno != EINTR);
+
+  for (Length length; bytes.size() >= sizeof length;) {
+    std::memcpy(&length, bytes.data(), sizeof length);
+    if (bytes.size() - sizeof length < length) break;
+    events.push_back({Event::kCommand, conversation, bytes.substr(sizeof length, length)});
+    bytes.erase(0, sizeof length + length);
+    send(conversation, "\1", 1, MSG_NOSIGNAL);
+  }
+  if (!hasEnded) return;
+  events.push_back({Event::kEnded, conversation});
+  epoll_ctl(events_, EPOLL_CTL_DEL, conversation, nullptr);
+  close(conversation);
+  received_.erase(conversation);
+}
+
+bool ConversationClient::Connect(std::string_view service, std::string_view topic) {
+  Close();
+  const std::string path = SocketPath(service, topic);
+  if (path.empty()) return false;
+  const sockaddr_un address = AddressOf(path);
+  socket_ = NewSocket();
+  if (connect(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+      !IsSameUser(socket_))
+    Close();
+  return socket_ >= 0;
+}
+
+void ConversationClient::Close() {
+  CloseDescriptor(socket_);
+}
+
+bool ConversationClient::IsConnected() const {
+  pollfd state{socket_, POLLRDHUP};
+  return socket_ >= 0 && poll(&state, 1, 0) <= 0;
+}
+
+bool ConversationClient::Execute(std::string_view command, uint32_t timeOut,
+                                 const std::function<bool()>& goOn) {
+  const Length length = command.size();
+  const std::string bytes =
+      std::string(reinterpret_cast<const char*>(&length), sizeof length).append(command);
+  std::string_view rest = bytes;
+  for (const uint64_t start = Milliseconds(); socket_ >= 0;) {
+    char answer;
+    const ssize_t count =
+        rest.empty() ? read(socket_, &answer, 1) : send(socket_, rest.data(), rest.size(), MSG_NOSIGNAL);
+    if (count > 0) {
+      if (rest.empty()) return true;
+      rest.remove_prefix(static_cast<size_t>(count));
+      continue;
+    }
+    if (count == 0 || (errno != EAGAIN && errno != EINTR) || Milliseconds() - start >= timeOut) break;
+    pollfd state{socket_, static_cast<short>(rest.empty() ? POLLIN : POLLOUT)};
+    if (poll(&state, 1, 50) <= 0 && goOn && !goOn()) break;
+  }
+  Close();
+  return false;
+}
+
+}  // namespace platform

@@ -1,0 +1,58 @@
+#include "platform/conversation.h"
+
+#include <gmock/gmock.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/wait.h>
+
+#include "platform/test_folder.h"
+
+namespace platform {
+namespace {
+
+using Event = ConversationServer::Event;
+using Listening = ConversationServer::Listening;
+using ConversationTest = TestFolder;
+
+TEST_F(ConversationTest, CarriesCommandsOfAnyLengthAndSeesAKilledClientEnd) {
+  ConversationServer server, second;
+  ASSERT_EQ(server.Listen("Brevio", "system"), Listening::kYes);
+  EXPECT_EQ(second.Listen("BREVIO", "System"), Listening::kNameTaken);
+  const std::string large(3000000, 'x');
+  const pid_t child = fork();
+  if (child == 0) {
+    ConversationClient client;
+    if (client.Connect("brevio", "SYSTEM") && client.Execute(large, 60000)) client.Execute("", 60000);
+    raise(SIGKILL);
+  }
+  std::vector<std::pair<Event::Kind, size_t>> heard;
+  for (pollfd state{server.Descriptor(), POLLIN}; heard.size() < 4 && poll(&state, 1, 60000) > 0;)
+    for (const Event& event : server.TakeEvents()) heard.emplace_back(event.kind, event.command.size());
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(
+      heard,
+      (decltype(heard){
+          {Event::kBegan, 0}, {Event::kCommand, large.size()}, {Event::kCommand, 0}, {Event::kEnded, 0}}));
+}
+
+TEST_F(ConversationTest, ANameIsFreeWhenItsServerDiedAndASilentServerIsGivenUp) {
+  const pid_t child = fork();
+  if (child == 0) {
+    (new ConversationServer)->Listen("Help", "system");
+    raise(SIGKILL);
+  }
+  waitpid(child, nullptr, 0);
+  ConversationClient client;
+  EXPECT_FALSE(client.Connect("Help", "system"));
+  ConversationServer server;
+  ASSERT_EQ(server.Listen("Help", "system"), Listening::kYes);
+  ASSERT_TRUE(client.Connect("Help", "system"));
+  EXPECT_FALSE(client.Execute("anybody?", 1));
+  ASSERT_TRUE(client.Connect("Help", "system"));
+  EXPECT_TRUE(client.IsConnected());
+  server.Close();
+  EXPECT_FALSE(client.IsConnected());
+}
+
+}  // namespace
+}  // namespace platform

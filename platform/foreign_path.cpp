@@ -1,0 +1,57 @@
+#include "platform/foreign_path.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/code_page.h"
+#include "platform/path.h"
+
+namespace platform {
+namespace {
+
+bool Exists(const std::string& path) {
+  return access(path.c_str(), F_OK) == 0;
+}
+
+std::string InCodePage(std::string_view name) {
+  return IsUtf8(name) ? FromUtf8(name) : std::string(name);
+}
+
+// `folder` is empty or ends with a separator.
+std::string FindStep(const std::string& folder, const std::string& step) {
+  for (const std::string& name : {step, ToUtf8(step)})
+    if (Exists(folder + name)) return name;
+  const std::string wanted = InCodePage(step);
+  if (wanted.find('?') != std::string::npos) return "";  // stands for letters that cannot be compared
+  std::string found;
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end;
+       !error && entry != end; entry.increment(error)) {
+    const std::string name = entry->path().filename();
+    if (EqualNoCase(InCodePage(name), wanted) && (found.empty() || name < found)) found = name;
+  }
+  return found;
+}
+
+}  // namespace
+
+std::string FindForeignPath(const std::string& folder, std::string_view path) {
+  if (path.empty() || path.find('\0') != std::string_view::npos) return "";
+  const std::string native = NativePath(path);
+  std::string found = native.starts_with('/')                   ? "/"
+                      : folder.empty() || folder.ends_with('/') ? folder
+                                                                : folder + '/';
+  for (size_t at = 0; at < native.size();) {
+    const size_t end = std::min(native.find('/', at), native.size());
+    if (end > at) {
+      const std::string step = FindStep(found, native.substr(at, end - at));
+      if (step.empty()) return "";
+      found += end < native.size() ? step + '/' : step;
+    }
+    at = end + 1;
+  }
+  return found;
+}
+
+}  // namespace platform

@@ -1,0 +1,15 @@
+// Paths that were written on another system.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// The existing file or folder that a path means, which may have backslashes, another case and Windows-1252
+// letters. It is tried as its bytes stand, then as UTF-8, then step by step without case. A relative one
+// starts at `folder` (empty: the working folder). Drives and servers do not exist here. Empty when nothing is
+// found.
+std::string FindForeignPath(const std::string& folder, std::string_view path);
+
+}  // namespace platform

@@ -1,0 +1,117 @@
+#include <iconv.h>
+
+#include <cerrno>
+#include <map>
+#include <mutex>
+
+#include "platform/code_page.h"
+
+namespace platform {
+namespace {
+
+constexpr char kWide[] = "UTF-32LE";
+const auto kNoConverter = reinterpret_cast<iconv_t>(-1);
+
+std::string NameOf(uint32_t codePage) {
+  constexpr std::pair<uint32_t, const char*> kNames[] = {{kUtf16, "UTF-16LE"},
+                                                         {kUtf16BigEndian, "UTF-16BE"},
+                                                         {1361, "JOHAB"},
+                                                         {kMacintosh, "MACINTOSH"},
+                                                         {10007, "MAC-CYRILLIC"},
+                                                         {10017, "MAC-UK"},
+                                                         {10029, "MAC-CENTRALEUROPE"},
+                                                         {10079, "MAC-IS"},
+                                                         {20866, "KOI8-R"},
+                                                         {21866, "KOI8-U"},
+                                                         {51932, "EUC-JP"},
+                                                         {54936, "GB18030"}};
+  for (const auto& [number, name] : kNames)
+    if (number == codePage) return name;
+  if (codePage > 28590 && codePage <= 28606) return "ISO-8859-" + std::to_string(codePage - 28590);
+  return "CP" + std::to_string(codePage);
+}
+
+// Opening a converter is slow, and filters convert a character at a time: each is kept, and lent to one
+// thread.
+class Converter {
+ public:
+  Converter(uint32_t codePage, bool encodes) : lock_(GetKept().mutex) {
+    const auto [kept, isNew] = GetKept().converters.try_emplace({codePage, encodes});
+    if (isNew) {
+      const std::string name = NameOf(codePage);
+      kept->second = encodes ? iconv_open(name.c_str(), kWide) : iconv_open(kWide, name.c_str());
+    }
+    converter_ = kept->second;
+  }
+  bool IsOpen() const { return converter_ != kNoConverter; }
+
+  // Converts until the input ends or is not allowed, and takes that much off it.
+  template <class Text>
+  void Convert(std::string_view& in, Text* out) {
+    char* from = const_cast<char*>(in.data());
+    size_t left = in.size();
+    while (Step(&from, &left, out) == E2BIG) {
+    }
+    Step(nullptr, nullptr, out);  // some hold a letter back until they know its accents
+    in.remove_prefix(in.size() - left);
+  }
+
+ private:
+  struct Kept {
+    std::mutex mutex;
+    std::map<std::pair<uint32_t, bool>, iconv_t> converters;
+  };
+  static Kept& GetKept() {
+    static Kept& kept = *new Kept;
+    return kept;
+  }
+
+  template <class Text>
+  int Step(char** from, size_t* left, Text* out) {
+    typename Text::value_type buffer[256];
+    char* to = reinterpret_cast<char*>(buffer);
+    size_t room = sizeof buffer;
+    const int error = iconv(converter_, from, left, &to, &room) == static_cast<size_t>(-1) ? errno : 0;
+    out->append(buffer, (sizeof buffer - room) / sizeof buffer[0]);
+    return error;
+  }
+
+  std::lock_guard<std::mutex> lock_;
+  iconv_t converter_;
+};
+
+}  // namespace
+
+bool IsKnownCodePage(uint32_t codePage) {
+  return codePage == kUtf8 || Converter(codePage, false).IsOpen();
+}
+
+std::u32string Decode(std::string_view bytes, uint32_t codePage) {
+  std::u32string text;
+  if (codePage == kUtf8) {
+    while (!bytes.empty()) text += TakeUtf8(bytes).value_or(kReplacement);
+  } else if (codePage == kWindowsLatin || !IsKnownCodePage(codePage)) {
+    for (const char byte : bytes) text += ToUnicode(static_cast<uint8_t>(byte));
+  } else {
+    const size_t unit = codePage == kUtf16 || codePage == kUtf16BigEndian ? 2 : 1;
+    Converter converter(codePage, false);
+    while (converter.Convert(bytes, &text), !bytes.empty()) {
+      text += kReplacement;
+      bytes.remove_prefix(std::min(unit, bytes.size()));
+    }
+  }
+  return text;
+}
+
+std::string Encode(char32_t code, uint32_t codePage) {
+  std::string bytes;
+  if (codePage == kWindowsLatin || !IsKnownCodePage(codePage)) {
+    if (const uint8_t byte = FromUnicode(code, 0); byte || code == 0) bytes += static_cast<char>(byte);
+  } else if (Converter converter(codePage, true); converter.IsOpen()) {
+    std::string_view in(reinterpret_cast<const char*>(&code), sizeof code);
+    converter.Convert(in, &bytes);
+  }
+  return bytes;
+}
+
+}  // namespace platform

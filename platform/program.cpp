@@ -1,0 +1,214 @@
+#include "platform/program.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "platform/clock.h"
+
+namespace platform {
+namespace {
+
+constexpr int kPollMilliseconds = 50;
+
+bool CanRun(const std::string& path) {
+  struct stat file;
+  return stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) && access(path.c_str(), X_OK) == 0;
+}
+
+ProgramResult NotStarted(const ProgramCall& call, int error) {
+  const std::string name = call.arguments.empty() ? "" : call.arguments[0];
+  return {ProgramResult::kNotStarted, error, name + ": " + strerrordesc_np(error)};
+}
+
+// All that starting takes, made beforehand: between fork and exec nothing may be allocated.
+class Launch {
+ public:
+  explicit Launch(const ProgramCall& call) : folder_(call.folder) {
+    if (call.arguments.empty()) return;
+    const std::string& name = call.arguments[0];
+    std::error_code ignored;
+    path_ = name.find('/') == std::string::npos ? FindProgram(name)
+                                                : std::filesystem::absolute(name, ignored).string();
+    for (const std::string& argument : call.arguments)
+      arguments_.push_back(const_cast<char*>(argument.c_str()));
+    arguments_.push_back(nullptr);
+
+    posix_spawn_file_actions_init(&actions_);
+    posix_spawn_file_actions_addopen(&actions_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
+    if (!folder_.empty()) posix_spawn_file_actions_addchdir_np(&actions_, folder_.c_str());
+    sigset_t none, all;
+    sigemptyset(&none);
+    sigfillset(&all);
+    posix_spawnattr_init(&attributes_);
+    posix_spawnattr_setsigmask(&attributes_, &none);
+    posix_spawnattr_setsigdefault(&attributes_, &all);
+    posix_spawnattr_setflags(&attributes_,
+                             POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+  }
+  ~Launch() {
+    if (arguments_.empty()) return;
+    posix_spawn_file_actions_destroy(&actions_);
+    posix_spawnattr_destroy(&attributes_);
+  }
+
+  int Spawn(pid_t* process) {
+    if (path_.empty()) return ENOENT;
+    return posix_spawn(process, path_.c_str(), &actions_, &attributes_, arguments_.data(), environ);
+  }
+
+ private:
+  std::string path_, folder_;
+  std::vector<char*> arguments_;
+  posix_spawn_file_actions_t actions_;
+  posix_spawnattr_t attributes_;
+};
+
+// Leaves the process to be collected, so that the number of its group stays its own.
+bool WaitForEnd(pid_t process, int milliseconds) {
+  for (int pause = 1;; pause = std::min(2 * pause, 10)) {
+    siginfo_t info{};
+    if (waitid(P_PID, process, &info, WEXITED | WNOHANG | WNOWAIT) != 0 ? errno != EINTR : info.si_pid != 0)
+      return true;
+    if (milliseconds <= 0) return false;
+    poll(nullptr, 0, pause);
+    milliseconds -= pause;
+  }
+}
+
+ProgramResult Collect(pid_t process) {
+  int status = 0;
+  while (waitpid(process, &status, 0) < 0)
+    if (errno != EINTR) return {ProgramResult::kKilled};
+  if (WIFEXITED(status)) return {ProgramResult::kExited, WEXITSTATUS(status)};
+  return {ProgramResult::kKilled, WTERMSIG(status)};
+}
+
+void EndGroup(pid_t process) {
+  kill(-process, SIGTERM);
+  WaitForEnd(process, 500);
+  kill(-process, SIGKILL);
+  Collect(process);
+}
+
+bool Record(const ProgramCall& call) {
+  const char* file = getenv(kProgramRecordVariable);
+  if (!file || !*file) return false;
+  std::ofstream record(file, std::ios::app);
+  for (size_t i = 0; i < call.arguments.size(); ++i) record << (i ? "|" : "") << call.arguments[i];
+  record << '\n';
+  return true;
+}
+
+}  // namespace
+
+ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn, uint32_t timeOut) {
+  pid_t process;
+  if (const int error = Launch(call).Spawn(&process)) return NotStarted(call, error);
+  const uint64_t start = Milliseconds();
+  try {
+    while (!WaitForEnd(process, kPollMilliseconds)) {
+      const bool isLate = timeOut && Milliseconds() - start >= timeOut;
+      if (!isLate && (!goOn || goOn())) continue;
+      EndGroup(process);
+      return {isLate ? ProgramResult::kTimedOut : ProgramResult::kCancelled};
+    }
+  } catch (...) {
+    EndGroup(process);
+    throw;
+  }
+  return Collect(process);
+}
+
+// A go-between starts the program and ends at once, so that the system collects it and nobody here has to.
+StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
+  if (Record(call)) return;
+  Launch launch(call);
+  int channel[2];
+  if (pipe2(channel, O_CLOEXEC) != 0) {
+    result_ = NotStarted(call, errno);
+    return;
+  }
+  struct {
+    int error;
+    pid_t process;
+  } news{EAGAIN, 0};
+  const pid_t between = fork();
+  if (between == 0) {
+    news.error = launch.Spawn(&news.process);
+    _exit(write(channel[1], &news, sizeof news) != sizeof news);
+  }
+  close(channel[1]);
+  if (between > 0) {
+    Collect(between);
+    while (read(channel[0], &news, sizeof news) < 0 && errno == EINTR) {
+    }
+  }
+  close(channel[0]);
+  if (news.error) {
+    result_ = NotStarted(call, news.error);
+  } else {
+    life_ = open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (life_ < 0) life_ = kEnded;
+  }
+}
+
+StartedProgram::~StartedProgram() {
+  if (life_ >= 0) close(life_);
+}
+
+bool StartedProgram::HasEnded() const {
+  if (life_ < 0) return life_ == kEnded || result_.kind != ProgramResult::kRunning;
+  char target;
+  return readlinkat(life_, "exe", &target, 1) < 0 && errno != EACCES;
+}
+
+ProgramResult StartProgram(const ProgramCall& call) {
+  return StartedProgram(call).GetResult();
+}
+
+ProgramResult OpenWithDesktop(const std::string& fileOrAddress) {
+  return StartProgram({{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}});
+}
+
+std::string FindProgram(const std::string& name) {
+  if (name.find('/') != std::string::npos) return CanRun(name) ? name : "";
+  const char* variable = getenv("PATH");
+  for (std::string_view folders = variable ? variable : "/usr/local/bin:/usr/bin:/bin"; !folders.empty();) {
+    const std::string_view folder = folders.substr(0, folders.find(':'));
+    folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
+    if (std::string path = std::string(folder) + '/' + name; folder.starts_with('/') && CanRun(path))
+      return path;
+  }
+  return "";
+}
+
+std::vector<std::string> SplitCommandLine(std::string_view line) {
+  std::vector<std::string> arguments;
+  bool isQuoted = false, isOpen = false;
+  for (const char c : line) {
+    if (!isQuoted && (c == ' ' || c == '\t')) {
+      isOpen = false;
+      continue;
+    }
+    if (!std::exchange(isOpen, true)) arguments.emplace_back();
+    if (c == '"') {
+      isQuoted = !isQuoted;
+    } else {
+      arguments.back() += c;
+    }
+  }
+  return arguments;
+}
+
+}  // namespace platform

@@ -1,0 +1,61 @@
+#include "platform/program.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "platform/test_folder.h"
+#include "platform/test_programs.h"
+
+namespace platform {
+namespace {
+
+using testing::ElementsAre;
+using ProgramTest = TestFolder;
+
+template <class Condition>
+bool Eventually(Condition condition) {
+  for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  return condition();
+}
+
+TEST_F(ProgramTest, TellsHowItEnded) {
+  std::filesystem::create_directory("inner");
+  EXPECT_TRUE(RunProgram({{"touch", "a; $b"}, "inner"}).Succeeded());
+  EXPECT_TRUE(std::filesystem::exists("inner/a; $b"));
+  EXPECT_THAT(RunProgram({{"sh", "-c", "exit 3"}}), testing::FieldsAre(ProgramResult::kExited, 3, ""));
+  EXPECT_THAT(RunProgram({{"sh", "-c", "kill -9 $$"}}), testing::FieldsAre(ProgramResult::kKilled, 9, ""));
+  for (const ProgramResult& result : {RunProgram({{"no such"}}), StartProgram({{"no such"}})})
+    EXPECT_THAT(result,
+                testing::FieldsAre(ProgramResult::kNotStarted, ENOENT, "no such: No such file or directory"));
+}
+
+TEST_F(ProgramTest, CancellingEndsTheWholeGroup) {
+  const ProgramCall call{{"sh", "-c", "sleep 100 & echo $! > new; mv new child; wait"}};
+  EXPECT_EQ(RunProgram(call, [] { return !std::filesystem::exists("child"); }).kind,
+            ProgramResult::kCancelled);
+  std::string child;
+  std::ifstream("child") >> child;
+  std::error_code ignored;
+  EXPECT_TRUE(Eventually([&] { return !std::filesystem::exists("/proc/" + child + "/exe", ignored); }));
+  EXPECT_EQ(RunProgram({{"sleep", "100"}}, {}, 1).kind, ProgramResult::kTimedOut);
+}
+
+TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
+  const StartedProgram program({{"sh", "-c", "until [ -e go ]; do sleep 0.01; done"}});
+  EXPECT_FALSE(program.HasEnded());
+  std::ofstream("go") << "";
+  EXPECT_TRUE(Eventually([&] { return program.HasEnded(); }));
+
+  ProgramRecorder recorder;
+  EXPECT_EQ(OpenWithDesktop("-a file").kind, ProgramResult::kRunning);
+  EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
+}
+
+TEST(CommandLine, IsCutAtBlanksOutsideQuotes) {
+  EXPECT_THAT(SplitCommandLine(R"( "my tool"  -o"a b"c "" last "open end)"),
+              ElementsAre("my tool", "-oa bc", "", "last", "open end"));
+}
+
+}  // namespace
+}  // namespace platform

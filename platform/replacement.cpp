@@ -1,0 +1,65 @@
+#include "platform/replacement.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "platform/error_text.h"
+#include "platform/path.h"
+#include "platform/random.h"
+
+namespace platform {
+
+int Replacement::Begin(const std::string& target) {
+  Discard();
+  if (!GetFullPath(target, &target_)) return kPathNotFound;
+  struct stat old;
+  const bool exists = stat(target_.c_str(), &old) == 0;
+  if (exists && (!S_ISREG(old.st_mode) || access(target_.c_str(), W_OK) != 0)) return kAccessDenied;
+
+  while (true) {
+    uint64_t random;
+    if (!RandomBytes(&random, sizeof random)) return kAccessDenied;
+    const std::string path =
+        target_.substr(0, target_.rfind('/')) + "/~new" + std::to_string(random) + ".tmp";
+    int error = file_.TryOpen(kOpenWrite | kOpenCreateNew | kOpenSequential, path);
+    if (error == kFileExists) continue;
+    if (error) return error;
+    path_ = path;
+    if (exists && (error = file_.TakePermissionsOf(target_))) Discard();
+    return error;
+  }
+}
+
+int Replacement::Commit() {
+  const int error = path_.empty() ? kFileNotFound : TakeThePlace();
+  Discard();
+  return error;
+}
+
+int Replacement::TakeThePlace() {
+  if (!file_.IsOpen())
+    if (const int error = file_.TryOpen(kOpenWrite, path_)) return error;
+  if (const int error = file_.Flush()) return error;
+  CFile old;
+  int error = old.TryOpen(kOpenWrite | kOpenShared, target_);
+  if (error == kFileNotFound) {
+    error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+  } else if (error == 0 && (error = file_.TakePermissionsOf(target_)) == 0) {
+    file_.Close();
+    error = old.ReplaceWith(path_);
+  }
+  if (error) return error;
+  path_.clear();
+  return FlushDirectoryOf(target_);
+}
+
+void Replacement::Discard() {
+  file_.Close();
+  if (!path_.empty()) unlink(path_.c_str());
+  path_.clear();
+}
+
+}  // namespace platform

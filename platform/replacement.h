@@ -1,0 +1,39 @@
+// A file that is written beside its target and takes the target's name when it is complete, so that a failure
+// or a kill leaves the old file as it was.
+#pragma once
+
+#include <string>
+
+#include "platform/file.h"
+
+namespace platform {
+
+// All results are 0 or a FileError.
+class Replacement {
+ public:
+  Replacement() = default;
+  ~Replacement() { Discard(); }
+  Replacement(const Replacement&) = delete;
+  Replacement& operator=(const Replacement&) = delete;
+
+  // Makes the new file, empty and open for writing. A link is followed to the file that it names; what is no
+  // regular file, or may not be written, is refused.
+  int Begin(const std::string& target);
+  CFile& GetFile() { return file_; }
+  // For a writer that wants a name: close the file first. Up to its first dot the name is that of no other
+  // file.
+  const std::string& GetPath() const { return path_; }
+
+  // Puts the file on the disk and in the target's place, with the old one's permissions. Not while somebody
+  // has the old one open through CFile (kSharingViolation). After a failure the new file is gone.
+  int Commit();
+  void Discard();
+
+ private:
+  int TakeThePlace();
+
+  CFile file_;
+  std::string target_, path_;
+};
+
+}  // namespace platform

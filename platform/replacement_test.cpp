@@ -1,0 +1,73 @@
+#include "platform/replacement.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "platform/foreign_path.h"
+#include "platform/temp_folder.h"
+#include "platform/test_folder.h"
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+using FilesTest = TestFolder;
+
+std::string Content(const char* file) {
+  std::string word;
+  std::ifstream(file) >> word;
+  return word;
+}
+
+TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
+  std::ofstream("book") << "old";
+  fs::permissions("book", fs::perms(0640));
+  fs::create_symlink("book", "link");
+  const auto begin = [](Replacement& replacement) {
+    ASSERT_EQ(replacement.Begin("link"), 0);
+    ASSERT_TRUE(replacement.GetFile().WriteAt(0, "new", 3));
+  };
+  {
+    Replacement dropped, refused;
+    begin(dropped);
+    begin(refused);
+    CFile reader;
+    ASSERT_EQ(reader.TryOpen(kOpenShared, "book"), 0);
+    EXPECT_EQ(refused.Commit(), kSharingViolation);
+  }
+  EXPECT_EQ(Content("book"), "old");
+  Replacement replacement;
+  begin(replacement);
+  EXPECT_EQ(replacement.Commit(), 0);
+  EXPECT_EQ(Content("book"), "new");
+  EXPECT_EQ(fs::status("book").permissions(), fs::perms(0640));
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
+}
+
+TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
+  std::string path;
+  {
+    TempFolder folder;
+    ASSERT_EQ(folder.Create(), 0);
+    path = folder.GetPath();
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_all);
+    std::ofstream(path + "/file") << "x";
+  }
+  EXPECT_FALSE(fs::exists(path));
+}
+
+TEST_F(FilesTest, APathOfAnotherSystemIsFound) {
+  fs::create_directories("law/Bücher");
+  std::ofstream("law/Bücher/tax.tmf") << "x";
+  EXPECT_EQ(FindForeignPath("law",
+                            "B\xDC"
+                            "CHER\\..\\B\xFC"
+                            "cher\\TAX.TMF"),
+            "law/Bücher/../Bücher/tax.tmf");
+  EXPECT_EQ(FindForeignPath("elsewhere", folder_ + "\\LAW"), folder_ + "/law");
+  EXPECT_EQ(FindForeignPath("", "C:\\law"), "");
+}
+
+}  // namespace
+}  // namespace platform
