@@ -1,0 +1,19 @@
+// What an import does with every query link: it has the query checked, and stores it. There is no peer;
+// 100,000 of them should take less than a second.
+#include <benchmark/benchmark.h>
+
+#include "query/binding/components.h"
+
+static void CheckAndEncode100000(benchmark::State& state) {
+  std::vector<std::string> queries;
+  for (int i = 0; i < 100000; ++i)
+    queries.push_back("[Level Chapter: \"section " + std::to_string(i) +
+                      "\"] and [Field Year: > 1990] oak or ash%");
+  for (auto _ : state) {
+    query::Components components(0x409);
+    for (const std::string& text : queries)
+      if (components.Translate(text).code != QUERY_OK || components.Encode(text).code != QUERY_OK)
+        return state.SkipWithError("The query component is missing.");
+  }
+}
+BENCHMARK(CheckAndEncode100000)->Unit(benchmark::kMillisecond);

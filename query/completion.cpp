@@ -1,0 +1,141 @@
+#include "query/completion.h"
+
+#include <utility>
+
+#include "query/caret.h"
+#include "query/characters.h"
+#include "query/component.h"
+#include "query/literals.h"
+
+namespace query {
+namespace {
+
+using State = tagQUERYINFO::State;
+using Kind = tagQUERYINFO::Kind;
+
+constexpr uint32_t kFirstLetterText = 85;  // where a list of words begins, behind numbers and signs
+constexpr size_t kMaxPosition = 127;
+
+// By Kind.
+constexpr struct {
+  int32_t words, names;
+  char behindName;
+} kElements[] = {
+    {QUERYLIST_WORDS, QUERYLIST_NONE, ':'},
+    {QUERYLIST_NONE, QUERYLIST_LEVELS, ':'},
+    {QUERYLIST_NONE, QUERYLIST_LEVELS, ','},
+    {QUERYLIST_NONE, QUERYLIST_NONE, ':'},
+    {QUERYLIST_NONE, QUERYLIST_PARTITIONS, ']'},
+    {QUERYLIST_FIELD_WORDS, QUERYLIST_FIELDS, ':'},
+    {QUERYLIST_HIGHLIGHTER_WORDS, QUERYLIST_HIGHLIGHTERS, ':'},
+    {QUERYLIST_NOTE_WORDS, QUERYLIST_NONE, ':'},
+    {QUERYLIST_POPUP_WORDS, QUERYLIST_NONE, ':'},
+    {QUERYLIST_NONE, QUERYLIST_GROUPS, ']'},
+};
+
+const auto& ElementOf(const tagQUERYINFO& info) {
+  return kElements[static_cast<size_t>(info.kind)];
+}
+
+bool IsAmongWords(const tagQUERYINFO& info) {
+  return info.state == State::kNothing || info.state == State::kWord;
+}
+
+std::string LiteralOf(std::string_view entry, const tagQUERYINFO& info) {
+  if (info.state == State::kKeyword) return std::string(entry);
+  return InsertQueryLiterals(entry, info.inServerText      ? Literal::kServer
+                                    : IsQuoted(info.typed) ? Literal::kQuoted
+                                    : IsAmongWords(info)   ? Literal::kWord
+                                                           : Literal::kName);
+}
+
+// What must follow the entry; empty for a heading, which may be the last or not.
+std::string SignBehind(const tagQUERYINFO& info) {
+  if (info.state == State::kHeading) return {};
+  return {info.state == State::kName ? ElementOf(info).behindName : ' '};
+}
+
+bool HasSign(std::string_view rest, std::string_view sign) {
+  return rest.starts_with(sign) || (sign == "]" && rest.starts_with(':'));
+}
+
+// How much of a literal it takes to give `count` characters of its text.
+size_t LengthOfFirst(std::string_view literal, size_t count, const tagQUERYINFO& info) {
+  const bool isQuoted = IsQuoted(literal) && !info.inServerText;
+  size_t at = isQuoted ? 1 : 0;
+  for (; count > 0 && at < literal.size(); --count)
+    at += (isQuoted && literal[at] == '\'') || (info.inServerText && literal[at] == '\\') ? 2 : 1;
+  return std::min(at, literal.size());
+}
+
+TypedQuery WithoutSelection(TypedQuery query) {
+  query.caret = std::min(query.caret, query.text.size());
+  query.text.erase(query.caret, std::exchange(query.selection, 0));
+  return query;
+}
+
+}  // namespace
+
+ListRequest Completer::ChooseList(const TypedQuery& query) const {
+  const tagQUERYINFO info = ParseQueryInfo(query.text, query.caret, scanFlags_, vocabulary_);
+  const std::string typed = RemoveQueryLiterals(info.typed).substr(0, kMaxPosition);
+  const std::string mask = HasWildcards(info.typed) ? typed : "*";
+  switch (info.state) {
+    case State::kNothing:
+      return {ElementOf(info).words, info.name, mask, std::string(vocabulary_.Text(kFirstLetterText))};
+    case State::kWord:
+      return {ElementOf(info).words, info.name, mask, typed};
+    case State::kKeyword:
+      return {QUERYLIST_KEYWORDS, "", "", typed};
+    case State::kName:
+      return {ElementOf(info).names, "", mask, typed};
+    default:
+      return {info.kind == Kind::kContents ? QUERYLIST_CHILDREN : QUERYLIST_HEADINGS, info.name, mask, typed};
+  }
+}
+
+TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view entry) const {
+  TypedQuery result = WithoutSelection(query);
+  const tagQUERYINFO info = ParseQueryInfo(result.text, result.caret, scanFlags_, vocabulary_);
+  const std::string typed = RemoveQueryLiterals(info.typed);
+  // Whoever types in the middle of a word is correcting it.
+  if (typed.empty() || info.start + info.typed.size() != result.caret || !BeginsWith(entry, typed))
+    return query;
+
+  std::string added = LiteralOf(entry, info);
+  const size_t kept = LengthOfFirst(added, typed.size(), info);
+  if (const std::string sign = SignBehind(info); !HasSign(result.text.substr(result.caret), sign))
+    added += sign;
+  result.text.replace(info.start, result.caret - info.start, added);
+  return {std::move(result.text), info.start + kept, added.size() - kept};
+}
+
+TypedQuery Completer::ForceBlowIn(const TypedQuery& query, std::string_view entry) const {
+  const TypedQuery bare = WithoutSelection(query);
+  const std::string_view text = bare.text;
+  const tagQUERYINFO info = ParseQueryInfo(text, bare.caret, scanFlags_, vocabulary_);
+  const size_t end = info.start + info.typed.size();
+  const bool isFinishedWord = info.state == State::kWord && query.selection == 0 &&
+                              !HasWildcards(info.typed) &&
+                              !BeginsWith(entry, RemoveQueryLiterals(info.typed));
+
+  std::string result(text.substr(0, isFinishedWord ? end : info.start));
+  if (IsAmongWords(info)) {
+    constexpr uint32_t kSeparators =
+        kBlankClass | kBracketClass | kParenthesisClass | kQuoteClass | kColonClass;
+    if ((isFinishedWord || info.typed.empty()) && !result.empty() && !IsOf(result.back(), kSeparators))
+      result += ' ';
+    if ((isFinishedWord || info.followsWord) && !info.inLevel && !info.inPhrase && !info.inServerText)
+      result += "| ";
+  }
+  const bool readsAsOperator =
+      IsAmongWords(info) && !info.inServerText && vocabulary_.IsBooleanOperator(entry);
+  result += readsAsOperator ? InsertQueryLiterals(entry, Literal::kQuoted) : LiteralOf(entry, info);
+
+  const std::string sign = SignBehind(info);
+  const size_t caret = result.size() + sign.size();
+  if (!HasSign(text.substr(end), sign)) result += sign;
+  return {result.append(text.substr(end)), caret, 0};
+}
+
+}  // namespace query

@@ -1,0 +1,92 @@
+#include "query/labels.h"
+
+#include "query/component.h"
+
+namespace query {
+namespace {
+
+using enum QUERYTOKEN;
+
+constexpr size_t kMaxLabel = 127;
+constexpr uint32_t kNotCountedText = 140;
+
+// Takes a keyword with its "[", or a word. Gives kWord, the keyword's token or kNone.
+QUERYTOKEN GetToken(std::string_view& rest, std::string& text) {
+  const bool isKeyword = rest.starts_with('[');
+  size_t at = isKeyword ? 1 : 0;
+  text.clear();
+  for (; at < rest.size() && rest[at] != '[' && rest[at] != ']' && !(isKeyword && rest[at] == ','); ++at) {
+    if (rest[at] == '\\' && at + 1 < rest.size()) ++at;
+    text += rest[at];
+  }
+  rest.remove_prefix(at < rest.size() && rest[at] != '[' ? at + 1 : at);
+  return isKeyword ? FindServerKeyword(text) : kWord;
+}
+
+std::string SignOf(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
+  static constexpr std::pair<QUERYTOKEN, const char*> kSigns[] = {{kWindowProx, "@"},
+                                                                  {kOrderedProx, "/"},
+                                                                  {kRecordProx, "#"},
+                                                                  {kParaWindowProx, "@p"},
+                                                                  {kParaOrderedProx, "/p"},
+                                                                  {kSentWindowProx, "@s"},
+                                                                  {kSentOrderedProx, "/s"},
+                                                                  {kAnd, "&"},
+                                                                  {kXor, "~"},
+                                                                  {kOr, "|"},
+                                                                  {kMerge, "|"},
+                                                                  {kNot, "^"},
+                                                                  {kStem, "%"},
+                                                                  {kThesaurus, "$"},
+                                                                  {kSum, "+"},
+                                                                  {kField, "["},
+                                                                  {kHighlighter, "["},
+                                                                  {kGroup, "["},
+                                                                  {kLevel, "["},
+                                                                  {kParameter, "["},
+                                                                  {kHeadings, "["}};
+  for (const auto& [token, sign] : kSigns)
+    if (token == keyword) return sign;
+  if (IsComparison(keyword)) return std::string(ServerKeyword(keyword));
+  if (keyword == kContents) return '[' + std::string(vocabulary.Keyword(kContents));
+  if (keyword == kDomain || (keyword >= kServerParents && keyword <= kServerChildren))
+    return '[' + std::string(ServerKeyword(keyword));
+  return {};
+}
+
+}  // namespace
+
+std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabulary) {
+  std::string label, text;
+  std::string_view separator;  // that is due before whatever follows
+  bool hasWords = false;
+  for (QUERYTOKEN previous = kNone; !serverText.empty() && label.size() < kMaxLabel;) {
+    const QUERYTOKEN token = GetToken(serverText, text);
+    if (token == kOrderedProx && serverText.substr(0, serverText.find(']')) == "0") {
+      label.append(separator) += '"';
+      break;
+    }
+    if (token != kWord) {
+      text = SignOf(token, vocabulary);
+    } else if (previous == kField && (text == kNoteField || text == kPopupField)) {
+      text = vocabulary.Keyword(text == kNoteField ? kNote : kPopup);
+    }
+    previous = token;
+    if (text.empty()) continue;
+    label.append(separator).append(text);
+    if (token >= kParaWindowProx && token <= kSentOrderedProx) break;
+    const bool isNamedElement = token != kWord && text.size() > 1 && text.front() == '[';
+    separator = token == kWord && !hasWords ? ":" : token == kWord || isNamedElement ? " " : "";
+    hasWords = hasWords || token == kWord;
+  }
+  const std::string_view close = label.starts_with('[') ? "]" : "";
+  return label.substr(0, kMaxLabel - close.size()).append(close);
+}
+
+std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
+  std::string text = std::string(label.substr(0, kMaxLabel)) + " - ";
+  return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(kNotCountedText))
+                                      : text + std::to_string(hits);
+}
+
+}  // namespace query

@@ -1,0 +1,156 @@
+// ZrAdvQC, the component for the query language.
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "common/ascii.h"
+#include "query/binding/prefix.h"
+#include "query/completion.h"
+#include "query/labels.h"
+#include "query/modules/entry_points.h"
+#include "query/scanner.h"
+#include "query/server_text.h"
+#include "query/stored_form.h"
+
+using namespace query;
+
+const ComponentIdentity query::kThisComponent = {kAdvancedComponent, "ZrAdvQC.dll", 180, 181};
+
+namespace {
+
+constexpr std::string_view kOlderServer = "server,31";
+constexpr size_t kMaxMessage = 272;
+
+bool HasOption(const char* options, std::string_view wanted) {
+  return std::ranges::any_of(ParseOptions(options), [&](std::string_view option) {
+    return common::EqualIgnoringCase(option, wanted);
+  });
+}
+
+Completer CompleterOf(const tagQUERYCOMPONENT& component) {
+  return Completer(component.isServerSyntax ? kHeadingPaths : kCurrentSyntax, component.vocabulary);
+}
+
+std::string_view PrefixOf(const tagQUERYSTRINGA& query) {
+  return ViewOf(query.text).substr(0, query.start);
+}
+
+TypedQuery TypedOf(const tagQUERYSTRINGA& query) {
+  const std::string_view text = ViewOf(query.text).substr(PrefixOf(query).size(), query.length);
+  return {std::string(text), query.caret, query.selection};
+}
+
+void FreeNodes(tagQUERYMAPNODEA* node) {
+  while (node) {
+    FreeNodes(node->firstChild);
+    delete std::exchange(node, node->next);
+  }
+}
+
+std::string LabelOf(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& component) {
+  const std::string_view text(node.text, strnlen(node.text, sizeof node.text));
+  if (node.kind == QUERYMAP_MESSAGE) return std::string(text.substr(0, kMaxMessage));
+  return LabelWithHits(
+      component.isServerSyntax ? std::string(text) : TranslateMap(text, component.vocabulary), node.hits,
+      component.vocabulary);
+}
+
+// A node and those that follow it. Whatever is made hangs on `*link` at once, so that a failure can free it.
+void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQUERYCOMPONENT& component) {
+  for (tagQUERYMAPNODEA* previous = nullptr; node; node = node->next) {
+    tagQUERYMAPNODEA* copy = *link = new tagQUERYMAPNODEA{
+        .kind = node->kind, .hits = node->hits, .childCount = node->childCount, .previous = previous};
+    Deliver(LabelOf(*node, component), copy->text, sizeof copy->text);
+    CopyNodes(node->firstChild, &copy->firstChild, component);
+    previous = copy;
+    link = &copy->next;
+  }
+}
+
+}  // namespace
+
+extern "C" {
+
+int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT* component, const char* options) {
+  return Guarded([&] {
+    component->isServerSyntax = HasOption(options, kOlderServer);
+    return QUERY_OK;
+  });
+}
+
+int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRINGA* query,
+                               tagQUERYITERATORINFOA* info) {
+  return Guarded([&] {
+    const ListRequest request = CompleterOf(*component).ChooseList(TypedOf(*query));
+    Deliver(request.name, info->name, sizeof info->name);
+    Deliver(request.mask, info->mask, sizeof info->mask);
+    Deliver(request.position, info->position, sizeof info->position);
+    info->kind = request.kind;
+    return QUERY_OK;
+  });
+}
+
+// Every list that this component names is the caller's to make.
+int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT*, const tagQUERYSTRINGA*, tagVLISTBOXITERATOR**, char*,
+                                  uint32_t, char*, uint32_t) {
+  return QUERY_FAILED;
+}
+
+int32_t Query_DestroyListIterator(tagQUERYCOMPONENT*, tagVLISTBOXITERATOR*) {
+  return QUERY_FAILED;
+}
+
+int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
+                         const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out) {
+  return Guarded([&] {
+    const Completer completer = CompleterOf(*component);
+    const TypedQuery done = force ? completer.ForceBlowIn(TypedOf(*in), ViewOf(entry))
+                                  : completer.BlowInString(TypedOf(*in), ViewOf(entry));
+    const std::string prefix(PrefixOf(*in));
+    // `out` may share its text with `in`, which a failure must leave alone.
+    if (prefix.size() + done.text.size() >= out->capacity) return int32_t{QUERY_BUFFER_TOO_SMALL};
+    out->start = static_cast<uint32_t>(prefix.size());
+    out->length = static_cast<uint32_t>(done.text.size());
+    out->caret = static_cast<uint32_t>(done.caret);
+    out->selection = static_cast<uint32_t>(done.selection);
+    return Deliver(prefix + done.text, out->text, out->capacity);
+  });
+}
+
+int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uint32_t length,
+                           const char* options, char* buffer, uint32_t size) {
+  return Guarded([&] {
+    const std::string_view bytes(stored, length);
+    return Deliver(HasOption(options, kOlderStoredForm) ? DecodeOlderQuery(bytes)
+                                                        : DecodeQuery(bytes, component->vocabulary),
+                   buffer, size);
+  });
+}
+
+int32_t Query_ClientToServerA(tagQUERYCOMPONENT* component, const char* query, const char* options,
+                              char* buffer, uint32_t size) {
+  return Guarded([&] {
+    if (component->isServerSyntax || HasOption(options, kOlderServer))
+      return Deliver(ViewOf(query), buffer, size);
+    std::string text(HasOption(options, "selected") ? kSelectedElement : "");
+    const QUERYERROR error = TranslateQuery(text, ViewOf(query), component->vocabulary);
+    return Deliver(text, buffer, size, error ? QUERY_FAILED : QUERY_OK);
+  });
+}
+
+int32_t Query_TranslateMapA(tagQUERYCOMPONENT* component, const char*, const tagQUERYMAPNODEA* map,
+                            tagQUERYMAPNODEA** copy) {
+  *copy = nullptr;
+  const int32_t result = Guarded([&] {
+    CopyNodes(map, copy, *component);
+    return QUERY_OK;
+  });
+  if (result != QUERY_OK) FreeNodes(std::exchange(*copy, nullptr));
+  return result;
+}
+
+int32_t Query_FreeMapA(tagQUERYCOMPONENT*, tagQUERYMAPNODEA* copy) {
+  FreeNodes(copy);
+  return QUERY_OK;
+}
+}

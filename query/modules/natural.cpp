@@ -1,0 +1,47 @@
+// ZrNatQC, the component for questions in plain words. It has no word lists and no map.
+#include <charconv>
+
+#include "common/ascii.h"
+#include "query/binding/prefix.h"
+#include "query/modules/entry_points.h"
+#include "query/plain_words.h"
+#include "query/server_text.h"
+#include "query/stored_form.h"
+
+using namespace query;
+
+const ComponentIdentity query::kThisComponent = {kNaturalComponent, "ZrNatQC.dll", 182, 183};
+
+extern "C" {
+
+int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT*, const char*) {
+  return QUERY_OK;
+}
+
+int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uint32_t length,
+                           const char* options, char* buffer, uint32_t size) {
+  return Guarded([&] {
+    const auto given = ParseOptions(options);
+    const bool isOlder = !given.empty() && common::EqualIgnoringCase(given.front(), kOlderStoredForm);
+    const std::string_view bytes(stored, length);
+    return Deliver(isOlder ? DecodeOlderQuery(bytes) : DecodeQuery(bytes, component->vocabulary), buffer,
+                   size);
+  });
+}
+
+int32_t Query_ClientToServerA(tagQUERYCOMPONENT*, const char* query, const char* options, char* buffer,
+                              uint32_t size) {
+  return Guarded([&] {
+    constexpr std::string_view kMaxHits = "maxhits,";
+    uint32_t maxHits = 50;
+    std::string text;
+    for (const std::string_view option : ParseOptions(options)) {
+      if (BeginsWith(option, "select")) text = kSelectedElement;
+      if (option.starts_with(kMaxHits))
+        std::from_chars(option.data() + kMaxHits.size(), option.data() + option.size(), maxHits);
+    }
+    TranslateNaturalQuery(text, ViewOf(query), maxHits);
+    return Deliver(text, buffer, size);
+  });
+}
+}

@@ -1,0 +1,94 @@
+#include "query/plain_words.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+#include "query/characters.h"
+#include "query/literals.h"
+#include "query/server_elements.h"
+
+namespace query {
+namespace {
+
+bool IsLetterOrDigit(char c) {
+  return platform::IsAlphanumeric(c);
+}
+
+void SkipBlanks(std::string_view& text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+}
+
+std::string_view TakeFirst(std::string_view& text, size_t count) {
+  const std::string_view taken = text.substr(0, count);
+  text.remove_prefix(taken.size());
+  return taken;
+}
+
+std::string_view TakeWord(std::string_view& text) {
+  size_t end = 0;
+  for (; end < text.size(); ++end) {
+    const char c = text[end];
+    if (IsBlank(c) || c == '"' || c == '+' || (c == '-' && (end == 0 || !IsLetterOrDigit(text[end - 1]))))
+      break;
+  }
+  return TakeFirst(text, end);
+}
+
+struct Term {
+  std::string serverText;  // empty when there is nothing to search for
+  bool mayBeSeveral = false;
+};
+
+Term MakeWord(std::string_view typed) {
+  // A question mark behind the last letter ends a question; elsewhere it is a wildcard.
+  const auto tail = std::find_if(typed.rbegin(), typed.rend(), IsLetterOrDigit).base();
+  std::string word(typed.begin(), tail);
+  std::remove_copy(tail, typed.end(), std::back_inserter(word), '?');
+  if (tail == typed.begin() && word.find('*') == word.npos) return {};
+
+  Term term{word.back() == '$' ? "[thesaurus:" : "[stem:"};
+  if (IsOf(word.back(), kSuffixClass)) word.pop_back();
+  AppendEscaped(term.serverText, word, "\\[]");
+  term.serverText += ']';
+  term.mayBeSeveral = MayBeSeveralWords(word);
+  return term;
+}
+
+// Behind its opening quote.
+Term TakePhrase(std::string_view& text) {
+  std::string_view phrase = TakeFirst(text, text.find('"'));
+  TakeFirst(text, 1);
+  std::string words;
+  for (SkipBlanks(phrase); !phrase.empty(); SkipBlanks(phrase)) {
+    const auto length = static_cast<size_t>(std::ranges::find_if(phrase, IsBlank) - phrase.begin());
+    words += MakeWord(TakeFirst(phrase, length)).serverText;
+  }
+  return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
+}
+
+}  // namespace
+
+void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits) {
+  std::string domain, sum;
+  std::string_view rest = text;
+  for (SkipBlanks(rest); !rest.empty(); SkipBlanks(rest)) {
+    const char sign = rest.front() == '+' || rest.front() == '-' ? TakeFirst(rest, 1).front() : '\0';
+    SkipBlanks(rest);
+    const bool isPhrase = rest.starts_with('"');
+    if (isPhrase) rest.remove_prefix(1);
+    const Term term = isPhrase ? TakePhrase(rest) : MakeWord(TakeWord(rest));
+    if (term.serverText.empty()) continue;
+    if (sign == '-') {
+      domain += term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
+    } else {
+      if (sign == '+') domain += term.serverText;
+      sum += term.serverText;
+    }
+  }
+  out += "[rank," + std::to_string(maxHits) + ':';
+  if (!domain.empty()) out += "[domain:[and:" + domain + "]]";
+  out += "[sum:" + sum + "]]";
+  AppendComment(out, text);
+}
+
+}  // namespace query

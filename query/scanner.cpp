@@ -1,0 +1,220 @@
+#include "query/scanner.h"
+
+#include <utility>
+
+#include "query/characters.h"
+
+namespace query {
+namespace {
+
+using enum QUERYTOKEN;
+
+constexpr uint32_t kOperatorWords = 0x4000, kParameterNext = 0x8000;
+
+constexpr uint32_t kServerMask = kBlankClass | kBracketClass | kEndClass;
+constexpr uint32_t kSigns = kServerMask | kParenthesisClass | kComparisonClass | kOperatorClass | kQuoteClass;
+constexpr uint32_t kNormalMask = kSigns | kOperatorWords;
+constexpr uint32_t kNameMask = kBracketClass | kCommaClass | kColonClass | kEndClass;
+constexpr uint32_t kParameterMask = kNameMask | kParameterNext;
+constexpr uint32_t kPhraseMask = kBlankClass | kQuoteClass | kEndClass;
+constexpr uint32_t kDistanceSigns = kSlashClass | kAtClass | kHashClass;
+static_assert(kNormalMask == 0x603F && kParameterMask == 0xA602);
+
+}  // namespace
+
+QueryScanner::QueryScanner(std::string_view text, uint32_t flags, const Vocabulary& vocabulary)
+    : text_(text), vocabulary_(&vocabulary), flags_(flags), mask_(kNormalMask) {}
+
+bool QueryScanner::IsOperatorWord() const {
+  return IsOperator(token_) && !IsOf(At(start_), kOperatorClass);
+}
+
+bool QueryScanner::IsInPhrase() const {
+  return mask_ == kPhraseMask;
+}
+
+uint32_t QueryScanner::PlainMask() const {
+  return inServerText_ ? kServerMask : kNormalMask;
+}
+
+QUERYTOKEN QueryScanner::ScanToken() {
+  if (token_ == kEnd) return kEnd;
+  const QUERYTOKEN twoBack = std::exchange(previous_, token_);
+  previousEnd_ = end_;
+  while (IsBlank(At(end_))) ++end_;
+  start_ = end_;
+
+  const char first = At(start_);
+  if (first == '\0') return token_ = kEnd;
+  if (first != '\'' || inServerText_) {
+    if (IsOf(first, mask_)) return token_ = ScanSign(twoBack);
+    if (mask_ & kParameterNext) return token_ = ScanParameter();
+  }
+  // A distance follows its phrase at once: a later date or address keeps its "/" and "@".
+  if (previous_ == kQuote) mask_ &= ~kDistanceSigns;
+  return token_ = first == '\'' && !inServerText_ ? ScanLiteral() : ScanWord();
+}
+
+void QueryScanner::DropTrailingBlanks() {
+  while (IsBlank(text_[end_ - 1]) && !(inServerText_ && text_[end_ - 2] == '\\')) --end_;
+}
+
+QUERYTOKEN QueryScanner::ScanLiteral() {
+  if (At(start_ + 1) == '\0' || (At(start_ + 1) == '\'' && At(start_ + 2) == '\0')) return kEnd;
+  for (++end_; At(end_) != '\0';) {
+    if (text_[end_++] != '\'') continue;
+    if (At(end_) != '\'') break;
+    ++end_;
+  }
+  if (!(mask_ & kParameterNext)) return kWord;
+  mask_ = kParameterMask;
+  return kParameter;
+}
+
+QUERYTOKEN QueryScanner::ScanParameter() {
+  for (++end_; !IsOf(At(end_), kNameMask);) ++end_;
+  if (!(flags_ & kCurrentSyntax)) DropTrailingBlanks();
+  mask_ = kParameterMask;
+  return kParameter;
+}
+
+QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
+  const uint32_t before = std::exchange(mask_, kNormalMask);
+  switch (const char sign = text_[end_++]) {
+    case '"':
+      mask_ = before & kOperatorWords   ? kPhraseMask
+              : flags_ & kCurrentSyntax ? kNormalMask | kDistanceSigns
+                                        : kNormalMask | kSlashClass | kAtClass;
+      return kQuote;
+    case '[':
+      mask_ = (inServerText_ ? kServerMask : kSigns) | kCommaClass | kColonClass;
+      if (domainDepth_ > 0) ++domainDepth_;
+      return kOpenBracket;
+    case ']':
+      mask_ = PlainMask();
+      if (domainDepth_ > 0 && --domainDepth_ == 0) isRanked_ = true;
+      return kCloseBracket;
+    case ':':
+      mask_ = PlainMask();
+      return kColon;
+    case ',':
+      mask_ = MaskAfterComma(before, twoBack);
+      return kComma;
+    case '/':
+      if (flags_ & kHeadingPaths && twoBack == kLevel) mask_ = kParameterMask;
+      return kSlash;
+    case '@':
+      return kAt;
+    case '#':
+      return kHash;
+    case '(':
+      return kOpenParenthesis;
+    case ')':
+      return kCloseParenthesis;
+    case '&':
+      return kAnd;
+    case '|':
+      return kOr;
+    case '~':
+      return kXor;
+    case '^':
+      return kNot;
+    default:
+      return ScanComparison(sign);
+  }
+}
+
+QUERYTOKEN QueryScanner::ScanComparison(char sign) {
+  const auto take = [this](char second) { return At(end_) == second && ++end_; };
+  if (sign == '=') return kEqual;
+  if (sign == '>') return take('=') ? kGreaterOrEqual : kGreater;
+  return take('=') ? kLessOrEqual : take('>') ? kUnequal : kLess;
+}
+
+uint32_t QueryScanner::MaskAfterComma(uint32_t before, QUERYTOKEN twoBack) const {
+  if (twoBack == kHeadings || twoBack == kComma || previous_ == kComma) return kParameterMask;
+  if (inServerText_ && twoBack == kOpenBracket)
+    return previous_ == kServerTocNode ? kParameterMask : kNameMask;
+  return PlainMask() | (before & kParameterNext);
+}
+
+QUERYTOKEN QueryScanner::ScanWord() {
+  while (!IsOf(At(end_), mask_)) end_ += inServerText_ && text_[end_] == '\\' && At(end_ + 1) != '\0' ? 2 : 1;
+  DropTrailingBlanks();
+
+  if (previous_ == kOpenBracket) {
+    QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindClientKeyword(*vocabulary_);
+    // Programs hold fixed queries in English, such as those for their help.
+    if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(EnglishVocabulary());
+    EnterElement(keyword);
+    return keyword;
+  }
+  if (!(mask_ & kOperatorWords) || isRanked_ || inServerText_) return kWord;
+  const QUERYTOKEN token = vocabulary_->FindOperator(Text());
+  if (token != kWord) mask_ = kNormalMask;
+  return token;
+}
+
+// A keyword may be cut short; the order decides what its beginning means.
+QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
+  const bool isCurrent = flags_ & kCurrentSyntax;
+  const std::pair<QUERYTOKEN, bool> candidates[] = {{kServer, isCurrent},
+                                                    {kPartition, true},
+                                                    {kField, true},
+                                                    {kHighlighter, true},
+                                                    {kNote, true},
+                                                    {kPopup, true},
+                                                    {kDomain, isRanked_ && isCurrent},
+                                                    {kWeight, isRanked_ && isCurrent},
+                                                    {kLevel, !isRanked_},
+                                                    {kGroup, !isRanked_},
+                                                    {kHeadings, !isRanked_},
+                                                    {kRank, !isRanked_ && isCurrent},
+                                                    {kContents, !isRanked_ && isCurrent}};
+  for (const auto& [token, exists] : candidates)
+    if (exists && BeginsWith(vocabulary.Keyword(token), Text())) return token;
+  return kWord;
+}
+
+QUERYTOKEN QueryScanner::FindServerKeyword() const {
+  if (BeginsWith(Text(), vocabulary_->Keyword(kServer))) return kServer;
+  for (const QUERYTOKEN token : {kServer, kField, kHighlighter})
+    if (BeginsWith(Text(), ServerKeyword(token))) return token;
+  if (isRanked_) return BeginsWith(Text(), ServerKeyword(kDomain)) ? kDomain : kWord;
+  for (const QUERYTOKEN token : {kRank, kServerTocNode, kServerTocHeadings, kServerParents, kServerAddParents,
+                                 kServerLevelProx, kServerChildren, kGroup, kPartition})
+    if (BeginsWith(Text(), ServerKeyword(token))) return token;
+  return kWord;
+}
+
+void QueryScanner::EnterElement(QUERYTOKEN keyword) {
+  mask_ = kNameMask;
+  switch (keyword) {
+    case kServer:
+      mask_ = kServerMask;
+      inServerText_ = !inServerText_;
+      break;
+    case kDomain:
+      isRanked_ = false;
+      domainDepth_ = 1;
+      [[fallthrough]];
+    case kNote:
+    case kPopup:
+      mask_ = PlainMask() | kColonClass;
+      break;
+    case kLevel:
+      if (flags_ & kHeadingPaths) mask_ |= kSlashClass;
+      break;
+    case kRank:
+      isRanked_ = true;
+      break;
+    case kContents:
+    case kServerTocNode:
+      mask_ = kParameterMask;
+      break;
+    default:
+      break;
+  }
+}
+
+}  // namespace query

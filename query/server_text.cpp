@@ -1,0 +1,209 @@
+#include "query/server_text.h"
+
+#include <algorithm>
+
+#include "query/characters.h"
+#include "query/literals.h"
+#include "query/server_elements.h"
+
+namespace query {
+namespace {
+
+using enum QUERYTOKEN;
+using Node = tagTRANSLATENODE;
+
+constexpr std::string_view kHeadingsOfLevel = "headings";
+constexpr size_t kSignificantName = 128;  // engines look no further
+
+// A term, value or name without its quotes.
+struct Plain {
+  explicit Plain(std::string_view typed) : isQuoted(IsQuoted(typed) && typed.ends_with('\'')) {
+    if (isQuoted) typed = typed.substr(1, std::max<size_t>(typed.size(), 2) - 2);
+    for (size_t at = 0; at < typed.size(); ++at) {
+      if (typed.substr(at, 2) == "''") ++at;
+      text += typed[at];
+    }
+  }
+
+  bool isQuoted;
+  std::string text;
+};
+
+// kStem or kThesaurus for a term with their sign at its end; else kWord.
+QUERYTOKEN FormOf(std::string_view term) {
+  if (term.size() < 2) return kWord;
+  return term.back() == '%' ? kStem : term.back() == '$' ? kThesaurus : kWord;
+}
+
+bool IsPlainWord(const Node& node) {
+  return node.kind == kWord && !IsQuoted(node.text) && FormOf(node.text) == kWord;
+}
+
+class Writer {
+ public:
+  explicit Writer(std::string& out) : out_(out) {}
+
+  void Write(const Node& node, QUERYTOKEN parent) {
+    switch (node.kind) {
+      case kWord:
+        WriteTerm(node.text, parent);
+        break;
+      case kServer:
+        out_ += node.text;
+        break;
+      case kXor:
+        WriteXor(node);
+        break;
+      case kField:
+      case kHighlighter:
+      case kNote:
+      case kPopup:
+        WriteField(node);
+        break;
+      case kGroup:
+      case kPartition:
+      case kLevel:
+      case kHeadings:
+      case kContents:
+        WriteNamed(node);
+        break;
+      default:
+        IsComparison(node.kind) ? WriteComparison(node) : WriteOperator(node);
+    }
+    out_ += ' ';
+  }
+
+ private:
+  void Open(std::string_view keyword) { out_.append("[").append(keyword); }
+  void Open(QUERYTOKEN token) { Open(ServerKeyword(token)); }
+  void OpenOperands(QUERYTOKEN token) {
+    Open(token);
+    out_ += ':';
+  }
+
+  void WriteText(const Plain& plain) { AppendEscaped(out_, plain.text, plain.isQuoted ? "\\[]*?" : "\\[]"); }
+  void WriteParameter(const Plain& plain) {
+    out_ += ',';
+    AppendEscaped(out_, plain.text, plain.isQuoted ? ",:\\[].*?" : ",:\\[].");
+  }
+
+  // The closing bracket takes the place of the last blank.
+  void CloseWith(std::span<const Node> operands, QUERYTOKEN parent) {
+    out_ += ':';
+    for (const Node& operand : operands) Write(operand, parent);
+    if (parent == kRank || parent == kWeight) out_ += ' ';
+    out_.back() = ']';
+  }
+
+  void WriteOperator(const Node& node) {
+    if (node.kind == kSum) isRanked_ = true;
+    Open(node.kind == kOr && isRanked_ ? kMerge : node.kind);
+    if (!node.text.empty()) out_.append(",").append(node.text);
+    CloseWith(node.children, node.kind);
+  }
+
+  // Engines take two operands.
+  void WriteXor(const Node& node) {
+    if (node.children.size() == 1) return WriteOperator(node);
+    for (size_t i = 1; i < node.children.size(); ++i) OpenOperands(kXor);
+    for (const Node& operand : node.children) {
+      Write(operand, kXor);
+      if (&operand != &node.children.front()) out_.insert(out_.size() - 1, "]");
+    }
+    out_.pop_back();
+  }
+
+  void WriteComparison(const Node& node) {
+    OpenOperands(node.kind);
+    WriteText(Plain(node.text));
+    out_ += ']';
+  }
+
+  // A ranked field takes one operand, or plain words.
+  void WriteField(const Node& node) {
+    Plain name(node.text);
+    std::span<const Node> rest = node.children;
+    const bool isRepeated = isRanked_ && !std::ranges::all_of(rest, IsPlainWord);
+    inFieldElement_ = node.kind == kField;
+    while (true) {
+      Open(node.kind == kHighlighter ? kHighlighter : kField);
+      WriteParameter(name);
+      if (rest.empty()) {
+        out_ += ']';
+        break;
+      }
+      const size_t count = isRepeated ? 1 : rest.size();
+      CloseWith(rest.first(count), kField);
+      rest = rest.subspan(count);
+      if (rest.empty()) break;
+      out_ += ' ';
+      // Or the text would grow with the square of the query's length.
+      if (name.text.size() > kSignificantName) name.text.resize(kSignificantName);
+    }
+    inFieldElement_ = false;
+  }
+
+  void WriteNamed(const Node& node) {
+    Open(node.kind == kLevel && node.children.empty() ? kHeadingsOfLevel : ServerKeyword(node.kind));
+    if (node.kind != kContents) WriteParameter(Plain(node.text));
+    if (node.kind == kLevel && !node.children.empty()) return CloseWith(node.children, kLevel);
+    for (const Node& item : node.children) {
+      Plain heading(item.text);
+      // Engines compare the words of these headings alone, and find none with an escaped wildcard.
+      if (node.kind == kContents && heading.isQuoted)
+        std::ranges::replace_if(
+            heading.text, [](char c) { return IsOf(c, kWildcardClass); }, ' ');
+      WriteParameter(heading);
+    }
+    out_ += ']';
+  }
+
+  // Whether a term needs an AND of its own. An engine cuts "x-ray" into two operands, and joins neighbours in
+  // a field that is indexed by its whole value. Elsewhere the words of a date or a value must stay side by
+  // side.
+  bool StandsApart(std::string_view word, QUERYTOKEN form, QUERYTOKEN parent) const {
+    if (isRanked_ || IsQuoted(word)) return false;
+    const bool isChoice = parent == kOr || parent == kXor;
+    if (isChoice && inFieldElement_ && form == kWord) return true;
+    const bool takesOne = parent == kNone || parent == kNot || parent == kField || parent == kDomain;
+    return (isChoice || takesOne) && MayBeSeveralWords(word);
+  }
+
+  void WriteTerm(std::string_view term, QUERYTOKEN parent) {
+    const QUERYTOKEN form = FormOf(term);
+    if (form != kWord) term.remove_suffix(1);
+    size_t open = 0;
+    const auto wrap = [&](QUERYTOKEN token) {
+      OpenOperands(token);
+      ++open;
+    };
+    if (StandsApart(term, form, parent)) wrap(kAnd);
+    if (form != kWord) wrap(form);
+    if (IsQuoted(term)) wrap(isRanked_ || !hasTerms_ ? kOr : kAnd);
+    WriteText(Plain(term));
+    out_.append(open, ']');
+    hasTerms_ = true;
+  }
+
+  std::string& out_;
+  bool isRanked_ = false;  // from the sum on
+  bool inFieldElement_ = false;
+  bool hasTerms_ = false;
+};
+
+}  // namespace
+
+void WriteServerText(std::string& out, std::span<const Node> nodes) {
+  Writer writer(out);
+  for (const Node& node : nodes) writer.Write(node, kNone);
+}
+
+QUERYERROR TranslateQuery(std::string& out, std::string_view typed, const Vocabulary& vocabulary) {
+  const ParsedQuery parsed = ParseQuery(typed, vocabulary);
+  WriteServerText(out, parsed.nodes);
+  if (parsed.error) AppendError(out, vocabulary.Message(parsed.error));
+  AppendComment(out, typed);
+  return parsed.error;
+}
+
+}  // namespace query

@@ -1,0 +1,121 @@
+// The stored form is the typed text, in which these are replaced:
+//
+//   3, token            an operator word, or the keyword of an element
+//   k, ID, name, k      the name behind a keyword, as typed; k is 1 for a level, 2 a field, 4 a highlighter,
+//   5 a
+//                       group. The ID is compressed (common/compressed_id.h); we write none, a zero byte, and
+//                       read over any
+//
+// Server text stays as typed, with the keyword that opens it. Version 3.1 kept its keywords as text, and had
+//
+//   k, digits, k, name, k      where k may be 3 too
+#include "query/stored_form.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/compressed_id.h"
+#include "query/scanner.h"
+
+namespace query {
+namespace {
+
+using enum QUERYTOKEN;
+
+enum Marker : char { kNoMarker, kLevelName, kFieldName, kKeyword, kHighlighterName, kGroupName };
+
+bool IsMarker(char c) {
+  return c >= kLevelName && c <= kGroupName;
+}
+
+Marker NameBehind(QUERYTOKEN keyword) {
+  if (keyword == kLevel || keyword == kPartition || keyword == kHeadings) return kLevelName;
+  return keyword == kField         ? kFieldName
+         : keyword == kHighlighter ? kHighlighterName
+         : keyword == kGroup       ? kGroupName
+                                   : kNoMarker;
+}
+
+void AppendTyped(std::string& out, std::string_view text) {
+  std::ranges::replace_copy_if(text, std::back_inserter(out), IsMarker, ' ');
+}
+
+void AppendName(std::string& out, Marker kind, std::string_view name) {
+  uint8_t id[common::kMaxCompressedId];
+  out += kind;
+  out.append(id, common::Srv_CompressID(id, STAVID{}));
+  AppendTyped(out, name);
+  out += kind;
+}
+
+// Takes the bytes up to the marker, and the marker.
+std::string_view TakeUpTo(std::string_view& stored, char marker) {
+  const std::string_view taken = stored.substr(0, stored.find(marker));
+  stored.remove_prefix(std::min(taken.size() + 1, stored.size()));
+  return taken;
+}
+
+void SkipId(std::string_view& stored) {
+  common::Bytes bytes(reinterpret_cast<const uint8_t*>(stored.data()), stored.size());
+  STAVID id;
+  common::Srv_DecompressID(bytes, id);
+  stored.remove_prefix(stored.size() - bytes.size());
+}
+
+// Copies what stands for itself, and has `marked` take what follows a marker.
+template <typename Marked>
+std::string Decode(std::string_view stored, Marked marked) {
+  std::string text;
+  while (!stored.empty()) {
+    const char c = stored.front();
+    stored.remove_prefix(1);
+    IsMarker(c) ? text += marked(c, stored) : text += c;
+  }
+  text.resize(std::min(text.find('\0'), text.size()));
+  return text;
+}
+
+}  // namespace
+
+std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
+  std::string out;
+  QueryScanner scanner(typed, kCurrentSyntax | kHeadingPaths, vocabulary);
+  Marker name = kNoMarker;
+  for (QUERYTOKEN token; (token = scanner.ScanToken()) != kEnd;) {
+    AppendTyped(out, scanner.Between(scanner.PreviousEnd(), scanner.Start()));
+    const bool isKeyword = IsOperator(token) ? scanner.IsOperatorWord() : !vocabulary.Keyword(token).empty();
+    const Marker pending = std::exchange(name, kNoMarker);
+    if (isKeyword && !scanner.IsInServerText()) {
+      out += {kKeyword, static_cast<char>(token)};
+      name = NameBehind(token);
+    } else if (token == kWord && pending != kNoMarker) {
+      AppendName(out, pending, scanner.Text());
+    } else {
+      AppendTyped(out, scanner.Text());
+    }
+  }
+  AppendTyped(out, typed.substr(scanner.PreviousEnd()));
+  return out;
+}
+
+std::string DecodeQuery(std::string_view stored, const Vocabulary& vocabulary) {
+  return Decode(stored, [&](char marker, std::string_view& rest) -> std::string_view {
+    if (marker != kKeyword) {
+      SkipId(rest);
+      return TakeUpTo(rest, marker);
+    }
+    if (rest.empty()) return {};
+    const auto token = static_cast<QUERYTOKEN>(rest.front());
+    rest.remove_prefix(1);
+    return vocabulary.Keyword(token);
+  });
+}
+
+std::string DecodeOlderQuery(std::string_view stored) {
+  return Decode(stored, [](char marker, std::string_view& rest) {
+    TakeUpTo(rest, marker);
+    return TakeUpTo(rest, marker);
+  });
+}
+
+}  // namespace query

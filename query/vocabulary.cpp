@@ -1,0 +1,84 @@
+#include "query/vocabulary.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+#include "uikit/base/locale_resources.h"
+
+namespace query {
+namespace {
+
+using enum QUERYTOKEN;
+
+constexpr uint32_t kFirstKeywordText = 12700, kMessageTexts = 12716;
+
+// In the order of their texts.
+constexpr struct {
+  QUERYTOKEN token;
+  std::string_view english;
+} kKeywords[] = {{kAnd, "and"},
+                 {kOr, "or"},
+                 {kXor, "xor"},
+                 {kNot, "not"},
+                 {kLevel, "Level"},
+                 {kContents, "Contents"},
+                 {kPartition, "Partition"},
+                 {kField, "Field"},
+                 {kHighlighter, "Highlighter"},
+                 {kNote, "Note"},
+                 {kPopup, "Popup"},
+                 {kGroup, "Group"},
+                 {kRank, "Rank"},
+                 {kDomain, "Domain"},
+                 {kWeight, "Weight"},
+                 {kHeadings, "Headings"},
+                 {kServer, "Server"}};
+
+}  // namespace
+
+Vocabulary::Vocabulary() {
+  for (const auto& keyword : kKeywords) keywords_[static_cast<size_t>(keyword.token)] = keyword.english;
+}
+
+Vocabulary::Vocabulary(const uikit::ResourceModule& module) : Vocabulary() {
+  module_ = &module;
+  uint32_t number = kFirstKeywordText;
+  for (const auto& keyword : kKeywords)
+    if (const char* text = module.FindString(number++)) keywords_[static_cast<size_t>(keyword.token)] = text;
+}
+
+std::optional<Vocabulary> Vocabulary::Load(uint32_t locale, std::string* error) {
+  const uikit::ResourceModule* module =
+      uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, "Zrc%s%s", &locale, error);
+  return module ? std::optional(Vocabulary(*module)) : std::nullopt;
+}
+
+std::string_view Vocabulary::Keyword(QUERYTOKEN token) const {
+  return token <= kHeadings ? keywords_[static_cast<size_t>(token)] : std::string_view();
+}
+
+QUERYTOKEN Vocabulary::FindOperator(std::string_view word) const {
+  for (const QUERYTOKEN token : {kAnd, kOr, kXor, kNot})
+    if (Keyword(token).size() == word.size() && BeginsWith(Keyword(token), word)) return token;
+  return kWord;
+}
+
+std::string_view Vocabulary::Message(QUERYERROR error) const {
+  return Text(kMessageTexts + static_cast<uint32_t>(error));
+}
+
+std::string_view Vocabulary::Text(uint32_t number) const {
+  const char* text = module_ ? module_->FindString(number) : nullptr;
+  return text ? text : "";
+}
+
+const Vocabulary& EnglishVocabulary() {
+  static const Vocabulary english;
+  return english;
+}
+
+bool BeginsWith(std::string_view text, std::string_view beginning) {
+  return platform::EqualNoCase(text.substr(0, beginning.size()), beginning);
+}
+
+}  // namespace query
