@@ -1,0 +1,30 @@
+// What a pane manager holds.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "uikit/panes/split_tree.h"
+
+namespace uikit {
+
+struct CPane {
+  uintptr_t value = 0;
+  // Both by side: left, top, right, bottom.
+  std::array<int32_t, 4> ranks = {1, 3, 2, 4};
+  std::array<int32_t, 4> strips = {};
+};
+
+struct CPaneMgr {
+  ZRECT Area() const { return splits.AreaFor(given); }
+  PaneLayout LayOut() const { return splits.LayOut(Area(), edge); }
+
+  SplitTree splits;
+  std::vector<CPane> panes = {CPane()};
+  ZRECT given;
+  int32_t edge = kClientEdge;
+  std::optional<int32_t> alone;  // the only pane that is shown
+};
+
+}  // namespace uikit

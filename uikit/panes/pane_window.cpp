@@ -1,0 +1,76 @@
+// What a pane manager shows in its host's window, and what the mouse does there.
+#include <algorithm>
+
+#include "platform/desk/drawing.h"
+#include "platform/desk/style.h"
+#include "platform/desk/window.h"
+#include "uikit/panes/pane_manager.h"
+
+namespace uikit {
+namespace {
+
+// The numbers of the bars under a point.
+std::vector<size_t> HitBars(const CPaneMgr& manager, const PaneLayout& layout, ZPOINT point) {
+  std::vector<size_t> hit;
+  for (size_t i = 0; i < layout.bars.size() && !manager.alone; ++i) {
+    if (layout.bars[i].rect.Contains(point)) hit.push_back(i);
+  }
+  return hit;
+}
+
+}  // namespace
+
+void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
+  const desk::SavedState saved(surface);
+  desk::Draw_Clip(surface, manager->given);
+  const PaneLayout layout = manager->alone ? PaneLayout{{manager->Area().Inflated(-manager->edge, -manager->edge)}}
+                                           : manager->LayOut();
+  // The panes themselves are their windows' to paint.
+  for (const ZRECT& pane : layout.panes) {
+    if (!pane.Empty()) desk::Draw_ClipOut(surface, pane);
+  }
+  desk::Draw_Fill(surface, manager->given, desk::Style_Color(desk::SystemColor::kFace));
+  for (const PaneBar& bar : layout.bars) desk::Style_DrawSplitter(surface, bar.rect.Inflated(-1, -1));
+  for (const ZRECT& pane : layout.panes) desk::Style_DrawFrame(surface, pane.Inflated(1, 1));
+}
+
+bool PaneMgr_SetCursor(const CPaneMgr* manager, ZWND window, ZPOINT point) {
+  const PaneLayout layout = manager->LayOut();
+  bool rows = false, columns = false;
+  for (const size_t bar : HitBars(*manager, layout, point)) {
+    (layout.bars[bar].orientation == kSplitHorizontal ? rows : columns) = true;
+  }
+  using desk::Cursor;
+  desk::Wnd_SetCursor(window, rows ? (columns ? Cursor::kMove : Cursor::kSplitRows)
+                                   : (columns ? Cursor::kSplitColumns : Cursor::kArrow));
+  return rows || columns;
+}
+
+bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
+  // The window may go during the drag, and the manager with it.
+  const CPaneMgr before = *manager;
+  const std::vector<size_t> hit = HitBars(before, before.LayOut(), point);
+  if (hit.empty() || desk::Wnd_GetCapture()) return false;
+
+  CPaneMgr moved = before;
+  desk::Overlay outline(window);
+  const auto moveTo = [&](ZPOINT to) {
+    moved = before;
+    moved.splits.Drag(before.Area(), before.edge, point, to);
+    const PaneLayout layout = moved.LayOut();
+    std::vector<ZRECT> bars;
+    for (const size_t bar : hit) {
+      bars.push_back(desk::Wnd_ToScreen(window, layout.bars[bar].rect.Intersected(before.given)));
+    }
+    outline.ShowBars(bars);
+    return true;
+  };
+  moveTo(point);
+  desk::Wnd_Track(window, [&](const desk::TrackStep& step) { return moveTo(step.point); }, {.escape_cancels = false});
+
+  if (desk::Wnd_Exists(window) && manager->panes.size() == before.panes.size()) manager->splits = moved.splits;
+  desk::Wnd_Invalidate(window);
+  return true;
+}
+
+}  // namespace uikit

@@ -1,0 +1,164 @@
+#include "uikit/panes/split_tree.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "common/mul_div.h"
+
+namespace uikit {
+namespace {
+
+using common::MulDiv;
+
+constexpr int32_t kThousand = 1000;
+constexpr int32_t kLeastRoomPerBar = 16;
+
+// The two edges of a rectangle between which a bar of some orientation moves.
+struct Axis {
+  int32_t ZRECT::*start;
+  int32_t ZRECT::*end;
+
+  int32_t Extent(const ZRECT& rect) const { return rect.*end - rect.*start; }
+  ZRECT WithStart(ZRECT rect, int32_t value) const { return rect.*start = value, rect; }
+  ZRECT WithEnd(ZRECT rect, int32_t value) const { return rect.*end = value, rect; }
+};
+
+Axis AxisOf(int32_t orientation) {
+  return orientation == kSplitHorizontal ? Axis{&ZRECT::top, &ZRECT::bottom} : Axis{&ZRECT::left, &ZRECT::right};
+}
+
+}  // namespace
+
+// What a split or pane has for itself, and the same with the bars or the edge around it.
+struct SplitTree::Region {
+  ZRECT inner, outer;
+};
+
+struct SplitTree::Walk {
+  ZRECT area;
+  PaneLayout layout;
+};
+
+int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths) {
+  if (pane < 0 || pane >= PaneCount() || (orientation != kSplitHorizontal && orientation != kSplitVertical)) {
+    return -1;
+  }
+  const Axis axis = AxisOf(orientation);
+  const ZRECT share = Shares()[splits_.size() + pane];
+  const int32_t offset = MulDiv(axis.Extent(share), std::clamp(thousandths, 0, kThousand), kThousand);
+
+  // The pane hangs on the last split of itself, or else on the one that made it.
+  const auto added = static_cast<int32_t>(splits_.size());
+  const auto last = std::find_if(splits_.rbegin(), splits_.rend(), [&](const Node& n) { return n.pane == pane; });
+  if (last != splits_.rend()) {
+    last->first = added;
+  } else if (pane > 0) {
+    splits_[pane - 1].second = added;
+  }
+  splits_.push_back({pane, orientation, share.*axis.start + offset});
+  return added + 1;
+}
+
+std::vector<ZRECT> SplitTree::Shares() const {
+  std::vector<ZRECT> shares, panes = {{0, 0, kWhole, kWhole}};
+  for (const Node& split : splits_) {
+    const Axis axis = AxisOf(split.orientation);
+    const ZRECT divided = panes[split.pane];
+    shares.push_back(divided);
+    panes[split.pane] = axis.WithEnd(divided, split.position);
+    panes.push_back(axis.WithStart(divided, split.position));
+  }
+  shares.insert(shares.end(), panes.begin(), panes.end());
+  return shares;
+}
+
+std::vector<tagSPLITINFO> SplitTree::Save() const {
+  const std::vector<ZRECT> shares = Shares();
+  std::vector<tagSPLITINFO> saved;
+  for (const Node& split : splits_) {
+    const Axis axis = AxisOf(split.orientation);
+    const ZRECT& share = shares[saved.size()];
+    const int32_t extent = axis.Extent(share);
+    saved.push_back({split.pane, split.orientation,
+                     extent > 0 ? MulDiv(split.position - share.*axis.start, kThousand, extent) : kThousand / 2});
+  }
+  return saved;
+}
+
+ZRECT SplitTree::AreaFor(ZRECT given) const {
+  for (const int32_t orientation : {kSplitHorizontal, kSplitVertical}) {
+    const Axis axis = AxisOf(orientation);
+    const auto bars = static_cast<int32_t>(std::ranges::count(splits_, orientation, &Node::orientation));
+    given.*axis.end = std::max(given.*axis.end, given.*axis.start + bars * kLeastRoomPerBar);
+  }
+  return given;
+}
+
+int32_t SplitTree::RoomForBars(int32_t split, int32_t orientation) const {
+  if (split == kNone) return 0;
+  const Node& node = splits_[split];
+  const int32_t first = RoomForBars(node.first, orientation), second = RoomForBars(node.second, orientation);
+  return node.orientation == orientation ? first + kBarThickness + second : std::max(first, second);
+}
+
+void SplitTree::Place(int32_t split, int32_t pane, const Region& region, Walk* walk) const {
+  if (split == kNone) {
+    walk->layout.panes[pane] = region.inner;
+    return;
+  }
+  const Node& node = splits_[split];
+  const Axis axis = AxisOf(node.orientation);
+  const int32_t line = walk->area.*axis.start + MulDiv(node.position, axis.Extent(walk->area), kWhole);
+  const int32_t least = region.inner.*axis.start + RoomForBars(node.first, node.orientation);
+  const int32_t most = region.inner.*axis.end - RoomForBars(node.second, node.orientation) - kBarThickness;
+  const int32_t start = std::max(least, std::min(line - kBarThickness / 2, most)), end = start + kBarThickness;
+
+  walk->layout.bars[split] = {node.orientation, axis.WithEnd(axis.WithStart(region.outer, start), end)};
+  Place(node.first, pane, {axis.WithEnd(region.inner, start), axis.WithEnd(region.outer, end)}, walk);
+  Place(node.second, split + 1, {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)}, walk);
+
+  // The bar moves until the narrowest pane beside it has vanished.
+  PaneBar& bar = walk->layout.bars[split];
+  bar.leastShift = region.inner.*axis.start - start;
+  bar.mostShift = region.inner.*axis.end - end;
+  std::vector<int32_t> within = {node.first, node.second};
+  while (!within.empty()) {
+    const int32_t other = within.back();
+    within.pop_back();
+    if (other == kNone) continue;
+    within.insert(within.end(), {splits_[other].first, splits_[other].second});
+    if (splits_[other].orientation != node.orientation) continue;
+    const ZRECT& rect = walk->layout.bars[other].rect;
+    if (rect.*axis.start < start) {
+      bar.leastShift = std::max(bar.leastShift, rect.*axis.end - start);
+    } else {
+      bar.mostShift = std::min(bar.mostShift, rect.*axis.start - end);
+    }
+  }
+}
+
+PaneLayout SplitTree::LayOut(const ZRECT& area, int32_t edge) const {
+  Walk walk{area, {std::vector<ZRECT>(PaneCount()), std::vector<PaneBar>(splits_.size())}};
+  Place(splits_.empty() ? kNone : 0, 0, {area.Inflated(-edge, -edge), area}, &walk);
+  return walk.layout;
+}
+
+void SplitTree::Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to) {
+  const std::vector<PaneBar> bars = LayOut(area, edge).bars;
+  ZPOINT shift = to - from;
+  auto shiftOf = [&](const PaneBar& bar) -> int32_t& { return bar.orientation == kSplitHorizontal ? shift.y : shift.x; };
+  for (const PaneBar& bar : bars) {
+    if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.leastShift, bar.mostShift);
+  }
+  // Bars that had to make room for others stay where they are seen.
+  for (size_t i = 0; i < bars.size(); ++i) {
+    const Axis axis = AxisOf(bars[i].orientation);
+    const int32_t line = bars[i].rect.*axis.start + kBarThickness / 2 - area.*axis.start +
+                         (bars[i].rect.Contains(from) ? shiftOf(bars[i]) : 0);
+    if (line != MulDiv(splits_[i].position, axis.Extent(area), kWhole)) {
+      splits_[i].position = MulDiv(line, kWhole, axis.Extent(area));
+    }
+  }
+}
+
+}  // namespace uikit
