@@ -8,6 +8,7 @@
 
 #include <cstdint>
 
+#include "controls/zrctrl.h"
 #include "manager/tav.h"
 #include "platform/desk/types.h"
 
@@ -361,14 +362,6 @@ struct tagDOCUMENTPRINTOPTIONS {
   uint32_t reserved;  // kept
 };
 static_assert(sizeof(tagDOCUMENTPRINTOPTIONS) == 84);
-
-// Twips, never below 0.
-struct tagPAGEMARGINS {
-  int32_t left;
-  int32_t top;
-  int32_t right;
-  int32_t bottom;
-};
 
 DOCUMENT_EXPORT void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options);
 DOCUMENT_EXPORT void Document_GetPrintOptions(ZWND window, tagDOCUMENTPRINTOPTIONS* options);

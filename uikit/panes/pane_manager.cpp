@@ -97,8 +97,8 @@ void PaneMgr_SetAttachmentOrder(CPaneMgr* manager, int32_t pane, int32_t side, i
 
 ZRECT PaneMgr_GetTrueRect(const CPaneMgr* manager, int32_t pane) {
   if (!IsPane(manager, pane) || manager->alone.value_or(pane) != pane) return {};
-  const ZRECT rect =
-      manager->alone ? manager->Area().Inflated(-manager->edge, -manager->edge) : manager->LayOut().panes[pane];
+  const ZRECT rect = manager->alone ? manager->Area().Inflated(-manager->edge, -manager->edge)
+                                    : manager->LayOut().panes[pane];
   return rect.Intersected(manager->given);
 }
 

@@ -23,8 +23,9 @@ std::vector<size_t> HitBars(const CPaneMgr& manager, const PaneLayout& layout, Z
 void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, manager->given);
-  const PaneLayout layout = manager->alone ? PaneLayout{{manager->Area().Inflated(-manager->edge, -manager->edge)}}
-                                           : manager->LayOut();
+  const PaneLayout layout = manager->alone
+                                ? PaneLayout{{manager->Area().Inflated(-manager->edge, -manager->edge)}}
+                                : manager->LayOut();
   // The panes themselves are their windows' to paint.
   for (const ZRECT& pane : layout.panes) {
     if (!pane.Empty()) desk::Draw_ClipOut(surface, pane);
@@ -66,9 +67,11 @@ bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
     return true;
   };
   moveTo(point);
-  desk::Wnd_Track(window, [&](const desk::TrackStep& step) { return moveTo(step.point); }, {.escape_cancels = false});
+  desk::Wnd_Track(window, [&](const desk::TrackStep& step) { return moveTo(step.point); },
+                  {.escape_cancels = false});
 
-  if (desk::Wnd_Exists(window) && manager->panes.size() == before.panes.size()) manager->splits = moved.splits;
+  if (desk::Wnd_Exists(window) && manager->panes.size() == before.panes.size())
+    manager->splits = moved.splits;
   desk::Wnd_Invalidate(window);
   return true;
 }

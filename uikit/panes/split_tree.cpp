@@ -24,7 +24,8 @@ struct Axis {
 };
 
 Axis AxisOf(int32_t orientation) {
-  return orientation == kSplitHorizontal ? Axis{&ZRECT::top, &ZRECT::bottom} : Axis{&ZRECT::left, &ZRECT::right};
+  return orientation == kSplitHorizontal ? Axis{&ZRECT::top, &ZRECT::bottom}
+                                         : Axis{&ZRECT::left, &ZRECT::right};
 }
 
 }  // namespace
@@ -49,7 +50,8 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
 
   // The pane hangs on the last split of itself, or else on the one that made it.
   const auto added = static_cast<int32_t>(splits_.size());
-  const auto last = std::find_if(splits_.rbegin(), splits_.rend(), [&](const Node& n) { return n.pane == pane; });
+  const auto last =
+      std::find_if(splits_.rbegin(), splits_.rend(), [&](const Node& n) { return n.pane == pane; });
   if (last != splits_.rend()) {
     last->first = added;
   } else if (pane > 0) {
@@ -79,8 +81,9 @@ std::vector<tagSPLITINFO> SplitTree::Save() const {
     const Axis axis = AxisOf(split.orientation);
     const ZRECT& share = shares[saved.size()];
     const int32_t extent = axis.Extent(share);
-    saved.push_back({split.pane, split.orientation,
-                     extent > 0 ? MulDiv(split.position - share.*axis.start, kThousand, extent) : kThousand / 2});
+    saved.push_back(
+        {split.pane, split.orientation,
+         extent > 0 ? MulDiv(split.position - share.*axis.start, kThousand, extent) : kThousand / 2});
   }
   return saved;
 }
@@ -111,11 +114,13 @@ void SplitTree::Place(int32_t split, int32_t pane, const Region& region, Walk* w
   const int32_t line = walk->area.*axis.start + MulDiv(node.position, axis.Extent(walk->area), kWhole);
   const int32_t least = region.inner.*axis.start + RoomForBars(node.first, node.orientation);
   const int32_t most = region.inner.*axis.end - RoomForBars(node.second, node.orientation) - kBarThickness;
-  const int32_t start = std::max(least, std::min(line - kBarThickness / 2, most)), end = start + kBarThickness;
+  const int32_t start = std::max(least, std::min(line - kBarThickness / 2, most)),
+                end = start + kBarThickness;
 
   walk->layout.bars[split] = {node.orientation, axis.WithEnd(axis.WithStart(region.outer, start), end)};
   Place(node.first, pane, {axis.WithEnd(region.inner, start), axis.WithEnd(region.outer, end)}, walk);
-  Place(node.second, split + 1, {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)}, walk);
+  Place(node.second, split + 1, {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)},
+        walk);
 
   // The bar moves until the narrowest pane beside it has vanished.
   PaneBar& bar = walk->layout.bars[split];
@@ -146,7 +151,9 @@ PaneLayout SplitTree::LayOut(const ZRECT& area, int32_t edge) const {
 void SplitTree::Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to) {
   const std::vector<PaneBar> bars = LayOut(area, edge).bars;
   ZPOINT shift = to - from;
-  auto shiftOf = [&](const PaneBar& bar) -> int32_t& { return bar.orientation == kSplitHorizontal ? shift.y : shift.x; };
+  auto shiftOf = [&](const PaneBar& bar) -> int32_t& {
+    return bar.orientation == kSplitHorizontal ? shift.y : shift.x;
+  };
   for (const PaneBar& bar : bars) {
     if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.leastShift, bar.mostShift);
   }

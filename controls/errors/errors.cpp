@@ -1,0 +1,92 @@
+#include "controls/errors/errors.h"
+
+#include <new>
+
+#include "uikit/base/locale_resources.h"
+
+namespace controls {
+namespace {
+
+std::string& ErrorText() {
+  static auto* text = new std::string;
+  return *text;
+}
+
+int32_t CodeFor(int32_t managerCode) {
+  switch (managerCode) {
+    case TAV_OK:
+      return ZRCTRL_OK;
+    case TAV_END_OF_DATA:
+      return ZRCTRL_NO_DATA;
+    case TAV_REFUSED:
+      return ZRCTRL_REFUSED;
+    default:
+      return ZRCTRL_FAILED;
+  }
+}
+
+// The last line says where the failure was noticed, which helps no user.
+std::string ManagerText() {
+  std::string text = Tav_GetErrorA();
+  if (const size_t last = text.rfind('\n'); last != std::string::npos) {
+    text.erase(text.find_last_not_of("\r\n", last) + 1);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string Ctl_Text(uint32_t number, Inserts inserts) {
+  return common::FormatPrintf(uikit::FastString(number), inserts);
+}
+
+int32_t Ctl_SetError(int32_t code, uint32_t number, Inserts inserts) {
+  return Ctl_SetErrorText(code, Ctl_Text(number, inserts));
+}
+
+int32_t Ctl_SetErrorText(int32_t code, std::string_view text) {
+  if (code != ZRCTRL_OK) ErrorText() = text;
+  return code;
+}
+
+int32_t Ctl_SetManagerError(int32_t managerCode) {
+  return managerCode == TAV_OK ? ZRCTRL_OK : Ctl_SetErrorText(CodeFor(managerCode), ManagerText());
+}
+
+int32_t Ctl_SetSystemError(std::string_view text) {
+  return Ctl_SetErrorText(ZRCTRL_FAILED, text);
+}
+
+const std::string& Ctl_ErrorText() {
+  return ErrorText();
+}
+
+void Fail(int32_t code, uint32_t number, Inserts inserts) {
+  throw common::CException(code, Ctl_Text(number, inserts));
+}
+
+void Check(int32_t managerCode) {
+  if (managerCode != TAV_OK) throw common::CException(CodeFor(managerCode), ManagerText());
+}
+
+void CheckOwn(int32_t code) {
+  if (code != ZRCTRL_OK) throw common::CException(code, ErrorText());
+}
+
+int32_t Ctl_SetCaughtError() noexcept {
+  try {
+    try {
+      throw;
+    } catch (const common::CException& failure) {
+      return Ctl_SetErrorText(failure.GetCode(), failure.GetText());
+    } catch (const std::bad_alloc&) {
+      return Ctl_SetError(ZRCTRL_FAILED, kOutOfMemoryText);
+    } catch (const std::exception& failure) {
+      return Ctl_SetSystemError(failure.what());
+    }
+  } catch (...) {
+    return ZRCTRL_FAILED;  // not even the text could be kept
+  }
+}
+
+}  // namespace controls

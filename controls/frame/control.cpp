@@ -1,0 +1,72 @@
+#include "controls/frame/control.h"
+
+#include <algorithm>
+
+namespace controls {
+namespace {
+
+constexpr uint32_t kWrongWindowText = 1096;
+
+// A window's data, which keeps its instance alive.
+using Holder = std::shared_ptr<Control>;
+
+int32_t IgnoreEvent(void*, uint32_t, uintptr_t, uintptr_t) {
+  return 0;
+}
+
+}  // namespace
+
+int32_t ValidZoom(int32_t percent) {
+  return percent == 0 ? 120 : std::clamp(percent, 10, 500);
+}
+
+int32_t WheelCounter::Steps(uintptr_t wparam, int32_t perNotch) {
+  rest_ += desk::WheelOf(wparam) * perNotch;
+  const int32_t steps = rest_ / desk::kWheelNotch;
+  rest_ %= desk::kWheelNotch;
+  return steps;
+}
+
+void Control::SetEventHandler(CONTROLEVENTPROC proc, void* user) {
+  proc_ = proc;
+  if (proc) user_ = user;
+}
+
+void* Control::GetEventHandler(CONTROLEVENTPROC* proc, void** user) const {
+  if (proc) *proc = proc_ ? proc_ : IgnoreEvent;
+  if (user) *user = user_;
+  return user_;
+}
+
+int32_t Control::Notify(uint32_t code, uintptr_t first, uintptr_t second) const {
+  return proc_ && desk::Wnd_Exists(window_) ? proc_(user_, code, first, second) : 0;
+}
+
+std::shared_ptr<Control> ControlOf(ZWND window, std::string_view className) {
+  const Holder* holder = desk::Wnd_IsClass(window, className) ? desk::Wnd_Data<Holder>(window) : nullptr;
+  return holder ? *holder : nullptr;
+}
+
+intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, uint32_t message,
+                           uintptr_t wparam, intptr_t lparam) {
+  try {
+    if (message == desk::WM_CREATE) desk::Wnd_SetData(window, new Holder(make(window)));
+    Holder* holder = desk::Wnd_Data<Holder>(window);
+    if (!holder) return desk::Wnd_Default(window, message, wparam, lparam);
+    const Holder control = *holder;
+    if (message == desk::WM_DESTROY) {
+      desk::Wnd_SetData(window, nullptr);
+      delete holder;
+    }
+    return control->Handle(message, wparam, lparam);
+  } catch (...) {
+    Ctl_SetCaughtError();
+    return message == desk::WM_CREATE ? -1 : 0;
+  }
+}
+
+int32_t WrongWindow() {
+  return Ctl_SetError(ZRCTRL_FAILED, kWrongWindowText);
+}
+
+}  // namespace controls

@@ -1,0 +1,86 @@
+#include "controls/frame/library.h"
+
+#include <vector>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/object_handlers.h"
+#include "uikit/base/language_binding.h"
+#include "uikit/base/locale_resources.h"
+
+namespace controls {
+namespace {
+
+constexpr char kModulePattern[] = "Zrc%s%s";
+constexpr uint32_t kManagerVersion = 1024;
+constexpr uint32_t kNoManagerText = 97;
+
+struct Library {
+  int32_t starts = 0;
+  uint32_t givenLocale = 0, locale = 0;
+  std::vector<std::function<void()>> undos;
+};
+
+Library& State() {
+  static auto* library = new Library;
+  return *library;
+}
+
+void StartServices(uint32_t* locale) {
+  std::string error;
+  uikit::g_hinstResource =
+      uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, kModulePattern, locale, &error);
+  if (!uikit::g_hinstResource) throw common::CException(ZRCTRL_FAILED, error);
+
+  if (Tav_Initialize(*locale) != TAV_OK) Fail(ZRCTRL_FAILED, kNoManagerText);
+  AtLibraryStop(Tav_Terminate);
+  if (Tav_GetLibraryVersion() < kManagerVersion) Fail(ZRCTRL_FAILED, kNoManagerText);
+
+  AtLibraryStop(ObjMgr_Stop);
+  ObjMgr_LoadHandlerList();
+  uikit::NlsMgr_Start();
+  AtLibraryStop(uikit::NlsMgr_Stop);
+}
+
+}  // namespace
+
+int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts) {
+  Library& library = State();
+  if (library.starts++ > 0) return ZRCTRL_OK;
+  library.givenLocale = library.locale = locale;
+  const int32_t code = Guarded([&] {
+    StartServices(&library.locale);
+    for (const StartPart start : parts) start();
+  });
+  if (code != ZRCTRL_OK) StopLibrary();
+  return code;
+}
+
+void StopLibrary() {
+  Library& library = State();
+  if (library.starts == 0 || --library.starts > 0) return;
+  for (; !library.undos.empty(); library.undos.pop_back()) Guarded(library.undos.back());
+  library.givenLocale = library.locale = 0;
+}
+
+uint32_t GivenLocale() {
+  return State().givenLocale;
+}
+
+void AtLibraryStop(std::function<void()> undo) {
+  State().undos.push_back(std::move(undo));
+}
+
+void RegisterControl(const desk::WindowClass& windowClass) {
+  desk::Wnd_RegisterClass(windowClass);
+  AtLibraryStop([name = windowClass.name] { desk::Wnd_UnregisterClass(name); });
+}
+
+void* ResourceHandle() {
+  return uikit::g_hinstResource ? uikit::g_hinstResource->Handle() : nullptr;
+}
+
+uint32_t LibraryLocale() {
+  return State().locale;
+}
+
+}  // namespace controls

@@ -1,0 +1,97 @@
+// Objects as windows use them, whichever handler they belong to. The handlers are loaded when the library
+// starts, and stopped when it stops; their objects must be gone by then. Functions that answer with a code
+// set the library's error text.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "uikit/base/obj.h"
+
+namespace controls {
+
+// The functions of one handler. Those that it lacks are the library's own of that name, which do the least.
+struct HandlerSlots {
+  Obj_GetErrorA_Func* GetErrorA = Obj_GetErrorA;
+  Obj_Load_Func* Load = Obj_Load;
+  Obj_Save_Func* Save = Obj_Save;
+  Obj_Destroy_Func* Destroy = Obj_Destroy;
+  Obj_CreateFromClipboard_Func* CreateFromClipboard = Obj_CreateFromClipboard;
+  Obj_CopyToClipboard_Func* CopyToClipboard = Obj_CopyToClipboard;
+  Obj_IsClipboardFormatSupported_Func* IsClipboardFormatSupported = Obj_IsClipboardFormatSupported;
+  Obj_GetSize_Func* GetSize = Obj_GetSize;
+  Obj_SetSize_Func* SetSize = Obj_SetSize;
+  Obj_Paint_Func* Paint = Obj_Paint;
+  Obj_GetPalette_Func* GetPalette = Obj_GetPalette;
+  Obj_SetPalette_Func* SetPalette = Obj_SetPalette;
+  Obj_EventHandler_Func* EventHandler = Obj_EventHandler;
+  Obj_ExecuteVerb_Func* ExecuteVerb = Obj_ExecuteVerb;
+  Obj_EnumVerbsA_Func* EnumVerbsA = Obj_EnumVerbsA;
+  Obj_AddPages_Func* AddPages = Obj_AddPages;
+};
+
+// One loaded object. Each operation is the handler's (uikit/base/obj.h); after a failure `GetError` has its
+// text.
+class CHandlerObject {
+ public:
+  // Takes over what the handler has made.
+  CHandlerObject(const HandlerSlots& handler, tagOBJECT* object, tagTAV* infobase, const tagTAVID& id)
+      : handler_(handler), object_(object), infobase_(infobase), id_(id) {}
+  ~CHandlerObject() {
+    if (object_) handler_.Destroy(object_);
+  }
+  CHandlerObject(const CHandlerObject&) = delete;
+  CHandlerObject& operator=(const CHandlerObject&) = delete;
+
+  tagTAV* Infobase() const { return infobase_; }
+  const tagTAVID& Id() const { return id_; }
+
+  const char* GetError() const;
+  int32_t Save() { return handler_.Save(object_); }
+  int32_t CopyToClipboard() { return handler_.CopyToClipboard(object_); }
+  int32_t GetSize(int32_t* width, int32_t* height) { return handler_.GetSize(object_, width, height); }
+  int32_t SetSize(int32_t width, int32_t height) { return handler_.SetSize(object_, width, height); }
+  int32_t Paint(ZDC surface, int32_t x, int32_t y, const ZRECT& area, ZDC printer) {
+    return handler_.Paint(object_, surface, x, y, &area, printer);
+  }
+  int32_t GetPalette(void** palette) { return handler_.GetPalette(object_, palette); }
+  void SetPalette(void* palette) { handler_.SetPalette(object_, palette); }
+  intptr_t EventHandler(ZWND window, int32_t x, int32_t y, uint32_t message, uintptr_t wparam,
+                        intptr_t lparam) {
+    return handler_.EventHandler(object_, window, x, y, message, wparam, lparam);
+  }
+  int32_t ExecuteVerb(ZWND window, int32_t x, int32_t y, int32_t verb) {
+    return handler_.ExecuteVerb(object_, window, x, y, verb);
+  }
+  int32_t EnumVerbs(ObjVerbProc proc, void* user) { return handler_.EnumVerbsA(object_, proc, user); }
+  int32_t AddPages(ObjPageProc proc, void* user) { return handler_.AddPages(object_, proc, user); }
+
+ private:
+  HandlerSlots handler_;
+  tagOBJECT* object_;
+  tagTAV* infobase_;
+  tagTAVID id_;
+};
+
+// The handler of this class serves the objects that name no class, or one without a handler.
+inline constexpr std::string_view kOleClass = "Ole";
+
+// Loads every registered handler; one that fails is left out.
+void ObjMgr_LoadHandlerList();
+void ObjMgr_Stop();
+// ZRCTRL_EXISTS when the class has its handler already.
+int32_t ObjMgr_LoadHandler(std::string_view className);
+// Adds the library's own handler of embedded objects, behind all others.
+void ObjMgr_RegisterOle(const HandlerSlots& handler);
+// By the class in any case, else that of kOleClass, else null with the error text set.
+const HandlerSlots* ObjMgr_FindHandler(std::string_view className);
+
+// The client must outlive the object. The surface may be null.
+int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& id, ZDC surface,
+                          std::unique_ptr<CHandlerObject>* object);
+// The first handler that takes the format makes a new object of the infobase.
+bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed);
+int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
+                                   bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object);
+
+}  // namespace controls
