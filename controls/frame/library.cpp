@@ -4,6 +4,9 @@
 
 #include "controls/errors/errors.h"
 #include "controls/frame/object_handlers.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "uikit/base/help_client.h"
 #include "uikit/base/language_binding.h"
 #include "uikit/base/locale_resources.h"
 
@@ -39,6 +42,13 @@ void StartServices(uint32_t* locale) {
   ObjMgr_LoadHandlerList();
   uikit::NlsMgr_Start();
   AtLibraryStop(uikit::NlsMgr_Stop);
+
+  uikit::BrixaHelpInit({}, *locale);
+  AtLibraryStop(uikit::BrixaHelpExit);
+  uikit::BrixaHelpSetPause([](int32_t milliseconds) {
+    const desk::WaitCursor cursor;
+    desk::Loop_PumpOnly(nullptr, milliseconds);
+  });
 }
 
 }  // namespace

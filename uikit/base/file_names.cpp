@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/code_page.h"
+
 namespace uikit {
 namespace {
 
@@ -20,18 +22,9 @@ std::string_view LastPart(std::string_view path) {
   return path.substr(path.find_last_of(kSeparators) + 1);
 }
 
-// A sequence of UTF-8 is one character, and so is any other byte.
 size_t CountCharacters(std::string_view text) {
   size_t count = 0;
-  int following = 0;
-  for (const uint8_t byte : text) {
-    if (following > 0 && (byte & 0xC0) == 0x80) {
-      --following;
-      continue;
-    }
-    following = byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : byte >= 0xC0 ? 1 : 0;
-    ++count;
-  }
+  for (; !text.empty(); ++count) platform::TakeUtf8(text);
   return count;
 }
 

@@ -150,8 +150,7 @@ TEST_F(KeyTest, AFileBesideTheProgramMovesEverythingDeletingIncluded) {
   ASSERT_TRUE(mkdtemp(folder.data()));
   std::filesystem::copy_file(platform::ProgramPath(), folder + "/program");
   std::ofstream(folder + "/Brixa4.PRX") << "  Acme Press\n";
-  const std::string libraries =
-      platform::ProgramPath().substr(0, platform::ProgramPath().rfind('/')) + "/../bin";
+  const std::string libraries = platform::BuiltFile("bin");
   const std::string command = "KEYS_OWN_ROOT=1 LD_LIBRARY_PATH='" + libraries + "' " + folder +
                               "/program --gtest_filter=KeysOwnRoot.* > /dev/null";
   EXPECT_EQ(system(command.c_str()), 0);

@@ -1,0 +1,31 @@
+// Stands in for the reader that serves help. It notes its start and the commands that it takes in the file
+// "heard". HELP_SERVER says what else it does: "quits" at once, or is "deaf" after its first command. It ends
+// after a minute.
+#include <poll.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "platform/conversation.h"
+#include "uikit/base/help_client.h"
+
+int main(int argc, char** argv) {
+  alarm(60);
+  const std::string manner = getenv("HELP_SERVER") ? getenv("HELP_SERVER") : "";
+  std::ofstream heard("heard", std::ios::app);
+  std::ofstream("process") << getpid();
+  for (int i = 1; i < argc; ++i) heard << argv[i] << (i + 1 < argc ? ' ' : '\n') << std::flush;
+  if (manner == "quits") return 1;
+  usleep(250'000);
+
+  platform::ConversationServer server;
+  if (server.Listen(uikit::kHelpService, uikit::kHelpTopic) != platform::ConversationServer::Listening::kYes)
+    return 1;
+  for (pollfd ready = {server.Descriptor(), POLLIN, 0}; poll(&ready, 1, -1) > 0;) {
+    for (const auto& event : server.TakeEvents()) {
+      if (event.kind != event.kCommand) continue;
+      heard << event.command << std::endl;
+      if (manner == "deaf") pause();
+    }
+  }
+}
