@@ -9,14 +9,6 @@
 #include <cstdint>
 
 #include "controls/zrctrl.h"
-#include "manager/tav.h"
-#include "platform/desk/types.h"
-
-#define DOCUMENT_EXPORT extern "C" __attribute__((visibility("default")))
-
-namespace desk {
-class Picture;
-}
 
 inline constexpr char kDocumentClass[] = "Brixa Document";
 
@@ -56,7 +48,7 @@ enum : uint32_t {
 enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_OBJECT, DOCUMENT_CURSOR_LINK };
 
 // What it is handed lasts for the call. It may call the window's functions, and may destroy the window.
-using DOCUMENTEVENTPROC = int32_t (*)(void* user, uint32_t code, uintptr_t first, uintptr_t second);
+using DOCUMENTEVENTPROC = CONTROLEVENTPROC;
 
 enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1 };
 
@@ -74,10 +66,10 @@ struct tagDOCUMENTKEY {
 };
 
 // Null: none. A new handler hears both scroll ranges, positions and origins at once.
-DOCUMENT_EXPORT void Document_SetEventHandler(ZWND window, DOCUMENTEVENTPROC proc, void* user);
-DOCUMENT_EXPORT void Document_GetEventHandler(ZWND window, DOCUMENTEVENTPROC* proc, void** user);
+ZRCTRL_EXPORT void Document_SetEventHandler(ZWND window, DOCUMENTEVENTPROC proc, void* user);
+ZRCTRL_EXPORT void Document_GetEventHandler(ZWND window, DOCUMENTEVENTPROC* proc, void** user);
 // Does nothing.
-DOCUMENT_EXPORT void Document_Dump(ZWND window);
+ZRCTRL_EXPORT void Document_Dump(ZWND window);
 
 // ---- What is shown ----
 
@@ -94,95 +86,95 @@ enum : uint32_t {
 };
 
 // Gives a window without a page the styles and objects of an infobase, and an empty text. Null unbinds.
-DOCUMENT_EXPORT int32_t Document_SetInfobase(ZWND window, tagTAV* infobase);
-DOCUMENT_EXPORT tagTAV* Document_GetInfobase(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetInfobase(ZWND window, tagTAV* infobase);
+ZRCTRL_EXPORT tagTAV* Document_GetInfobase(ZWND window);
 // Shows a page from its start. Null unbinds; so does a failure.
-DOCUMENT_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
-DOCUMENT_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
+ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
 // The description that a page needs for the present view mode. Copies what fits, and returns the size of the
 // whole with its closing zero.
-DOCUMENT_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
+ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // 0 until one is set.
-DOCUMENT_EXPORT uint32_t Document_GetViewRecords(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
 // Changes the page's description and keeps the place. Without a page, or on a failure, the mode stays.
-DOCUMENT_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t mode);
+ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t mode);
 // Takes in what others have saved. A failure gives the manager's own code.
-DOCUMENT_EXPORT int32_t Document_Refresh(ZWND window);
+ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
 // For the host's idle time; `count` numbers the calls since the last message. 1 while there is more to do.
-DOCUMENT_EXPORT int32_t Document_Idle(ZWND window, uint32_t count);
+ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t count);
 // 0 without a page. An empty page shows one empty record.
-DOCUMENT_EXPORT uint32_t Document_GetRecordCount(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetRecordCount(ZWND window);
 // A failure gives the manager's own code.
-DOCUMENT_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id);
-DOCUMENT_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index,
-                                                int32_t* flag);
+ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id);
+ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index,
+                                              int32_t* flag);
 // 1 when the record at the selection's start has changes that are not written.
-DOCUMENT_EXPORT int32_t Document_IsRecordDirty(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsRecordDirty(ZWND window);
 
 // Shows one record's stored text. Text that is damaged shows its error.
-DOCUMENT_EXPORT int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader);
+ZRCTRL_EXPORT int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader);
 // Writes the first loaded record as stored text.
-DOCUMENT_EXPORT int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer);
+ZRCTRL_EXPORT int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer);
 // Sends the selection as tokens, every run with all its attributes. 1 when `proc` stopped it.
-DOCUMENT_EXPORT int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user);
+ZRCTRL_EXPORT int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user);
 
 // ---- How it is shown ----
 
 // 10 to 500; 0 asks for the default, 120. Returns the former zoom.
-DOCUMENT_EXPORT uint32_t Document_SetZoom(ZWND window, uint32_t percent);
-DOCUMENT_EXPORT uint32_t Document_GetZoom(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_SetZoom(ZWND window, uint32_t percent);
+ZRCTRL_EXPORT uint32_t Document_GetZoom(ZWND window);
 // The space left and right of the text. Returns the former one.
-DOCUMENT_EXPORT int32_t Document_SetMargin(ZWND window, int32_t margin);
-DOCUMENT_EXPORT int32_t Document_GetMargin(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetMargin(ZWND window, int32_t margin);
+ZRCTRL_EXPORT int32_t Document_GetMargin(ZWND window);
 
 // Switches. A getter gives 0 or 1; a setter with a result gives -1 when the switch was on, else 0.
-DOCUMENT_EXPORT int32_t Document_SetShowHidden(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowHidden(ZWND window);
-DOCUMENT_EXPORT int32_t Document_SetShowCodes(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowCodes(ZWND window);
-DOCUMENT_EXPORT int32_t Document_SetShowField(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowField(ZWND window);
-DOCUMENT_EXPORT int32_t Document_SetShowLink(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowLink(ZWND window);
-DOCUMENT_EXPORT int32_t Document_SetShowHighlighter(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowHighlighter(ZWND window);
-DOCUMENT_EXPORT void Document_SetShowSelection(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetShowSelection(ZWND window);
-DOCUMENT_EXPORT void Document_SetReadOnly(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetReadOnly(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetShowHidden(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowHidden(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetShowCodes(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowCodes(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetShowField(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowField(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetShowLink(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowLink(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetShowHighlighter(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowHighlighter(ZWND window);
+ZRCTRL_EXPORT void Document_SetShowSelection(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetShowSelection(ZWND window);
+ZRCTRL_EXPORT void Document_SetReadOnly(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetReadOnly(ZWND window);
 // While updating is off the window keeps its last picture, and has no caret.
-DOCUMENT_EXPORT int32_t Document_SetUpdate(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetUpdate(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetUpdate(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetUpdate(ZWND window);
 // Paints the whole window now, also while updating is off.
-DOCUMENT_EXPORT void Document_Update(ZWND window);
+ZRCTRL_EXPORT void Document_Update(ZWND window);
 // Objects that scrolling uncovers for the first time wait for idle time. Returns the former setting, 0 or 1.
-DOCUMENT_EXPORT int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on);
-DOCUMENT_EXPORT int32_t Document_GetPaintObjectsInIdle(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_GetPaintObjectsInIdle(ZWND window);
 // No screen needs a palette: this only repaints.
-DOCUMENT_EXPORT void Document_SetPalette(ZWND window, void* palette);
+ZRCTRL_EXPORT void Document_SetPalette(ZWND window, void* palette);
 
 // Bit 0 of the options: the wallpaper does not scroll. Setting returns the former options.
-DOCUMENT_EXPORT uint32_t Document_SetWallpaperOptions(ZWND window, uint32_t options);
-DOCUMENT_EXPORT uint32_t Document_GetWallpaperOptions(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_SetWallpaperOptions(ZWND window, uint32_t options);
+ZRCTRL_EXPORT uint32_t Document_GetWallpaperOptions(ZWND window);
 // An object of the class "Brixa Objects". 1 when it can't be shown; the old wallpaper then stays.
-DOCUMENT_EXPORT int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name);
+ZRCTRL_EXPORT int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name);
 // 1 when the wallpaper is no object. The buffer has TAV_NAME_SIZE bytes.
-DOCUMENT_EXPORT int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name);
+ZRCTRL_EXPORT int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name);
 // A picture that stays the caller's, and the size of its tiles; null for none. Returns the former one.
-DOCUMENT_EXPORT const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
-                                                                 int32_t width, int32_t height);
-DOCUMENT_EXPORT const desk::Picture* Document_GetWallpaperBitmap(ZWND window);
+ZRCTRL_EXPORT const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
+                                                               int32_t width, int32_t height);
+ZRCTRL_EXPORT const desk::Picture* Document_GetWallpaperBitmap(ZWND window);
 
 // ---- Scrolling ----
 
 // Codes 4 and 5 go to the thumb's position; 0 to 3 are posted as DOCUMENT_WM_HSCROLL or _VSCROLL.
-DOCUMENT_EXPORT void Document_HScroll(ZWND window, uint32_t code, int32_t position);
-DOCUMENT_EXPORT void Document_VScroll(ZWND window, uint32_t code, int32_t position);
-DOCUMENT_EXPORT int32_t Document_GetHOrigin(ZWND window);
+ZRCTRL_EXPORT void Document_HScroll(ZWND window, uint32_t code, int32_t position);
+ZRCTRL_EXPORT void Document_VScroll(ZWND window, uint32_t code, int32_t position);
+ZRCTRL_EXPORT int32_t Document_GetHOrigin(ZWND window);
 // With several records only its changes tell something.
-DOCUMENT_EXPORT int32_t Document_GetVOrigin(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetTopVisibleRecord(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetBottomVisibleRecord(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetVOrigin(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetTopVisibleRecord(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetBottomVisibleRecord(ZWND window);
 
 // A view and a selection, by the IDs of their records, so that they outlast changes of the page.
 struct tagDOCUMENTVIEWPOS {
@@ -196,154 +188,158 @@ struct tagDOCUMENTVIEWPOS {
 };
 static_assert(sizeof(tagDOCUMENTVIEWPOS) == 64);
 
-DOCUMENT_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position);
+ZRCTRL_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position);
 // An end whose record is gone moves to the other end, or to the top record; with all gone nothing moves.
-DOCUMENT_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
+ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
 
 // ---- Moving the caret. With `extend` the anchor stays. ----
 
 // 4 when the text ended before.
-DOCUMENT_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t count, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_CharRight(ZWND window, uint32_t count, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_WordRight(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_CellLeft(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_CellRight(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_LineUp(ZWND window, uint32_t count, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_LineDown(ZWND window, uint32_t count, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_StartOfLine(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_EndOfLine(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_StartOfParagraph(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_EndOfParagraph(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t count, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t count, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_WordRight(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_CellLeft(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_CellRight(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_LineUp(ZWND window, uint32_t count, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_LineDown(ZWND window, uint32_t count, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_StartOfLine(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_EndOfLine(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_StartOfParagraph(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_EndOfParagraph(ZWND window, int32_t extend);
 // These two fail when the caret touches no link.
-DOCUMENT_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_PageUp(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_PageDown(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_PageUp(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_PageDown(ZWND window, int32_t extend);
 // To the start and the end of the whole text.
-DOCUMENT_EXPORT int32_t Document_StartOfView(ZWND window, int32_t extend);
-DOCUMENT_EXPORT int32_t Document_EndOfView(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_StartOfView(ZWND window, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_EndOfView(ZWND window, int32_t extend);
 
 // ---- Hits, links and marks. Those that move the caret fail with 1 when there is no such place. ----
 
 // To a record's hit, counted from 1, or else to the record's start.
-DOCUMENT_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit);
-DOCUMENT_EXPORT int32_t Document_FirstHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit);
+ZRCTRL_EXPORT int32_t Document_FirstHit(ZWND window);
 // Behind the last hit.
-DOCUMENT_EXPORT int32_t Document_LastHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_NextHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_PrevHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsNextHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsPrevHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_LastHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_NextHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_PrevHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsNextHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsPrevHit(ZWND window);
 // To the first record of a partition with hits.
-DOCUMENT_EXPORT int32_t Document_FirstPartitionHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_LastPartitionHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_NextPartitionHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_PrevPartitionHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsNextPartitionHit(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsPrevPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_FirstPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_LastPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_NextPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_PrevPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsNextPartitionHit(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsPrevPartitionHit(ZWND window);
 // Within the caret's record: to the start of the next link, behind the previous one.
-DOCUMENT_EXPORT int32_t Document_NextLink(ZWND window);
-DOCUMENT_EXPORT int32_t Document_PrevLink(ZWND window);
-DOCUMENT_EXPORT int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination);
-DOCUMENT_EXPORT int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookmark);
+ZRCTRL_EXPORT int32_t Document_NextLink(ZWND window);
+ZRCTRL_EXPORT int32_t Document_PrevLink(ZWND window);
+ZRCTRL_EXPORT int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination);
+ZRCTRL_EXPORT int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookmark);
 
 // ---- The selection ----
 
 // Places beyond the text become its end. Brings the caret into view.
-DOCUMENT_EXPORT int32_t Document_SetSelection(ZWND window, uint32_t caret_record, uint32_t caret_offset,
-                                              uint32_t anchor_record, uint32_t anchor_offset);
-DOCUMENT_EXPORT uint32_t Document_GetCaretRecord(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetCaretPos(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetAnchorRecord(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetAnchorPos(ZWND window);
+ZRCTRL_EXPORT int32_t Document_SetSelection(ZWND window, uint32_t caret_record, uint32_t caret_offset,
+                                            uint32_t anchor_record, uint32_t anchor_offset);
+ZRCTRL_EXPORT uint32_t Document_GetCaretRecord(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetCaretPos(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetAnchorRecord(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetAnchorPos(ZWND window);
 // 1 or 0.
-DOCUMENT_EXPORT int32_t Document_IsSelection(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsSelObject(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsSelWithinPara(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsSelWithinCell(ZWND window);
-DOCUMENT_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsSelection(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsSelObject(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsSelWithinPara(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsSelWithinCell(ZWND window);
+ZRCTRL_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
 // The bounds of a range in the window, as far as its records are in view.
-DOCUMENT_EXPORT int32_t Document_GetRect(ZWND window, uint32_t first_record, uint32_t first_offset,
-                                         uint32_t second_record, uint32_t second_offset, ZRECT* rect);
+ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t first_record, uint32_t first_offset,
+                                       uint32_t second_record, uint32_t second_offset, ZRECT* rect);
 
 // What holds at the selection's start. With a result: 1 there is one, 0 there is none, or DOCUMENT_MIXED.
 // "Overrides" are what the text says itself; a "format" is what it shows, with the mask bits of the members
 // that are the same throughout the selection.
-DOCUMENT_EXPORT int32_t Document_GetCharStyle(ZWND window, tagTAVID* style);
-DOCUMENT_EXPORT void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format);
-DOCUMENT_EXPORT void Document_GetCharFormat(ZWND window, tagTAVCHARA* format);
-DOCUMENT_EXPORT int32_t Document_GetParaStyle(ZWND window, tagTAVID* style);
-DOCUMENT_EXPORT void Document_GetParaOverrides(ZWND window, tagTAVPARA* format);
-DOCUMENT_EXPORT void Document_GetParaFormat(ZWND window, tagTAVPARA* format);
-DOCUMENT_EXPORT int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter);
-DOCUMENT_EXPORT int32_t Document_GetHeading(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetCharStyle(ZWND window, tagTAVID* style);
+ZRCTRL_EXPORT void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format);
+ZRCTRL_EXPORT void Document_GetCharFormat(ZWND window, tagTAVCHARA* format);
+ZRCTRL_EXPORT int32_t Document_GetParaStyle(ZWND window, tagTAVID* style);
+ZRCTRL_EXPORT void Document_GetParaOverrides(ZWND window, tagTAVPARA* format);
+ZRCTRL_EXPORT void Document_GetParaFormat(ZWND window, tagTAVPARA* format);
+ZRCTRL_EXPORT int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter);
+ZRCTRL_EXPORT int32_t Document_GetHeading(ZWND window);
 // 1 also for no level; DOCUMENT_MIXED for several records.
-DOCUMENT_EXPORT int32_t Document_GetLevel(ZWND window, tagTAVID* level);
-DOCUMENT_EXPORT int32_t Document_GetTagRecordState(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetLevel(ZWND window, tagTAVID* level);
+ZRCTRL_EXPORT int32_t Document_GetTagRecordState(ZWND window);
 // Without one the ID is left alone.
-DOCUMENT_EXPORT int32_t Document_GetDestination(ZWND window, tagTAVID* destination);
-DOCUMENT_EXPORT int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark);
+ZRCTRL_EXPORT int32_t Document_GetDestination(ZWND window, tagTAVID* destination);
+ZRCTRL_EXPORT int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark);
 
 // Returns nonzero to go on.
 using DOCUMENTIDPROC = int32_t (*)(void* user, const tagTAVID* id);
 // Every stretch of a field that touches the selection, and every group of every selected record.
-DOCUMENT_EXPORT int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user);
-DOCUMENT_EXPORT int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user);
+ZRCTRL_EXPORT int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user);
+ZRCTRL_EXPORT int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user);
 // Those at the selection's start. Copying returns their number.
-DOCUMENT_EXPORT uint32_t Document_GetCaretFieldCount(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity);
-DOCUMENT_EXPORT uint32_t Document_GetCaretGroupCount(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity);
+ZRCTRL_EXPORT uint32_t Document_GetCaretFieldCount(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity);
+ZRCTRL_EXPORT uint32_t Document_GetCaretGroupCount(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity);
 
 // The link that the caret touches: 1, 0 or DOCUMENT_MIXED. The type's buffer has TAV_NAME_SIZE bytes.
-DOCUMENT_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
-DOCUMENT_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
+ZRCTRL_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
+ZRCTRL_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
 // The record, its data and its content lie one behind the other. Nothing is copied when they don't fit.
-DOCUMENT_EXPORT int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size);
+ZRCTRL_EXPORT int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size);
 // 0 when there is none.
-DOCUMENT_EXPORT uint32_t Document_GetLinkSize(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetNoteSize(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetLinkSize(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetNoteSize(ZWND window);
 // 0, or a failure when the paragraph has no note or the buffer is too small.
-DOCUMENT_EXPORT int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size);
+ZRCTRL_EXPORT int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size);
 
 // ---- The table that holds the selection. Outside a table all answer 0 and write nothing. ----
 
-DOCUMENT_EXPORT uint32_t Document_GetTableCols(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetTableRows(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetTableHeaderCols(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetTableHeaderRows(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetCaretCol(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetCaretRow(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetAnchorCol(ZWND window);
-DOCUMENT_EXPORT uint32_t Document_GetAnchorRow(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetTableCols(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetTableRows(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetTableHeaderCols(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetTableHeaderRows(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetCaretCol(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetCaretRow(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetAnchorCol(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_GetAnchorRow(ZWND window);
 // For each place of the caret's row, or column: 1 when it is merged with the next. Returns how many it wrote.
-DOCUMENT_EXPORT uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity);
-DOCUMENT_EXPORT uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity);
+ZRCTRL_EXPORT uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity);
+ZRCTRL_EXPORT uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity);
 // The further places that the caret's cell covers. Where the text can't be edited they fail with 1.
-DOCUMENT_EXPORT int32_t Document_GetCellMergeRight(ZWND window);
-DOCUMENT_EXPORT int32_t Document_GetCellMergeDown(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetCellMergeRight(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetCellMergeDown(ZWND window);
 // The columns of the caret's table as they are shown, in twips. Outside a table it fails.
-DOCUMENT_EXPORT int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity);
+ZRCTRL_EXPORT int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity);
 // 1 in a table.
-DOCUMENT_EXPORT int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format);
-DOCUMENT_EXPORT int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format);
+ZRCTRL_EXPORT int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format);
+ZRCTRL_EXPORT int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format);
 // 1, 0 or DOCUMENT_MIXED.
-DOCUMENT_EXPORT int32_t Document_GetHeaderCol(ZWND window);
-DOCUMENT_EXPORT int32_t Document_GetHeaderRow(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetHeaderCol(ZWND window);
+ZRCTRL_EXPORT int32_t Document_GetHeaderRow(ZWND window);
 
 // ---- The selected object. When the selection is not exactly one object all answer 0. ----
 
 // Its format, ID and natural size in twips; each may be null. Returns 1.
-DOCUMENT_EXPORT int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id,
-                                            int32_t* natural_width, int32_t* natural_height);
-DOCUMENT_EXPORT int32_t Document_ExecuteVerb(ZWND window, int32_t verb);
+ZRCTRL_EXPORT int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id,
+                                          int32_t* natural_width, int32_t* natural_height);
+ZRCTRL_EXPORT int32_t Document_ExecuteVerb(ZWND window, int32_t verb);
+// The handler's verbs, and its pages for a property sheet (uikit/base/obj.h).
+ZRCTRL_EXPORT int32_t Document_EnumVerbsA(ZWND window, void (*proc)(void* user, const char* verb),
+                                          void* user);
+ZRCTRL_EXPORT int32_t Document_AddPages(ZWND window, int32_t (*proc)(void* page, void* user), void* user);
 
 // ---- Kept for editing and printing ----
 
 // Returns the former number. With 0, as at first, nothing can be undone.
-DOCUMENT_EXPORT uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels);
-DOCUMENT_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
+ZRCTRL_EXPORT uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels);
+ZRCTRL_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
 
 struct tagDOCUMENTPRINTOPTIONS {
   uint32_t options;  // of the contents and the hit list
@@ -363,9 +359,9 @@ struct tagDOCUMENTPRINTOPTIONS {
 };
 static_assert(sizeof(tagDOCUMENTPRINTOPTIONS) == 84);
 
-DOCUMENT_EXPORT void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options);
-DOCUMENT_EXPORT void Document_GetPrintOptions(ZWND window, tagDOCUMENTPRINTOPTIONS* options);
-DOCUMENT_EXPORT void Document_SetPrintOptionsEx(ZWND window, const tagDOCUMENTPRINTOPTIONS* options);
-DOCUMENT_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIONS* options);
-DOCUMENT_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
-DOCUMENT_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
+ZRCTRL_EXPORT void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options);
+ZRCTRL_EXPORT void Document_GetPrintOptions(ZWND window, tagDOCUMENTPRINTOPTIONS* options);
+ZRCTRL_EXPORT void Document_SetPrintOptionsEx(ZWND window, const tagDOCUMENTPRINTOPTIONS* options);
+ZRCTRL_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIONS* options);
+ZRCTRL_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
+ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);

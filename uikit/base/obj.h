@@ -26,8 +26,14 @@ enum {
   OBJ_CLIENT_ACTIVE = 1,  // first: nonzero when it became active, 0 when it ceased to be
   OBJ_CLIENT_CHANGED = 2,
   OBJ_CLIENT_REPAINT = 3,
-  OBJ_CLIENT_LINK_CLICKED = 5,  // a linked region of a hypergraphic
+  OBJ_CLIENT_LINK_CLICKED = 5,  // first: const tagOBJLINK* or null, second: the mouse's key flags
   OBJ_CLIENT_LINK_DOUBLE_CLICKED = 6,
+};
+
+// A linked region of a hypergraphic.
+struct tagOBJLINK {
+  const tagTAVLINKA* link;
+  ZRECT rect;  // in the window
 };
 
 // Belongs to the caller and outlives the objects loaded with it. As it is made, it answers 0 to everything.

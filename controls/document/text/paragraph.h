@@ -64,13 +64,14 @@ struct Object {
   tagTAVID id;
   tagTAVXPICTURE picture;
 };
+using ObjectPtr = std::shared_ptr<const Object>;
 
 // Characters that are alike in everything. An object or a generated field is a run of its own.
 struct Run {
   uint32_t end = 0;  // in the paragraph; it begins where the one before ends
   Interned<CharAttributes> attributes;
   LinkPtr link;
-  std::shared_ptr<const Object> object;
+  ObjectPtr object;
   uint8_t generated = 0;
   bool is_heading = false;
   bool is_hit = false;

@@ -1,0 +1,267 @@
+// How the window shows its text, and what it keeps for editing and printing.
+#include "controls/document/exports/export_frame.h"
+
+using namespace document;
+
+namespace {
+
+constexpr uint32_t kMostPrintColumns = 5;
+
+// What a switch's setter answers.
+int32_t Formerly(bool was_on) {
+  return was_on ? -1 : 0;
+}
+
+int32_t IsShown(ZWND window, bool Shown::*what) {
+  return Ask(window, [&](View& view) { return view.GetTypesetter().GetSetting().shown.*what; });
+}
+
+int32_t SetShown(ZWND window, bool Shown::*what, bool on) {
+  const bool was_on = IsShown(window, what);
+  Change(window, [&](View& view) {
+    Setting setting = view.GetTypesetter().GetSetting();
+    setting.shown.*what = on;
+    view.Change(setting);
+  });
+  return Formerly(was_on);
+}
+
+template <class Value>
+Value Option(ZWND window, Value Options::*option) {
+  return Ask(window, [&](DocumentWindow& document) { return document.GetOptions().*option; });
+}
+
+// Returns the former value.
+template <class Value>
+Value SetOption(ZWND window, Value Options::*option, std::type_identity_t<Value> value) {
+  return Ask(window,
+             [&](DocumentWindow& document) { return std::exchange(document.GetOptions().*option, value); });
+}
+
+void Repaint(ZWND window) {
+  Tell(window, [](DocumentWindow& document) { document.Repaint(); });
+}
+
+bool SetPaintedOption(ZWND window, bool Options::*option, bool on) {
+  const bool was_on = SetOption(window, option, on);
+  if (was_on != on) Repaint(window);
+  return was_on;
+}
+
+}  // namespace
+
+uint32_t Document_SetZoom(ZWND window, uint32_t percent) {
+  const uint32_t former = Document_GetZoom(window);
+  Tell(window, [&](DocumentWindow& document) {
+    document.SetZoom(static_cast<int32_t>(std::min<uint32_t>(percent, INT32_MAX)));
+  });
+  return former;
+}
+
+uint32_t Document_GetZoom(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return static_cast<uint32_t>(document.Zoom()); });
+}
+
+int32_t Document_SetMargin(ZWND window, int32_t margin) {
+  const int32_t former = Document_GetMargin(window);
+  Change(window, [&](View& view) { view.Resize(view.GetViewport().Size(), margin); });
+  return former;
+}
+
+int32_t Document_GetMargin(ZWND window) {
+  return Ask(window, [](View& view) { return view.GetViewport().Margin(); });
+}
+
+int32_t Document_SetShowHidden(ZWND window, int32_t on) {
+  return SetShown(window, &Shown::hidden, on);
+}
+
+int32_t Document_GetShowHidden(ZWND window) {
+  return IsShown(window, &Shown::hidden);
+}
+
+int32_t Document_SetShowField(ZWND window, int32_t on) {
+  return SetShown(window, &Shown::fields, on);
+}
+
+int32_t Document_GetShowField(ZWND window) {
+  return IsShown(window, &Shown::fields);
+}
+
+int32_t Document_SetShowLink(ZWND window, int32_t on) {
+  return SetShown(window, &Shown::links, on);
+}
+
+int32_t Document_GetShowLink(ZWND window) {
+  return IsShown(window, &Shown::links);
+}
+
+int32_t Document_SetShowHighlighter(ZWND window, int32_t on) {
+  return SetShown(window, &Shown::highlighters, on);
+}
+
+int32_t Document_GetShowHighlighter(ZWND window) {
+  return IsShown(window, &Shown::highlighters);
+}
+
+int32_t Document_SetShowCodes(ZWND window, int32_t on) {
+  return Formerly(SetPaintedOption(window, &Options::shows_codes, on));
+}
+
+int32_t Document_GetShowCodes(ZWND window) {
+  return Option(window, &Options::shows_codes);
+}
+
+void Document_SetShowSelection(ZWND window, int32_t on) {
+  SetPaintedOption(window, &Options::shows_selection, on);
+}
+
+int32_t Document_GetShowSelection(ZWND window) {
+  return Option(window, &Options::shows_selection);
+}
+
+void Document_SetReadOnly(ZWND window, int32_t on) {
+  SetOption(window, &Options::is_read_only, on);
+}
+
+int32_t Document_GetReadOnly(ZWND window) {
+  return Option(window, &Options::is_read_only);
+}
+
+int32_t Document_SetUpdate(ZWND window, int32_t on) {
+  const bool was_on = Document_GetUpdate(window);
+  Tell(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
+  return Formerly(was_on);
+}
+
+int32_t Document_GetUpdate(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.IsUpdating(); });
+}
+
+void Document_Update(ZWND window) {
+  Tell(window, [](DocumentWindow& document) { document.PaintNow(); });
+}
+
+int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on) {
+  return SetOption(window, &Options::paints_objects_in_idle, on);
+}
+
+int32_t Document_GetPaintObjectsInIdle(ZWND window) {
+  return Option(window, &Options::paints_objects_in_idle);
+}
+
+void Document_SetPalette(ZWND window, void*) {
+  Repaint(window);
+}
+
+uint32_t Document_SetWallpaperOptions(ZWND window, uint32_t options) {
+  Repaint(window);
+  return Ask(window, [&](DocumentWindow& document) {
+    return std::exchange(document.GetWallpaper().options, options);
+  });
+}
+
+uint32_t Document_GetWallpaperOptions(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetWallpaper().options; });
+}
+
+int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name) {
+  return Tell(window, [&](DocumentWindow& document) {
+    document.Repaint();
+    return controls::Wallpaper_SetObjectName(document.GetBinding().Infobase(), name,
+                                             &document.GetWallpaper());
+  });
+}
+
+int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name) {
+  return Tell(window, [&](DocumentWindow& document) {
+    return controls::Wallpaper_GetObjectName(document.GetBinding().Infobase(), document.GetWallpaper(), name);
+  });
+}
+
+const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
+                                                 int32_t height) {
+  return Ask(window, [&](DocumentWindow& document) {
+    document.Repaint();
+    return controls::Wallpaper_SetBitmap(bitmap, {width, height}, &document.GetWallpaper());
+  });
+}
+
+const desk::Picture* Document_GetWallpaperBitmap(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetWallpaper().bitmap; });
+}
+
+void Document_HScroll(ZWND window, uint32_t code, int32_t position) {
+  Tell(window, [&](DocumentWindow& document) { document.Scroll(desk::Bar::kHorizontal, code, position); });
+}
+
+void Document_VScroll(ZWND window, uint32_t code, int32_t position) {
+  Tell(window, [&](DocumentWindow& document) { document.Scroll(desk::Bar::kVertical, code, position); });
+}
+
+int32_t Document_GetHOrigin(ZWND window) {
+  return Ask(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().Left()); });
+}
+
+int32_t Document_GetVOrigin(ZWND window) {
+  return Ask(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().VerticalOrigin()); });
+}
+
+uint32_t Document_GetTopVisibleRecord(ZWND window) {
+  return Ask(window, [](View& view) { return view.GetViewport().TopRecord(); });
+}
+
+uint32_t Document_GetBottomVisibleRecord(ZWND window) {
+  return Ask(window, [](View& view) { return view.GetViewport().VisibleRecords().back().index; });
+}
+
+int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position) {
+  return Tell(window, [&](View& view) { *position = view.GetPlace(); });
+}
+
+int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
+  return Change(window, [&](View& view) { view.SetPlace(*position); });
+}
+
+uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
+  return SetOption(window, &Options::undo_levels, levels);
+}
+
+uint32_t Document_GetUndoLevels(ZWND window) {
+  return Option(window, &Options::undo_levels);
+}
+
+void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
+  tagDOCUMENTPRINTOPTIONS one_column = *options;
+  one_column.columns = 1;
+  Document_SetPrintOptionsEx(window, &one_column);
+}
+
+void Document_SetPrintOptionsEx(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
+  tagDOCUMENTPRINTOPTIONS kept = *options;
+  kept.pathFontName[sizeof kept.pathFontName - 1] = 0;
+  if (kept.columns == 0 || kept.columns > kMostPrintColumns) kept.columns = 1;
+  SetOption(window, &Options::print, kept);
+}
+
+void Document_GetPrintOptions(ZWND window, tagDOCUMENTPRINTOPTIONS* options) {
+  const uint32_t columns = options->columns;
+  Document_GetPrintOptionsEx(window, options);
+  options->columns = columns;
+}
+
+void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIONS* options) {
+  const uint32_t unused = options->unused;
+  *options = Option(window, &Options::print);
+  options->unused = unused;
+}
+
+void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins) {
+  const auto& [left, top, right, bottom] = *margins;
+  SetOption(window, &Options::page_margins,
+            {std::max(left, 0), std::max(top, 0), std::max(right, 0), std::max(bottom, 0)});
+}
+
+void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins) {
+  *margins = Option(window, &Options::page_margins);
+}

@@ -1,0 +1,41 @@
+// The frames of the exported functions. Their work takes the `DocumentWindow&` or its `View&`.
+#pragma once
+
+#include "controls/document/window/document_window.h"
+
+namespace document {
+
+template <class Work>
+decltype(auto) Apply(Work& work, DocumentWindow& document) {
+  if constexpr (std::is_invocable_v<Work, View&>) {
+    return work(document.GetView());
+  } else {
+    return work(document);
+  }
+}
+
+// For work that changes nothing that is shown. Answers as `controls::Tell`.
+template <class Work>
+int32_t Tell(ZWND window, Work work) noexcept {
+  return controls::Tell<DocumentWindow>(window, [&](DocumentWindow& document) {
+    document.CatchUp();
+    return Apply(work, document);
+  });
+}
+
+// The same for work that answers with a value, which is zero after a failure.
+template <class Work>
+auto Ask(ZWND window, Work work) noexcept {
+  return controls::Ask<DocumentWindow>(window, [&](DocumentWindow& document) {
+    document.CatchUp();
+    return Apply(work, document);
+  });
+}
+
+// For work after which window and host must follow the view. Answers with the code of what it throws.
+template <class Work>
+int32_t Change(ZWND window, Work work) noexcept {
+  return Tell(window, [&](DocumentWindow& document) { document.Operate([&] { Apply(work, document); }); });
+}
+
+}  // namespace document

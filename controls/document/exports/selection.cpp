@@ -1,0 +1,287 @@
+// Where the selection is, and what its text is like.
+#include "controls/document/exports/export_frame.h"
+
+using namespace document;
+
+namespace {
+
+Selection SelectionOf(ZWND window) {
+  return Ask(window, [](View& view) { return view.GetSelection(); });
+}
+
+const Record& FirstRecord(View& view) {
+  return view.Records().Text(view.GetSelection().start.record);
+}
+
+const Paragraph& FirstParagraph(View& view) {
+  return *view.Records().Locate(view.GetSelection().start).paragraph;
+}
+
+const Run& ReportedRun(View& view) {
+  return *ReportedPlace(view.Records(), view.GetSelection()).run;
+}
+
+const Run& LinkRun(View& view) {
+  return *LinkPlace(view.Records(), view.GetSelection()).run;
+}
+
+const LinkPtr& CaretNote(View& view) {
+  return view.Records().Locate(view.GetSelection().caret).paragraph->note;
+}
+
+int32_t Presence(bool is_there, bool differs) {
+  return differs ? DOCUMENT_MIXED : is_there;
+}
+
+int32_t GiveId(tagTAVID* out, const tagTAVID& id, bool differs) {
+  if (out) *out = id;
+  return Presence(!IsNone(id), differs);
+}
+
+uint32_t GiveIds(tagTAVID* out, uint32_t capacity, const std::vector<tagTAVID>& ids) {
+  const auto count = static_cast<uint32_t>(std::min<size_t>(capacity, ids.size()));
+  std::copy_n(ids.begin(), count, out);
+  return count;
+}
+
+int32_t GiveMark(ZWND window, Mark::Kind kind, tagTAVID* id) {
+  return Ask(window, [&](View& view) {
+    const Mark* const mark = MarkAt(view.Records(), view.GetSelection(), kind);
+    return mark ? GiveId(id, mark->id, false) : 0;
+  });
+}
+
+uint32_t SizeOf(const LinkPtr& link) {
+  return link ? static_cast<uint32_t>(sizeof(tagTAVLINKA) + link->data.size() + link->content.size()) : 0;
+}
+
+// False when it does not fit.
+bool GiveLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
+  if (!buffer || size < SizeOf(link)) return false;
+  char* const data = reinterpret_cast<char*>(buffer + 1);
+  char* const content = data + link->data.copy(data, link->data.size());
+  link->content.copy(content, link->content.size());
+  *buffer = link->ToRecord();
+  buffer->data = data;
+  buffer->content = content;
+  return true;
+}
+
+}  // namespace
+
+uint32_t Document_GetCaretRecord(ZWND window) {
+  return SelectionOf(window).caret.record;
+}
+
+uint32_t Document_GetCaretPos(ZWND window) {
+  return SelectionOf(window).CaretEdge().offset;
+}
+
+uint32_t Document_GetAnchorRecord(ZWND window) {
+  return SelectionOf(window).anchor.record;
+}
+
+uint32_t Document_GetAnchorPos(ZWND window) {
+  return SelectionOf(window).AnchorEdge().offset;
+}
+
+int32_t Document_IsSelection(ZWND window) {
+  return !SelectionOf(window).IsEmpty();
+}
+
+int32_t Document_IsSelObject(ZWND window) {
+  return SelectionOf(window).kind == Selection::Kind::kObject;
+}
+
+int32_t Document_IsSelWithinPara(ZWND window) {
+  return Ask(window, [](View& view) { return view.GetSelection().is_in_paragraph; });
+}
+
+int32_t Document_IsSelWithinCell(ZWND window) {
+  return SelectionOf(window).is_in_cell;
+}
+
+int32_t Document_IsSelWithinTable(ZWND window) {
+  return SelectionOf(window).is_in_table;
+}
+
+int32_t Document_GetRect(ZWND window, uint32_t first_record, uint32_t first_offset, uint32_t second_record,
+                         uint32_t second_offset, ZRECT* rect) {
+  return Tell(window, [&](View& view) {
+    *rect = BoundsOf(view, {first_record, first_offset}, {second_record, second_offset});
+  });
+}
+
+int32_t Document_GetCharStyle(ZWND window, tagTAVID* style) {
+  return Ask(window, [&](View& view) {
+    return GiveId(style, ReportedRun(view).attributes->style, view.GetVariety().char_style);
+  });
+}
+
+void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format) {
+  Tell(window, [&](View& view) { *format = ReportedRun(view).attributes->local; });
+}
+
+void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
+  Tell(window, [&](View& view) {
+    const Selection& selection = view.GetSelection();
+    *format =
+        view.Records().Layout(selection.start.record).LookOf(ReportedPlace(view.Records(), selection)).format;
+    format->mask = ~view.GetVariety().characters;
+  });
+}
+
+int32_t Document_GetParaStyle(ZWND window, tagTAVID* style) {
+  return Ask(window, [&](View& view) {
+    return GiveId(style, FirstParagraph(view).attributes->style, view.GetVariety().para_style);
+  });
+}
+
+void Document_GetParaOverrides(ZWND window, tagTAVPARA* format) {
+  Tell(window, [&](View& view) { *format = FirstParagraph(view).attributes->local; });
+}
+
+void Document_GetParaFormat(ZWND window, tagTAVPARA* format) {
+  Tell(window, [&](View& view) {
+    *format = view.GetTypesetter().LookOf(FirstRecord(view).level, FirstParagraph(view)).format;
+    format->mask = ~view.GetVariety().paragraphs;
+  });
+}
+
+int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter) {
+  return Ask(window, [&](View& view) {
+    return GiveId(highlighter, ReportedRun(view).attributes->highlighter, view.GetVariety().highlighter);
+  });
+}
+
+int32_t Document_GetHeading(ZWND window) {
+  return Ask(window,
+             [](View& view) { return Presence(ReportedRun(view).is_heading, view.GetVariety().heading); });
+}
+
+int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
+  return Ask(window, [&](View& view) {
+    if (level) *level = FirstRecord(view).level;
+    return Presence(true, view.GetSelection().start.record != view.GetSelection().end.record);
+  });
+}
+
+int32_t Document_GetTagRecordState(ZWND window) {
+  return Ask(window,
+             [](View& view) { return Presence(FirstRecord(view).is_tagged, view.GetVariety().tagged); });
+}
+
+int32_t Document_GetDestination(ZWND window, tagTAVID* destination) {
+  return GiveMark(window, Mark::Kind::kDestination, destination);
+}
+
+int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark) {
+  return GiveMark(window, Mark::Kind::kBookmark, bookmark);
+}
+
+int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
+  return Tell(window, [&](View& view) {
+    ForEachSelectedField(view.Records(), view.GetSelection(), [&](const tagTAVID& field) {
+      return proc(user, &field) && desk::Wnd_Exists(window);
+    });
+  });
+}
+
+int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
+  return Tell(window, [&](View& view) {
+    ForEachSelectedRecord(view.Records(), view.GetSelection(),
+                          [&](const Record& record, const SelectedPart&) {
+                            return std::ranges::all_of(record.groups, [&](const tagTAVID& group) {
+                              return proc(user, &group) && desk::Wnd_Exists(window);
+                            });
+                          });
+  });
+}
+
+uint32_t Document_GetCaretFieldCount(ZWND window) {
+  return Ask(window,
+             [](View& view) { return static_cast<uint32_t>(ReportedRun(view).attributes->fields.size()); });
+}
+
+uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity) {
+  return Ask(window,
+             [&](View& view) { return GiveIds(fields, capacity, ReportedRun(view).attributes->fields); });
+}
+
+uint32_t Document_GetCaretGroupCount(ZWND window) {
+  return Ask(window, [](View& view) { return static_cast<uint32_t>(FirstRecord(view).groups.size()); });
+}
+
+uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity) {
+  return Ask(window, [&](View& view) { return GiveIds(groups, capacity, FirstRecord(view).groups); });
+}
+
+int32_t Document_GetLinkTypeA(ZWND window, char* type) {
+  return Ask(window, [&](View& view) {
+    const LinkPtr& link = LinkRun(view).link;
+    if (link && type) type[link->type.copy(type, TAV_NAME_SIZE - 1)] = 0;
+    return Presence(link != nullptr, view.GetVariety().link);
+  });
+}
+
+int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
+  return Ask(window, [&](View& view) {
+    const Run& run = LinkRun(view);
+    return GiveId(style, run.link ? run.attributes->link_style : tagTAVID{}, view.GetVariety().link_style);
+  });
+}
+
+int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
+  return Ask(window, [&](View& view) {
+    const LinkPtr& link = LinkRun(view).link;
+    if (link) GiveLink(link, buffer, size);
+    return Presence(link != nullptr, view.GetVariety().link);
+  });
+}
+
+uint32_t Document_GetLinkSize(ZWND window) {
+  return Ask(window, [](View& view) { return SizeOf(LinkRun(view).link); });
+}
+
+uint32_t Document_GetNoteSize(ZWND window) {
+  return Ask(window, [](View& view) { return SizeOf(CaretNote(view)); });
+}
+
+int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
+  return Tell(window, [&](View& view) {
+    if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, 122);
+    if (!GiveLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, 121);
+  });
+}
+
+int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id, int32_t* natural_width,
+                            int32_t* natural_height) {
+  return Ask(window, [&](DocumentWindow& document) {
+    const ObjectPtr object = document.SelectedObject();
+    if (!object) return false;
+    const ZSIZE natural = document.NaturalSize(object);
+    if (picture) *picture = object->picture;
+    if (id) *id = object->id;
+    if (natural_width) *natural_width = natural.width;
+    if (natural_height) *natural_height = natural.height;
+    return true;
+  });
+}
+
+int32_t Document_ExecuteVerb(ZWND window, int32_t verb) {
+  return Tell(window, [&](DocumentWindow& document) { document.ExecuteVerb(verb); });
+}
+
+int32_t Document_EnumVerbsA(ZWND window, ObjVerbProc proc, void* user) {
+  return Tell(window, [&](DocumentWindow& document) {
+    document.CallSelectedObject(
+        [&](controls::CHandlerObject& handler) { return handler.EnumVerbs(proc, user); });
+  });
+}
+
+int32_t Document_AddPages(ZWND window, ObjPageProc proc, void* user) {
+  return Tell(window, [&](DocumentWindow& document) {
+    document.CallSelectedObject(
+        [&](controls::CHandlerObject& handler) { return handler.AddPages(proc, user); });
+  });
+}

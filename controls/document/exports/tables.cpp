@@ -1,0 +1,138 @@
+// The table that holds the selection.
+#include <cmath>
+
+#include "controls/document/exports/export_frame.h"
+
+using namespace document;
+
+namespace {
+
+// `question` takes the place; outside a table the answer is 0.
+template <class Question>
+auto AskInTable(ZWND window, Position Selection::*end, Question question) {
+  return Ask(window, [&](View& view) {
+    const Place place = view.Records().Locate(view.GetSelection().*end);
+    return place.table ? question(place) : 0;
+  });
+}
+
+// The same for the start of a selection that lies within one table, with what differs in it.
+template <class Question>
+auto AskSelectedTable(ZWND window, Question question) {
+  return Ask(window, [&](View& view) {
+    const Selection& selection = view.GetSelection();
+    return selection.is_in_table ? question(view.Records().Locate(selection.start), view) : 0;
+  });
+}
+
+// `owner` gives the cell at each place of a row or a column.
+uint32_t GiveMerges(int32_t* flags, uint32_t capacity, uint32_t places,
+                    const std::function<size_t(uint32_t)>& owner) {
+  const uint32_t count = std::min(capacity, places);
+  for (uint32_t at = 0; at < count; ++at) flags[at] = at + 1 < places && owner(at) == owner(at + 1);
+  return count;
+}
+
+int32_t FurtherPlaces(ZWND window, uint32_t Cell::*span) {
+  if (const int32_t refusal = Tell(window, [](DocumentWindow& document) { document.NeedEditable(); }))
+    return refusal;
+  return AskInTable(window, &Selection::caret,
+                    [&](const Place& place) { return static_cast<int32_t>(place.cell->*span - 1); });
+}
+
+}  // namespace
+
+uint32_t Document_GetTableCols(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->Columns(); });
+}
+
+uint32_t Document_GetTableRows(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->Rows(); });
+}
+
+uint32_t Document_GetTableHeaderCols(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->HeaderColumns(); });
+}
+
+uint32_t Document_GetTableHeaderRows(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View&) { return place.table->HeaderRows(); });
+}
+
+uint32_t Document_GetCaretCol(ZWND window) {
+  return AskInTable(window, &Selection::caret, [](const Place& place) { return place.cell->column; });
+}
+
+uint32_t Document_GetCaretRow(ZWND window) {
+  return AskInTable(window, &Selection::caret, [](const Place& place) { return place.cell->row; });
+}
+
+uint32_t Document_GetAnchorCol(ZWND window) {
+  return AskInTable(window, &Selection::anchor, [](const Place& place) { return place.cell->column; });
+}
+
+uint32_t Document_GetAnchorRow(ZWND window) {
+  return AskInTable(window, &Selection::anchor, [](const Place& place) { return place.cell->row; });
+}
+
+uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity) {
+  return AskInTable(window, &Selection::caret, [&](const Place& place) {
+    return GiveMerges(flags, capacity, place.table->Columns(),
+                      [&](uint32_t column) { return place.table->IndexAt(place.cell->row, column); });
+  });
+}
+
+uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity) {
+  return AskInTable(window, &Selection::caret, [&](const Place& place) {
+    return GiveMerges(flags, capacity, place.table->Rows(),
+                      [&](uint32_t row) { return place.table->IndexAt(row, place.cell->column); });
+  });
+}
+
+int32_t Document_GetCellMergeRight(ZWND window) {
+  return FurtherPlaces(window, &Cell::columns);
+}
+
+int32_t Document_GetCellMergeDown(ZWND window) {
+  return FurtherPlaces(window, &Cell::rows);
+}
+
+int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity) {
+  return Tell(window, [&](View& view) {
+    const Position caret = view.GetSelection().caret;
+    const TableLayout* const table = view.Records().Layout(caret.record).LineOf(caret.offset).table;
+    if (!table) controls::Fail(ZRCTRL_FAILED, 117);
+    for (uint32_t column = 0; column < std::min(capacity, table->table->Columns()); ++column) {
+      const double twips =
+          view.GetTypesetter().Twips(table->column_edges[column + 1] - table->column_edges[column]);
+      widths[column] = static_cast<int32_t>(std::min<double>(std::ceil(twips), INT32_MAX));
+    }
+  });
+}
+
+int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
+  return AskSelectedTable(window, [&](const Place& place, View&) {
+    *format = place.table->Format();
+    format->mask = kAllMembers;
+    return 1;
+  });
+}
+
+int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
+  return AskSelectedTable(window, [&](const Place& place, View& view) {
+    *format = place.table->EffectiveFormat(*place.cell);
+    format->mask = ~view.GetVariety().cells;
+    return 1;
+  });
+}
+
+int32_t Document_GetHeaderCol(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View& view) {
+    return view.GetVariety().header_column ? DOCUMENT_MIXED : place.cell->is_header_column;
+  });
+}
+
+int32_t Document_GetHeaderRow(ZWND window) {
+  return AskSelectedTable(window, [](const Place& place, View& view) {
+    return view.GetVariety().header_row ? DOCUMENT_MIXED : place.cell->is_header_row;
+  });
+}

@@ -1,0 +1,154 @@
+// What the window shows.
+#include "controls/document/exports/export_frame.h"
+#include "controls/document/text/token_writer.h"
+#include "controls/document/view/reading.h"
+#include "platform/desk/desktop.h"
+
+using namespace document;
+
+namespace {
+
+tagTAVPAGE* NeededPage(DocumentWindow& document) {
+  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, 2104);
+  return document.GetBinding().Page();
+}
+
+// For those that answer with the manager's own code.
+int32_t KeepManagerText(int32_t code) {
+  controls::Ctl_SetManagerError(code);
+  return code;
+}
+
+void WriteTxr(const Record& record, tagTAVWRITE* target) {
+  struct Writer {
+    tagTAVTXR* handle = nullptr;
+    int32_t code = ZRCTRL_OK;
+  } writer;
+  controls::Check(Tav_BeginWriteTxr(target, &writer.handle));
+  TokenSink sink(
+      [](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
+        auto& writer = *static_cast<Writer*>(user);
+        writer.code = controls::Ctl_SetManagerError(Tav_WriteTxr(writer.handle, token, a, b));
+        return writer.code == ZRCTRL_OK;
+      },
+      &writer);
+  const int32_t walked = controls::Guarded([&] { WriteStored(record, sink); });
+  const int32_t ended = Tav_EndWriteTxr(writer.handle);
+  controls::CheckOwn(walked ? walked : writer.code);
+  controls::Check(ended);
+}
+
+}  // namespace
+
+void Document_SetEventHandler(ZWND window, DOCUMENTEVENTPROC proc, void* user) {
+  Tell(window, [&](DocumentWindow& document) { document.SetHost(proc, user); });
+}
+
+void Document_GetEventHandler(ZWND window, DOCUMENTEVENTPROC* proc, void** user) {
+  Tell(window, [&](DocumentWindow& document) { document.GetHost(proc, user); });
+}
+
+void Document_Dump(ZWND) {}
+
+int32_t Document_SetInfobase(ZWND window, tagTAV* infobase) {
+  return Change(window, [&](DocumentWindow& document) { document.Bind(infobase, nullptr); });
+}
+
+tagTAV* Document_GetInfobase(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Infobase(); });
+}
+
+int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page) {
+  return Change(window, [&](DocumentWindow& document) {
+    document.Bind(page ? Tav_GetBinderPageTav(page) : nullptr, page);
+  });
+}
+
+tagTAVPAGE* Document_GetBinderPage(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Page(); });
+}
+
+uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer) {
+  return Ask(window, [&](DocumentWindow& document) {
+    const std::string description = PageDescription(document.GetBinding().Mode());
+    if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
+    return static_cast<uint32_t>(description.size() + 1);
+  });
+}
+
+uint32_t Document_GetViewRecords(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetBinding().Mode(); });
+}
+
+int32_t Document_SetViewRecords(ZWND window, uint32_t mode) {
+  return Change(window, [&](DocumentWindow& document) { document.GetBinding().SetMode(mode); });
+}
+
+int32_t Document_Refresh(ZWND window) {
+  return Change(window, [](DocumentWindow& document) {
+    tagTAV* const infobase = document.GetBinding().Infobase();
+    if (infobase) controls::CheckOwn(KeepManagerText(Tav_RefreshInfobase(infobase)));
+  });
+}
+
+int32_t Document_Idle(ZWND window, uint32_t) {
+  return Ask(window, [](DocumentWindow& document) { return document.Idle(); });
+}
+
+uint32_t Document_GetRecordCount(ZWND window) {
+  return Ask(window, [](View& view) { return view.Records().Page() ? view.Records().Count() : 0; });
+}
+
+int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id) {
+  return Tell(window, [&](DocumentWindow& document) {
+    return KeepManagerText(Tav_GetRecordID(NeededPage(document), index, id));
+  });
+}
+
+int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index, int32_t* flag) {
+  return Tell(window, [&](DocumentWindow& document) {
+    controls::Check(Tav_FindRecordByID(NeededPage(document), id, index, flag));
+  });
+}
+
+int32_t Document_IsRecordDirty(ZWND window) {
+  return Ask(window,
+             [](View& view) { return view.Records().Get(view.GetSelection().start.record).IsDirty(); });
+}
+
+int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
+  return Change(window, [&](DocumentWindow& document) {
+    Record record = ReadStoredText(reader);
+    document.GetBinding().LeavePage();
+    document.GetView().Show(std::move(record));
+  });
+}
+
+int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
+  return Tell(window, [&](View& view) {
+    LoadedRecords& records = view.Records();
+    const Record record = records.Peek(records.Loaded().begin()->first);
+    // The words of an error must not be saved in the place of the text.
+    if (record.is_error)
+      throw common::CException(ZRCTRL_FAILED,
+                               record.blocks[0].paragraph->text.substr(0, record.Length() - 1));
+    WriteTxr(record, writer);
+    if (LoadedRecord* const own = records.Page() ? nullptr : records.Find(0))
+      own->is_modified = own->has_changed_objects = false;
+  });
+}
+
+int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user) {
+  return Tell(window, [&](View& view) -> int32_t {
+    if (view.GetSelection().IsEmpty()) return ZRCTRL_OK;
+    const desk::WaitCursor wait;
+    TokenSink sink(proc, user);
+    ForEachSelectedRecord(view.Records(), view.GetSelection(),
+                          [&](const Record& record, const SelectedPart& part) {
+                            WriteRange(record, part.from, part.to, sink);
+                            return !sink.Refused() && desk::Wnd_Exists(window);
+                          });
+    sink.Send(kTokenEnd);
+    return sink.Refused();
+  });
+}

@@ -1,0 +1,35 @@
+#include "controls/document/layout/character_walk.h"
+
+namespace document {
+namespace {
+
+bool AreOneFont(const CharLook& a, const CharLook& b) {
+  return &a.measure.GetFace() == &b.measure.GetFace() && a.measure.Size() == b.measure.Size() &&
+         a.offset == b.offset;
+}
+
+}  // namespace
+
+void CharacterWalk::EnterRun() {
+  const Sequence<ParagraphPtr>& paragraphs = passage_->paragraphs;
+  const uint32_t last = paragraphs.Length() - 1;
+  const CharLook* const before = look_;
+  for (;; offset_ = std::min(run_end_, last)) {
+    const size_t index = paragraphs.IndexAt(offset_);
+    const Paragraph& paragraph = *paragraphs[index];
+    const uint32_t start = paragraphs.StartOf(index);
+    at_ = &paragraph.text[offset_ - start];
+    run_ = &paragraph.RunAt(offset_ - start);
+    run_end_ = start + run_->end;
+    look_ = &typesetter_->LookOf(typesetter_->LookOf(passage_->level, paragraph), *run_);
+    if (!look_->is_hidden || offset_ == last) break;
+  }
+  if (before && !AreOneFont(*before, *look_)) previous_ = 0;
+}
+
+double CharacterWalk::EmbeddedWidth() const {
+  if (run_->object) return typesetter_->Twips(typesetter_->BoxOf(run_->object).frame.width);
+  return look_->measure.Width(typesetter_->GeneratedText(run_->generated));
+}
+
+}  // namespace document

@@ -1,0 +1,40 @@
+#include "controls/document/layout/definitions.h"
+
+#include <ranges>
+
+namespace document {
+
+BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTAVID& style) {
+  const auto read = [infobase](auto function, const tagTAVID& id, BaseFormats& base) {
+    BaseFormats stored;
+    if (!infobase || function(infobase, &id, &stored.style, &stored.paragraph, &stored.character) != TAV_OK)
+      return false;
+    base.style = stored.style;
+    Overlay(base.paragraph, stored.paragraph);
+    Overlay(base.character, stored.character);
+    return true;
+  };
+  BaseFormats base;
+  if (IsNone(style) || !read(Tav_ReadParaStyleA, style, base)) read(Tav_ReadLevelA, level, base);
+  return base;
+}
+
+tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
+                            const CharAttributes& attributes) {
+  tagTAVCHARA format = base;
+  const auto lay_over = [&](auto function, const tagTAVID& id, auto... further) {
+    auto stored = EmptyFormat<tagTAVCHARA>();
+    if (infobase && !IsNone(id) && function(infobase, &id, &stored, further...) == TAV_OK)
+      Overlay(format, stored);
+  };
+  lay_over(Tav_ReadCharStyleA, attributes.style);
+  if (shown.fields) {
+    for (const tagTAVID& field : attributes.fields | std::views::reverse)
+      lay_over(Tav_ReadFieldA, field, nullptr);
+  }
+  if (shown.highlighters) lay_over(Tav_ReadHighlighterA, attributes.highlighter);
+  if (shown.links) lay_over(Tav_ReadLinkStyleA, attributes.link_style);
+  return format;
+}
+
+}  // namespace document

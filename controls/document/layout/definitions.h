@@ -1,0 +1,34 @@
+// What an infobase's levels, styles, fields and highlighters make of text.
+#pragma once
+
+#include "controls/document/text/paragraph.h"
+#include "manager/tav.h"
+
+namespace document {
+
+// Whose formats take effect, and whether hidden text shows.
+struct Shown {
+  bool hidden = false;
+  bool fields = true;
+  bool highlighters = true;
+  bool links = true;
+
+  bool operator==(const Shown&) const = default;
+};
+
+// Of a level or a paragraph style, with every member.
+struct BaseFormats {
+  tagTAVSTYLE style = EmptyFormat<tagTAVSTYLE>();
+  tagTAVPARA paragraph = DefaultParaFormat();
+  tagTAVCHARA character = DefaultCharFormat();
+};
+
+// The style's; when that can't be read the level's; else the defaults. The infobase may be null.
+BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTAVID& style);
+
+// What characters show where they have no override: their link style's members, else their highlighter's,
+// their fields', their character style's, and last those of `base`. What can't be read gives nothing.
+tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
+                            const CharAttributes& attributes);
+
+}  // namespace document

@@ -1,0 +1,244 @@
+// Lines break at blanks and around tabs, objects and generated fields; a word only when it is wider than a
+// line.
+#include <cmath>
+#include <span>
+
+#include "controls/document/layout/character_walk.h"
+
+namespace document {
+namespace {
+
+enum Alignment : uint32_t { kLeft, kCentered, kRight, kJustified };
+enum TabKind : uint8_t { kLeftTab, kCenterTab, kRightTab, kDecimalTab };
+
+constexpr int32_t kStopAtMiddle = 32766;
+constexpr int32_t kStopAtRight = 32767;
+constexpr double kDefaultStops = kTwipsPerInch / 2;
+constexpr double kUnalignedTab = kTwipsPerInch / 8;
+constexpr size_t kMostTabsInLine = 40;
+// What fits exactly must not be lost to rounding.
+constexpr double kTolerance = 1e-3;
+
+struct Stop {
+  double position;
+  uint8_t kind = kLeftTab;
+  Leader leader = Leader::kNone;
+};
+
+// The room that the characters of a line need above and below the baseline.
+struct Extent {
+  int64_t ascent = 0;
+  int64_t descent = 0;
+
+  void Take(const CharLook& look) {
+    ascent = std::max(ascent, look.ascent - look.offset);
+    descent = std::max(descent, look.descent + look.offset);
+  }
+};
+
+// Fills one line.
+class LineBreaker {
+ public:
+  LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, Passage& passage, CharacterWalk& walk)
+      : typesetter_(typesetter),
+        format_(format),
+        passage_(passage),
+        walk_(walk),
+        left_(passage.lines.empty() ? passage.first_left : passage.left),
+        x_(left_),
+        body_right_(left_) {
+    if (!passage.lines.empty()) line_.start = walk.Offset(), line_.top = passage.Height();
+    line_.body_end = line_.start;
+    line_.first_tab = static_cast<uint32_t>(passage.tabs.size());
+    walk.BeginLine();
+  }
+
+  Line Break() {
+    while (TakeNext()) is_empty_ = false;
+    SettleTab(body_right_);
+    const bool is_last = ended_by_ == kEndMark;
+    line_.end = is_last ? passage_.paragraphs.Length() : walk_.Offset();
+    Align();
+    MeasureHeight(is_last);
+    return line_;
+  }
+
+ private:
+  bool Fits(double x) const { return x <= passage_.right + kTolerance; }
+
+  // False when the line is full.
+  bool TakeNext() {
+    switch (walk_.Character()) {
+      case ' ':
+        return TakeBlank();
+      case kTab:
+        return TakeTab();
+      case kObject:
+      case kGenerated:
+        return TakeEmbedded();
+      case kLineBreak:
+      case kEndMark:
+        ended_by_ = walk_.Character();
+        extent_.Take(walk_.Look());
+        if (ended_by_ == kLineBreak) walk_.Next();
+        return false;
+      default:
+        return TakeWord();
+    }
+  }
+
+  void EndBody(uint32_t offset) {
+    line_.body_end = offset;
+    body_right_ = x_;
+    body_blanks_ = blanks_;
+  }
+
+  bool TakeBlank() {
+    x_ += walk_.Kerning() + walk_.Width();
+    ++blanks_;
+    extent_.Take(walk_.Look());
+    walk_.Next();
+    return true;
+  }
+
+  bool TakeWord() {
+    const CharacterWalk start = walk_;
+    Extent extent = extent_;
+    std::optional<double> decimal;
+    const bool seeks_decimal = pending_ && pending_->kind == kDecimalTab;
+    double x = x_;
+    uint32_t end = start.Offset();
+    for (; IsInWord(walk_.Character()); walk_.Next()) {
+      const double left = x + walk_.Kerning();
+      const double right = left + walk_.Width();
+      if (!Fits(right) && !is_empty_) return walk_ = start, false;
+      if (!Fits(right) && end != start.Offset()) break;
+      if (seeks_decimal && !decimal && walk_.Character() == typesetter_.GetSetting().decimal) decimal = left;
+      extent.Take(walk_.Look());
+      x = right;
+      end = walk_.Offset() + 1;
+    }
+    x_ = x;
+    extent_ = extent;
+    EndBody(end);
+    if (decimal) SettleTab(*decimal);
+    return !IsInWord(walk_.Character());
+  }
+
+  bool TakeEmbedded() {
+    const double width = walk_.EmbeddedWidth();
+    if (!is_empty_ && !Fits(x_ + width)) return false;
+    if (const auto& object = walk_.GetRun().object)
+      tallest_ = std::max<int64_t>(tallest_, typesetter_.BoxOf(object).frame.height);
+    x_ += width;
+    extent_.Take(walk_.Look());
+    EndBody(walk_.Offset() + 1);
+    walk_.Next();
+    return true;
+  }
+
+  bool TakeTab() {
+    SettleTab(x_);
+    if (passage_.tabs.size() - line_.first_tab == kMostTabsInLine) return false;
+    if (!is_empty_ && x_ >= passage_.right - kTolerance) return false;
+    const Stop stop = NextStop();
+    const double width = stop.kind == kLeftTab ? std::max(stop.position - x_, 0.0) : 0;
+    passage_.tabs.push_back({width, stop.leader});
+    x_ += width;
+    tab_x_ = x_;
+    if (stop.kind != kLeftTab) pending_ = stop;
+    may_stretch_ = stop.kind == kLeftTab;
+    blanks_ = 0;
+    line_.stretch_from = walk_.Offset();
+    extent_.Take(walk_.Look());
+    EndBody(walk_.Offset() + 1);
+    walk_.Next();
+    return true;
+  }
+
+  Stop NextStop() const {
+    if (format_.alignment == kCentered || format_.alignment == kRight) return {x_ + kUnalignedTab};
+    for (const tagTAVTAB& tab : std::span(format_.tabs, format_.tabCount)) {
+      double position = tab.position == kStopAtRight ? passage_.right : tab.position;
+      if (tab.position == kStopAtMiddle) position = (left_ + passage_.right) / 2;
+      if (position <= x_ + kTolerance) continue;
+      const uint8_t kind = tab.kind & 0xF, leader = tab.kind >> 4;
+      return {std::min(position, passage_.right), kind <= kDecimalTab ? kind : uint8_t{kLeftTab},
+              Leader{leader} <= Leader::kLine ? Leader{leader} : Leader::kNone};
+    }
+    return {std::min((std::floor((x_ + kTolerance) / kDefaultStops) + 1) * kDefaultStops, passage_.right)};
+  }
+
+  // Widens a tab that waits for its text, so that `x`, or the middle of the way there, comes to its stop.
+  void SettleTab(double x) {
+    if (!pending_) return;
+    const double aligned = pending_->kind == kCenterTab ? (tab_x_ + x) / 2 : x;
+    const double shift = std::max(std::min(pending_->position - aligned, passage_.right - body_right_), 0.0);
+    passage_.tabs.back().width = shift;
+    x_ += shift;
+    body_right_ += shift;
+    pending_.reset();
+  }
+
+  void Align() {
+    const double spare = std::max(passage_.right - body_right_, 0.0);
+    line_.x = left_ + (format_.alignment == kCentered ? spare / 2 : format_.alignment == kRight ? spare : 0);
+    if (format_.alignment == kJustified && !ended_by_ && may_stretch_ && body_blanks_ > 0)
+      line_.stretch = spare / body_blanks_;
+  }
+
+  void MeasureHeight(bool is_last) {
+    const auto beside = [this](int32_t space, const tagTAVBORDER& border) {
+      return typesetter_.Extent(space) + typesetter_.Extent(border.space) + typesetter_.Extent(border.width);
+    };
+    if (passage_.lines.empty()) line_.above = beside(format_.spaceBefore, format_.topBorder);
+    if (is_last) line_.below = beside(format_.spaceAfter, format_.bottomBorder);
+    line_.descent = extent_.descent;
+    line_.ascent = std::max(extent_.ascent, tallest_ - extent_.descent);
+    const int64_t single = std::max(line_.ascent + line_.descent, typesetter_.Extent(format_.lineHeight));
+    const int64_t spacing = std::max(format_.lineSpacing, 0);
+    line_.height = line_.above + spacing / 256 * single / 256 + std::max<int64_t>(spacing % 256, 1) * single +
+                   line_.below;
+  }
+
+  Typesetter& typesetter_;
+  const tagTAVPARA& format_;
+  Passage& passage_;
+  CharacterWalk& walk_;
+
+  Line line_;
+  const double left_;
+  double x_;
+  double body_right_;
+  bool is_empty_ = true;
+  char ended_by_ = 0;
+  Extent extent_;
+  int64_t tallest_ = 0;
+
+  std::optional<Stop> pending_;
+  double tab_x_ = 0;
+  bool may_stretch_ = true;
+  uint32_t blanks_ = 0;  // since the last tab
+  uint32_t body_blanks_ = 0;
+};
+
+}  // namespace
+
+Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
+                   Room room) {
+  Passage passage{std::move(paragraphs), level};
+  CharacterWalk walk(typesetter, passage, 0);
+  passage.lead = passage.paragraphs.IndexAt(walk.Offset());
+  const tagTAVPARA& format = typesetter.LookOf(level, *passage.paragraphs[passage.lead]).format;
+  const double width =
+      !room.is_cell && format.width > 0 ? format.width : typesetter.Twips(std::max<int64_t>(room.width, 0));
+  passage.left = std::clamp<double>(format.leftIndent, 0, width);
+  passage.first_left = std::clamp(static_cast<double>(format.leftIndent) + format.firstIndent, 0.0, width);
+  passage.right = std::max(passage.left, width - format.rightIndent);
+  do {
+    passage.lines.push_back(LineBreaker(typesetter, format, passage, walk).Break());
+  } while (passage.lines.back().end < passage.paragraphs.Length());
+  return passage;
+}
+
+}  // namespace document

@@ -1,0 +1,61 @@
+#include "controls/document/layout/passage.h"
+
+#include "controls/document/layout/character_walk.h"
+
+namespace document {
+
+LinkPtr Passage::Note() const {
+  for (size_t index = lead; index < paragraphs.size(); ++index)
+    if (paragraphs[index]->note) return paragraphs[index]->note;
+  return nullptr;
+}
+
+bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph) {
+  return typesetter.LookOf(typesetter.LookOf(level, paragraph), paragraph.runs.back()).is_hidden;
+}
+
+std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, const Line& line) {
+  std::vector<Placed> placed;
+  placed.reserve(std::min<size_t>(line.end - line.start, 1024));
+  const TabGap* tab = passage.tabs.data() + line.first_tab;
+  double x = line.x;
+  for (CharacterWalk walk(typesetter, passage, line.start); walk.Offset() < line.end; walk.Next()) {
+    const char c = walk.Character();
+    Leader leader = Leader::kNone;
+    double width = 0;
+    if (c == kTab) {
+      leader = tab->leader;
+      width = tab++->width;
+    } else if (c == kObject || c == kGenerated) {
+      width = walk.EmbeddedWidth();
+    } else if (c == kEndMark || c == kLineBreak) {
+      width = typesetter.Twips(kMarkerSize);
+    } else if (walk.Offset() >= line.body_end) {
+      // Blanks at the end hang over the edge, but take the caret no further.
+      width = std::min(walk.Width(), std::max(passage.right - x, 0.0));
+    } else {
+      x += walk.Kerning();
+      width = walk.Width() + (c == ' ' && walk.Offset() >= line.stretch_from ? line.stretch : 0);
+    }
+    const double left = typesetter.ExactUnits(x);
+    if (!placed.empty()) placed.back().width = left - placed.back().x;
+    placed.push_back(
+        {walk.Offset(), c, leader, left, typesetter.ExactUnits(width), &walk.Look(), &walk.GetRun()});
+    if (c == kEndMark) break;
+    x += width;
+  }
+  return placed;
+}
+
+double XOf(const std::vector<Placed>& line, uint32_t offset) {
+  const auto found = std::ranges::lower_bound(line, offset, {}, &Placed::offset);
+  return found == line.end() ? line.back().Right() : found->x;
+}
+
+const Placed& NearestTo(const std::vector<Placed>& line, double x) {
+  return *std::find_if(line.begin(), line.end() - 1, [x](const Placed& placed) {
+    return placed.x + (placed.character == kObject ? placed.width : placed.width / 2) > x;
+  });
+}
+
+}  // namespace document

@@ -1,0 +1,94 @@
+// A paragraph broken into lines. Paragraphs whose end marks are hidden run on into the next, and all of them
+// together are one passage.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "controls/document/layout/typesetter.h"
+#include "controls/document/text/sequence.h"
+
+namespace document {
+
+enum class Leader : uint8_t { kNone, kDots, kDenseDots, kDashes, kLine };
+
+struct TabGap {
+  double width;  // twips
+  Leader leader;
+};
+
+// Offsets count from the start of the passage, heights are units, places along the line twips.
+struct Line {
+  uint32_t start = 0;
+  uint32_t end = 0;
+  uint32_t body_end = 0;      // behind the last character that is no blank and no end mark
+  uint32_t stretch_from = 0;  // blanks of the body from here on are wider by `stretch`
+  uint32_t first_tab = 0;     // in the passage's list
+  double x = 0;
+  double stretch = 0;
+  int64_t top = 0;     // from the passage's
+  int64_t height = 0;  // with what is above and below
+  int64_t above = 0;   // the first line's space before and top border
+  int64_t below = 0;   // the same for the last line
+  int64_t ascent = 0;
+  int64_t descent = 0;
+};
+
+struct Passage {
+  Sequence<ParagraphPtr> paragraphs;
+  tagTAVID level{};
+  size_t lead = 0;  // the first paragraph that shows anything; its format holds for all
+  // Twips from the left of the room that it was given.
+  double first_left = 0;
+  double left = 0;
+  double right = 0;
+  std::vector<Line> lines;
+  std::vector<TabGap> tabs;
+
+  int64_t Height() const { return lines.back().top + lines.back().height; }
+  const Line& LineOf(uint32_t offset) const {
+    return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
+  }
+  // The first or the last one for a height outside.
+  const Line& LineAt(int64_t y) const {
+    return *(std::ranges::upper_bound(lines.begin() + 1, lines.end(), y, {}, &Line::top) - 1);
+  }
+  // The first that one of the paragraphs has.
+  LinkPtr Note() const;
+};
+
+// Whether the paragraph runs on into a next one.
+bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph);
+
+// In a cell the room is all there is; elsewhere a paragraph may ask for a width of its own.
+struct Room {
+  int64_t width = 0;  // units
+  bool is_cell = false;
+};
+
+Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
+                   Room room);
+
+// A character that shows, in units from the left of the passage's room.
+struct Placed {
+  uint32_t offset;
+  char character;
+  Leader leader;  // of a tab
+  double x;
+  double width;
+  const CharLook* look;
+  const Run* run;
+
+  double Right() const { return x + width; }
+};
+
+// The one walk along a line: painting, the caret and the mouse all go by it. Never empty.
+std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, const Line& line);
+
+// Where the caret stands before the character, or before the next one that shows.
+double XOf(const std::vector<Placed>& line, uint32_t offset);
+// The first character whose middle, or an object's right edge, lies right of `x`; else the last.
+const Placed& NearestTo(const std::vector<Placed>& line, double x);
+
+}  // namespace document

@@ -1,0 +1,154 @@
+#include "controls/document/layout/record_layout.h"
+
+#include <limits>
+
+namespace document {
+namespace {
+
+// The last one that does not begin behind the place, else the first.
+template <class Item, class Value>
+const Item& Holding(const std::vector<Item>& items, Value place, Value Item::*begin) {
+  return *(std::ranges::upper_bound(items.begin() + 1, items.end(), place, {}, begin) - 1);
+}
+
+// A box whose line is still to be chosen.
+LineBox InCell(const Slot& slot, size_t index, const CellPassage& within) {
+  const Cell& cell = slot.table->table->Cells()[index];
+  return {.passage = &within.passage,
+          .passage_start = slot.start + within.start,
+          .left = slot.table->column_edges[cell.column] + slot.table->gap,
+          .top = slot.top + within.top,
+          .table = slot.table.get(),
+          .cell = &cell,
+          .table_top = slot.top};
+}
+
+LineBox InPassage(const Slot& slot) {
+  return {.passage = slot.passage.get(), .passage_start = slot.start, .top = slot.top};
+}
+
+LineBox WithLine(LineBox box, const Line& line) {
+  box.line = &line;
+  box.top += line.top;
+  return box;
+}
+
+}  // namespace
+
+std::vector<Placed> LineBox::Characters(Typesetter& typesetter) const {
+  std::vector<Placed> characters = PlaceLine(typesetter, *passage, *line);
+  for (Placed& placed : characters) {
+    placed.offset += passage_start;
+    placed.x += static_cast<double>(left);
+  }
+  return characters;
+}
+
+void RecordLayout::SetText(Record record) {
+  const Sequence<Block>&before = record_.blocks, &after = record.blocks;
+  const size_t most = record.level == record_.level ? std::min(before.size(), after.size()) : 0;
+  size_t head = 0, tail = 0;
+  while (head < most && before[head] == after[head]) ++head;
+  while (head + tail < most && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
+
+  // Where a passage ends depends on the block behind it too.
+  const uint32_t changed_from = before.StartOf(head), same_from = before.StartOf(before.size() - tail);
+  std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(same_from, LaidOutLength()); });
+  for (; !slots_.empty() && slots_.back().end >= changed_from; slots_.pop_back())
+    if (slots_.back().start >= same_from) kept_.push_back(std::move(slots_.back()));
+  const uint32_t growth = record.Length() - record_.Length();
+  for (Slot& slot : kept_) slot.start += growth, slot.end += growth;
+  record_ = std::move(record);
+}
+
+void RecordLayout::Reset(int64_t text_width) {
+  text_width_ = text_width;
+  slots_.clear();
+  kept_.clear();
+}
+
+bool RecordLayout::IsFollowedByParagraph(size_t block) const {
+  return block + 1 < record_.blocks.size() && record_.blocks[block + 1].paragraph;
+}
+
+void RecordLayout::LayOutNext() {
+  const uint32_t start = LaidOutLength();
+  while (!kept_.empty() && kept_.back().start < start) kept_.pop_back();
+  Slot slot{.start = start};
+  if (!kept_.empty() && kept_.back().start == start) {
+    slot = std::move(kept_.back());
+    kept_.pop_back();
+  } else if (size_t block = record_.blocks.IndexAt(start);
+             const TablePtr& table = record_.blocks[block].table) {
+    slot.table =
+        std::make_shared<const TableLayout>(LayOutTable(typesetter_, record_.level, table, text_width_));
+    slot.end = record_.blocks.EndOf(block);
+  } else {
+    Sequence<ParagraphPtr> joined;
+    joined.Append(record_.blocks[block].paragraph);
+    while (IsFollowedByParagraph(block) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
+      joined.Append(record_.blocks[++block].paragraph);
+    slot.passage = std::make_shared<const Passage>(
+        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}));
+    slot.end = record_.blocks.EndOf(block);
+  }
+  slot.top = slots_.empty() ? 0 : slots_.back().bottom;
+  slot.bottom = slot.top + (slot.table ? slot.table->height : slot.passage->Height());
+  slots_.push_back(std::move(slot));
+}
+
+int64_t RecordLayout::HeightUpTo(int64_t y) {
+  while (slots_.empty() || (slots_.back().bottom < y && !IsComplete())) LayOutNext();
+  return slots_.back().bottom;
+}
+
+int64_t RecordLayout::Height() {
+  return HeightUpTo(std::numeric_limits<int64_t>::max());
+}
+
+int64_t RecordLayout::EstimatedHeight() {
+  const int64_t known = HeightUpTo(0);
+  const double rest = static_cast<double>(record_.Length() - LaidOutLength()) / LaidOutLength();
+  return known + static_cast<int64_t>(std::min(static_cast<double>(known) * rest, 1e15));
+}
+
+std::span<const Slot> RecordLayout::SlotsIn(int64_t top, int64_t bottom) {
+  HeightUpTo(bottom);
+  const auto first = std::ranges::upper_bound(slots_, top, {}, &Slot::bottom);
+  return {first, std::ranges::lower_bound(first, slots_.end(), bottom, {}, &Slot::top)};
+}
+
+LineBox RecordLayout::LineOf(uint32_t offset) {
+  offset = std::min(offset, record_.Length() - 1);
+  while (LaidOutLength() <= offset) LayOutNext();
+  const Slot& slot = Holding(slots_, offset, &Slot::start);
+  LineBox box = InPassage(slot);
+  if (slot.table) {
+    const size_t index = slot.table->table->Cells().IndexAt(offset - slot.start);
+    box = InCell(slot, index, Holding(slot.table->cells[index], offset - slot.start, &CellPassage::start));
+  }
+  return WithLine(box, box.passage->LineOf(offset - box.passage_start));
+}
+
+LineBox RecordLayout::LineAt(int64_t x, int64_t y) {
+  HeightUpTo(y + 1);
+  const Slot& slot = Holding(slots_, y, &Slot::top);
+  LineBox box = InPassage(slot);
+  if (slot.table) {
+    const size_t index = slot.table->table->IndexAt(slot.table->RowAt(y - slot.top), slot.table->ColumnAt(x));
+    box = InCell(slot, index, Holding(slot.table->cells[index], y - slot.top, &CellPassage::top));
+  }
+  return WithLine(box, box.passage->LineAt(y - box.top));
+}
+
+const CharLook& RecordLayout::LookOf(const Place& place) const {
+  return typesetter_.LookOf(typesetter_.LookOf(record_.level, *place.paragraph), *place.run);
+}
+
+bool RecordLayout::IsHidden(const Place& place) const {
+  if (!LookOf(place).is_hidden) return false;
+  if (place.Character() != kEndMark) return true;
+  return place.table ? place.ParagraphEnd() != place.CellEnd() : IsFollowedByParagraph(place.block);
+}
+
+}  // namespace document

@@ -1,0 +1,139 @@
+#include "controls/document/layout/table_layout.h"
+
+#include <numeric>
+
+namespace document {
+namespace {
+
+enum TableAlignment : uint32_t { kTableRight = 1, kTableCentered = 2 };
+enum CellAlignment : uint32_t { kCellBottom = 1, kCellCentered = 2 };
+
+constexpr int64_t kWholeShare = 10000;
+// A column that the format knows nothing of takes this part of the text's width.
+constexpr int64_t kUnknownColumnPart = 10;
+
+uint32_t IndexAt(const std::vector<int64_t>& edges, int64_t place) {
+  return static_cast<uint32_t>(std::upper_bound(edges.begin() + 1, edges.end() - 1, place) - edges.begin() -
+                               1);
+}
+
+std::vector<int64_t> EdgesOf(int64_t first, const std::vector<int64_t>& sizes) {
+  std::vector<int64_t> edges{first};
+  for (const int64_t size : sizes) edges.push_back(edges.back() + size);
+  return edges;
+}
+
+std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& table, int64_t text_width,
+                                 int64_t gap) {
+  const tagTAVTABLE& format = table.Format();
+  const int64_t least = std::max<int64_t>(2 * gap, 1);
+  const int64_t available = std::max<int64_t>(text_width + 2 * gap, 0);
+  const int64_t indent = typesetter.Units(format.leftIndent);
+  const int64_t usable = std::max<int64_t>(available - indent - typesetter.Units(format.rightIndent), 0);
+  const uint32_t given = std::min(format.columnCount, table.Columns());
+
+  std::vector<int64_t> widths(table.Columns(),
+                              given ? available / kUnknownColumnPart : usable / table.Columns());
+  int64_t rest = usable;
+  for (uint32_t i = 0; i < given; ++i)
+    if (format.columnWidths[i] >= 0)
+      rest -= widths[i] = std::max(typesetter.Units(format.columnWidths[i]), least);
+  for (uint32_t i = 0; i < given; ++i) {
+    const int64_t share = -int64_t{format.columnWidths[i]};
+    if (share > 0) widths[i] = (std::max<int64_t>(rest, 0) * share + kWholeShare / 2) / kWholeShare;
+  }
+  for (int64_t& width : widths) width = std::max(width, least);
+
+  const int64_t spare = std::max<int64_t>(usable - std::reduce(widths.begin(), widths.end()), 0);
+  const int64_t moved = format.alignment == kTableCentered ? spare / 2
+                        : format.alignment == kTableRight  ? spare
+                                                           : 0;
+  return EdgesOf(indent + moved - gap, widths);
+}
+
+// Their tops count from that of the cell's text.
+std::vector<CellPassage> LayOutCell(Typesetter& typesetter, const tagTAVID& level, const Cell& cell,
+                                    uint32_t start, int64_t width) {
+  std::vector<CellPassage> passages;
+  Sequence<ParagraphPtr> joined;
+  int64_t top = 0;
+  for (const ParagraphPtr& paragraph : cell.paragraphs) {
+    joined.Append(paragraph);
+    if (&paragraph != &cell.paragraphs.back() && HasHiddenEnd(typesetter, level, *paragraph)) continue;
+    passages.push_back({start, top, BreakLines(typesetter, level, std::exchange(joined, {}), {width, true})});
+    start += passages.back().passage.paragraphs.Length();
+    top += passages.back().passage.Height();
+  }
+  return passages;
+}
+
+int64_t HeightOf(const std::vector<CellPassage>& passages) {
+  return passages.back().top + passages.back().passage.Height();
+}
+
+}  // namespace
+
+ZRECT Box::ToRect() const {
+  constexpr int64_t kFar = 1 << 29;
+  const auto near = [=](int64_t place) { return static_cast<int32_t>(std::clamp(place, -kFar, kFar)); };
+  return {near(left), near(top), near(right), near(bottom)};
+}
+
+uint32_t TableLayout::ColumnAt(int64_t x) const {
+  return IndexAt(column_edges, x);
+}
+
+uint32_t TableLayout::RowAt(int64_t y) const {
+  return IndexAt(row_edges, y);
+}
+
+Box TableLayout::Headers() const {
+  return {column_edges[0], row_edges[0], column_edges[table->HeaderColumns()],
+          row_edges[table->HeaderRows()]};
+}
+
+Shift TableLayout::FrozenShift(const Box& view) const {
+  const Box headers = Headers();
+  Shift shift;
+  if (headers.Width() > 0 && headers.Width() < view.Width()) {
+    const int64_t indent = std::max<int64_t>(headers.left + gap, 0);
+    shift.x = std::clamp<int64_t>(view.left - indent, 0, column_edges.back() - headers.right);
+  }
+  if (headers.Height() > 0 && headers.Height() < view.Height())
+    shift.y = std::clamp<int64_t>(view.top - headers.top, 0, row_edges.back() - headers.bottom);
+  return shift;
+}
+
+TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
+                        int64_t text_width) {
+  const tagTAVTABLE& format = table->Format();
+  const Sequence<Cell>& cells = table->Cells();
+  TableLayout layout{table, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
+  layout.column_edges = ColumnEdges(typesetter, *table, text_width, layout.gap);
+
+  std::vector<int64_t> heights(table->Rows());
+  for (size_t index = 0; index < cells.size(); ++index) {
+    const Cell& cell = cells[index];
+    const int64_t width =
+        layout.column_edges[cell.EndColumn()] - layout.column_edges[cell.column] - 2 * layout.gap;
+    layout.cells.push_back(LayOutCell(typesetter, level, cell, cells.StartOf(index), width));
+    const int64_t needed =
+        std::max(HeightOf(layout.cells.back()) + 2 * layout.padding, typesetter.Extent(cell.local.height));
+    for (uint32_t row = 0; row < cell.rows; ++row)
+      heights[cell.row + row] =
+          std::max(heights[cell.row + row], needed / cell.rows + (row < needed % cell.rows));
+  }
+  layout.row_edges = EdgesOf(typesetter.Extent(format.spaceBefore), heights);
+  layout.height = layout.row_edges.back() + typesetter.Extent(format.spaceAfter);
+
+  for (size_t index = 0; index < cells.size(); ++index) {
+    const Box box = layout.BoxOf(cells[index]);
+    const uint32_t alignment = cells[index].local.alignment;
+    const int64_t spare = box.Height() - 2 * layout.padding - HeightOf(layout.cells[index]);
+    const int64_t lowered = alignment == kCellBottom ? spare : alignment == kCellCentered ? spare / 2 : 0;
+    for (CellPassage& passage : layout.cells[index]) passage.top += box.top + layout.padding + lowered;
+  }
+  return layout;
+}
+
+}  // namespace document

@@ -1,0 +1,71 @@
+// A table with its columns, rows and the lines of its cells. All lengths are units of the device.
+#pragma once
+
+#include <vector>
+
+#include "controls/document/layout/passage.h"
+#include "controls/document/text/table.h"
+
+namespace document {
+
+// A rectangle of text, which may lie further out than a window's coordinates reach.
+struct Box {
+  int64_t left = 0;
+  int64_t top = 0;
+  int64_t right = 0;
+  int64_t bottom = 0;
+
+  bool operator==(const Box&) const = default;
+  int64_t Width() const { return right - left; }
+  int64_t Height() const { return bottom - top; }
+  Box Moved(int64_t dx, int64_t dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
+  // As near as a window's coordinates come.
+  ZRECT ToRect() const;
+};
+
+// How far frozen header columns and rows stand from their own places.
+struct Shift {
+  int64_t x = 0;
+  int64_t y = 0;
+};
+
+struct CellPassage {
+  uint32_t start;  // in the table
+  int64_t top;     // from the top of the block
+  Passage passage;
+};
+
+// Places count from the left of the text area and from the top of the block.
+struct TableLayout {
+  TablePtr table;
+  int64_t gap = 0;  // left and right of each cell's text
+  int64_t padding = 0;
+  std::vector<int64_t> column_edges;  // one more than there are columns
+  std::vector<int64_t> row_edges;
+  int64_t height = 0;                           // with the spaces before and after
+  std::vector<std::vector<CellPassage>> cells;  // as the table has them
+
+  Box BoxOf(const Cell& cell) const {
+    return {column_edges[cell.column], row_edges[cell.row], column_edges[cell.EndColumn()],
+            row_edges[cell.EndRow()]};
+  }
+  // The first or the last one for a place outside.
+  uint32_t ColumnAt(int64_t x) const;
+  uint32_t RowAt(int64_t y) const;
+
+  // The corner in which header columns and header rows meet. It is empty along an axis without headers.
+  Box Headers() const;
+  // Headers stay at the edge of a view until the table's far end pushes them along. Those that would fill the
+  // view do not.
+  Shift FrozenShift(const Box& view) const;
+  // That part of it which a cell takes part in.
+  Shift ShiftOf(const Cell& cell, Shift frozen) const {
+    return {cell.column < table->HeaderColumns() ? frozen.x : 0,
+            cell.row < table->HeaderRows() ? frozen.y : 0};
+  }
+};
+
+TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
+                        int64_t text_width);
+
+}  // namespace document

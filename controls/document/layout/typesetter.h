@@ -1,0 +1,111 @@
+// All that decides how text is set, and the formats that follow from it, each worked out once.
+//
+// There is one measure. Along a line everything is twips with fractions, from the faces' design widths, so
+// that lines break alike at every zoom and on every device. Heights, columns and pictures are whole units of
+// the device.
+#pragma once
+
+#include <map>
+#include <string>
+#include <tuple>
+
+#include "controls/document/layout/definitions.h"
+#include "platform/desk/font.h"
+
+namespace document {
+
+constexpr int32_t kTwipsPerInch = 1440;
+// The side of a marker, and so the room of an end mark or a line break, in units of the device.
+constexpr int32_t kMarkerSize = 12;
+// Twips, each way, of an object whose size is not known.
+constexpr int32_t kPlaceholderSize = 360;
+
+// What text only names.
+class Supplier {
+ public:
+  virtual ZSIZE NaturalSize(const ObjectPtr& object) = 0;  // twips
+  virtual bool HasBeenRemoved(const ObjectPtr& object) = 0;
+  virtual std::string GeneratedText(uint8_t kind) = 0;
+
+ protected:
+  ~Supplier() = default;
+};
+
+struct Setting {
+  tagTAV* infobase = nullptr;
+  Shown shown;
+  int32_t resolution = 96;  // units to the inch, with the zoom
+  char decimal = '.';
+  bool emphasizes_hits = false;  // bold and underlined, for paper
+
+  bool operator==(const Setting&) const = default;
+};
+
+struct ParaLook {
+  tagTAVPARA format;
+  const BaseFormats* base;
+  Interned<ParaAttributes> attributes;
+};
+
+struct CharLook {
+  tagTAVCHARA format;
+  desk::Font font;     // at the device's size
+  desk::Font measure;  // whose units are twips
+  int64_t ascent;
+  int64_t descent;  // with the leading
+  int64_t offset;   // from the baseline, downwards
+  bool is_hidden;   // and not shown
+  Interned<CharAttributes> attributes;
+};
+
+// Units of the device.
+struct ObjectBox {
+  ZSIZE twips;    // of the picture
+  ZRECT picture;  // within the frame, whose corner is (0, 0)
+  ZSIZE frame;    // with borders and their spacing
+};
+
+class Typesetter {
+ public:
+  explicit Typesetter(Supplier& supplier) : supplier_(supplier) {}
+
+  const Setting& GetSetting() const { return setting_; }
+  // What was laid out before is out of date.
+  void Change(const Setting& setting);
+  // Looks last until then. They are worked out again when they are needed.
+  void Forget();
+  // The infobase is going away: nothing more is read from it. Looks stay.
+  void Detach() { setting_.infobase = nullptr; }
+  // Forgets when there have come to be very many.
+  void Trim();
+
+  const ParaLook& LookOf(const tagTAVID& level, const Paragraph& paragraph);
+  const CharLook& LookOf(const ParaLook& paragraph, const Run& run);
+  ObjectBox BoxOf(const ObjectPtr& object);
+  // With blanks for control characters.
+  std::string GeneratedText(uint8_t kind);
+
+  // Whole units, rounded up.
+  int64_t Units(int64_t twips) const {
+    return (twips * setting_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
+  }
+  // The same for what can't be less than nothing.
+  int64_t Extent(int64_t twips) const { return twips > 0 ? Units(twips) : 0; }
+  double ExactUnits(double twips) const { return twips * setting_.resolution / kTwipsPerInch; }
+  double Twips(int64_t units) const {
+    return static_cast<double>(units) * kTwipsPerInch / setting_.resolution;
+  }
+
+ private:
+  CharLook MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
+                    bool emphasized) const;
+
+  Supplier& supplier_;
+  Setting setting_;
+  // A look holds the attributes whose address is in its key.
+  std::map<std::pair<tagTAVID, tagTAVID>, BaseFormats> bases_;
+  std::map<std::pair<tagTAVID, const ParaAttributes*>, ParaLook> paragraphs_;
+  std::map<std::tuple<const BaseFormats*, const CharAttributes*, bool>, CharLook> characters_;
+};
+
+}  // namespace document

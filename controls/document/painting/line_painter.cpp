@@ -1,0 +1,224 @@
+#include "controls/document/painting/line_painter.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "controls/document/painting/markers.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/style.h"
+
+namespace document {
+namespace {
+
+constexpr uint8_t kDoubleUnderline = 2;
+
+bool IsText(const Placed& placed) {
+  return !IsControl(placed.character) || placed.character == kHardSpace;
+}
+
+std::string_view PairOf(Leader leader) {
+  constexpr std::string_view kPairs[] = {"", ". ", "..", "- ", "__"};
+  return kPairs[static_cast<size_t>(leader)];
+}
+
+}  // namespace
+
+void Fill(const PaintOptions& options, const Box& box, ZCOLOR color) {
+  // A unit more, so that an edge between the device's pixels is rounded as it is when all is painted.
+  const ZRECT rect = box.ToRect().Intersected(options.area.Inflated(1, 1));
+  if (color != desk::kNoColor && !rect.Empty()) desk::Draw_Fill(options.surface, rect, color);
+}
+
+// Lighter than the ground of a hit, so that it shows there too.
+ZCOLOR SelectionTint() {
+  constexpr uint8_t kOpacity = 104;
+  const ZCOLOR highlight = desk::Style_Color(desk::SystemColor::kHighlight);
+  const auto lighter = [](uint8_t part) { return static_cast<uint8_t>(part + (255 - part) * 2 / 5); };
+  return desk::WithOpacity(desk::Rgb(lighter(desk::RedOf(highlight)), lighter(desk::GreenOf(highlight)),
+                                     lighter(desk::BlueOf(highlight))),
+                           kOpacity);
+}
+
+Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object) {
+  const ZSIZE size = typesetter.BoxOf(object.run->object).frame;
+  const int64_t left = std::llround(object.x);
+  const int64_t bottom = box.top + box.line->above + box.line->ascent + box.line->descent;
+  return {left, bottom - size.height, left + size.width, bottom};
+}
+
+LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box)
+    : options_(options),
+      record_(record.Text()),
+      typesetter_(record.GetTypesetter()),
+      box_(box),
+      characters_(box.Characters(typesetter_)),
+      text_top_(box.top + box.line->above),
+      baseline_(text_top_ + box.line->ascent),
+      text_bottom_(baseline_ + box.line->descent) {}
+
+template <class Visit>
+void LinePainter::ForEachPiece(Visit visit) const {
+  for (auto first = characters_.begin(), end = first; first != characters_.end(); first = end) {
+    end = first + 1;
+    if (IsText(*first) && !IsInBody(*first)) continue;
+    while (IsText(*first) && end != characters_.end() && IsText(*end) && end->run == first->run &&
+           IsInBody(*end))
+      ++end;
+    // What is slanted reaches further than its width.
+    const double overhang = first->look->font.Size();
+    if (first->x - overhang < options_.area.right && (end - 1)->Right() + overhang > options_.area.left)
+      visit(Piece(first, end));
+  }
+}
+
+void LinePainter::FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
+  const ZRECT area = options_.area.Inflated(1, 1);
+  const desk::RectF rect{
+      std::max<double>(left, area.left), static_cast<double>(std::max<int64_t>(top, area.top)),
+      std::min<double>(right, area.right), static_cast<double>(std::min<int64_t>(bottom, area.bottom))};
+  if (rect.Width() > 0 && rect.Height() > 0) desk::Draw_Fill(options_.surface, rect, color);
+}
+
+void LinePainter::PaintGround() const {
+  PaintParagraphFrame();
+  ForEachPiece([this](Piece piece) {
+    const Placed& first = piece.front();
+    const uint32_t color = first.look->format.backColor;
+    if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
+    FillAlong(first.x, piece.back().Right(), text_top_, text_bottom_,
+              IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight) : InkOf(color));
+  });
+}
+
+// Left and right borders stand outside the indents. The spaces before and after stay unshaded.
+void LinePainter::PaintParagraphFrame() const {
+  const Passage& passage = *box_.passage;
+  const tagTAVPARA& format = typesetter_.LookOf(passage.level, *passage.paragraphs[passage.lead]).format;
+  const auto beside = [this](const tagTAVBORDER& border) {
+    return typesetter_.Extent(border.width) + typesetter_.Extent(border.space);
+  };
+  const auto edge = [this](double twips) { return box_.left + std::llround(typesetter_.ExactUnits(twips)); };
+  const bool is_first = box_.line == &passage.lines.front(), is_last = box_.line == &passage.lines.back();
+  const Box box{edge(std::min(passage.left, passage.first_left)) - beside(format.leftBorder),
+                text_top_ - (is_first ? beside(format.topBorder) : 0),
+                edge(passage.right) + beside(format.rightBorder),
+                box_.Bottom() - box_.line->below + (is_last ? beside(format.bottomBorder) : 0)};
+  PaintFramed(box,
+              {format.leftBorder, is_first ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
+               is_last ? format.bottomBorder : tagTAVBORDER{}},
+              format.shade);
+}
+
+void LinePainter::PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
+  const auto width = [this](const tagTAVBORDER& border) { return typesetter_.Extent(border.width); };
+  const auto& [left, top, right, bottom] = borders;
+  Fill(options_, box, GroundOf(shade));
+  Fill(options_, {box.left, box.top, box.left + width(left), box.bottom}, InkOf(left.color));
+  Fill(options_, {box.right - width(right), box.top, box.right, box.bottom}, InkOf(right.color));
+  Fill(options_, {box.left, box.top, box.right, box.top + width(top)}, InkOf(top.color));
+  Fill(options_, {box.left, box.bottom - width(bottom), box.right, box.bottom}, InkOf(bottom.color));
+}
+
+void LinePainter::PaintText() const {
+  ForEachPiece([this](Piece piece) {
+    const Placed& first = piece.front();
+    if (IsText(first)) return PaintCharacters(piece);
+    if (first.character == kObject) return PaintObject(first);
+    if (first.character == kGenerated)
+      return DrawText(first, first.x, typesetter_.GeneratedText(first.run->generated), {});
+    if (first.character == kTab) PaintTab(first);
+    if (options_.shows_codes) PaintCode(first);
+  });
+}
+
+void LinePainter::DrawText(const Placed& like, double x, std::string_view text,
+                           std::span<const double> widths) const {
+  const CharLook& look = *like.look;
+  const ZCOLOR color = IsShownAsHit(like) ? desk::Style_Color(desk::SystemColor::kHighlightText)
+                                          : InkOf(look.format.textColor);
+  const int64_t baseline = baseline_ + look.offset;
+  const int64_t reach = look.ascent + look.descent;
+  if (baseline - 2 * reach > options_.area.bottom || baseline + reach < options_.area.top) return;
+  desk::Draw_Text(options_.surface, look.font, {x, static_cast<double>(baseline)}, text, color, widths);
+  if (look.format.underline != kDoubleUnderline) return;
+  const double right =
+      x + (widths.empty() ? look.font.Width(text) : std::reduce(widths.begin(), widths.end()));
+  const int64_t thickness = std::max<int64_t>(look.descent / 6, 1),
+                gap = std::max<int64_t>(look.descent / 4, 1);
+  for (const int64_t top : {baseline + gap, baseline + 2 * gap + thickness})
+    FillAlong(x, right, top, top + thickness, color);
+}
+
+void LinePainter::PaintCharacters(Piece piece) const {
+  std::string text;
+  std::vector<double> widths;
+  widths.reserve(piece.size());
+  for (const Placed& placed : piece) {
+    text += placed.character == kHardSpace ? ' ' : placed.character;
+    widths.push_back(placed.width);
+  }
+  DrawText(piece.front(), piece.front().x, text, widths);
+}
+
+// The pairs of a leader stand on a grid, so that those of several lines stand below each other.
+void LinePainter::PaintTab(const Placed& tab) const {
+  const tagTAVCHARA& format = tab.look->format;
+  const std::string_view pair = PairOf(tab.leader);
+  if (pair.empty()) {
+    if (format.underline || format.strikeout) DrawText(tab, tab.x, " ", {&tab.width, 1});
+    return;
+  }
+  const double widths[] = {tab.look->font.Width(static_cast<uint8_t>(pair[0])),
+                           tab.look->font.Width(static_cast<uint8_t>(pair[1]))};
+  const double step = widths[0] + widths[1];
+  if (step < 1) return;
+  const double origin = static_cast<double>(box_.left);
+  const double start =
+      origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
+  const double end = std::min(tab.Right(), options_.area.right + 2 * step);
+  std::string text;
+  std::vector<double> advances;
+  for (double x = start; x + widths[text.size() % 2] <= end; x += advances.back()) {
+    advances.push_back(widths[text.size() % 2]);
+    text += pair[text.size() % 2];
+  }
+  if (!text.empty()) DrawText(tab, start, text, advances);
+}
+
+void LinePainter::PaintObject(const Placed& placed) const {
+  const ObjectPtr& object = placed.run->object;
+  const tagTAVXPICTURE& format = object->picture;
+  const Box frame = FrameOf(typesetter_, box_, placed);
+  if (!frame.ToRect().Intersects(options_.area)) return;
+  const desk::SavedState saved(options_.surface);
+  if (box_.table) {
+    const int64_t right = box_.left - box_.table->gap + box_.CellBox().Width();
+    desk::Draw_Clip(options_.surface, Box{frame.left, frame.top, right, frame.bottom}.ToRect());
+  }
+  PaintFramed(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
+              format.shade);
+  const ObjectBox box = typesetter_.BoxOf(object);
+  const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
+  desk::Draw_Clip(options_.surface, picture);
+  if (picture.Intersects(options_.area)) options_.paint_object(object, box.twips, picture);
+}
+
+void LinePainter::PaintCode(const Placed& code) const {
+  Marker marker = code.character == kTab ? Marker::kTab : Marker::kLineBreak;
+  if (code.character == kEndMark) {
+    const Place place = record_.Locate(code.offset);
+    marker =
+        place.table && place.ParagraphEnd() == place.CellEnd() ? Marker::kCellEnd : Marker::kParagraphEnd;
+    if (code.offset + 1 == record_.Length())
+      marker = record_.has_page_break ? Marker::kPageBreak : Marker::kRecordEnd;
+  }
+  DrawMarker(options_.surface, marker,
+             {code.x + code.width / 2, static_cast<double>(text_top_ + text_bottom_) / 2});
+}
+
+void LinePainter::PaintSelection(uint32_t from, uint32_t to) const {
+  if (from >= box_.End() || to <= box_.Start()) return;
+  FillAlong(XOf(characters_, from), XOf(characters_, to), box_.top, box_.Bottom(), SelectionTint());
+}
+
+}  // namespace document

@@ -1,0 +1,68 @@
+// Paints one line. The grounds of all lines come before any text, so that no letter loses what hangs over.
+#pragma once
+
+#include <span>
+
+#include "controls/document/painting/paint_options.h"
+
+namespace document {
+
+inline ZCOLOR InkOf(uint32_t color) {
+  return IsAutomatic(color) ? kInk : color & 0xFFFFFF;
+}
+
+inline ZCOLOR GroundOf(const tagTAVSHADE& shade) {
+  return shade.pattern == 0 || IsAutomatic(shade.color) ? desk::kNoColor : shade.color & 0xFFFFFF;
+}
+
+// Fills as much of the box as needs paint.
+void Fill(const PaintOptions& options, const Box& box, ZCOLOR color);
+// Laid over what is selected.
+ZCOLOR SelectionTint();
+
+// The frame of the object that is placed in a line.
+Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object);
+
+class LinePainter {
+ public:
+  // The box is in the coordinates of the surface.
+  LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box);
+
+  void PaintGround() const;
+  void PaintText() const;
+  void PaintSelection(uint32_t from, uint32_t to) const;
+
+ private:
+  using Piece = std::span<const Placed>;
+  struct Borders {
+    tagTAVBORDER left, top, right, bottom;
+  };
+
+  // Characters of one run that go out together; a tab, an object or a code stands alone.
+  template <class Visit>
+  void ForEachPiece(Visit visit) const;
+  bool IsInBody(const Placed& placed) const {
+    return placed.offset < box_.passage_start + box_.line->body_end;
+  }
+  bool IsShownAsHit(const Placed& placed) const { return placed.run->is_hit && options_.on_screen; }
+  void FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
+
+  void PaintParagraphFrame() const;
+  void PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const;
+  void DrawText(const Placed& like, double x, std::string_view text, std::span<const double> widths) const;
+  void PaintCharacters(Piece piece) const;
+  void PaintTab(const Placed& tab) const;
+  void PaintObject(const Placed& object) const;
+  void PaintCode(const Placed& code) const;
+
+  const PaintOptions& options_;
+  const Record& record_;
+  Typesetter& typesetter_;
+  LineBox box_;
+  std::vector<Placed> characters_;
+  int64_t text_top_;
+  int64_t baseline_;
+  int64_t text_bottom_;
+};
+
+}  // namespace document

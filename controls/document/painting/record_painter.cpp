@@ -1,0 +1,220 @@
+#include "controls/document/painting/record_painter.h"
+
+#include "controls/document/painting/line_painter.h"
+#include "controls/document/painting/markers.h"
+#include "platform/desk/drawing.h"
+
+namespace document {
+namespace {
+
+// Accents and double underlines reach a little out of their lines.
+constexpr int64_t kOverhang = 4;
+constexpr int64_t kTagBarWidth = 3;
+constexpr ZCOLOR kTagBarColor = desk::Rgb(255, 0, 0);
+constexpr ZCOLOR kGridColor = desk::Rgb(0x80, 0x80, 0x80);
+
+class RecordPainter {
+ public:
+  RecordPainter(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
+                const SelectedPart& selected)
+      : options_(options), record_(record), placement_(placement), selected_(selected) {}
+
+  void Paint() {
+    const int64_t top = options_.area.top - placement_.top, bottom = options_.area.bottom - placement_.top;
+    for (const Slot& slot : record_.SlotsIn(top - kOverhang, bottom + kOverhang)) {
+      if (slot.table) {
+        PaintLines();
+        PaintTable(slot);
+      } else {
+        AddLines({.passage = slot.passage.get(),
+                  .passage_start = slot.start,
+                  .left = placement_.left,
+                  .top = placement_.top + slot.top});
+      }
+      if (options_.on_screen) PaintMargin(slot);
+    }
+    PaintLines();
+  }
+
+ private:
+  // Rows and columns that move together.
+  struct Region {
+    CellRange cells;
+    int64_t dx, dy;  // from the table's coordinates to the surface's
+    Box clip;
+  };
+
+  // `box` has the top of the passage.
+  void AddLines(LineBox box) {
+    const int64_t top = box.top;
+    const Line* const end = box.passage->lines.data() + box.passage->lines.size();
+    for (box.line = &box.passage->LineAt(options_.area.top - kOverhang - top); box.line != end; ++box.line) {
+      box.top = top + box.line->top;
+      if (box.top >= options_.area.bottom + kOverhang) break;
+      if (box.Bottom() > options_.area.top - kOverhang) lines_.emplace_back(options_, record_, box);
+    }
+  }
+
+  void PaintLines() {
+    for (const LinePainter& line : lines_) line.PaintGround();
+    for (const LinePainter& line : lines_) line.PaintText();
+    if (!selected_.cells && selected_.from < selected_.to) {
+      for (const LinePainter& line : lines_) line.PaintSelection(selected_.from, selected_.to);
+    }
+    lines_.clear();
+  }
+
+  // Frozen headers part a table into four regions, of which the body comes first and lies below.
+  void PaintTable(const Slot& slot) {
+    const TableLayout& layout = *slot.table;
+    const Table& table = *layout.table;
+    const Shift shift = layout.FrozenShift(placement_.view.Moved(0, -slot.top));
+    const uint32_t rows = shift.y ? table.HeaderRows() : 0, columns = shift.x ? table.HeaderColumns() : 0;
+    const int64_t left = placement_.left, top = placement_.top + slot.top;
+    const Box band = layout.Headers().Moved(left + shift.x, top + shift.y);
+    const ZRECT& area = options_.area;
+    for (const bool in_rows : {false, true}) {
+      for (const bool in_columns : {false, true}) {
+        if ((in_rows && !rows) || (in_columns && !columns)) continue;
+        const CellRange cells{in_rows ? 0 : rows, in_columns ? 0 : columns, in_rows ? rows : table.Rows(),
+                              in_columns ? columns : table.Columns()};
+        const Box clip{columns && !in_columns ? band.right : area.left,
+                       rows && !in_rows ? band.bottom : area.top, in_columns ? band.right : area.right,
+                       in_rows ? band.bottom : area.bottom};
+        PaintRegion(slot, {cells, left + (in_columns ? shift.x : 0), top + (in_rows ? shift.y : 0), clip});
+      }
+    }
+  }
+
+  // With their neighbours, whose borders reach in.
+  std::vector<size_t> CellsInView(const TableLayout& layout, const Region& region) const {
+    const Box view = region.clip.Moved(-region.dx, -region.dy);
+    const int64_t reach_x = layout.gap + kOverhang, reach_y = layout.padding + kOverhang;
+    const CellRange range{std::max(region.cells.row, layout.RowAt(view.top - reach_y)),
+                          std::max(region.cells.column, layout.ColumnAt(view.left - reach_x)),
+                          std::min(region.cells.end_row, layout.RowAt(view.bottom + reach_y) + 1),
+                          std::min(region.cells.end_column, layout.ColumnAt(view.right + reach_x) + 1)};
+    std::vector<size_t> cells;
+    for (uint32_t row = range.row; row < range.end_row; ++row) {
+      for (uint32_t column = range.column; column < range.end_column;) {
+        const Cell& cell = layout.table->CellAt(row, column);
+        if (row == std::max(cell.row, range.row)) cells.push_back(layout.table->IndexAt(row, column));
+        column = cell.EndColumn();
+      }
+    }
+    return cells;
+  }
+
+  void PaintRegion(const Slot& slot, const Region& region) {
+    if (!region.clip.ToRect().Intersects(options_.area)) return;
+    const desk::SavedState saved(options_.surface);
+    desk::Draw_Clip(options_.surface, region.clip.ToRect());
+    const TableLayout& layout = *slot.table;
+    const std::vector<size_t> in_view = CellsInView(layout, region);
+    for (const size_t index : in_view) {
+      const Cell& cell = layout.table->Cells()[index];
+      const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
+      Fill(options_, box, GroundOf(layout.table->EffectiveFormat(cell).shade));
+      for (const CellPassage& within : layout.cells[index]) {
+        AddLines({&within.passage, nullptr, slot.start + within.start, box.left + layout.gap,
+                  region.dy + within.top, &layout, &cell, region.dy});
+      }
+    }
+    PaintLines();
+    const bool has_selection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
+    for (const size_t index : in_view) {
+      const Cell& cell = layout.table->Cells()[index];
+      const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
+      PaintBorders(layout, cell, box, region);
+      if (options_.on_screen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
+    }
+    for (const size_t index : in_view) {
+      const Cell& cell = layout.table->Cells()[index];
+      if (has_selection && selected_.cells->Contains(cell))
+        Fill(options_, layout.BoxOf(cell).Moved(region.dx, region.dy), SelectionTint());
+    }
+  }
+
+  // Each is centred on its edge. Where a frozen band ends, its own border lies wholly inside it.
+  void PaintBorders(const TableLayout& layout, const Cell& cell, const Box& box, const Region& region) const {
+    const Table& table = *layout.table;
+    const tagTAVCELL format = table.EffectiveFormat(cell);
+    const auto width = [this](const tagTAVBORDER& border, int64_t padding) {
+      return std::min(record_.GetTypesetter().Extent(border.width), std::max<int64_t>(2 * padding, 1));
+    };
+    const int64_t left = width(format.leftBorder, layout.gap), right = width(format.rightBorder, layout.gap);
+    const int64_t top = width(format.topBorder, layout.padding),
+                  bottom = width(format.bottomBorder, layout.padding);
+    const bool ends_columns =
+        cell.EndColumn() == region.cells.end_column && cell.EndColumn() < table.Columns();
+    const bool ends_rows = cell.EndRow() == region.cells.end_row && cell.EndRow() < table.Rows();
+    const Box outer{box.left - (left + 1) / 2, box.top - (top + 1) / 2,
+                    box.right + (ends_columns ? 0 : right / 2), box.bottom + (ends_rows ? 0 : bottom / 2)};
+    if (cell.column == 0 || cell.column != region.cells.column)
+      Fill(options_, {outer.left, outer.top, outer.left + left, outer.bottom},
+           InkOf(format.leftBorder.color));
+    if (cell.row == 0 || cell.row != region.cells.row)
+      Fill(options_, {outer.left, outer.top, outer.right, outer.top + top}, InkOf(format.topBorder.color));
+    Fill(options_, {outer.right - right, outer.top, outer.right, outer.bottom},
+         InkOf(format.rightBorder.color));
+    Fill(options_, {outer.left, outer.bottom - bottom, outer.right, outer.bottom},
+         InkOf(format.bottomBorder.color));
+    if (!options_.shows_codes) return;
+    if (!left && cell.column == 0) PaintGridLine({box.left - 1, box.top, box.left, box.bottom});
+    if (!top && cell.row == 0) PaintGridLine({box.left, box.top - 1, box.right, box.top});
+    if (!right) PaintGridLine({box.right - 1, box.top, box.right, box.bottom});
+    if (!bottom) PaintGridLine({box.left, box.bottom - 1, box.right, box.bottom});
+  }
+
+  void PaintGridLine(const Box& line) const {
+    const ZRECT rect = line.ToRect().Intersected(options_.area);
+    if (!rect.Empty()) desk::Draw_Fill(options_.surface, rect, desk::Brush{kGridColor, desk::Hatch::kDots});
+  }
+
+  void PaintCellNotes(const std::vector<CellPassage>& passages, int64_t x, int64_t dy) const {
+    for (const CellPassage& within : passages) {
+      if (within.passage.Note())
+        PaintMarkers({Marker::kNote}, x, dy + within.top + within.passage.lines[0].above, 0);
+    }
+  }
+
+  void PaintMargin(const Slot& slot) const {
+    const Record& record = record_.Text();
+    const int64_t top = placement_.top + slot.top, bottom = placement_.top + slot.bottom;
+    const int64_t bar = placement_.left - kMarkerSize / 2;
+    if (record.is_tagged) Fill(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
+    std::vector<Marker> markers;
+    if (slot.start == 0 && record.is_tagged) markers.push_back(Marker::kTagged);
+    if (slot.start == 0 && record.is_reconciled) markers.push_back(Marker::kReconciled);
+    if (slot.passage && slot.passage->Note()) markers.push_back(Marker::kNote);
+    const int64_t first_line = top + (slot.passage ? slot.passage->lines[0].above : slot.table->row_edges[0]);
+    PaintMarkers(markers, placement_.left - options_.margin / 2, first_line, bottom - first_line);
+  }
+
+  // One below the other; in less room than that they overlap.
+  void PaintMarkers(const std::vector<Marker>& markers, int64_t x, int64_t top, int64_t room) const {
+    const int64_t gaps = std::max<int64_t>(std::ssize(markers) - 1, 1);
+    const int64_t step = std::clamp<int64_t>((room - kMarkerSize) / gaps, 0, kMarkerSize);
+    for (const Marker marker : markers) {
+      if (top < options_.area.bottom && top + kMarkerSize > options_.area.top)
+        DrawMarker(options_.surface, marker,
+                   {static_cast<double>(x), static_cast<double>(top + kMarkerSize / 2)});
+      top += step;
+    }
+  }
+
+  const PaintOptions& options_;
+  RecordLayout& record_;
+  const RecordPlacement& placement_;
+  const SelectedPart& selected_;
+  std::vector<LinePainter> lines_;
+};
+
+}  // namespace
+
+void PaintRecord(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
+                 const SelectedPart& selected) {
+  RecordPainter(options, record, placement, selected).Paint();
+}
+
+}  // namespace document

@@ -1,0 +1,130 @@
+#include "controls/document/view/attributes.h"
+
+namespace document {
+namespace {
+
+constexpr uint32_t kMostComparedRecords = 1000;
+
+// Compares every run, paragraph and cell with the first.
+class Comparison {
+ public:
+  Comparison(Typesetter& typesetter, const Record& record, const Place& first)
+      : typesetter_(typesetter),
+        is_tagged_(record.is_tagged),
+        first_(first),
+        paragraph_(typesetter.LookOf(record.level, *first.paragraph)),
+        character_(typesetter.LookOf(paragraph_, *first.run)) {}
+
+  void Add(const Record& record, const SelectedPart& part) {
+    variety.tagged |= record.is_tagged != is_tagged_;
+    record.ForEachRun(part.from, part.to, [&](const Place& place) {
+      if (part.cells && !part.cells->Contains(*place.cell)) return true;
+      const ParaLook& paragraph = typesetter_.LookOf(record.level, *place.paragraph);
+      if (place.offset == place.paragraph_start) AddParagraph(paragraph);
+      if (first_.table && place.table && place.offset == place.cell_start) AddCell(place);
+      AddRun(*place.run, typesetter_.LookOf(paragraph, *place.run));
+      return true;
+    });
+  }
+
+  Variety variety;
+
+ private:
+  void AddRun(const Run& run, const CharLook& look) {
+    const Run& first = *first_.run;
+    variety.heading |= run.is_heading != first.is_heading;
+    variety.link |= !SameLink(run.link, first.link);
+    if (&look == &character_) return;
+    variety.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
+    variety.char_style |= run.attributes->style != first.attributes->style;
+    variety.link_style |= run.attributes->link_style != first.attributes->link_style;
+    variety.characters |= Differences(look.format, character_.format);
+  }
+
+  void AddParagraph(const ParaLook& look) {
+    if (&look == &paragraph_) return;
+    variety.para_style |= look.attributes->style != paragraph_.attributes->style;
+    variety.paragraphs |= Differences(look.format, paragraph_.format);
+  }
+
+  void AddCell(const Place& place) {
+    variety.header_column |= place.cell->is_header_column != first_.cell->is_header_column;
+    variety.header_row |= place.cell->is_header_row != first_.cell->is_header_row;
+    variety.cells |=
+        Differences(place.table->EffectiveFormat(*place.cell), first_.table->EffectiveFormat(*first_.cell));
+  }
+
+  Typesetter& typesetter_;
+  bool is_tagged_;
+  Place first_;
+  const ParaLook& paragraph_;
+  const CharLook& character_;
+};
+
+bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
+  return std::ranges::find(ids, id) != ids.end();
+}
+
+}  // namespace
+
+Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selection& selection) {
+  if (selection.IsEmpty()) return {};
+  if (selection.end.record - selection.start.record >= kMostComparedRecords)
+    return {true, true, true, true, true, true, true, true, true, kAllMembers, kAllMembers, kAllMembers};
+  Comparison comparison(typesetter, records.Text(selection.start.record), records.Locate(selection.start));
+  ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
+    comparison.Add(record, part);
+    return true;
+  });
+  return comparison.variety;
+}
+
+Place ReportedPlace(LoadedRecords& records, const Selection& selection) {
+  const Place first = records.Locate(selection.start);
+  if (!selection.IsEmpty() || first.offset == first.paragraph_start) return first;
+  return records.Locate({selection.start.record, first.offset - 1});
+}
+
+Place LinkPlace(LoadedRecords& records, const Selection& selection) {
+  const Place reported = ReportedPlace(records, selection);
+  return reported.run->link ? reported : records.Locate(selection.start);
+}
+
+const Mark* MarkAt(LoadedRecords& records, const Selection& selection, Mark::Kind kind) {
+  const Place first = records.Locate(selection.start);
+  const uint32_t offset = first.offset - first.paragraph_start;
+  const Mark* last = nullptr;
+  for (const Mark& mark : first.paragraph->MarksIn(offset, offset + 1))
+    if (mark.kind == kind) last = &mark;
+  return last;
+}
+
+bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
+                           const std::function<bool(const Record&, const SelectedPart&)>& visit) {
+  for (uint32_t index = selection.start.record; index <= selection.end.record && index < records.Count();
+       ++index)
+    if (!visit(records.Peek(index), selection.PartOf(index))) return false;
+  return true;
+}
+
+void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
+                          const std::function<bool(const tagTAVID&)>& visit) {
+  const bool is_caret = selection.IsEmpty();
+  ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
+    if (is_caret) {
+      if (part.from == 0) return true;
+      const std::vector<tagTAVID>& before = record.Locate(part.from - 1).run->attributes->fields;
+      return std::ranges::all_of(record.Locate(part.from).run->attributes->fields,
+                                 [&](const tagTAVID& field) { return !Has(before, field) || visit(field); });
+    }
+    Interned<CharAttributes> before;
+    return record.ForEachRun(part.from, part.to, [&](const Place& place) {
+      for (const tagTAVID& field : place.run->attributes->fields)
+        if (!Has(before->fields, field) && !visit(field)) return false;
+      before = place.run->attributes;
+      return true;
+    });
+  });
+}
+
+}  // namespace document

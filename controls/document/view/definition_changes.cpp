@@ -1,0 +1,59 @@
+#include "controls/document/view/definition_changes.h"
+
+#include "controls/document/text/overrides.h"
+
+namespace document {
+namespace {
+
+constexpr uint32_t kChangeBits = 0xFFFF;
+
+void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
+  if (kind == TAV_EVENT_FIELD) std::erase(attributes.fields, id);
+  if (kind == TAV_EVENT_HIGHLIGHTER && attributes.highlighter == id) attributes.highlighter = {};
+  if (kind == TAV_EVENT_CHAR_STYLE && attributes.style == id) attributes.style = {};
+  if (kind == TAV_EVENT_LINK_STYLE && attributes.link_style == id) attributes.link_style = {};
+}
+
+Record Changed(const Record& record, const DefinitionChange& change) {
+  const uint32_t kind = change.event & ~kChangeBits;
+  const bool is_removed = (change.event & kChangeBits) == TAV_EVENT_REMOVED;
+  if (kind == TAV_EVENT_LEVEL) {
+    if (record.level != change.id) return record;
+    Record changed = WithoutUniformOverrides(record);
+    if (is_removed) changed.level = {};
+    return changed;
+  }
+  if (kind == TAV_EVENT_PARA_STYLE) {
+    return record.Transformed([&](const ParagraphPtr& paragraph) {
+      if (paragraph->attributes->style != change.id) return paragraph;
+      const ParagraphPtr changed = WithoutUniformOverrides(paragraph);
+      return is_removed ? WithParaAttributes(changed, [](ParaAttributes& own) { own.style = {}; }) : changed;
+    });
+  }
+  if (!is_removed) return record;
+  return record.Transformed([&](const ParagraphPtr& paragraph) {
+    return WithCharAttributes(paragraph,
+                              [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });
+  });
+}
+
+}  // namespace
+
+bool IsDefinitionChange(uint32_t event) {
+  constexpr uint32_t kKinds = TAV_EVENT_LEVEL | TAV_EVENT_FIELD | TAV_EVENT_HIGHLIGHTER |
+                              TAV_EVENT_PARA_STYLE | TAV_EVENT_CHAR_STYLE | TAV_EVENT_LINK_STYLE;
+  const uint32_t change = event & kChangeBits;
+  return (event & kKinds) && (change == TAV_EVENT_REMOVED || change == TAV_EVENT_WRITTEN);
+}
+
+void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes) {
+  view.Rearrange([&] {
+    view.GetTypesetter().Forget();
+    for (const auto& [index, record] : view.Records().Loaded()) {
+      for (const DefinitionChange& change : changes)
+        record->layout.SetText(Changed(record->layout.Text(), change));
+    }
+  });
+}
+
+}  // namespace document

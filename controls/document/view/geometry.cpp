@@ -1,0 +1,146 @@
+#include "controls/document/view/geometry.h"
+
+#include <cmath>
+
+#include "controls/document/painting/line_painter.h"
+
+namespace document {
+namespace {
+
+constexpr int32_t kCaretWidth = 1;
+
+// A line where the window shows it, and the part of the window that no frozen band takes from it.
+struct ShownLine {
+  LineBox box;
+  Box room;
+};
+
+ShownLine Show(View& view, LineBox box, int64_t record_top) {
+  const Viewport& viewport = view.GetViewport();
+  ShownLine shown{box, {0, 0, viewport.Size().width, viewport.Size().height}};
+  shown.box.left += viewport.TextLeft();
+  shown.box.top += record_top;
+  if (!box.table) return shown;
+  const Shift frozen = box.table->FrozenShift(viewport.ViewFrom(record_top + box.table_top));
+  const Shift own = box.table->ShiftOf(*box.cell, frozen);
+  const Box band =
+      box.table->Headers().Moved(viewport.TextLeft() + frozen.x, record_top + box.table_top + frozen.y);
+  shown.box.left += own.x;
+  shown.box.top += own.y;
+  if (frozen.x != own.x) shown.room.left = std::max<int64_t>(band.right, 0);
+  if (frozen.y != own.y) shown.room.top = std::max<int64_t>(band.bottom, 0);
+  return shown;
+}
+
+// What is in view is laid out, so nothing needs to be for this.
+std::optional<ShownLine> ShownLineOf(View& view, Position position) {
+  const std::optional<int64_t> top = view.GetViewport().TopOf(position.record);
+  if (!top) return std::nullopt;
+  RecordLayout& layout = view.Records().Layout(position.record);
+  if (position.offset >= layout.LaidOutLength()) return std::nullopt;
+  return Show(view, layout.LineOf(position.offset), *top);
+}
+
+Zone ZoneInLine(const LineBox& line, const std::vector<Placed>& characters, int64_t x, int64_t y,
+                uint32_t& offset) {
+  if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
+  if (x < line.left && line.passage->Note()) {
+    offset = line.passage_start;
+    return Zone::kNote;
+  }
+  const auto under = std::ranges::upper_bound(characters, static_cast<double>(x), {}, &Placed::Right);
+  if (under == characters.end() || static_cast<double>(x + 1) <= under->x) return Zone::kBlank;
+  offset = under->offset;
+  if (under->character == kEndMark || under->character == kLineBreak) return Zone::kText;
+  return under->run->link ? Zone::kLink : under->character == kObject ? Zone::kObject : Zone::kText;
+}
+
+}  // namespace
+
+Position NearestIn(View& view, uint32_t record, const LineBox& line, int64_t x) {
+  return {record, NearestTo(line.Characters(view.GetTypesetter()), static_cast<double>(x)).offset};
+}
+
+Spot SpotAt(View& view, int64_t window_x, int64_t window_y) {
+  Viewport& viewport = view.GetViewport();
+  const ZSIZE size = viewport.Size();
+  const int64_t inside_y = std::max<int64_t>(std::min<int64_t>(window_y, size.height - 1), 0);
+  const Viewport::Visible record = viewport.RecordAt(inside_y);
+  int64_t x = std::max<int64_t>(std::min<int64_t>(window_x, size.width - 1), 0) - viewport.TextLeft();
+  int64_t y = inside_y - record.top;
+
+  RecordLayout& layout = view.Records().Layout(record.index);
+  LineBox line = layout.LineAt(x, y);
+  std::optional<Zone> band;
+  if (line.table) {
+    const Shift shift = line.table->FrozenShift(viewport.ViewFrom(record.top + line.table_top));
+    const Box headers = line.table->Headers().Moved(shift.x, line.table_top + shift.y);
+    if (shift.x && x < headers.right) x -= shift.x, band = Zone::kFrozenColumns;
+    if (shift.y && y < headers.bottom) y -= shift.y, band = Zone::kFrozenRows;
+    line = layout.LineAt(x, y);
+  }
+  const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
+  const Position nearest{record.index, NearestTo(characters, static_cast<double>(x)).offset};
+  Spot spot{.nearest = nearest, .character = nearest};
+  spot.zone = band ? *band : ZoneInLine(line, characters, x, y, spot.character.offset);
+  if (window_y >= size.height) spot.zone = Zone::kBelowView;
+  if (window_x >= size.width) spot.zone = Zone::kRightOfView;
+  if (window_y < 0) spot.zone = Zone::kAboveView;
+  if (window_x < 0) spot.zone = Zone::kLeftOfView;
+  return spot;
+}
+
+std::optional<ZRECT> CaretRectAt(View& view, Position position) {
+  const std::optional<ShownLine> shown = ShownLineOf(view, position);
+  if (!shown) return std::nullopt;
+  const LineBox& box = shown->box;
+  int64_t x = std::llround(XOf(box.Characters(view.GetTypesetter()), position.offset));
+  if (box.table) x = std::min(x, box.left - box.table->gap + box.CellBox().Width() - kCaretWidth);
+  if (x == shown->room.right) x -= kCaretWidth;
+  const Box caret{x, box.top + box.line->above, x + kCaretWidth, box.Bottom() - box.line->below};
+  const ZRECT rect = caret.ToRect().Intersected(shown->room.ToRect());
+  return rect.Empty() ? std::nullopt : std::optional(rect);
+}
+
+ZRECT BoundsOf(View& view, Position from, Position to) {
+  LoadedRecords& records = view.Records();
+  const std::vector<Viewport::Visible> visible = view.GetViewport().VisibleRecords();
+  const Position first{visible.front().index}, last = records.Clamped({visible.back().index, DOCUMENT_END});
+  if (to < from) std::swap(from, to);
+  to = records.Clamped(std::clamp(to, first, last));
+  Position at = records.Clamped(std::clamp(from, first, last));
+  std::optional<Box> bounds;
+  do {
+    RecordLayout& layout = records.Layout(at.record);
+    const LineBox line = Show(view, layout.LineOf(at.offset), visible[at.record - first.record].top).box;
+    const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
+    const bool ends_here = to <= Position{at.record, line.End()};
+    const double right = ends_here ? XOf(characters, to.offset) : characters.back().Right();
+    const bool ends_in_mark =
+        characters.back().character == kEndMark || characters.back().character == kLineBreak;
+    const Box box{std::llround(XOf(characters, at.offset)), line.top,
+                  std::llround(ends_in_mark ? std::min(right, characters.back().x) : right), line.Bottom()};
+    bounds = !bounds ? box
+                     : Box{std::min(bounds->left, box.left), std::min(bounds->top, box.top),
+                           std::max(bounds->right, box.right), std::max(bounds->bottom, box.bottom)};
+    at = line.End() < layout.Text().Length() ? Position{at.record, line.End()} : Position{at.record + 1};
+  } while (at < to);
+  return Box{bounds->left, std::max<int64_t>(bounds->top, 0), bounds->right,
+             std::max<int64_t>(bounds->bottom, 0)}
+      .ToRect();
+}
+
+std::optional<ObjectRects> ObjectRectsAt(View& view, Position position) {
+  const std::optional<ShownLine> shown = ShownLineOf(view, position);
+  if (!shown) return std::nullopt;
+  Typesetter& typesetter = view.GetTypesetter();
+  for (const Placed& placed : shown->box.Characters(typesetter)) {
+    if (placed.offset != position.offset || placed.character != kObject) continue;
+    const ZRECT frame = FrameOf(typesetter, shown->box, placed).ToRect();
+    const ObjectBox box = typesetter.BoxOf(placed.run->object);
+    return ObjectRects{frame, box.picture.Moved(frame.left, frame.top), box.twips};
+  }
+  return std::nullopt;
+}
+
+}  // namespace document

@@ -1,0 +1,32 @@
+// The ways to hits, partitions, destinations and bookmarks. Those that move throw when there is no such
+// place.
+#pragma once
+
+#include "controls/document/view/motions.h"
+
+namespace document {
+
+// A link or a note, and the text that it belongs to.
+struct Opener {
+  LinkPtr link;
+  uint32_t record = 0;
+  Stretch stretch;
+  bool is_note = false;
+};
+
+// These two tell when they have stopped at a link or note whose text holds hits. Going forward, the outermost
+// hit is the first one; going back, the caret ends behind the last one.
+std::optional<Opener> GoToOutermostHit(View& view, Way way);
+std::optional<Opener> GoToNextHit(View& view, Way way);
+bool HasNextHit(View& view, Way way);
+// Counted from 1; the record's start when it has no such hit.
+void GoToRecordHit(View& view, uint32_t record, uint32_t number);
+
+void GoToOutermostPartition(View& view, Way way);
+void GoToNextPartition(View& view, Way way);
+bool HasNextPartition(View& view, Way way);
+
+// The first place of a destination or a bookmark.
+void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id);
+
+}  // namespace document

@@ -1,0 +1,82 @@
+// The records of a page, of which only those are in memory that somebody has asked for lately.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "controls/document/layout/record_layout.h"
+#include "manager/tav.h"
+
+namespace document {
+
+struct LoadedRecord {
+  RecordLayout layout;
+  bool is_locked = false;
+  bool is_modified = false;
+  bool has_changed_objects = false;
+
+  bool IsDirty() const { return is_modified || has_changed_objects; }
+};
+
+// There is always a record: without a page exactly one, and an empty one for a page that has none.
+class LoadedRecords {
+ public:
+  explicit LoadedRecords(Typesetter& typesetter) : typesetter_(typesetter) { Show(Record::Empty()); }
+
+  // One record without a page.
+  void Show(Record record);
+  // Throws, and changes nothing, when its records can't be counted.
+  void Show(tagTAVPAGE* page);
+  // Drops every record and counts again; the same.
+  void Reload() { Show(page_); }
+  void Recount();
+  // The page is going away: nothing more is read from it. Frees nothing.
+  void Detach() { page_ = nullptr, count_ = 0; }
+
+  tagTAVPAGE* Page() const { return page_; }
+  uint32_t Count() const { return std::max(count_, 1u); }
+  bool IsReading() const { return is_reading_; }
+  bool IsEmptyPage() const { return page_ && count_ == 0; }
+
+  // Reads the record when it is not there. It stays until `Prune`, `Show` or `Reload`.
+  LoadedRecord& Get(uint32_t index);
+  RecordLayout& Layout(uint32_t index) { return Get(index).layout; }
+  const Record& Text(uint32_t index) { return Layout(index).Text(); }
+  Place Locate(Position position) { return Text(position.record).Locate(position.offset); }
+  // Null when it is not loaded.
+  LoadedRecord* Find(uint32_t index);
+  const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
+  // The loaded record, or else one that is read and not kept: for walks over any number of them.
+  Record Peek(uint32_t index);
+
+  // The nearest place that there is.
+  Position Clamped(Position position);
+
+  int64_t TextWidth() const { return text_width_; }
+  // Drops all lines.
+  void ResetLayout(int64_t text_width);
+  // Frees what is neither wanted nor changed.
+  void Prune(const std::function<bool(uint32_t index)>& is_wanted);
+
+  // The page has changed. These two only correct numbers: they read nothing and free nothing.
+  void Inserted(uint32_t first, uint32_t count);
+  void Removed(uint32_t first, uint32_t count);
+
+ private:
+  std::unique_ptr<LoadedRecord> Make(Record record) const;
+  void Renumber(uint32_t from, int64_t by);
+
+  Typesetter& typesetter_;
+  tagTAVPAGE* page_ = nullptr;
+  uint32_t count_ = 0;
+  bool is_reading_ = false;
+  int64_t text_width_ = 0;
+  std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;
+  std::vector<std::unique_ptr<LoadedRecord>>
+      departed_;  // have left the page; somebody may still look at them
+};
+
+tagTAVCOUNT CountsOf(tagTAVPAGE* page);
+
+}  // namespace document

@@ -1,0 +1,281 @@
+#include "controls/document/view/motions.h"
+
+#include <cstring>
+
+#include "controls/document/view/geometry.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+// Steps over the characters that show.
+class Cursor {
+ public:
+  Cursor(LoadedRecords& records, Position position) : records_(records), position_(position) {}
+
+  Position Get() const { return position_; }
+
+  // Both stay where they are, and return false, at an end of the text.
+  bool Forward() {
+    Position next = Shown(position_);
+    if (++next.offset == records_.Text(next.record).Length()) {
+      if (next.record + 1 >= records_.Count()) return false;
+      next = {next.record + 1};
+    }
+    position_ = Shown(next);
+    return true;
+  }
+
+  bool Back() {
+    for (Position at = position_; at != Position{};) {
+      at = at.offset > 0 ? Position{at.record, at.offset - 1}
+                         : records_.Clamped({at.record - 1, DOCUMENT_END});
+      const Place place = records_.Locate(at);
+      if (!records_.Layout(at.record).IsHidden(place)) return position_ = at, true;
+      at.offset = place.run_start;
+    }
+    return false;
+  }
+
+  bool IsInWord() const {
+    const char c = records_.Locate(Shown(position_)).Character();
+    return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
+  }
+
+  void ForwardWhile(bool in_word) {
+    while (IsInWord() == in_word && Forward()) continue;
+  }
+
+  // Until the character before it is of the other sort.
+  void BackWhile(bool in_word) {
+    for (Cursor before = *this; before.Back() && before.IsInWord() == in_word;) position_ = before.position_;
+  }
+
+ private:
+  // The first character from there on that shows. A record's last one always does.
+  Position Shown(Position at) const {
+    const RecordLayout& layout = records_.Layout(at.record);
+    for (Place place; layout.IsHidden(place = layout.Text().Locate(at.offset));)
+      at.offset = std::max(at.offset + 1, place.RunEnd() - 1);
+    return at;
+  }
+
+  LoadedRecords& records_;
+  Position position_;
+};
+
+// Whoever has scrolled away from the caret goes on from what they see. A window without room shows nothing.
+bool HasLeftCaret(View& view) {
+  const ZSIZE size = view.GetViewport().Size();
+  return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
+}
+
+Position StartAtGoal(View& view) {
+  if (!HasLeftCaret(view)) return view.GetSelection().caret;
+  Viewport& viewport = view.GetViewport();
+  return SpotAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4).nearest;
+}
+
+// The frame of all motions that go by the text. Selected cells are left at their ends.
+void Move(View& view, Way way, bool extend, const std::function<Position(Position)>& motion) {
+  Position start = view.GetSelection().caret;
+  if (HasLeftCaret(view)) {
+    const Viewport& viewport = view.GetViewport();
+    start = SpotAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4).nearest;
+  } else if (view.GetSelection().kind == Selection::Kind::kCells) {
+    const Place place = view.Records().Locate(start);
+    start.offset = way == Way::kBack ? place.cell_start : place.CellEnd() - 1;
+  }
+  view.MoveCaret(motion(start), extend);
+  view.RevealCaret();
+}
+
+// A height in the record just beyond the line, and beyond the blank room of its cell and table.
+int64_t HeightBeyond(const LineBox& line, const Place& place, Way way) {
+  if (way == Way::kBack) {
+    if (!line.table || line.Start() != place.cell_start) return line.top - 1;
+    return (line.cell->row == 0 ? line.table_top : line.CellBox().top) - 1;
+  }
+  if (!line.table || line.End() != place.CellEnd()) return line.Bottom();
+  return line.cell->EndRow() == place.table->Rows() ? line.table_top + line.table->height
+                                                    : line.CellBox().bottom;
+}
+
+// Nothing at an end of the text.
+std::optional<Position> NextLine(View& view, Position from, Way way) {
+  LoadedRecords& records = view.Records();
+  uint32_t record = from.record;
+  const LineBox line = records.Layout(record).LineOf(from.offset);
+  int64_t y = HeightBeyond(line, records.Locate(from), way);
+  int64_t x = view.GetGoal().x;
+  if (y < 0) {
+    if (record == 0) return std::nullopt;
+    y = records.Layout(--record).Height() - 1;
+  } else if (y >= records.Layout(record).HeightUpTo(y + 1)) {
+    if (++record >= records.Count()) return std::nullopt;
+    y = 0;
+  } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
+    x = line.CellBox().left;  // the cell has more lines, wherever the goal may be
+  }
+  return NearestIn(view, record, records.Layout(record).LineAt(x, y), view.GetGoal().x);
+}
+
+// The character with the link that a caret touches; going back, the one before the caret comes first.
+std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, Way way) {
+  const bool before = offset > 0 && record.Locate(offset - 1).run->link;
+  if (before && way == Way::kBack) return offset - 1;
+  if (record.Locate(offset).run->link) return offset;
+  return before ? std::optional(offset - 1) : std::nullopt;
+}
+
+}  // namespace
+
+Stretch LinkAround(const Record& record, uint32_t offset) {
+  const LinkPtr link = record.Locate(offset).run->link;
+  Stretch stretch{offset, offset};
+  for (Place place; stretch.from > 0 && SameLink((place = record.Locate(stretch.from - 1)).run->link, link);)
+    stretch.from = place.run_start;
+  for (Place place;
+       stretch.to < record.Length() && SameLink((place = record.Locate(stretch.to)).run->link, link);)
+    stretch.to = place.RunEnd();
+  return stretch;
+}
+
+int64_t PageStep(int32_t extent) {
+  return (int64_t{extent} * 9 + 5) / 10;
+}
+
+bool MoveByCharacters(View& view, Way way, uint32_t count, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    Cursor cursor(view.Records(), start);
+    while (count > 0 && (way == Way::kBack ? cursor.Back() : cursor.Forward())) --count;
+    return cursor.Get();
+  });
+  return count == 0;
+}
+
+void MoveByWord(View& view, Way way, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    Cursor cursor(view.Records(), start);
+    if (way == Way::kBack) {
+      cursor.BackWhile(false);
+      cursor.BackWhile(true);
+    } else {
+      cursor.ForwardWhile(true);
+      cursor.ForwardWhile(false);
+    }
+    return cursor.Get();
+  });
+}
+
+void MoveByCell(View& view, Way way, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    const Place place = view.Records().Locate(start);
+    if (!place.table) return start;
+    if (way == Way::kForward) return Position{start.record, place.CellEnd()};
+    return Position{start.record, place.block_start + place.table->Cells().StartOf(
+                                                          std::max<size_t>(place.cell_index, 1) - 1)};
+  });
+}
+
+void MoveByLines(View& view, Way way, uint32_t count, bool extend) {
+  Position position = StartAtGoal(view);
+  for (; count > 0; --count) {
+    const std::optional<Position> next = NextLine(view, position, way);
+    if (!next) break;
+    position = *next;
+  }
+  if (count > 0 && extend) {
+    const LineBox line = view.Records().Layout(position.record).LineOf(position.offset);
+    position.offset = way == Way::kBack ? line.Start() : line.End() - 1;
+  }
+  view.MoveCaret(position, extend);
+  view.GetViewport().Reveal(position, kAnywhere);
+  view.RememberLine();
+}
+
+void MoveByPage(View& view, Way way, bool extend) {
+  Viewport& viewport = view.GetViewport();
+  const int32_t height = viewport.Size().height;
+  const bool moved = viewport.ScrollBy(0, way == Way::kBack ? -PageStep(height) : PageStep(height));
+  const int64_t y = moved ? view.GetGoal().y : way == Way::kBack ? 0 : height;
+  view.MoveCaret(SpotAt(view, viewport.TextLeft() + view.GetGoal().x, y).nearest, extend);
+}
+
+void MoveToEndOfLine(View& view, Way way, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    const std::vector<Placed> line =
+        view.Records().Layout(start.record).LineOf(start.offset).Characters(view.GetTypesetter());
+    return Position{start.record, (way == Way::kBack ? line.front() : line.back()).offset};
+  });
+}
+
+void MoveToEndOfParagraph(View& view, Way way, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    const Place place = view.Records().Locate(start);
+    return Position{start.record, way == Way::kBack ? place.paragraph_start : place.ParagraphEnd() - 1};
+  });
+}
+
+void MoveToEndOfText(View& view, Way way, bool extend) {
+  view.MoveCaret(way == Way::kBack ? Position{} : Position{DOCUMENT_END, DOCUMENT_END}, extend);
+  view.RevealCaret();
+}
+
+void MoveToEndOfLink(View& view, Way way, bool extend) {
+  Move(view, way, extend, [&](Position start) {
+    const Record& record = view.Records().Text(start.record);
+    const std::optional<uint32_t> touched = TouchedLink(record, start.offset, way);
+    if (!touched) controls::Fail(ZRCTRL_FAILED, 123);
+    const Stretch link = LinkAround(record, *touched);
+    return Position{start.record, way == Way::kBack ? link.from : link.to};
+  });
+}
+
+void MoveToNextLink(View& view, Way way) {
+  Position position = StartAtGoal(view);
+  const Record& record = view.Records().Text(position.record);
+  bool found = false;
+  if (way == Way::kForward) {
+    const Stretch here = LinkAround(record, position.offset);
+    position.offset = here.to;
+    if (here.to < record.Length() && !record.Locate(here.to).run->link)
+      position.offset = LinkAround(record, here.to).to;
+    found = position.offset < record.Length();
+  } else {
+    position.offset =
+        LinkAround(record, TouchedLink(record, position.offset, way).value_or(position.offset)).from;
+    if (position.offset > 0 && !record.Locate(position.offset - 1).run->link)
+      position.offset = LinkAround(record, position.offset - 1).from;
+    found = position.offset > 0;
+  }
+  view.MoveCaret(position, false);
+  view.RevealCaret();
+  if (!found) controls::Fail(ZRCTRL_FAILED, 124);
+}
+
+void SelectWord(View& view, Position character) {
+  Cursor cursor(view.Records(), character);
+  if (!cursor.IsInWord()) cursor.BackWhile(false);
+  cursor.BackWhile(true);
+  // What stands at a paragraph's start belongs to no word before it.
+  if (cursor.Get() < Position{character.record, view.Records().Locate(character).paragraph_start}) return;
+  const Position start = cursor.Get();
+  cursor.ForwardWhile(true);
+  view.Select(start, cursor.Get());
+  view.RememberColumn();
+}
+
+void SelectAndShow(View& view, Position anchor, Position caret) {
+  view.Select(anchor, caret);
+  caret = view.GetSelection().caret;
+  const Line& line = *view.Records().Layout(caret.record).LineOf(caret.offset).line;
+  const std::optional<ZRECT> shown = view.CaretRect();
+  if (!shown || shown->Height() < line.height - line.above - line.below)
+    view.GetViewport().Reveal(
+        caret, caret.offset == view.Records().Locate(caret).block_start ? kAtTop : kUpperThird);
+  view.RememberColumn();
+  view.RememberLine();
+}
+
+}  // namespace document

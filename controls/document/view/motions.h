@@ -1,0 +1,39 @@
+// The ways of the caret through the text. With `extend` the anchor stays. Each leaves the caret in view.
+#pragma once
+
+#include "controls/document/view/view.h"
+
+namespace document {
+
+enum class Way { kBack, kForward };
+
+// The characters from `from` up to `to` of a record.
+struct Stretch {
+  uint32_t from = 0;
+  uint32_t to = 0;
+};
+
+// False when the text ended before.
+bool MoveByCharacters(View& view, Way way, uint32_t count, bool extend);
+void MoveByWord(View& view, Way way, bool extend);
+void MoveByCell(View& view, Way way, bool extend);
+void MoveByLines(View& view, Way way, uint32_t count, bool extend);
+void MoveByPage(View& view, Way way, bool extend);
+void MoveToEndOfLine(View& view, Way way, bool extend);
+void MoveToEndOfParagraph(View& view, Way way, bool extend);
+void MoveToEndOfText(View& view, Way way, bool extend);
+// These two throw when there is no link.
+void MoveToEndOfLink(View& view, Way way, bool extend);
+void MoveToNextLink(View& view, Way way);
+
+// The word that holds the character, or else the last one before it.
+void SelectWord(View& view, Position character);
+// Selects, and brings the caret into view when it is not wholly there.
+void SelectAndShow(View& view, Position anchor, Position caret);
+
+// The characters around one that have the same link as it.
+Stretch LinkAround(const Record& record, uint32_t offset);
+// How far a page key scrolls.
+int64_t PageStep(int32_t extent);
+
+}  // namespace document

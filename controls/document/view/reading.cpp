@@ -1,0 +1,50 @@
+#include "controls/document/view/reading.h"
+
+#include "controls/document/text/fragment_builder.h"
+#include "controls/errors/errors.h"
+#include "uikit/base/locale_resources.h"
+
+namespace document {
+namespace {
+
+uint32_t MessageOf(FragmentBuilder::Fault fault) {
+  switch (fault) {
+    case FragmentBuilder::Fault::kTableInTable:
+      return 7;
+    case FragmentBuilder::Fault::kTableTooLarge:
+      return 2101;
+    case FragmentBuilder::Fault::kTooLong:
+      return 2102;
+    default:
+      return controls::kOutOfMemoryText;
+  }
+}
+
+Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
+  FragmentBuilder builder;
+  const int32_t result = send(builder);
+  if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
+    controls::Ctl_SetManagerError(result);
+    return Record::Error(controls::Ctl_ErrorText());
+  }
+  std::optional<Fragment> fragment = builder.Finish();
+  return fragment ? std::move(fragment->front())
+                  : Record::Error(uikit::FastString(MessageOf(builder.GetFault())));
+}
+
+}  // namespace
+
+Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
+  Record record = Read([&](FragmentBuilder& builder) {
+    return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);
+  });
+  // The view finds its place again by the ID, also in a damaged record.
+  if (IsNone(record.id) && Tav_GetRecordID(page, index, &record.id) != TAV_OK) record.id = {};
+  return record;
+}
+
+Record ReadStoredText(tagTAVREAD* reader) {
+  return Read([&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::Proc, &builder); });
+}
+
+}  // namespace document

@@ -1,0 +1,33 @@
+// What lies between an anchor and a caret.
+#pragma once
+
+#include "controls/document/painting/paint_options.h"
+#include "controls/document/view/loaded_records.h"
+
+namespace document {
+
+struct Selection {
+  enum class Kind { kText, kObject, kCells };
+
+  Position anchor;
+  Position caret;
+  // What is selected. It takes in the whole of a table whose border it crosses, and cells whole.
+  Position start;
+  Position end;
+  Kind kind = Kind::kText;
+  CellRange cells;  // for kCells
+  bool is_in_paragraph = true;
+  bool is_in_cell = false;
+  bool is_in_table = false;
+
+  // Both must be places of the text.
+  static Selection Between(LoadedRecords& records, Position anchor, Position caret);
+
+  bool operator==(const Selection&) const = default;
+  bool IsEmpty() const { return anchor == caret; }
+  Position AnchorEdge() const { return anchor < caret ? start : end; }
+  Position CaretEdge() const { return anchor < caret ? end : start; }
+  SelectedPart PartOf(uint32_t record) const;
+};
+
+}  // namespace document

@@ -1,0 +1,83 @@
+// Text, the part of it that is in view, and the selection: a document window without the window.
+#pragma once
+
+#include "controls/document.h"
+#include "controls/document/view/attributes.h"
+#include "controls/document/view/viewport.h"
+
+namespace document {
+
+// Where the caret would like to be when it moves up and down.
+struct Goal {
+  int64_t x = 0;  // from the left of the text area
+  int64_t y = 0;  // in the window
+};
+
+class View {
+ public:
+  explicit View(Supplier& supplier) : typesetter_(supplier) {}
+
+  Typesetter& GetTypesetter() { return typesetter_; }
+  LoadedRecords& Records() { return records_; }
+  Viewport& GetViewport() { return viewport_; }
+  const Selection& GetSelection() const { return selection_; }
+  // Worked out when it is first asked for.
+  const Variety& GetVariety();
+  Goal GetGoal() const { return goal_; }
+
+  // ---- The text ----
+
+  // From the start, with the caret there. See LoadedRecords::Show.
+  void Show(Record record);
+  void Show(tagTAVPAGE* page);
+  // Frees the records that neither view nor selection need, and whatever pointed into them.
+  void Prune();
+
+  // Each of these breaks the lines anew. The text at the top stays there, and a caret that was in view stays
+  // so.
+  void Change(const Setting& setting);
+  void Resize(ZSIZE size, int32_t margin);
+  // `change` is for the loaded records and the typesetter; no record may change its length.
+  void Rearrange(const std::function<void()>& change);
+
+  // ---- The selection ----
+
+  // Takes the nearest places that there are. The view stays.
+  void Select(Position anchor, Position caret);
+  void MoveCaret(Position caret, bool extend) { Select(extend ? selection_.anchor : caret, caret); }
+  // Brings the caret into the band, and makes its place the goal.
+  void RevealCaret(Band band = kAnywhere);
+  void RememberColumn();
+  void RememberLine();
+  // In the window, as far as it shows; nothing when the caret is out of view.
+  std::optional<ZRECT> CaretRect();
+
+  // ---- Keeping the place ----
+
+  // By the IDs of the loaded records: the page may hold others by now.
+  tagDOCUMENTVIEWPOS GetPlace();
+  void SetPlace(const tagDOCUMENTVIEWPOS& place);
+
+  // News of the page. They read nothing and free nothing, and `CatchUp` or `Reload` must follow.
+  void Inserted(uint32_t first, uint32_t count);
+  void Removed(uint32_t first, uint32_t count);
+  // Counts the records again, and brings view and selection back into the text.
+  void CatchUp();
+  // Reads everything again, and looks for the same records.
+  void Reload();
+
+ private:
+  void StartOver();
+  tagTAVID IdOf(uint32_t index);
+  // Offset 0 of a neighbour when the page lacks the record; nothing when the record is gone.
+  std::optional<Position> Find(const tagTAVID& id, uint32_t offset);
+
+  Typesetter typesetter_;
+  LoadedRecords records_{typesetter_};
+  Viewport viewport_{records_, typesetter_};
+  Selection selection_;
+  std::optional<Variety> variety_;
+  Goal goal_;
+};
+
+}  // namespace document

@@ -1,0 +1,159 @@
+#include "controls/document/view/viewport.h"
+
+#include <cmath>
+
+namespace document {
+namespace {
+
+// The text can be scrolled over two such pages with their margins.
+constexpr int64_t kPageInches = 11;
+
+}  // namespace
+
+int64_t Viewport::HorizontalRange() const {
+  const int64_t extent = 2 * (kPageInches * typesetter_.GetSetting().resolution + margin_);
+  return std::max<int64_t>(extent - size_.width, 0);
+}
+
+std::vector<Viewport::Visible> Viewport::VisibleRecords() {
+  std::vector<Visible> visible;
+  Visible next{top_, -distance_};
+  do {
+    visible.push_back(next);
+    next.top += records_.Layout(next.index++).HeightUpTo(Height() - next.top);
+  } while (next.top < Height() && next.index < records_.Count());
+  return visible;
+}
+
+Viewport::Visible Viewport::RecordAt(int64_t y) {
+  const std::vector<Visible> visible = VisibleRecords();
+  return *(std::ranges::upper_bound(visible.begin() + 1, visible.end(), y, {}, &Visible::top) - 1);
+}
+
+std::optional<int64_t> Viewport::TopOf(uint32_t index) {
+  const std::vector<Visible> visible = VisibleRecords();
+  if (index < visible.front().index || index > visible.back().index) return std::nullopt;
+  return visible[index - visible.front().index].top;
+}
+
+std::optional<int64_t> Viewport::TopOfNear(uint32_t index) {
+  if (index + 1 == top_) return -distance_ - records_.Layout(index).Height();
+  const Visible last = VisibleRecords().back();
+  RecordLayout& layout = records_.Layout(last.index);
+  if (index == last.index + 1 && layout.IsComplete()) return last.top + layout.Height();
+  return TopOf(index);
+}
+
+bool Viewport::ShowsFrozenHeaders() {
+  for (const Visible& record : VisibleRecords()) {
+    const Box view = ViewFrom(record.top);
+    for (const Slot& slot : records_.Layout(record.index).SlotsIn(view.top, view.bottom)) {
+      const Shift shift = slot.table ? slot.table->FrozenShift(view.Moved(0, -slot.top)) : Shift{};
+      if (shift.x || shift.y) return true;
+    }
+  }
+  return false;
+}
+
+// Makes the top record the one that the view begins in.
+void Viewport::Settle() {
+  for (;;) {
+    while (distance_ < 0 && top_ > 0) {
+      const int64_t height = records_.Layout(--top_).Height();
+      distance_ += height;
+      top_origin_ -= height;
+    }
+    distance_ = std::max<int64_t>(distance_, 0);
+    while (top_ + 1 < records_.Count()) {
+      const int64_t height = records_.Layout(top_).HeightUpTo(distance_ + 1);
+      if (height > distance_) break;
+      ++top_;
+      distance_ -= height;
+      top_origin_ += height;
+    }
+    const Visible last = VisibleRecords().back();
+    const int64_t empty = Height() - last.top - records_.Layout(last.index).HeightUpTo(0);
+    if (empty <= 0 || (top_ == 0 && distance_ == 0)) return;
+    distance_ -= empty;
+  }
+}
+
+bool Viewport::ScrollBy(int64_t dx, int64_t dy) {
+  const int64_t left = left_, origin = VerticalOrigin();
+  MoveLeftTo(left_ + dx);
+  if (dy) MoveTo(top_, distance_ + dy);
+  return left != left_ || origin != VerticalOrigin();
+}
+
+void Viewport::MoveTo(uint32_t record, int64_t distance) {
+  const std::optional<int64_t> top = TopOfNear(record);
+  if (!top) return Leap(record, distance);
+  top_origin_ = VerticalOrigin() + *top;
+  top_ = record;
+  distance_ = distance;
+  anchor_.reset();
+  Settle();
+}
+
+void Viewport::Leap(uint32_t record, int64_t distance) {
+  top_ = std::min(record, records_.Count() - 1);
+  distance_ = distance;
+  anchor_.reset();
+  Settle();
+  top_origin_ = 0;
+  ++leaps_;
+}
+
+void Viewport::Reveal(Position position, Band band) {
+  const LineBox line = records_.Layout(position.record).LineOf(position.offset);
+  RevealColumn(line, XOf(line.Characters(typesetter_), position.offset));
+
+  int64_t band_top = size_.height * int64_t{band.top} / 100;
+  const int64_t band_bottom = size_.height - size_.height * int64_t{band.bottom} / 100;
+  const std::optional<int64_t> record_top = TopOfNear(position.record);
+  int64_t top = line.top;
+  if (line.table && line.cell->row >= line.table->table->HeaderRows()) {
+    if (const int64_t headers = line.table->Headers().Height(); headers < size_.height)
+      band_top = std::max(band_top, headers);
+  } else if (line.table && record_top && band.bottom == 0) {
+    top += line.table->FrozenShift(ViewFrom(*record_top + line.table_top)).y;
+  }
+  const bool is_above = record_top ? *record_top + top < band_top : position.record < top_;
+  if (!is_above && record_top && *record_top + top + line.line->height <= band_bottom) return;
+  MoveTo(position.record,
+         line.top - (is_above ? band_top : std::max(band_top, band_bottom - line.line->height)));
+}
+
+void Viewport::RevealColumn(const LineBox& line, double x) {
+  int64_t band_left = margin_ / 2;
+  const int64_t band_right = size_.width - margin_ / 2;
+  if (band_right <= band_left) return;
+  if (const int64_t shift = line.table ? line.table->FrozenShift(ViewFrom(0)).x : 0) {
+    if (line.cell->column < line.table->table->HeaderColumns()) return MoveLeftTo(0);
+    band_left = std::min(TextLeft() + line.table->Headers().right + shift, band_right - 1);
+  }
+  const int64_t place = TextLeft() + std::llround(x);
+  if (place < band_left || place > band_right) MoveLeftTo(left_ + place - (band_left + band_right) / 2);
+}
+
+Viewport::Anchor Viewport::GetAnchor() {
+  if (anchor_) return *anchor_;
+  if (distance_ == 0) return {};
+  const LineBox line = records_.Layout(top_).LineAt(0, distance_);
+  return {line.Start(), typesetter_.Twips(distance_ - line.top)};
+}
+
+void Viewport::Restore(const Anchor& anchor) {
+  int64_t distance = 0;
+  if (anchor.offset) {
+    const LineBox line = records_.Layout(top_).LineOf(*anchor.offset);
+    const int64_t below = std::llround(typesetter_.ExactUnits(anchor.below));
+    distance = line.top + (line.table ? below : std::min(below, line.line->height - 1));
+  }
+  const uint32_t top = top_;
+  Leap(top, distance);
+  if (top_ == top) anchor_ = anchor;
+  MoveLeftTo(left_);
+}
+
+}  // namespace document

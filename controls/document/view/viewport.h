@@ -1,0 +1,100 @@
+// Which part of the text is in view: a record, and the distance from its top to the top of the view.
+#pragma once
+
+#include <optional>
+
+#include "controls/document/view/loaded_records.h"
+
+namespace document {
+
+// Where in the view a line may stand, in percent of its height from the top and from the bottom.
+struct Band {
+  int32_t top = 0;
+  int32_t bottom = 0;
+};
+constexpr Band kAnywhere{0, 0};
+constexpr Band kUpperThird{30, 70};
+constexpr Band kAtTop{0, 100};
+
+// Lengths and places are the window's.
+class Viewport {
+ public:
+  struct Visible {
+    uint32_t index;
+    int64_t top;
+  };
+
+  // The text at the top of the view, by which it finds its place when lines are broken anew.
+  struct Anchor {
+    std::optional<uint32_t> offset;  // none for the record's very top
+    double below = 0;                // twips from that line's top
+  };
+
+  Viewport(LoadedRecords& records, Typesetter& typesetter) : records_(records), typesetter_(typesetter) {}
+
+  ZSIZE Size() const { return size_; }
+  int32_t Margin() const { return margin_; }
+  int64_t TextWidth() const { return std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0); }
+  // The lines are to be broken anew afterwards.
+  void SetFrame(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
+
+  uint32_t TopRecord() const { return top_; }
+  int64_t TopDistance() const { return distance_; }
+  int64_t Left() const { return left_; }
+  // From the top of the record that was at the top after the last leap.
+  int64_t VerticalOrigin() const { return top_origin_ + distance_; }
+  // Of the text area in the window.
+  int64_t TextLeft() const { return margin_ - left_; }
+  // How far right the text can be scrolled.
+  int64_t HorizontalRange() const;
+  // Counts the moves that no change of the origin describes.
+  uint64_t Leaps() const { return leaps_; }
+
+  // From the top down; never empty.
+  std::vector<Visible> VisibleRecords();
+  // The same for one point; the nearest record for one outside.
+  Visible RecordAt(int64_t y);
+  // Nothing for a record out of view.
+  std::optional<int64_t> TopOf(uint32_t index);
+  // The view in the coordinates of a record whose top is there.
+  Box ViewFrom(int64_t record_top) const {
+    return Box{0, 0, size_.width, size_.height}.Moved(left_, -record_top);
+  }
+  bool ShowsFrozenHeaders();
+
+  // The view never goes beyond either end of the text. Returns whether it moved.
+  bool ScrollBy(int64_t dx, int64_t dy);
+  // The distance may lead into other records.
+  void MoveTo(uint32_t record, int64_t distance);
+  void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
+  // As MoveTo, when nothing of what was in view counts any more.
+  void Leap(uint32_t record, int64_t distance);
+  // The least move that brings the line into the band, and the place along it into view.
+  void Reveal(Position position, Band band);
+
+  // It stays the same until the view is moved, so that one resize after another does not creep.
+  Anchor GetAnchor();
+  void Restore(const Anchor& anchor);
+  // The top record has another number now. Nothing is read.
+  void Renumber(uint32_t top, int64_t distance) { top_ = top, distance_ = distance; }
+
+ private:
+  int64_t Height() const { return std::max(size_.height, 1); }
+  // The same as TopOf, and also for the records next to the view.
+  std::optional<int64_t> TopOfNear(uint32_t index);
+  void Settle();
+  void RevealColumn(const LineBox& line, double x);
+
+  LoadedRecords& records_;
+  Typesetter& typesetter_;
+  ZSIZE size_;
+  int32_t margin_ = 0;
+  int64_t left_ = 0;
+  uint32_t top_ = 0;
+  int64_t distance_ = 0;
+  int64_t top_origin_ = 0;
+  uint64_t leaps_ = 0;
+  std::optional<Anchor> anchor_;
+};
+
+}  // namespace document

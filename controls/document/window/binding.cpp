@@ -1,0 +1,130 @@
+#include "controls/document/window/binding.h"
+
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+constexpr uint32_t kEveryEvent = 0xFFFFFFFF;
+
+}  // namespace
+
+std::string PageDescription(uint32_t mode) {
+  constexpr const char* kRecords[] = {"",           "[universe]",   "[hitrecords]", "[tagged]",
+                                      "[hitparts]", "[reconciled]", "[toctagged]",  "[hitrecords]",
+                                      "[hitparts]"};
+  const bool is_sorted = mode == DOCUMENT_VIEW_HITS_SORTED || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
+  return std::string(is_sorted ? "[sort,1000:[relevance]]" : "") + "[include:[partition]" +
+         (mode < std::size(kRecords) ? kRecords[mode] : "") + "[fulltext][highlight][tag][isreconciled]]";
+}
+
+void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
+  LetGo();
+  ShowNothing();
+  if (!infobase) return;
+  try {
+    infobase_ = infobase;
+    Register(page);
+    objects_.Bind(infobase);
+    Setting setting = view_.GetTypesetter().GetSetting();
+    setting.infobase = infobase;
+    view_.Change(setting);
+    if (page) view_.Show(page);
+  } catch (...) {
+    LetGo();
+    ShowNothing();
+    throw;
+  }
+}
+
+void Binding::Register(tagTAVPAGE* page) {
+  const auto on_infobase = [](void* self, uint32_t event, uintptr_t first, uintptr_t) {
+    controls::Guarded([&] { static_cast<Binding*>(self)->OnInfobaseEvent(event, first); });
+  };
+  const auto on_page = [](void* self, uint32_t event, uint32_t first, uint32_t count) {
+    controls::Guarded([&] { static_cast<Binding*>(self)->OnPageEvent(event, first, count); });
+  };
+  controls::Check(Tav_RegisterEventHandler(infobase_, kEveryEvent, on_infobase, this, &infobase_events_));
+  if (page) controls::Check(Tav_RegPageEventHandler(page, on_page, this, &page_events_));
+}
+
+void Binding::LeavePage() {
+  if (page_events_) Tav_UnregPageEventHandler(std::exchange(page_events_, nullptr));
+  view_.Records().Detach();
+}
+
+void Binding::LetGo() {
+  LeavePage();
+  if (infobase_events_) Tav_UnregisterEventHandler(std::exchange(infobase_events_, nullptr));
+  infobase_ = nullptr;
+  objects_.Bind(nullptr);
+  view_.GetTypesetter().Detach();
+  news_ = News{.is_unbound = true};
+}
+
+void Binding::ShowNothing() {
+  news_.reset();
+  view_.GetTypesetter().Forget();
+  view_.Show(Record::Empty());
+}
+
+void Binding::SetMode(uint32_t mode) {
+  if (!Page() || mode == mode_) return;
+  controls::Check(Tav_ChangePageA(Page(), PageDescription(mode).c_str()));
+  mode_ = mode;
+  // The page tells nobody of a new description.
+  Note().has_new_records = true;
+}
+
+Binding::News& Binding::Note() {
+  if (!news_) {
+    news_.emplace();
+    on_news_();
+  }
+  return *news_;
+}
+
+void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
+  const auto id = [first] { return first ? *reinterpret_cast<const tagTAVID*>(first) : tagTAVID{}; };
+  if (event == TAV_EVENT_COMMITTED) {
+    for (const auto& [index, record] : view_.Records().Loaded()) record->is_locked = false;
+  } else if (event == TAV_EVENT_REFRESHED) {
+    Note().is_refreshed = Note().has_new_looks = Note().has_new_records = true;
+  } else if (event == TAV_EVENT_OBJECT + TAV_EVENT_REMOVED) {
+    Note().removed_objects.push_back(id());
+    Note().has_new_looks = true;
+  } else if (IsDefinitionChange(event)) {
+    Note().definitions.push_back({event, id()});
+    Note().has_new_looks = true;
+  }
+}
+
+void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
+  if (event == TAV_PAGE_DESTROYED) {
+    LetGo();
+    return on_news_();
+  }
+  const bool is_counted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
+  // Whoever is reading at this moment goes on with numbers from before.
+  (is_counted && !view_.Records().IsReading() ? Note().has_new_count : Note().has_new_records) = true;
+  if (event == TAV_PAGE_INSERTED) view_.Inserted(first, count);
+  if (event == TAV_PAGE_REMOVED) view_.Removed(first, count);
+}
+
+bool Binding::CatchUp() {
+  if (!news_) return false;
+  const News news = *std::exchange(news_, std::nullopt);
+  if (news.is_unbound) return ShowNothing(), true;
+  if (news.is_refreshed) objects_.Refresh();
+  for (const tagTAVID& id : news.removed_objects) objects_.Remove(id);
+  if (Page() && news.has_new_records) {
+    if (news.has_new_looks) view_.GetTypesetter().Forget();
+    view_.Reload();
+  } else if (Page() && news.has_new_count) {
+    view_.CatchUp();
+  }
+  if (news.has_new_looks) ApplyDefinitionChanges(view_, news.definitions);
+  return true;
+}
+
+}  // namespace document

@@ -1,0 +1,71 @@
+// A view's tie to an infobase and a page.
+//
+// The manager tells of changes from inside the call that makes them, which may be a write of another window
+// that is walking its own records. So news is only noted, and the view catches up before it is used next.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "controls/document/view/definition_changes.h"
+#include "controls/document/window/shown_objects.h"
+
+namespace document {
+
+class Binding {
+ public:
+  // `on_news` is called inside the manager, whenever there is something to catch up with.
+  Binding(View& view, ShownObjects& objects, std::function<void()> on_news)
+      : view_(view), objects_(objects), on_news_(std::move(on_news)) {}
+  ~Binding() { LetGo(); }
+  Binding(const Binding&) = delete;
+  Binding& operator=(const Binding&) = delete;
+
+  tagTAV* Infobase() const { return infobase_; }
+  tagTAVPAGE* Page() const { return view_.Records().Page(); }
+
+  // The page's records, or without one an empty text; both may be null. After a failure nothing is bound.
+  void Bind(tagTAV* infobase, tagTAVPAGE* page);
+  // At once, without touching the text: `CatchUp` empties that.
+  void LetGo();
+  // The same for the page alone, before a text is shown that is none of its.
+  void LeavePage();
+  // Returns whether there was news.
+  bool CatchUp();
+
+  uint32_t Mode() const { return mode_; }
+  // Does nothing without a page. After a failure the mode is the old one.
+  void SetMode(uint32_t mode);
+
+ private:
+  struct News {
+    bool is_unbound = false;
+    bool has_new_count = false;
+    bool has_new_records = false;
+    bool has_new_looks = false;
+    bool is_refreshed = false;
+    std::vector<DefinitionChange> definitions;
+    std::vector<tagTAVID> removed_objects;
+  };
+
+  News& Note();
+  void OnInfobaseEvent(uint32_t event, uintptr_t first);
+  void OnPageEvent(uint32_t event, uint32_t first, uint32_t count);
+  void Register(tagTAVPAGE* page);
+  void ShowNothing();
+
+  View& view_;
+  ShownObjects& objects_;
+  std::function<void()> on_news_;
+  tagTAV* infobase_ = nullptr;
+  tagTAVEVENT* infobase_events_ = nullptr;
+  tagTAVPAGEEVENT* page_events_ = nullptr;
+  uint32_t mode_ = 0;
+  std::optional<News> news_;
+};
+
+// What a page is asked for in a view mode.
+std::string PageDescription(uint32_t mode);
+
+}  // namespace document

@@ -1,0 +1,65 @@
+#include "controls/document/window/generated_text.h"
+
+#include "controls/frame/library.h"
+#include "platform/desk/desktop.h"
+#include "query/binding/components.h"
+#include "uikit/base/locale_resources.h"
+
+namespace document {
+namespace {
+
+enum Kind : uint8_t { kPageNumber = 1, kDate, kTime, kTitle, kLocation, kAuthor, kRevisionDate, kQuery };
+
+constexpr uint32_t kNameOfKindZero = 33;
+
+std::string Property(tagTAV* infobase, const char* name) {
+  uint32_t size = 0;
+  if (!infobase || Tav_GetPropertySizeA(infobase, nullptr, 0, name, &size) != TAV_OK) return {};
+  std::string value(size, 0);
+  if (Tav_ReadPropertyA(infobase, nullptr, 0, name, value.data(), size, nullptr) != TAV_OK) return {};
+  return value.substr(0, value.find_last_not_of('\0') + 1);
+}
+
+std::string TextOf(int32_t (*get)(tagTAV*, char*), tagTAV* infobase) {
+  char text[TAV_PATH_SIZE] = {};
+  return infobase && get(infobase, text) == TAV_OK ? text : "";
+}
+
+std::string TypedQuery(tagTAVPAGE* page) {
+  if (!page) return {};
+  return query::Components(controls::LibraryLocale())
+      .UnTranslate(Tav_GetBinderQueryA(Tav_GetPageBinder(page)))
+      .text;
+}
+
+}  // namespace
+
+std::string GeneratedTextOnScreen(uint8_t kind) {
+  const bool is_known = kind >= kPageNumber && kind <= kQuery;
+  return std::string("<") + (is_known ? uikit::FastString(kNameOfKindZero + kind) : "") + ">";
+}
+
+std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t page_number) {
+  switch (kind) {
+    case kPageNumber:
+      return std::to_string(page_number);
+    case kDate:
+      return desk::Desk_ShortDate(std::time(nullptr));
+    case kTime:
+      return desk::Desk_Time(std::time(nullptr));
+    case kTitle:
+      return Property(infobase, "TTL");
+    case kLocation:
+      return TextOf(Tav_GetUILA, infobase);
+    case kAuthor:
+      return Property(infobase, "ATH");
+    case kRevisionDate:
+      return TextOf(Tav_GetRevDateA, infobase);
+    case kQuery:
+      return TypedQuery(page);
+    default:
+      return GeneratedTextOnScreen(kind);
+  }
+}
+
+}  // namespace document

@@ -1,0 +1,174 @@
+// Pointing, clicking, and selecting by a drag, which scrolls while it rests outside the view.
+#include "controls/document/window/document_window.h"
+#include "controls/frame/size_handles.h"
+#include "platform/desk/desktop.h"
+
+namespace document {
+
+using namespace desk;
+
+namespace {
+
+// A drag scrolls by an eighth of an inch at first, and by a thirty-second more every 200 ms.
+constexpr int32_t kDragMilliseconds = 50;
+constexpr int32_t kStepsPerSpeed = 4;
+constexpr int32_t kFirstStepsPerInch = 8;
+constexpr int32_t kGainsPerInch = 32;
+constexpr int32_t kLongestStepInches = 3;
+
+ZPOINT ScrollDirection(Zone zone) {
+  if (zone == Zone::kLeftOfView || zone == Zone::kFrozenColumns) return {-1, 0};
+  if (zone == Zone::kAboveView || zone == Zone::kFrozenRows) return {0, -1};
+  return {zone == Zone::kRightOfView, zone == Zone::kBelowView};
+}
+
+Cursor CursorOfHandle(uint32_t handle) {
+  using namespace controls;
+  if (handle == kHandleTop || handle == kHandleBottom) return Cursor::kSizeNorthSouth;
+  if (handle == kHandleLeft || handle == kHandleRight) return Cursor::kSizeWestEast;
+  if (handle == (kHandleTop | kHandleLeft) || handle == (kHandleBottom | kHandleRight))
+    return Cursor::kSizeNorthWest;
+  if (handle == (kHandleTop | kHandleRight) || handle == (kHandleBottom | kHandleLeft))
+    return Cursor::kSizeNorthEast;
+  return Cursor::kArrow;
+}
+
+std::optional<Opener> OpenerAt(View& view, const Spot& spot) {
+  const auto [record, offset] = spot.character;
+  RecordLayout& layout = view.Records().Layout(record);
+  if (spot.zone == Zone::kLink)
+    return Opener{layout.Text().Locate(offset).run->link, record, LinkAround(layout.Text(), offset)};
+  if (spot.zone != Zone::kNote) return std::nullopt;
+  const Passage& passage = *layout.LineOf(offset).passage;
+  return Opener{passage.Note(), record, {offset, offset + passage.paragraphs.Length()}, true};
+}
+
+bool IsOnSelectedObject(const View& view, const Spot& spot) {
+  const Selection& selection = view.GetSelection();
+  return spot.zone == Zone::kObject && selection.kind == Selection::Kind::kObject &&
+         selection.start == spot.character;
+}
+
+void SelectObject(View& view, Position object) {
+  view.Select(object, {object.record, object.offset + 1});
+}
+
+}  // namespace
+
+bool DocumentWindow::OnMouse(uint32_t message, uintptr_t keys, ZPOINT point) {
+  const bool is_selecting = drag_ && drag_->is_selecting;
+  if (!is_selecting && !(keys & MK_CONTROL) && OfferToObject(message, keys, point)) {
+    if (message == WM_LBUTTONUP) EndDrag();
+    return true;
+  }
+  if (!Exists()) return true;
+  if (message == WM_MOUSEMOVE) OnMouseMove(point);
+  if (message == WM_LBUTTONDOWN) OnButtonDown(keys, point);
+  if (message == WM_LBUTTONUP) OnButtonUp(keys, point);
+  if (message == WM_LBUTTONDBLCLK) OnDoubleClick(keys, point);
+  return message <= WM_LBUTTONDBLCLK;
+}
+
+void DocumentWindow::OnMouseMove(ZPOINT point) {
+  ChooseCursor(point);
+  if (!drag_ || !Exists()) return;
+  drag_->last = point;
+  const ZPOINT way = point - drag_->press;
+  drag_->is_selecting |= std::abs(way.x) + std::abs(way.y) >= Desk_DragDistance();
+  if (drag_->is_selecting) ExtendDrag();
+}
+
+void DocumentWindow::ChooseCursor(ZPOINT point) {
+  CatchUp();
+  const Spot spot = SpotAt(view_, point.x, point.y);
+  std::pair<uint32_t, Cursor> choice{DOCUMENT_CURSOR_OTHER, Cursor::kArrow};
+  if (spot.zone == Zone::kText) choice = {DOCUMENT_CURSOR_TEXT, Cursor::kText};
+  if (spot.zone == Zone::kLink) choice = {DOCUMENT_CURSOR_LINK, Cursor::kHand};
+  if (spot.zone == Zone::kObject) choice.first = DOCUMENT_CURSOR_OBJECT;
+  if (const auto rects =
+          IsOnSelectedObject(view_, spot) ? ObjectRectsAt(view_, spot.character) : std::nullopt)
+    choice.second = CursorOfHandle(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
+  if (Notify(DOCUMENT_EVENT_CURSOR, choice.first) == 0) Wnd_SetCursor(Window(), choice.second);
+}
+
+void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
+  Wnd_SetFocus(Window());
+  if (!Exists()) return;
+  Operate([&] {
+    const Spot spot = SpotAt(view_, point.x, point.y);
+    if (spot.zone == Zone::kFrozenRows || spot.zone == Zone::kFrozenColumns) return;
+    const bool extend = keys & MK_SHIFT;
+    const bool may_write = binding_.Infobase() && (Tav_GetSecurity(binding_.Infobase()) & TAV_RIGHT_WRITE);
+    if (may_write && IsOnSelectedObject(view_, spot)) return;
+    if (may_write && spot.zone == Zone::kObject && !extend) {
+      SelectObject(view_, spot.character);
+    } else {
+      view_.MoveCaret(spot.nearest, extend);
+    }
+    view_.RememberColumn();
+    view_.RememberLine();
+    Wnd_SetCapture(Window());
+    drag_ = Drag{point, point};
+  });
+}
+
+void DocumentWindow::ExtendDrag() {
+  Operate([this] {
+    const Spot spot = SpotAt(view_, drag_->last.x, drag_->last.y);
+    view_.MoveCaret(spot.nearest, true);
+    view_.RememberColumn();
+    view_.RememberLine();
+    const bool scrolls = ScrollDirection(spot.zone) != ZPOINT{};
+    if (scrolls == std::exchange(drag_->is_scrolling, scrolls)) return;
+    drag_->steps = 0;
+    scrolls ? Wnd_SetTimer(Window(), kDragTimer, kDragMilliseconds) : Wnd_KillTimer(Window(), kDragTimer);
+  });
+}
+
+void DocumentWindow::ScrollDrag() {
+  if (!drag_) return;
+  CatchUp();
+  const int64_t inch = Resolution();
+  const int64_t step =
+      std::min(inch / kFirstStepsPerInch + drag_->steps++ / kStepsPerSpeed * inch / kGainsPerInch,
+               kLongestStepInches * inch);
+  const ZPOINT direction = ScrollDirection(SpotAt(view_, drag_->last.x, drag_->last.y).zone);
+  view_.GetViewport().ScrollBy(direction.x * step, direction.y * step);
+  ExtendDrag();
+}
+
+void DocumentWindow::EndDrag() {
+  if (!std::exchange(drag_, std::nullopt)) return;
+  Wnd_KillTimer(Window(), kDragTimer);
+  if (Wnd_GetCapture() == Window()) Wnd_ReleaseCapture();
+}
+
+void DocumentWindow::OnButtonUp(uintptr_t keys, ZPOINT point) {
+  if (!drag_) return;
+  const ZPOINT press = drag_->press;
+  drag_->last = point;
+  if (drag_->is_selecting) ExtendDrag();
+  EndDrag();
+  if (!Exists()) return;
+  CatchUp();
+  if (!view_.GetSelection().IsEmpty()) return void(Notify(DOCUMENT_EVENT_SELECTED));
+  ReportClick(DOCUMENT_EVENT_CLICK, OpenerAt(view_, SpotAt(view_, press.x, press.y)), keys);
+}
+
+void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
+  Spot spot;
+  std::optional<Opener> opener;
+  Operate([&] {
+    spot = SpotAt(view_, point.x, point.y);
+    opener = OpenerAt(view_, spot);
+    if (spot.zone == Zone::kText) SelectWord(view_, spot.character);
+    if (spot.zone == Zone::kObject) SelectObject(view_, spot.character);
+  });
+  if (spot.zone == Zone::kObject && Exists()) {
+    if (const int32_t failure = controls::Guarded([this] { ExecuteVerb(0); }))
+      Notify(DOCUMENT_EVENT_ERROR, static_cast<uintptr_t>(failure));
+  }
+  ReportClick(DOCUMENT_EVENT_DOUBLECLICK, opener, keys);
+}
+
+}  // namespace document

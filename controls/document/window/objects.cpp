@@ -1,0 +1,99 @@
+// What the window has to do with the handlers of objects.
+#include "common/mul_div.h"
+#include "controls/document/window/document_window.h"
+
+namespace document {
+namespace {
+
+bool ShowsObject(const Record& record, const tagTAVID& id) {
+  return !record.ForEachRun(0, record.Length(), [&](const Place& place) {
+    return !place.run->object || place.run->object->id != id;
+  });
+}
+
+}  // namespace
+
+ZSIZE DocumentWindow::NaturalSize(const ObjectPtr& object) {
+  return objects_.Get(object)->NaturalSize();
+}
+
+bool DocumentWindow::HasBeenRemoved(const ObjectPtr& object) {
+  return objects_.HasBeenRemoved(object->id);
+}
+
+std::shared_ptr<ShownObject> DocumentWindow::Prepared(const ObjectPtr& object, ZSIZE twips) {
+  const std::shared_ptr<ShownObject> shown = objects_.Get(object);
+  shown->Resize({common::MulDiv(twips.width, zoom_, 100), common::MulDiv(twips.height, zoom_, 100)});
+  return shown;
+}
+
+void DocumentWindow::PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
+  const std::shared_ptr<ShownObject> shown = Prepared(object, twips);
+  if (!defers_objects_ || shown->has_been_painted) return shown->Paint(surface, picture);
+  const auto is_it = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
+  if (std::ranges::none_of(waiting_objects_, is_it)) waiting_objects_.push_back(shown);
+}
+
+ObjectPtr DocumentWindow::SelectedObject() {
+  const Selection& selection = view_.GetSelection();
+  return selection.kind == Selection::Kind::kObject ? view_.Records().Locate(selection.start).run->object
+                                                    : nullptr;
+}
+
+void DocumentWindow::CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call) {
+  const ObjectPtr object = SelectedObject();
+  if (!object) return;
+  const std::shared_ptr<ShownObject> shown = Prepared(object, view_.GetTypesetter().BoxOf(object).twips);
+  if (!shown->Handler()) controls::Fail(ZRCTRL_FAILED, 2103);
+  if (const int32_t code = call(*shown->Handler()))
+    throw common::CException(code, shown->Handler()->GetError());
+}
+
+void DocumentWindow::ExecuteVerb(int32_t verb) {
+  ZPOINT corner;
+  Operate([&] {
+    if (!SelectedObject()) return;
+    view_.GetViewport().Reveal(view_.GetSelection().start, kAnywhere);
+    if (const auto rects = ObjectRectsAt(view_, view_.GetSelection().start))
+      corner = rects->picture.TopLeft();
+  });
+  if (!Exists()) return;
+  CatchUp();
+  CallSelectedObject([&](controls::CHandlerObject& handler) {
+    return handler.ExecuteVerb(Window(), corner.x, corner.y, verb);
+  });
+}
+
+bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT point) {
+  CatchUp();
+  const Spot spot = SpotAt(view_, point.x, point.y);
+  const auto rects = spot.zone == Zone::kObject ? ObjectRectsAt(view_, spot.character) : std::nullopt;
+  if (!rects || !rects->picture.Contains(point)) return false;
+  const std::shared_ptr<ShownObject> shown =
+      Prepared(view_.Records().Locate(spot.character).run->object, rects->twips);
+  return shown->Handler() && shown->Handler()->EventHandler(Window(), rects->picture.left, rects->picture.top,
+                                                            message, keys, desk::PointParam(point)) != 0;
+}
+
+void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
+  if (code == OBJ_CLIENT_CHANGED) {
+    object.is_changed = true;
+    for (const auto& [index, record] : view_.Records().Loaded())
+      record->has_changed_objects |= ShowsObject(record->layout.Text(), object.Id());
+  } else if (code == OBJ_CLIENT_REPAINT) {
+    Repaint();
+  } else if (code == OBJ_CLIENT_LINK_CLICKED || code == OBJ_CLIENT_LINK_DOUBLE_CLICKED) {
+    const uint32_t event =
+        code == OBJ_CLIENT_LINK_CLICKED ? DOCUMENT_EVENT_CLICK : DOCUMENT_EVENT_DOUBLECLICK;
+    // Following the link may open another window, which would take the button's release.
+    EndDrag();
+    const auto* const region = reinterpret_cast<const tagOBJLINK*>(first);
+    if (!region || !region->link) return void(Notify(event, 0, second));
+    const Link copy = Link::From(*region->link);
+    const tagTAVLINKA link = copy.ToRecord();
+    const tagDOCUMENTLINKCLICK click{&link, region->rect, DOCUMENT_CLICK_LINK};
+    Notify(event, reinterpret_cast<uintptr_t>(&click), second);
+  }
+}
+
+}  // namespace document

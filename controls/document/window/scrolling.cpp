@@ -1,0 +1,110 @@
+// Scroll bars and the wheel. With several records the thumb counts records, with one it measures height.
+#include "controls/document/window/document_window.h"
+#include "platform/desk/desktop.h"
+
+namespace document {
+
+using namespace desk;
+
+namespace {
+
+constexpr int32_t kLinesPerInch = 4;
+constexpr int32_t kZoomPerNotch = 10;
+
+// Rounded, for values that are not negative.
+int64_t Scaled(int64_t value, int64_t factor, int64_t divisor) {
+  divisor = std::max<int64_t>(divisor, 1);
+  return (value * factor + divisor / 2) / divisor;
+}
+
+int32_t PositionOf(int64_t value, int64_t whole) {
+  return static_cast<int32_t>(
+      std::min<int64_t>(Scaled(value, DOCUMENT_SCROLL_RANGE, whole), DOCUMENT_SCROLL_RANGE));
+}
+
+}  // namespace
+
+int32_t DocumentWindow::VerticalPosition() {
+  const uint32_t count = view_.Records().Count();
+  if (count > 1) return PositionOf(view_.GetViewport().TopRecord(), count - 1);
+  return PositionOf(view_.GetViewport().TopDistance(), view_.Records().Layout(0).EstimatedHeight() - 1);
+}
+
+int32_t DocumentWindow::HorizontalPosition() {
+  return PositionOf(view_.GetViewport().Left(), view_.GetViewport().HorizontalRange());
+}
+
+// The bar of a single record ends where the view can get, and its thumb is as large as the view.
+void DocumentWindow::SetOwnScrollBars() {
+  const uint32_t style = Wnd_GetStyle(Window());
+  const Viewport& viewport = view_.GetViewport();
+  if (style & WS_HSCROLL) {
+    const int32_t page = PositionOf(viewport.Size().width, viewport.HorizontalRange());
+    Wnd_SetScrollRange(Window(), Bar::kHorizontal, {0, DOCUMENT_SCROLL_RANGE, page});
+    Wnd_SetScrollPosition(Window(), Bar::kHorizontal, HorizontalPosition());
+  }
+  if (style & WS_VSCROLL) {
+    ScrollRange range{0, DOCUMENT_SCROLL_RANGE};
+    if (view_.Records().Count() == 1) {
+      const int64_t height = view_.Records().Layout(0).EstimatedHeight();
+      range.last = PositionOf(std::max<int64_t>(height - viewport.Size().height, 0), height - 1);
+      range.page = PositionOf(viewport.Size().height, height - 1);
+    }
+    Wnd_SetScrollRange(Window(), Bar::kVertical, range);
+    Wnd_SetScrollPosition(Window(), Bar::kVertical, VerticalPosition());
+  }
+}
+
+void DocumentWindow::ReportPosition(Bar bar) {
+  if (!Exists()) return;
+  CatchUp();
+  const Viewport& viewport = view_.GetViewport();
+  if (bar == Bar::kVertical) {
+    Notify(DOCUMENT_EVENT_VPOSITION, static_cast<uintptr_t>(VerticalPosition()));
+    Notify(DOCUMENT_EVENT_VORIGIN, static_cast<uintptr_t>(viewport.VerticalOrigin()));
+  } else {
+    Notify(DOCUMENT_EVENT_HPOSITION, static_cast<uintptr_t>(HorizontalPosition()));
+    Notify(DOCUMENT_EVENT_HORIGIN, static_cast<uintptr_t>(viewport.Left()));
+  }
+}
+
+void DocumentWindow::Scroll(Bar bar, uint32_t code, int32_t position) {
+  if (code != SB_THUMBPOSITION && code != SB_THUMBTRACK)
+    return Wnd_Post(Window(), bar == Bar::kVertical ? DOCUMENT_WM_VSCROLL : DOCUMENT_WM_HSCROLL, code);
+  const auto share_of = [position](int64_t whole) {
+    return Scaled(std::clamp(position, 0, DOCUMENT_SCROLL_RANGE), whole, DOCUMENT_SCROLL_RANGE);
+  };
+  Operate([&] {
+    Viewport& viewport = view_.GetViewport();
+    const uint32_t count = view_.Records().Count();
+    if (bar == Bar::kHorizontal) return viewport.MoveLeftTo(share_of(viewport.HorizontalRange()));
+    if (count > 1) return viewport.MoveTo(static_cast<uint32_t>(share_of(count - 1)), 0);
+    viewport.MoveTo(0, share_of(view_.Records().Layout(0).Height() - 1));
+  });
+}
+
+void DocumentWindow::ScrollByCode(Bar bar, uint32_t code) {
+  if (code > SB_PAGEDOWN) return;
+  Viewport& viewport = view_.GetViewport();
+  const bool is_vertical = bar == Bar::kVertical;
+  int64_t step = Resolution() / kLinesPerInch;
+  if (code >= SB_PAGEUP) step = PageStep(is_vertical ? viewport.Size().height : viewport.Size().width);
+  if (code == SB_LINEUP || code == SB_PAGEUP) step = -step;
+  Operate([&] { viewport.ScrollBy(is_vertical ? 0 : step, is_vertical ? step : 0); });
+}
+
+bool DocumentWindow::OnWheel(uintptr_t wparam) {
+  if (wparam & MK_CONTROL) {
+    // Not down to 0, which asks for the default.
+    if (const int32_t change = zoom_wheel_.Steps(wparam, kZoomPerNotch)) SetZoom(std::max(zoom_ + change, 1));
+    return true;
+  }
+  if (wparam & MK_SHIFT) return false;
+  Viewport& viewport = view_.GetViewport();
+  const int32_t lines = Desk_WheelLines();
+  const int64_t notch = lines < 0 ? PageStep(viewport.Size().height) : lines * Resolution() / kLinesPerInch;
+  Operate([&] { viewport.ScrollBy(0, -scroll_wheel_.Steps(wparam, static_cast<int32_t>(notch))); });
+  return true;
+}
+
+}  // namespace document

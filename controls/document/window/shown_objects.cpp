@@ -1,0 +1,68 @@
+#include "controls/document/window/shown_objects.h"
+
+#include "controls/document/painting/paint_options.h"
+#include "controls/errors/errors.h"
+#include "platform/desk/drawing.h"
+
+namespace document {
+
+ShownObject::ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener)
+    : id_(id), listener_(std::move(listener)) {
+  client_.user = this;
+  client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) -> intptr_t {
+    auto& self = *static_cast<ShownObject*>(client->user);
+    controls::Guarded([&] { self.listener_(self, code, first, second); });
+    return 0;
+  };
+  if (infobase) controls::ObjMgr_LoadObject(&client_, infobase, id, nullptr, &handler_);
+  if (!handler_ || handler_->GetSize(&natural_.width, &natural_.height) != 0)
+    natural_ = {kPlaceholderSize, kPlaceholderSize};
+}
+
+void ShownObject::Resize(ZSIZE size) {
+  if (handler_ && std::exchange(size_, size) != size) handler_->SetSize(size.width, size.height);
+}
+
+void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
+  has_been_painted = true;
+  if (handler_) {
+    handler_->Paint(surface, picture.left, picture.top, picture,
+                    desk::Draw_IsPrinter(surface) ? surface : nullptr);
+  } else {
+    desk::Draw_Fill(surface, picture, kPaper);
+    desk::Draw_Frame(surface, picture, kInk);
+  }
+}
+
+void ShownObjects::Bind(tagTAV* infobase) {
+  infobase_ = infobase;
+  entries_.clear();
+  removed_.clear();
+}
+
+std::shared_ptr<ShownObject> ShownObjects::Get(const ObjectPtr& object) {
+  const auto known = entries_.find(object->id);
+  const std::shared_ptr<ShownObject> shown =
+      known != entries_.end() ? known->second.object
+                              : std::make_shared<ShownObject>(infobase_, object->id, listener_);
+  entries_[object->id] = {shown, object};
+  return shown;
+}
+
+void ShownObjects::Prune() {
+  std::erase_if(entries_, [](const auto& entry) {
+    return entry.second.last_user.expired() && !entry.second.object->is_changed;
+  });
+}
+
+void ShownObjects::Refresh() {
+  std::erase_if(entries_, [](const auto& entry) { return !entry.second.object->is_changed; });
+  removed_.clear();
+}
+
+void ShownObjects::Remove(const tagTAVID& id) {
+  entries_.erase(id);
+  removed_.insert(id);
+}
+
+}  // namespace document
