@@ -1,0 +1,57 @@
+#include "uikit/error/current_error.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include "uikit/base/locale_resources.h"
+
+namespace uikit {
+namespace {
+
+std::string& ErrorText() {
+  static auto* text = new std::string;
+  return *text;
+}
+
+std::string& Title() {
+  static auto* title = new std::string("Brixa Brevio");
+  return *title;
+}
+
+}  // namespace
+
+std::string FormatString(uint32_t number, Inserts inserts) {
+  return common::FormatPrintf(FastString(number), inserts);
+}
+
+bool Brevio_Error(uint32_t number, Inserts inserts) {
+  ErrorText() = FormatString(number, inserts);
+  return true;
+}
+
+bool Brevio_Fail(uint32_t number, Inserts inserts) {
+  return !Brevio_Error(number, inserts);
+}
+
+void Brevio_SetError(std::string_view text) {
+  ErrorText() = std::string(text);  // it may be a part of the old one
+}
+
+bool Brevio_XvtWindowsError() {
+  ErrorText() = std::generic_category().message(errno);
+  return true;
+}
+
+const char* Brevio_GetError() {
+  return ErrorText().c_str();
+}
+
+const std::string& Brevio_GetTitle() {
+  return Title();
+}
+
+void Brevio_SetTitle(std::string_view title) {
+  Title() = title;
+}
+
+}  // namespace uikit

@@ -1,0 +1,11 @@
+#include "platform/desk/common_dialogs.h"
+#include "uikit/error/current_error.h"
+
+namespace uikit {
+
+int Brevio_ErrorMessageBox(ZWND owner, uint32_t style) {
+  const std::string text = Brevio_GetError();  // what runs behind the box may set another
+  return desk::Dlg_MessageBox(owner, text, Brevio_GetTitle(), style);
+}
+
+}  // namespace uikit

@@ -1,0 +1,133 @@
+#include "uikit/progress/progress.h"
+
+#include <utility>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "uikit/base/locale_resources.h"
+
+namespace uikit {
+namespace {
+
+using namespace desk;
+
+constexpr int kStatusText = 133, kProgressBar = 134;
+constexpr std::chrono::milliseconds kBetweenEvents(30);
+
+int g_alive = 0;
+
+Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form) {
+  auto progress = std::make_unique<tagPROGRESSBAR>();
+  return progress->Start(owner, statusBar, text, title, form) ? std::move(progress) : nullptr;
+}
+
+}  // namespace
+
+tagPROGRESSBAR::tagPROGRESSBAR() {
+  ++g_alive;
+}
+
+tagPROGRESSBAR::~tagPROGRESSBAR() {
+  Close();
+  if (--g_alive == 0) Loop_RequestIdle();  // for what has waited meanwhile
+}
+
+bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
+                           ProgressForm form) {
+  if (!g_hinstResource) return false;
+  const bool cancellable = form == kProgressDialog || form == kProgressInStatusBar;
+  const DialogProc procedure = [this, cancellable](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_COMMAND && CommandId(wparam) == kIdCancel && cancellable) {
+      cancelled_ = true;
+      Close();
+    }
+    return intptr_t{0};
+  };
+  void* module = g_hinstResource->Handle();
+  statusBar_ = statusBar;
+  dialog_ = statusBar ? Dlg_CreateChild(module, form, statusBar, procedure)
+                      : Dlg_Create(module, form, owner, procedure);
+  if (!dialog_) return false;
+
+  text_ = text;
+  Dlg_SetText(dialog_, kStatusText, text);
+  if (statusBar) {
+    Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
+  } else {
+    if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
+    Dlg_Center(dialog_, owner);
+    // In the status bar it is a part of that window, whose other input the pump drops.
+    if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) silenced_ = top;
+    Wnd_IgnoreInput(silenced_, true);
+  }
+  if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
+  Wnd_Show(dialog_);
+  Wnd_Raise(dialog_);
+  Wnd_Update(dialog_);
+  nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
+  return true;
+}
+
+bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
+  if (cancelled_) return false;
+  if (percent <= 100) percent_ = percent;
+  if (!text.empty()) text_ = text;
+  if (std::chrono::steady_clock::now() < nextEvents_) return true;
+
+  Dlg_SetText(dialog_, kStatusText, text_);
+  Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
+  if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
+  Loop_PumpOnly(dialog_);
+  nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
+  return !cancelled_;
+}
+
+bool tagPROGRESSBAR::ShowFilterTexts(uint32_t percent, const char* first, const char* second) {
+  if (first) filterTexts_[0] = first;
+  if (second) filterTexts_[1] = second;
+  const bool any = !filterTexts_[0].empty() || !filterTexts_[1].empty();
+  return Show(percent, any ? filterTexts_[0] + ' ' + filterTexts_[1] : "");
+}
+
+void tagPROGRESSBAR::Close() {
+  Wnd_IgnoreInput(std::exchange(silenced_, nullptr), false);
+  Wnd_Destroy(std::exchange(dialog_, nullptr));
+}
+
+Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title) {
+  return Start(owner, statusBar, text, title, statusBar ? kProgressInStatusBar : kProgressDialog);
+}
+
+Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
+                                      std::string_view title) {
+  return Start(owner, statusBar, text, title,
+               statusBar ? kProgressInStatusBarNoCancel : kProgressDialogNoCancel);
+}
+
+bool EndProgressDialog(Progress progress) {
+  return progress && progress->WasCancelled();
+}
+
+bool ProgressStatus(tagPROGRESSBAR* progress, uint32_t percent, std::string_view text) {
+  return !progress || progress->Show(percent, text);
+}
+
+bool ProgressStatusPercent(tagPROGRESSBAR* progress, uint32_t percent) {
+  return ProgressStatus(progress, percent, {});
+}
+
+int Tav_ProgressStatus(void* progress, uint32_t percent, const char*) {
+  return ProgressStatusPercent(static_cast<tagPROGRESSBAR*>(progress), percent);
+}
+
+int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t, const char* first, const char* second) {
+  return !progress || static_cast<tagPROGRESSBAR*>(progress)->ShowFilterTexts(percent, first, second);
+}
+
+bool IsProgressRunning() {
+  return g_alive > 0;
+}
+
+}  // namespace uikit
