@@ -1,0 +1,163 @@
+// What makes a library a tool library. One file of it says, outside any namespace:
+//
+//   constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_FROM, "RTF", "", 571, 585, "{Options:OLE=1}"}};
+//   FLT_LIBRARY(kTools)
+//   FLT_READER(, rtf::Reader)                 // the first argument is the postfix, here none
+//   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
+//   FLT_PAGES(FromFlt, , rtf::ReaderPages)
+//
+// and its CMakeLists.txt says `tool_library`. filters/kit/testing/lines_filter.cpp is a whole one.
+#pragma once
+
+#include <span>
+
+#include "filters/kit/filter.h"
+#include "filters/kit/pages.h"
+
+#define FLT_EXPORT extern "C" __attribute__((visibility("default")))
+
+using FLTFROMINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                    tagFLTFROMINFO*);
+using FLTTOINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                  tagFLTTOINFO*);
+using FLTCHAININITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                     TFCODEPROC next, void* nextContext, tagFLTCHAININFO*);
+using FLTISMYFILEPROC = ISMYFILE (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file);
+using FLTFILEINFOPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file, tagTAVFLT_FILE_INFO*);
+using FLTTRANSFORMPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* name, const char* input,
+                                     const char* output);
+using FLTSTEPPROC = int32_t (*)(tagTOOLSESSION*, const char* name, tagFLTOPTREAD*, STEPBUILDTYPE,
+                                const tagFLTFILELIST* input, const tagFLTFILELIST* output);
+
+namespace flt {
+
+// What the functions of a file test, of file information, of a transform and of a step are given.
+struct FileCall {
+  tagTOOLSESSION* tool;
+  tagFLTOPTREAD* options;
+  std::string file;
+};
+struct TransformCall {
+  tagTOOLSESSION* tool;
+  tagFLTOPTREAD* options;
+  std::string name, input, output;
+};
+struct StepCall {
+  tagTOOLSESSION* tool;
+  std::string name;
+  tagFLTOPTREAD* options;
+  STEPBUILDTYPE buildType;
+  const tagFLTFILELIST *input, *output;  // may be null
+
+  // The first node of each list; one that is all null when there is none.
+  tagFLTFILENODE Input() const { return input && input->first ? *input->first : tagFLTFILENODE{}; }
+  tagFLTFILENODE Output() const { return output && output->first ? *output->first : tagFLTFILENODE{}; }
+};
+
+constexpr bool IsFltVersionCurrentEnough(uint32_t version) {
+  return version >> 8 == FLT_VERSION >> 8 && version >= FLT_VERSION;
+}
+
+// Each record owns its filter from then on; `instance` is a pointer to the base class.
+tagFLTFROMINFO HandOver(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
+tagFLTTOINFO HandOver(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
+tagFLTCHAININFO HandOver(std::unique_ptr<ChainFilter> filter);
+
+template <typename Filter, typename Info>
+int32_t InitFilter(uint32_t version, const FilterStart& start, Info* info) {
+  if (!start.session || !IsFltVersionCurrentEnough(version)) return TFERR_VERSION;
+  return Guarded(start.session->tool, [&] {
+    if constexpr (std::derived_from<Filter, ChainFilter>) {
+      *info = HandOver(std::make_unique<Filter>(start));
+    } else {
+      *info = HandOver(std::make_unique<Filter>(start), Filter::kMode);
+    }
+    return 0;
+  });
+}
+
+int32_t GetPages(std::vector<OptionPage> (*describe)(const tagFLTOPTDATA&), const tagFLTOPTDATA* data,
+                 OptionPage* pages, uint32_t room, uint32_t* flags, int32_t* count);
+// Has the framework register the library that this is linked into: 0, or 1 when that fails.
+int32_t RegisterOwnLibrary();
+
+}  // namespace flt
+
+// `prepare` is a void(tagTOOLSESSION*) that writes further keys below the session's `tools`.
+#define FLT_LIBRARY(table) FLT_LIBRARY_WITH_KEYS(table, [](tagTOOLSESSION*) {})
+#define FLT_LIBRARY_WITH_KEYS(table, prepare)                                                      \
+  FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library, \
+                                          FLTREGISTERPROC enter) {                                 \
+    return flt::Guarded(tool, [&] {                                                                \
+      prepare(tool);                                                                               \
+      return enter(tool, window, library, FLT_VERSION, std::size(table), std::data(table));        \
+    });                                                                                            \
+  }                                                                                                \
+  FLT_EXPORT int32_t DllRegisterServer() {                                                         \
+    return flt::RegisterOwnLibrary();                                                              \
+  }                                                                                                \
+  FLT_EXPORT int32_t DllUnregisterServer() {                                                       \
+    return 1;                                                                                      \
+  }
+
+#define FLT_READER(postfix, Reader)                                                                          \
+  FLT_EXPORT int32_t FromFltInit_##postfix(uint32_t version, tagFLTSESSION* session, tagFLTOPTREAD* options, \
+                                           const char* name, tagFLTFROMINFO* info) {                         \
+    return flt::InitFilter<Reader>(version, {session, options, flt::TextOf(name)}, info);                    \
+  }
+
+#define FLT_WRITER(postfix, Writer)                                                                        \
+  FLT_EXPORT int32_t ToFltInit_##postfix(uint32_t version, tagFLTSESSION* session, tagFLTOPTREAD* options, \
+                                         const char* name, tagFLTTOINFO* info) {                           \
+    return flt::InitFilter<Writer>(version, {session, options, flt::TextOf(name)}, info);                  \
+  }
+
+#define FLT_CHAIN(postfix, Filter)                                                                         \
+  FLT_EXPORT int32_t ChainFltInit_##postfix(uint32_t version, tagFLTSESSION* session,                      \
+                                            tagFLTOPTREAD* options, const char* name, TFCODEPROC next,     \
+                                            void* context, tagFLTCHAININFO* info) {                        \
+    return flt::InitFilter<Filter>(version, {session, options, flt::TextOf(name), {next, context}}, info); \
+  }
+
+// ISMYFILE test(const flt::FileCall&). One that throws has said no.
+#define FLT_FILE_TEST(type, postfix, test)                                                   \
+  FLT_EXPORT ISMYFILE type##IsMyFile_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, \
+                                               const char* file) {                           \
+    const int32_t answer = flt::Guarded(tool, [&] {                                          \
+      return test(flt::FileCall{tool, options, std::string(flt::TextOf(file))});             \
+    });                                                                                      \
+    return answer < 0 ? ISMYFILE_NO : static_cast<ISMYFILE>(answer);                         \
+  }
+
+// int32_t tell(const flt::FileCall&, tagTAVFLT_FILE_INFO*). It may be called on any thread.
+#define FLT_FILE_INFO(postfix, tell)                                                           \
+  FLT_EXPORT int32_t FromFltFileInfo_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options,   \
+                                               const char* file, tagTAVFLT_FILE_INFO* info) {  \
+    if (!tool || !info || flt::TextOf(file).empty()) return TFERR_GENERAL;                     \
+    return flt::Guarded(tool, [&] { return tell(flt::FileCall{tool, options, file}, info); }); \
+  }
+
+// std::vector<flt::OptionPage> describe(const tagFLTOPTDATA&)
+#define FLT_PAGES(type, postfix, describe)                                                            \
+  FLT_EXPORT int32_t type##GetPages_##postfix(tagTOOLSESSION*, const tagFLTOPTDATA* data,             \
+                                              flt::OptionPage* pages, uint32_t room, uint32_t* flags, \
+                                              int32_t* count) {                                       \
+    return flt::GetPages(describe, data, pages, room, flags, count);                                  \
+  }
+
+// int32_t run(const flt::TransformCall&)
+#define FLT_TRANSFORM(postfix, run)                                                                         \
+  FLT_EXPORT int32_t Transform_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* name,    \
+                                         const char* input, const char* output) {                           \
+    if (!tool || !name || !input || !output) return TFERR_PARAMETER;                                        \
+    return flt::Guarded(tool, [&] { return run(flt::TransformCall{tool, options, name, input, output}); }); \
+  }
+
+// int32_t run(const flt::StepCall&)
+#define FLT_STEP(postfix, run)                                                                               \
+  FLT_EXPORT int32_t Step_##postfix(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* options,          \
+                                    STEPBUILDTYPE type, const tagFLTFILELIST* input,                         \
+                                    const tagFLTFILELIST* output) {                                          \
+    if (!tool || !name) return TFERR_PARAMETER;                                                              \
+    return flt::Guarded(tool, [&] { return run(flt::StepCall{tool, name, options, type, input, output}); }); \
+  }

@@ -1,0 +1,114 @@
+// Character, paragraph and table formats as filters build and compare them. A member counts when its bit of
+// the mask is set; every setter sets it.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "common/txr.h"
+
+namespace flt {
+
+struct FLTRGB {
+  uint8_t red = 0, green = 0, blue = 0;
+  uint8_t automatic = 0;
+};
+
+// The defaults have an empty mask.
+void FltSetDefaultCharAttr(tagTAVCHARA* format);
+void FltSetDefaultParaAttr(tagTAVPARA* format);
+// Copies what the source's mask names.
+void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source);
+void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
+// Equal masks, and equal in what those name.
+bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b);
+bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b);
+// The borders between rows and columns do not count.
+bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
+// Whether the alignment, the measures and the number of tabs are within their limits. With `correct`, what is
+// not is replaced.
+bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
+// Tabs beyond the fortieth are dropped.
+void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
+// Cut to fit; the rest of the buffer becomes zero.
+void FltStrNCopy(char* destination, std::string_view source, size_t size);
+
+// A record that is all zero but for its size: NewRecord<tagTAVTABLE>().
+template <typename Record>
+constexpr Record NewRecord() {
+  Record record{};
+  record.size = sizeof(Record);
+  return record;
+}
+
+struct CFltChar : tagTAVCHARA {
+  CFltChar(const tagTAVCHARA& format = NewRecord<tagTAVCHARA>()) : tagTAVCHARA(format) {}
+
+  void setDefault() { FltSetDefaultCharAttr(this); }
+  void setBold(uint8_t on) { Set(TAVCHAR_BOLD, bold, on); }
+  void setItalic(uint8_t on) { Set(TAVCHAR_ITALIC, italic, on); }
+  void setUnderline(uint8_t lines) { Set(TAVCHAR_UNDERLINE, underline, lines); }
+  void setStrikeout(uint8_t on) { Set(TAVCHAR_STRIKEOUT, strikeout, on); }
+  void setHidden(uint8_t on) { Set(TAVCHAR_HIDDEN, hidden, on); }
+  void setExpanded(uint8_t on) { Set(TAVCHAR_ATTRIBUTE6, attribute6, on); }
+  void setOutline(uint8_t on) { Set(TAVCHAR_OUTLINE, outline, on); }
+  void setShadow(uint8_t on) { Set(TAVCHAR_SHADOW, shadow, on); }
+  void setFont(std::string_view face, uint8_t family, uint8_t characterSet);
+  void setPoints(int32_t twentieths) { Set(TAVCHAR_SIZE, fontSize, twentieths); }
+  void unsetPoints() { mask &= ~TAVCHAR_SIZE; }
+  void setFgColorRaw(uint32_t color) { Set(TAVCHAR_TEXTCOLOR, textColor, color); }
+  void setFgColor(const FLTRGB& color);
+  FLTRGB GetFgColor() const;
+  void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
+  void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
+  void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
+  void Merge(const tagTAVCHARA& other) { FltMergeCharAttr(this, &other); }
+  bool operator==(const CFltChar& other) const { return FltIsEqualCharAttr(this, &other); }
+
+ private:
+  template <typename T>
+  void Set(uint32_t bit, T& member, T value) {
+    member = value;
+    mask |= bit;
+  }
+};
+
+struct CFltPara : tagTAVPARA {
+  CFltPara(const tagTAVPARA& format = NewRecord<tagTAVPARA>()) : tagTAVPARA(format) {}
+
+  void setDefault() { FltSetDefaultParaAttr(this); }
+  void setAlign(uint32_t how) { Set(TAVPARA_ALIGNMENT, alignment, how); }
+  void setLineHeight(int32_t twips) { Set(TAVPARA_LINEHEIGHT, lineHeight, twips); }
+  void setLineSpacing(int32_t lines) { Set(TAVPARA_LINESPACING, lineSpacing, lines); }
+  void setLineWidth(int32_t twips) { Set(TAVPARA_WIDTH, width, twips); }
+  void setSpaceBefore(int32_t twips) { Set(TAVPARA_SPACEBEFORE, spaceBefore, twips); }
+  void setSpaceAfter(int32_t twips) { Set(TAVPARA_SPACEAFTER, spaceAfter, twips); }
+  void setLeftIndent(int32_t twips) { Set(TAVPARA_LEFTINDENT, leftIndent, twips); }
+  void setRightIndent(int32_t twips) { Set(TAVPARA_RIGHTINDENT, rightIndent, twips); }
+  void setFirstIndent(int32_t twips) { Set(TAVPARA_FIRSTINDENT, firstIndent, twips); }
+  void setTabs(std::span<const tagTAVTAB> stops) { FltSetTabs(this, stops); }
+  void setBorderLeft(const tagTAVBORDER& border) { Set(TAVPARA_LEFTBORDER, leftBorder, border); }
+  void setBorderTop(const tagTAVBORDER& border) { Set(TAVPARA_TOPBORDER, topBorder, border); }
+  void setBorderRight(const tagTAVBORDER& border) { Set(TAVPARA_RIGHTBORDER, rightBorder, border); }
+  void setBorderBottom(const tagTAVBORDER& border) { Set(TAVPARA_BOTTOMBORDER, bottomBorder, border); }
+  void unsetBorderAll() {
+    mask &= ~(TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER);
+  }
+  void setShading(const tagTAVSHADE& shading) { Set(TAVPARA_SHADE, shade, shading); }
+  void setKeepTogether(uint8_t on) { Set(TAVPARA_FLAG1, flag1, on); }
+  void setKeepWithNext(uint8_t on) { Set(TAVPARA_FLAG2, flag2, on); }
+  void Merge(const tagTAVPARA& other) { FltMergeParaAttr(this, &other); }
+  bool operator==(const CFltPara& other) const { return FltIsEqualParaAttr(this, &other); }
+
+ private:
+  template <typename T>
+  void Set(uint32_t bit, T& member, const T& value) {
+    member = value;
+    mask |= bit;
+  }
+};
+
+static_assert(sizeof(CFltChar) == sizeof(tagTAVCHARA) && sizeof(CFltPara) == sizeof(tagTAVPARA));
+
+}  // namespace flt
