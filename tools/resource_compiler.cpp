@@ -14,7 +14,7 @@
 // *.forms  dialogs, menus, key tables and pictures, and *.deu.words, their texts in German:
 //         platform/desk/resources.h describes them. An OUTPUT with "deu4" in its name is a German module.
 //
-// OUTPUT.d names the picture files that were read, for the build.
+// OUTPUT.d names the files that were read, pictures too, for the build.
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
@@ -156,6 +156,8 @@ int main(int argc, char** argv) {
   const std::vector<std::string> pictures = CompileForms(formFiles, german, &tables);
   std::ofstream dependencies(output + ".d");
   dependencies << output << ':';
+  // The build takes a list without any file for a missing one.
+  for (int i = 2; i < argc; ++i) dependencies << ' ' << argv[i];
   for (const std::string& picture : pictures) dependencies << ' ' << picture;
   dependencies << '\n';
 
