@@ -21,6 +21,8 @@ DESK_EXPORT bool Desk_HasDisplay();
 // The first call of a program with windows. `name` is that of its file and its desktop entry, `title` what
 // users call it. Without a display it says so in one sentence and ends the process with status 1.
 DESK_EXPORT void Desk_StartProgram(std::string_view name, std::string_view title);
+// Its last call: hands what was copied to the desktop's keeper of the clipboard, and ends the toolkit.
+DESK_EXPORT void Desk_EndProgram();
 // The picture of all windows that have none of their own.
 DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 

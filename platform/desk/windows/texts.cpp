@@ -7,15 +7,6 @@
 namespace desk {
 namespace {
 
-// The length of the well-formed multi-byte sequence at the start of the text, or 0.
-size_t SequenceLength(std::string_view text) {
-  const auto lead = static_cast<uint8_t>(text[0]);
-  const size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC2 ? 2 : 0;
-  if (length == 0 || length > text.size()) return 0;
-  const QByteArray bytes(text.data(), static_cast<qsizetype>(length));
-  return bytes.isValidUtf8() ? length : 0;
-}
-
 QChar Widen(char character) {
   return QChar(static_cast<char16_t>(platform::ToUnicode(static_cast<uint8_t>(character))));
 }
@@ -30,20 +21,18 @@ QString ToQt(std::string_view text) {
 }
 
 std::string FromQt(const QString& text) {
-  return platform::FromUtf8(text.toStdString());
+  return platform::ToNearest(text.toStdU32String());
 }
 
 QString MixedToQt(std::string_view text) {
-  QString wide;
+  std::u32string wide;
   while (!text.empty()) {
-    const size_t length = SequenceLength(text);
-    if (length > 0)
-      wide += QString::fromUtf8(text.data(), static_cast<qsizetype>(length));
-    else
-      wide += Widen(text[0]);
-    text.remove_prefix(length > 0 ? length : 1);
+    std::string_view rest = text;
+    const std::optional<char32_t> code = platform::TakeUtf8(rest);
+    wide += code.value_or(platform::ToUnicode(static_cast<uint8_t>(text[0])));
+    text = code ? rest : text.substr(1);
   }
-  return wide;
+  return QString::fromStdU32String(wide);
 }
 
 QString PlainTip(const QString& text) {

@@ -1,0 +1,199 @@
+#include "platform/desk/drawing/face.h"
+
+#include <QApplication>
+#include <QFontDatabase>
+#include <QFontMetricsF>
+#include <QGlyphRun>
+#include <QRegularExpression>
+#include <QTextLayout>
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing/symbols.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/application.h"
+
+namespace desk {
+namespace {
+
+constexpr int kDesignSize = 2048;  // at which hinting changes nothing
+constexpr size_t kMostSizes = 24;
+constexpr double kTestSize = 16;
+constexpr double kTestWidth = 10 / kTestSize;
+constexpr Face::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
+                                       kTestWidth,     1 / kTestSize, 1 / kTestSize};
+
+// These have the widths of Arial, Times New Roman and Courier New.
+constexpr char kSans[] = "Liberation Sans";
+constexpr char kSerif[] = "Liberation Serif";
+constexpr char kMono[] = "Liberation Mono";
+
+bool test_face = false;
+
+const char* StandInByName(const QString& name) {
+  static const QRegularExpression kSansNames(
+      "^(arial|helv|helvetica|ms sans serif|microsoft sans serif|ms shell dlg.*|swiss|system|small "
+      "fonts|geneva|"
+      "univers|tahoma)$");
+  static const QRegularExpression kSerifNames(
+      "^(times.*|tms rmn|ms serif|cg times|roman|dutch|new york|symbol)$");
+  static const QRegularExpression kMonoNames(
+      "^(courier.*|fixedsys|terminal|lucida console|letter gothic|monaco)$");
+  return kSansNames.match(name).hasMatch()    ? kSans
+         : kSerifNames.match(name).hasMatch() ? kSerif
+         : kMonoNames.match(name).hasMatch()  ? kMono
+                                              : nullptr;
+}
+
+bool IsInstalled(const QString& name) {
+  return QFontDatabase::families().contains(name, Qt::CaseInsensitive) &&
+         QFontDatabase::isSmoothlyScalable(name);
+}
+
+QString ChooseFamily(const FontSpec& spec) {
+  if (spec.face.empty() && spec.family == FontFamily::kAny) return QApplication::font().family();
+  static const QRegularExpression kNationalEnding(" (ce|cyr|greek|tur|baltic|\\(.*\\))$");
+  const QString name = ToQt(spec.face).toLower().remove(kNationalEnding);
+  if (IsInstalled(name)) return name;
+  if (const char* stand_in = StandInByName(name)) return stand_in;
+
+  // The system knows the likes of many faces, but its answer to one that it does not know is far wider than
+  // most.
+  const QString alike = QFontInfo(QFont(name)).family();
+  if (!name.isEmpty() && alike != QFontInfo(QFont("no such face")).family()) return alike;
+  return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
+}
+
+uint32_t CodePageOf(uint8_t character_set) {
+  static const std::map<uint8_t, uint32_t> kPages = {{kOemSet, platform::kOem},
+                                                     {161, 1253},
+                                                     {162, 1254},
+                                                     {177, 1255},
+                                                     {178, 1256},
+                                                     {186, 1257},
+                                                     {204, 1251},
+                                                     {222, 874},
+                                                     {238, 1250}};
+  const auto found = kPages.find(character_set);
+  return found == kPages.end() ? platform::kWindowsLatin : found->second;
+}
+
+bool IsSymbolFace(const FontSpec& spec) {
+  return spec.character_set == kSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
+         platform::EqualNoCase(spec.face, "Wingdings");
+}
+
+char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
+  if (character < ' ') return 0;
+  if (IsSymbolFace(spec)) {
+    constexpr char32_t kSymbolArea = 0xF000;  // where a true symbol face has its glyphs
+    if (font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
+    return platform::ToLower(spec.face).starts_with("wingdings") ? WingdingToUnicode(character)
+                                                                 : SymbolToUnicode(character);
+  }
+  const char byte = static_cast<char>(character);
+  const std::u32string codes = platform::Decode({&byte, 1}, CodePageOf(spec.character_set));
+  if (codes.size() != 1 || QChar::category(codes[0]) == QChar::Other_Control) return 0;
+  constexpr char32_t kSoftHyphen = 0xAD;
+  return codes[0] == kSoftHyphen ? U'-' : codes[0];
+}
+
+}  // namespace
+
+void UseTestFace(bool use) {
+  test_face = use;
+}
+
+const Face& Face::Get(const FontSpec& spec) {
+  using Key = std::tuple<std::string, bool, bool, uint8_t, FontFamily, bool>;
+  static auto* faces = new std::map<Key, std::unique_ptr<Face>>;
+  auto& face = (*faces)[{spec.face, spec.bold, spec.italic, spec.character_set, spec.family, test_face}];
+  if (!face) face.reset(new Face(spec, test_face));
+  return *face;
+}
+
+Face::Face(const FontSpec& spec, bool for_tests) : spec_(spec), for_tests_(for_tests) {
+  Desk_Start();
+  font_ = QFont(for_tests ? kMono : ChooseFamily(spec));
+  font_.setBold(spec.bold);
+  font_.setItalic(spec.italic);
+  font_.setPixelSize(kDesignSize);
+  // Full hinting would put the glyphs on whole pixels, and the spacing would turn uneven.
+  font_.setHintingPreference(QFont::PreferVerticalHinting);
+  sources_.push_back(QRawFont::fromFont(font_));
+
+  for (size_t character = 0; character < glyphs_.size(); ++character) {
+    glyphs_[character] = FindGlyph(CodeOf(static_cast<uint8_t>(character), spec, sources_[0]));
+    if (for_tests) glyphs_[character].width = kTestWidth;
+  }
+
+  double letters = 0;
+  for (uint8_t letter = 'a'; letter <= 'z'; ++letter) letters += glyphs_[letter].width / 26;
+  const QRawFont& own = sources_[0];
+  measures_ = for_tests ? kTestMeasures
+                        : Measures{own.ascent() / kDesignSize,
+                                   own.descent() / kDesignSize,
+                                   std::max(own.leading(), 0.0) / kDesignSize,
+                                   letters,
+                                   own.underlinePosition() / kDesignSize,
+                                   own.lineThickness() / kDesignSize};
+}
+
+Face::Glyph Face::FindGlyph(char32_t code) {
+  if (code == 0 || !sources_[0].isValid()) return {};
+  const QString text = QString::fromUcs4(&code, 1);
+  Glyph glyph{code, sources_[0].glyphIndexesForString(text).value(0)};
+  if (glyph.index == 0 && !for_tests_) {
+    QTextLayout layout(text, font_);
+    layout.beginLayout();
+    layout.createLine();
+    layout.endLayout();
+    if (const QRawFont other = layout.glyphRuns().value(0).rawFont(); other.isValid()) {
+      const auto known = std::ranges::find(sources_, other);
+      glyph.source = static_cast<uint8_t>(known - sources_.begin());
+      glyph.index = other.glyphIndexesForString(text).value(0);
+      if (known == sources_.end()) sources_.push_back(other);
+    }
+  }
+  const QRawFont& source = sources_[glyph.source];
+  glyph.width =
+      source.advancesForGlyphIndexes({glyph.index}, QRawFont::UseDesignMetrics).value(0).x() / kDesignSize;
+  return glyph;
+}
+
+double Face::Kerning(uint8_t left, uint8_t right) const {
+  if (for_tests_) return 0;
+  const auto [place, is_new] = kerning_.try_emplace(left << 8 | right, 0);
+  if (!is_new) return place->second;
+
+  // Scripts that join their letters or run leftwards are shown glyph by glyph.
+  const auto kerns = [](const Glyph& glyph) {
+    return glyph.code != 0 && glyph.source == 0 && QChar::script(glyph.code) <= QChar::Script_Cyrillic;
+  };
+  if (!kerns(glyphs_[left]) || !kerns(glyphs_[right])) return 0;
+  QFont font = font_;
+  font.setLetterSpacing(QFont::AbsoluteSpacing, 1);  // which switches ligatures off
+  const QFontMetricsF metrics(font);
+  const QString first = QString::fromUcs4(&glyphs_[left].code, 1);
+  const QString second = QString::fromUcs4(&glyphs_[right].code, 1);
+  const double units = metrics.horizontalAdvance(first + second) - metrics.horizontalAdvance(first) -
+                       metrics.horizontalAdvance(second);
+  if (std::abs(units) > 1.5) place->second = static_cast<float>(units / kDesignSize);
+  return place->second;
+}
+
+const std::vector<QRawFont>& Face::Sources(double size) const {
+  if (const auto found = sized_.find(size); found != sized_.end()) return found->second;
+  if (sized_.size() >= kMostSizes) sized_.clear();
+  std::vector<QRawFont>& fonts = sized_[size] = sources_;
+  for (QRawFont& font : fonts) font.setPixelSize(size);  // unlike a `QFont`, it keeps the fraction
+  return fonts;
+}
+
+Font::Font() {
+  Desk_Start();
+  *this = FromQt(QApplication::font());
+  if (test_face) size_ = kTestSize;
+}
+
+}  // namespace desk

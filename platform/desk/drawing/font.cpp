@@ -1,0 +1,129 @@
+#include "platform/desk/font.h"
+
+#include <QFontDatabase>
+#include <QFontInfo>
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing/face.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+FontFamily GuessFamily(const QString& name) {
+  if (QFontDatabase::isFixedPitch(name)) return FontFamily::kModern;
+  if (name.contains("Sans") || name.contains("Gothic")) return FontFamily::kSwiss;
+  return name.contains("Serif") || name.contains("Roman") ? FontFamily::kRoman : FontFamily::kAny;
+}
+
+std::vector<FaceInfo> ListFaces() {
+  Desk_Start();
+  std::vector<FaceInfo> faces = {{"Arial", FontFamily::kSwiss},
+                                 {"Courier New", FontFamily::kModern},
+                                 {"Symbol", FontFamily::kDecorative, true},
+                                 {"Times New Roman", FontFamily::kRoman}};
+  for (const QString& listed : QFontDatabase::families()) {
+    const QString name = listed.section(" [", 0, 0);  // without the foundry
+    if (QFontDatabase::isPrivateFamily(listed) || !QFontDatabase::isSmoothlyScalable(listed) ||
+        ToQt(FromQt(name)) != name)
+      continue;
+    const bool symbol = QFontDatabase::writingSystems(listed) == QList{QFontDatabase::Symbol};
+    faces.push_back({FromQt(name), symbol ? FontFamily::kDecorative : GuessFamily(listed), symbol});
+  }
+  std::ranges::stable_sort(
+      faces, [](const auto& a, const auto& b) { return platform::CompareNoCase(a, b) < 0; }, &FaceInfo::name);
+  const auto twice = std::ranges::unique(faces, platform::EqualNoCase, &FaceInfo::name);
+  faces.erase(twice.begin(), twice.end());
+  return faces;
+}
+
+}  // namespace
+
+Font::Font(const FontSpec& spec)
+    : face_(&Face::Get(spec)), size_(spec.size), underline_(spec.underline), strikeout_(spec.strikeout) {}
+
+FontSpec Font::Spec() const {
+  FontSpec spec = face_->Spec();
+  spec.size = size_;
+  spec.underline = underline_;
+  spec.strikeout = strikeout_;
+  return spec;
+}
+
+Font Font::WithSize(double size) const {
+  Font font = *this;
+  font.size_ = size;
+  return font;
+}
+
+Font Font::WithBold(bool bold) const {
+  FontSpec spec = Spec();
+  spec.bold = bold;
+  return Font(spec);
+}
+
+double Font::Ascent() const {
+  return face_->GetMeasures().ascent * size_;
+}
+
+double Font::Descent() const {
+  return face_->GetMeasures().descent * size_;
+}
+
+double Font::Leading() const {
+  return face_->GetMeasures().leading * size_;
+}
+
+double Font::AverageWidth() const {
+  return face_->GetMeasures().average_width * size_;
+}
+
+double Font::Width(uint8_t character) const {
+  return face_->GlyphOf(character).width * size_;
+}
+
+double Font::Kerning(uint8_t left, uint8_t right) const {
+  return face_->Kerning(left, right) * size_;
+}
+
+double Font::Width(std::string_view text) const {
+  double width = 0;
+  for (size_t i = 0; i < text.size(); ++i)
+    width += Width(text[i]) + (i > 0 ? Kerning(text[i - 1], text[i]) : 0);
+  return width;
+}
+
+const std::vector<FaceInfo>& Font_Faces() {
+  static const auto* faces = new std::vector<FaceInfo>(ListFaces());
+  return *faces;
+}
+
+ZSIZE Font_BaseUnits(const Font& font) {
+  constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+  return {qRound(font.Width(kLetters) / kLetters.size()), qRound(font.Height())};
+}
+
+QFont ToQt(const Font& font) {
+  QFont result = font.GetFace().ToolkitFont();
+  result.setHintingPreference(QFont::PreferDefaultHinting);
+  result.setPointSizeF(std::max(font.Size() / PointsToPixels(1), 1.0));
+  result.setUnderline(font.Underline());
+  result.setStrikeOut(font.Strikeout());
+  return result;
+}
+
+Font FromQt(const QFont& font) {
+  // "Sans Serif" and its like stand for a face that only the toolkit can name.
+  const bool is_generic =
+      font.family().isEmpty() ||
+      QStringList{"sans serif", "sans", "sans-serif", "serif", "monospace"}.contains(font.family().toLower());
+  return Font({.face = FromQt(is_generic ? QFontInfo(font).family() : font.family()),
+               .size = font.pointSizeF() > 0 ? PointsToPixels(font.pointSizeF()) : font.pixelSize(),
+               .bold = font.bold(),
+               .italic = font.italic(),
+               .underline = font.underline(),
+               .strikeout = font.strikeOut()});
+}
+
+}  // namespace desk

@@ -1,0 +1,225 @@
+// Clips, fills, lines and paths.
+#include <QPainterPath>
+#include <numbers>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/drawing/surface.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+QPainterPath ToQt(const Path& path) {
+  QPainterPath result;
+  result.setFillRule(path.winding ? Qt::WindingFill : Qt::OddEvenFill);
+  std::span<const PointF> points = path.points;
+  for (const Path::Step step : path.steps) {
+    const size_t count = step == Path::Step::kCurve ? 3 : step == Path::Step::kClose ? 0 : 1;
+    if (count > points.size()) break;
+    if (step == Path::Step::kMove) result.moveTo(desk::ToQt(points[0]));
+    if (step == Path::Step::kLine) result.lineTo(desk::ToQt(points[0]));
+    if (step == Path::Step::kCurve)
+      result.cubicTo(desk::ToQt(points[0]), desk::ToQt(points[1]), desk::ToQt(points[2]));
+    if (step == Path::Step::kClose) result.closeSubpath();
+    points = points.subspan(count);
+  }
+  return result;
+}
+
+// The device's pixels in one of a screen.
+double ScreenPixel(const Surface& surface) {
+  return surface.is_printer ? 1.0 * surface.resolution / kPixelsPerInch : 1;
+}
+
+QPen PenFor(const Surface& surface, const Pen& pen) {
+  if (OpacityOf(pen.color) == 0) return Qt::NoPen;
+  constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
+                                      Qt::DashDotDotLine};
+  constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
+  constexpr Qt::PenJoinStyle kJoins[] = {Qt::MiterJoin, Qt::BevelJoin, Qt::RoundJoin};
+  const double width = pen.width > 0 ? pen.width : ScreenPixel(surface) / surface.DeviceScale();
+  return {ToQColor(pen.color), width, kStyles[static_cast<int>(pen.dashes)], kCaps[static_cast<int>(pen.cap)],
+          kJoins[static_cast<int>(pen.join)]};
+}
+
+QBrush BrushFor(const Surface& surface, const Brush& brush) {
+  if (brush.pattern) return ToImage(brush.pattern);
+  if (OpacityOf(brush.color) == 0) return Qt::NoBrush;
+  constexpr Qt::BrushStyle kStyles[] = {Qt::SolidPattern,     Qt::HorPattern,   Qt::VerPattern,
+                                        Qt::FDiagPattern,     Qt::BDiagPattern, Qt::CrossPattern,
+                                        Qt::DiagCrossPattern, Qt::Dense5Pattern};
+  QBrush result(ToQColor(brush.color), kStyles[static_cast<int>(brush.hatch)]);
+  if (brush.hatch != Hatch::kNone)
+    result.setTransform(QTransform::fromScale(ScreenPixel(surface), ScreenPixel(surface)));
+  return result;
+}
+
+bool IsEmpty(const RectF& rect) {
+  return !(rect.Width() > 0 && rect.Height() > 0);
+}
+
+void Narrow(Surface& surface, const QPainterPath& path) {
+  surface.painter.setClipPath(path, surface.painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
+}
+
+}  // namespace
+
+Path& Path::MoveTo(PointF point) {
+  steps.push_back(Step::kMove);
+  points.push_back(point);
+  return *this;
+}
+
+Path& Path::LineTo(PointF point) {
+  steps.push_back(steps.empty() ? Step::kMove : Step::kLine);
+  points.push_back(point);
+  return *this;
+}
+
+Path& Path::CurveTo(PointF first_control, PointF second_control, PointF end) {
+  steps.push_back(Step::kCurve);
+  points.insert(points.end(), {first_control, second_control, end});
+  return *this;
+}
+
+Path& Path::Close() {
+  steps.push_back(Step::kClose);
+  return *this;
+}
+
+Path& Path::ArcTo(const RectF& box, double start_degrees, double sweep_degrees) {
+  if (!std::isfinite(sweep_degrees)) return *this;
+  constexpr double kRadians = std::numbers::pi / 180;
+  const double sweep = std::clamp(sweep_degrees, -360.0, 360.0);
+  const int pieces = static_cast<int>(std::ceil(std::abs(sweep) / 90));
+  const double turn = pieces > 0 ? sweep * kRadians / pieces : 0;
+  // On the ellipse, and then `along` its tangent.
+  const auto at = [&](double angle, double along) -> PointF {
+    return {box.left + box.Width() / 2 * (1 + std::cos(angle) - along * std::sin(angle)),
+            box.top + box.Height() / 2 * (1 - std::sin(angle) - along * std::cos(angle))};
+  };
+
+  double angle = start_degrees * kRadians;
+  if (steps.empty() || steps.back() == Step::kClose)
+    MoveTo(at(angle, 0));
+  else
+    LineTo(at(angle, 0));
+  const double handle = 4.0 / 3 * std::tan(turn / 4);
+  for (int piece = 0; piece < pieces; ++piece, angle += turn)
+    CurveTo(at(angle, handle), at(angle + turn, -handle), at(angle + turn, 0));
+  return *this;
+}
+
+Path& Path::AddRect(const RectF& rect, double x_radius, double y_radius) {
+  const auto [left, top, right, bottom] = rect;
+  const double width = std::min(2 * x_radius, rect.Width());
+  const double height = std::min(2 * y_radius, rect.Height());
+  if (width <= 0 || height <= 0)
+    return AddPolygon({{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
+  return MoveTo({left, top + height / 2})
+      .ArcTo({left, top, left + width, top + height}, 180, -90)
+      .ArcTo({right - width, top, right, top + height}, 90, -90)
+      .ArcTo({right - width, bottom - height, right, bottom}, 0, -90)
+      .ArcTo({left, bottom - height, left + width, bottom}, 270, -90)
+      .Close();
+}
+
+Path& Path::AddEllipse(const RectF& box) {
+  return MoveTo({box.right, box.top + box.Height() / 2}).ArcTo(box, 0, -360).Close();
+}
+
+Path& Path::AddPolygon(std::span<const PointF> corners) {
+  if (corners.empty()) return *this;
+  MoveTo(corners[0]);
+  for (const PointF corner : corners.subspan(1)) LineTo(corner);
+  return Close();
+}
+
+void Draw_Clip(ZDC surface, const RectF& rect) {
+  if (!surface) return;
+  QPainter& painter = surface->painter;
+  const Qt::ClipOperation operation = painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip;
+  if (IsEmpty(rect)) return painter.setClipRect(QRect(), operation);
+  painter.setClipRect(surface->lines ? ToQt(rect) : surface->Snapped(ToQt(rect)), operation);
+}
+
+void Draw_Clip(ZDC surface, const Path& path) {
+  if (surface) Narrow(*surface, ToQt(path));
+}
+
+void Draw_ClipOut(ZDC surface, const RectF& rect) {
+  if (!surface || IsEmpty(rect)) return;
+  QPainterPath all, hole;
+  all.addRect(ToQt(Draw_ClipBounds(surface)));
+  hole.addRect(surface->Snapped(ToQt(rect)));
+  Narrow(*surface, all.subtracted(hole));
+}
+
+void Draw_Fill(ZDC surface, const RectF& rect, ZCOLOR color) {
+  if (!surface || IsEmpty(rect) || OpacityOf(color) == 0) return;
+  if (!surface->lines) return surface->painter.fillRect(surface->Snapped(ToQt(rect)), ToQColor(color));
+  if (const QRectF part = ToQt(rect) & surface->painter.clipBoundingRect(); !part.isEmpty())
+    surface->Records("fill", part, ColorName(color));
+}
+
+void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush) {
+  if (!brush.pattern && brush.hatch == Hatch::kNone) return Draw_Fill(surface, rect, brush.color);
+  if (!surface || IsEmpty(rect)) return;
+  if (surface->Records(brush.pattern ? "pattern" : "hatch", ToQt(rect),
+                       brush.pattern ? "" : ColorName(brush.color)))
+    return;
+  surface->painter.fillRect(surface->Snapped(ToQt(rect)), BrushFor(*surface, brush));
+}
+
+void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) {
+  if (!surface || IsEmpty(rect) || surface->Records("frame", ToQt(rect), ColorName(color))) return;
+  // All four sides get the same number of the device's pixels.
+  const double scale = surface->DeviceScale();
+  const double bar = std::max(std::floor(thickness * scale + 0.25), 1.0) / scale;
+  const QRectF box = surface->Snapped(ToQt(rect));
+  const double left = box.left(), top = box.top(), right = box.right(), bottom = box.bottom();
+  if (2 * bar >= box.width() || 2 * bar >= box.height()) return Draw_Fill(surface, rect, color);
+  Draw_Fill(surface, {left, top, right, top + bar}, color);
+  Draw_Fill(surface, {left, bottom - bar, right, bottom}, color);
+  Draw_Fill(surface, {left, top + bar, left + bar, bottom - bar}, color);
+  Draw_Fill(surface, {right - bar, top + bar, right, bottom - bar}, color);
+}
+
+void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
+  if (!surface) return;
+  QLineF line(ToQt(from), ToQt(to));
+  if (surface->RecordsAt("line", QRectF(line.p1(), line.p2()), {line.p1(), line.p2()}, ColorName(pen.color)))
+    return;
+
+  QPen stroke = PenFor(*surface, pen);
+  if (from.x == to.x || from.y == to.y) {
+    const double scale = surface->DeviceScale();
+    const double width = std::max(std::floor(stroke.widthF() * scale + 0.25), 1.0) / scale;
+    const QPointF half = from.y == to.y ? QPointF(0, width / 2) : QPointF(width / 2, 0);
+    const auto snap = [&](QPointF point) {
+      return surface->Snapped(QRectF(point - half, QSizeF(1, 1))).topLeft() + half;
+    };
+    line = {snap(line.p1()), snap(line.p2())};
+    stroke.setWidthF(width);
+  }
+  const PainterState state(surface->painter);
+  surface->painter.setRenderHint(QPainter::Antialiasing);
+  QPainterPath path(line.p1());
+  path.lineTo(line.p2());
+  surface->painter.strokePath(path, stroke);
+}
+
+void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush) {
+  if (!surface) return;
+  const QPainterPath shape = ToQt(path);
+  if (surface->lines && surface->Records("path", shape.boundingRect())) return;
+  QPainter& painter = surface->painter;
+  const PainterState state(painter);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(PenFor(*surface, pen));
+  painter.setBrush(BrushFor(*surface, brush));
+  painter.drawPath(shape);
+}
+
+}  // namespace desk

@@ -1,0 +1,203 @@
+// The kinds of surface, and their state.
+#include "platform/desk/drawing/surface.h"
+
+#include <QRegularExpression>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+constexpr int64_t kMostCanvasPixels = int64_t{1} << 28;
+
+std::string Number(double value) {
+  return QString::number(std::round(value * 100) / 100 + 0.0, 'g', 12).toStdString();
+}
+
+// Unlike the toolkit's rounding, it treats negative places like positive ones and cannot overflow.
+double Nearest(double value) {
+  return std::floor(value + 0.5);
+}
+
+}  // namespace
+
+QRectF Surface::Snapped(const QRectF& rect) const {
+  const QTransform& to_device = painter.deviceTransform();
+  if (to_device.type() > QTransform::TxScale) return rect;
+  const QRectF device = to_device.mapRect(rect);
+  const QPointF corner(Nearest(device.left()), Nearest(device.top()));
+  const QSizeF size(std::max(Nearest(device.right()) - corner.x(), 1.0),
+                    std::max(Nearest(device.bottom()) - corner.y(), 1.0));
+  return to_device.inverted().mapRect(QRectF(corner, size));
+}
+
+double Surface::DeviceScale() const {
+  return std::sqrt(std::abs(painter.deviceTransform().determinant()));
+}
+
+bool Surface::Records(std::string_view kind, const QRectF& bounds, std::string_view detail) {
+  return RecordsAt(kind, bounds, {bounds.topLeft(), bounds.bottomRight()}, detail);
+}
+
+bool Surface::RecordsAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> places,
+                        std::string_view detail) {
+  if (!lines) return false;
+  constexpr double kHair = 0.001;  // so that what has no width or height still meets the clip
+  const QRectF reach =
+      bounds.normalized().adjusted(0, 0, bounds.width() ? 0 : kHair, bounds.height() ? 0 : kHair);
+  if (!painter.clipBoundingRect().intersects(reach)) return true;
+
+  std::string line(kind);
+  for (const QPointF& place : places) {
+    const QPointF point = painter.worldTransform().map(place);
+    line += (&place == places.begin() ? " " : ",") + Number(point.x()) + "," + Number(point.y());
+  }
+  if (!detail.empty()) line += " " + std::string(detail);
+  lines->push_back(std::move(line));
+  return true;
+}
+
+std::string ColorName(ZCOLOR color) {
+  const std::string name = ToQColor(color).name().toStdString();
+  return OpacityOf(color) == 255 ? name : name + QString::asprintf("%02x", OpacityOf(color)).toStdString();
+}
+
+QPainter* Draw_Painter(ZDC surface) {
+  return surface ? &surface->painter : nullptr;
+}
+
+void Draw_WithPainter(QPainter& painter, const std::function<void(ZDC)>& draw) {
+  const PainterState state(painter);
+  Surface surface(painter, kPixelsPerInch);
+  draw(&surface);
+  while (surface.saves > 0) Draw_Restore(&surface);
+}
+
+int32_t Draw_Resolution(ZDC surface) {
+  return surface ? surface->resolution : kPixelsPerInch;
+}
+
+bool Draw_IsPrinter(ZDC surface) {
+  return surface && surface->is_printer;
+}
+
+PointF Draw_Snap(ZDC surface, PointF point) {
+  if (!surface) return point;
+  const QPointF device = surface->painter.deviceTransform().map(ToQt(point));
+  const QPointF snapped =
+      surface->painter.deviceTransform().inverted().map(QPointF(Nearest(device.x()), Nearest(device.y())));
+  return {snapped.x(), snapped.y()};
+}
+
+void Draw_Save(ZDC surface) {
+  if (!surface) return;
+  surface->painter.save();
+  ++surface->saves;
+}
+
+void Draw_Restore(ZDC surface) {
+  if (!surface || surface->saves == 0) return;
+  surface->painter.restore();
+  --surface->saves;
+}
+
+void Draw_Translate(ZDC surface, double dx, double dy) {
+  if (surface) surface->painter.translate(dx, dy);
+}
+
+void Draw_Scale(ZDC surface, double x, double y) {
+  if (surface) surface->painter.scale(x, y);
+}
+
+void Draw_Rotate(ZDC surface, double degrees) {
+  if (surface) surface->painter.rotate(degrees);
+}
+
+void Draw_Transform(ZDC surface, const Transform& t) {
+  if (surface) surface->painter.setWorldTransform(QTransform(t.xx, t.xy, t.yx, t.yy, t.dx, t.dy), true);
+}
+
+ZRECT Draw_ClipBounds(ZDC surface) {
+  if (!surface) return {};
+  const QPainter& painter = surface->painter;
+  const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
+  const QRectF bounds = painter.hasClipping() ? painter.clipBoundingRect()
+                                              : painter.worldTransform().inverted().mapRect(device);
+  constexpr double kNoise = 1e-6;  // of transforming there and back
+  return bounds.isEmpty() ? ZRECT{}
+                          : FromQt(bounds.adjusted(kNoise, kNoise, -kNoise, -kNoise).toAlignedRect());
+}
+
+struct Canvas::Parts {
+  QImage image;
+  QPainter painter;
+  std::optional<Surface> surface;
+};
+
+Canvas::Canvas(ZSIZE size, ZCOLOR ground, int32_t resolution) : parts_(std::make_unique<Parts>()) {
+  Desk_Start();
+  if (int64_t{size.width} * size.height > kMostCanvasPixels) return;
+  parts_->image = QImage(ToQt(size), QImage::Format_ARGB32_Premultiplied);
+  if (parts_->image.isNull()) return;
+  parts_->image.fill(ToQColor(ground));
+  parts_->painter.begin(&parts_->image);
+  parts_->surface.emplace(parts_->painter, resolution);
+}
+
+Canvas::~Canvas() {
+  while (Dc() && Dc()->saves > 0) Draw_Restore(Dc());
+}
+
+ZDC Canvas::Dc() const {
+  return parts_->surface ? &*parts_->surface : nullptr;
+}
+
+Picture Canvas::ToPicture() const {
+  return FromQt(parts_->image.copy());
+}
+
+// The painter only keeps clip and transform.
+struct Recording::Parts {
+  Canvas canvas;
+  std::vector<std::string> lines;
+};
+
+Recording::Recording(ZSIZE size, int32_t resolution)
+    : parts_(new Parts{Canvas({1, 1}, kNoColor, resolution)}) {
+  Dc()->lines = &parts_->lines;
+  Dc()->recorded_size = size;
+  Dc()->painter.setClipRect(QRect({}, ToQt(size)));
+}
+
+Recording::~Recording() = default;
+
+ZDC Recording::Dc() const {
+  return parts_->canvas.Dc();
+}
+
+const std::vector<std::string>& Recording::Lines() const {
+  return parts_->lines;
+}
+
+std::vector<std::string> Recording::Only(std::string_view kind) const {
+  std::vector<std::string> lines;
+  for (const std::string& line : parts_->lines)
+    if (line.substr(0, line.find(' ')) == kind)
+      lines.push_back(line.substr(std::min(kind.size() + 1, line.size())));
+  return lines;
+}
+
+std::vector<std::string> Recording::Texts() const {
+  static const QRegularExpression kLooks(R"( \[((bold|italic|underline|strikeout|#[0-9a-f]{6,8}) ?)+\]$)");
+  std::vector<std::string> texts = Only("text");
+  for (std::string& text : texts) text = FromQt(ToQt(text).remove(kLooks));
+  return texts;
+}
+
+void Recording::Clear() {
+  parts_->lines.clear();
+}
+
+}  // namespace desk

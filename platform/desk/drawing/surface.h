@@ -1,0 +1,51 @@
+// What stands behind a `ZDC`.
+#pragma once
+
+#include <QPainter>
+#include <string>
+#include <vector>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+class Surface {
+ public:
+  Surface(QPainter& painter, int32_t resolution) : painter(painter), resolution(resolution) {}
+  virtual ~Surface() = default;
+
+  // The rectangle with its edges on the device's pixels, and at least one of them wide and high.
+  QRectF Snapped(const QRectF& rect) const;
+  // How many of the device's pixels one unit is.
+  double DeviceScale() const;
+
+  // On a recording these note the line and answer true: there is nothing more to do. `detail` follows the
+  // place.
+  bool Records(std::string_view kind, const QRectF& bounds, std::string_view detail = {});
+  bool RecordsAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> places,
+                 std::string_view detail);
+
+  QPainter& painter;
+  const int32_t resolution;
+  bool is_printer = false;
+  int saves = 0;
+  std::vector<std::string>* lines = nullptr;  // of a recording
+  ZSIZE recorded_size;
+};
+
+// "#rrggbb", and the opacity behind it when there is one.
+std::string ColorName(ZCOLOR color);
+
+// Puts the painter's whole state back.
+class PainterState {
+ public:
+  explicit PainterState(QPainter& painter) : painter_(painter) { painter_.save(); }
+  ~PainterState() { painter_.restore(); }
+  PainterState(const PainterState&) = delete;
+  PainterState& operator=(const PainterState&) = delete;
+
+ private:
+  QPainter& painter_;
+};
+
+}  // namespace desk

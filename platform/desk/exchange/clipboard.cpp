@@ -1,0 +1,179 @@
+#include "platform/desk/clipboard.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+#include <QPointer>
+#include <QRegularExpression>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/application.h"
+
+namespace desk {
+namespace {
+
+constexpr uint32_t kFirstRegistered = 0xC000;
+constexpr char kText[] = "text/plain";
+constexpr char kPng[] = "image/png";
+constexpr char kMetafile[] = "image/x-wmf";
+constexpr char kAnyImage[] =
+    "application/x-qt-image";  // from which the toolkit makes the kinds that others ask for
+
+// Each format is rendered at most once.
+class OfferedData : public QMimeData {
+ public:
+  void Add(const QString& type, std::function<QVariant()> render) {
+    if (!types_.contains(type)) types_ << type;
+    formats_[type] = {std::move(render)};
+  }
+
+  void RenderAll() const {
+    for (const QString& type : types_) Render(type);
+  }
+
+  QVariant Render(const QString& type) const {
+    const auto found = formats_.find(type);
+    if (found == formats_.end()) return {};
+    Format& format = found->second;
+    if (const auto render = std::exchange(format.render, nullptr)) Guarded([&] { format.data = render(); });
+    return format.data;
+  }
+
+  QStringList formats() const override { return types_; }
+
+ protected:
+  QVariant retrieveData(const QString& type, QMetaType) const override { return Render(type); }
+
+ private:
+  struct Format {
+    std::function<QVariant()> render;
+    QVariant data;
+  };
+
+  QStringList types_;
+  mutable std::map<QString, Format> formats_;
+};
+
+struct Clipboard {
+  QStringList registered;
+  std::unique_ptr<OfferedData> open;
+  int open_offers = 0;
+  QPointer<OfferedData> committed;
+};
+
+Clipboard& TheClipboard() {
+  static auto* clipboard = new Clipboard;
+  return *clipboard;
+}
+
+QString TypeOf(uint32_t format) {
+  if (format == CF_TEXT) return kText;
+  if (format == CF_BITMAP || format == CF_DIB) return kPng;
+  if (format == CF_METAFILEPICT) return kMetafile;
+  return format >= kFirstRegistered ? TheClipboard().registered.value(format - kFirstRegistered) : QString();
+}
+
+// 0 for a type that nobody has registered.
+uint32_t FormatOf(const QString& type) {
+  if (type == kText) return CF_TEXT;
+  if (type == kPng || type == kAnyImage) return CF_BITMAP;
+  if (type == kMetafile) return CF_METAFILEPICT;
+  const qsizetype index = TheClipboard().registered.indexOf(type);
+  return index < 0 ? 0 : kFirstRegistered + static_cast<uint32_t>(index);
+}
+
+const QMimeData& Contents() {
+  Desk_Start();
+  static const auto* nothing = new QMimeData;
+  const QMimeData* data = QApplication::clipboard()->mimeData();
+  return data ? *data : *nothing;
+}
+
+}  // namespace
+
+uint32_t Clip_RegisterFormat(std::string_view name) {
+  static const QRegularExpression kOthers("[^a-z0-9]+");
+  const QString type = name.find('/') != name.npos
+                           ? ToQt(name)
+                           : "application/x-" + ToQt(name).toLower().replace(kOthers, "-");
+  if (FormatOf(type) == 0) TheClipboard().registered << type;
+  return FormatOf(type);
+}
+
+std::string Clip_MimeType(uint32_t format) {
+  return FromQt(TypeOf(format));
+}
+
+ClipOffer::ClipOffer() {
+  Desk_Start();
+  if (TheClipboard().open_offers++ == 0) TheClipboard().open = std::make_unique<OfferedData>();
+}
+
+ClipOffer::~ClipOffer() {
+  if (--TheClipboard().open_offers == 0) TheClipboard().open.reset();
+}
+
+void ClipOffer::Add(uint32_t format, std::function<std::string()> render) {
+  if (TypeOf(format) == kPng)
+    AddPicture([render] { return FromQt(QImage::fromData(QByteArray::fromStdString(render()), "PNG")); });
+  else if (!TypeOf(format).isEmpty())
+    TheClipboard().open->Add(TypeOf(format), [render] { return QByteArray::fromStdString(render()); });
+}
+
+void ClipOffer::Add(uint32_t format, std::string bytes) {
+  Add(format, [bytes = std::move(bytes)] { return bytes; });
+}
+
+void ClipOffer::AddPicture(std::function<Picture()> render) {
+  OfferedData* data = TheClipboard().open.get();
+  data->Add(kAnyImage, [render] { return ToImage(render()); });
+  data->Add(kPng, [data] {
+    return QByteArray::fromStdString(FromQt(data->Render(kAnyImage).value<QImage>()).ToPng());
+  });
+}
+
+void ClipOffer::Commit() {
+  Clipboard& clipboard = TheClipboard();
+  if (clipboard.open_offers > 1) return;
+  clipboard.committed = std::exchange(clipboard.open, std::make_unique<OfferedData>()).release();
+  QApplication::clipboard()->setMimeData(clipboard.committed);
+}
+
+std::vector<uint32_t> Clip_Formats() {
+  std::vector<uint32_t> formats;
+  for (const QString& type : Contents().formats())
+    if (const uint32_t format = FormatOf(type); format != 0 && std::ranges::count(formats, format) == 0)
+      formats.push_back(format);
+  return formats;
+}
+
+bool Clip_Has(uint32_t format) {
+  return std::ranges::count(Clip_Formats(), FormatOf(TypeOf(format))) > 0;
+}
+
+std::optional<std::string> Clip_Get(uint32_t format) {
+  if (!Clip_Has(format)) return std::nullopt;
+  if (format == CF_TEXT)
+    return Contents().text().replace("\r\n", "\n").replace('\r', '\n').remove(QChar::Null).toStdString();
+  if (TypeOf(format) != kPng) return Contents().data(TypeOf(format)).toStdString();
+  const Picture picture = Clip_GetPicture();
+  return picture ? std::optional(picture.ToPng()) : std::nullopt;
+}
+
+Picture Clip_GetPicture() {
+  const QMimeData& data = Contents();
+  return FromQt(data.hasImage() ? data.imageData().value<QImage>()
+                                : QImage::fromData(data.data(kPng), "PNG"));
+}
+
+void Clip_Clear() {
+  Desk_Start();
+  QApplication::clipboard()->clear();
+}
+
+void Clip_RenderAll() {
+  if (const OfferedData* data = TheClipboard().committed) data->RenderAll();
+}
+
+}  // namespace desk

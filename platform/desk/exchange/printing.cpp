@@ -1,0 +1,202 @@
+// Every job is written as a PDF file in memory and handed on only when it is finished, for the toolkit cannot
+// abort a job that goes to a printer.
+#include "platform/desk/printing.h"
+
+#include <QBuffer>
+#include <QPdfWriter>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QProcess>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/drawing/surface.h"
+#include "platform/desk/toolkit.h"
+#include "platform/error_text.h"
+#include "platform/replacement.h"
+
+namespace desk {
+namespace {
+
+constexpr int kResolution = 600;
+constexpr int kTwipsPerInch = 1440;
+constexpr int kSpoolerPatience = 120'000;  // milliseconds
+
+std::string& LastError() {
+  static auto* error = new std::string;
+  return *error;
+}
+
+bool Fail(std::string error) {
+  LastError() = std::move(error);
+  return false;
+}
+
+QPrinterInfo PrinterOf(const PrintSetup& setup) {
+  Desk_Start();
+  if (!setup.file.empty()) return {};
+  return setup.printer.empty() ? QPrinterInfo::defaultPrinter()
+                               : QPrinterInfo::printerInfo(ToQt(setup.printer));
+}
+
+QList<QPageSize> PageSizes(const QPrinterInfo& printer) {
+  QList<QPageSize> sizes = printer.supportedPageSizes();
+  if (!sizes.isEmpty()) return sizes;
+  for (const auto id : {QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::B5, QPageSize::Letter,
+                        QPageSize::Legal, QPageSize::Executive, QPageSize::Tabloid})
+    sizes << QPageSize(id);
+  return sizes;
+}
+
+QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
+  for (const QPageSize& size : PageSizes(printer))
+    if (size.key() == ToQt(setup.paper)) return size;
+  if (printer.defaultPageSize().isValid()) return printer.defaultPageSize();
+  const QLocale::Territory territory = QLocale::system().territory();
+  const bool has_letter =
+      territory == QLocale::UnitedStates || territory == QLocale::Canada || territory == QLocale::Mexico;
+  return QPageSize(has_letter ? QPageSize::Letter : QPageSize::A4);
+}
+
+Paper ToPaper(const QPageSize& size) {
+  return {FromQt(size.key()), FromQt(size.name()), FromQt(size.sizePixels(kTwipsPerInch))};
+}
+
+QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
+  QPageLayout layout(PageSize(setup, printer),
+                     setup.landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {});
+  if (printer.isNull()) return layout;
+  QPrinter device(printer);
+  device.setPageSize(layout.pageSize());
+  device.setPageOrientation(layout.orientation());
+  QPageLayout limits = device.pageLayout();
+  limits.setUnits(layout.units());
+  layout.setMargins(limits.minimumMargins());
+  return layout;
+}
+
+// What must exist before the surface does.
+struct Document {
+  QBuffer bytes;
+  QPdfWriter writer{&bytes};
+  QPainter page_painter;
+};
+
+struct Job : Document, Surface {
+  Job() : Surface(page_painter, kResolution) { is_printer = true; }
+  ~Job() override { EndPainting(); }
+
+  bool EndPainting() {
+    while (saves > 0) Draw_Restore(this);
+    return page_painter.isActive() && page_painter.end();
+  }
+
+  PrintSetup setup;
+  QString printer_name;
+  platform::Replacement file;
+  int pages = 0;
+};
+
+bool FileResult(int error) {
+  return error == 0 || Fail(platform::ErrorText(error));
+}
+
+bool WriteFile(Job& job) {
+  const QByteArray& bytes = job.bytes.data();
+  platform::CFile& file = job.file.GetFile();
+  return FileResult(file.WriteAt(0, bytes.data(), bytes.size()) ? job.file.Commit() : file.SystemError());
+}
+
+bool Spool(const Job& job) {
+  constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
+  QProcess spooler;
+  spooler.start("lp", {"-d", job.printer_name, "-t", job.writer.title(), "-n",
+                       QString::number(std::max(job.setup.copies, 1)), "-o",
+                       "media=" + job.writer.pageLayout().pageSize().key(), "-o",
+                       QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
+                       job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"});
+  if (!spooler.waitForStarted()) return Fail("lp: " + FromQt(spooler.errorString()));
+  spooler.write(job.bytes.data());
+  spooler.closeWriteChannel();
+  if (!spooler.waitForFinished(kSpoolerPatience)) return Fail("lp: " + FromQt(spooler.errorString()));
+  if (spooler.exitStatus() == QProcess::NormalExit && spooler.exitCode() == 0) return true;
+  return Fail(FromQt(QString::fromUtf8(spooler.readAllStandardError()).trimmed()));
+}
+
+}  // namespace
+
+std::vector<PrinterInfo> Print_Printers() {
+  Desk_Start();
+  std::vector<PrinterInfo> printers;
+  for (const QPrinterInfo& printer : QPrinterInfo::availablePrinters())
+    printers.push_back({FromQt(printer.printerName()), FromQt(printer.description()), printer.isDefault()});
+  return printers;
+}
+
+std::vector<Paper> Print_Papers(const PrintSetup& setup) {
+  std::vector<Paper> papers;
+  for (const QPageSize& size : PageSizes(PrinterOf(setup))) papers.push_back(ToPaper(size));
+  return papers;
+}
+
+Paper Print_Paper(const PrintSetup& setup) {
+  return ToPaper(PageSize(setup, PrinterOf(setup)));
+}
+
+ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
+  const QPrinterInfo printer = PrinterOf(setup);
+  auto job = std::make_unique<Job>();
+  job->setup = setup;
+  job->printer_name = printer.printerName();
+  job->writer.setTitle(ToQt(title));
+  job->writer.setCreator(QCoreApplication::applicationName());
+  job->writer.setResolution(kResolution);
+  job->writer.setPageLayout(LayoutOf(setup, printer));
+
+  const bool has_target = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
+                                             : FileResult(job->file.Begin(setup.file));
+  if (!has_target || !(job->page_painter.begin(&job->writer) || Fail(std::strerror(ENOMEM)))) return nullptr;
+  job->page_painter.setRenderHint(QPainter::LosslessImageRendering);
+  return job.release();
+}
+
+PageMeasures Print_Measures(ZDC surface) {
+  if (const auto* job = dynamic_cast<Job*>(surface)) {
+    const QPageLayout layout = job->writer.pageLayout();
+    const QRect printable = layout.paintRectPixels(kResolution);
+    return {FromQt(layout.fullRectPixels(kResolution).size()), FromQt(printable.topLeft()),
+            FromQt(printable.size())};
+  }
+  return surface ? PageMeasures{surface->recorded_size, {}, surface->recorded_size} : PageMeasures{};
+}
+
+bool Print_StartPage(ZDC surface) {
+  // The toolkit has begun the first page itself.
+  if (auto* job = dynamic_cast<Job*>(surface))
+    return job->pages++ == 0 || job->writer.newPage() || Fail(std::strerror(ENOMEM));
+  if (!surface || !surface->lines) return Fail(std::strerror(ENODEV));
+  surface->lines->push_back("page");
+  return true;
+}
+
+bool Print_EndPage(ZDC surface) {
+  return (surface && (surface->is_printer || surface->lines)) || Fail(std::strerror(ENODEV));
+}
+
+bool Print_Finish(ZDC surface) {
+  const std::unique_ptr<Job> job(dynamic_cast<Job*>(surface));
+  if (!job) return Fail(std::strerror(ENODEV));
+  if (job->pages == 0) return true;
+  if (!job->EndPainting()) return Fail(std::strerror(ENOMEM));
+  return job->setup.file.empty() ? Spool(*job) : WriteFile(*job);
+}
+
+void Print_Abort(ZDC surface) {
+  delete dynamic_cast<Job*>(surface);
+}
+
+std::string Print_Error() {
+  return LastError();
+}
+
+}  // namespace desk

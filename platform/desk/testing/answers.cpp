@@ -1,0 +1,156 @@
+// Answering modal dialogs, and the little that a window manager would do.
+#include <QAbstractButton>
+#include <QApplication>
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+#include <QTimer>
+#include <list>
+#include <set>
+
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/session.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::test {
+namespace {
+
+struct Answers {
+  std::list<std::pair<int32_t, std::function<void(ZWND)>>> waiting;
+  std::set<int32_t> allowed;
+  std::vector<std::string> messages;
+  std::map<const QObject*, int> showings;  // a dialog may be hidden and shown again
+};
+
+Answers& TheAnswers() {
+  static auto* answers = new Answers;
+  return *answers;
+}
+
+int32_t NumberOf(QWidget* dialog) {
+  if (qobject_cast<QMessageBox*>(dialog)) return kMessageBox;
+  if (qobject_cast<QFileDialog*>(dialog)) return kFileDialog;
+  if (qobject_cast<QColorDialog*>(dialog)) return kColorDialog;
+  if (qobject_cast<QFontDialog*>(dialog)) return kFontDialog;
+  return dialog->objectName().toInt();
+}
+
+std::string Describe(QWidget* dialog) {
+  const auto* box = qobject_cast<QMessageBox*>(dialog);
+  return (box ? "message \"" + box->text() : "dialog " + dialog->objectName() + " \"" + dialog->windowTitle())
+             .toStdString() +
+         "\"";
+}
+
+void Cancel(QWidget* window) {
+  if (auto* dialog = qobject_cast<QDialog*>(window)) dialog->QDialog::done(QDialog::Rejected);
+  window->hide();
+}
+
+void Answer(const QPointer<QWidget>& dialog, int showing) {
+  Answers& answers = TheAnswers();
+  const auto is_up = [&] { return dialog && dialog->isVisible() && answers.showings[dialog] == showing; };
+  if (!is_up()) return;
+  const auto found =
+      std::ranges::find(answers.waiting, NumberOf(dialog), [](const auto& pair) { return pair.first; });
+  if (found == answers.waiting.end()) {
+    if (answers.allowed.contains(NumberOf(dialog))) return;
+    ADD_FAILURE() << "unexpected " << Describe(dialog);
+    return Cancel(dialog);
+  }
+
+  const std::function<void(ZWND)> answer = std::move(found->second);
+  answers.waiting.erase(found);
+  Settle();
+  if (!is_up()) return;
+  answer(Wnd_FromWidget(dialog));
+  Settle();
+  if (!is_up()) return;
+  ADD_FAILURE() << "the answer did not close " << Describe(dialog);
+  Cancel(dialog);
+}
+
+class Watcher : public QObject {
+ public:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    const QEvent::Type type = event->type();
+    if (type != QEvent::Show && type != QEvent::Hide && type != QEvent::WindowActivate) return false;
+    auto* window = qobject_cast<QWidget*>(object);
+    if (!window || !window->isWindow() || (type == QEvent::Show && event->spontaneous())) return false;
+
+    if (type == QEvent::Show && window->isModal())
+      QTimer::singleShot(0, this, [dialog = QPointer(window), showing = ++TheAnswers().showings[window]] {
+        Answer(dialog, showing);
+      });
+    if (type == QEvent::Hide) QTimer::singleShot(0, this, [this] { ActivateLastShown(); });
+    if (type == QEvent::WindowActivate && window->windowType() != Qt::Popup) {
+      std::erase_if(activated_, [&](const auto& one) { return !one || one == window; });
+      activated_.emplace_back(window);
+    }
+    return false;
+  }
+
+ private:
+  void ActivateLastShown() {
+    const QWidget* active = QApplication::activeWindow();
+    if (active && active->isVisible()) return;
+    std::erase_if(activated_, [](const auto& one) { return !one || !one->isVisible(); });
+    if (!activated_.empty()) activated_.back()->activateWindow();
+  }
+
+  std::vector<QPointer<QWidget>> activated_;
+};
+
+}  // namespace
+
+void WatchDialogs() {
+  static auto* watcher = new Watcher;
+  qApp->installEventFilter(watcher);
+  TheAnswers() = {};
+}
+
+void CheckAnswersWereUsed() {
+  for (const auto& [number, answer] : std::exchange(TheAnswers().waiting, {}))
+    ADD_FAILURE() << (number == kMessageBox ? "a message" : "dialog " + std::to_string(number))
+                  << " was expected, but did not come";
+}
+
+void OnDialog(int32_t number, std::function<void(ZWND)> answer) {
+  TheAnswers().waiting.emplace_back(number, std::move(answer));
+}
+
+void AllowDialog(int32_t number) {
+  TheAnswers().allowed.insert(number);
+}
+
+void OnMessage(std::string button) {
+  OnDialog(kMessageBox, [button](ZWND window) {
+    const auto* box = Wnd_As<QMessageBox>(window);
+    TheAnswers().messages.push_back(FromQt(box->text()));
+    if (button.empty())
+      return (box->defaultButton() ? box->defaultButton() : box->buttons().first())->click();
+    for (QAbstractButton* one : box->buttons())
+      if (one->text().remove('&') == ToQt(button)) return one->click();
+    ADD_FAILURE() << "the message has no button \"" << button << "\"";
+  });
+}
+
+std::vector<std::string> Messages() {
+  return TheAnswers().messages;
+}
+
+void OnFileDialog(std::string path) {
+  OnDialog(kFileDialog, [path](ZWND window) {
+    QDialog* dialog = Wnd_As<QDialog>(window);
+    auto* name = dialog->findChild<QLineEdit*>("fileNameEdit");
+    if (path.empty() || !name) return dialog->reject();
+    name->setText(QString::fromStdString(path));
+    dialog->accept();
+  });
+}
+
+}  // namespace desk::test

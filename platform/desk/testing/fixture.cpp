@@ -1,0 +1,126 @@
+// The surroundings of a test, and looking at its windows.
+#include <QApplication>
+#include <QPixmap>
+#include <QStyle>
+
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/session.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/application.h"
+
+// What the font libraries keep for the life of the process, in forms that the leak checker cannot follow.
+extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n";
+}
+
+namespace desk::test {
+namespace {
+
+// Before any test, with or without the fixture, can start the toolkit.
+[[maybe_unused]] const bool kIsOffscreen = [] {
+  unsetenv("QT_QPA_PLATFORMTHEME");
+  return setenv("QT_QPA_PLATFORM", "offscreen:configfile=" TEST_SCREEN, 1) == 0;
+}();
+
+int32_t beeps_before = 0;
+QtMessageHandler usual_handler = nullptr;
+
+void HushOffscreen(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  if (!text.startsWith("This plugin does not support")) usual_handler(type, context, text);
+}
+
+}  // namespace
+
+DeskTest::DeskTest() {
+  Desk_Start();
+  if (!usual_handler) {
+    usual_handler = qInstallMessageHandler(HushOffscreen);
+    QApplication::setStyle("Fusion");
+    QApplication::setFont(QFont("Liberation Sans", 10));
+  }
+  QApplication::setPalette(QApplication::style()->standardPalette());
+  UseTestFace(true);
+  WatchDialogs();
+  beeps_before = BeepCount();
+}
+
+DeskTest::~DeskTest() {
+  CheckAnswersWereUsed();
+  Loop_SetIdle(nullptr);
+  Clip_Clear();
+  ReleaseButtons();
+  // Those without a class are their makers' to delete, and may well lie on a stack.
+  for (ZWND window : Wnd_Children(nullptr)) {
+    const QWidget* widget = Wnd_Widget(window);
+    if (widget && Wnd_GetClass(window) != widget->metaObject()->className())
+      Wnd_Destroy(window);
+    else
+      Wnd_Show(window, false);
+  }
+  Settle();
+  ForgetQuit();
+  UseTestFace(false);
+}
+
+void UseRealFonts() {
+  UseTestFace(false);
+}
+
+void UseDarkPalette() {
+  const QColor text(0xFC, 0xFC, 0xFC), ground(0x2A, 0x2E, 0x32);
+  QPalette palette(QColor(0x31, 0x36, 0x3B), ground);
+  palette.setColor(QPalette::Base, QColor(0x1B, 0x1E, 0x20));
+  palette.setColor(QPalette::AlternateBase, QColor(0x23, 0x26, 0x29));
+  palette.setColor(QPalette::Highlight, QColor(0x2D, 0x7D, 0xB3));
+  palette.setColor(QPalette::Link, QColor(0x1D, 0x99, 0xF3));
+  for (const auto role :
+       {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText}) {
+    palette.setColor(role, text);
+    palette.setColor(QPalette::Disabled, role, QColor(0x75, 0x78, 0x7B));
+  }
+  QApplication::setPalette(palette);
+  Settle();
+}
+
+ZWND Open(std::string_view class_name, ZSIZE size, uint32_t style, void* param) {
+  const ZWND window = Wnd_Create({.class_name = class_name,
+                                  .style = style | WS_VISIBLE,
+                                  .rect = ZRECT::At({100, 100}, size),
+                                  .param = param});
+  Wnd_SetFocus(window);
+  Settle();
+  return window;
+}
+
+std::vector<std::string> Painted(ZWND window) {
+  const Recording recording;
+  Wnd_PaintInto(window, recording.Dc());
+  return recording.Lines();
+}
+
+std::vector<std::string> PaintedTexts(ZWND window) {
+  const Recording recording;
+  Wnd_PaintInto(window, recording.Dc());
+  return recording.Texts();
+}
+
+int32_t Beeps() {
+  return BeepCount() - beeps_before;
+}
+
+Picture Grab(ZWND window) {
+  Settle();
+  QWidget* widget = Wnd_Widget(window);
+  return widget ? FromQt(widget->grab().toImage()) : Picture();
+}
+
+void SavePng(ZWND window, std::string_view name) {
+  if (const char* folder = std::getenv("DESK_PICTURES")) {
+    EXPECT_TRUE(ToImage(Grab(window)).save(QString("%1/%2.png").arg(folder, ToQt(name))));
+  }
+}
+
+}  // namespace desk::test

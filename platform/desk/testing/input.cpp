@@ -1,0 +1,320 @@
+// Mouse and keys, as the window system would send them.
+#include <QAbstractButton>
+#include <QApplication>
+#include <QLabel>
+#include <QMimeData>
+#include <QPointer>
+#include <QStyleOptionButton>
+#include <QTest>
+#include <QTextDocumentFragment>
+#include <QTimer>
+#include <QToolTip>
+#include <QWindow>
+#include <deque>
+
+#include "platform/desk/loop.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/session.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/key_table.h"
+
+namespace desk::test {
+namespace {
+
+constexpr int kSettlingRounds = 8;
+constexpr int kPatience = 30'000;  // milliseconds
+
+Qt::MouseButtons buttons;
+QPointF pointer;
+// The window that was pressed keeps the mouse, even when the handle that the test names is gone by then.
+QPointer<QWindow>& PressedWindow() {
+  static auto* window = new QPointer<QWindow>;
+  return *window;
+}
+
+// Later than a double click could be, unless it is to be one.
+int Timestamp(bool soon) {
+  return QTest::lastMouseTimestamp += soon ? 1 : 2 * QApplication::doubleClickInterval();
+}
+
+QWindow* WindowOf(const QWidget* widget) {
+  return widget && widget->isVisible() ? widget->window()->windowHandle() : nullptr;
+}
+
+// The toolkit must learn of a release, even when no window is left to take it.
+QWindow* AnyWindow() {
+  static auto* window = new QWindow;
+  return window;
+}
+
+void SendMouse(QEvent::Type type, ZWND window, ZPOINT point, uint32_t modifiers, Button button,
+               bool soon = false) {
+  constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
+  const Qt::MouseButton changed =
+      type == QEvent::MouseMove ? Qt::NoButton : kButtons[static_cast<int>(button)];
+  QWindow* target = WindowOf(Wnd_Widget(window));
+  if (target) pointer = ToQt(Wnd_ToScreen(window, point));
+  if (buttons && PressedWindow()) target = PressedWindow();
+  if (changed) buttons.setFlag(changed, type == QEvent::MouseButtonPress);
+  if (!target && type == QEvent::MouseButtonRelease) target = AnyWindow();
+  if (!target) {
+    buttons.setFlag(changed, false);
+    if (type == QEvent::MouseButtonPress && !soon)
+      ADD_FAILURE() << "the window to be clicked is hidden or gone";
+    return;
+  }
+
+  if (type == QEvent::MouseButtonPress) PressedWindow() = target;
+  qt_handleMouseEvent(target, target->mapFromGlobal(pointer), pointer, buttons, changed, type,
+                      ToolkitModifiers(modifiers), Timestamp(soon));
+  Settle();
+}
+
+QWindow* KeyWindow() {
+  Settle();
+  QWindow* window = WindowOf(QApplication::activePopupWidget());
+  if (!window) window = QApplication::focusWindow();
+  if (!window) ADD_FAILURE() << "no window is active to take keys";
+  return window;
+}
+
+void Strike(QKeyCombination key, const QString& text) {
+  const QPointer<QWindow> window = KeyWindow();
+  if (!window) return;
+  qt_handleKeyEvent(window, QEvent::KeyPress, key.key(), key.keyboardModifiers(), text);
+  if (window) qt_handleKeyEvent(window, QEvent::KeyRelease, key.key(), key.keyboardModifiers(), text);
+  Settle();
+}
+
+QString TextOf(QKeyCombination key) {
+  static const std::map<int, char> kControls = {
+      {Qt::Key_Backspace, '\b'}, {Qt::Key_Tab, '\t'}, {Qt::Key_Return, '\r'}, {Qt::Key_Escape, '\x1B'}};
+  if (kControls.contains(key.key())) return QChar(kControls.at(key.key()));
+  if (key.key() > 0xFF || key.keyboardModifiers() & Qt::ControlModifier) return {};
+  const QChar character(key.key());
+  return key.keyboardModifiers() & Qt::ShiftModifier ? character : character.toLower();
+}
+
+ZWND UsableItem(ZWND dialog, int32_t id) {
+  Settle();
+  const ZWND item = Wnd_FindById(dialog, id);
+  if (Wnd_IsVisible(item) && Wnd_IsEnabled(item)) return item;
+  ADD_FAILURE() << "control " << id << " is "
+                << (!item                 ? "missing"
+                    : Wnd_IsVisible(item) ? "disabled"
+                                          : "hidden");
+  return nullptr;
+}
+
+// A stretched check box or radio button takes clicks only where it shows something.
+ZPOINT PlaceToClick(ZWND item) {
+  const ZRECT rect = Wnd_GetClientRect(item);
+  const QWidget* widget = Wnd_Widget(item);
+  if (!widget->inherits("QCheckBox") && !widget->inherits("QRadioButton")) return rect.Center();
+  QStyleOptionButton option;
+  option.initFrom(widget);
+  return FromQt(widget->style()->subElementRect(QStyle::SE_CheckBoxIndicator, &option, widget).center());
+}
+
+// The steps that are still to run, and who goes on with them while one waits for the user.
+struct Script {
+  std::deque<std::function<void()>> steps;
+  int settling_depth = -1;  // of the innermost `Settle`
+  QTimer* watch = nullptr;
+  QDeadlineTimer deadline;
+};
+
+Script& TheScript() {
+  static auto* script = new Script;
+  return *script;
+}
+
+void RunNextStep() {
+  Script& script = TheScript();
+  const std::function<void()> step = std::move(script.steps.front());
+  script.steps.pop_front();
+  script.deadline.setRemainingTime(kPatience);
+  step();
+}
+
+void WatchScript() {
+  Script& script = TheScript();
+  script.watch->start(1);
+  const bool in_other_loop = DispatchDepth() != script.settling_depth + 1;
+  if (!in_other_loop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
+  if (!script.steps.empty()) return RunNextStep();
+  if (!script.deadline.hasExpired()) return;
+  ADD_FAILURE() << "a drag or a menu waits for input that the test does not give";
+  ReleaseButtons();
+  if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+}
+
+}  // namespace
+
+void ReleaseButtons() {
+  for (const Button button : {Button::kLeft, Button::kRight, Button::kMiddle})
+    if (buttons) SendMouse(QEvent::MouseButtonRelease, nullptr, {}, 0, button);
+}
+
+void Settle() {
+  const int outer = std::exchange(TheScript().settling_depth, DispatchDepth());
+  for (int round = 0; round < kSettlingRounds; ++round) {
+    QApplication::processEvents();
+    if (DispatchDepth() == 0) QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  }
+  TheScript().settling_depth = outer;
+}
+
+bool WaitUntil(const std::function<bool()>& done) {
+  for (const QDeadlineTimer deadline(kPatience); !deadline.hasExpired(); QTest::qSleep(1)) {
+    Settle();
+    if (done()) return true;
+  }
+  return false;
+}
+
+void Steps(std::vector<std::function<void()>> steps) {
+  Script& script = TheScript();
+  const bool is_outermost = !script.watch;
+  if (is_outermost) {
+    script.watch = new QTimer;
+    script.watch->setSingleShot(true);
+    QObject::connect(script.watch, &QTimer::timeout, WatchScript);
+    script.watch->start(1);
+  }
+  const size_t later = script.steps.size();
+  script.steps.insert(script.steps.begin(), steps.begin(), steps.end());
+  while (script.steps.size() > later) RunNextStep();
+  if (is_outermost) delete std::exchange(script.watch, nullptr);
+}
+
+void MoveMouse(ZWND window, ZPOINT point, uint32_t modifiers) {
+  SendMouse(QEvent::MouseMove, window, point, modifiers, Button::kLeft);
+}
+
+void MouseDown(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
+  SendMouse(QEvent::MouseButtonPress, window, point, modifiers, button);
+}
+
+void MouseUp(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
+  SendMouse(QEvent::MouseButtonRelease, window, point, modifiers, button);
+}
+
+void Click(ZWND window, ZPOINT point, uint32_t modifiers, Button button) {
+  Settle();
+  // A press may move the window, but the mouse stays.
+  Steps({[=] { MouseDown(window, point, modifiers, button); },
+         [=] { MouseUp(nullptr, {}, modifiers, button); }});
+}
+
+void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers) {
+  const auto soon = [=](QEvent::Type type) {
+    return [=] {
+      SendMouse(type, type == QEvent::MouseButtonPress ? window : nullptr, point, modifiers, Button::kLeft,
+                true);
+    };
+  };
+  Settle();
+  Steps({[=] { MouseDown(window, point, modifiers); }, soon(QEvent::MouseButtonRelease),
+         soon(QEvent::MouseButtonPress), soon(QEvent::MouseButtonRelease)});
+}
+
+void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
+  Settle();
+  // On the screen, since the window may follow the drag.
+  const auto move_to = [=, origin = Wnd_ToScreen(window, ZPOINT{})](ZPOINT point) {
+    return [=] { MoveMouse(window, Wnd_FromScreen(window, origin + point), modifiers); };
+  };
+  Steps({[=] { MouseDown(window, from, modifiers); }, move_to({(from.x + to.x) / 2, (from.y + to.y) / 2}),
+         move_to(to), [=] { MouseUp(nullptr, {}, modifiers); }});
+}
+
+void Wheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
+  Settle();
+  QWindow* target = WindowOf(Wnd_Widget(window));
+  ASSERT_TRUE(target) << "the window is hidden or gone";
+  pointer = ToQt(Wnd_ToScreen(window, point));
+  QWheelEvent event(target->mapFromGlobal(pointer), pointer, {}, {0, delta}, buttons,
+                    ToolkitModifiers(modifiers), Qt::NoScrollPhase, false);
+  QSpontaneKeyEvent::setSpontaneous(&event);
+  qApp->notify(target, &event);
+  Settle();
+}
+
+void ClickItem(ZWND dialog, int32_t id) {
+  if (const ZWND item = UsableItem(dialog, id)) Click(item, PlaceToClick(item));
+}
+
+std::string TipAt(ZWND window, ZPOINT point) {
+  MoveMouse(window, point);
+  const QPoint on_screen = ToQt(Wnd_ToScreen(window, point));
+  QWidget* top = Wnd_Widget(Wnd_GetTopLevel(window));
+  QWidget* under = top ? top->childAt(top->mapFromGlobal(on_screen)) : nullptr;
+  if (!under) under = top;
+  if (!under) return {};
+  QHelpEvent event(QEvent::ToolTip, under->mapFromGlobal(on_screen), on_screen);
+  QApplication::sendEvent(under, &event);
+
+  QString text;
+  for (QWidget* tip : QApplication::topLevelWidgets()) {
+    auto* label = qobject_cast<QLabel*>(tip);
+    if (!label || !label->isVisible() || label->windowType() != Qt::ToolTip) continue;
+    const bool is_rich = label->textFormat() != Qt::PlainText && Qt::mightBeRichText(label->text());
+    text = is_rich ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text();
+    label->hide();
+  }
+  Wnd_HideTip();
+  return FromQt(text);
+}
+
+void DropFiles(ZWND window, const std::vector<std::string>& paths) {
+  QWidget* widget = Wnd_ClientWidget(window);
+  ASSERT_TRUE(widget) << "the window is gone";
+  QByteArray list;
+  for (const std::string& path : paths)
+    list += "file://" + QByteArray::fromStdString(path).toPercentEncoding("/") + "\r\n";
+  QMimeData data;
+  data.setData("text/uri-list", list);
+  QDropEvent event(widget->rect().center(), Qt::CopyAction, &data, Qt::NoButton, Qt::NoModifier);
+  QApplication::sendEvent(widget, &event);
+  Settle();
+}
+
+void Press(uint32_t key, uint32_t modifiers) {
+  QKeyCombination stroke = ToolkitKey({key, modifiers});
+  if (key == VK_TAB && modifiers & kWithShift)
+    stroke = QKeyCombination(stroke.keyboardModifiers(), Qt::Key_Backtab);
+  Strike(stroke, TextOf(stroke));
+}
+
+void Type(std::string_view utf8) {
+  for (const char32_t code : QString::fromUtf8(utf8.data(), std::ssize(utf8)).toUcs4()) {
+    if (code < ' ')
+      Press(code == '\n' ? VK_RETURN : code);
+    else
+      Strike(QKeyCombination(QChar::isUpper(code) ? Qt::ShiftModifier : Qt::NoModifier,
+                             Qt::Key(QChar::toUpper(code))),
+             QString::fromUcs4(&code, 1));
+  }
+}
+
+void Compose(std::string_view utf8) {
+  if (!KeyWindow()) return;
+  QInputMethodEvent event;
+  event.setCommitString(QString::fromUtf8(utf8.data(), std::ssize(utf8)));
+  QApplication::sendEvent(QApplication::focusObject(), &event);
+  Settle();
+}
+
+void TypeInto(ZWND dialog, int32_t id, std::string_view utf8) {
+  const ZWND item = UsableItem(dialog, id);
+  if (!item) return;
+  Wnd_SetFocus(item);
+  Settle();
+  QMetaObject::invokeMethod(Wnd_Widget(Wnd_GetFocus()), "selectAll");
+  if (utf8.empty()) Press(VK_BACK);
+  Type(utf8);
+}
+
+}  // namespace desk::test

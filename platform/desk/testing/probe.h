@@ -1,0 +1,79 @@
+// For the layer's own tests: the window class "Probe", which notes chosen messages as lines of text, each
+// beginning with its window's number.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "platform/desk/loop.h"
+#include "platform/desk/testing/driver.h"
+
+namespace desk::test {
+
+class ProbeTest : public DeskTest {
+ protected:
+  using Handler = std::function<intptr_t(ZWND, uintptr_t, intptr_t)>;
+
+  ProbeTest() {
+    current_ = this;
+    Wnd_RegisterClass({.name = "Probe", .procedure = Procedure});
+  }
+  ~ProbeTest() override { current_ = nullptr; }
+
+  static ZWND Child(ZWND parent, int32_t id, ZRECT rect, uint32_t style = 0) {
+    return Wnd_Create(
+        {.class_name = "Probe", .style = style | WS_VISIBLE, .rect = rect, .parent = parent, .id = id});
+  }
+
+  void Watch(std::set<uint32_t> messages) { watched_ = std::move(messages); }
+  void On(uint32_t message, Handler handler) { handlers_[message] = std::move(handler); }
+  std::vector<std::string> Seen() { return std::exchange(seen_, {}); }
+
+  // It deals with keys, wheel and context menu, and hands the rest to the default.
+  static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+    if (!current_) return 0;
+    if (current_->watched_.contains(message))
+      current_->seen_.push_back(std::to_string(Wnd_GetId(window)) + " " + Describe(message, wparam, lparam));
+    if (const Handler handler = current_->handlers_[message]) return handler(window, wparam, lparam);
+    const bool is_own =
+        message == WM_KEYDOWN || message == WM_CHAR || message == WM_MOUSEWHEEL || message == WM_CONTEXTMENU;
+    return is_own ? 0 : Wnd_Default(window, message, wparam, lparam);
+  }
+
+ private:
+  static std::string Describe(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+    using std::to_string;
+    const auto pair = [](int32_t a, int32_t b) { return to_string(a) + "," + to_string(b); };
+    const std::string point = pair(PointOf(lparam).x, PointOf(lparam).y);
+    if (message == WM_PAINT)
+      return "paint " + pair(RectOf(lparam).left, RectOf(lparam).top) + "," +
+             pair(RectOf(lparam).right, RectOf(lparam).bottom);
+    const std::map<uint32_t, std::string> texts = {
+        {WM_CREATE, "create"},
+        {WM_DESTROY, "destroy"},
+        {WM_NCDESTROY, "gone"},
+        {WM_CLOSE, "close"},
+        {WM_SETFOCUS, "focus"},
+        {WM_KILLFOCUS, "blur"},
+        {WM_CANCELMODE, "cancel"},
+        {WM_SIZE, "size " + point},
+        {WM_KEYDOWN, "key " + to_string(wparam)},
+        {WM_CHAR, "char " + to_string(wparam)},
+        {WM_LBUTTONDOWN, "down " + point + " " + to_string(wparam)},
+        {WM_LBUTTONUP, "up " + point + " " + to_string(wparam)},
+        {WM_LBUTTONDBLCLK, "double " + point + " " + to_string(wparam)},
+        {WM_MOUSEWHEEL, "wheel " + point + " " + to_string(WheelOf(wparam))},
+        {WM_CONTEXTMENU, "menu " + point},
+        {WM_VSCROLL, "scroll " + to_string(LowWord(wparam)) + " " + to_string(ScrollPositionOf(wparam))},
+        {WM_COMMAND, "command " + to_string(LowWord(wparam)) + " " + to_string(HighWord(wparam))},
+        {WM_USER, "user " + to_string(wparam)}};
+    return texts.at(message);
+  }
+
+  static inline ProbeTest* current_ = nullptr;
+  std::set<uint32_t> watched_;
+  std::map<uint32_t, Handler> handlers_;
+  std::vector<std::string> seen_;
+};
+
+}  // namespace desk::test

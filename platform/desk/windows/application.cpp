@@ -1,0 +1,233 @@
+// Starting the toolkit, and turning what happens to widgets into messages.
+#include "platform/desk/windows/application.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QPointer>
+#include <QThread>
+#include <QUrl>
+#include <clocale>
+#include <cstdio>
+
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/input.h"
+#include "platform/desk/windows/tips.h"
+
+namespace desk {
+namespace {
+
+int paint_depth = 0;
+bool offscreen_by_choice = false;
+
+// From the raw list, since a name that is no UTF-8 does not survive the toolkit's texts.
+std::vector<std::string> PathsOf(const QMimeData& data) {
+  std::vector<std::string> paths;
+  for (const QByteArray& line : data.data("text/uri-list").split('\n')) {
+    const QUrl url = QUrl::fromEncoded(line.trimmed());
+    if (url.isLocalFile())
+      paths.push_back(QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
+  }
+  return paths;
+}
+
+// Drags of files over a window that has asked for them.
+bool TakeDrop(QWidget* widget, QEvent* event) {
+  const QEvent::Type type = event->type();
+  if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
+  auto* drop = static_cast<QDropEvent*>(event);
+  const std::vector<std::string> paths = PathsOf(*drop->mimeData());
+  if (paths.empty()) return false;
+  const Entry* entry = nullptr;
+  for (; widget && !entry; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+    entry = FindEntry(widget);
+    if (entry && !(entry->procedure && entry->widget->acceptDrops())) entry = nullptr;
+  }
+  if (!entry) return false;
+
+  drop->setDropAction(Qt::CopyAction);
+  drop->accept();
+  // Later, so that the other program does not wait for a dialog of ours.
+  if (type == QEvent::Drop)
+    Loop_Post([window = entry->handle, paths] {
+      Wnd_Send(window, WM_DROPFILES, reinterpret_cast<uintptr_t>(&paths));
+    });
+  return true;
+}
+
+void ReportChange(ZWND window, QEvent::Type type) {
+  const QWidget* widget = Wnd_Widget(window);
+  if (!widget) return;
+  switch (type) {
+    case QEvent::Resize:
+      ReportSize(window);
+      break;
+    case QEvent::Move:
+      Wnd_Send(window, WM_MOVE, 0, PointParam(Wnd_GetRect(window).TopLeft()));
+      break;
+    case QEvent::ShowToParent:
+    case QEvent::HideToParent:
+      Wnd_Send(window, WM_SHOWWINDOW, type == QEvent::ShowToParent);
+      break;
+    case QEvent::EnabledChange:
+      Wnd_Send(window, WM_ENABLE, widget->isEnabled());
+      break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+      if (widget->isWindow())
+        Wnd_Send(window, WM_ACTIVATE, type == QEvent::WindowActivate,
+                 reinterpret_cast<intptr_t>(Wnd_GetActive()));
+      break;
+    case QEvent::PaletteChange:
+    case QEvent::StyleChange:
+      Wnd_Send(window, WM_SYSCOLORCHANGE);
+      break;
+    default:
+      break;
+  }
+}
+
+class Application : public QApplication {
+ public:
+  Application(int& count, char** arguments) : QApplication(count, arguments) {}
+
+  bool notify(QObject* receiver, QEvent* event) override {
+    if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
+    const Dispatching dispatching;
+    if (!receiver->isWidgetType()) return QApplication::notify(receiver, event);
+
+    auto* widget = static_cast<QWidget*>(receiver);
+    const QEvent::Type type = event->type();
+    NoteForTip(widget, *event);
+    if (InterceptInput(widget, event) || TakeDrop(widget, event)) return true;
+    if ((type == QEvent::Show || type == QEvent::Hide) && widget->isWindow() && !event->spontaneous())
+      NoteWindow(widget, type == QEvent::Show);
+
+    const Entry* entry = FindEntry(widget);
+    const ZWND window = entry && entry->procedure && entry->widget == widget ? entry->handle : nullptr;
+    paint_depth += type == QEvent::Paint;
+    const bool handled = QApplication::notify(receiver, event);
+    paint_depth -= type == QEvent::Paint;
+    if (window) ReportChange(window, type);
+    return handled;
+  }
+
+  bool event(QEvent* event) override {
+    // The main window has been asked already; closing it would ask again.
+    if (event->type() == QEvent::Quit && SessionIsEnding()) {
+      Loop_Quit();
+      return true;
+    }
+    return QApplication::event(event);
+  }
+
+ private:
+  static void NoteWindow(QWidget* window, bool shown) {
+    if (window->isModal()) NoteModalDialog(window, shown);
+    if (shown && (window->isModal() || window->windowType() == Qt::Popup)) CancelMouseModes(window);
+  }
+};
+
+void ReportApplicationState(Qt::ApplicationState state) {
+  const bool active = state == Qt::ApplicationActive;
+  if (!active) CancelMouseModes(nullptr);
+  for (ZWND window : Wnd_Children(nullptr)) Wnd_Send(window, WM_ACTIVATEAPP, active);
+}
+
+bool IsSet(const char* variable) {
+  return !qEnvironmentVariableIsEmpty(variable);
+}
+
+// X goes first, because Wayland lets no program place its floating bars and popups. The last one cannot fail,
+// and so keeps the toolkit from ending the process.
+std::string Platforms() {
+  std::string list;
+  if (IsSet("QT_QPA_PLATFORM")) list = qgetenv("QT_QPA_PLATFORM").toStdString() + ";";
+  if (IsSet("DISPLAY")) list += "xcb;";
+  if (IsSet("WAYLAND_DISPLAY")) list += "wayland;";
+  return list + "offscreen";
+}
+
+}  // namespace
+
+Dispatching::~Dispatching() {
+  if (--depth_ == 0) ScheduleQuietWork();
+}
+
+int DispatchDepth() {
+  return Dispatching::Depth();
+}
+
+bool Guarded(const std::function<void()>& call) {
+  try {
+    call();
+    return true;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "A window's work failed: %s\n", error.what());
+  } catch (...) {
+    std::fputs("A window's work failed.\n", stderr);
+  }
+  return false;
+}
+
+bool IsPainting() {
+  return paint_depth > 0;
+}
+
+void Desk_Start() {
+  if (QCoreApplication::instance()) return;
+  offscreen_by_choice = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
+  static auto* platforms = new std::string(Platforms());
+  static char option[] = "-platform";
+  static char* arguments[] = {program_invocation_name, option, platforms->data(), nullptr};
+  static int count = 3;
+
+  // The toolkit takes the user's locale for the C library, which then reads 2.54 as 2; and it complains of
+  // every platform that it tries in vain.
+  const std::string locale = std::setlocale(LC_ALL, nullptr);
+  const QtMessageHandler handler =
+      qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+  auto* application = new Application(count, arguments);
+  qInstallMessageHandler(handler);
+  std::setlocale(LC_ALL, locale.c_str());
+
+  QApplication::setQuitOnLastWindowClosed(false);
+  QObject::connect(application, &QApplication::applicationStateChanged, ReportApplicationState);
+  StartLoops();
+  StartFocus();
+  StartAccessibility();
+  RegisterScrollBarClass();
+  RegisterKeyFieldClass();
+}
+
+bool Desk_HasDisplay() {
+  Desk_Start();
+  return offscreen_by_choice || QApplication::platformName() != "offscreen";
+}
+
+void Desk_StartProgram(std::string_view name, std::string_view title) {
+  QApplication::setApplicationName(ToQt(name));
+  QApplication::setDesktopFileName(ToQt(name));
+  if (Desk_HasDisplay()) return;
+  // No resource module has been chosen this early.
+  const char* sentence = QLocale::system().language() == QLocale::German
+                             ? "%s braucht eine grafische Anzeige, und es ist keine erreichbar.\n"
+                             : "%s needs a graphical display, and none can be reached.\n";
+  std::fprintf(stderr, sentence, ToQt(title).toUtf8().constData());
+  std::exit(1);
+}
+
+void Desk_EndProgram() {
+  if (!QCoreApplication::instance()) return;
+  Clip_RenderAll();
+  for (ZWND window : Wnd_Children(nullptr))
+    if (const Entry* entry = FindEntry(window); entry && entry->procedure) Wnd_Destroy(window);
+  DeleteBuriedWidgets();
+  StopLoops();
+  delete QCoreApplication::instance();
+}
+
+}  // namespace desk

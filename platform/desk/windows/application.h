@@ -1,0 +1,52 @@
+// The toolkit's application object, through which every event passes, and what it tells the rest of the
+// layer.
+#pragma once
+
+#include <QEvent>
+#include <QWidget>
+#include <functional>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// Counts the events and messages that are being handled inside one another.
+class Dispatching {
+ public:
+  Dispatching() { ++depth_; }
+  ~Dispatching();
+  Dispatching(const Dispatching&) = delete;
+  Dispatching& operator=(const Dispatching&) = delete;
+
+  static int Depth() { return depth_; }
+
+ private:
+  static inline int depth_ = 0;
+};
+
+// Runs code of others from which no exception may reach the toolkit. False when one came; it is reported.
+bool Guarded(const std::function<void()>& call);
+
+bool IsPainting();
+
+// In the files named for them.
+void StartLoops();
+void StopLoops();
+void StartFocus();
+void StartAccessibility();
+void RegisterScrollBarClass();
+void RegisterKeyFieldClass();
+void ScheduleQuietWork();  // idle pass and deletions, if any are due
+// Whether a running `Loop_PumpOnly` keeps things from this widget.
+bool IsShutOut(const QWidget* widget);
+bool SessionIsEnding();
+void NoteModalDialog(QWidget* dialog, bool shown);  // for the wait cursor
+
+// For the test driver: every beep is counted, fonts can be the test face, and a test's quit is not the next
+// one's.
+DESK_EXPORT int DispatchDepth();
+DESK_EXPORT void ForgetQuit();
+DESK_EXPORT int32_t BeepCount();
+DESK_EXPORT void UseTestFace(bool use);
+
+}  // namespace desk

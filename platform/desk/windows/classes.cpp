@@ -1,0 +1,128 @@
+// Classes by name, and making a window of one.
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QTextEdit>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/own_widget.h"
+
+namespace desk {
+namespace {
+
+struct Registration {
+  WindowClass own;
+  WidgetMaker make;  // in the place of the procedure
+};
+
+QString KeyOf(std::string_view name) {
+  return ToQt(name).toLower();
+}
+
+std::map<QString, Registration>& Classes() {
+  static auto* classes = new std::map<QString, Registration>;
+  return *classes;
+}
+
+Qt::WindowFlags FlagsOf(WindowKind kind) {
+  switch (kind) {
+    case WindowKind::kTool:
+      return Qt::Tool;
+    case WindowKind::kFramelessTool:
+      return Qt::Tool | Qt::FramelessWindowHint;
+    case WindowKind::kPopup:
+      return Qt::Popup;
+    case WindowKind::kSplash:
+      return Qt::SplashScreen;
+    default:
+      return Qt::Window;
+  }
+}
+
+ZWND MakeOwnWindow(const WindowClass& window_class, QWidget* parent, uint32_t style) {
+  auto* framed =
+      style & (WS_BORDER | WS_HSCROLL | WS_VSCROLL) ? new FramedWidget(parent, window_class, style) : nullptr;
+  QWidget* client = framed ? framed->Client() : new OwnWidget(parent, window_class);
+  QWidget* widget = framed ? framed : client;
+  widget->setFocusPolicy(style & WS_TABSTOP ? Qt::TabFocus : Qt::NoFocus);
+  const ZWND window = Wnd_FromWidget(widget);
+  SetClientWidget(*FindEntry(window), client);
+  if (window_class.cursor != Cursor::kArrow) Wnd_SetCursor(window, window_class.cursor);
+  return window;
+}
+
+void ApplySpec(ZWND window, const WindowSpec& spec) {
+  QWidget* widget = Wnd_Widget(window);
+  if (spec.kind != WindowKind::kChild) widget->setWindowFlags(FlagsOf(spec.kind));
+  widget->setAttribute(Qt::WA_ShowWithoutActivating,
+                       spec.kind == WindowKind::kFramelessTool || spec.kind == WindowKind::kSplash);
+  widget->hide();
+  if (!widget->isWindow() || !spec.rect.Empty()) widget->setGeometry(ToQt(spec.rect));
+  if (auto* framed = dynamic_cast<FramedWidget*>(widget)) framed->Arrange();
+  if (spec.style & WS_DISABLED) widget->setEnabled(false);
+  if (spec.id != 0) Wnd_SetId(window, spec.id);
+  if (!spec.text.empty()) Wnd_SetText(window, spec.text);
+}
+
+}  // namespace
+
+void Wnd_RegisterClass(const WindowClass& window_class) {
+  Classes()[KeyOf(window_class.name)] = {window_class};
+}
+
+void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make) {
+  Classes()[KeyOf(name)] = {{.name = std::string(name)}, std::move(make)};
+}
+
+void Wnd_UnregisterClass(std::string_view name) {
+  Classes().erase(KeyOf(name));
+}
+
+bool Wnd_IsClassRegistered(std::string_view name) {
+  return Classes().contains(KeyOf(name));
+}
+
+ZWND Wnd_Create(const WindowSpec& spec) {
+  Desk_Start();
+  const auto found = Classes().find(KeyOf(spec.class_name));
+  QWidget* parent = Wnd_ClientWidget(spec.parent);
+  if (found == Classes().end() || (spec.parent && !parent)) return nullptr;
+
+  const Dispatching dispatching;
+  const Registration registration = found->second;
+  const ZWND window = registration.make ? Wnd_FromWidget(registration.make(parent, spec.style))
+                                        : MakeOwnWindow(registration.own, parent, spec.style);
+  Entry* entry = FindEntry(window);
+  if (!entry) return nullptr;
+  entry->class_name = registration.own.name;
+  entry->style = spec.style;
+  ApplySpec(window, spec);
+
+  // Only now, so that WM_CREATE is the first message.
+  if (!registration.make) entry->procedure = registration.own.procedure;
+  if (Wnd_Send(window, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(window);
+  ReportSize(window);
+  if (spec.style & WS_VISIBLE) Wnd_Show(window);
+  return Wnd_Exists(window) ? window : nullptr;
+}
+
+std::string Wnd_GetClass(ZWND window) {
+  const Entry* entry = FindEntry(window);
+  if (!entry) return {};
+  if (!entry->class_name.empty()) return entry->class_name;
+  const QWidget* widget = entry->widget;
+  if (qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget) ||
+      qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget))
+    return "Edit";
+  return qobject_cast<const QComboBox*>(widget) ? "ComboBox" : widget->metaObject()->className();
+}
+
+bool Wnd_IsClass(ZWND window, std::string_view name) {
+  return Wnd_Exists(window) && KeyOf(Wnd_GetClass(window)) == KeyOf(name);
+}
+
+}  // namespace desk

@@ -1,0 +1,99 @@
+// Text fields that keep to the code page. What it lacks is refused when typed; when pasted it takes its
+// nearest form, or is left out with one beep.
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTextEdit>
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+bool IsLacking(char32_t code) {
+  return code != 0 && platform::FromUnicode(code, 0) == 0;
+}
+
+bool Fits(const QString& text) {
+  return std::ranges::none_of(text.toUcs4(), IsLacking);
+}
+
+QString Fitted(const QString& text, bool* lost) {
+  std::string narrow;
+  for (const char32_t code : text.normalized(QString::NormalizationForm_C).toUcs4())
+    *lost |= !platform::AppendNearest(code, &narrow);
+  return ToQt(narrow);
+}
+
+class Refuser : public QObject {
+ public:
+  explicit Refuser(QWidget* field) : QObject(field) { field->installEventFilter(this); }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::InputMethod) {
+      auto* composed = static_cast<QInputMethodEvent*>(event);
+      if (Fits(composed->commitString())) return false;
+      composed->setCommitString({});
+      Desk_Beep();
+    } else if (event->type() == QEvent::KeyPress) {
+      const auto* key = static_cast<QKeyEvent*>(event);
+      if (Fits(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) return false;
+      Desk_Beep();
+      return true;
+    }
+    return false;
+  }
+};
+
+void MendPasted(QLineEdit* line) {
+  const QString text = line->text();
+  if (Fits(text)) return;
+  bool lost = false;
+  const QString before = Fitted(text.left(line->cursorPosition()), &lost);
+  const QString after = Fitted(text.mid(line->cursorPosition()), &lost);
+  line->selectAll();
+  line->insert(before + after);
+  line->setCursorPosition(static_cast<int>(before.size()));
+  if (lost) Desk_Beep();
+}
+
+void MendPasted(QTextDocument* document) {
+  const QString text = document->toPlainText();
+  if (Fits(text)) return;
+  const auto lacks = [](QChar unit) { return IsLacking(unit.unicode()); };
+  const auto first = std::ranges::find_if(text, lacks) - text.begin();
+  const auto end = text.rend() - std::find_if(text.rbegin(), text.rend(), lacks);
+  bool lost = false;
+  QTextCursor cursor(document);
+  cursor.joinPreviousEditBlock();
+  cursor.setPosition(static_cast<int>(first));
+  cursor.setPosition(static_cast<int>(end), QTextCursor::KeepAnchor);
+  cursor.insertText(Fitted(text.mid(first, end - first), &lost));
+  cursor.endEditBlock();
+  if (lost) Desk_Beep();
+}
+
+template <class Edit>
+void Watch(Edit* edit) {
+  if (!edit) return;
+  QObject::connect(edit, &Edit::textChanged, edit, [edit] {
+    if (!edit->isReadOnly()) MendPasted(edit->document());
+  });
+}
+
+}  // namespace
+
+void Wnd_KeepToCodePage(QWidget* field) {
+  if (!field) return;
+  new Refuser(field);
+  if (auto* combo = qobject_cast<QComboBox*>(field)) Wnd_KeepToCodePage(combo->lineEdit());
+  if (auto* line = qobject_cast<QLineEdit*>(field))
+    QObject::connect(line, &QLineEdit::textEdited, line, [line] { MendPasted(line); });
+  Watch(qobject_cast<QPlainTextEdit*>(field));
+  Watch(qobject_cast<QTextEdit*>(field));
+}
+
+}  // namespace desk

@@ -1,0 +1,144 @@
+// What the layer knows of the user's desktop.
+#include "platform/desk/desktop.h"
+
+#include <QApplication>
+#include <QDateTime>
+#include <QPointer>
+#include <QScreen>
+
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/application.h"
+
+namespace desk {
+namespace {
+
+int32_t beeps = 0;
+
+// A modal dialog suspends the waits that began before it.
+class Waits {
+ public:
+  void Count(int change) {
+    count_ += change;
+    Apply();
+  }
+
+  void NoteDialog(QWidget* dialog, bool shown) {
+    std::erase_if(dialogs_, [&](const auto& pair) { return !pair.first || pair.first == dialog; });
+    if (shown) dialogs_.emplace_back(dialog, count_);
+    Apply();
+  }
+
+ private:
+  void Apply() {
+    const bool wanted = count_ > (dialogs_.empty() ? 0 : dialogs_.back().second);
+    if (wanted == std::exchange(shown_, wanted)) return;
+    if (wanted)
+      QApplication::setOverrideCursor(Qt::WaitCursor);
+    else
+      QApplication::restoreOverrideCursor();
+  }
+
+  int count_ = 0;
+  bool shown_ = false;
+  std::vector<std::pair<QPointer<QWidget>, int>> dialogs_;  // with the count when each came up
+};
+
+Waits& TheWaits() {
+  static auto* waits = new Waits;
+  return *waits;
+}
+
+ZRECT WorkArea(const QScreen* screen) {
+  return FromQt((screen ? screen : QApplication::primaryScreen())->availableGeometry());
+}
+
+std::string LocaleText(QString text) {
+  constexpr QChar kNarrowNoBreakSpace(0x202F);
+  return FromQt(text.replace(kNarrowNoBreakSpace, QChar::Nbsp));
+}
+
+}  // namespace
+
+void Desk_SetIcon(const Picture& icon) {
+  Desk_Start();
+  QApplication::setWindowIcon(ToIcon(icon));
+}
+
+void Desk_Beep() {
+  Desk_Start();
+  ++beeps;
+  QApplication::beep();
+}
+
+int32_t BeepCount() {
+  return beeps;
+}
+
+std::vector<ZRECT> Desk_WorkAreas() {
+  Desk_Start();
+  std::vector<ZRECT> areas;
+  for (const QScreen* screen : QApplication::screens()) areas.push_back(WorkArea(screen));
+  return areas;
+}
+
+ZRECT Desk_WorkAreaAt(ZPOINT point) {
+  Desk_Start();
+  return WorkArea(QApplication::screenAt(ToQt(point)));
+}
+
+ZRECT Desk_WorkAreaOf(ZWND window) {
+  Desk_Start();
+  const QWidget* widget = Wnd_Widget(window);
+  return WorkArea(widget ? widget->screen() : nullptr);
+}
+
+int32_t Desk_DragDistance() {
+  Desk_Start();
+  return QApplication::startDragDistance();
+}
+
+int32_t Desk_DoubleClickTime() {
+  Desk_Start();
+  return QApplication::doubleClickInterval();
+}
+
+int32_t Desk_WheelLines() {
+  Desk_Start();
+  return QApplication::wheelScrollLines();
+}
+
+std::string Desk_ShortDate(std::time_t time) {
+  const QLocale locale = QLocale::system();
+  QString format = locale.dateFormat(QLocale::ShortFormat);
+  if (!format.contains("yyyy")) format.replace("yy", "yyyy");  // printouts are kept for decades
+  return LocaleText(locale.toString(QDateTime::fromSecsSinceEpoch(time).date(), format));
+}
+
+std::string Desk_LongDate(std::time_t time) {
+  return LocaleText(
+      QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).date(), QLocale::LongFormat));
+}
+
+std::string Desk_Time(std::time_t time) {
+  return LocaleText(
+      QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).time(), QLocale::ShortFormat));
+}
+
+std::string Desk_GroupedNumber(int64_t number) {
+  return LocaleText(QLocale::system().toString(static_cast<qlonglong>(number)));
+}
+
+WaitCursor::WaitCursor() {
+  Desk_Start();
+  TheWaits().Count(1);
+}
+
+WaitCursor::~WaitCursor() {
+  TheWaits().Count(-1);
+}
+
+void NoteModalDialog(QWidget* dialog, bool shown) {
+  TheWaits().NoteDialog(dialog, shown);
+}
+
+}  // namespace desk

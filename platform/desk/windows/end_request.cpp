@@ -1,0 +1,78 @@
+// Signals and the end of the desktop's session, as requests to close the main window.
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <QApplication>
+#include <QSessionManager>
+#include <QTimer>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "platform/desk/windows/application.h"
+
+namespace desk {
+namespace {
+
+constexpr int kRetryMilliseconds = 200;
+
+ZWND main_window = nullptr;
+int signal_pipe[2] = {-1, -1};
+bool close_pending = false;
+bool session_is_ending = false;
+
+void OnSignal(int) {
+  const int error = errno;
+  [[maybe_unused]] const ssize_t written = write(signal_pipe[1], "", 1);  // a full pipe has been told enough
+  errno = error;
+}
+
+void CloseWhenFree() {
+  if (Loop_IsBusy() || Wnd_IgnoresInput(main_window))
+    return QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
+  close_pending = false;
+  Wnd_Send(main_window, WM_CLOSE);
+}
+
+void TakeSignals() {
+  for (char bytes[16]; read(signal_pipe[0], bytes, sizeof bytes) > 0;) {
+  }
+  if (!std::exchange(close_pending, true)) CloseWhenFree();
+}
+
+void AskForSessionEnd(QSessionManager& session) {
+  if (!Wnd_Exists(main_window)) return;
+  session.allowsInteraction();
+  session_is_ending = !Loop_IsBusy() && Wnd_Send(main_window, WM_QUERYENDSESSION) != 0;
+  if (session_is_ending)
+    session.release();
+  else
+    session.cancel();
+}
+
+}  // namespace
+
+bool SessionIsEnding() {
+  return session_is_ending;
+}
+
+void Loop_SetMainWindow(ZWND window) {
+  Desk_Start();
+  main_window = window;
+  if (signal_pipe[0] >= 0 || pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+
+  [[maybe_unused]] static auto* watch = new Subscription(Loop_Watch(signal_pipe[0], TakeSignals));
+  for (int number : {SIGTERM, SIGINT, SIGHUP}) {
+    struct sigaction action {};
+    sigaction(number, nullptr, &action);
+    if (action.sa_handler == SIG_IGN) continue;  // as under nohup
+    action = {};
+    action.sa_handler = OnSignal;
+    action.sa_flags = SA_RESTART;
+    sigaction(number, &action, nullptr);
+  }
+  QObject::connect(qApp, &QApplication::commitDataRequest, AskForSessionEnd);
+}
+
+}  // namespace desk

@@ -1,0 +1,90 @@
+// The focus as windows know it. It follows the toolkit's, but stays where it is while a menu is open, and
+// does not wait for the desktop to activate a window.
+#include "platform/desk/windows/focus.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QPointer>
+
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/own_widget.h"
+
+namespace desk {
+namespace {
+
+ZWND focus = nullptr;
+
+void ChangeFocus(ZWND window) {
+  const ZWND before = std::exchange(focus, window);
+  if (before == window) return;
+  if (OwnWidget* own = OwnWidget::Of(before)) own->RestartCaret();
+  Wnd_Send(before, WM_KILLFOCUS, reinterpret_cast<uintptr_t>(window));
+  if (focus != window) return;
+  if (OwnWidget* own = OwnWidget::Of(window)) own->RestartCaret();
+  Wnd_Send(window, WM_SETFOCUS, reinterpret_cast<uintptr_t>(before));
+}
+
+// A menu, or the open list of a combo box.
+bool IsPassing(QWidget* widget) {
+  const Entry* top = FindEntry(widget->window());
+  return qobject_cast<QMenuBar*>(widget) ||
+         (widget->window()->windowType() == Qt::Popup && !(top && top->procedure));
+}
+
+void FollowToolkit(QWidget* widget) {
+  if (widget && IsPassing(widget)) return;
+  if (auto* combo = qobject_cast<QComboBox*>(widget); combo && combo->lineEdit()) widget = combo->lineEdit();
+  ChangeFocus(Wnd_FromWidget(widget));
+}
+
+bool IsBehindModalDialog(const QWidget* widget) {
+  const QWidget* modal = QApplication::activeModalWidget();
+  while (widget && widget != modal) widget = widget->parentWidget();
+  return modal && !widget;
+}
+
+}  // namespace
+
+void StartFocus() {
+  QObject::connect(qApp, &QApplication::focusChanged, [](QWidget*, QWidget* now) { FollowToolkit(now); });
+}
+
+void WithdrawFocusFrom(ZWND window) {
+  if (Wnd_IsWithin(focus, window)) ChangeFocus(nullptr);
+}
+
+void Wnd_SetFocus(ZWND window) {
+  const QPointer<QWidget> widget = Wnd_ClientWidget(window);
+  if (!widget || !widget->isEnabled()) return;
+  widget->setFocus(Qt::OtherFocusReason);
+  if (!widget) return;
+
+  QWidget* top = widget->window();
+  if (!top->isVisible() || IsBehindModalDialog(top)) return;
+  // Never away from another program, in which the user may be typing.
+  const bool may_activate = QApplication::activeWindow() || QApplication::platformName() == "offscreen";
+  if (top != QApplication::activeWindow() && may_activate) top->activateWindow();
+  FollowToolkit(top->focusWidget());
+}
+
+ZWND Wnd_GetFocus() {
+  return Wnd_Exists(focus) ? focus : nullptr;
+}
+
+void Wnd_Activate(ZWND window) {
+  const QWidget* widget = Wnd_Widget(window);
+  if (!widget) return;
+  QWidget* top = widget->window();
+  if (top->isMinimized()) top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
+  top->raise();
+  top->activateWindow();
+}
+
+ZWND Wnd_GetActive() {
+  return Wnd_FromWidget(QApplication::activeWindow());
+}
+
+}  // namespace desk

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// For a window that is about to go.
+void WithdrawFocusFrom(ZWND window);
+
+}  // namespace desk

@@ -1,0 +1,147 @@
+// The table of handles, and the end of a window.
+#include "platform/desk/windows/handles.h"
+
+#include <QPointer>
+#include <unordered_map>
+
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/input.h"
+
+namespace desk {
+namespace {
+
+constexpr char kRetired[] = "desk_retired";
+
+struct Table {
+  std::unordered_map<ZWND, Entry> entries;
+  std::unordered_map<const QObject*, ZWND> handles;
+  std::vector<QPointer<QWidget>> buried;
+  uintptr_t last = 0x10000;  // no number is given twice, and none looks like a control's
+};
+
+Table& TheTable() {
+  static auto* table = new Table;
+  return *table;
+}
+
+bool IsRetired(const QWidget* widget) {
+  for (; widget; widget = widget->parentWidget())
+    if (widget->property(kRetired).toBool()) return true;
+  return false;
+}
+
+void RetireChildren(QWidget* widget) {
+  std::vector<QPointer<QWidget>> children;
+  for (QObject* child : widget->children())
+    if (child && child->isWidgetType()) children.emplace_back(static_cast<QWidget*>(child));
+  for (const auto& child : children)
+    if (child) Retire(child);
+}
+
+void Forget(ZWND window) {
+  Table& table = TheTable();
+  const auto node = table.entries.extract(window);
+  if (!node) return;
+  table.handles.erase(node.mapped().widget);
+  table.handles.erase(node.mapped().client);
+  for (const auto& [id, timer] : node.mapped().timers) timer->stop();
+}
+
+}  // namespace
+
+Entry* FindEntry(ZWND window) {
+  const auto found = TheTable().entries.find(window);
+  return found == TheTable().entries.end() ? nullptr : &found->second;
+}
+
+Entry* FindEntry(const QObject* widget) {
+  const auto found = TheTable().handles.find(widget);
+  return found == TheTable().handles.end() ? nullptr : FindEntry(found->second);
+}
+
+void SetClientWidget(Entry& entry, QWidget* client) {
+  entry.client = client;
+  TheTable().handles[client] = entry.handle;
+}
+
+void Retire(QWidget* widget) {
+  Entry* entry = FindEntry(widget);
+  if (!entry || entry->widget != widget) return RetireChildren(widget);
+  if (std::exchange(entry->dying, true)) return;
+
+  const ZWND window = entry->handle;
+  const QPointer<QWidget> alive = widget;
+  const bool in_destructor = alive.isNull();
+  WithdrawInputFrom(window);
+  Wnd_Send(window, WM_DESTROY);
+  if (alive || in_destructor) RetireChildren(widget);
+  Wnd_Send(window, WM_NCDESTROY);
+  Forget(window);
+}
+
+bool HasBuriedWidgets() {
+  return !TheTable().buried.empty();
+}
+
+void DeleteBuriedWidgets() {
+  for (const auto& widget : std::exchange(TheTable().buried, {})) delete widget.data();
+}
+
+ZWND Wnd_FromWidget(QWidget* widget) {
+  if (!widget) return nullptr;
+  if (const Entry* entry = FindEntry(widget)) return entry->handle;
+  if (IsRetired(widget)) return nullptr;
+
+  Table& table = TheTable();
+  const auto window = reinterpret_cast<ZWND>(++table.last);
+  table.entries.emplace(window, Entry{.handle = window, .widget = widget, .client = widget});
+  table.handles[widget] = window;
+  QObject::connect(widget, &QObject::destroyed, [window] {
+    if (const Entry* entry = FindEntry(window)) {
+      entry->widget->setProperty(kRetired, true);
+      Retire(entry->widget);
+      Forget(window);
+    }
+  });
+  return window;
+}
+
+QWidget* Wnd_Widget(ZWND window) {
+  const Entry* entry = FindEntry(window);
+  return entry ? entry->widget : nullptr;
+}
+
+QWidget* Wnd_ClientWidget(ZWND window) {
+  const Entry* entry = FindEntry(window);
+  return entry ? entry->client : nullptr;
+}
+
+ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view class_name) {
+  Entry* entry = FindEntry(Wnd_FromWidget(widget));
+  if (!entry) return nullptr;
+  entry->procedure = procedure;
+  if (!class_name.empty()) entry->class_name = class_name;
+  return entry->handle;
+}
+
+bool Wnd_Exists(ZWND window) {
+  return FindEntry(window) != nullptr;
+}
+
+void Wnd_Destroy(ZWND window) {
+  const Entry* entry = FindEntry(window);
+  if (!entry || entry->dying) return;
+  const Dispatching dispatching;
+  const QPointer<QWidget> widget = entry->widget;
+  Retire(widget);
+  if (!widget) return;
+
+  widget->setProperty(kRetired, true);
+  widget->setObjectName(QString());
+  for (QWidget* owned : widget->findChildren<QWidget*>())
+    if (owned->isWindow()) owned->hide();
+  widget->hide();
+  TheTable().buried.push_back(widget);
+}
+
+}  // namespace desk

@@ -1,0 +1,320 @@
+// Keys and mouse on their way to a widget: windows that ignore them, filters, the capture and tracked drags.
+#include "platform/desk/windows/input.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QMenuBar>
+#include <map>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/focus.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/own_widget.h"
+
+namespace desk {
+namespace {
+
+// Filters may come and go while they are being asked.
+template <class... Arguments>
+class Filters {
+ public:
+  using Filter = std::function<bool(Arguments...)>;
+
+  Subscription Add(Filter filter) {
+    filters_[++last_] = std::move(filter);
+    return Subscription([this, number = last_] { filters_.erase(number); });
+  }
+
+  bool Empty() const { return filters_.empty(); }
+
+  bool Take(Arguments... arguments) {
+    bool taken = false;
+    for (auto next = filters_.end(); !taken && next != filters_.begin();) {
+      const auto [number, filter] = *--next;
+      Guarded([&, &filter = filter] { taken = filter(arguments...); });
+      next = filters_.lower_bound(number);
+    }
+    return taken;
+  }
+
+ private:
+  std::map<uint64_t, Filter> filters_;
+  uint64_t last_ = 0;
+};
+
+struct Drag {
+  ZWND window;
+  const std::function<bool(const TrackStep&)>& step;
+  TrackOptions options;
+  std::optional<TrackEnd> end;
+  bool stepping = false;
+};
+
+struct Input {
+  uint32_t modifiers = 0;
+  Qt::MouseButtons buttons;
+  std::optional<ZPOINT> pointer;
+  ZWND capture = nullptr;
+  Drag* drag = nullptr;
+  Filters<ZWND, Keystroke> key_filters;
+  Filters<ZWND, uint32_t, ZPOINT> mouse_filters;
+  // The toolkit asks about shortcuts before it sends a key: the filters are asked then, and their answer is
+  // kept.
+  std::optional<std::pair<int, bool>> filtered_key;
+};
+
+Input& TheInput() {
+  static auto* input = new Input;
+  return *input;
+}
+
+bool IsMouse(QEvent::Type type) {
+  return type == QEvent::MouseMove || type == QEvent::MouseButtonPress ||
+         type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick;
+}
+
+bool IsKey(QEvent::Type type) {
+  return type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
+}
+
+bool IsInput(const QEvent& event) {
+  const QEvent::Type type = event.type();
+  if (type == QEvent::Close) return event.spontaneous();
+  return IsMouse(type) || IsKey(type) || type == QEvent::Wheel || type == QEvent::ContextMenu ||
+         type == QEvent::InputMethod || type == QEvent::ToolTip || type == QEvent::DragEnter ||
+         type == QEvent::DragMove || type == QEvent::Drop;
+}
+
+void NoteState(const QEvent& event) {
+  Input& input = TheInput();
+  if (IsKey(event.type())) {
+    input.modifiers = Key_ModifiersFromEvent(static_cast<const QKeyEvent&>(event));
+  } else if (event.isSinglePointEvent()) {
+    const auto& mouse = static_cast<const QSinglePointEvent&>(event);
+    input.modifiers = Key_ModifiersFromEvent(QKeyEvent(QEvent::KeyPress, 0, mouse.modifiers()));
+    input.buttons = mouse.buttons();
+    input.pointer = FromQt(mouse.globalPosition().toPoint());
+  }
+}
+
+bool IsIgnored(const QWidget* widget) {
+  if (IsShutOut(widget)) return true;
+  for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget())
+    if (const Entry* entry = FindEntry(widget); entry && entry->ignores_input) return true;
+  return false;
+}
+
+bool Drop(QWidget* widget, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonRelease) {
+    // Whoever got the press must not go on believing that the button is down.
+    if (!dynamic_cast<OwnWidget*>(widget)) return false;
+    CancelMouseModes(nullptr);
+  }
+  // Accepted input goes no further, but an accepted close closes and an accepted drag drops.
+  event->setAccepted(event->isInputEvent());
+  return true;
+}
+
+void Step(Drag& drag) {
+  if (drag.end || std::exchange(drag.stepping, true)) return;
+  const ZPOINT on_screen = Desk_PointerPosition();
+  bool go_on = false;
+  Guarded([&] { go_on = drag.step({Wnd_FromScreen(drag.window, on_screen), on_screen, Key_Modifiers()}); });
+  drag.stepping = false;
+  if (!go_on) drag.end = TrackEnd::kCancelled;
+}
+
+void Track(Drag& drag, QEvent* event) {
+  const QEvent::Type type = event->type();
+  event->setAccepted(event->isInputEvent());
+  if (IsMouse(type)) {
+    const bool up = TheInput().buttons == Qt::NoButton;
+    if (!up || type == QEvent::MouseButtonRelease) Step(drag);
+    if (up && !drag.end)
+      drag.end = type == QEvent::MouseButtonRelease ? TrackEnd::kReleased : TrackEnd::kLost;
+  } else if (type == QEvent::KeyPress || type == QEvent::KeyRelease) {
+    const uint32_t key = Key_FromEvent(*static_cast<QKeyEvent*>(event));
+    if (key == VK_ESCAPE && type == QEvent::KeyPress && drag.options.escape_cancels)
+      drag.end = TrackEnd::kCancelled;
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) Step(drag);
+  }
+}
+
+bool FilterKey(QWidget* widget, QKeyEvent* event) {
+  Input& input = TheInput();
+  const auto filtered = std::exchange(input.filtered_key, std::nullopt);
+  if (event->type() == QEvent::KeyRelease) return false;
+  if (event->type() == QEvent::KeyPress && filtered && filtered->first == event->key())
+    return filtered->second;
+
+  const uint32_t key = Key_FromEvent(*event);
+  if (key == 0 || input.key_filters.Empty() || qobject_cast<QMenuBar*>(widget) ||
+      qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+    return false;
+  const bool taken = input.key_filters.Take(Wnd_FromWidget(widget), {key, input.modifiers});
+  if (event->type() == QEvent::ShortcutOverride) input.filtered_key = {event->key(), taken};
+  if (taken) event->accept();
+  return taken;
+}
+
+bool FilterMouse(QWidget* widget, QEvent* event) {
+  Input& input = TheInput();
+  const bool wheel = event->type() == QEvent::Wheel;
+  const uint32_t message = wheel ? WM_MOUSEWHEEL : MessageOf(*static_cast<QMouseEvent*>(event));
+  if (message != 0 && !input.mouse_filters.Empty() &&
+      input.mouse_filters.Take(Wnd_FromWidget(widget), message, *input.pointer)) {
+    event->accept();
+    return true;
+  }
+  if (wheel || !input.capture || widget == Wnd_ClientWidget(input.capture)) return false;
+  event->accept();
+  SendMouse(input.capture, *static_cast<QMouseEvent*>(event));
+  return true;
+}
+
+void ChangeCapture(ZWND window) {
+  const ZWND before = std::exchange(TheInput().capture, window);
+  if (before != window) Wnd_Send(before, WM_CAPTURECHANGED, 0, reinterpret_cast<intptr_t>(window));
+}
+
+}  // namespace
+
+bool InterceptInput(QWidget* widget, QEvent* event) {
+  if (!IsInput(*event)) return false;
+  Input& input = TheInput();
+  // What a widget hands to another has been here before.
+  const bool from_user = event->spontaneous();
+  if (from_user) NoteState(*event);
+  Loop_RequestIdle();
+
+  if (input.drag && !input.drag->end) {
+    Track(*input.drag, event);
+    return true;
+  }
+  if (IsIgnored(widget)) return Drop(widget, event);
+  if (!from_user) return false;
+  if (IsKey(event->type())) return FilterKey(widget, static_cast<QKeyEvent*>(event));
+  return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
+}
+
+void CancelMouseModes(const QWidget* taking_over) {
+  Input& input = TheInput();
+  const auto is_lost = [taking_over](ZWND window) {
+    const QWidget* widget = Wnd_Widget(window);
+    return widget && widget->window() != taking_over;
+  };
+  if (input.drag && !input.drag->end && is_lost(input.drag->window)) input.drag->end = TrackEnd::kLost;
+  if (!is_lost(input.capture)) return;
+  Wnd_Send(input.capture, WM_CANCELMODE);
+  ChangeCapture(nullptr);
+}
+
+void WithdrawInputFrom(ZWND window) {
+  if (TheInput().capture == window) TheInput().capture = nullptr;
+  WithdrawFocusFrom(window);
+}
+
+uint32_t MessageOf(const QMouseEvent& event) {
+  if (event.type() == QEvent::MouseMove) return WM_MOUSEMOVE;
+  const uint32_t down = event.button() == Qt::LeftButton     ? WM_LBUTTONDOWN
+                        : event.button() == Qt::RightButton  ? WM_RBUTTONDOWN
+                        : event.button() == Qt::MiddleButton ? WM_MBUTTONDOWN
+                                                             : 0;
+  if (down == 0 || event.type() == QEvent::MouseButtonPress) return down;
+  return down + (event.type() == QEvent::MouseButtonRelease ? WM_LBUTTONUP : WM_LBUTTONDBLCLK) -
+         WM_LBUTTONDOWN;
+}
+
+uintptr_t MouseFlagsOf(const QSinglePointEvent& event) {
+  return (event.buttons() & Qt::LeftButton ? MK_LBUTTON : 0) |
+         (event.buttons() & Qt::RightButton ? MK_RBUTTON : 0) |
+         (event.buttons() & Qt::MiddleButton ? MK_MBUTTON : 0) |
+         (event.modifiers() & Qt::ShiftModifier ? MK_SHIFT : 0) |
+         (event.modifiers() & Qt::ControlModifier ? MK_CONTROL : 0);
+}
+
+void SendMouse(ZWND window, const QMouseEvent& event) {
+  const ZPOINT point = Wnd_FromScreen(window, FromQt(event.globalPosition().toPoint()));
+  if (const uint32_t message = MessageOf(event))
+    Wnd_Send(window, message, MouseFlagsOf(event), PointParam(point));
+}
+
+uint32_t Key_Modifiers() {
+  return TheInput().modifiers;
+}
+
+bool Key_IsDown(uint32_t key) {
+  const Input& input = TheInput();
+  switch (key) {
+    case VK_SHIFT:
+      return input.modifiers & kWithShift;
+    case VK_CONTROL:
+      return input.modifiers & kWithCtrl;
+    case VK_MENU:
+      return input.modifiers & kWithAlt;
+    case VK_LBUTTON:
+      return input.buttons & Qt::LeftButton;
+    case VK_RBUTTON:
+      return input.buttons & Qt::RightButton;
+    case VK_MBUTTON:
+      return input.buttons & Qt::MiddleButton;
+    default:
+      return false;
+  }
+}
+
+ZPOINT Desk_PointerPosition() {
+  Desk_Start();
+  const Input& input = TheInput();
+  // While a button is down, the place of the event that is being handled counts, not where the pointer is by
+  // now.
+  const bool from_events = input.drag || input.buttons || QApplication::platformName() == "offscreen";
+  return from_events && input.pointer ? *input.pointer : FromQt(QCursor::pos());
+}
+
+Subscription Loop_FilterKeys(std::function<bool(ZWND, Keystroke)> filter) {
+  return TheInput().key_filters.Add(std::move(filter));
+}
+
+Subscription Loop_FilterMouse(std::function<bool(ZWND, uint32_t, ZPOINT)> filter) {
+  return TheInput().mouse_filters.Add(std::move(filter));
+}
+
+void Wnd_SetCapture(ZWND window) {
+  if (!Wnd_Exists(window)) return;
+  if (Drag* drag = TheInput().drag; drag && !drag->end && drag->window != window) drag->end = TrackEnd::kLost;
+  ChangeCapture(window);
+}
+
+void Wnd_ReleaseCapture() {
+  ChangeCapture(nullptr);
+}
+
+ZWND Wnd_GetCapture() {
+  const Input& input = TheInput();
+  return input.drag ? input.drag->window : input.capture;
+}
+
+TrackEnd Wnd_Track(ZWND window, const std::function<bool(const TrackStep&)>& step,
+                   const TrackOptions& options) {
+  Input& input = TheInput();
+  if (!Wnd_Exists(window) || input.drag) return TrackEnd::kCancelled;
+  Drag drag{window, step, options};
+  input.drag = &drag;
+  if (input.buttons == Qt::NoButton) {
+    Step(drag);
+    if (!drag.end) drag.end = TrackEnd::kReleased;
+  }
+
+  QTimer repeat;
+  QObject::connect(&repeat, &QTimer::timeout, [&] { Step(drag); });
+  if (options.repeat_milliseconds > 0) repeat.start(options.repeat_milliseconds);
+  Loop_RunUntil([&] { return drag.end || !Wnd_Exists(window); });
+  input.drag = nullptr;
+  if (input.capture == window) ChangeCapture(nullptr);
+  return Wnd_Exists(window) ? drag.end.value_or(TrackEnd::kCancelled) : TrackEnd::kCancelled;
+}
+
+}  // namespace desk

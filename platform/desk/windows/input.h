@@ -1,0 +1,25 @@
+// Who gets keys and mouse before the widget that they are meant for.
+#pragma once
+
+#include <QMouseEvent>
+#include <QWidget>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// True when the event has been dealt with: dropped, filtered, tracked or given to the window with the
+// capture.
+bool InterceptInput(QWidget* widget, QEvent* event);
+
+// Ends drag and capture, unless they belong to the window that is taking over.
+void CancelMouseModes(const QWidget* taking_over);
+// Takes focus and capture from a window that is about to go.
+void WithdrawInputFrom(ZWND window);
+
+// 0 for a button that has no message.
+uint32_t MessageOf(const QMouseEvent& event);
+uintptr_t MouseFlagsOf(const QSinglePointEvent& event);
+void SendMouse(ZWND window, const QMouseEvent& event);
+
+}  // namespace desk

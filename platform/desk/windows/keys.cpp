@@ -1,0 +1,121 @@
+// The usual numbers of the toolkit's keys, and the field that takes one.
+#include "platform/desk/keys.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <span>
+
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/key_table.h"
+
+namespace desk {
+namespace {
+
+class KeyField : public QLineEdit {
+ public:
+  explicit KeyField(QWidget* parent) : QLineEdit(parent) {
+    setContextMenuPolicy(Qt::NoContextMenu);
+    setAcceptDrops(false);
+    setAttribute(Qt::WA_InputMethodEnabled, false);
+  }
+
+  Keystroke Stroke() const { return stroke_; }
+
+  void SetStroke(Keystroke stroke) {
+    stroke_ = stroke;
+    if (stroke.key == 0)
+      clear();
+    else
+      setText(name_ ? ToQt(name_(stroke))
+                    : QKeySequence(ToolkitKey(stroke)).toString(QKeySequence::NativeText));
+  }
+
+  void SetNames(std::function<std::string(Keystroke)> name) {
+    name_ = std::move(name);
+    SetStroke(stroke_);
+  }
+
+ protected:
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride)
+      return QLineEdit::event(event);
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const Keystroke stroke{Key_FromEvent(key), Key_ModifiersFromEvent(key)};
+    const bool is_plain = !(stroke.modifiers & (kWithCtrl | kWithAlt));
+    if (is_plain && (stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)) {
+      event->ignore();
+      return stroke.key == VK_TAB && QLineEdit::event(event);
+    }
+
+    event->accept();
+    const bool is_modifier = stroke.key == VK_SHIFT || stroke.key == VK_CONTROL || stroke.key == VK_MENU;
+    if (event->type() == QEvent::ShortcutOverride || stroke.key == 0 || is_modifier) return true;
+    const bool empties = stroke.modifiers == 0 && (stroke.key == VK_BACK || stroke.key == VK_DELETE);
+    SetStroke(empties ? Keystroke{} : stroke);
+    Wnd_NotifyParent(Wnd_FromWidget(this), kKeyFieldChanged);
+    return true;
+  }
+
+  // The middle button would paste.
+  void mouseReleaseEvent(QMouseEvent*) override {}
+
+ private:
+  Keystroke stroke_;
+  std::function<std::string(Keystroke)> name_;
+};
+
+}  // namespace
+
+uint32_t Key_FromEvent(const QKeyEvent& event) {
+  const int key = event.key();
+  if (event.modifiers() & Qt::KeypadModifier) {
+    if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + (key - Qt::Key_0);
+    for (const KeyPair& pair : kKeypadKeys)
+      if (pair.toolkit == key) return pair.usual;
+  }
+  if (IsPlainKey(key)) return key;
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + (key - Qt::Key_F1);
+
+  // The row of digits is that whatever Shift or the layout makes of it.
+  constexpr uint32_t kFirstDigitCode = 10;
+  constexpr std::string_view kDigitRow = "1234567890";
+  if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
+      place < kDigitRow.size() && key < Qt::Key_Escape)
+    return kDigitRow[place];
+  for (const KeyPair& pair : kOtherKeys)
+    if (pair.toolkit == key) return pair.usual;
+  return 0;
+}
+
+uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
+  // For a modifier's own key, platforms differ in whether the state is that before or after.
+  const auto bit = [&](Qt::KeyboardModifier modifier, int own_key, uint32_t value) {
+    const bool down =
+        event.key() == own_key ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);
+    return down ? value : 0;
+  };
+  return bit(Qt::ShiftModifier, Qt::Key_Shift, kWithShift) |
+         bit(Qt::ControlModifier, Qt::Key_Control, kWithCtrl) | bit(Qt::AltModifier, Qt::Key_Alt, kWithAlt) |
+         (event.key() == Qt::Key_Backtab ? kWithShift : 0);
+}
+
+void RegisterKeyFieldClass() {
+  Wnd_RegisterWidgetClass(kKeyFieldClass, [](QWidget* parent, uint32_t) { return new KeyField(parent); });
+}
+
+Keystroke KeyField_Get(ZWND field) {
+  const auto* widget = Wnd_As<KeyField>(field);
+  return widget ? widget->Stroke() : Keystroke{};
+}
+
+void KeyField_Set(ZWND field, Keystroke stroke) {
+  if (auto* widget = Wnd_As<KeyField>(field)) widget->SetStroke(stroke);
+}
+
+void KeyField_SetNames(ZWND field, std::function<std::string(Keystroke)> name) {
+  if (auto* widget = Wnd_As<KeyField>(field)) widget->SetNames(std::move(name));
+}
+
+}  // namespace desk

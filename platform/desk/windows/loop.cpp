@@ -1,0 +1,293 @@
+// The loops, and what they deliver besides input: posted messages, timers, descriptors and idle passes.
+#include "platform/desk/loop.h"
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QPointer>
+#include <QSocketNotifier>
+#include <deque>
+#include <mutex>
+
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/input.h"
+
+namespace desk {
+namespace {
+
+struct Posted {
+  ZWND window;  // null for a plain call
+  std::function<void()> deliver;
+};
+
+struct Loops {
+  std::mutex mutex;  // for these three, which other threads reach
+  std::deque<Posted> posted;
+  bool woken = false;
+  QObject* context = nullptr;
+
+  QTimer* quiet_timer = nullptr;
+  std::function<bool()> idle_pass;
+  bool idle_due = false;
+  int pumps = 0;
+  std::optional<ZWND> only;  // of the innermost `Loop_PumpOnly`
+  const QWidget* modal_at_pump = nullptr;
+  std::vector<QPointer<QSocketNotifier>> waiting_descriptors;
+  std::optional<int> quit_code;
+  bool running = false;
+};
+
+Loops& TheLoops() {
+  static auto* loops = new Loops;
+  return *loops;
+}
+
+void DeliverPosted();
+
+void Wake() {
+  Loops& loops = TheLoops();
+  const std::lock_guard lock(loops.mutex);
+  if (!loops.context || loops.posted.empty() || std::exchange(loops.woken, true)) return;
+  QMetaObject::invokeMethod(loops.context, DeliverPosted, Qt::QueuedConnection);
+}
+
+void Post(Posted posted) {
+  {
+    const std::lock_guard lock(TheLoops().mutex);
+    TheLoops().posted.push_back(std::move(posted));
+  }
+  Wake();
+}
+
+std::optional<Posted> TakePosted() {
+  Loops& loops = TheLoops();
+  const std::lock_guard lock(loops.mutex);
+  const auto next = std::ranges::find_if(
+      loops.posted, [](const Posted& one) { return !IsShutOut(Wnd_Widget(one.window)); });
+  if (next == loops.posted.end()) return std::nullopt;
+  Posted taken = std::move(*next);
+  loops.posted.erase(next);
+  return taken;
+}
+
+// Only as many as are there now, so that a window which keeps posting to itself does not starve the input.
+void DeliverPosted() {
+  Loops& loops = TheLoops();
+  size_t count = 0;
+  {
+    const std::lock_guard lock(loops.mutex);
+    loops.woken = false;
+    count = loops.posted.size();
+  }
+  for (; count > 0; --count) {
+    const std::optional<Posted> next = TakePosted();
+    if (!next) return;
+    Wake();  // a loop inside this delivery goes on with the rest
+    Guarded(next->deliver);
+    Loop_RequestIdle();
+  }
+}
+
+void DoQuietWork() {
+  Loops& loops = TheLoops();
+  if (Dispatching::Depth() > 1 || Loop_IsBusy()) return;
+  DeleteBuriedWidgets();
+  if (!std::exchange(loops.idle_due, false) || !loops.idle_pass) return;
+  Guarded([&, pass = loops.idle_pass] {
+    if (pass()) loops.idle_due = true;
+  });
+}
+
+// For as long as a loop of ours runs inside another.
+class InnerLoop {
+ public:
+  explicit InnerLoop(std::optional<ZWND> only) {
+    Desk_Start();
+    ++TheLoops().pumps;
+    outer_ = std::exchange(TheLoops().only, only);
+  }
+  ~InnerLoop() {
+    Loops& loops = TheLoops();
+    --loops.pumps;
+    if (std::exchange(loops.only, outer_) == outer_) return;
+    for (const auto& notifier : std::exchange(loops.waiting_descriptors, {}))
+      if (notifier) notifier->setEnabled(true);
+    Wake();
+  }
+
+ private:
+  Dispatching dispatching_;
+  std::optional<ZWND> outer_;
+};
+
+void Pump(int32_t milliseconds) {
+  const QDeadlineTimer deadline(milliseconds, Qt::PreciseTimer);
+  QApplication::processEvents();
+  QTimer alarm;
+  alarm.setTimerType(Qt::PreciseTimer);
+  while (!deadline.hasExpired()) {
+    alarm.start(static_cast<int>(deadline.remainingTime()));
+    QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+}
+
+}  // namespace
+
+void StartLoops() {
+  Loops& loops = TheLoops();
+  loops.quiet_timer = new QTimer(qApp);
+  loops.quiet_timer->setSingleShot(true);
+  QObject::connect(loops.quiet_timer, &QTimer::timeout, DoQuietWork);
+  {
+    const std::lock_guard lock(loops.mutex);
+    loops.context = qApp;
+  }
+  Wake();
+}
+
+void StopLoops() {
+  Loops& loops = TheLoops();
+  const std::lock_guard lock(loops.mutex);
+  loops.context = nullptr;
+  loops.quiet_timer = nullptr;
+}
+
+void ScheduleQuietWork() {
+  const Loops& loops = TheLoops();
+  if (!loops.quiet_timer || loops.quiet_timer->isActive()) return;
+  if (((loops.idle_due && loops.idle_pass) || HasBuriedWidgets()) && !Loop_IsBusy())
+    loops.quiet_timer->start(0);
+}
+
+bool IsShutOut(const QWidget* widget) {
+  const std::optional<ZWND>& only = TheLoops().only;
+  if (!only) return false;
+  const QWidget* allowed = Wnd_Widget(*only);
+  // A dialog that comes up meanwhile must be answered, whoever owns it.
+  const QWidget* modal = QApplication::activeModalWidget();
+  const bool is_newer = modal != TheLoops().modal_at_pump;
+  for (; widget; widget = widget->parentWidget())
+    if (widget == allowed || (is_newer && widget == modal)) return false;
+  return true;
+}
+
+int Loop_Run() {
+  Desk_Start();
+  Loops& loops = TheLoops();
+  if (!loops.quit_code) {
+    Loop_RequestIdle();
+    loops.running = true;
+    const int code = QApplication::exec();
+    loops.running = false;
+    if (!loops.quit_code) loops.quit_code = code;
+  }
+  Clip_RenderAll();
+  return *std::exchange(loops.quit_code, std::nullopt);
+}
+
+void Loop_Quit(int code) {
+  TheLoops().quit_code = code;
+  if (TheLoops().running) QApplication::exit(code);
+}
+
+void ForgetQuit() {
+  TheLoops().quit_code.reset();
+}
+
+void Loop_SetIdle(std::function<bool()> pass) {
+  TheLoops().idle_pass = std::move(pass);
+  Loop_RequestIdle();
+}
+
+void Loop_RequestIdle() {
+  TheLoops().idle_due = true;
+  if (Dispatching::Depth() == 0) ScheduleQuietWork();
+}
+
+bool Loop_RunUntil(const std::function<bool()>& done) {
+  const InnerLoop inner(TheLoops().only);
+  while (!done()) {
+    if (TheLoops().quit_code) return false;
+    QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+  return true;
+}
+
+void Loop_RunModal(ZWND window) {
+  QWidget* widget = Wnd_Widget(window);
+  if (!widget) return;
+  widget->hide();  // modality is taken when a window is shown
+  widget->setWindowModality(Qt::ApplicationModal);
+  widget->show();
+  Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
+}
+
+void Loop_Pump(int32_t milliseconds) {
+  const InnerLoop inner(TheLoops().only);
+  Pump(milliseconds);
+}
+
+void Loop_PumpOnly(ZWND window, int32_t milliseconds) {
+  const InnerLoop inner(window);
+  const QWidget* outer = std::exchange(TheLoops().modal_at_pump, QApplication::activeModalWidget());
+  Pump(milliseconds);
+  TheLoops().modal_at_pump = outer;
+}
+
+bool Loop_IsBusy() {
+  if (!QCoreApplication::instance()) return false;
+  return TheLoops().pumps > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget();
+}
+
+void Loop_Post(std::function<void()> call) {
+  Post({nullptr, std::move(call)});
+}
+
+void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (window) Post({window, [=] { Wnd_Send(window, message, wparam, lparam); }});
+}
+
+Subscription Loop_Watch(int descriptor, std::function<void()> ready) {
+  Desk_Start();
+  const QPointer<QSocketNotifier> notifier = new QSocketNotifier(descriptor, QSocketNotifier::Read, qApp);
+  const auto watching = std::make_shared<bool>(true);
+  const auto serve = [notifier, watching, ready = std::move(ready)] {
+    notifier->setEnabled(false);
+    if (IsShutOut(nullptr)) return TheLoops().waiting_descriptors.push_back(notifier);
+    Guarded(ready);
+    if (*watching) notifier->setEnabled(true);
+    Loop_RequestIdle();
+  };
+  QObject::connect(notifier, &QSocketNotifier::activated, serve);
+  return Subscription([notifier, watching] {
+    *watching = false;
+    if (!notifier) return;
+    std::erase(TheLoops().waiting_descriptors, notifier);
+    notifier->setEnabled(false);
+    notifier->deleteLater();
+  });
+}
+
+void Wnd_SetTimer(ZWND window, uintptr_t id, int32_t milliseconds) {
+  Entry* entry = FindEntry(window);
+  if (!entry) return;
+  QTimer*& timer = entry->timers[id];
+  if (!timer) {
+    timer = new QTimer(entry->widget);
+    QObject::connect(timer, &QTimer::timeout, [window, id] {
+      if (IsShutOut(Wnd_Widget(window))) return;
+      Wnd_Send(window, WM_TIMER, id);
+      Loop_RequestIdle();
+    });
+  }
+  timer->start(std::max(milliseconds, 0));
+}
+
+void Wnd_KillTimer(ZWND window, uintptr_t id) {
+  if (const Entry* entry = FindEntry(window); entry && entry->timers.contains(id))
+    entry->timers.at(id)->stop();
+}
+
+}  // namespace desk

@@ -1,0 +1,80 @@
+// The outline of a drag.
+#include <QPainter>
+#include <QPointer>
+
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+// Its mask is its shape, so that it needs no compositing desktop.
+class Outline : public QWidget {
+ public:
+  Outline(QWidget* parent, Qt::WindowFlags flags) : QWidget(parent, flags) {
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+  }
+
+  void Cover(const QRegion& on_screen) {
+    const QRect bounds = on_screen.boundingRect();
+    setGeometry(
+        {isWindow() ? bounds.topLeft() : parentWidget()->mapFromGlobal(bounds.topLeft()), bounds.size()});
+    setMask(on_screen.translated(-bounds.topLeft()));
+    raise();
+    show();
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QColor color = palette().color(QPalette::Active, QPalette::Highlight);
+    if (!isWindow()) color.setAlphaF(0.7f);
+    QPainter(this).fillRect(rect(), color);
+  }
+};
+
+}  // namespace
+
+// Inside the owner's window the outline is a child, which every kind of desktop can place.
+struct Overlay::Widgets {
+  QPointer<Outline> inside;
+  QPointer<Outline> outside;
+
+  void Show(const QRegion& region) {
+    if (!inside) return;
+    const bool fits = inside->parentWidget()->geometry().contains(region.boundingRect());
+    if (region.isEmpty() || !fits) inside->hide();
+    if (region.isEmpty() || fits) outside->hide();
+    if (!region.isEmpty()) (fits ? inside : outside)->Cover(region);
+  }
+};
+
+Overlay::Overlay(ZWND owner) : widgets_(std::make_unique<Widgets>()) {
+  QWidget* top = Wnd_Widget(Wnd_GetTopLevel(owner));
+  if (!top) return;
+  widgets_->inside = new Outline(top, {});
+  widgets_->outside =
+      new Outline(top, Qt::ToolTip | Qt::WindowTransparentForInput | Qt::NoDropShadowWindowHint);
+  Hide();
+}
+
+Overlay::~Overlay() {
+  delete widgets_->inside;
+  delete widgets_->outside;
+}
+
+void Overlay::ShowFrame(const ZRECT& rect, int32_t thickness) {
+  widgets_->Show(QRegion(ToQt(rect)) - ToQt(rect.Inflated(-thickness, -thickness)));
+}
+
+void Overlay::ShowBars(std::span<const ZRECT> bars) {
+  QRegion region;
+  for (const ZRECT& bar : bars) region += ToQt(bar);
+  widgets_->Show(region);
+}
+
+void Overlay::Hide() {
+  widgets_->Show({});
+}
+
+}  // namespace desk

@@ -1,0 +1,90 @@
+// The widgets behind an own window.
+#pragma once
+
+#include <QBasicTimer>
+#include <QFrame>
+
+#include "platform/desk/accessible.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+
+class ScrollBar;
+
+// The client area: turns painting and input into messages, and shows the caret.
+class OwnWidget : public QWidget {
+ public:
+  OwnWidget(QWidget* parent, const WindowClass& window_class);
+  ~OwnWidget() override;
+
+  static OwnWidget* Of(ZWND window);  // null for the toolkit's widgets
+  ZWND Handle() const;
+
+  void Paint(ZDC surface, const ZRECT& rect);
+  void Scroll(int dx, int dy, const QRect& area);
+
+  QRect Caret() const { return caret_; }
+  void SetCaret(const QRect& rect);
+  void ShowCaret(bool show);
+  void RestartCaret();
+
+  void SetSizes(QSize preferred, QSize least);
+  QSize sizeHint() const override { return preferred_; }
+  QSize minimumSizeHint() const override { return least_; }
+
+  std::function<std::optional<Tip>(ZPOINT)> tip_at;
+  std::function<AccessInfo()> describe;
+
+ protected:
+  bool event(QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+ private:
+  bool TakeKey(const QKeyEvent& event);
+  bool TakeText(const QString& text, intptr_t lparam);
+  bool WantsDialogKey(uint32_t key) const;
+  bool HasCaret() const;
+
+  const SystemColor background_;
+  const bool unicode_;
+  QSize preferred_{120, 60};
+  QSize least_{0, 0};
+  QRect caret_;
+  bool caret_shown_ = true;
+  int blinks_left_ = 0;  // the caret is lit while this is even
+  QBasicTimer blink_timer_;
+};
+
+// Frame and scroll bars around a client area.
+class FramedWidget : public QFrame {
+ public:
+  FramedWidget(QWidget* parent, const WindowClass& window_class, uint32_t style);
+  ~FramedWidget() override;
+
+  OwnWidget* Client() const { return client_; }
+  ScrollBar* GetBar(Bar bar) const { return bar == Bar::kVertical ? vertical_ : horizontal_; }
+  void Arrange();
+
+  QSize sizeHint() const override { return client_->sizeHint() + Surround(); }
+  QSize minimumSizeHint() const override { return client_->minimumSizeHint() + Surround(); }
+
+ protected:
+  void resizeEvent(QResizeEvent*) override { Arrange(); }
+  void closeEvent(QCloseEvent* event) override;
+
+ private:
+  QSize BarSizes() const;
+  QSize Surround() const { return BarSizes() + QSize(2, 2) * frameWidth(); }
+
+  OwnWidget* client_;
+  ScrollBar* horizontal_;
+  ScrollBar* vertical_;
+};
+
+}  // namespace desk

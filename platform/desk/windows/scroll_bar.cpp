@@ -1,0 +1,101 @@
+#include "platform/desk/windows/scroll_bar.h"
+
+#include <QApplication>
+#include <QWheelEvent>
+
+#include "platform/desk/windows/application.h"
+#include "platform/desk/windows/handles.h"
+#include "platform/desk/windows/own_widget.h"
+
+namespace desk {
+namespace {
+
+ScrollBar* BarOf(ZWND window, Bar bar) {
+  const auto* framed = Wnd_As<FramedWidget>(window);
+  return framed ? framed->GetBar(bar) : Wnd_As<ScrollBar>(window);
+}
+
+}  // namespace
+
+ScrollBar::ScrollBar(Qt::Orientation orientation, QWidget* parent) : QScrollBar(orientation, parent) {
+  setRange(0, 0);
+  setContextMenuPolicy(Qt::PreventContextMenu);
+  connect(this, &QScrollBar::actionTriggered, this, &ScrollBar::OnAction);
+  connect(this, &QScrollBar::sliderReleased, this, [this] {
+    Report(SB_THUMBPOSITION, sliderPosition());
+    setValue(position_);
+  });
+}
+
+void ScrollBar::SetPosition(int position) {
+  position_ = position;
+  if (!isSliderDown()) setValue(position);
+}
+
+void ScrollBar::OnAction(int action) {
+  static const std::map<int, uint32_t> kCodes = {
+      {SliderSingleStepSub, SB_LINEUP}, {SliderSingleStepAdd, SB_LINEDOWN}, {SliderPageStepSub, SB_PAGEUP},
+      {SliderPageStepAdd, SB_PAGEDOWN}, {SliderToMinimum, SB_TOP},          {SliderToMaximum, SB_BOTTOM}};
+  if (action == SliderMove)
+    Report(isSliderDown() ? SB_THUMBTRACK : SB_THUMBPOSITION, sliderPosition());
+  else if (kCodes.contains(action))
+    Report(kCodes.at(action), 0);
+  if (!isSliderDown()) setSliderPosition(position_);
+}
+
+void ScrollBar::Report(uint32_t code, int position) {
+  const uint32_t message = orientation() == Qt::Vertical ? WM_VSCROLL : WM_HSCROLL;
+  if (const auto* framed = dynamic_cast<FramedWidget*>(parentWidget())) {
+    Wnd_Send(framed->Client()->Handle(), message, ScrollParam(code, position));
+  } else {
+    const ZWND bar = Wnd_FromWidget(this);
+    Wnd_Send(Wnd_GetParent(bar), message, ScrollParam(code, position), reinterpret_cast<intptr_t>(bar));
+  }
+}
+
+void ScrollBar::wheelEvent(QWheelEvent* event) {
+  wheel_rest_ += (event->angleDelta().x() + event->angleDelta().y()) * QApplication::wheelScrollLines();
+  const int lines = wheel_rest_ / kWheelNotch;
+  wheel_rest_ %= kWheelNotch;
+  for (int line = 0; line < std::abs(lines); ++line) Report(lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+}
+
+void ScrollBar::mouseReleaseEvent(QMouseEvent* event) {
+  QScrollBar::mouseReleaseEvent(event);
+  Report(SB_ENDSCROLL, 0);
+}
+
+void RegisterScrollBarClass() {
+  Wnd_RegisterWidgetClass(kScrollBarClass, [](QWidget* parent, uint32_t style) {
+    return new ScrollBar(style & SBS_VERT ? Qt::Vertical : Qt::Horizontal, parent);
+  });
+}
+
+void Wnd_SetScrollRange(ZWND window, Bar bar, const ScrollRange& range) {
+  ScrollBar* widget = BarOf(window, bar);
+  if (!widget) return;
+  widget->setRange(range.first, range.last);
+  widget->setPageStep(range.page);
+  widget->SetPosition(widget->Position());
+}
+
+ScrollRange Wnd_GetScrollRange(ZWND window, Bar bar) {
+  const ScrollBar* widget = BarOf(window, bar);
+  return widget ? ScrollRange{widget->minimum(), widget->maximum(), widget->pageStep()} : ScrollRange{};
+}
+
+void Wnd_SetScrollPosition(ZWND window, Bar bar, int32_t position) {
+  if (ScrollBar* widget = BarOf(window, bar)) widget->SetPosition(position);
+}
+
+int32_t Wnd_GetScrollPosition(ZWND window, Bar bar) {
+  const ScrollBar* widget = BarOf(window, bar);
+  return widget ? widget->Position() : 0;
+}
+
+void Wnd_ShowScrollBar(ZWND window, Bar bar, bool show) {
+  if (ScrollBar* widget = BarOf(window, bar)) widget->setVisible(show);
+  ReportSize(window);
+}
+
+}  // namespace desk

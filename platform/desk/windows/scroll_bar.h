@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QScrollBar>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// A scroll bar that only reports what the user asks for, and shows the position that it is given.
+class ScrollBar : public QScrollBar {
+ public:
+  ScrollBar(Qt::Orientation orientation, QWidget* parent);
+
+  int Position() const { return std::clamp(position_, minimum(), maximum()); }
+  void SetPosition(int position);
+
+ protected:
+  void wheelEvent(QWheelEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+
+ private:
+  void OnAction(int action);
+  void Report(uint32_t code, int position);
+
+  int position_ = 0;
+  int wheel_rest_ = 0;
+};
+
+}  // namespace desk

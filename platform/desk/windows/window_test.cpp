@@ -1,0 +1,323 @@
+#include <gmock/gmock.h>
+
+#include <QDialog>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/testing/probe.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class WindowTest : public ProbeTest {};
+
+TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
+  Watch({WM_CREATE, WM_SIZE, WM_DESTROY, WM_NCDESTROY});
+  const ZWND top =
+      Wnd_Create({.class_name = "PROBE", .text = "Title", .style = 0, .rect = {0, 0, 200, 100}, .id = 1});
+  const ZWND child = Wnd_Create({.class_name = "Probe",
+                                 .style = WS_BORDER | WS_VISIBLE,
+                                 .rect = {10, 10, 62, 42},
+                                 .parent = top,
+                                 .id = 2});
+  Wnd_Move(top, {0, 0, 300, 100});
+  EXPECT_THAT(Seen(),
+              ElementsAre("1 create", "1 size 200,100", "2 create", "2 size 50,30", "1 size 300,100"));
+  EXPECT_EQ(Wnd_GetText(top), "Title");
+  EXPECT_EQ(Wnd_GetParent(child), top);
+  EXPECT_EQ(Wnd_FindById(top, 2), child);
+  EXPECT_THAT(Wnd_FindByClass(top, "probe"), ElementsAre(child));
+  EXPECT_EQ(Wnd_ToScreen(child, ZPOINT{}) - Wnd_ToScreen(top, ZPOINT{}), (ZPOINT{11, 11}));
+
+  Wnd_Destroy(top);
+  EXPECT_THAT(Seen(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
+  EXPECT_FALSE(Wnd_Exists(child));
+  EXPECT_EQ(Wnd_Create({.class_name = "Probe", .parent = top}), nullptr);
+  EXPECT_EQ(Wnd_Create({.class_name = "Unknown"}), nullptr);
+}
+
+TEST_F(WindowTest, ARefusedOrThrowingCreationLeavesNothing) {
+  On(WM_CREATE, [](ZWND, uintptr_t, intptr_t) { return -1; });
+  EXPECT_EQ(Open("Probe"), nullptr);
+  On(WM_CREATE,
+     [](ZWND, uintptr_t, intptr_t) -> intptr_t { throw std::runtime_error("expected by the test"); });
+  EXPECT_EQ(Open("Probe"), nullptr);
+  EXPECT_THAT(Wnd_FindByClass(nullptr, "Probe"), IsEmpty());
+}
+
+TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
+  const std::pair<uint32_t, std::function<void(ZWND)>> cases[] = {
+      {WM_LBUTTONDOWN,
+       [](ZWND w) {
+         Click(w, {5, 5});
+       }},
+      {WM_KEYDOWN, [](ZWND) { Type("a"); }},
+      {WM_CHAR, [](ZWND) { Compose("ab"); }},
+      {WM_MOUSEWHEEL,
+       [](ZWND w) {
+         Wheel(w, {5, 5}, 120);
+       }},
+      {WM_PAINT, [](ZWND w) { Wnd_Invalidate(w), Settle(); }},
+      {WM_SIZE,
+       [](ZWND w) {
+         Wnd_Move(w, {0, 0, 70, 70});
+       }},
+      {WM_KILLFOCUS, [](ZWND w) { Wnd_SetFocus(Wnd_GetParent(w)); }},
+      {WM_TIMER, [](ZWND w) { Wnd_SetTimer(w, 1, 0), WaitUntil([w] { return !Wnd_Exists(w); }); }},
+      {WM_VSCROLL,
+       [](ZWND w) {
+         Click(w, {Wnd_GetClientRect(w).right + 5, 5});
+       }},
+      {WM_CLOSE, [](ZWND w) { Wnd_Widget(Wnd_GetParent(w))->close(); }}};
+  for (const auto& [message, cause] : cases) {
+    SCOPED_TRACE(message);
+    const ZWND top = Open("Probe");
+    const ZWND child = Child(top, 2, {0, 0, 100, 100}, WS_VSCROLL);
+    Wnd_SetScrollRange(child, Bar::kVertical, {0, 100});
+    Wnd_SetFocus(child);
+    Settle();
+    On(message, [&, message = message](ZWND window, uintptr_t, intptr_t) {
+      On(message, nullptr);
+      Wnd_Destroy(top);
+      EXPECT_FALSE(Wnd_Exists(window));
+      if (message != WM_PAINT) Loop_Pump(1);
+      Wnd_Invalidate(window);
+      return Wnd_Send(window, WM_USER);
+    });
+    cause(child);
+    EXPECT_FALSE(Wnd_Exists(child));
+    Settle();
+    EXPECT_THAT(Wnd_Children(nullptr), IsEmpty());
+  }
+}
+
+TEST_F(WindowTest, AWidgetThatIsDeletedTakesItsWindowsWithIt) {
+  Watch({WM_DESTROY});
+  auto holder = std::make_unique<QWidget>();
+  const ZWND outer = Wnd_FromWidget(holder.get());
+  const ZWND inner = Child(outer, 2, {0, 0, 10, 10}, WS_BORDER);
+  holder.reset();
+  EXPECT_THAT(Seen(), ElementsAre("2 destroy"));
+  EXPECT_FALSE(Wnd_Exists(outer) || Wnd_Exists(inner));
+}
+
+TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
+  const struct {
+    int key;
+    Qt::KeyboardModifiers modifiers;
+    uint32_t scan_code;
+    Keystroke expected;
+  } cases[] = {{Qt::Key_A, Qt::ControlModifier, 38, {'A', kWithCtrl}},
+               {Qt::Key_Period, {}, 60, {VK_OEM_PERIOD}},
+               {Qt::Key_Delete, {}, 119, {VK_DELETE}},
+               {Qt::Key_Percent, Qt::ShiftModifier, 0, {'5', kWithShift}},
+               {Qt::Key_Slash, Qt::ShiftModifier, 16, {'7', kWithShift}},  // on a German keyboard
+               {Qt::Key_Backtab, Qt::ShiftModifier, 23, {VK_TAB, kWithShift}},
+               {Qt::Key_Enter, Qt::KeypadModifier, 104, {VK_RETURN}},
+               {Qt::Key_Asterisk, Qt::KeypadModifier, 63, {VK_MULTIPLY}},
+               {Qt::Key_3, Qt::KeypadModifier, 89, {VK_NUMPAD0 + 3}},
+               {Qt::Key_Left, Qt::KeypadModifier | Qt::AltModifier, 83, {VK_LEFT, kWithAlt}},
+               {Qt::Key_F12, {}, 96, {VK_F12}},
+               {Qt::Key_Shift, {}, 50, {VK_SHIFT, kWithShift}},
+               {Qt::Key_At, Qt::GroupSwitchModifier, 24, {'2'}},
+               {Qt::Key_VolumeUp, {}, 123, {}}};
+  for (const auto& one : cases) {
+    const QKeyEvent event(QEvent::KeyPress, one.key, one.modifiers, one.scan_code, 0, 0);
+    EXPECT_EQ((Keystroke{Key_FromEvent(event), Key_ModifiersFromEvent(event)}), one.expected) << one.key;
+  }
+}
+
+TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
+  Watch({WM_CHAR});
+  Open("Probe");
+  Type("a€Ж\t");
+  Press('C', kWithCtrl);
+  Press(VK_DELETE);
+  Compose("e\u0301");
+  EXPECT_THAT(Seen(), ElementsAre("0 char 97", "0 char 128", "0 char 9", "0 char 233"));
+  EXPECT_EQ(Beeps(), 1);
+
+  Wnd_RegisterClass({.name = "Wide", .procedure = Procedure, .unicode = true});
+  Open("Wide");
+  Type("Ж");
+  EXPECT_THAT(Seen(), ElementsAre("0 char 1046"));
+}
+
+TEST_F(WindowTest, ADialogGetsTheKeysThatAControlDoesNotWant) {
+  QDialog dialog;
+  const ZWND control = Child(Wnd_FromWidget(&dialog), 2, {0, 0, 50, 50}, WS_TABSTOP | WS_BORDER);
+  auto* field = new QLineEdit(&dialog);
+  dialog.show();
+  Watch({WM_KEYDOWN});
+  Wnd_SetFocus(control);
+  Press(VK_TAB);
+  EXPECT_EQ(Wnd_GetFocus(), Wnd_FromWidget(field));
+  Press(VK_TAB, kWithShift);
+  EXPECT_EQ(Wnd_GetFocus(), control);
+  EXPECT_THAT(Seen(), IsEmpty());
+
+  On(WM_GETDLGCODE, [](ZWND, uintptr_t, intptr_t) { return DLGC_WANTALLKEYS; });
+  On(WM_KEYDOWN, [](ZWND window, uintptr_t key, intptr_t data) {
+    return key == VK_TAB ? 0 : Wnd_Default(window, WM_KEYDOWN, key, data);
+  });
+  Press(VK_TAB);
+  EXPECT_EQ(Wnd_GetFocus(), control);
+  Press(VK_ESCAPE);
+  EXPECT_THAT(Seen(), ElementsAre("2 key 9", "2 key 27"));
+  EXPECT_FALSE(dialog.isVisible());
+}
+
+TEST_F(WindowTest, MouseAndWheelComeWithTheirPlacesAndUnwantedOnesRise) {
+  const ZWND top = Open("Probe");
+  const ZWND child = Child(top, 2, {20, 20, 120, 120});
+  Watch({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_MOUSEWHEEL, WM_CONTEXTMENU});
+  DoubleClick(child, {5, 6}, kWithShift);
+  EXPECT_THAT(Seen(), ElementsAre("2 down 5,6 5", "2 up 5,6 4", "2 double 5,6 5", "2 up 5,6 4"));
+  Drag(child, {5, 6}, {-30, 400});
+  EXPECT_THAT(Seen(), ElementsAre("2 down 5,6 1", "2 up -30,400 0"));
+
+  On(WM_MOUSEWHEEL, [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_Default(w, WM_MOUSEWHEEL, a, b); });
+  On(WM_CONTEXTMENU, [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_Default(w, WM_CONTEXTMENU, a, b); });
+  Wheel(child, {1, 2}, -7);
+  Click(child, {1, 2}, 0, Button::kRight);
+  EXPECT_THAT(Seen(), ElementsAre("2 wheel 1,2 -7", "0 wheel 21,22 -7", "2 menu 121,122", "0 menu 121,122"));
+
+  Wnd_SetCapture(child);
+  Click(top, {200, 200});
+  EXPECT_THAT(Seen(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
+}
+
+TEST_F(WindowTest, ScrollingRepaintsOnlyWhatWasUncovered) {
+  const ZWND window = Open("Probe", {200, 100});
+  Watch({WM_PAINT});
+  Wnd_Scroll(window, 0, -16);
+  Wnd_Update(window);
+  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,84,200,100"));
+
+  Wnd_Invalidate(window, {0, 20, 200, 30});
+  Wnd_Scroll(window, 0, -16);
+  Wnd_Update(window);
+  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,4,200,14", "0 paint 0,84,200,100"));
+
+  Wnd_SuspendPainting(window, true);
+  Wnd_Invalidate(window);
+  Settle();
+  EXPECT_THAT(Seen(), IsEmpty());
+  Wnd_SuspendPainting(window, false);
+  Settle();
+  EXPECT_THAT(Seen(), ElementsAre("0 paint 0,0,200,100"));
+}
+
+TEST_F(WindowTest, TheCaretShowsOnlyWithTheFocus) {
+  const ZWND window = Open("Probe", {20, 20});
+  const auto pixel = [&] { return Grab(window).Pixels().at(5 * 20 + 5); };
+  QApplication::setCursorFlashTime(0);
+  Wnd_SetCaret(window, {5, 0, 6, 16});
+  EXPECT_EQ(pixel(), 0xFF000000);
+  Wnd_SetFocus(Child(window, 2, {15, 15, 20, 20}));
+  EXPECT_EQ(pixel(), 0xFFFFFFFF);
+}
+
+TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
+  const ZWND window = Open("Probe", {200, 300}, WS_VSCROLL);
+  const int32_t x = Wnd_GetClientRect(window).right + 5;
+  Wnd_SetScrollRange(window, Bar::kVertical, {0, 1'000'000, 1000});
+  Watch({WM_VSCROLL});
+  Click(window, {x, 295});
+  Click(window, {x, 200});
+  EXPECT_THAT(Seen(), ElementsAre("0 scroll 1 0", "0 scroll 8 0", "0 scroll 3 0", "0 scroll 8 0"));
+  EXPECT_EQ(Wnd_Widget(window)->findChildren<QScrollBar*>().last()->value(), 0);
+
+  On(WM_VSCROLL, [](ZWND window, uintptr_t wparam, intptr_t) {
+    if (LowWord(wparam) == SB_THUMBPOSITION)
+      Wnd_SetScrollPosition(window, Bar::kVertical, ScrollPositionOf(wparam));
+    return 0;
+  });
+  Drag(window, {x, 22}, {x, 299});
+  EXPECT_THAT(Seen(), testing::Contains("0 scroll 5 1000000"));
+  EXPECT_EQ(Wnd_GetScrollPosition(window, Bar::kVertical), 1'000'000);
+
+  Wnd_ShowScrollBar(window, Bar::kVertical, false);
+  EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
+}
+
+TEST_F(WindowTest, TipsArePlainText) {
+  const ZWND window = Open("Probe");
+  Wnd_SetTips(window, [](ZPOINT point) -> std::optional<Tip> {
+    if (point.y >= 40) return std::nullopt;
+    return point.y < 20 ? Tip{"<b>a</b> & b", {0, 0, 400, 20}}
+                        : Tip{"<i>line</i>", {0, 20, 400, 40}, ZPOINT{3, 20}};
+  });
+  EXPECT_EQ(TipAt(window, {5, 5}), "<b>a</b> & b");
+  EXPECT_EQ(TipAt(window, {5, 25}), "<i>line</i>");
+  EXPECT_EQ(TipAt(window, {5, 45}), "");
+}
+
+TEST_F(WindowTest, DroppedPathsKeepTheirBytes) {
+  const ZWND window = Open("Probe");
+  std::vector<std::string> dropped;
+  On(WM_DROPFILES, [&](ZWND, uintptr_t paths, intptr_t) {
+    return dropped = *reinterpret_cast<std::vector<std::string>*>(paths), 0;
+  });
+  Wnd_AcceptFiles(window, true);
+  DropFiles(Child(window, 2, {0, 0, 50, 50}), {"/a b/100%.tav", "/caf\xE9.tav"});
+  EXPECT_THAT(dropped, ElementsAre("/a b/100%.tav", "/caf\xE9.tav"));
+}
+
+TEST_F(WindowTest, FieldsKeepToTheCodePage) {
+  const ZWND window = Open("Probe");
+  for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(Wnd_Widget(window)),
+                                                        new QPlainTextEdit(Wnd_Widget(window))}) {
+    Wnd_KeepToCodePage(field);
+    field->show();
+    const ZWND handle = Wnd_FromWidget(field);
+    const int32_t beeps = Beeps();
+    Wnd_SetFocus(handle);
+    Type("äЖ€");
+    Compose("中");
+    ClipOffer offer;
+    offer.Add(CF_TEXT, "ﬁЖЖő");
+    offer.Commit();
+    Wnd_Send(handle, WM_PASTE);
+    Type("!");
+    EXPECT_TRUE(Wnd_IsClass(handle, "edit"));
+    EXPECT_EQ(Wnd_GetText(handle),
+              "\xE4\x80"
+              "fio!");
+    EXPECT_EQ(Beeps() - beeps, 3);
+  }
+}
+
+TEST_F(WindowTest, AKeyFieldTakesOneStroke) {
+  const ZWND window = Open("Probe");
+  const ZWND field =
+      Wnd_Create({.class_name = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
+  Watch({WM_COMMAND});
+  Wnd_SetFocus(field);
+  Press('V', kWithCtrl | kWithShift);
+  Press(VK_CONTROL);
+  EXPECT_EQ(KeyField_Get(field), (Keystroke{'V', kWithCtrl | kWithShift}));
+  EXPECT_EQ(Wnd_GetText(field), "Ctrl+Shift+V");
+  Press(VK_BACK);
+  EXPECT_EQ(KeyField_Get(field), Keystroke{});
+  EXPECT_THAT(Seen(), ElementsAre("0 command 7 768", "0 command 7 768"));
+}
+
+TEST_F(WindowTest, MixedTextsShowBothEncodings) {
+  EXPECT_EQ(MixedToQt("Gr\xF6\xDF"
+                      "e /h\xC3\xB6he \xE2\x82"),
+            QString("Größe /höhe â‚"));
+}
+
+}  // namespace
+}  // namespace desk::test
