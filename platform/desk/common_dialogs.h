@@ -27,8 +27,6 @@ enum MessageStyle : uint32_t {
   kDefaultSecond = 0x100,
   kDefaultThird = 0x200,
 };
-// The number of the box's text, as a control.
-constexpr int kIdMessageText = 0xFFFF;
 
 // Answers the button: kIdOk and its kin. A null owner is the active window, an empty caption the program's
 // name.
@@ -42,8 +40,7 @@ struct FileFilter {
 // From "Infobases|*.tav;*.sdw|All files|*.*|".
 DESK_EXPORT std::vector<FileFilter> Dlg_ParseFilters(std::string_view text);
 
-// The file dialog's own controls, beside kIdOk, kIdCancel and kIdHelp.
-constexpr int kIdFileName = 0x480;
+// The file dialog's list of types, a control beside kIdOk, kIdCancel and kIdHelp.
 constexpr int kIdFileType = 0x470;
 
 struct FileDialog {

@@ -13,6 +13,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/desk/messages.h"
+#include "platform/desk/style.h"
 #include "platform/desk/types.h"
 
 namespace desk {
@@ -74,18 +76,9 @@ DESK_EXPORT ZWND Dlg_CreateChild(void* module, uint32_t number, ZWND parent, Dia
 DESK_EXPORT int Dlg_RunCreated(ZWND dialog);
 // Ends a modal dialog, also from WM_INITDIALOG, and destroys a modeless one.
 DESK_EXPORT void Dlg_End(ZWND dialog, int result);
-// The resource's number; for others see `kStoredDialog` and its kin.
-DESK_EXPORT int Dlg_Number(ZWND dialog);
-enum : int {
-  kStoredDialog = -10,
-  kSheetDialog = -11,
-  kMessageDialog = -12,
-  kFileDialog = -13,
-  kFontDialog = -14,
-  kColorDialog = -15
-};
-// For tests: is called with each modal dialog as soon as it shows.
-DESK_EXPORT void Dlg_SetModalObserver(std::function<void(ZWND dialog)> observer);
+// A dialog's `Wnd_GetId` is the number of its resource, or one of these.
+constexpr int kStoredDialog = -10;
+constexpr int kSheetDialog = -11;
 
 // --- Size and place ---
 
@@ -123,7 +116,6 @@ struct StoredDialog {
 DESK_EXPORT ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedure);
 // One item as a child of any window, in the font and at the place that it has in such a dialog.
 DESK_EXPORT ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent);
-DESK_EXPORT ZSIZE Dlg_StoredBaseUnits();
 
 // --- All controls ---
 
@@ -170,7 +162,6 @@ DESK_EXPORT void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step
 
 // --- Check boxes and radio buttons ---
 
-enum class Check { kOff, kOn, kMixed };
 DESK_EXPORT bool Dlg_IsChecked(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetChecked(ZWND dialog, int id, bool checked);
 DESK_EXPORT Check Dlg_Check(ZWND dialog, int id);
@@ -180,16 +171,6 @@ DESK_EXPORT void Dlg_SetTristate(ZWND dialog, int id, bool tristate);
 // The checked one of the numbers `first` to `last`, 0 when there is none. Setting 0 clears all.
 DESK_EXPORT int Dlg_Radio(ZWND dialog, int first, int last);
 DESK_EXPORT void Dlg_SetRadio(ZWND dialog, int first, int last, int checked);
-
-// --- The field that takes one key ---
-
-struct HotKey {
-  uint32_t key = 0;        // its usual number; 0: none
-  uint32_t modifiers = 0;  // as in keys.h
-};
-// The owner names the key with `Dlg_SetText` on kChanged, if the toolkit's name won't do. An empty text
-// clears it.
-DESK_EXPORT HotKey Dlg_HotKey(ZWND dialog, int id);
 
 // --- Lists: list, choice, combo, columns; of tabs the count, the selection and enabling ---
 

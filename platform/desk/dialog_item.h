@@ -1,6 +1,6 @@
 // A dialog's controls as the toolkit's widgets, for what dialog.h does not offer.
 //
-//   label, text, picture   QLabel             edit, password, path, hotkey   QLineEdit
+//   label, text, picture   QLabel             edit, password, path           QLineEdit
 //   memo                   QPlainTextEdit     number                         QSpinBox
 //   check, radio, button   QCheckBox, QRadioButton, QPushButton
 //   choice, combo          QComboBox          list, columns, tree            QTreeWidget

@@ -32,6 +32,8 @@ DESK_EXPORT void Mdi_SetNormalPlace(ZWND window, const ZRECT& place);
 
 // --- Child windows ---
 
+constexpr uint32_t WM_MDIACTIVATE = 0x0222;
+
 // Makes an own window of a registered class inside a child frame, shows and activates it; an empty place is
 // the toolkit's choice. `Wnd_SetText` sets its title, `Wnd_Destroy` removes it with its frame. It also hears
 //   WM_CLOSE        its close box or Ctrl+F4; `Wnd_Default` destroys it

@@ -21,9 +21,8 @@
 //
 // Layout
 //   row { }  column { }    side by side; one below the other
-//   form { }               two aligned columns: each label, check or radio that follows no label begins a
-//                          line, and what follows up to the next stands beside it. Anything else that begins
-//                          a line (a row, say) takes its whole width
+//   form { }               two aligned columns. A label, check, radio, space or container begins a line, unless
+//                          it follows a label; the rest stands beside it. What is alone takes both columns
 //   grid { row { } ... }   aligned cells; span=N takes N cells
 //   group "Title" { }      a framed column;  panel 300 { }  a column that is hidden or disabled as one
 //   tabs 250 { tab "A" { } tab "B" { } }     its selection is reached like a list's
@@ -31,7 +30,8 @@
 //   stretch  space  line   takes what room is left; a gap or an empty cell; a dividing line
 // Controls
 //   label                  names the control that follows it, which its mnemonic reaches
-//   text                   plain static text: wrap, bold, right, center, sunken, size=PERCENT
+//   text                   plain static text: wrap, bold, right, center, sunken, size=PERCENT. With a width
+//                          and without wrap, what the program sets is shortened to fit
 //   edit  password  memo   one line, dots, several lines: limit=N, readonly. They keep to the code page
 //   path                   a line that holds a file's name, as the file system's bytes
 //   number                 a whole number with arrows: min=, max=, step=, suffix=" %"
@@ -46,7 +46,7 @@
 //   tree                   checks (parents show a third state), rename
 //   slider  progress       min=, max=, step=;  busy  turns while it is shown
 //   picture                resource=N or theme="name", size=PIXELS
-//   hotkey                 a field that takes one key
+//   hotkey                 a field that takes one key (keys.h)
 //   custom class="Name"    a window of a registered class, with style=BITS; sunken frames it, nofocus
 // Options of all
 //   width=CHARACTERS height=LINES     the least size

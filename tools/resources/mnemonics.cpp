@@ -33,6 +33,10 @@ bool TakesMnemonic(const FormNode& node) {
   return false;
 }
 
+bool IsStatic(const FormNode& node) {
+  return node.kind == "text" || node.kind == "picture" || node.kind == "progress" || node.Has("nofocus");
+}
+
 // Enter and Escape serve OK and Cancel, and a group's own controls have their letters.
 bool WantsMnemonic(const FormNode& node) {
   return !MnemonicOf(node.text) && node.kind != "group" &&
@@ -42,7 +46,8 @@ bool WantsMnemonic(const FormNode& node) {
 // The texts that show together, and the nodes whose insides show apart from each other.
 void Collect(FormNode* node, std::vector<FormNode*>* texts, std::vector<FormNode*>* inner) {
   for (FormNode& child : node->children) {
-    if (TakesMnemonic(child)) texts->push_back(&child);
+    const bool namesText = child.kind == "label" && &child != &node->children.back() && IsStatic((&child)[1]);
+    if (TakesMnemonic(child) && !namesText) texts->push_back(&child);
     if (child.kind == "popup" || child.kind == "tab") {
       inner->push_back(&child);
     } else {

@@ -1,0 +1,99 @@
+// Message boxes, fonts and colours.
+#include "platform/desk/common_dialogs.h"
+
+#include <QApplication>
+#include <QColorDialog>
+#include <QFontDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <cstdio>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/toolkit_dialog.h"
+
+namespace desk {
+namespace {
+
+constexpr uint32_t kButtonBits = 0x0F, kIconBits = 0xF0, kDefaultBits = 0xF00;
+
+std::vector<int> ButtonsOf(uint32_t style) {
+  switch (style & kButtonBits) {
+    case kBoxOkCancel: return {kIdOk, kIdCancel};
+    case kBoxAbortRetryIgnore: return {kIdAbort, kIdRetry, kIdIgnore};
+    case kBoxYesNoCancel: return {kIdYes, kIdNo, kIdCancel};
+    case kBoxYesNo: return {kIdYes, kIdNo};
+    case kBoxRetryCancel: return {kIdRetry, kIdCancel};
+    default: return {kIdOk};
+  }
+}
+
+// The answer that does least: for Escape, and for a box that nobody could see.
+int SafeAnswer(const std::vector<int>& buttons) { return buttons[0] == kIdAbort ? kIdAbort : buttons.back(); }
+
+QMessageBox::StandardButton StandardButton(int id) {
+  constexpr QMessageBox::StandardButton kByNumber[] = {QMessageBox::Ok,     QMessageBox::Cancel, QMessageBox::Abort,
+                                                       QMessageBox::Retry,  QMessageBox::Ignore, QMessageBox::Yes,
+                                                       QMessageBox::No};
+  return kByNumber[id - kIdOk];
+}
+
+QMessageBox::Icon IconOf(uint32_t style) {
+  switch (style & kIconBits) {
+    case kIconStop: return QMessageBox::Critical;
+    case kIconQuestion: return QMessageBox::Question;
+    case kIconWarning: return QMessageBox::Warning;
+    case kIconInformation: return QMessageBox::Information;
+    default: return QMessageBox::NoIcon;
+  }
+}
+
+}  // namespace
+
+int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
+  const std::vector<int> buttons = ButtonsOf(style);
+  if (!Desk_HasDisplay()) {
+    fprintf(stderr, "%s\n", qUtf8Printable(MixedToQt(text)));
+    return SafeAnswer(buttons);
+  }
+  ToolkitDialog<QMessageBox> box(owner);
+  box->setWindowTitle(caption.empty() ? QGuiApplication::applicationDisplayName() : MixedToQt(caption));
+  box->setTextFormat(Qt::PlainText);
+  box->setText(MixedToQt(text).remove('\r'));
+  box->setTextInteractionFlags(Qt::TextSelectableByMouse);
+  box->setIcon(IconOf(style));
+  for (const int id : buttons) Wnd_SetId(Wnd_FromWidget(box->addButton(StandardButton(id))), id);
+  const size_t preferred = (style & kDefaultBits) / kDefaultSecond;
+  box->setDefaultButton(StandardButton(buttons[preferred < buttons.size() ? preferred : 0]));
+  box->setEscapeButton(StandardButton(SafeAnswer(buttons)));
+  const QAbstractButton* clicked = box.Run() ? box->clickedButton() : nullptr;
+  return clicked ? clicked->objectName().toInt() : SafeAnswer(buttons);
+}
+
+bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
+  if (!Desk_HasDisplay()) return false;
+  QFont font(ToQt(choice->face));
+  if (choice->points > 0) font.setPointSizeF(choice->points);
+  font.setBold(choice->bold);
+  font.setItalic(choice->italic);
+  font.setUnderline(choice->underline);
+  font.setStrikeOut(choice->strikeout);
+  ToolkitDialog<QFontDialog> dialog(owner);
+  dialog->setOption(QFontDialog::DontUseNativeDialog);
+  dialog->setCurrentFont(font);
+  if (!dialog.Accepted()) return false;
+  font = dialog->selectedFont();
+  *choice = {FromQt(font.family()), font.pointSizeF(), font.bold(), font.italic(), font.underline(), font.strikeOut()};
+  return true;
+}
+
+bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color) {
+  if (!Desk_HasDisplay()) return false;
+  ToolkitDialog<QColorDialog> dialog(owner);
+  dialog->setOption(QColorDialog::DontUseNativeDialog);
+  dialog->setCurrentColor(ToQColor(WithOpacity(*color, 255)));
+  if (!dialog.Accepted()) return false;
+  *color = FromQt(dialog->selectedColor());
+  return true;
+}
+
+}  // namespace desk

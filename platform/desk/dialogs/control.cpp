@@ -1,0 +1,157 @@
+#include "platform/desk/dialogs/control.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QLabel>
+#include <QPushButton>
+
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+constexpr char kItemProperty[] = "deskNotifiedItem";
+
+bool HasNumber(const QWidget* widget) {
+  const QString name = widget->objectName();
+  return !name.isEmpty() && name[0].isDigit();
+}
+
+// Until `visit` answers true. The inside of a control, and so of a page, is its own affair.
+template <class Visit>
+QWidget* VisitControls(QWidget* parent, const Visit& visit) {
+  for (QObject* child : parent->children()) {
+    auto* widget = qobject_cast<QWidget*>(child);
+    if (!widget || widget->isWindow()) continue;
+    const bool has_number = HasNumber(widget);
+    if (has_number && visit(widget)) return widget;
+    if (has_number && !widget->property(kBoxProperty).toBool()) continue;
+    if (QWidget* found = VisitControls(widget, visit)) return found;
+  }
+  return nullptr;
+}
+
+QLabel* LabelOf(QWidget* control) {
+  if (!control->parentWidget() || control->isWindow()) return nullptr;
+  for (QLabel* label : control->parentWidget()->findChildren<QLabel*>(Qt::FindDirectChildrenOnly)) {
+    if (label != control && label->buddy() == control) return label;
+  }
+  return nullptr;
+}
+
+class FocusReporter : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* control, QEvent* event) override {
+    if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut) return false;
+    const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+    // A list that drops down, a menu or a message box only borrows the focus.
+    const bool gains = event->type() == QEvent::FocusIn;
+    const bool borrowed = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+    if (gains != has_focus_ && (gains || !borrowed)) {
+      has_focus_ = gains;
+      Dlg_Notify(static_cast<QWidget*>(control), gains ? kGotFocus : kLostFocus);
+    }
+    return false;
+  }
+
+ private:
+  bool has_focus_ = false;
+};
+
+}  // namespace
+
+std::vector<QWidget*> ControlsOf(QWidget* dialog) {
+  std::vector<QWidget*> controls;
+  if (!dialog) return controls;
+  VisitControls(dialog, [&](QWidget* control) {
+    controls.push_back(control);
+    return false;
+  });
+  return controls;
+}
+
+QWidget* FindControl(ZWND dialog, int id) {
+  QWidget* widget = Wnd_Widget(dialog);
+  if (!widget || id == kSelf) return widget;
+  const QString name = QString::number(id);
+  return VisitControls(widget, [&](QWidget* control) { return control->objectName() == name; });
+}
+
+void Dlg_Notify(QWidget* control, int code) {
+  if (!Quiet::Now() && HasNumber(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
+}
+
+void NotifyAbout(QWidget* control, int code, int item) {
+  if (Quiet::Now()) return;
+  control->setProperty(kItemProperty, item);
+  Dlg_Notify(control, code);
+}
+
+int Dlg_NotifiedItem(ZWND dialog, int id) {
+  const QWidget* control = FindControl(dialog, id);
+  return control ? control->property(kItemProperty).toInt() : 0;
+}
+
+void ReportFocus(QWidget* control) { control->installEventFilter(new FocusReporter(control)); }
+
+ZWND Dlg_Window(ZWND dialog, int id) { return Wnd_FromWidget(FindControl(dialog, id)); }
+
+std::vector<int> Dlg_Controls(ZWND dialog) {
+  std::vector<int> ids;
+  for (const QWidget* control : ControlsOf(Wnd_Widget(dialog))) ids.push_back(control->objectName().toInt());
+  return ids;
+}
+
+void Dlg_Enable(ZWND dialog, int id, bool enabled) {
+  QWidget* control = FindControl(dialog, id);
+  if (!control) return;
+  if (QLabel* label = LabelOf(control)) label->setEnabled(enabled);
+  control->setEnabled(enabled);
+}
+
+void Dlg_Show(ZWND dialog, int id, bool shown) {
+  QWidget* control = FindControl(dialog, id);
+  if (!control) return;
+  if (QLabel* label = LabelOf(control)) label->setVisible(shown);
+  control->setVisible(shown);
+}
+
+bool Dlg_IsEnabled(ZWND dialog, int id) {
+  const QWidget* control = FindControl(dialog, id);
+  return control && control->isEnabled();
+}
+
+bool Dlg_IsShown(ZWND dialog, int id) {
+  const QWidget* control = FindControl(dialog, id);
+  return control && (id == kSelf ? !control->isHidden() : control->isVisibleTo(Wnd_Widget(dialog)));
+}
+
+void Dlg_Focus(ZWND dialog, int id) {
+  const ZWND control = Dlg_Window(dialog, id);
+  if (!control) return;
+  Wnd_Widget(control)->setFocus(Qt::OtherFocusReason);
+  Dlg_SelectText(control, kSelf);
+}
+
+int Dlg_FocusedId(ZWND dialog) {
+  QWidget* widget = Wnd_Widget(dialog);
+  QWidget* focus = widget ? widget->window()->focusWidget() : nullptr;
+  if (!focus) return 0;
+  int id = 0;  // the last that holds it is the innermost
+  for (const QWidget* control : ControlsOf(widget)) {
+    if (control == focus || control->isAncestorOf(focus)) id = control->objectName().toInt();
+  }
+  return id;
+}
+
+void Dlg_SetDefault(ZWND dialog, int id) {
+  if (auto* button = FindControl<QPushButton>(dialog, id)) button->setDefault(true);
+}
+
+void Dlg_SetTip(ZWND dialog, int id, std::string_view text) {
+  if (QWidget* control = FindControl(dialog, id)) control->setToolTip(text.empty() ? QString() : PlainTip(MixedToQt(text)));
+}
+
+}  // namespace desk

@@ -1,0 +1,164 @@
+// The toolkit's own file dialog, since the desktop's takes no further controls.
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QStandardPaths>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/toolkit_dialog.h"
+
+namespace desk {
+namespace {
+
+QStringList PatternsOf(const FileFilter& filter) {
+  QStringList patterns = MixedToQt(filter.patterns).remove(' ').split(';', Qt::SkipEmptyParts);
+  for (QString& pattern : patterns) {
+    if (pattern == "*.*") pattern = "*";
+  }
+  return patterns.isEmpty() ? QStringList("*") : patterns;
+}
+
+// The toolkit takes the patterns from the parentheses at the end, where a name may show them already.
+QString NameFilter(const FileFilter& filter) {
+  QString name = MixedToQt(filter.name);
+  if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
+  return name.trimmed() + " (" + PatternsOf(filter).join(' ') + ')';
+}
+
+class FileWindow : public QFileDialog {
+ public:
+  FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
+    setOption(DontUseNativeDialog);
+    setOption(DontConfirmOverwrite, !request->ask_to_overwrite);
+    setAcceptMode(mode);
+    setFileMode(mode == AcceptSave || !request->must_exist ? AnyFile : request->several ? ExistingFiles : ExistingFile);
+    if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
+    if (!request->ok_text.empty()) setLabelText(Accept, ToQt(request->ok_text));
+    if (!request->type_label.empty()) setLabelText(FileType, ToQt(request->type_label));
+    SetUpTypes();
+    SetUpPlace();
+    SetUpButtons();
+    if (request->extra_dialog) AddExtra();
+  }
+
+  void done(int result) override {
+    if (result == Accepted) {
+      const std::string before = request_->path;
+      request_->paths.clear();
+      for (const QString& file : selectedFiles()) request_->paths.push_back(file.toStdString());
+      if (request_->paths.empty()) return;
+      // A name that is no UTF-8 is kept when it comes back unchanged.
+      if (selectedFiles().first() != MixedToQt(before)) request_->path = request_->paths.front();
+      if (Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdOk, kClicked))) {
+        request_->path = before;
+        return;
+      }
+    }
+    QFileDialog::done(result);
+  }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_F1 && request_->help) return request_->help(Wnd_FromWidget(this));
+    QFileDialog::keyPressEvent(event);
+  }
+
+ private:
+  void SetUpTypes() {
+    QStringList filters;
+    for (const FileFilter& filter : request_->filters) filters << NameFilter(filter);
+    if (request_->filter < 0 || request_->filter >= filters.size()) request_->filter = 0;
+    if (!filters.isEmpty()) {
+      setNameFilters(filters);
+      selectNameFilter(filters[request_->filter]);
+    }
+    SetExtension();
+    auto* types = findChild<QComboBox*>("fileTypeCombo");
+    if (!types) return;
+    Wnd_SetId(Wnd_FromWidget(types), kIdFileType);
+    connect(types, &QComboBox::currentIndexChanged, this, [this](int index) {
+      if (index < 0) return;
+      request_->filter = index;
+      SetExtension();
+      Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdFileType, kSelectionChanged));
+    });
+  }
+
+  void SetExtension() {
+    QString extension = ToQt(request_->default_extension);
+    if (!extension.isEmpty() && request_->filter < std::ssize(request_->filters)) {
+      const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
+      if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?')) extension = pattern.mid(2).toLower();
+    }
+    setDefaultSuffix(extension);
+  }
+
+  void SetUpPlace() {
+    QList<QUrl> places = {QUrl::fromLocalFile(QDir::homePath())};
+    for (const auto kind : {QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation}) {
+      if (const QString folder = QStandardPaths::writableLocation(kind); QDir(folder).exists())
+        places << QUrl::fromLocalFile(folder);
+    }
+    for (const QUrl& kept : sidebarUrls()) {
+      if (!places.contains(kept)) places << kept;
+    }
+    setSidebarUrls(places);
+    if (!request_->folder.empty()) setDirectory(MixedToQt(request_->folder));
+    if (request_->path.empty()) return;
+    const QFileInfo file(MixedToQt(request_->path));
+    if (file.isDir()) return setDirectory(file.filePath());
+    if (request_->path.find('/') != std::string::npos && file.dir().exists()) setDirectory(file.dir());
+    selectFile(file.fileName());
+  }
+
+  void SetUpButtons() {
+    auto* buttons = findChild<QDialogButtonBox*>();
+    if (!buttons) return;
+    if (request_->help) {
+      connect(buttons->addButton(QDialogButtonBox::Help), &QPushButton::clicked, this,
+              [this] { request_->help(Wnd_FromWidget(this)); });
+    }
+    for (QAbstractButton* button : buttons->buttons()) {
+      const QDialogButtonBox::ButtonRole role = buttons->buttonRole(button);
+      Wnd_SetId(Wnd_FromWidget(button),
+                role == QDialogButtonBox::AcceptRole ? kIdOk : role == QDialogButtonBox::HelpRole ? kIdHelp : kIdCancel);
+    }
+  }
+
+  void AddExtra() {
+    auto* grid = qobject_cast<QGridLayout*>(layout());
+    extra_ = grid ? Dlg_CreateChild(request_->module, request_->extra_dialog, Wnd_FromWidget(this), request_->procedure)
+                  : nullptr;
+    if (extra_) grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
+  }
+
+  FileDialog* request_;
+  ZWND extra_ = nullptr;
+};
+
+bool Ask(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
+  return Desk_HasDisplay() && ToolkitDialog<FileWindow>(owner, request, mode).Accepted();
+}
+
+}  // namespace
+
+bool Dlg_OpenFile(ZWND owner, FileDialog* request) { return Ask(owner, request, QFileDialog::AcceptOpen); }
+
+bool Dlg_SaveFile(ZWND owner, FileDialog* request) { return Ask(owner, request, QFileDialog::AcceptSave); }
+
+bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {
+  if (!Desk_HasDisplay()) return false;
+  FileDialog request{.title = std::string(title), .path = *path};
+  ToolkitDialog<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
+  dialog->setFileMode(QFileDialog::Directory);
+  dialog->setOption(QFileDialog::ShowDirsOnly);
+  if (!dialog.Accepted()) return false;
+  *path = request.path;
+  return true;
+}
+
+}  // namespace desk

@@ -1,0 +1,311 @@
+#include "platform/desk/dialogs/form_layout.h"
+
+#include <QAbstractButton>
+#include <QAbstractSpinBox>
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QStyle>
+#include <QTabWidget>
+#include <algorithm>
+#include <span>
+
+#include "platform/desk/dialogs/widgets.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+using Nodes = std::span<const FormNode>;
+
+bool IsOneOf(const FormNode& node, std::initializer_list<std::string_view> kinds) {
+  return std::ranges::find(kinds, node.kind) != kinds.end();
+}
+
+bool IsContainer(const FormNode& node) {
+  return IsOneOf(node, {"row", "column", "grid", "form", "group", "panel", "buttons", "tabs", "tab"});
+}
+
+// Whether it takes the room that is left in its row.
+bool IsWide(const FormNode& node) {
+  if (node.Has("fixed")) return false;
+  if (node.Has("wide") || node.Has("grow") || node.Has("wrap")) return true;
+  if (node.kind == "custom") return !node.Has("field");
+  if (node.kind == "text") return node.Has("width") || node.Has("sunken") || node.Has("center") || node.Has("right");
+  if (IsOneOf(node, {"row", "column", "grid", "form", "panel"})) return std::ranges::any_of(node.children, IsWide);
+  return IsOneOf(node, {"edit", "password", "path", "memo", "hotkey", "list", "choice", "combo", "columns", "tree",
+                        "slider", "progress", "line", "group", "tabs", "buttons"});
+}
+
+// Whether it has use for more height.
+bool IsTall(const FormNode& node) {
+  if (IsContainer(node)) return std::ranges::any_of(node.children, IsTall);
+  if (node.kind == "custom") return !node.Has("field") && node.Number("height") != 1;
+  return node.Has("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
+}
+
+// Of neighbours, those that say "grow" get the room that is left; failing these, those that `can` use it.
+std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
+  const bool any_grows = std::ranges::any_of(nodes, Grows);
+  std::vector<bool> takers;
+  for (const FormNode& node : nodes) takers.push_back(node.kind == "stretch" || (any_grows ? Grows(node) : can(node)));
+  return takers;
+}
+
+// In characters and lines; 0 leaves it to the widget.
+QSize UsualExtent(const FormNode& node) {
+  if (IsOneOf(node, {"edit", "password", "hotkey", "combo", "slider", "progress"})) return {20, 0};
+  if (IsOneOf(node, {"list", "tree", "columns"})) return {24, 8};
+  if (node.kind == "path") return {32, 0};
+  if (node.kind == "memo") return {36, 4};
+  if (node.kind == "choice") return {node.children.empty() ? 18 : 0, 0};
+  if (node.kind == "busy") return {6, 0};
+  if (node.kind == "number") return {5, 0};
+  if (node.kind == "custom") return node.Has("field") ? QSize(8, 0) : QSize(20, 4);
+  return {node.Has("wrap") ? 44 : 0, 0};
+}
+
+void SetLeastSize(const FormNode& node, QWidget* widget) {
+  constexpr int kFieldMargins = 10, kArrows = 20, kItemMargins = 3;
+  const QFontMetrics metrics = widget->fontMetrics();
+  const QSize usual = UsualExtent(node);
+  const bool has_arrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
+  if (const int characters = node.Number("width", usual.width())) {
+    int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (has_arrows ? kArrows : 0);
+    // No text of the resource is ever clipped.
+    if (auto* label = qobject_cast<QLabel*>(widget); label && !label->wordWrap())
+      width = std::max(width, label->QLabel::sizeHint().width());
+    if (has_arrows || qobject_cast<QAbstractButton*>(widget) || IsContainer(node))
+      width = std::max(width, widget->sizeHint().width());
+    widget->setMinimumWidth(std::max(width, widget->minimumWidth()));
+  }
+  if (const int lines = node.Number("height", usual.height())) {
+    const bool has_items = IsOneOf(node, {"list", "tree", "columns"});
+    const int line = metrics.lineSpacing() + (has_items ? kItemMargins : 0);
+    widget->setMinimumHeight((lines + (node.kind == "columns")) * line + (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
+  }
+}
+
+// What a node has become: a widget, or a layout of several.
+struct Piece {
+  QWidget* widget = nullptr;
+  QLayout* layout = nullptr;
+};
+
+// Builds within one parent widget, whose radio buttons belong together.
+class Builder {
+ public:
+  struct Shared {
+    void* module;
+    QLabel* untied_label = nullptr;
+    bool failed = false;
+  };
+
+  Builder(QWidget* parent, Shared* shared) : parent_(parent), shared_(shared) {}
+
+  void Fill(const FormNode& node) {
+    auto* layout = new QVBoxLayout(parent_);
+    if (node.kind == "panel") layout->setContentsMargins({});
+    FillColumn(layout, node.children);
+  }
+
+ private:
+  int Gap() const { return parent_->fontMetrics().height() / 2; }
+
+  void FillColumn(QBoxLayout* layout, Nodes nodes) {
+    const std::vector<bool> takers = Takers(nodes, IsTall);
+    bool taken = std::ranges::count(takers, true) > 0;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+      const FormNode& node = nodes[i];
+      if (node.kind == "buttons") {
+        if (!std::exchange(taken, true)) layout->addStretch(1);
+        if (i > 0) layout->addSpacing(Gap() / 2);
+      }
+      // Buttons below each other are equally wide; a small field keeps to its size.
+      const bool keeps_left = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
+      Add(layout, node, takers[i], keeps_left ? Qt::AlignLeft : Qt::Alignment());
+    }
+    if (!taken) layout->addStretch(1);
+  }
+
+  void FillRow(QBoxLayout* layout, Nodes nodes) {
+    const std::vector<bool> takers = Takers(nodes, IsWide);
+    const bool is_high = std::ranges::any_of(nodes, [](const FormNode& node) { return IsTall(node) || IsContainer(node); });
+    for (size_t i = 0; i < nodes.size(); ++i) {
+      const bool keeps_top = is_high && !IsTall(nodes[i]) && !IsContainer(nodes[i]);
+      Add(layout, nodes[i], takers[i], keeps_top ? Qt::AlignTop : Qt::Alignment());
+    }
+    if (std::ranges::count(takers, true) == 0) layout->addStretch(1);
+  }
+
+  void Add(QBoxLayout* layout, const FormNode& node, bool takes_room, Qt::Alignment alignment) {
+    if (node.kind == "stretch") return layout->addStretch(1);
+    if (node.kind == "space") return layout->addSpacing(Gap());
+    const Piece piece = Build(node);
+    if (piece.widget) layout->addWidget(piece.widget, takes_room, alignment);
+    if (piece.layout) layout->addLayout(piece.layout, takes_room);
+  }
+
+  QLayout* Row(Nodes nodes) {
+    auto* layout = new QHBoxLayout;
+    FillRow(layout, nodes);
+    return layout;
+  }
+
+  QLayout* Buttons(const FormNode& node) {
+    auto* layout = new QHBoxLayout;
+    if (std::ranges::none_of(node.children, [](const FormNode& child) { return child.kind == "stretch"; }))
+      layout->addStretch(1);
+    for (const FormNode& child : node.children) Add(layout, child, false, {});
+    return layout;
+  }
+
+  void AddCell(QGridLayout* grid, const FormNode& node, int row, int column, int span, bool row_is_high) {
+    if (node.kind == "space" || node.kind == "stretch") return;
+    const Piece piece = Build(node);
+    Qt::Alignment alignment;
+    if (!IsWide(node) && !IsOneOf(node, {"button", "default", "panel"})) alignment |= Qt::AlignLeft;
+    if (row_is_high && !IsTall(node) && !IsContainer(node)) alignment |= Qt::AlignTop;
+    if (piece.widget) grid->addWidget(piece.widget, row, column, 1, span, alignment);
+    if (piece.layout) grid->addLayout(piece.layout, row, column, 1, span);
+  }
+
+  QLayout* Grid(const FormNode& node) {
+    auto* grid = new QGridLayout;
+    const std::vector<bool> row_takers = Takers(node.children, IsTall);
+    const bool any_grows = Grows(node);
+    bool any_wide = false;
+    for (int row = 0; row < std::ssize(node.children); ++row) {
+      int column = 0;
+      for (const FormNode& cell : node.children[row].children) {
+        const int span = cell.Number("span", 1);
+        AddCell(grid, cell, row, column, span, IsTall(node.children[row]));
+        column += span;
+        if (cell.kind == "stretch" || (any_grows ? Grows(cell) : IsWide(cell) && span == 1)) {
+          grid->setColumnStretch(column - 1, 1);
+          any_wide = true;
+        }
+      }
+      grid->setRowStretch(row, row_takers[row]);
+    }
+    if (!any_wide) grid->setColumnStretch(grid->columnCount(), 1);
+    if (!IsTall(node)) grid->setRowStretch(grid->rowCount(), 1);
+    return grid;
+  }
+
+  // A form is a grid of two columns, whose rows begin by themselves.
+  QLayout* Form(const FormNode& node) {
+    FormNode grid{"grid"};
+    bool behind_label = false;
+    for (const FormNode& child : node.children) {
+      const bool begins = IsContainer(child) || IsOneOf(child, {"label", "check", "radio", "space", "line"});
+      if (grid.children.empty() || (begins && !behind_label)) {
+        grid.children.push_back({"row", FormNode::kNoId, "", {}, {child}});
+        grid.children.back().children[0].options["span"] = "2";
+      } else {
+        std::vector<FormNode>& cells = grid.children.back().children;
+        if (cells.size() == 1) cells.push_back({"row"});
+        cells[0].options.erase("span");
+        cells[1].children.push_back(child);
+      }
+      behind_label = child.kind == "label";
+    }
+    auto* layout = static_cast<QGridLayout*>(Grid(grid));
+    for (int column = 0; column < layout->columnCount(); ++column) layout->setColumnStretch(column, column == 1);
+    return layout;
+  }
+
+  QWidget* Box(const FormNode& node, QWidget* box) {
+    box->setProperty(kBoxProperty, true);
+    if (node.id != FormNode::kNoId) Wnd_SetId(Wnd_FromWidget(box), node.id);
+    if (node.kind != "tabs") Builder(box, shared_).Fill(node);
+    return box;
+  }
+
+  QWidget* Tabs(const FormNode& node) {
+    auto* tabs = new QTabWidget(parent_);
+    tabs->setUsesScrollButtons(false);
+    for (const FormNode& tab : node.children) {
+      auto* page = new QWidget;
+      tabs->addTab(page, ToQt(tab.text));
+      Box(tab, page);
+    }
+    QObject::connect(tabs, &QTabWidget::currentChanged, tabs, [tabs] { Dlg_Notify(tabs, kSelectionChanged); });
+    return Box(node, tabs);
+  }
+
+  QWidget* Control(const FormNode& node) {
+    QWidget* control = MakeControl(node, parent_, shared_->module);
+    if (!control) {
+      shared_->failed = true;
+      return nullptr;
+    }
+    if (node.kind == "radio") {
+      if (!radios_ || node.Has("newgroup")) radios_ = new QButtonGroup(parent_);
+      radios_->addButton(static_cast<QAbstractButton*>(control));
+    }
+    if (node.kind == "label") {
+      shared_->untied_label = static_cast<QLabel*>(control);
+      shared_->untied_label->setBuddy(control);  // else its "&" would show
+    } else if (shared_->untied_label) {
+      std::exchange(shared_->untied_label, nullptr)->setBuddy(control);
+    }
+    return control;
+  }
+
+  Piece BuildPlain(const FormNode& node) {
+    if (node.kind == "row") return {.layout = Row(node.children)};
+    if (node.kind == "buttons") return {.layout = Buttons(node)};
+    if (node.kind == "grid") return {.layout = Grid(node)};
+    if (node.kind == "form") return {.layout = Form(node)};
+    if (node.kind == "column") {
+      auto* layout = new QVBoxLayout;
+      FillColumn(layout, node.children);
+      return {.layout = layout};
+    }
+    if (node.kind == "group") return {Box(node, new QGroupBox(ToQt(node.text), parent_))};
+    if (node.kind == "panel") return {Box(node, new QWidget(parent_))};
+    return {node.kind == "tabs" ? Tabs(node) : Control(node)};
+  }
+
+  Piece Build(const FormNode& node) {
+    const Piece piece = BuildPlain(node);
+    if (QWidget* widget = piece.widget) {
+      SetLeastSize(node, widget);
+      if (node.Has("disabled")) Dlg_Enable(Wnd_FromWidget(widget), kSelf, false);
+      if (node.Has("hidden")) Dlg_Show(Wnd_FromWidget(widget), kSelf, false);
+      if (node.Has("tip")) widget->setToolTip(PlainTip(ToQt(node.Text("tip"))));
+      if (node.Has("name")) widget->setAccessibleName(ToQt(node.Text("name")));
+    }
+    return node.Has("indent") ? Indented(node, piece) : piece;
+  }
+
+  // To where the text of a check box begins.
+  Piece Indented(const FormNode& node, Piece piece) const {
+    const QStyle* style = parent_->style();
+    auto* layout = new QHBoxLayout;
+    layout->setContentsMargins(
+        style->pixelMetric(QStyle::PM_IndicatorWidth) + style->pixelMetric(QStyle::PM_CheckBoxLabelSpacing), 0, 0, 0);
+    if (piece.widget) layout->addWidget(piece.widget, 1, IsWide(node) ? Qt::Alignment() : Qt::AlignLeft);
+    if (piece.layout) layout->addLayout(piece.layout);
+    return {.layout = layout};
+  }
+
+  QWidget* parent_;
+  Shared* shared_;
+  QButtonGroup* radios_ = nullptr;
+};
+
+}  // namespace
+
+bool Grows(const FormNode& node) { return node.Has("grow") || std::ranges::any_of(node.children, Grows); }
+
+bool BuildForm(const FormNode& form, QWidget* into, void* module) {
+  Builder::Shared shared{module};
+  Builder(into, &shared).Fill(form);
+  return !shared.failed;
+}
+
+}  // namespace desk

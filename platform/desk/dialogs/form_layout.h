@@ -1,0 +1,15 @@
+// Makes the controls of a dialog's resource, and lays them out by its rows, columns and groups.
+#pragma once
+
+#include <QWidget>
+
+#include "platform/desk/dialogs/form.h"
+
+namespace desk {
+
+// False when a control's class is not registered.
+bool BuildForm(const FormNode& form, QWidget* into, void* module);
+// Whether anything in it takes the room that is left.
+bool Grows(const FormNode& node);
+
+}  // namespace desk

@@ -1,0 +1,261 @@
+#include "platform/desk/dialogs/host.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLayout>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QButtonGroup>
+#include <algorithm>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/control.h"
+#include "platform/desk/dialogs/form_layout.h"
+#include "platform/desk/font.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+constexpr char kDialogClass[] = "Dialog";
+
+std::optional<FormNode> LoadDialog(void* module, uint32_t number) {
+  return LoadForm(module, FormTableName("dialog", number));
+}
+
+DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc procedure) {
+  const std::optional<FormNode> form = LoadDialog(module, number);
+  if (!form || !Desk_HasDisplay()) return nullptr;
+  auto* dialog = new DialogWindow(owner);
+  dialog->Attach(dialog, static_cast<int>(number), std::move(procedure));
+  dialog->setWindowTitle(ToQt(form->text));
+  if (!BuildForm(*form, dialog, module)) {
+    Wnd_Destroy(dialog->Handle());
+    return nullptr;
+  }
+  dialog->SetResizable(Grows(*form));
+  return dialog;
+}
+
+// Of radio buttons that belong together, Tab reaches the checked one.
+bool IsTabStop(const QWidget* widget, const QWidget* within) {
+  const auto* radio = qobject_cast<const QRadioButton*>(widget);
+  if (radio && radio->group() && radio->group()->checkedButton() && !radio->isChecked()) return false;
+  return within->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && widget->isEnabled() &&
+         widget->isVisibleTo(within);
+}
+
+}  // namespace
+
+ZWND Host::Attach(QWidget* widget, int number, DialogProc procedure) {
+  procedure_ = std::make_shared<DialogProc>(std::move(procedure));
+  handle_ = Wnd_Attach(widget, Procedure, kDialogClass);
+  Wnd_SetId(handle_, number);
+  return handle_;
+}
+
+void Host::Initialize() {
+  listens_ = true;
+  Wnd_Send(handle_, WM_INITDIALOG);
+}
+
+intptr_t Host::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_SETTEXT || message == WM_GETTEXT || message == WM_GETTEXTLENGTH || message == WM_SETFONT)
+    return Wnd_Default(window, message, wparam, lparam);
+  if (message == WM_CLOSE) return Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked));
+  if (message == WM_COMMAND && wparam == MakeCommand(kIdHelp, kClicked)) return Wnd_Send(window, WM_HELP, kIdHelp, lparam);
+
+  Host* host = Wnd_As<Host>(window);
+  if (!host || !host->listens_ || !*host->procedure_) return 0;
+  if (message == WM_DESTROY) host->listens_ = false;
+  const std::shared_ptr<DialogProc> procedure = host->procedure_;  // it may destroy its dialog
+  return (*procedure)(window, message, wparam, lparam);
+}
+
+DialogWindow::DialogWindow(ZWND owner) : QDialog(OwnerWidget(owner)) {}
+
+void DialogWindow::SetResizable(bool resizable) {
+  resizable_ = resizable;
+  setSizeGripEnabled(resizable);
+  if (layout()) layout()->setSizeConstraint(resizable ? QLayout::SetDefaultConstraint : QLayout::SetFixedSize);
+}
+
+bool DialogWindow::Prepare() {
+  const ZWND handle = Handle();
+  if (layout()) {
+    layout()->activate();
+    resize(sizeHint());
+  }
+  Initialize();
+  if (!Wnd_Exists(handle) || *result_) return false;
+  if (layout()) layout()->activate();
+  if (!testAttribute(Qt::WA_Moved)) Dlg_Center(handle);
+  if (!focusWidget() || !focusWidget()->isEnabled()) FocusFirstControl(this);
+  modeless_ = true;
+  return Wnd_Exists(handle);
+}
+
+int DialogWindow::Run(bool blocks_others) {
+  const ZWND handle = Handle();
+  const auto result = result_;
+  if (IsInitialized() || Prepare()) {
+    modeless_ = false;
+    if (blocks_others) {
+      Loop_RunModal(handle);
+    } else {
+      show();
+      Loop_RunUntil([&] { return *result || !Wnd_Exists(handle); });
+    }
+  }
+  Wnd_Destroy(handle);
+  return result->value_or(kIdCancel);
+}
+
+void DialogWindow::End(int result) {
+  if (modeless_) return Wnd_Destroy(Handle());
+  if (!*result_) *result_ = result;
+  hide();
+}
+
+void DialogWindow::Command(int id) {
+  const QWidget* button = FindControl(Handle(), id);
+  if (button && !button->isEnabled()) return Desk_Beep();
+  Wnd_Send(Handle(), WM_COMMAND, MakeCommand(id, kClicked), reinterpret_cast<intptr_t>(Dlg_Window(Handle(), id)));
+}
+
+void DialogWindow::reject() { Command(kIdCancel); }
+
+void DialogWindow::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  Command(kIdCancel);
+}
+
+void DialogWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F1) return SendHelp(Handle());
+  const bool enters = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  const auto is_default = [](const QPushButton* button) { return button->isDefault() && button->isVisible(); };
+  if (enters && std::ranges::none_of(findChildren<QPushButton*>(), is_default)) return Command(kIdOk);
+  QDialog::keyPressEvent(event);
+}
+
+ChildForm* ChildForm::Create(const FormNode& form, void* module, QWidget* parent, DialogProc procedure) {
+  auto* child = new ChildForm(parent);
+  child->Attach(child, form.id, std::move(procedure));
+  child->setWindowTitle(ToQt(form.text));
+  if (BuildForm(form, child, module)) return child;
+  Wnd_Destroy(child->Handle());
+  return nullptr;
+}
+
+QWidget* OwnerWidget(ZWND owner) {
+  Desk_Start();
+  QWidget* widget = Wnd_Widget(owner);
+  if (!widget) widget = QApplication::activeModalWidget();
+  if (!widget) widget = QApplication::activeWindow();
+  return widget ? widget->window() : nullptr;
+}
+
+void SendHelp(ZWND dialog) {
+  const int id = Dlg_FocusedId(dialog);
+  Wnd_Send(dialog, WM_HELP, id, reinterpret_cast<intptr_t>(id ? Dlg_Window(dialog, id) : nullptr));
+}
+
+bool FocusFirstControl(QWidget* within) {
+  for (QWidget* widget = within->nextInFocusChain(); widget != within; widget = widget->nextInFocusChain()) {
+    if (!IsTabStop(widget, within)) continue;
+    Dlg_Focus(Wnd_FromWidget(widget), kSelf);
+    return true;
+  }
+  return false;
+}
+
+int Dlg_Run(void* module, uint32_t number, ZWND owner, DialogProc procedure) {
+  DialogWindow* dialog = BuildDialog(module, number, owner, std::move(procedure));
+  return dialog ? dialog->Run() : kDialogFailed;
+}
+
+ZWND Dlg_Create(void* module, uint32_t number, ZWND owner, DialogProc procedure) {
+  DialogWindow* dialog = BuildDialog(module, number, owner, std::move(procedure));
+  if (!dialog) return nullptr;
+  const ZWND handle = dialog->Handle();
+  if (dialog->Prepare()) return handle;
+  Wnd_Destroy(handle);
+  return nullptr;
+}
+
+ZWND Dlg_CreateChild(void* module, uint32_t number, ZWND parent, DialogProc procedure) {
+  const std::optional<FormNode> form = LoadDialog(module, number);
+  if (!form || !Wnd_Exists(parent)) return nullptr;
+  ChildForm* child = ChildForm::Create(*form, module, Wnd_Widget(parent), std::move(procedure));
+  if (!child) return nullptr;
+  const ZWND handle = child->Handle();
+  child->layout()->setContentsMargins({});
+  child->adjustSize();
+  child->Initialize();
+  Wnd_Show(handle);
+  return Wnd_Exists(handle) ? handle : nullptr;
+}
+
+int Dlg_RunCreated(ZWND dialog) {
+  auto* window = Wnd_As<DialogWindow>(dialog);
+  return window ? window->Run() : kDialogFailed;
+}
+
+void Dlg_End(ZWND dialog, int result) {
+  if (auto* window = Wnd_As<DialogWindow>(dialog)) window->End(result);
+}
+
+void Dlg_Center(ZWND window, ZWND over) {
+  QWidget* widget = Wnd_Widget(window);
+  if (!widget) return;
+  const QWidget* reference = over ? Wnd_Widget(over) : widget->parentWidget();
+  if (reference && (!reference->isVisible() || reference->isMinimized())) reference = nullptr;
+  const ZWND reference_window = Wnd_FromWidget(const_cast<QWidget*>(reference));
+  const ZRECT area = reference ? Desk_WorkAreaOf(reference_window) : Desk_WorkAreaAt(Desk_PointerPosition());
+  const ZRECT place = !reference              ? area
+                      : reference->isWindow() ? FromQt(reference->frameGeometry())
+                                              : Wnd_GetScreenRect(reference_window);
+  // Before it shows, a window knows nothing of its frame; that of its owner is the best guess.
+  const QWidget* framed = widget->isVisible() || !reference ? widget : reference->window();
+  const QSize size = widget->size() + (framed->frameSize() - framed->size());
+  const auto within = [](int start, int extent, int low, int high) { return std::max(low, std::min(start, high - extent)); };
+  widget->move(within(place.left + (place.Width() - size.width()) / 2, size.width(), area.left, area.right),
+               within(place.top + (place.Height() - size.height()) / 2, size.height(), area.top, area.bottom));
+}
+
+bool Dlg_IsResizable(ZWND dialog) {
+  const auto* window = Wnd_As<DialogWindow>(dialog);
+  return window && window->IsResizable();
+}
+
+void Dlg_Resize(ZWND dialog, ZSIZE size) {
+  QWidget* widget = Wnd_Widget(dialog);
+  if (!widget) return;
+  const ZRECT area = Desk_WorkAreaOf(Wnd_FromWidget(widget->parentWidget() ? widget->parentWidget() : widget));
+  const int title_bar = widget->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  widget->resize(ToQt(size).boundedTo({area.Width(), area.Height() - title_bar}).expandedTo(widget->minimumSize()));
+}
+
+void Dlg_SetLeastSize(ZWND dialog, ZSIZE size) {
+  QWidget* widget = Wnd_Widget(dialog);
+  if (!widget) return;
+  const QSize needed = widget->layout() ? widget->layout()->totalMinimumSize() : widget->minimumSize();
+  // Rows and columns know best what they need; a caller can only ask for more.
+  const QSize least(size.width ? size.width : needed.width(), size.height ? size.height : needed.height());
+  widget->setMinimumSize(widget->layout() ? least.expandedTo(needed) : least);
+}
+
+void Dlg_ReleaseLayout(ZWND dialog) {
+  auto* window = Wnd_As<DialogWindow>(dialog);
+  if (!window) return;
+  if (window->layout()) window->layout()->activate();
+  delete window->layout();
+  window->setMinimumSize(window->size());
+  window->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+  window->SetResizable(true);
+}
+
+ZSIZE Dlg_BaseUnits(ZWND dialog) { return Font_BaseUnits(Wnd_GetFont(dialog)); }
+
+}  // namespace desk

@@ -1,0 +1,162 @@
+#include "platform/desk/dialogs/item_views.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QStyledItemDelegate>
+
+namespace desk {
+namespace {
+
+class ComboBox : public QComboBox {
+ public:
+  using QComboBox::QComboBox;
+
+  void showPopup() override {
+    Dlg_Notify(this, kDroppingDown);
+    QComboBox::showPopup();
+  }
+};
+
+// Reports a click on an item's box once, though the boxes of its parents and children change with it.
+class CheckReporter : public QStyledItemDelegate {
+ public:
+  CheckReporter(QObject* parent, std::function<void(const QModelIndex&)> report)
+      : QStyledItemDelegate(parent), report_(std::move(report)) {}
+
+  bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
+                   const QModelIndex& index) override {
+    const QVariant before = index.data(Qt::CheckStateRole);
+    const bool handled = QStyledItemDelegate::editorEvent(event, model, option, index);
+    if (index.data(Qt::CheckStateRole) != before) report_(index);
+    return handled;
+  }
+
+ private:
+  std::function<void(const QModelIndex&)> report_;
+};
+
+void AddEntries(const FormNode& node, QWidget* list) {
+  for (const FormNode& entry : node.children)
+    List_Add(Wnd_FromWidget(list), kSelf, entry.text, entry.Number("value"));
+}
+
+}  // namespace
+
+ItemView::ItemView(const FormNode& node, QWidget* parent)
+    : Modest(parent), is_tree_(node.kind == "tree"), has_checks_(node.Has("checks")), renames_(node.Has("rename")) {
+  setHeaderHidden(true);
+  setRootIsDecorated(is_tree_);
+  setUniformRowHeights(true);
+  setAllColumnsShowFocus(true);
+  setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
+  if (node.Has("multi")) setSelectionMode(ExtendedSelection);
+  if (has_checks_) {
+    setItemDelegate(new CheckReporter(
+        this, [this](const QModelIndex& index) { NotifyAbout(this, kItemChecked, Named(itemFromIndex(index))); }));
+  }
+  connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
+  connect(this, &QTreeWidget::itemDoubleClicked, this,
+          [this](QTreeWidgetItem* item) { NotifyAbout(this, kDoubleClicked, Named(item)); });
+  connect(this, &QTreeWidget::itemExpanded, this,
+          [this](QTreeWidgetItem* item) { NotifyAbout(this, kItemExpanding, Named(item)); });
+}
+
+QTreeWidgetItem* ItemView::NewItem() {
+  auto* item = new QTreeWidgetItem;
+  item->setData(0, kNumberRole, ++last_number_);
+  if (renames_) item->setFlags(item->flags() | Qt::ItemIsEditable);
+  if (has_checks_) {
+    item->setFlags(item->flags() | Qt::ItemIsAutoTristate);
+    item->setCheckState(0, Qt::Unchecked);
+  }
+  return items_[last_number_] = item;
+}
+
+QTreeWidgetItem* ItemView::Item(TreeItem number) const {
+  if (number == 0) return invisibleRootItem();
+  const auto found = items_.find(number);
+  return found == items_.end() ? nullptr : found->second;
+}
+
+TreeItem ItemView::NumberOf(const QTreeWidgetItem* item) { return item ? item->data(0, kNumberRole).toInt() : 0; }
+
+void ItemView::Remove(QTreeWidgetItem* item) {
+  Forget(item);
+  if (item == invisibleRootItem()) return clear();
+  delete item;
+}
+
+void ItemView::Forget(QTreeWidgetItem* item) {
+  items_.erase(NumberOf(item));
+  for (int i = 0; i < item->childCount(); ++i) Forget(item->child(i));
+}
+
+void ItemView::BeginRename(QTreeWidgetItem* item, int limit) {
+  rename_limit_ = limit;
+  item->setFlags(item->flags() | Qt::ItemIsEditable);
+  setCurrentItem(item);
+  editItem(item);
+}
+
+bool ItemView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
+  const bool was_editing = state() == EditingState;
+  const bool edits = QTreeWidget::edit(index, trigger, event);
+  auto* field = qobject_cast<QLineEdit*>(indexWidget(index));
+  if (field && !was_editing) {
+    Wnd_KeepToCodePage(field);
+    if (rename_limit_ > 0) field->setMaxLength(rename_limit_);
+  }
+  return edits;
+}
+
+void ItemView::commitData(QWidget* editor) {
+  QTreeWidgetItem* item = currentItem();
+  const QString before = item ? item->text(0) : QString();
+  QTreeWidget::commitData(editor);
+  if (!item || item->text(0) == before) return;
+  item->setData(0, kBytesRole, QByteArray::fromStdString(FromQt(item->text(0))));
+  NotifyAbout(this, kItemRenamed, Named(item));
+}
+
+void ItemView::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Delete) return Dlg_Notify(this, kDeletePressed);
+  QTreeWidget::keyPressEvent(event);
+}
+
+int ItemView::Named(QTreeWidgetItem* item) const { return is_tree_ ? NumberOf(item) : indexOfTopLevelItem(item); }
+
+QWidget* MakeItemView(const FormNode& node, QWidget* parent) {
+  auto* view = new ItemView(node, parent);
+  view->setProperty(kSortedProperty, node.Has("sorted"));
+  if (node.kind != "columns") {
+    AddEntries(node, view);
+    return view;
+  }
+  std::vector<ListColumn> columns;
+  const int character = view->fontMetrics().horizontalAdvance('0');
+  for (const FormNode& entry : node.children)
+    columns.push_back({entry.text, entry.Number("value") * character, entry.Has("right")});
+  List_SetColumns(Wnd_FromWidget(view), kSelf, columns);
+  return view;
+}
+
+QWidget* MakeComboBox(const FormNode& node, QWidget* parent) {
+  auto* box = new ComboBox(parent);
+  box->setProperty(kSortedProperty, node.Has("sorted"));
+  box->setMaxVisibleItems(16);
+  // Items that come later, from files and infobases, must not decide the dialog's width.
+  if (node.children.empty()) box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+  if (node.kind == "combo") {
+    box->setEditable(true);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    box->setCompleter(nullptr);
+    Wnd_KeepToCodePage(box);
+    QObject::connect(box->lineEdit(), &QLineEdit::textEdited, box, [box] { Dlg_Notify(box, kChanged); });
+  }
+  AddEntries(node, box);
+  QObject::connect(box, &QComboBox::activated, box, [box] { Dlg_Notify(box, kSelectionChanged); });
+  return box;
+}
+
+}  // namespace desk

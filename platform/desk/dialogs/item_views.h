@@ -1,0 +1,51 @@
+// The widgets behind lists, column lists, trees, choices and combo boxes.
+#pragma once
+
+#include <QTreeWidget>
+#include <unordered_map>
+
+#include "platform/desk/dialog.h"
+#include "platform/desk/dialogs/control.h"
+#include "platform/desk/dialogs/form.h"
+
+namespace desk {
+
+// What an item keeps beside the text that it shows.
+enum ItemRole : int { kBytesRole = Qt::UserRole + 100, kDataRole, kNumberRole };
+// The property of a list that keeps its items in order.
+constexpr char kSortedProperty[] = "deskSorted";
+
+class ItemView : public Modest<QTreeWidget> {
+ public:
+  ItemView(const FormNode& node, QWidget* parent);
+
+  bool HasChecks() const { return has_checks_; }
+
+  // For trees. The root is number 0; null is an item that is gone.
+  QTreeWidgetItem* NewItem();
+  QTreeWidgetItem* Item(TreeItem number) const;
+  static TreeItem NumberOf(const QTreeWidgetItem* item);
+  void Remove(QTreeWidgetItem* item);
+  void BeginRename(QTreeWidgetItem* item, int limit);
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+  void commitData(QWidget* editor) override;
+  bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+
+ private:
+  int Named(QTreeWidgetItem* item) const;
+  void Forget(QTreeWidgetItem* item);
+
+  bool is_tree_;
+  bool has_checks_;
+  bool renames_;
+  int rename_limit_ = 0;
+  TreeItem last_number_ = 0;
+  std::unordered_map<TreeItem, QTreeWidgetItem*> items_;
+};
+
+QWidget* MakeItemView(const FormNode& node, QWidget* parent);
+QWidget* MakeComboBox(const FormNode& node, QWidget* parent);
+
+}  // namespace desk

@@ -1,0 +1,107 @@
+#include "platform/desk/resources.h"
+
+#include <QCoreApplication>
+#include <QLibraryInfo>
+#include <QTranslator>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/form.h"
+#include "platform/desk/dialogs/toolkit_language.h"
+#include "platform/desk/picture.h"
+#include "platform/module.h"
+#include "platform/resource.h"
+
+namespace desk {
+namespace {
+
+bool g_german = false;
+
+std::optional<std::string_view> Find(void* module, const char* table, uint32_t number) {
+  if (!module) return std::nullopt;
+  const auto find = reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  size_t size = 0;
+  const uint8_t* bytes = find ? find(table, number, &size) : nullptr;
+  if (!bytes) return std::nullopt;
+  return std::string_view(reinterpret_cast<const char*>(bytes), size);
+}
+
+// What lies beyond the end reads as zero.
+class FormReader {
+ public:
+  explicit FormReader(std::string_view bytes) : rest_(bytes) {}
+
+  FormNode Node() {
+    FormNode node;
+    node.kind = Text();
+    node.id = static_cast<int>(Number());
+    node.text = Text();
+    for (uint32_t count = Number(); count > 0 && !rest_.empty(); --count) {
+      std::string name = Text();
+      node.options[name] = Text();
+    }
+    for (uint32_t count = Number(); count > 0 && !rest_.empty(); --count) node.children.push_back(Node());
+    return node;
+  }
+
+ private:
+  std::string_view Take(size_t size) {
+    const std::string_view taken = rest_.substr(0, size);
+    rest_.remove_prefix(taken.size());
+    return taken;
+  }
+  uint32_t Number() {
+    uint32_t value = 0, shift = 0;
+    for (const uint8_t byte : Take(4)) value |= uint32_t{byte} << std::exchange(shift, shift + 8);
+    return value;
+  }
+  std::string Text() { return std::string(Take(Number())); }
+
+  std::string_view rest_;
+};
+
+}  // namespace
+
+std::optional<FormNode> LoadForm(void* module, const std::string& table) {
+  const auto bytes = Find(module, table.c_str(), 0);
+  if (!bytes) return std::nullopt;
+  return FormReader(*bytes).Node();
+}
+
+std::optional<std::string_view> Res_Text(void* module, uint32_t number) { return Find(module, nullptr, number); }
+
+Picture Res_Picture(void* module, uint32_t number) {
+  const auto bytes = Find(module, FormTableName("picture", number).c_str(), 0);
+  return bytes ? Picture::FromBytes(*bytes) : Picture();
+}
+
+std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t number) {
+  const std::optional<FormNode> table = LoadForm(module, FormTableName("keys", number));
+  if (!table) return std::nullopt;
+  std::vector<KeyEntry> keys;
+  for (const FormNode& key : table->children) {
+    keys.push_back({static_cast<uint8_t>(key.Number("flags")), static_cast<uint16_t>(key.Number("key")),
+                    static_cast<uint16_t>(key.id)});
+  }
+  return keys;
+}
+
+std::vector<uint32_t> Res_Numbers(void* module, std::string_view kind) {
+  std::vector<uint32_t> numbers;
+  const FormNode index = LoadForm(module, FormIndexName(kind)).value_or(FormNode());
+  for (const FormNode& entry : index.children) numbers.push_back(entry.id);
+  return numbers;
+}
+
+void Res_SetToolkitLanguage(uint32_t locale) {
+  constexpr uint32_t kLanguageBits = 0x3FF, kGerman = 7;
+  Desk_Start();
+  static QTranslator* const translator = new QTranslator;
+  QCoreApplication::removeTranslator(translator);
+  g_german = (locale & kLanguageBits) == kGerman;
+  if (g_german && translator->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+    QCoreApplication::installTranslator(translator);
+}
+
+bool ToolkitSpeaksGerman() { return g_german; }
+
+}  // namespace desk

@@ -1,0 +1,180 @@
+#include "platform/desk/sheet.h"
+
+#include <QBoxLayout>
+#include <QPushButton>
+#include <QTabWidget>
+#include <algorithm>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/control.h"
+#include "platform/desk/dialogs/form_layout.h"
+#include "platform/desk/dialogs/host.h"
+#include "platform/desk/dialogs/toolkit_language.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+class SheetWindow : public DialogWindow {
+ public:
+  SheetWindow(Sheet* sheet, ZWND owner) : DialogWindow(owner), sheet_(sheet), tabs_(new QTabWidget(this)) {
+    Attach(this, kSheetDialog,
+           [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) { return OnMessage(message, wparam); });
+    setWindowTitle(MixedToQt(sheet->caption));
+    Wnd_SetId(Wnd_FromWidget(tabs_), kIdSheetTabs);
+    tabs_->setUsesScrollButtons(sheet->pages.size() > kMostTabsInARow);
+    bool grows = false;
+    for (size_t index = 0; index < sheet->pages.size(); ++index) grows |= AddPage(static_cast<int>(index));
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(tabs_);
+    layout->addLayout(MakeButtons());
+    SetResizable(grows);
+  }
+
+  bool HasPages() const { return !pages_.empty(); }
+  ZWND CurrentPage() const { return pages_[current_].window; }
+
+  void SetChanged(ZWND window, bool changed) {
+    for (Page& page : pages_) {
+      if (page.window == window) page.changed = changed;
+    }
+    Dlg_Enable(Handle(), kIdApply, std::ranges::any_of(pages_, &Page::changed));
+  }
+
+  bool Select(int index) {
+    if (index == current_) return true;
+    if (index < 0 || index >= std::ssize(pages_)) return false;
+    ShowTab(current_);  // a page that refuses says why while it shows
+    if (Wnd_Send(CurrentPage(), kPageLeaving) == kRefuse) return false;
+    Enter(index);
+    return true;
+  }
+
+ private:
+  static constexpr size_t kMostTabsInARow = 10;
+
+  struct Page {
+    ZWND window;
+    int index;  // among those that the caller gave
+    bool changed = false;
+  };
+
+  // Answers whether the page can grow.
+  bool AddPage(int index) {
+    const SheetPage& page = sheet_->pages[index];
+    const std::optional<FormNode> form = LoadForm(page.module, FormTableName("dialog", page.dialog));
+    ChildForm* child = form ? ChildForm::Create(*form, page.module, this, page.procedure) : nullptr;
+    if (!child) return false;
+    if (index == sheet_->page) current_ = static_cast<int>(pages_.size());
+    pages_.push_back({child->Handle(), index});
+    const QString title = page.title.empty() ? ToQt(form->text) : MixedToQt(page.title);
+    child->setWindowTitle(title);
+    tabs_->addTab(child, QString(title).replace("&", "&&"));
+    return Grows(*form);
+  }
+
+  QLayout* MakeButtons() {
+    auto* row = new QHBoxLayout;
+    row->addStretch();
+    const auto add = [&](int id, const char* english, const char* german) {
+      auto* button = new QPushButton(QString::fromUtf8(ToolkitSpeaksGerman() ? german : english), this);
+      Wnd_SetId(Wnd_FromWidget(button), id);
+      connect(button, &QPushButton::clicked, button, [button] { Dlg_Notify(button, kClicked); });
+      row->addWidget(button);
+      return button;
+    };
+    add(kIdOk, "OK", "OK")->setDefault(true);
+    add(kIdCancel, "Cancel", "Abbrechen");
+    if (sheet_->has_apply) add(kIdApply, "&Apply", "Ü&bernehmen")->setEnabled(false);
+    if (sheet_->has_help) add(kIdHelp, "&Help", "&Hilfe");
+    return row;
+  }
+
+  void ShowTab(int index) {
+    const Quiet quiet;
+    tabs_->setCurrentIndex(index);
+  }
+
+  void Enter(int index) {
+    current_ = index;
+    sheet_->page = pages_[index].index;
+    auto* page = Wnd_As<ChildForm>(CurrentPage());
+    ShowTab(index);
+    if (page && !page->IsInitialized()) page->Initialize();
+    Wnd_Send(CurrentPage(), kPageEntered);
+  }
+
+  bool Apply(bool closing) {
+    if (Wnd_Send(CurrentPage(), kPageLeaving) == kRefuse) return false;
+    for (int index = 0; index < std::ssize(pages_); ++index) {
+      if (Wnd_Send(pages_[index].window, kPageApply, closing) == kRefuse) {
+        if (index != current_) Enter(index);
+        return false;
+      }
+      SetChanged(pages_[index].window, false);
+    }
+    return true;
+  }
+
+  void OnCommand(int id) {
+    if (id == kIdSheetTabs) {
+      Select(tabs_->currentIndex());
+    } else if (id == kIdApply) {
+      Apply(false);
+    } else if (id == kIdOk && Apply(true)) {
+      End(kIdOk);
+    } else if (id == kIdCancel) {
+      for (const Page& page : pages_) Wnd_Send(page.window, kPageCancelled);
+      End(kIdCancel);
+    }
+  }
+
+  intptr_t OnMessage(uint32_t message, uintptr_t wparam) {
+    if (message == WM_INITDIALOG) {
+      Enter(current_);
+      connect(tabs_, &QTabWidget::currentChanged, tabs_, [this] { Dlg_Notify(tabs_, kSelectionChanged); });
+      if (!focusWidget()) FocusFirstControl(tabs_->currentWidget());
+    } else if (message == WM_COMMAND) {
+      OnCommand(CommandId(wparam));
+    } else if (message == WM_HELP) {
+      SendHelp(CurrentPage());
+    }
+    return 0;
+  }
+
+  Sheet* sheet_;
+  QTabWidget* tabs_;
+  std::vector<Page> pages_;
+  int current_ = 0;
+};
+
+}  // namespace
+
+int Sheet_Run(Sheet* sheet, ZWND owner) {
+  if (!Desk_HasDisplay()) return kDialogFailed;
+  auto* window = new SheetWindow(sheet, owner);
+  if (window->HasPages()) return window->Run(sheet->blocks_others);
+  Wnd_Destroy(window->Handle());
+  return kDialogFailed;
+}
+
+void Sheet_SetChanged(ZWND page, bool changed) {
+  if (auto* sheet = Wnd_As<SheetWindow>(Sheet_OfPage(page))) sheet->SetChanged(page, changed);
+}
+
+ZWND Sheet_OfPage(ZWND page) {
+  const ZWND top = Wnd_GetTopLevel(page);
+  return Wnd_As<SheetWindow>(top) ? top : nullptr;
+}
+
+ZWND Sheet_CurrentPage(ZWND sheet) {
+  const auto* window = Wnd_As<SheetWindow>(sheet);
+  return window ? window->CurrentPage() : nullptr;
+}
+
+bool Sheet_SelectPage(ZWND sheet, int index) {
+  auto* window = Wnd_As<SheetWindow>(sheet);
+  return window && window->Select(index);
+}
+
+}  // namespace desk

@@ -1,0 +1,136 @@
+// Dialogs from stored items: each becomes the control that its class and the low bits of its style name.
+#include <QButtonGroup>
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialogs/host.h"
+#include "platform/desk/dialogs/widgets.h"
+#include "platform/desk/font.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+constexpr int kNoNumber = 0xFFFF;
+constexpr uint32_t kKindBits = 0x0F;
+enum ButtonKind : uint32_t {
+  kDefaultPush = 1, kCheck, kAutoCheck, kRadio, kThreeState, kAutoThreeState, kGroupBox, kAutoRadio = 9
+};
+enum StaticKind : uint32_t { kCentered = 1, kRight, kFirstFrame = 4, kLastFrame = 9, kNoWrap = 12 };
+constexpr uint32_t kStaticNoPrefix = 0x80;
+constexpr uint32_t kEditMultiLine = 0x04, kEditPassword = 0x20, kEditReadOnly = 0x800;
+constexpr uint32_t kListSorted = 0x02;
+constexpr int kTwoLines = 20;  // dialog units
+
+Font StoredFont() { return Font({.face = "Helv", .size = 8.0 * kPixelsPerInch / 72}); }
+
+QRect ToPixels(const ZRECT& units) {
+  const ZSIZE base = Font_BaseUnits(StoredFont());
+  const auto across = [&](int64_t value) { return static_cast<int>((value * base.width + 2) / 4); };
+  const auto down = [&](int64_t value) { return static_cast<int>((value * base.height + 4) / 8); };
+  return {across(units.left), down(units.top), std::max(0, across(units.Width())), std::max(0, down(units.Height()))};
+}
+
+bool IsClass(const StoredItem& item, const char* name) {
+  return ToQt(item.class_name).compare(name, Qt::CaseInsensitive) == 0;
+}
+
+const char* ButtonWord(uint32_t kind) {
+  switch (kind) {
+    case kDefaultPush: return "default";
+    case kCheck: case kAutoCheck: case kThreeState: case kAutoThreeState: return "check";
+    case kRadio: case kAutoRadio: return "radio";
+    case kGroupBox: return "group";
+    default: return "button";
+  }
+}
+
+FormNode Describe(const StoredItem& item) {
+  FormNode node{"custom", item.id == kNoNumber ? FormNode::kNoId : item.id, item.text};
+  const uint32_t kind = item.style & kKindBits;
+  const auto flag = [&](const char* option, bool set) {
+    if (set) node.options[option] = "";
+  };
+  if (IsClass(item, "Button")) {
+    node.kind = ButtonWord(kind);
+    flag("tristate", kind == kThreeState || kind == kAutoThreeState);
+  } else if (IsClass(item, "Static")) {
+    node.kind = item.style & kStaticNoPrefix ? "text" : "label";
+    flag("center", kind == kCentered);
+    flag("right", kind == kRight);
+    flag("sunken", kind >= kFirstFrame && kind <= kLastFrame);
+    flag("wrap", kind != kNoWrap);
+  } else if (IsClass(item, "Edit")) {
+    const bool has_lines = (item.style & kEditMultiLine) && item.place.Height() >= kTwoLines;
+    node.kind = has_lines ? "memo" : item.style & kEditPassword ? "password" : "edit";
+    flag("readonly", item.style & kEditReadOnly);
+  } else if (IsClass(item, "ListBox")) {
+    node.kind = "list";
+    flag("sorted", item.style & kListSorted);
+  } else if (IsClass(item, "SysAnimate32")) {
+    node.kind = "busy";
+  } else {
+    node.options = {{"class", item.class_name}, {"style", std::to_string(item.style)}};
+    flag("nofocus", !(item.style & WS_TABSTOP));
+  }
+  return node;
+}
+
+QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
+  const FormNode node = Describe(item);
+  QWidget* widget = node.kind == "group" ? new QGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
+  if (!widget) return nullptr;
+  Wnd_SetFont(Wnd_FromWidget(widget), StoredFont());
+  QRect place = ToPixels(item.place);
+  if (node.kind == "busy") place.moveTop(place.center().y() - widget->maximumHeight() / 2);
+  widget->setGeometry(place);
+  if (auto* label = qobject_cast<QLabel*>(widget); label && node.kind == "label") label->setBuddy(label);
+  if (node.kind == "group") widget->lower();  // it is a sibling of what it frames, and must not take its clicks
+  if (item.style & WS_DISABLED) widget->setEnabled(false);
+  return widget;
+}
+
+void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
+  QButtonGroup* radios = nullptr;
+  QLabel* untied_label = nullptr;
+  for (const StoredItem& item : items) {
+    QWidget* widget = MakeItem(item, dialog);
+    if (!widget) continue;
+    if (auto* radio = qobject_cast<QRadioButton*>(widget)) {
+      if (!radios) radios = new QButtonGroup(dialog);
+      radios->addButton(radio);
+    } else {
+      radios = nullptr;
+    }
+    if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
+      untied_label = label;
+    } else if (untied_label && (widget->focusPolicy() & Qt::TabFocus)) {
+      std::exchange(untied_label, nullptr)->setBuddy(widget);
+    }
+  }
+}
+
+}  // namespace
+
+ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedure) {
+  if (!Desk_HasDisplay()) return nullptr;
+  auto* dialog = new DialogWindow(owner);
+  const ZWND handle = dialog->Attach(dialog, kStoredDialog, std::move(procedure));
+  dialog->setWindowTitle(ToQt(stored.caption));
+  const ZRECT screen = Desk_WorkAreaOf(owner);
+  dialog->setFixedSize(ToPixels(ZRECT::At({}, stored.size)).size().boundedTo(ToQt(screen.Size())).expandedTo({1, 1}));
+  MakeItems(stored.items, dialog);
+  if (dialog->Prepare()) return handle;
+  Wnd_Destroy(handle);
+  return nullptr;
+}
+
+ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent) {
+  QWidget* widget = Wnd_Exists(parent) ? MakeItem(item, Wnd_Widget(parent)) : nullptr;
+  if (widget) widget->show();
+  return Wnd_FromWidget(widget);
+}
+
+}  // namespace desk

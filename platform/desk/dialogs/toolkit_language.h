@@ -1,0 +1,8 @@
+#pragma once
+
+namespace desk {
+
+// As `Res_SetToolkitLanguage` left it: the few texts of this layer itself go with the toolkit's.
+bool ToolkitSpeaksGerman();
+
+}  // namespace desk

@@ -1,0 +1,118 @@
+#include "platform/desk/dialogs/item_views.h"
+#include "platform/desk/picture.h"
+
+namespace desk {
+namespace {
+
+QTreeWidgetItem* ItemOrRoot(ZWND dialog, int id, TreeItem item) {
+  auto* view = FindControl<ItemView>(dialog, id);
+  return view ? view->Item(item) : nullptr;
+}
+
+QTreeWidgetItem* ItemOf(ZWND dialog, int id, TreeItem item) {
+  return item ? ItemOrRoot(dialog, id, item) : nullptr;
+}
+
+QVariant Get(ZWND dialog, int id, TreeItem item, int role) {
+  const QTreeWidgetItem* found = ItemOf(dialog, id, item);
+  return found ? found->data(0, role) : QVariant();
+}
+
+void Set(ZWND dialog, int id, TreeItem item, int role, const QVariant& value) {
+  const Quiet quiet;
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setData(0, role, value);
+}
+
+}  // namespace
+
+void Tree_Clear(ZWND dialog, int id) { Tree_Remove(dialog, id, 0); }
+
+TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, intptr_t data, TreeItem before) {
+  const ZWND tree = Dlg_Window(dialog, id);
+  QTreeWidgetItem* above = ItemOrRoot(tree, kSelf, parent);
+  if (!above) return 0;
+  const Quiet quiet;
+  QTreeWidgetItem* item = Wnd_As<ItemView>(tree)->NewItem();
+  const TreeItem number = ItemView::NumberOf(item);
+  Tree_SetText(tree, kSelf, number, text);
+  item->setData(0, kDataRole, static_cast<qlonglong>(data));
+  const int place = before ? above->indexOfChild(ItemOf(tree, kSelf, before)) : -1;
+  above->insertChild(place < 0 ? above->childCount() : place, item);
+  return number;
+}
+
+void Tree_Remove(ZWND dialog, int id, TreeItem item) {
+  const Quiet quiet;
+  if (QTreeWidgetItem* found = ItemOrRoot(dialog, id, item)) FindControl<ItemView>(dialog, id)->Remove(found);
+}
+
+TreeItem Tree_Parent(ZWND dialog, int id, TreeItem item) {
+  const QTreeWidgetItem* found = ItemOf(dialog, id, item);
+  return found ? ItemView::NumberOf(found->parent()) : 0;
+}
+
+std::vector<TreeItem> Tree_Children(ZWND dialog, int id, TreeItem item) {
+  std::vector<TreeItem> children;
+  const QTreeWidgetItem* found = ItemOrRoot(dialog, id, item);
+  for (int i = 0; found && i < found->childCount(); ++i) children.push_back(ItemView::NumberOf(found->child(i)));
+  return children;
+}
+
+std::string Tree_Text(ZWND dialog, int id, TreeItem item) {
+  return Get(dialog, id, item, kBytesRole).toByteArray().toStdString();
+}
+
+void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text) {
+  Set(dialog, id, item, Qt::DisplayRole, MixedToQt(text));
+  Set(dialog, id, item, kBytesRole, QByteArray(text.data(), text.size()));
+}
+
+intptr_t Tree_Data(ZWND dialog, int id, TreeItem item) { return Get(dialog, id, item, kDataRole).toLongLong(); }
+
+void Tree_SetPicture(ZWND dialog, int id, TreeItem item, const Picture& picture) {
+  Set(dialog, id, item, Qt::DecorationRole, ToIcon(picture));
+}
+
+Check Tree_Check(ZWND dialog, int id, TreeItem item) {
+  const int state = Get(dialog, id, item, Qt::CheckStateRole).toInt();
+  return state == Qt::Checked ? Check::kOn : state == Qt::PartiallyChecked ? Check::kPartly : Check::kOff;
+}
+
+void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked) {
+  Set(dialog, id, item, Qt::CheckStateRole, static_cast<int>(checked ? Qt::Checked : Qt::Unchecked));
+}
+
+TreeItem Tree_Selection(ZWND dialog, int id) {
+  auto* view = FindControl<ItemView>(dialog, id);
+  return view ? ItemView::NumberOf(view->selectedItems().value(0)) : 0;
+}
+
+void Tree_Select(ZWND dialog, int id, TreeItem item) {
+  auto* view = FindControl<ItemView>(dialog, id);
+  if (!view) return;
+  const Quiet quiet;
+  view->clearSelection();
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) {
+    view->setCurrentItem(found, 0, QItemSelectionModel::ClearAndSelect);
+    view->scrollToItem(found);
+  }
+}
+
+void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded) {
+  const Quiet quiet;
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setExpanded(expanded);
+}
+
+void Tree_SetExpandable(ZWND dialog, int id, TreeItem item, bool expandable) {
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) {
+    found->setChildIndicatorPolicy(expandable ? QTreeWidgetItem::ShowIndicator
+                                              : QTreeWidgetItem::DontShowIndicatorWhenChildless);
+  }
+}
+
+void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit) {
+  const Quiet quiet;
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) FindControl<ItemView>(dialog, id)->BeginRename(found, limit);
+}
+
+}  // namespace desk

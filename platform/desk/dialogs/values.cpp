@@ -1,0 +1,217 @@
+// The texts, numbers and checks of controls.
+#include <QAbstractButton>
+#include <QAbstractSlider>
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QSpinBox>
+
+#include "platform/desk/dialogs/widgets.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+// The line of any control that has one.
+QLineEdit* LineOf(ZWND dialog, int id) {
+  QWidget* control = FindControl(dialog, id);
+  if (auto* box = qobject_cast<QComboBox*>(control)) return box->lineEdit();
+  if (qobject_cast<QAbstractSpinBox*>(control)) return control->findChild<QLineEdit*>();
+  return qobject_cast<QLineEdit*>(control);
+}
+
+// Shows a picture in the colours of the palette, whichever that is at the time.
+class PicturePainter : public QObject {
+ public:
+  PicturePainter(QLabel* label, QIcon icon) : QObject(label), label_(label), icon_(std::move(icon)) {
+    label->installEventFilter(this);
+    Show();
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::PaletteChange || event->type() == QEvent::Show) Show();
+    return false;
+  }
+
+ private:
+  void Show() { label_->setPixmap(icon_.pixmap(label_->minimumSize(), label_->devicePixelRatioF())); }
+
+  QLabel* label_;
+  QIcon icon_;
+};
+
+}  // namespace
+
+std::string Dlg_Text(ZWND dialog, int id) {
+  QWidget* control = FindControl(dialog, id);
+  if (auto* path = dynamic_cast<PathField*>(control)) return path->Path();
+  if (auto* line = LineOf(dialog, id)) return FromQt(line->text());
+  if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
+    // `toPlainText` would turn no-break spaces into blanks.
+    QString text = memo->document()->toRawText();
+    return FromQt(text.replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n'));
+  }
+  if (qobject_cast<QComboBox*>(control) || qobject_cast<QAbstractItemView*>(control))
+    return List_Text(dialog, id, List_Selection(dialog, id));
+  if (auto* label = qobject_cast<QLabel*>(control)) return FromQt(label->text());
+  if (auto* button = qobject_cast<QAbstractButton*>(control)) return FromQt(button->text());
+  if (auto* group = qobject_cast<QGroupBox*>(control)) return FromQt(group->title());
+  return Wnd_GetText(Wnd_FromWidget(control));
+}
+
+void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
+  QWidget* control = FindControl(dialog, id);
+  if (!control) return;
+  const Quiet quiet;
+  // What can be edited must come back as it went in; only what is merely shown may hold a file's name.
+  if (auto* path = dynamic_cast<PathField*>(control)) {
+    path->SetPath(text);
+  } else if (auto* line = LineOf(dialog, id)) {
+    line->setText(line->isReadOnly() ? MixedToQt(text) : ToQt(text));
+    if (line->isReadOnly()) line->setCursorPosition(0);
+  } else if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
+    memo->setPlainText((memo->isReadOnly() ? MixedToQt(text) : ToQt(text)).replace("\r\n", "\n"));
+  } else if (qobject_cast<QComboBox*>(control) || qobject_cast<QAbstractItemView*>(control)) {
+    List_Select(dialog, id, List_Find(dialog, id, text));
+  } else if (auto* label = qobject_cast<QLabel*>(control)) {
+    label->setText(MixedToQt(text).remove('\r'));
+  } else if (auto* button = qobject_cast<QAbstractButton*>(control)) {
+    button->setText(MixedToQt(text));
+  } else if (auto* group = qobject_cast<QGroupBox*>(control)) {
+    group->setTitle(MixedToQt(text));
+  } else {
+    Wnd_SetText(Wnd_FromWidget(control), text);
+  }
+}
+
+void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture) {
+  if (auto* button = FindControl<QAbstractButton>(dialog, id)) button->setIcon(ToIcon(picture));
+  if (QWidget* window = FindControl(dialog, id); window && window->isWindow()) window->setWindowIcon(ToIcon(picture));
+  if (auto* label = FindControl<QLabel>(dialog, id)) {
+    for (QObject* child : QObjectList(label->children())) delete dynamic_cast<PicturePainter*>(child);
+    new PicturePainter(label, ToIcon(picture));
+  }
+}
+
+void Dlg_SetLimit(ZWND dialog, int id, int characters) {
+  const Quiet quiet;
+  if (auto* line = LineOf(dialog, id)) line->setMaxLength(characters);
+  if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setProperty(kLimitProperty, characters);
+}
+
+void Dlg_SetReadOnly(ZWND dialog, int id, bool read_only) {
+  if (auto* number = FindControl<QAbstractSpinBox>(dialog, id)) number->setReadOnly(read_only);
+  if (auto* line = LineOf(dialog, id)) line->setReadOnly(read_only);
+  if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setReadOnly(read_only);
+}
+
+bool Dlg_IsModified(ZWND dialog, int id) {
+  if (auto* line = LineOf(dialog, id)) return line->isModified();
+  auto* memo = FindControl<QPlainTextEdit>(dialog, id);
+  return memo && memo->document()->isModified();
+}
+
+TextRange Dlg_TextSelection(ZWND dialog, int id) {
+  if (auto* line = LineOf(dialog, id)) {
+    if (line->hasSelectedText()) return {line->selectionStart(), line->selectionEnd()};
+    return {line->cursorPosition(), line->cursorPosition()};
+  }
+  auto* memo = FindControl<QPlainTextEdit>(dialog, id);
+  return memo ? TextRange{memo->textCursor().selectionStart(), memo->textCursor().selectionEnd()} : TextRange{};
+}
+
+void Dlg_SelectText(ZWND dialog, int id, int start, int end) {
+  const auto within = [](int place, int length) { return place < 0 || place > length ? length : place; };
+  if (auto* line = LineOf(dialog, id)) {
+    const int length = static_cast<int>(line->text().size());
+    line->setCursorPosition(within(start, length));
+    line->cursorForward(true, within(end, length) - within(start, length));
+  } else if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) {
+    const int length = memo->document()->characterCount() - 1;
+    QTextCursor cursor = memo->textCursor();
+    cursor.setPosition(within(start, length));
+    cursor.setPosition(within(end, length), QTextCursor::KeepAnchor);
+    memo->setTextCursor(cursor);
+  }
+}
+
+void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text) {
+  const Quiet quiet;
+  if (auto* line = LineOf(dialog, id)) line->insert(ToQt(text));
+  if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->insertPlainText(ToQt(text));
+}
+
+std::optional<int> Dlg_Int(ZWND dialog, int id) {
+  if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) return slider->value();
+  if (auto* bar = FindControl<QProgressBar>(dialog, id)) return bar->value();
+  auto* number = FindControl<QSpinBox>(dialog, id);
+  bool is_number = false;
+  const int value = (number ? number->cleanText() : ToQt(Dlg_Text(dialog, id))).toInt(&is_number);
+  return is_number ? std::optional(value) : std::nullopt;
+}
+
+void Dlg_SetInt(ZWND dialog, int id, int value) {
+  const Quiet quiet;
+  if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) return slider->setValue(value);
+  if (auto* bar = FindControl<QProgressBar>(dialog, id)) return bar->setValue(value);
+  if (auto* number = FindControl<QSpinBox>(dialog, id)) return number->setValue(value);
+  Dlg_SetText(dialog, id, std::to_string(value));
+}
+
+void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step) {
+  const Quiet quiet;
+  if (auto* bar = FindControl<QProgressBar>(dialog, id)) bar->setRange(least, most);
+  if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) {
+    slider->setRange(least, most);
+    slider->setSingleStep(step);
+  }
+  if (auto* number = FindControl<QSpinBox>(dialog, id)) {
+    number->setRange(least, most);
+    number->setSingleStep(step);
+  }
+}
+
+bool Dlg_IsChecked(ZWND dialog, int id) { return Dlg_Check(dialog, id) == Check::kOn; }
+
+void Dlg_SetChecked(ZWND dialog, int id, bool checked) {
+  Dlg_SetCheck(dialog, id, checked ? Check::kOn : Check::kOff);
+}
+
+Check Dlg_Check(ZWND dialog, int id) {
+  auto* box = FindControl<QCheckBox>(dialog, id);
+  if (box && box->checkState() == Qt::PartiallyChecked) return Check::kPartly;
+  auto* button = FindControl<QAbstractButton>(dialog, id);
+  return button && button->isChecked() ? Check::kOn : Check::kOff;
+}
+
+void Dlg_SetCheck(ZWND dialog, int id, Check state) {
+  if (auto* box = FindControl<QCheckBox>(dialog, id)) {
+    box->setCheckState(state == Check::kOn ? Qt::Checked : state == Check::kOff ? Qt::Unchecked : Qt::PartiallyChecked);
+  } else if (auto* button = FindControl<QAbstractButton>(dialog, id)) {
+    // An exclusive group would not let its checked button go.
+    QButtonGroup* group = state == Check::kOn ? nullptr : button->group();
+    if (group) group->setExclusive(false);
+    button->setChecked(state == Check::kOn);
+    if (group) group->setExclusive(true);
+  }
+}
+
+void Dlg_SetTristate(ZWND dialog, int id, bool tristate) {
+  if (auto* box = FindControl<CheckBox>(dialog, id)) box->SetCyclesThroughMixed(tristate);
+}
+
+int Dlg_Radio(ZWND dialog, int first, int last) {
+  for (int id = first; id <= last; ++id) {
+    if (Dlg_IsChecked(dialog, id)) return id;
+  }
+  return 0;
+}
+
+void Dlg_SetRadio(ZWND dialog, int first, int last, int checked) {
+  for (int id = first; id <= last; ++id) Dlg_SetChecked(dialog, id, id == checked);
+}
+
+}  // namespace desk

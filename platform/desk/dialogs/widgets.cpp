@@ -1,0 +1,250 @@
+#include "platform/desk/dialogs/widgets.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSlider>
+#include <QSpinBox>
+#include <QStyle>
+
+#include "platform/desk/dialogs/item_views.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+constexpr int kLargestNumber = 32767;
+constexpr int kPictureSize = 32;
+
+template <class Sender, class Signal>
+void Report(QWidget* control, Sender* sender, Signal signal, int code) {
+  QObject::connect(sender, signal, control, [=] { Dlg_Notify(control, code); });
+}
+
+QWidget* MakeText(const FormNode& node, QWidget* parent) {
+  const bool shortens = node.kind == "text" && node.Has("width") && !node.Has("wrap");
+  auto* label = new TextLabel(parent, shortens);
+  label->setText(ToQt(node.text));
+  label->setWordWrap(node.Has("wrap"));
+  const Qt::Alignment across = node.Has("right")    ? Qt::AlignRight
+                               : node.Has("center") ? Qt::AlignHCenter
+                                                    : Qt::AlignLeft;
+  label->setAlignment(across | (node.Has("wrap") ? Qt::AlignTop : Qt::AlignVCenter));
+  if (node.Has("sunken")) {
+    label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
+    label->setMargin(3);
+  }
+  if (node.Has("bold") || node.Has("size")) {
+    QFont font = label->font();
+    font.setBold(node.Has("bold"));
+    if (font.pointSizeF() > 0) font.setPointSizeF(font.pointSizeF() * node.Number("size", 100) / 100);
+    label->setFont(font);
+  }
+  return label;
+}
+
+QWidget* MakeLine(const FormNode& node, QWidget* parent) {
+  QLineEdit* field = node.kind == "path" ? new PathField(parent) : new Modest<QLineEdit>(parent);
+  if (node.kind != "path") Wnd_KeepToCodePage(field);
+  if (node.kind == "password") field->setEchoMode(QLineEdit::Password);
+  if (node.Has("right")) field->setAlignment(Qt::AlignRight);
+  Report(field, field, &QLineEdit::textChanged, kChanged);
+  return field;
+}
+
+// What was typed or pasted beyond the limit is taken out again, just before the caret.
+void KeepToLimit(QPlainTextEdit* memo) {
+  const int limit = memo->property(kLimitProperty).toInt();
+  const int excess = memo->document()->characterCount() - 1 - limit;
+  if (limit <= 0 || excess <= 0) return;
+  const Quiet quiet;
+  QTextCursor cursor = memo->textCursor();
+  cursor.joinPreviousEditBlock();
+  cursor.setPosition(std::max(0, cursor.position() - excess), QTextCursor::KeepAnchor);
+  cursor.removeSelectedText();
+  cursor.endEditBlock();
+  QApplication::beep();
+}
+
+QWidget* MakeMemo(const FormNode&, QWidget* parent) {
+  auto* memo = new Modest<QPlainTextEdit>(parent);
+  memo->setTabChangesFocus(true);
+  Wnd_KeepToCodePage(memo);
+  QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
+    if (Quiet::Now()) return;
+    KeepToLimit(memo);
+    Dlg_Notify(memo, kChanged);
+  });
+  return memo;
+}
+
+QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
+  auto* number = new QSpinBox(parent);
+  number->setRange(node.Number("min"), node.Number("max", kLargestNumber));
+  number->setSingleStep(node.Number("step", 1));
+  number->setSuffix(ToQt(node.Text("suffix")));
+  number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
+  Report(number, number, &QSpinBox::valueChanged, kChanged);
+  // A text that is not yet a number of the range changes no value.
+  QObject::connect(number->findChild<QLineEdit*>(), &QLineEdit::textEdited, number, [number] {
+    if (!number->hasAcceptableInput()) Dlg_Notify(number, kChanged);
+  });
+  return number;
+}
+
+QWidget* MakeButton(const FormNode& node, QWidget* parent) {
+  QAbstractButton* button = nullptr;
+  if (node.kind == "check") {
+    auto* box = new CheckBox(parent);
+    box->SetCyclesThroughMixed(node.Has("tristate"));
+    button = box;
+  } else if (node.kind == "radio") {
+    button = new QRadioButton(parent);
+  } else {
+    auto* push = new QPushButton(parent);
+    push->setDefault(node.kind == "default");
+    button = push;
+  }
+  button->setText(ToQt(node.text));
+  Report(button, button, &QAbstractButton::clicked, kClicked);
+  return button;
+}
+
+QWidget* MakeSlider(const FormNode& node, QWidget* parent) {
+  auto* slider = new QSlider(Qt::Horizontal, parent);
+  slider->setRange(node.Number("min"), node.Number("max", 100));
+  slider->setSingleStep(node.Number("step", 1));
+  slider->setPageStep(std::max(slider->singleStep(), (slider->maximum() - slider->minimum()) / 10));
+  slider->setTickPosition(QSlider::TicksBelow);
+  Report(slider, slider, &QSlider::valueChanged, kChanged);
+  return slider;
+}
+
+QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
+  auto* bar = new Modest<QProgressBar>(parent);
+  const bool busy = node.kind == "busy";
+  bar->setRange(node.Number("min"), busy ? 0 : node.Number("max", 100));
+  bar->setValue(bar->minimum());
+  bar->setTextVisible(!busy);
+  if (busy) {
+    bar->setFixedHeight(bar->fontMetrics().height() / 2 + 2);
+    QSizePolicy policy = bar->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    bar->setSizePolicy(policy);
+  }
+  return bar;
+}
+
+QWidget* MakeRule(const FormNode&, QWidget* parent) {
+  auto* line = new QFrame(parent);
+  line->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+  return line;
+}
+
+QWidget* MakeHotKey(const FormNode& node, QWidget* parent) {
+  return Wnd_Widget(Wnd_Create({.class_name = kKeyFieldClass, .parent = Wnd_FromWidget(parent), .id = node.id}));
+}
+
+QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
+  auto* label = new QLabel(parent);
+  label->setAlignment(Qt::AlignCenter);
+  const int size = node.Number("size", kPictureSize);
+  label->setFixedSize(size, size);
+  return label;
+}
+
+QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
+  const std::string class_name = node.Text("class");
+  const ZWND window = Wnd_Create({.class_name = class_name,
+                                  .text = node.text,
+                                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD | WS_VISIBLE | (node.Has("nofocus") ? 0 : WS_TABSTOP) |
+                                           (node.Has("sunken") ? WS_BORDER : 0),
+                                  .parent = Wnd_FromWidget(parent),
+                                  .id = node.id});
+  QWidget* widget = Wnd_Widget(window);
+  if (widget && node.Has("nofocus")) {
+    widget->setFocusPolicy(Qt::NoFocus);
+  } else if (widget && !(widget->focusPolicy() & Qt::TabFocus)) {
+    widget->setFocusPolicy(Qt::StrongFocus);
+  }
+  return widget;
+}
+
+QWidget* MakeBareControl(const FormNode& node, QWidget* parent) {
+  static const std::map<std::string_view, QWidget* (*)(const FormNode&, QWidget*)> kMakers = {
+      {"label", MakeText},     {"text", MakeText},         {"edit", MakeLine},
+      {"password", MakeLine},  {"path", MakeLine},         {"memo", MakeMemo},
+      {"number", MakeNumber},  {"check", MakeButton},      {"radio", MakeButton},
+      {"button", MakeButton},  {"default", MakeButton},    {"list", MakeItemView},
+      {"tree", MakeItemView},  {"columns", MakeItemView},  {"choice", MakeComboBox},
+      {"combo", MakeComboBox}, {"slider", MakeSlider},     {"progress", MakeProgress},
+      {"busy", MakeProgress},  {"picture", MakePictureLabel}, {"hotkey", MakeHotKey},
+      {"line", MakeRule},      {"custom", MakeCustom}};
+  const auto maker = kMakers.find(node.kind);
+  return maker == kMakers.end() ? nullptr : maker->second(node, parent);
+}
+
+}  // namespace
+
+QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module) {
+  const Quiet quiet;
+  QWidget* control = MakeBareControl(node, parent);
+  if (!control) return nullptr;
+  const ZWND window = Wnd_FromWidget(control);
+  if (node.id != FormNode::kNoId) Wnd_SetId(window, node.id);
+  if (node.kind == "custom" && !node.Has("field")) return control;
+
+  if (control->focusPolicy() != Qt::NoFocus) ReportFocus(control);
+  if (node.Has("limit")) Dlg_SetLimit(window, kSelf, node.Number("limit"));
+  if (node.Has("readonly")) Dlg_SetReadOnly(window, kSelf, true);
+  if (node.kind == "edit" || node.kind == "memo" || node.kind == "path") Dlg_SetText(window, kSelf, node.text);
+  if (node.Has("resource")) Dlg_SetPicture(window, kSelf, Res_Picture(module, node.Number("resource")));
+  if (node.Has("theme")) Dlg_SetPicture(window, kSelf, Picture::FromTheme(node.Text("theme")));
+  return control;
+}
+
+TextLabel::TextLabel(QWidget* parent, bool shortens) : QLabel(parent), shortens_(shortens) {
+  setTextFormat(Qt::PlainText);
+}
+
+QSize TextLabel::sizeHint() const {
+  const QSize whole = QLabel::sizeHint();
+  if (shortens_) return {minimumWidth(), whole.height()};
+  return wordWrap() ? QSize(minimumWidth(), heightForWidth(minimumWidth())) : whole;
+}
+
+QSize TextLabel::minimumSizeHint() const { return sizeHint(); }
+
+void TextLabel::paintEvent(QPaintEvent* event) {
+  const QRect room = contentsRect().adjusted(margin(), margin(), -margin(), -margin());
+  if (!shortens_ || text().contains('\n') || fontMetrics().horizontalAdvance(text()) <= room.width())
+    return QLabel::paintEvent(event);
+  QPainter painter(this);
+  drawFrame(&painter);
+  style()->drawItemText(&painter, room, alignment(), palette(), isEnabled(),
+                        fontMetrics().elidedText(text(), Qt::ElideMiddle, room.width()), foregroundRole());
+}
+
+void CheckBox::nextCheckState() {
+  const Qt::CheckState after_checked = cycles_ ? Qt::PartiallyChecked : Qt::Unchecked;
+  const Qt::CheckState after_mixed = cycles_ ? Qt::Unchecked : Qt::Checked;
+  setCheckState(checkState() == Qt::Unchecked ? Qt::Checked
+                : checkState() == Qt::Checked ? after_checked
+                                              : after_mixed);
+}
+
+void PathField::SetPath(std::string_view path) {
+  bytes_ = path;
+  setText(MixedToQt(path));
+}
+
+std::string PathField::Path() const { return text() == MixedToQt(bytes_) ? bytes_ : text().toStdString(); }
+
+}  // namespace desk

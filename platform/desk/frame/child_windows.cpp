@@ -1,0 +1,273 @@
+#include <QCloseEvent>
+#include <QMdiSubWindow>
+#include <QMenu>
+#include <QStyle>
+#include <algorithm>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/frame/frame_window.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+class ChildFrame : public QMdiSubWindow {
+ public:
+  ChildFrame() {
+    setFocusPolicy(Qt::NoFocus);
+    // Ctrl+W is the program's to give away.
+    for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
+  }
+
+  ZWND Child() const { return Wnd_Exists(child_) ? child_ : nullptr; }
+  QRect NormalPlace() const { return normal_place_; }
+  void SetNormalPlace(const QRect& place) {
+    normal_place_ = place;
+    if (IsNormal()) setGeometry(place);
+  }
+
+  void Hold(ZWND child) {
+    child_ = child;
+    setWidget(Wnd_Widget(child));
+    setFocusProxy(widget());
+    widget()->show();
+  }
+
+  // Goes, and lets the next child take its place.
+  void Remove() {
+    auto* frame = dynamic_cast<FrameWindow*>(window());
+    if (!frame || std::exchange(removed_, true)) return;
+    const bool was_maximized = isMaximized();
+    const ZWND frame_window = Wnd_FromWidget(frame);
+    child_ = nullptr;
+    const std::vector<ZWND> others = Mdi_Children(frame_window);
+    if (!Wnd_Exists(frame->ActiveChild())) {
+      frame->SetActiveChild(nullptr);
+      if (!others.empty()) Mdi_Activate(others.front());
+      if (!others.empty() && was_maximized) Mdi_SetState(others.front(), WindowState::kMaximized);
+    }
+    if (isMaximized()) showNormal();  // takes its buttons out of the menu bar
+    hide();
+    Wnd_Destroy(Wnd_FromWidget(this));
+  }
+
+ protected:
+  void closeEvent(QCloseEvent* event) override {
+    event->ignore();
+    Wnd_Post(child_, WM_CLOSE);
+  }
+
+  void moveEvent(QMoveEvent* event) override {
+    QMdiSubWindow::moveEvent(event);
+    if (IsNormal()) normal_place_ = geometry();
+  }
+
+  void resizeEvent(QResizeEvent* event) override {
+    QMdiSubWindow::resizeEvent(event);
+    if (IsNormal()) normal_place_ = geometry();
+  }
+
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (watched == widget() && event->type() == QEvent::HideToParent) {
+      Loop_Post([self = Wnd_FromWidget(this)] {
+        if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child()) child_frame->Remove();
+      });
+    }
+    return QMdiSubWindow::eventFilter(watched, event);
+  }
+
+ private:
+  bool IsNormal() const { return !isMaximized() && !isMinimized(); }
+
+  ZWND child_ = nullptr;
+  QRect normal_place_;
+  bool removed_ = false;
+};
+
+ChildFrame* FrameOfChild(ZWND child) {
+  const QWidget* widget = Wnd_Widget(child);
+  return widget ? dynamic_cast<ChildFrame*>(widget->parentWidget()) : nullptr;
+}
+
+// What is minimised and maximised: a child's frame, or the window itself.
+QWidget* Outside(ZWND window) {
+  QWidget* child_frame = FrameOfChild(window);
+  return child_frame ? child_frame : Wnd_Widget(window);
+}
+
+std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
+  std::vector<ChildFrame*> frames;
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  if (!window) return frames;
+  for (QMdiSubWindow* child_frame : window->Client()->subWindowList(order)) {
+    if (ChildOf(child_frame)) frames.push_back(static_cast<ChildFrame*>(child_frame));
+  }
+  return frames;
+}
+
+void ActivateNeighbour(ZWND frame, int direction) {
+  const std::vector<ChildFrame*> frames = ChildFrames(frame, QMdiArea::CreationOrder);
+  if (frames.empty()) return;
+  const auto active = std::ranges::find(frames, Mdi_ActiveChild(frame), &ChildFrame::Child) - frames.begin();
+  Mdi_Activate(frames[(active + std::ssize(frames) + direction) % std::ssize(frames)]->Child());
+}
+
+// Puts the minimised ones in rows along the bottom, and answers the room above them.
+QRect ArrangeIcons(const std::vector<ChildFrame*>& frames, const QRect& area) {
+  QRect room = area;
+  int left = area.width();
+  for (ChildFrame* icon : frames) {
+    if (!icon->isMinimized()) continue;
+    if (left + icon->width() > area.width()) {
+      left = 0;
+      room.setBottom(room.bottom() - icon->height());
+    }
+    icon->move(left, room.bottom() + 1);
+    left += icon->width();
+  }
+  return room;
+}
+
+QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& room, int step) {
+  const auto share = [&](int extent, int part) { return extent * part / count; };
+  if (arrangement == Arrangement::kOneAboveAnother) {
+    const int top = share(room.height(), index);
+    return {0, top, room.width(), share(room.height(), index + 1) - top};
+  }
+  if (arrangement == Arrangement::kSideBySide) {
+    const int left = share(room.width(), index);
+    return {left, 0, share(room.width(), index + 1) - left, room.height()};
+  }
+  // The topmost comes last, and the steps take a third of the room at most.
+  const int steps = std::clamp(std::min(room.width(), room.height()) / 3 / step + 1, 1, count);
+  const int offset = (count - 1 - index) % steps * step;
+  return {offset, offset, room.width() - (steps - 1) * step, room.height() - (steps - 1) * step};
+}
+
+}  // namespace
+
+ZWND ChildOf(const QMdiSubWindow* child_frame) {
+  const auto* own = dynamic_cast<const ChildFrame*>(child_frame);
+  return own ? own->Child() : nullptr;
+}
+
+WindowState Mdi_State(ZWND window) {
+  const QWidget* widget = Outside(window);
+  if (widget && widget->isMinimized()) return WindowState::kMinimized;
+  return widget && widget->isMaximized() ? WindowState::kMaximized : WindowState::kNormal;
+}
+
+void Mdi_SetState(ZWND window, WindowState state) {
+  QWidget* widget = Outside(window);
+  if (!widget) return;
+  switch (state) {
+    case WindowState::kNormal: return widget->showNormal();
+    case WindowState::kMinimized: return widget->showMinimized();
+    case WindowState::kMaximized: return widget->showMaximized();
+  }
+}
+
+ZRECT Mdi_NormalPlace(ZWND window) {
+  if (const ChildFrame* child_frame = FrameOfChild(window)) return FromQt(child_frame->NormalPlace());
+  const QWidget* widget = Wnd_Widget(window);
+  if (!widget) return {};
+  return FromQt(widget->normalGeometry().isValid() ? widget->normalGeometry() : widget->geometry());
+}
+
+void Mdi_SetNormalPlace(ZWND window, const ZRECT& place) {
+  if (ChildFrame* child_frame = FrameOfChild(window)) return child_frame->SetNormalPlace(ToQt(place));
+  auto* frame = Wnd_As<FrameWindow>(window);
+  if (!frame || place.Empty()) return;
+  ZRECT screen = Desk_WorkAreaAt(place.Center());
+  screen.top += frame->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  const QSize size = ToQt(place.Size()).boundedTo(ToQt(screen.Size()));
+  frame->setGeometry({QPoint(std::clamp(place.left, screen.left, screen.right - size.width()),
+                             std::clamp(place.top, screen.top, screen.bottom - size.height())),
+                      size});
+}
+
+ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title, const ZRECT& place,
+                     bool maximized, void* parameter) {
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  if (!window) return nullptr;
+  auto* child_frame = new ChildFrame;
+  window->Client()->addSubWindow(child_frame);
+  const ZWND outside = Wnd_FromWidget(child_frame);
+  const QRect wanted = place.Empty() ? QRect({}, window->Client()->size() * 3 / 4) : ToQt(place);
+  child_frame->SetNormalPlace(wanted);
+  const ZWND child = Wnd_Create({.class_name = class_name,
+                                 .text = title,
+                                 .style = 0,
+                                 .rect = ZRECT::At({}, FromQt(wanted.size())),
+                                 .parent = outside,
+                                 .param = parameter});
+  if (!child) {
+    Wnd_Destroy(outside);
+    return nullptr;
+  }
+  child_frame->Hold(child);
+  Mdi_SetState(child, maximized ? WindowState::kMaximized : WindowState::kNormal);
+  Mdi_Activate(child);
+  return Wnd_Exists(child) ? child : nullptr;
+}
+
+void Mdi_DestroyChild(ZWND child) {
+  const ZWND outside = Wnd_FromWidget(FrameOfChild(child));
+  auto* frame = Wnd_As<FrameWindow>(Wnd_GetTopLevel(child));
+  if (frame && frame->ActiveChild() == child) frame->SetActiveChild(nullptr);
+  Wnd_Destroy(child);
+  if (auto* child_frame = Wnd_As<ChildFrame>(outside)) child_frame->Remove();
+}
+
+ZWND Mdi_ActiveChild(ZWND frame) {
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  return window && Wnd_Exists(window->ActiveChild()) ? window->ActiveChild() : nullptr;
+}
+
+void Mdi_Activate(ZWND child) {
+  ChildFrame* child_frame = FrameOfChild(child);
+  if (!child_frame) return;
+  auto* frame = static_cast<FrameWindow*>(child_frame->window());
+  frame->Client()->setActiveSubWindow(child_frame);
+  child_frame->raise();
+  if (Wnd_Exists(child)) frame->SetActiveChild(child);
+  if (!Wnd_IsWithin(Wnd_FromWidget(frame->focusWidget()), child)) Wnd_SetFocus(child);
+}
+
+void Mdi_ActivateNext(ZWND frame) { ActivateNeighbour(frame, 1); }
+
+void Mdi_ActivatePrevious(ZWND frame) { ActivateNeighbour(frame, -1); }
+
+std::vector<ZWND> Mdi_Children(ZWND frame) {
+  std::vector<ZWND> children;
+  for (const ChildFrame* child_frame : ChildFrames(frame, QMdiArea::StackingOrder))
+    children.insert(children.begin(), child_frame->Child());
+  return children;
+}
+
+int Mdi_CascadeStep(ZWND frame) {
+  const QWidget* widget = Wnd_Widget(frame);
+  if (!widget) return 0;
+  return widget->style()->pixelMetric(QStyle::PM_TitleBarHeight) +
+         widget->style()->pixelMetric(QStyle::PM_MdiSubWindowFrameWidth);
+}
+
+void Mdi_Arrange(ZWND frame, Arrangement arrangement) {
+  std::vector<ChildFrame*> frames = ChildFrames(frame, QMdiArea::StackingOrder);
+  if (frames.empty()) return;
+  const ZWND active = Mdi_ActiveChild(frame);
+  const QRect room = ArrangeIcons(frames, QRect({}, frames[0]->mdiArea()->maximumViewportSize()));
+  if (arrangement == Arrangement::kIcons) return;
+  std::erase_if(frames, [](const ChildFrame* child_frame) { return child_frame->isMinimized(); });
+  std::ranges::reverse(frames);
+  for (ChildFrame* child_frame : frames) {
+    if (child_frame->isMaximized()) child_frame->showNormal();
+  }
+  const int count = static_cast<int>(frames.size());
+  for (int index = 0; index < count; ++index)
+    frames[index]->setGeometry(ArrangedPlace(arrangement, index, count, room, Mdi_CascadeStep(frame)));
+  Mdi_Activate(active);
+}
+
+}  // namespace desk

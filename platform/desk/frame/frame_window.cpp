@@ -1,0 +1,167 @@
+#include "platform/desk/frame/frame_window.h"
+
+#include <QCloseEvent>
+#include <QLayout>
+#include <QMdiSubWindow>
+#include <QMenuBar>
+#include <QPainter>
+#include <QShortcut>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/frame/list_menu.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+// Its ground follows the palette, which the toolkit's does only until that changes.
+class ClientArea : public QMdiArea {
+ public:
+  explicit ClientArea(QWidget* parent) : QMdiArea(parent) {
+    setFocusPolicy(Qt::NoFocus);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    constexpr int kDarker = 125;
+    QPainter(viewport()).fillRect(event->rect(), palette().color(QPalette::Window).darker(kDarker));
+  }
+};
+
+}  // namespace
+
+FrameWindow::FrameWindow() {
+  setContextMenuPolicy(Qt::NoContextMenu);
+  menuBar()->setNativeMenuBar(false);  // a maximised child puts its buttons there
+  // It only measures what the bars leave; the owner's windows lie over it.
+  setCentralWidget(new QWidget(this));
+  centralWidget()->setAttribute(Qt::WA_TransparentForMouseEvents);
+  centralWidget()->installEventFilter(this);
+  client_ = new ClientArea(this);
+  connect(client_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* child_frame) {
+    // The toolkit also reports none while another window has the focus.
+    if (const ZWND child = ChildOf(child_frame)) SetActiveChild(child);
+  });
+  AddChildKeys();
+  // Own windows take no focus by a click, which is how the toolkit would notice it.
+  clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
+    if (message != WM_LBUTTONDOWN && message != WM_RBUTTONDOWN && message != WM_MBUTTONDOWN) return false;
+    for (QMdiSubWindow* child_frame : client_->subWindowList()) {
+      if (child_frame->isAncestorOf(Wnd_Widget(target)) && ChildOf(child_frame) != active_child_)
+        Mdi_Activate(ChildOf(child_frame));
+    }
+    return false;
+  });
+  const ZRECT screen = Desk_WorkAreaAt(Desk_PointerPosition());
+  resize(screen.Width() * 3 / 4, screen.Height() * 3 / 4);
+}
+
+// The toolkit knows Ctrl+Tab itself.
+void FrameWindow::AddChildKeys() {
+  const auto add = [this](QKeyCombination key, void (*act)(ZWND frame)) {
+    connect(new QShortcut(key, this), &QShortcut::activated, this, [=, this] { act(Wnd_FromWidget(this)); });
+  };
+  add(Qt::CTRL | Qt::Key_F4, [](ZWND frame) { Wnd_Post(Mdi_ActiveChild(frame), WM_CLOSE); });
+  add(Qt::CTRL | Qt::Key_F6, Mdi_ActivateNext);
+  add(Qt::CTRL | Qt::SHIFT | Qt::Key_F6, Mdi_ActivatePrevious);
+}
+
+void FrameWindow::UpdateArea() {
+  layout()->activate();
+  ReportArea();
+}
+
+void FrameWindow::ReportArea() {
+  const QRect before = std::exchange(reported_area_, Area());
+  if (before == Area()) return;
+  if (before.isNull() || client_->geometry() == before) client_->setGeometry(Area());
+  Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(MakeWords(width(), height())));
+}
+
+void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
+  menu_ = menu;
+  hooks_ = std::move(hooks);
+  const ZWND frame = Wnd_FromWidget(this);
+  const auto context = std::make_shared<MenuContext>(
+      MenuContext{hooks_, [frame](uint32_t id) { Wnd_Post(frame, WM_COMMAND, MakeWords(id, 0)); },
+                  [this](QMenu* popup) { ListWindows(popup); }});
+  RemoveItems(menuBar());
+  for (const MenuItem& item : menu) AddItem(menuBar(), item, context)->setIcon({});
+  UpdateArea();
+}
+
+Menu FrameWindow::PreparedMenu() const {
+  Menu menu = menu_;
+  for (MenuItem& item : menu) {
+    if (item.kind == MenuItem::kPopup) item.items = Prepared(item.items, hooks_);
+  }
+  return menu;
+}
+
+void FrameWindow::ListWindows(QMenu* menu) {
+  constexpr int kMostWithMnemonic = 9, kWidest = 480;
+  int number = 0;
+  for (const QMdiSubWindow* child_frame : client_->subWindowList()) {
+    const ZWND child = ChildOf(child_frame);
+    if (!child) continue;
+    if (++number == 1) menu->addSeparator();
+    QString title = menu->fontMetrics().elidedText(child_frame->windowTitle(), Qt::ElideMiddle, kWidest);
+    QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) + ' ' +
+                                      title.replace("&", "&&"));
+    action->setCheckable(true);
+    action->setChecked(child == active_child_);
+    connect(action, &QAction::triggered, action, [child] { Mdi_Activate(child); });
+  }
+}
+
+void FrameWindow::SetActiveChild(ZWND child) {
+  const ZWND before = std::exchange(active_child_, child);
+  if (before == child) return;
+  for (const ZWND told : {before, child})
+    Wnd_Send(told, WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(before), reinterpret_cast<intptr_t>(child));
+}
+
+void FrameWindow::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  if (!Wnd_IgnoresInput(Wnd_FromWidget(this))) Wnd_Send(Wnd_FromWidget(this), WM_CLOSE);
+}
+
+bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
+  if (watched == centralWidget() && (event->type() == QEvent::Resize || event->type() == QEvent::Move)) ReportArea();
+  return QMainWindow::eventFilter(watched, event);
+}
+
+ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure) {
+  if (!Desk_HasDisplay()) return nullptr;
+  auto* window = new FrameWindow;
+  window->setWindowTitle(MixedToQt(title));
+  window->UpdateArea();
+  const ZWND frame = Wnd_Attach(window, procedure, class_name);
+  const WindowSpec spec{.class_name = class_name, .text = title, .style = 0, .kind = WindowKind::kTopLevel};
+  if (Wnd_Send(frame, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(frame);
+  return Wnd_Exists(frame) ? frame : nullptr;
+}
+
+ZRECT Mdi_Area(ZWND frame) {
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  return window ? FromQt(window->Area()) : ZRECT{};
+}
+
+ZWND Mdi_Client(ZWND frame) {
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  return window ? Wnd_FromWidget(window->Client()) : nullptr;
+}
+
+void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks) {
+  if (auto* window = Wnd_As<FrameWindow>(frame)) window->SetMenu(menu, std::move(hooks));
+}
+
+Menu Menu_PreparedBar(ZWND frame) {
+  const auto* window = Wnd_As<FrameWindow>(frame);
+  return window ? window->PreparedMenu() : Menu();
+}
+
+}  // namespace desk

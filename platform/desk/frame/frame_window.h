@@ -1,0 +1,49 @@
+// The toolkit's main window as the frame.
+#pragma once
+
+#include <QMainWindow>
+#include <QMdiArea>
+
+#include "platform/desk/frame.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/menu.h"
+
+namespace desk {
+
+class FrameWindow : public QMainWindow {
+ public:
+  FrameWindow();
+
+  QMdiArea* Client() const { return client_; }
+  QRect Area() const { return centralWidget()->geometry(); }
+  // Lays the bars out now, and tells the procedure when the area has changed.
+  void UpdateArea();
+
+  void SetMenu(const Menu& menu, MenuHooks hooks);
+  Menu PreparedMenu() const;
+
+  // Tells the children that lose and get the activation.
+  void SetActiveChild(ZWND child);
+  ZWND ActiveChild() const { return active_child_; }
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  void AddChildKeys();
+  void ReportArea();
+  void ListWindows(QMenu* menu);
+
+  QMdiArea* client_;
+  QRect reported_area_;
+  Menu menu_;
+  MenuHooks hooks_;
+  ZWND active_child_ = nullptr;
+  Subscription clicks_;
+};
+
+// The own window inside a child frame; null for none.
+ZWND ChildOf(const QMdiSubWindow* child_frame);
+
+}  // namespace desk

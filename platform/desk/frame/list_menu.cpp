@@ -1,0 +1,141 @@
+#include "platform/desk/frame/list_menu.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
+
+#include "platform/desk/dialogs/form.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+// The property of the actions that were made from items.
+constexpr char kIdProperty[] = "deskItem";
+
+uint32_t IdOf(const QAction* action) { return action ? action->property(kIdProperty).toUInt() : 0; }
+
+Menu ItemsOf(const FormNode& node) {
+  Menu items;
+  for (const FormNode& child : node.children) {
+    items.push_back({.kind = child.kind == "popup"  ? MenuItem::kPopup
+                             : child.kind == "item" ? MenuItem::kCommand
+                                                    : MenuItem::kSeparator,
+                     .id = child.id == FormNode::kNoId ? 0 : static_cast<uint32_t>(child.id),
+                     .text = child.text,
+                     .enabled = !child.Has("disabled"),
+                     .items = ItemsOf(child)});
+  }
+  return items;
+}
+
+QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
+  auto* action = new QAction(to);
+  // The key only shows: a shortcut of the toolkit would clash with the program's own table.
+  action->setText(MixedToQt(item.text) + (item.key.empty() ? QString() : '\t' + ToQt(item.key)));
+  action->setCheckable(item.mark != MenuItem::kNoMark);
+  action->setChecked(item.mark != MenuItem::kNoMark);
+  if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
+  // Most styles would show a picture in the place of the mark.
+  if (context->hooks.picture && item.mark == MenuItem::kNoMark) action->setIcon(ToIcon(context->hooks.picture(item.id)));
+  QObject::connect(action, &QAction::triggered, action, [context, id = item.id] { context->chosen(id); });
+  return action;
+}
+
+std::function<uint32_t(const Menu&)>& TrackObserver() {
+  static auto* const observer = new std::function<uint32_t(const Menu&)>;
+  return *observer;
+}
+
+}  // namespace
+
+ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent)
+    : QMenu(MixedToQt(popup.text), parent), popup_(std::move(popup)), context_(std::move(context)) {
+  connect(this, &QMenu::aboutToShow, this, &ListMenu::Fill);
+  connect(this, &QMenu::aboutToHide, this, &ListMenu::OnHidden);
+  connect(this, &QMenu::hovered, this, [this](QAction* action) {
+    if (context_->hooks.highlighted && actions().contains(action)) context_->hooks.highlighted(IdOf(action));
+  });
+}
+
+void ListMenu::Fill() {
+  Menu items = popup_.items;
+  if (context_->hooks.prepare) context_->hooks.prepare(&items);
+  RemoveItems(this);
+  for (const MenuItem& item : items) AddItem(this, item, context_);
+  if (popup_.lists_windows && context_->list_windows) context_->list_windows(this);
+}
+
+void ListMenu::OnHidden() {
+  if (qobject_cast<QMenu*>(parentWidget()) || !context_->hooks.closed) return;
+  context_->hooks.closed();
+}
+
+void ListMenu::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_F1 || !context_->hooks.help) return QMenu::keyPressEvent(event);
+  Loop_Post([context = context_, id = IdOf(activeAction())] { context->hooks.help(id); });
+  while (QWidget* open = QApplication::activePopupWidget()) open->close();
+}
+
+QAction* AddItem(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
+  QAction* action = item.kind == MenuItem::kPopup ? (new ListMenu(item, context, to))->menuAction()
+                                                  : MakeCommand(to, item, context);
+  action->setSeparator(item.kind == MenuItem::kSeparator);
+  action->setEnabled(item.enabled);
+  action->setProperty(kIdProperty, item.kind == MenuItem::kCommand ? item.id : 0);
+  to->addAction(action);
+  return action;
+}
+
+void RemoveItems(QWidget* from) {
+  // One of them may be in the midst of being chosen.
+  for (QAction* action : from->actions()) {
+    from->removeAction(action);
+    (action->menu() ? static_cast<QObject*>(action->menu()) : action)->deleteLater();
+  }
+}
+
+Menu Prepared(Menu items, const MenuHooks& hooks) {
+  if (hooks.prepare) hooks.prepare(&items);
+  for (MenuItem& item : items) {
+    if (item.kind == MenuItem::kPopup) item.items = Prepared(std::move(item.items), hooks);
+  }
+  return items;
+}
+
+std::optional<Menu> Menu_Load(void* module, uint32_t number) {
+  const std::optional<FormNode> form = LoadForm(module, FormTableName("menu", number));
+  if (!form) return std::nullopt;
+  return ItemsOf(*form);
+}
+
+std::string Menu_Escape(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) escaped.append(c == '&' ? 2 : 1, c == '\t' ? ' ' : c);
+  return escaped;
+}
+
+uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
+  if (TrackObserver()) return TrackObserver()(Prepared(menu, hooks));
+  if (!Wnd_Exists(owner)) return 0;
+  const auto choice = std::make_shared<uint32_t>(0);
+  const auto context = std::make_shared<MenuContext>(MenuContext{std::move(hooks), [choice](uint32_t id) { *choice = id; }});
+  const QPointer<QMenu> popup = new ListMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
+  popup->popup(ToQt(at));
+  Loop_RunUntil([&] { return !popup || !popup->isVisible() || !Wnd_Exists(owner); });
+  if (popup) {
+    popup->close();
+    popup->deleteLater();
+  }
+  return *choice;
+}
+
+void Menu_SetTrackObserver(std::function<uint32_t(const Menu& items)> observer) {
+  TrackObserver() = std::move(observer);
+}
+
+}  // namespace desk

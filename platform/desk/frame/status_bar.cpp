@@ -1,0 +1,94 @@
+#include <QStatusBar>
+
+#include "platform/desk/dialogs/widgets.h"
+#include "platform/desk/frame/frame_window.h"
+#include "platform/desk/window.h"
+
+namespace desk {
+namespace {
+
+// The simple text is a label too, since a message of the toolkit ends whenever the mouse meets a menu.
+class StatusBar : public QStatusBar {
+ public:
+  explicit StatusBar(QWidget* frame) : QStatusBar(frame), simple_(NewLabel(true)) { simple_->hide(); }
+
+  const std::vector<std::string>& Parts() const { return texts_; }
+
+  void SetParts(const std::vector<std::string>& texts) {
+    if (texts == texts_) return;
+    texts_ = texts;
+    if (labels_.size() != texts.size()) {
+      for (const QLabel* label : std::exchange(labels_, {})) delete label;
+      for (size_t i = 0; i < texts.size(); ++i) labels_.push_back(NewLabel(i + 1 == texts.size()));
+    }
+    for (size_t i = 0; i < texts.size(); ++i) labels_[i]->setText(MixedToQt(texts[i]).simplified());
+    ShowLabels();
+  }
+
+  void SetSimple(std::optional<std::string_view> text) {
+    is_simple_ = text.has_value();
+    simple_->setText(MixedToQt(text.value_or("")).simplified());
+    ShowLabels();
+  }
+
+ private:
+  QLabel* NewLabel(bool takes_the_rest) {
+    constexpr int kBefore = 4, kBehind = 14;
+    auto* label = new TextLabel(this, takes_the_rest);
+    label->setContentsMargins(kBefore, 0, kBehind, 0);
+    // No text makes the frame wider.
+    label->setMinimumWidth(1);
+    addWidget(label, takes_the_rest);
+    label->lower();  // what the owner lays over the bar stays on top
+    return label;
+  }
+
+  void ShowLabels() {
+    simple_->setVisible(is_simple_);
+    for (QLabel* label : labels_) label->setVisible(!is_simple_ && !label->text().isEmpty());
+  }
+
+  QLabel* simple_;
+  bool is_simple_ = false;
+  std::vector<std::string> texts_;
+  std::vector<QLabel*> labels_;
+};
+
+StatusBar* BarOf(ZWND frame) {
+  const QWidget* window = Wnd_As<FrameWindow>(frame);
+  return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly)) : nullptr;
+}
+
+}  // namespace
+
+void Status_Show(ZWND frame, bool shown) {
+  auto* window = Wnd_As<FrameWindow>(frame);
+  if (!window) return;
+  if (!BarOf(frame)) window->setStatusBar(new StatusBar(window));
+  BarOf(frame)->setVisible(shown);
+  window->UpdateArea();
+}
+
+ZWND Status_Window(ZWND frame) {
+  StatusBar* bar = BarOf(frame);
+  return bar && !bar->isHidden() ? Wnd_FromWidget(bar) : nullptr;
+}
+
+void Status_SetParts(ZWND frame, const std::vector<std::string>& texts) {
+  if (StatusBar* bar = BarOf(frame)) bar->SetParts(texts);
+}
+
+std::vector<std::string> Status_Parts(ZWND frame) {
+  const StatusBar* bar = BarOf(frame);
+  return bar ? bar->Parts() : std::vector<std::string>();
+}
+
+void Status_BeginSimple(ZWND frame, std::string_view text) {
+  if (StatusBar* bar = BarOf(frame)) bar->SetSimple(text);
+}
+
+void Status_EndSimple(ZWND frame) {
+  if (StatusBar* bar = BarOf(frame)) bar->SetSimple(std::nullopt);
+}
+
+}  // namespace desk
