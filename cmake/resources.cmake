@@ -29,7 +29,7 @@ function(module_resources prefix)
   endforeach()
 endfunction()
 
-# Makes those modules, when all rooms have named their files.
+# Makes those modules and their tests, when all rooms have named their files.
 function(make_resource_modules)
   get_property(prefixes GLOBAL PROPERTY RESOURCE_PREFIXES)
   list(REMOVE_DUPLICATES prefixes)
@@ -43,5 +43,14 @@ function(make_resource_modules)
       module(${prefix}${language}4 LIBRARIES platform)
       resources(${prefix}${language}4 ${files})
     endforeach()
+    forms_test(${prefix})
   endforeach()
+endfunction()
+
+# forms_test(prefix): the test <prefix>_forms_tests, which opens every dialog of the modules <prefix>enu4 and
+# <prefix>deu4 and compares their texts. With DESK_PICTURES=folder it saves a picture of each dialog.
+function(forms_test prefix)
+  room_tests(${prefix}_forms_tests SOURCES ${PROJECT_SOURCE_DIR}/platform/desk/testing/checks/forms_check.cpp
+             LIBRARIES desk_testing Qt6::Widgets)
+  add_dependencies(${prefix}_forms_tests ${prefix}enu4 ${prefix}deu4)
 endfunction()

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/desk/dialog.h"
+#include "platform/file_filter.h"
 
 namespace desk {
 
@@ -33,12 +34,7 @@ enum MessageStyle : uint32_t {
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-struct FileFilter {
-  std::string name;      // "Infobases"
-  std::string patterns;  // "*.tav;*.sdw": any case matches, and "*.*" is all files
-};
-// From "Infobases|*.tav;*.sdw|All files|*.*|".
-DESK_EXPORT std::vector<FileFilter> Dlg_ParseFilters(std::string_view text);
+using platform::FileFilter;  // `uikit::ParseFilters` reads them from a resource text
 
 // The file dialog's list of types, a control beside kIdOk, kIdCancel and kIdHelp.
 constexpr int kIdFileType = 0x470;

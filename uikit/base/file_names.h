@@ -7,16 +7,12 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/file_filter.h"
 #include "uikit/base/key.h"
 
 namespace uikit {
 
-// One entry of a file dialog's list of types.
-struct FileFilter {
-  std::string name;
-  std::string patterns;  // "*.tav;*.sdw"
-  bool operator==(const FileFilter&) const = default;
-};
+using platform::FileFilter;
 
 // The list as a resource text has it: "Infobases (*.tav)|*.tav|All files (*.*)|*.*|".
 std::vector<FileFilter> ParseFilters(std::string_view text);

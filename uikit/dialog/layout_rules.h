@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "platform/desk/types.h"
 
@@ -33,11 +34,18 @@ struct RULE {
 
 using Places = std::map<int32_t, ZRECT>;
 
-// The new places of the controls, among which kDialog stands. `base_units` are the pixels of four dialog
-// units across and eight down. Nothing when a rule can't be applied or leaves a place open.
-std::optional<Places> Layout_ApplyRules(std::span<const RULE> rules, const Places& places, ZSIZE base_units);
+struct LayoutSolution {
+  Places places;                                       // of the controls that rules have placed wholly
+  std::vector<std::pair<int32_t, RULE::Metric>> open;  // what the rules leave unsaid of the others
+};
 
-// Moves the dialog's controls. False, with nothing moved, when the rules have no solution.
+// Among `places` stands kDialog. `base_units` are the pixels of four dialog units across and eight down.
+// Nothing when a rule can't be applied.
+std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
+                                                ZSIZE base_units);
+
+// Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they leave
+// something open, which a message names.
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules);
 
 }  // namespace uikit

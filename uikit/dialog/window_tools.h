@@ -18,6 +18,9 @@ int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, u
 // With its digits grouped as the user's locale has it.
 std::string GetIntegerFormat(int64_t value);
 
+// Lets time pass under the wait cursor, while windows paint but take no input: for `BrixaHelpSetPause`.
+void PaintWhileWaiting(int32_t milliseconds);
+
 // Lets the outline of `rect` follow the mouse, whose button is down at `point`; both are on the screen. Then
 // `*point` is where it was let go. False when the point lies outside, or the drag was cancelled.
 bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness);

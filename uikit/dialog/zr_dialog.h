@@ -17,7 +17,13 @@
 
 namespace uikit {
 
-class CZRHelp;
+// What shows a short topic beside a control: `CZRHelp` of uikit/popup/.
+class TopicViewer {
+ public:
+  virtual ~TopicViewer() = default;
+  // `topic` is the number of the text that is its query.
+  virtual bool ShowTopic(ZWND anchor, uint32_t topic) = 0;
+};
 
 // A control, and the number of the text that is its topic's query; -1 when it has none.
 struct tagCTXTHELP {
@@ -60,7 +66,7 @@ class CZRDialog {
   virtual int cyGetMin() { return 0; }
   // With a table and an object, F1 shows a control's topic in a popup; else the dialog's in the help reader.
   virtual std::span<const tagCTXTHELP> GetContextHelp() { return {}; }
-  virtual CZRHelp* GetHelpObject() { return nullptr; }
+  virtual TopicViewer* GetHelpObject() { return nullptr; }
   virtual int GetNoHelpID() { return 0; }
 
   // An override calls this one, which calls `UpdateData(false)`.

@@ -12,6 +12,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/desk/types.h"
+
 namespace desk {
 
 struct FormNode {
@@ -62,6 +64,6 @@ inline void EncodeForm(const FormNode& node, std::string* bytes) {
 }
 
 // Nothing when the module (of `platform::LoadModule`) has no such table.
-std::optional<FormNode> LoadForm(void* module, const std::string& table);
+DESK_EXPORT std::optional<FormNode> LoadForm(void* module, const std::string& table);
 
 }  // namespace desk

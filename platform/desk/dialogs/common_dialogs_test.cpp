@@ -1,0 +1,94 @@
+#include "platform/desk/common_dialogs.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/desk/resources.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/module.h"
+
+namespace desk {
+namespace {
+
+using namespace test;
+using CommonDialogs = DeskTest;
+
+TEST_F(CommonDialogs, AMessageBoxAnswersWithItsButtons) {
+  const struct {
+    uint32_t style, key;
+    int answer;
+  } kCases[] = {{kBoxOk, VK_ESCAPE, kIdOk},
+                {kBoxYesNo | kIconQuestion, VK_RETURN, kIdYes},
+                {kBoxYesNo | kDefaultSecond, VK_RETURN, kIdNo},
+                {kBoxYesNoCancel, VK_ESCAPE, kIdCancel},
+                {kBoxAbortRetryIgnore | kDefaultThird, VK_RETURN, kIdIgnore}};
+  for (const auto& test : kCases) {
+    OnDialog(kMessageBox, [&](ZWND) { Press(test.key); });
+    EXPECT_EQ(Dlg_MessageBox(nullptr, "Sure?", "", test.style), test.answer) << test.style;
+  }
+}
+
+TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
+  Res_SetToolkitLanguage(0x0807);
+  OnMessage("Nein");
+  EXPECT_EQ(Dlg_MessageBox(nullptr, "<b>Sicher?", "", kBoxYesNo), kIdNo);
+  Res_SetToolkitLanguage(0x0409);
+}
+
+TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
+  std::ofstream(Path("law.sdw")) << "old";
+  int type_changes = 0;
+  FileDialog request{.filters = {{"Infobases (*.tav)", "*.tav"}, {"Shadow files", "*.SDW;*.x"}},
+                     .folder = Path(""),
+                     .default_extension = "tav",
+                     .module = platform::LoadModule("sampleenu4"),
+                     .extra_dialog = 4,
+                     .procedure = [&](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+                       type_changes += message == WM_COMMAND && CommandId(wparam) == kIdFileType;
+                       return 0;
+                     }};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    Type("law");
+    List_Select(dialog, kIdFileType, 1);
+    OnMessage("Yes");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
+  EXPECT_EQ(request.path, Path("law.sdw"));
+  EXPECT_EQ(request.filter, 1);
+  EXPECT_EQ(type_changes, 1);
+}
+
+TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
+  std::ofstream(Path("Bücher")) << "text";
+  FileDialog request{.filters = {{"All files", "*.*"}}};
+  OnFileDialog("");
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  OnFileDialog(Path("Bücher"));
+  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(request.path, Path("Bücher"));
+
+  std::filesystem::create_directory(Path("shelf"));
+  std::string folder;
+  OnFileDialog(Path("shelf"));
+  EXPECT_TRUE(Dlg_ChooseFolder(nullptr, "Where?", &folder));
+  EXPECT_EQ(folder, Path("shelf"));
+}
+
+TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {
+  ZCOLOR color = Rgb(1, 2, 3);
+  OnDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });
+  EXPECT_TRUE(Dlg_ChooseColor(nullptr, &color));
+  EXPECT_EQ(color, Rgb(1, 2, 3));
+
+  FontChoice font{.face = "Liberation Serif", .points = 14, .bold = true, .underline = true};
+  OnDialog(kFontDialog, [](ZWND) { Press(VK_RETURN); });
+  EXPECT_TRUE(Dlg_ChooseFont(nullptr, &font));
+  EXPECT_EQ(std::tie(font.face, font.points, font.bold, font.italic, font.underline),
+            std::tuple("Liberation Serif", 14, true, false, true));
+}
+
+}  // namespace
+}  // namespace desk

@@ -1,0 +1,235 @@
+#include "platform/desk/dialog.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/desk/menu.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/module.h"
+
+namespace desk {
+namespace {
+
+using namespace test;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+
+enum : int {
+  kName = 100, kPhrase, kFolder, kZoom, kUnderline, kFont, kKey, kQuality, kLocation, kComments,
+  kStyles = 186, kFiles, kSections, kKeep = 197, kLeft = 218, kCentre, kRight, kTop = 230, kBottom, kOdd
+};
+
+void* Sample() { return platform::LoadModule("sampleenu4"); }
+
+class Controls : public DeskTest {
+ protected:
+  void SetUp() override {
+    dialog_ = Dlg_Create(Sample(), 1, nullptr, [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+      const int code = CommandCode(wparam);
+      if (message == WM_COMMAND && code != kGotFocus && code != kLostFocus) heard_.emplace_back(CommandId(wparam), code);
+      if (message == WM_HELP) heard_.emplace_back(kIdHelp, wparam);
+      return 0;
+    });
+    ASSERT_TRUE(dialog_);
+    Wnd_Show(dialog_);
+    Wnd_Activate(dialog_);
+    Settle();
+  }
+  void TearDown() override { Wnd_Destroy(dialog_); }
+
+  std::vector<std::pair<int, int>> Heard() { return std::exchange(heard_, {}); }
+  void PressIn(int id, uint32_t key) {
+    Dlg_Focus(dialog_, id);
+    Press(key);
+  }
+
+  ZWND dialog_ = nullptr;
+  std::vector<std::pair<int, int>> heard_;
+};
+
+TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
+  const std::string path = "/tmp/caf\xE9/\xC3\xBC";  // no UTF-8
+  for (const auto& [id, text] : std::map<int, std::string>{
+           {kName, "\xC3\xA4 \x80"}, {kFolder, path}, {kFont, "Typed"}, {kUnderline, "Double"}, {kComments, "a\xA0" "b\nc"}}) {
+    Dlg_SetText(dialog_, id, text);
+    EXPECT_EQ(Dlg_Text(dialog_, id), text);
+    EXPECT_FALSE(Dlg_IsModified(dialog_, id));
+  }
+  for (const int id : {kZoom, kQuality, kName}) {
+    Dlg_SetInt(dialog_, id, 10);
+    EXPECT_EQ(Dlg_Int(dialog_, id), 10);
+  }
+  EXPECT_EQ(Dlg_Int(dialog_, kFont), std::nullopt);
+  Dlg_SetCheck(dialog_, kKeep, Check::kPartly);
+  EXPECT_EQ(Dlg_Check(dialog_, kKeep), Check::kPartly);
+  List_Select(dialog_, kStyles, List_Add(dialog_, kStyles, "one"));
+  List_Clear(dialog_, kStyles);
+  EXPECT_EQ(Dlg_Text(dialog_, 999), "");
+  EXPECT_THAT(Heard(), IsEmpty());
+}
+
+TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
+  std::vector<int> order;
+  for (int i = 0; i < 10; ++i, Press(VK_TAB)) order.push_back(Dlg_FocusedId(dialog_));
+  EXPECT_THAT(order, ElementsAre(kName, kPhrase, kFolder, 159, kZoom, kUnderline, kFont, kKey, kQuality, kKeep));
+
+  Press('Z', kWithAlt);
+  EXPECT_EQ(Dlg_FocusedId(dialog_), kZoom);
+  Press(VK_F1);
+  Press(VK_RETURN);
+  Press(VK_ESCAPE);
+  ClickItem(dialog_, kIdHelp);
+  EXPECT_THAT(Heard(), ElementsAre(Pair(kIdHelp, kZoom), Pair(kIdOk, kClicked), Pair(kIdCancel, kClicked),
+                                   Pair(kIdHelp, kIdHelp)));
+  EXPECT_TRUE(Wnd_IsVisible(dialog_));
+}
+
+TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
+  TypeInto(dialog_, kName, "äЖ23456789");
+  EXPECT_EQ(Dlg_Text(dialog_, kName), "\xE4" "2345678");
+  EXPECT_TRUE(Dlg_IsModified(dialog_, kName));
+  EXPECT_EQ(Heard().size(), 8u);
+  TypeInto(dialog_, kFolder, "Ж");
+  EXPECT_EQ(Dlg_Text(dialog_, kFolder), "Ж");
+
+  Dlg_SetText(dialog_, kComments, "123456789");
+  Dlg_Focus(dialog_, kComments);
+  Dlg_SelectText(dialog_, kComments, 2, 2);
+  Type("ab");
+  EXPECT_EQ(Dlg_Text(dialog_, kComments), "12a3456789");
+}
+
+TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {
+  for (const int id : {kLeft, kRight, kTop, kOdd}) ClickItem(dialog_, id);
+  EXPECT_EQ(Dlg_Radio(dialog_, kLeft, kRight), kRight);
+  EXPECT_TRUE(Dlg_IsChecked(dialog_, kTop) && Dlg_IsChecked(dialog_, kOdd));
+  Dlg_SetRadio(dialog_, kLeft, kRight, 0);
+  EXPECT_EQ(Dlg_Radio(dialog_, kLeft, kRight), 0);
+
+  std::vector<Check> states;
+  for (int i = 0; i < 5; ++i) {
+    if (i == 3) Dlg_SetTristate(dialog_, kKeep, false);
+    ClickItem(dialog_, kKeep);
+    states.push_back(Dlg_Check(dialog_, kKeep));
+  }
+  EXPECT_THAT(states, ElementsAre(Check::kOn, Check::kPartly, Check::kOff, Check::kOn, Check::kOff));
+}
+
+TEST_F(Controls, ListsKeepOrderDataAndSelection) {
+  for (const int id : {kStyles, kFont}) {
+    SCOPED_TRACE(id);
+    for (const char* name : {"pear", "Apple", "quince"}) List_Add(dialog_, id, name, name[0]);
+    EXPECT_EQ(List_Selection(dialog_, id), kNoItem);
+    EXPECT_TRUE(List_SelectData(dialog_, id, 'p'));
+    EXPECT_EQ(List_Add(dialog_, id, "Banana"), 1);
+    EXPECT_EQ(List_Selection(dialog_, id), List_Find(dialog_, id, "PEAR"));
+    PressIn(id, VK_DOWN);
+    EXPECT_THAT(Heard(), ElementsAre(Pair(id, kSelectionChanged)));
+    EXPECT_EQ(List_SelectedData(dialog_, id), 'q');
+    List_Remove(dialog_, id, List_FindPrefix(dialog_, id, "Q"));
+    EXPECT_EQ(List_Selection(dialog_, id), kNoItem);
+    EXPECT_EQ(List_Count(dialog_, id), 3);
+  }
+  List_Select(dialog_, kFont, 0);
+  TypeInto(dialog_, kFont, "App");
+  EXPECT_EQ(List_Selection(dialog_, kFont), kNoItem);
+  EXPECT_EQ(List_Text(dialog_, kFiles, List_AddRow(dialog_, kFiles, {"a.tav", "12"}), 1), "12");
+}
+
+TEST_F(Controls, ATreeChecksItsBranchesAndRenamesInPlace) {
+  const TreeItem top = Tree_Add(dialog_, kSections, 0, "Top");
+  const TreeItem second = Tree_Add(dialog_, kSections, top, "Second", 2);
+  const TreeItem first = Tree_Add(dialog_, kSections, top, "First", 1, second);
+  EXPECT_THAT(Tree_Children(dialog_, kSections, top), ElementsAre(first, second));
+  Tree_Select(dialog_, kSections, second);
+  PressIn(kSections, VK_SPACE);
+  EXPECT_THAT(Heard(), ElementsAre(Pair(kSections, kItemChecked)));
+  EXPECT_EQ(Dlg_NotifiedItem(dialog_, kSections), second);
+  EXPECT_EQ(Tree_Check(dialog_, kSections, top), Check::kPartly);
+
+  Tree_BeginRename(dialog_, kSections, second, 3);
+  Type("Newer");
+  Press(VK_RETURN);
+  EXPECT_THAT(Heard(), ElementsAre(Pair(kSections, kItemRenamed)));
+  EXPECT_EQ(Tree_Text(dialog_, kSections, second), "New");
+
+  Tree_Remove(dialog_, kSections, top);
+  EXPECT_EQ(Tree_Data(dialog_, kSections, second), 0);
+}
+
+TEST_F(Controls, LabelsFollowTheirControlsAndListsTakeTheRoom) {
+  Dlg_Enable(dialog_, kName, false);
+  EXPECT_FALSE(Dlg_IsEnabled(dialog_, 11));
+  const ZSIZE before = Wnd_GetRect(dialog_).Size();
+  const int list_height = Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height();
+  Dlg_SetText(dialog_, kLocation, std::string(500, 'x'));
+  Dlg_Resize(dialog_, {1, before.height + 100});
+  Settle();
+  EXPECT_LE(Wnd_GetRect(dialog_).Width(), before.width);
+  EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height(), list_height + 100);
+}
+
+using Dialogs = DeskTest;
+
+TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
+  std::string answer;
+  const DialogProc procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_COMMAND && CommandCode(wparam) == kClicked) Dlg_End(dialog, CommandId(wparam) + 40);
+    if (message == WM_DESTROY) answer = Dlg_Text(dialog, 100);
+    return 0;
+  };
+  OnDialog(2, [](ZWND) {
+    Type("yes");
+    Press(VK_RETURN);
+  });
+  EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr, procedure), 41);
+  EXPECT_EQ(answer, "yes");
+
+  const ZWND owner = Dlg_Create(Sample(), 4, nullptr, nullptr);
+  OnDialog(2, [&](ZWND) { Wnd_Destroy(owner); });
+  EXPECT_EQ(Dlg_Run(Sample(), 2, owner, procedure), kIdCancel);
+
+  EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr, [](ZWND dialog, uint32_t, uintptr_t, intptr_t) { return Dlg_End(dialog, 7), 0; }), 7);
+  EXPECT_EQ(Dlg_Run(Sample(), 3, nullptr, procedure), kDialogFailed);
+  EXPECT_EQ(Dlg_Run(Sample(), 99, nullptr, procedure), kDialogFailed);
+}
+
+TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
+  const uint32_t radio = 0x50010009;
+  const StoredDialog stored{"Find", {200, 100},
+                            {{"Static", "&Word", 0xFFFF, 0x50020000, {4, 4, 40, 14}},
+                             {"EDIT", "", 100, 0x500301C4, {44, 8, 144, 24}},
+                             {"Button", "A", 300, radio, {8, 40, 48, 52}},
+                             {"Button", "B", 301, radio, {8, 54, 48, 66}},
+                             {"Button", "Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
+                             {"Button", "C", 302, radio, {8, 68, 48, 80}},
+                             {"Unknown", "", 5, 0, {}}}};
+  OnDialog(kStoredDialog, [](ZWND dialog) {
+    for (const int id : {300, 301, 302}) ClickItem(dialog, id);
+    EXPECT_EQ(Dlg_Radio(dialog, 300, 301), 301);
+    EXPECT_TRUE(Dlg_IsChecked(dialog, 302));
+    const ZSIZE whole = Wnd_GetRect(dialog).Size();
+    EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog, 100)).Width(), whole.width / 2);
+    Press('W', kWithAlt);
+    EXPECT_EQ(Dlg_FocusedId(dialog), 100);
+    Press(VK_ESCAPE);
+  });
+  const ZWND dialog = Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_COMMAND && wparam == kIdCancel) Dlg_End(self, 5);
+    return 0;
+  });
+  EXPECT_EQ(Dlg_RunCreated(dialog), 5);
+}
+
+TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
+  const Menu menu = Menu_Load(platform::LoadModule("sampledeu4"), 102).value();
+  EXPECT_EQ(menu[0].text, "&Datei");
+  EXPECT_EQ(menu[0].items[0].text, "\xD6&ffnen...");
+  EXPECT_FALSE(menu[0].items[1].items[0].enabled);
+  const KeyEntry key = Res_Keys(Sample(), 101).value()[1];
+  EXPECT_EQ(std::tuple(key.flags, key.key, key.command), std::tuple(KeyEntry::kVirtualKey | kWithShift, VK_F3, 1541));
+}
+
+}  // namespace
+}  // namespace desk

@@ -1,0 +1,77 @@
+#include "platform/desk/sheet.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/desk/testing/driver.h"
+#include "platform/module.h"
+
+namespace desk {
+namespace {
+
+using namespace test;
+
+class Sheets : public DeskTest {
+ protected:
+  // It refuses the message `refused_` while its check box is checked.
+  SheetPage Page(const char* module, uint32_t number, std::string name) {
+    return {platform::LoadModule(module), number, [=, this](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
+              const std::map<uint32_t, const char*> kWords = {{WM_INITDIALOG, "init"}, {kPageEntered, "enter"},
+                                                              {kPageLeaving, "leave"}, {kPageApply, "apply"},
+                                                              {kPageCancelled, "cancel"}, {WM_HELP, "help"}};
+              if (kWords.contains(message)) heard_ += name + '.' + kWords.at(message) + ' ';
+              if (message == WM_COMMAND && CommandCode(wparam) == kClicked) Sheet_SetChanged(page);
+              return message == refused_ && Dlg_IsChecked(page, 197) ? kRefuse : 0;
+            }};
+  }
+  std::string Heard() { return std::exchange(heard_, {}); }
+
+  Sheet sheet_{"Options", {Page("sampleenu4", 20, "a"), Page("sampleenu4", 99, "missing"), Page("sampledeu4", 21, "b")}};
+  std::string heard_;
+  uint32_t refused_ = kPageLeaving;
+};
+
+TEST_F(Sheets, OnlyPagesThatWereSeenHearAnything) {
+  sheet_.page = 2;
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    Press(VK_F1);
+    ClickItem(sheet, kIdOk);
+  });
+  EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdOk);
+  EXPECT_EQ(Heard(), "b.init b.enter b.help b.leave b.apply ");
+}
+
+TEST_F(Sheets, APageCanRefuseToBeLeft) {
+  OnDialog(kSheetDialog, [&](ZWND sheet) {
+    ClickItem(Sheet_CurrentPage(sheet), 197);
+    Press(VK_TAB, kWithCtrl);
+    ClickItem(sheet, kIdOk);
+    EXPECT_EQ(List_Selection(sheet, kIdSheetTabs), 0);
+    EXPECT_EQ(Heard(), "a.init a.enter a.leave a.leave ");
+    ClickItem(Sheet_CurrentPage(sheet), 197);
+    Press(VK_TAB, kWithCtrl);
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
+  EXPECT_EQ(Heard(), "a.leave b.init b.enter a.cancel b.cancel ");
+  EXPECT_EQ(sheet_.page, 2);
+}
+
+TEST_F(Sheets, ApplyFollowsChangesAndShowsThePageThatRefuses) {
+  refused_ = kPageApply;
+  OnDialog(kSheetDialog, [&](ZWND sheet) {
+    const ZWND first = Sheet_CurrentPage(sheet);
+    EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply));
+    ClickItem(first, 197);
+    Sheet_SelectPage(sheet, 1);
+    ClickItem(sheet, kIdOk);
+    EXPECT_EQ(Sheet_CurrentPage(sheet), first);
+    ClickItem(first, 197);
+    ClickItem(sheet, kIdApply);
+    EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply));
+    ClickItem(sheet, kIdCancel);
+  });
+  EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
+}
+
+}  // namespace
+}  // namespace desk

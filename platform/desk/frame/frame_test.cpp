@@ -1,0 +1,135 @@
+#include "platform/desk/frame.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/desk/menu.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/module.h"
+
+namespace desk {
+namespace {
+
+using namespace test;
+using testing::ElementsAre;
+
+std::string g_heard;
+
+intptr_t FrameProcedure(ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+  if (message == WM_COMMAND) g_heard += "command " + std::to_string(wparam) + ' ';
+  return 0;
+}
+
+intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_MDIACTIVATE) g_heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
+  return Wnd_Default(window, message, wparam, lparam);
+}
+
+class Frame : public DeskTest {
+ protected:
+  void SetUp() override {
+    Wnd_RegisterClass({"Child", ChildProcedure});
+    frame_ = Mdi_CreateFrame("Frame", "Reader", FrameProcedure);
+    menu_ = Menu_Load(platform::LoadModule("sampleenu4"), 102).value();
+    menu_[1].lists_windows = true;
+    Menu_SetBar(frame_, menu_);
+    Wnd_Show(frame_);
+    Wnd_Activate(frame_);
+    Settle();
+    g_heard.clear();
+  }
+
+  ZWND Child(const char* title, bool maximized = false) {
+    const ZWND child = Mdi_CreateChild(frame_, "Child", title, {10, 10, 310, 210}, maximized, nullptr);
+    Settle();
+    return child;
+  }
+  static std::string Heard() {
+    Settle();
+    return std::exchange(g_heard, {});
+  }
+
+  ZWND frame_ = nullptr;
+  Menu menu_;
+};
+
+TEST_F(Frame, ChildrenHearOfEveryChangeOfTheActiveOne) {
+  const ZWND a = Child("a"), b = Child("b"), c = Child("c");
+  EXPECT_EQ(Heard(), "+a -a +b -b +c ");
+  EXPECT_THAT(Mdi_Children(frame_), ElementsAre(c, b, a));
+  Press(VK_F6, kWithCtrl);
+  EXPECT_EQ(Heard(), "-c +a ");
+  EXPECT_EQ(Wnd_GetFocus(), a);
+  Press('W', kWithCtrl);
+  EXPECT_EQ(Heard(), "");
+  Press(VK_F4, kWithCtrl);
+  EXPECT_EQ(Heard(), "+c ");
+  Mdi_DestroyChild(c);
+  Mdi_DestroyChild(b);
+  EXPECT_EQ(Heard(), "-c +b -b ");
+  EXPECT_EQ(Mdi_ActiveChild(frame_), nullptr);
+}
+
+TEST_F(Frame, AMaximisedChildHandsItsStateOnAndKeepsItsPlace) {
+  const ZWND a = Child("a", true), b = Child("b", true);
+  EXPECT_EQ(Wnd_GetRect(b).Size(), Mdi_Area(frame_).Size());
+  EXPECT_EQ(Mdi_NormalPlace(b), (ZRECT{10, 10, 310, 210}));
+  Mdi_DestroyChild(b);
+  Settle();
+  EXPECT_EQ(Mdi_State(a), WindowState::kMaximized);
+  EXPECT_EQ(Wnd_GetText(frame_), "Reader - [a]");
+  Mdi_DestroyChild(a);
+  Settle();
+  EXPECT_EQ(Wnd_GetText(frame_), "Reader");
+}
+
+TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
+  const ZWND a = Child("a"), b = Child("b", true);
+  const int whole = Mdi_Area(frame_).Height();
+  Status_Show(frame_, true);
+  const auto [width, height] = Mdi_Area(frame_).Size();
+  EXPECT_EQ(height, whole - Wnd_GetRect(Status_Window(frame_)).Height());
+  Mdi_Arrange(frame_, Arrangement::kOneAboveAnother);
+  EXPECT_EQ(Mdi_NormalPlace(a), (ZRECT{0, height / 2, width, height}));
+  Mdi_Arrange(frame_, Arrangement::kSideBySide);
+  EXPECT_EQ(Mdi_NormalPlace(b), (ZRECT{0, 0, width / 2, height}));
+  Heard();
+  Click(a, {20, 20});
+  EXPECT_EQ(Heard(), "-b +a ");
+}
+
+TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
+  const ZWND a = Child("a");
+  Child("b");
+  bool can_open = false;
+  Menu_SetBar(frame_, menu_,
+              {.prepare = [&](Menu* items) { items->front().enabled = can_open; },
+               .closed = [] { g_heard += "closed "; },
+               .help = [](uint32_t id) { g_heard += "help " + std::to_string(id) + ' '; }});
+  Heard();
+  Press('W', kWithAlt);
+  Type("1");
+  EXPECT_EQ(Heard(), "closed -b +a ");
+
+  can_open = true;
+  Press('F', kWithAlt);
+  EXPECT_EQ(Wnd_GetFocus(), a);
+  Press(VK_RETURN);
+  EXPECT_EQ(Heard(), "closed command 1002 ");
+  Press('F', kWithAlt);
+  Press(VK_UP);
+  Press(VK_F1);
+  EXPECT_EQ(Heard(), "closed help 1006 ");
+  EXPECT_EQ(Wnd_GetFocus(), a);
+}
+
+TEST_F(Frame, AContextMenuAnswersItsChoice) {
+  uint32_t choice = 1;
+  const auto track = [&] { choice = Menu_Track(frame_, menu_[0].items, {100, 100}); };
+  Steps({track, [] { Type("x"); }});
+  EXPECT_EQ(choice, 1006u);
+  Steps({track, [] { Press(VK_ESCAPE); }});
+  EXPECT_EQ(choice, 0u);
+}
+
+}  // namespace
+}  // namespace desk

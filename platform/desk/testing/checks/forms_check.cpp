@@ -1,0 +1,127 @@
+// What must hold for every pair of resource modules. The program's name says which: "bqr_forms_tests" checks
+// bqrenu4 and bqrdeu4. Missing translations of dialogs and menus, and clashing mnemonics, fail the build already.
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QFrame>
+#include <QGroupBox>
+#include <QLabel>
+#include <algorithm>
+#include <regex>
+
+#include "platform/desk/dialog_item.h"
+#include "platform/desk/dialogs/form.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+namespace desk {
+namespace {
+
+constexpr uint32_t kLastText = 0xFFFF;
+constexpr QSize kSmallScreen(1200, 700);
+
+std::string ModuleName(const std::string& language) {
+  const std::string program = platform::GetFileName(platform::ProgramPath());
+  return program.substr(0, program.find('_')) + language + '4';
+}
+
+// Those of the C library in their order, numbered ones in any.
+std::vector<std::string> Placeholders(std::string_view text) {
+  static const std::regex kPlaceholder(R"(%%|%\d+![^!]*!|%[-0-9.]*l*[scdiuxXg]|%\d+)");
+  std::vector<std::string> found;
+  for (std::cregex_iterator match(text.begin(), text.end(), kPlaceholder), end; match != end; ++match) {
+    if (match->str() != "%%") found.push_back(match->str());
+  }
+  if (std::ranges::none_of(found, [](const std::string& placeholder) { return isalpha(placeholder.back()); }))
+    std::ranges::sort(found);
+  return found;
+}
+
+// A frame stands in for each window of an own class, whose library this test does not know.
+void RegisterStandIns(const FormNode& node) {
+  if (node.kind == "custom") {
+    Wnd_RegisterWidgetClass(node.Text("class"), [is_field = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
+      if (is_field) return new QAbstractSpinBox(parent);
+      auto* frame = new QFrame(parent);
+      frame->setFrameShape(QFrame::StyledPanel);
+      return frame;
+    });
+  }
+  std::ranges::for_each(node.children, RegisterStandIns);
+}
+
+void ExpectSamePlaceholders(const FormNode& english, const FormNode& other) {
+  EXPECT_EQ(Placeholders(english.text), Placeholders(other.text)) << english.text;
+  ASSERT_EQ(english.children.size(), other.children.size());
+  for (size_t i = 0; i < english.children.size(); ++i) ExpectSamePlaceholders(english.children[i], other.children[i]);
+}
+
+void ExpectNothingClipped(const QWidget& dialog) {
+  for (const QWidget* widget : dialog.findChildren<QWidget*>()) {
+    const auto* label = qobject_cast<const QLabel*>(widget);
+    const bool has_text = label || qobject_cast<const QAbstractButton*>(widget) ||
+                          qobject_cast<const QGroupBox*>(widget) || qobject_cast<const QComboBox*>(widget);
+    if (!has_text || !widget->isVisible()) continue;
+    const QSize needed = label && label->wordWrap() ? QSize(0, label->heightForWidth(label->width()))
+                                                    : widget->minimumSizeHint();
+    EXPECT_EQ(widget->size().expandedTo(needed), widget->size())
+        << "clipped: " << widget->objectName().toStdString() << ' ' << widget->property("text").toString().toStdString();
+  }
+  EXPECT_TRUE(dialog.width() <= kSmallScreen.width() && dialog.height() <= kSmallScreen.height())
+      << "too large for a small screen: " << dialog.width() << " by " << dialog.height();
+}
+
+class Forms : public test::DeskTest {
+ protected:
+  void SetUp() override { ASSERT_TRUE(english_ && german_) << platform::ModuleError(); }
+
+  void* english_ = platform::LoadModule(ModuleName("enu"));
+  void* german_ = platform::LoadModule(ModuleName("deu"));
+};
+
+TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
+  for (uint32_t number = 0; number <= kLastText; ++number) {
+    const auto english = Res_Text(english_, number), german = Res_Text(german_, number);
+    EXPECT_EQ(english.has_value(), german.has_value()) << "text " << number << " is missing in one language";
+    if (!english || !german) continue;
+    EXPECT_EQ(Placeholders(*english), Placeholders(*german)) << "text " << number;
+  }
+  for (const char* kind : {"dialog", "menu"}) {
+    ASSERT_EQ(Res_Numbers(english_, kind), Res_Numbers(german_, kind));
+    for (const uint32_t number : Res_Numbers(english_, kind)) {
+      const std::string table = FormTableName(kind, number);
+      SCOPED_TRACE(table);
+      ExpectSamePlaceholders(*LoadForm(english_, table), *LoadForm(german_, table));
+    }
+  }
+}
+
+TEST_F(Forms, EveryPictureCanBeRead) {
+  for (const uint32_t number : Res_Numbers(english_, "picture")) EXPECT_TRUE(Res_Picture(english_, number)) << number;
+}
+
+TEST_F(Forms, EveryDialogOpensWithNothingClipped) {
+  test::UseRealFonts();
+  for (const auto& [module, language] : {std::pair(english_, "enu"), std::pair(german_, "deu")}) {
+    for (const uint32_t number : Res_Numbers(module, "dialog")) {
+      const std::string name = ModuleName(language) + '-' + std::to_string(number);
+      SCOPED_TRACE(name);
+      RegisterStandIns(*LoadForm(module, FormTableName("dialog", number)));
+      const ZWND dialog = Dlg_Create(module, number, nullptr, nullptr);
+      ASSERT_TRUE(dialog);
+      Wnd_Show(dialog);
+      test::Settle();
+      ExpectNothingClipped(*Wnd_Widget(dialog));
+      test::SavePng(dialog, name);
+      Wnd_Destroy(dialog);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace desk

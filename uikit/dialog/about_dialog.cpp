@@ -1,0 +1,41 @@
+#include <QLabel>
+#include <QSysInfo>
+
+#include "platform/code_page.h"
+#include "platform/desk/dialog_item.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "uikit/dialog/small_dialogs.h"
+
+namespace uikit {
+namespace {
+
+enum : int { kTitle = 132, kVersion, kCopyright, kTrademarks, kSystem, kPicture };
+constexpr uint32_t kVersionText = 12699;
+
+void ScaleFont(ZWND dialog, int id, double factor, bool bold) {
+  auto* label = desk::Dlg_Item<QLabel>(dialog, id);
+  if (!label) return;
+  QFont font = label->window()->font();
+  font.setPointSizeF(QFontInfo(font).pointSizeF() * factor);
+  font.setBold(bold);
+  label->setFont(font);
+}
+
+}  // namespace
+
+void CAboutDlg::OnInitDialog() {
+  constexpr double kTitleSize = 1.5, kSmallPrint = 0.85;
+  CZRDialog::OnInitDialog();
+  ScaleFont(Window(), kTitle, kTitleSize, true);
+  ScaleFont(Window(), kTrademarks, kSmallPrint, false);
+  if (const desk::Picture picture = desk::Res_Picture(Module()->Handle(), picture_))
+    desk::Dlg_SetPicture(Window(), kPicture, picture);
+  desk::Dlg_SetText(Window(), kVersion, common::FormatPrintf(String(kVersionText), {PRODUCT_VERSION}));
+  desk::Dlg_SetText(Window(), kCopyright, platform::FromUtf8(PRODUCT_COPYRIGHT));
+  desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));  // from os-release
+}
+
+void AboutDialog(ZWND parent, uint32_t number, uint32_t picture) { CAboutDlg(parent, number, picture).DoModal(); }
+
+}  // namespace uikit

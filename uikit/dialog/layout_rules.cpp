@@ -1,0 +1,198 @@
+#include "uikit/dialog/layout_rules.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <list>
+
+#include "common/mul_div.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/window.h"
+#include "platform/module.h"
+#include "uikit/dialog/window_tools.h"
+
+namespace uikit {
+namespace {
+
+constexpr int kMetrics = 6;
+
+// The metrics of one direction.
+struct Axis {
+  RULE::Metric near, far, size;
+};
+constexpr Axis kAcross{RULE::kLeft, RULE::kRight, RULE::kWidth};
+constexpr Axis kDown{RULE::kTop, RULE::kBottom, RULE::kHeight};
+
+bool Centers(const RULE& rule) { return rule.kind == RULE::kCenterVertically || rule.kind == RULE::kCenterHorizontally; }
+
+const Axis& AxisOf(const RULE& rule) {
+  if (Centers(rule)) return rule.kind == RULE::kCenterVertically ? kDown : kAcross;
+  return rule.metric == RULE::kTop || rule.metric == RULE::kBottom || rule.metric == RULE::kHeight ? kDown : kAcross;
+}
+
+struct tagCHILD {
+  std::array<int32_t, kMetrics> value;
+  std::array<bool, kMetrics> known;
+  bool affected = false;
+
+  void Set(RULE::Metric metric, int32_t to) {
+    value[metric] = to;
+    known[metric] = true;
+  }
+
+  // Two metrics of a direction give the third.
+  void Solve() {
+    for (const auto& [near, far, size] : {kAcross, kDown}) {
+      if (!known[near] && known[far] && known[size]) Set(near, value[far] - value[size]);
+      if (!known[far] && known[near] && known[size]) Set(far, value[near] + value[size]);
+      if (!known[size] && known[near] && known[far]) Set(size, value[far] - value[near]);
+    }
+  }
+};
+using Children = std::map<int32_t, tagCHILD>;
+
+class Solver {
+ public:
+  Solver(std::span<const RULE> rules, Children children, ZSIZE base_units)
+      : rules_(rules), children_(std::move(children)), base_units_(base_units) {
+    for (auto& [id, child] : children_) child.known.fill(true);
+  }
+
+  // Passes over the rules for as long as one more can be applied.
+  std::optional<Children> Run() {
+    std::list<RULE> waiting(rules_.begin(), rules_.end());
+    for (const RULE& rule : rules_) MarkUnknowns(rule);
+    while (waiting.remove_if([&](const RULE& rule) { return Centers(rule) ? Center(rule) : Apply(rule); })) {
+    }
+    if (!waiting.empty()) return std::nullopt;
+    return std::move(children_);
+  }
+
+ private:
+  std::vector<int32_t> Targets(const RULE& rule) const {
+    std::vector<int32_t> ids;
+    for (const auto& [id, child] : children_) {
+      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.last_id : rule.id)) ids.push_back(id);
+    }
+    return ids;
+  }
+
+  void MarkUnknowns(const RULE& rule) {
+    const Axis& axis = AxisOf(rule);
+    for (const int32_t id : Targets(rule)) {
+      tagCHILD& child = children_.at(id);
+      child.affected = true;
+      if (rule.kind != RULE::kStretch) {
+        child.known[axis.near] = child.known[axis.far] = false;
+      } else if (rule.metric < kMetrics) {
+        child.known[rule.metric] = child.known[rule.metric == axis.size ? axis.far : axis.size] = false;
+      }
+    }
+  }
+
+  int32_t Offset(const RULE& rule) const {
+    return &AxisOf(rule) == &kDown ? common::MulDiv(rule.offset, base_units_.height, 8)
+                                   : common::MulDiv(rule.offset, base_units_.width, 4);
+  }
+
+  // Nothing while what the rule needs of it is unknown.
+  std::optional<tagCHILD> Reference(const RULE& rule) const {
+    const auto found = children_.find(rule.reference);
+    if (found == children_.end()) return std::nullopt;
+    tagCHILD reference = found->second;
+    const RULE::Metric metric = rule.reference_metric;
+    const Axis& axis = AxisOf(rule);
+    if (metric == RULE::kBothEdges ? !reference.known[axis.near] || !reference.known[axis.far] : !reference.known[metric])
+      return std::nullopt;
+    if (metric == RULE::kWidth || metric == RULE::kHeight) reference.value[metric] = reference.value[metric] * rule.percent / 100;
+    return reference;
+  }
+
+  bool Apply(const RULE& rule) {
+    const std::optional<tagCHILD> reference = Reference(rule);
+    if (!reference || Targets(rule).empty() || rule.metric >= kMetrics || rule.reference_metric >= kMetrics) return false;
+    tagCHILD& child = children_.at(rule.id);
+    child.Set(rule.metric, reference->value[rule.reference_metric] + Offset(rule));
+    child.Solve();
+    return true;
+  }
+
+  // The group's own rules say how its members stand to each other; then all of them move.
+  bool Center(const RULE& rule) {
+    const Axis& axis = AxisOf(rule);
+    const std::optional<tagCHILD> reference = Reference(rule);
+    const std::vector<int32_t> group = Targets(rule);
+    if (!reference || group.empty() || !std::ranges::all_of(group, [&](int32_t id) { return children_.at(id).known[axis.size]; }))
+      return false;
+    std::vector<RULE> own_rules;
+    std::ranges::copy_if(rules_, std::back_inserter(own_rules), [&](const RULE& own) {
+      return !Centers(own) && own.id >= rule.id && own.id <= rule.last_id && (own.metric == axis.near || own.metric == axis.far);
+    });
+    const std::optional<Children> spaced = Solver(own_rules, children_, base_units_).Run();
+    if (!spaced) return false;
+
+    int32_t near = std::numeric_limits<int32_t>::max(), far = std::numeric_limits<int32_t>::min();
+    for (const int32_t id : group) {
+      near = std::min(near, spaced->at(id).value[axis.near]);
+      far = std::max(far, spaced->at(id).value[axis.far]);
+    }
+    const int32_t shift = (reference->value[axis.size] - (far - near)) / 2 + reference->value[axis.near] - near + Offset(rule);
+    for (const int32_t id : group) {
+      for (const RULE::Metric edge : {axis.near, axis.far}) children_.at(id).Set(edge, spaced->at(id).value[edge] + shift);
+    }
+    return true;
+  }
+
+  std::span<const RULE> rules_;
+  Children children_;
+  ZSIZE base_units_;
+};
+
+ZRECT PlaceIn(ZWND dialog, ZWND control) {
+  const ZRECT on_screen = desk::Wnd_GetScreenRect(control);
+  return ZRECT::At(desk::Wnd_FromScreen(dialog, on_screen.TopLeft()), on_screen.Size());
+}
+
+}  // namespace
+
+std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places, ZSIZE base_units) {
+  Children children;
+  for (const auto& [id, place] : places)
+    children[id].value = {place.left, place.top, place.right, place.bottom, place.Width(), place.Height()};
+  const std::optional<Children> solved = Solver(rules, std::move(children), base_units).Run();
+  if (!solved) return std::nullopt;
+  LayoutSolution solution;
+  for (const auto& [id, child] : *solved) {
+    for (int metric = 0; metric < kMetrics; ++metric) {
+      if (!child.known[metric]) solution.open.emplace_back(id, static_cast<RULE::Metric>(metric));
+    }
+    if (child.affected && std::ranges::count(child.known, false) == 0) {
+      solution.places[id] = ZRECT::At({child.value[RULE::kLeft], child.value[RULE::kTop]},
+                                      {child.value[RULE::kWidth], child.value[RULE::kHeight]});
+    }
+  }
+  return solution;
+}
+
+bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
+  const std::vector<int> ids = desk::Dlg_Controls(dialog);
+  Places places{{RULE::kDialog, desk::Wnd_GetClientRect(dialog)}};
+  for (const int id : ids) places[id] = PlaceIn(dialog, desk::Dlg_Window(dialog, id));
+  const std::optional<LayoutSolution> solution = Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
+  if (!solution || ids.empty()) return false;
+
+  // A group comes before the controls in it, which it has moved along.
+  for (const int id : ids) {
+    const auto placed = solution->places.find(id);
+    if (placed == solution->places.end()) continue;
+    const ZWND control = desk::Dlg_Window(dialog, id);
+    const ZPOINT to_parent = desk::Wnd_GetRect(control).TopLeft() - PlaceIn(dialog, control).TopLeft();
+    desk::Wnd_Move(control, placed->second.Moved(to_parent.x, to_parent.y));
+  }
+  constexpr const char* kNames[kMetrics] = {"left", "top", "right", "bottom", "width", "height"};
+  for (const auto& [id, metric] : solution->open)
+    SMessageBox(nullptr, "Layout couldn't find %s of id=%d", platform::ProgramPath(), desk::kBoxOk, {kNames[metric], id});
+  return solution->open.empty();
+}
+
+}  // namespace uikit

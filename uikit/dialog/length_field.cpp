@@ -1,0 +1,135 @@
+#include "uikit/dialog/length_field.h"
+
+#include <QAbstractSpinBox>
+#include <QLineEdit>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/desk/dialog_item.h"
+
+namespace uikit {
+namespace {
+
+constexpr char kLengthClass[] = "Brixa Length";
+
+// The toolkit's number boxes can't be empty, and rewrite what was typed.
+class LengthField : public QAbstractSpinBox {
+ public:
+  explicit LengthField(QWidget* parent) : QAbstractSpinBox(parent) {
+    desk::Wnd_KeepToCodePage(lineEdit());
+    connect(lineEdit(), &QLineEdit::textChanged, this, [this] {
+      if (showing_) return;
+      exact_.reset();
+      update();  // the arrows
+      desk::Dlg_Notify(this, desk::kChanged);
+    });
+  }
+
+  const LengthSetup& Setup() const { return setup_; }
+  void SetUp(LengthSetup setup) {
+    const std::optional<int32_t> value = Value();
+    setup_ = std::move(setup);
+    Show(value);
+  }
+
+  void Show(std::optional<int32_t> value) {
+    showing_ = true;
+    lineEdit()->setText(value ? desk::ToQt(Format(*value)) : QString());
+    showing_ = false;
+    exact_ = value;
+    update();
+  }
+
+  std::optional<int32_t> Value() const {
+    if (exact_) return exact_;
+    const std::string typed = desk::FromQt(text().trimmed());
+    if (!setup_.scale || typed.empty()) return ParseLength(typed, setup_.unit, LocalLengthWords());
+    const double scaled = text().trimmed().replace(',', '.').toDouble() * setup_.scale;
+    return std::isfinite(scaled) ? static_cast<int32_t>(std::clamp<double>(scaled, INT32_MIN, INT32_MAX)) : 0;
+  }
+
+  void stepBy(int steps) override {
+    const std::optional<int32_t> before = Value();
+    int32_t value = before.value_or(0);
+    for (int i = 0; i < std::abs(steps); ++i) value = Stepped(value, steps > 0 ? 1 : -1);
+    if (value == before) return;
+    Show(value);
+    lineEdit()->selectAll();
+    lineEdit()->setModified(true);
+    desk::Dlg_Notify(this, desk::kChanged);
+  }
+
+  QSize sizeHint() const override { return QAbstractSpinBox::sizeHint().expandedTo(minimumSize()); }
+
+ protected:
+  StepEnabled stepEnabled() const override {
+    if (isReadOnly()) return StepNone;
+    const std::optional<int32_t> value = Value();
+    StepEnabled enabled = StepNone;
+    enabled.setFlag(StepUpEnabled, !value || setup_.stepper || *value < setup_.most);
+    enabled.setFlag(StepDownEnabled, !value || setup_.stepper || *value > setup_.least);
+    return enabled;
+  }
+
+ private:
+  int32_t Stepped(int32_t value, int direction) const {
+    if (setup_.stepper) return setup_.stepper(value, direction);
+    const int64_t stepped = int64_t{value} + int64_t{direction} * setup_.step;
+    return static_cast<int32_t>(std::max<int64_t>(setup_.least, std::min<int64_t>(stepped, setup_.most)));
+  }
+
+  std::string Format(int32_t value) const {
+    const LengthWords words = LocalLengthWords();
+    if (value == 0 && setup_.zero_is_auto) return std::string(words.automatic);
+    if (setup_.scale) return dtoa(static_cast<double>(value) / setup_.scale, 2);
+    return FormatLength(value, value < 0 && setup_.negative_is_percent ? kUnitPercent : setup_.unit, words);
+  }
+
+  LengthSetup setup_;
+  std::optional<int32_t> exact_;  // what the program set, or a step gave, while the text still shows it
+  bool showing_ = false;
+};
+
+LengthField* FieldOf(ZWND dialog, int id) { return desk::Dlg_Item<LengthField>(dialog, id); }
+
+}  // namespace
+
+void Length_Register() {
+  desk::Wnd_RegisterWidgetClass(kLengthClass, [](QWidget* parent, uint32_t) { return new LengthField(parent); });
+}
+
+void Length_Setup(ZWND dialog, int id, LengthSetup setup) {
+  if (LengthField* field = FieldOf(dialog, id)) field->SetUp(std::move(setup));
+}
+
+void Length_Set(ZWND dialog, int id, std::optional<int32_t> value) {
+  if (LengthField* field = FieldOf(dialog, id)) field->Show(value);
+}
+
+std::optional<int32_t> Length_Get(ZWND dialog, int id) {
+  const LengthField* field = FieldOf(dialog, id);
+  return field ? field->Value() : std::nullopt;
+}
+
+std::optional<int32_t> Length_GetInRange(ZWND dialog, int id) {
+  const std::optional<int32_t> value = Length_Get(dialog, id);
+  if (!value) return std::nullopt;
+  const LengthSetup& setup = FieldOf(dialog, id)->Setup();
+  return std::max(setup.least, std::min(*value, setup.most));
+}
+
+std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit) {
+  if (const LengthField* field = FieldOf(dialog, id); field && field->Setup().unit == unit) return field->Value();
+  return ParseLength(desk::Dlg_Text(dialog, id), unit, LocalLengthWords());
+}
+
+void SetDlgItemTwips(ZWND dialog, int id, int32_t twips, int32_t unit) {
+  LengthField* field = FieldOf(dialog, id);
+  if (!field) return desk::Dlg_SetText(dialog, id, ttoa(twips, unit));
+  LengthSetup setup = field->Setup();
+  setup.unit = unit;
+  field->SetUp(std::move(setup));
+  field->Show(twips);
+}
+
+}  // namespace uikit

@@ -1,0 +1,41 @@
+#include <algorithm>
+
+#include "uikit/base/help_client.h"
+#include "uikit/dialog/small_dialogs.h"
+
+namespace uikit {
+namespace {
+
+constexpr int kPhrase = 100;
+constexpr size_t kLongestField = 32767;
+
+class CPasswordDlg : public CZRDialog {
+ public:
+  CPasswordDlg(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size)
+      : CZRDialog(module, number, parent), buffer_(buffer), most_(std::min(size - 1, kLongestField)) {}
+
+ protected:
+  bool UpdateData(bool save) override {
+    if (save) {
+      buffer_[desk::Dlg_Text(Window(), kPhrase).copy(buffer_, most_)] = '\0';
+    } else {
+      desk::Dlg_SetLimit(Window(), kPhrase, static_cast<int>(most_));
+    }
+    return true;
+  }
+
+  // One topic serves, whichever resource shows.
+  void OnHelp(int) override { Help(kHelpForDialog, kPasswordDialog); }
+
+ private:
+  char* buffer_;
+  size_t most_;
+};
+
+}  // namespace
+
+bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size) {
+  return size > 0 && CPasswordDlg(module, number, parent, buffer, size).DoModal() == desk::kIdOk;
+}
+
+}  // namespace uikit

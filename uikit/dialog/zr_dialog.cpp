@@ -1,0 +1,205 @@
+#include "uikit/dialog/zr_dialog.h"
+
+#include <algorithm>
+
+#include "platform/desk/resources.h"
+#include "platform/desk/window.h"
+#include "uikit/base/help_client.h"
+#include "uikit/dialog/length_field.h"
+#include "uikit/dialog/window_tools.h"
+
+namespace uikit {
+namespace {
+
+using namespace desk;
+
+constexpr uintptr_t kIdleTimer = 0xFFFF'1D1E;
+constexpr int32_t kIdleMilliseconds = 20;
+constexpr uint32_t kRangeTip = 12698;
+
+}  // namespace
+
+CZRDialog::CZRDialog(const ResourceModule* module, uint32_t number, ZWND parent)
+    : module_(module ? module : g_hinstResource), number_(number), parent_(parent) {
+  Length_Register();
+  BrixaHelpSetPause(PaintWhileWaiting);
+}
+
+CZRDialog::~CZRDialog() { Wnd_Destroy(window_); }
+
+int CZRDialog::DoModal() { return Dlg_Run(ModuleWithDialog(), number_, parent_, Procedure()); }
+
+int CZRDialog::DoModal(const StoredDialog& stored) {
+  return Dlg_RunCreated(Dlg_CreateStored(stored, parent_, Procedure()));
+}
+
+bool CZRDialog::Create() {
+  const ZWND window = Dlg_Create(ModuleWithDialog(), number_, parent_, Procedure());
+  Wnd_Show(window);
+  return window != nullptr;
+}
+
+void* CZRDialog::ModuleWithDialog() const {
+  if (!module_) return nullptr;
+  const bool has_it = std::ranges::count(Res_Numbers(module_->Handle(), "dialog"), number_) > 0;
+  return has_it || !module_->English() ? module_->Handle() : module_->English()->Handle();
+}
+
+DialogProc CZRDialog::Procedure() {
+  return [this](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+    return ZRDialogProc(window, message, wparam, lparam);
+  };
+}
+
+intptr_t CZRDialog::ZRDialogProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_INITDIALOG:
+      window_ = window;
+      OnInitDialog();
+      return 0;
+    case WM_DESTROY:
+      OnDestroy();
+      window_ = nullptr;
+      rules_ = {};
+      return 0;
+    case WM_SIZE:
+      OnSize(SizeOf(lparam));
+      return 0;
+    case WM_HELP:
+      OnHelp(static_cast<int>(wparam));
+      return 0;
+    case WM_TIMER:
+      wparam == kIdleTimer ? OnIdle() : OnTimer(wparam);
+      return 0;
+    case WM_COMMAND:
+      if (wparam == MakeCommand(kIdOk, kClicked)) {
+        OnOK();
+      } else if (wparam == MakeCommand(kIdCancel, kClicked)) {
+        OnCancel();
+      } else {
+        OnCommand(CommandId(wparam), CommandCode(wparam));
+      }
+      return 0;
+    default:
+      return OnMessage(message, wparam, lparam);
+  }
+}
+
+void CZRDialog::SetSize(ZSIZE size) {
+  size_ = size;
+  if (size.width > 0 && size.height > 0 && Dlg_IsResizable(window_)) Dlg_Resize(window_, size);
+}
+
+void CZRDialog::CenterWindow(ZWND over) { Dlg_Center(window_, over); }
+
+void CZRDialog::SetIcon(const Picture& icon) { Wnd_SetIcon(window_, icon); }
+
+bool CZRDialog::IsNonSpaceString(std::string_view text) {
+  return text.find_first_not_of(" \t\n\v\f\r") != std::string_view::npos;
+}
+
+bool CZRDialog::UpdateData(bool) { return true; }
+
+void CZRDialog::OnInitDialog() {
+  const ZSIZE kept = size_;
+  if (!UpdateData(false)) return;
+  const std::span<const RULE> rules = GetLayoutRules();
+  if (!rules.empty()) Dlg_ReleaseLayout(window_);
+  rules_ = rules;
+  if (!Dlg_IsResizable(window_)) return;
+  if (cxGetMin() || cyGetMin()) Dlg_SetLeastSize(window_, {cxGetMin(), cyGetMin()});
+  SetSize(kept);
+  OnSize(Wnd_GetClientRect(window_).Size());
+}
+
+void CZRDialog::OnCommand(int, int) {}
+
+void CZRDialog::OnSize(ZSIZE size) {
+  size_ = size;
+  if (!rules_.empty()) Layout_ComputeLayout(window_, rules_);
+}
+
+void CZRDialog::OnHelp(int id) {
+  if (!ShowContextHelp(id)) Help(kHelpForDialog, number_);
+}
+
+// The Help button asks about the whole dialog.
+bool CZRDialog::ShowContextHelp(int id) {
+  const std::span<const tagCTXTHELP> table = GetContextHelp();
+  TopicViewer* viewer = table.empty() || id == kIdHelp ? nullptr : GetHelpObject();
+  if (!viewer) return false;
+  const auto entry = std::ranges::find(table, id, &tagCTXTHELP::control);
+  const int topic = entry != table.end() && entry->topic != -1 ? entry->topic : GetNoHelpID();
+  return viewer->ShowTopic(id ? Item(id) : window_, topic);
+}
+
+void CZRDialog::OnOK() {
+  if (UpdateData(true)) EndDialog(kIdOk);
+}
+
+void CZRDialog::OnCancel() { EndDialog(kIdCancel); }
+
+void CZRDialog::OnTimer(uintptr_t) {}
+
+intptr_t CZRDialog::OnMessage(uint32_t, uintptr_t, intptr_t) { return 0; }
+
+void CZRDialog::EndDialog(int result) { Dlg_End(window_, result); }
+
+void CZRDialog::SetIdle(bool wanted) {
+  wanted ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
+}
+
+void CZRDialog::Exchange(bool save, int id, std::string* text) {
+  if (!save) return Dlg_SetText(window_, id, *text);
+  *text = Dlg_Text(window_, id);
+}
+
+void CZRDialog::Exchange(bool save, int id, bool* checked) {
+  if (!save) return Dlg_SetChecked(window_, id, *checked);
+  *checked = Dlg_IsChecked(window_, id);
+}
+
+void CZRDialog::Exchange(bool save, int id, int* value) {
+  if (!save) return Dlg_SetInt(window_, id, *value);
+  *value = Dlg_Int(window_, id).value_or(*value);
+}
+
+void CZRDialog::ExchangeRadio(bool save, int first, int last, int* index) {
+  if (!save) return Dlg_SetRadio(window_, first, last, first + *index);
+  const int checked = Dlg_Radio(window_, first, last);
+  *index = checked ? checked - first : -1;
+}
+
+void CZRDialog::SetError(uint32_t format, Inserts inserts) { SetError(String(format), inserts); }
+
+void CZRDialog::SetError(std::string_view format, Inserts inserts) { error_ = common::FormatPrintf(format, inserts); }
+
+int CZRDialog::ErrorMessageBox(uint32_t style) {
+  return Dlg_MessageBox(window_ ? window_ : parent_, error_, Wnd_GetText(window_), style);
+}
+
+int CZRDialog::ErrorMessageBox(uint32_t format, uint32_t style, Inserts inserts) {
+  return ErrorMessageBox(String(format), style, inserts);
+}
+
+int CZRDialog::ErrorMessageBox(std::string_view format, uint32_t style, Inserts inserts) {
+  SetError(format, inserts);
+  return ErrorMessageBox(style);
+}
+
+void CZRDialog::InitSpinner(int id, int32_t value, int32_t least, int32_t most, int32_t step, int32_t unit) {
+  Length_Setup(window_, id, {.unit = unit, .least = least, .most = most, .step = step});
+  Dlg_SetRange(window_, id, least, most, step);
+  if (unit == kUnitPlain) Dlg_SetInt(window_, id, value);
+  SetDlgItemTwips(window_, id, value, unit);
+  AddTool(id, common::FormatPrintf(String(kRangeTip), {ttoa(least, unit), ttoa(most, unit)}));
+}
+
+intptr_t CZRPage::OnMessage(uint32_t message, uintptr_t, intptr_t) {
+  if (message == kPageEntered) OnEnter();
+  if (message == kPageLeaving) return OnLeave() ? 0 : kRefuse;
+  if (message == kPageApply) return OnApply() ? 0 : kRefuse;
+  return 0;
+}
+
+}  // namespace uikit
