@@ -38,10 +38,10 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
 }
 
 TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
-  std::ofstream(Path("law.sdw")) << "old";
+  std::ofstream(folder_ + "/law.sdw") << "old";
   int type_changes = 0;
   FileDialog request{.filters = {{"Infobases (*.tav)", "*.tav"}, {"Shadow files", "*.SDW;*.x"}},
-                     .folder = Path(""),
+                     .folder = folder_,
                      .default_extension = "tav",
                      .module = platform::LoadModule("sampleenu4"),
                      .extra_dialog = 4,
@@ -56,25 +56,25 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
     ClickItem(dialog, kIdOk);
   });
   ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
-  EXPECT_EQ(request.path, Path("law.sdw"));
+  EXPECT_EQ(request.path, folder_ + "/law.sdw");
   EXPECT_EQ(request.filter, 1);
   EXPECT_EQ(type_changes, 1);
 }
 
 TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
-  std::ofstream(Path("Bücher")) << "text";
+  std::ofstream(folder_ + "/Bücher") << "text";
   FileDialog request{.filters = {{"All files", "*.*"}}};
   OnFileDialog("");
   EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
-  OnFileDialog(Path("Bücher"));
+  OnFileDialog(folder_ + "/Bücher");
   EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
-  EXPECT_EQ(request.path, Path("Bücher"));
+  EXPECT_EQ(request.path, folder_ + "/Bücher");
 
-  std::filesystem::create_directory(Path("shelf"));
+  std::filesystem::create_directory(folder_ + "/shelf");
   std::string folder;
-  OnFileDialog(Path("shelf"));
+  OnFileDialog(folder_ + "/shelf");
   EXPECT_TRUE(Dlg_ChooseFolder(nullptr, "Where?", &folder));
-  EXPECT_EQ(folder, Path("shelf"));
+  EXPECT_EQ(folder, folder_ + "/shelf");
 }
 
 TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {

@@ -1,0 +1,42 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <iterator>
+
+#include "platform/test_folder.h"
+
+namespace desk {
+namespace {
+
+using ResourceCompiler = platform::TestFolder;
+
+TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
+  const struct {
+    const char* forms;
+    const char* message;
+  } kCases[] = {
+      {"dialog 1 {\n edit 100\n lable }", "a.forms:3: 'lable' can't stand here"},
+      {"dialog 1 { row { edit 100 }", "'}' is missing"},
+      {"dialog 1 \"Name {\n}", "a.forms:1: a quote is missing"},
+      {"dialog 1 { edit width }", "'=' expected"},
+      {"menu 1 { edit 100 }", "'edit' can't stand here"},
+      {"dialog 1 { edit 9\n buttons }", "a.forms:2: two controls with the number 9"},
+      {"dialog 1 {} menu 1 {}\npage 1 {}", "a.forms:2: dialog 1 stands twice"},
+      {"dialog 1 { check 5 \"Hot\"  help }", "the mnemonic of \"&Hilfe\" is taken"},
+      {"dialog 1 { check 5 \"&Cold\" }", "missing in a.deu.words:\n\"Cold\" = \"\""},
+      {"keys 1 { key 5 \"Ctrl+Nothing\" }", "a key expected"},
+      {"keys 1 { key 5 \"Ctrl+Shift+A\" key 6 \"Shift+Ctrl+A\" }", "stands twice"},
+      {"picture 1 \"none.svg\"", "none.svg can't be read"},
+  };
+  std::ofstream("a.deu.words") << "\"Hot\" = \"&Heiß\"";
+  const std::string command = "'" + platform::BuiltFile("tools/resource_compiler") + "' adeu4.cpp a.forms a.deu.words 2>said";
+  for (const auto& test : kCases) {
+    std::ofstream("a.forms") << test.forms;
+    EXPECT_NE(std::system(command.c_str()), 0) << test.forms;
+    std::ifstream said("said");
+    EXPECT_THAT(std::string(std::istreambuf_iterator<char>(said), {}), testing::HasSubstr(test.message));
+  }
+}
+
+}  // namespace
+}  // namespace desk

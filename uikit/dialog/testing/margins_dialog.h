@@ -1,0 +1,57 @@
+// A dialog as a program would write it, for tests and for the trial program.
+#pragma once
+
+#include "uikit/dialog/length_field.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace uikit {
+
+inline void LoadTrialModule() { g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s"); }
+
+class CMarginsDlg : public CZRDialog {
+ public:
+  enum : int { kNumber = 500, kLeft = 100, kWidth, kLines, kRemarks, kMirrored = 197 };
+  static constexpr int32_t kPage = 31680, kLine = 256;
+
+  explicit CMarginsDlg(ZWND parent = nullptr) : CZRDialog(kNumber, parent) {}
+
+  std::optional<int32_t> left = 1001, width, lines = kLine;
+  bool mirrored = false;
+  std::string remarks;
+  int changes = 0;
+  TopicViewer* viewer = nullptr;
+
+ protected:
+  void OnInitDialog() override {
+    InitSpinner(kLeft, 0, 0, kPage, 360, kUnitCentimetre);
+    Length_Setup(Window(), kWidth,
+                 {.zero_is_auto = true, .negative_is_percent = true, .stepper = [](int32_t value, int direction) {
+                    return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
+                  }});
+    Length_Setup(Window(), kLines, {.least = kLine, .most = 5 * kLine, .step = kLine / 2, .scale = kLine});
+    CZRDialog::OnInitDialog();
+  }
+
+  bool UpdateData(bool save) override {
+    Exchange(save, kMirrored, &mirrored);
+    Exchange(save, kRemarks, &remarks);
+    for (const auto& [id, value] : {std::pair(kLeft, &left), std::pair(kWidth, &width), std::pair(kLines, &lines)}) {
+      if (save) *value = Length_GetInRange(Window(), id);
+      if (!save) Length_Set(Window(), id, *value);
+    }
+    if (!save || remarks.find('%') == std::string::npos) return true;
+    ErrorMessageBox("'%s' is no remark.", desk::kIconStop, {remarks});
+    return false;
+  }
+
+  void OnCommand(int, int code) override { changes += code == desk::kChanged; }
+
+  std::span<const tagCTXTHELP> GetContextHelp() override {
+    static constexpr tagCTXTHELP kTopics[] = {{kLeft, 600}, {kWidth, -1}};
+    return kTopics;
+  }
+  TopicViewer* GetHelpObject() override { return viewer; }
+  int GetNoHelpID() override { return 601; }
+};
+
+}  // namespace uikit

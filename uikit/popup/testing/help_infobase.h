@@ -1,0 +1,30 @@
+// A small help infobase in the current folder, for tests and for the trial program.
+#pragma once
+
+#include <cstring>
+#include <string>
+
+#include "manager/tav.h"
+
+namespace uikit {
+
+// Two records have the word "tide", and one of 5,000 characters the word "long". False when that fails.
+inline bool MakeHelpInfobase(tagTAVSESSION* session, const char* path) {
+  tagTAV* infobase = nullptr;
+  if (Tav_CreateInfobaseA(session, path, nullptr, &infobase) != TAV_OK) return false;
+  std::string long_text;
+  for (int i = 0; i < 1000; ++i) long_text += "long ";
+  bool written = true;
+  for (const char* text : {"The left indent moves with the tide: it is the distance between the margin and the text.",
+                           "<b>No</b> tide & no indent is 0.", long_text.c_str()}) {
+    tagTAVRECORD* record = nullptr;
+    written = written && Tav_CreateRecord(infobase, nullptr, nullptr, &record) == TAV_OK &&
+              Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(text), strlen(text)) == TAV_OK &&
+              Tav_CloseRecord(record, nullptr) == TAV_OK;
+  }
+  written = written && Tav_CommitA(infobase, nullptr, nullptr) == TAV_OK;
+  Tav_CloseInfobase(infobase);
+  return written;
+}
+
+}  // namespace uikit
