@@ -88,8 +88,9 @@ void ShowControls() {
 }
 
 void ShowMargins() {
-  const platform::CTempFolder folder("trial");
-  const std::string path = folder.Path() + "/help.tav";
+  platform::TempFolder folder;
+  if (folder.Create() != 0) return;
+  const std::string path = folder.GetPath() + "/help.tav";
   tagTAVSESSION* session = nullptr;
   if (Tav_Initialize(0x409) == TAV_OK && Tav_CreateSession(&session) == TAV_OK && MakeHelpInfobase(session, path.c_str())) {
     CZRHelp help(session, path);
