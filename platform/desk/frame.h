@@ -12,7 +12,7 @@ namespace desk {
 // --- The frame ---
 
 // Makes it, still hidden. The procedure hears WM_CREATE (-1 fails), WM_SIZE whenever `Mdi_Area` has changed,
-// WM_CLOSE (nothing happens unless it acts), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
+// WM_CLOSE (`Wnd_Default` destroys it), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
 // WM_DROPFILES, WM_SYSCOLORCHANGE, timers, WM_DESTROY, and what is sent or posted. Null without a display.
 DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure);
 // What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it

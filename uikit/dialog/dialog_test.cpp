@@ -2,9 +2,10 @@
 
 #include <filesystem>
 
+#include "platform/conversation.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/testing/driver.h"
-#include "platform/test_programs.h"
+#include "uikit/base/help_client.h"
 #include "uikit/dialog/small_dialogs.h"
 #include "uikit/dialog/testing/margins_dialog.h"
 
@@ -17,8 +18,6 @@ using testing::ElementsAre;
 
 class Dialogs : public DeskTest {
  protected:
-  Dialogs() { LoadTrialModule(); }
-
   // Lets the user do something, and press OK.
   void Converse(const std::function<void(ZWND)>& act) {
     OnDialog(CMarginsDlg::kNumber, [&](ZWND dialog) {
@@ -28,6 +27,7 @@ class Dialogs : public DeskTest {
     EXPECT_EQ(margins_.DoModal(), kIdOk);
   }
 
+  const ResourceModule* module_ = LoadTrialModule();
   CMarginsDlg margins_;
 };
 
@@ -104,14 +104,18 @@ TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
     }
     std::vector<std::pair<int, int>> asked;
   } viewer;
-  platform::ProgramRecorder programs;
+  platform::ConversationServer reader;
+  reader.Listen(kHelpService, kHelpTopic);
   margins_.viewer = &viewer;
   Converse([](ZWND dialog) {
     for (const uint32_t key : {VK_F1, VK_TAB, VK_F1}) Press(key);
     ClickItem(dialog, kIdHelp);
   });
   EXPECT_THAT(viewer.asked, ElementsAre(std::pair(100, 600), std::pair(101, 601)));
-  EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr("-BrixaHelp")));
+  using Event = platform::ConversationServer::Event;
+  std::vector<Event> events = reader.TakeEvents();
+  for (const Event& event : reader.TakeEvents()) events.push_back(event);
+  EXPECT_THAT(events, testing::Contains(testing::Field(&Event::command, testing::HasSubstr("[Group Margins]"))));
 }
 
 TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {

@@ -106,6 +106,7 @@ bool ItemView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event
   if (field && !was_editing) {
     Wnd_KeepToCodePage(field);
     if (rename_limit_ > 0) field->setMaxLength(rename_limit_);
+    field->selectAll();
   }
   return edits;
 }

@@ -91,11 +91,12 @@ QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-  Report(number, number, &QSpinBox::valueChanged, kChanged);
-  // A text that is not yet a number of the range changes no value.
-  QObject::connect(number->findChild<QLineEdit*>(), &QLineEdit::textEdited, number, [number] {
-    if (!number->hasAcceptableInput()) Dlg_Notify(number, kChanged);
-  });
+  // A text that is not yet a number of the range changes no value, and Enter announces one that has not changed.
+  const auto report = [number, reported = std::make_shared<QString>(number->text())] {
+    if (std::exchange(*reported, number->text()) != number->text()) Dlg_Notify(number, kChanged);
+  };
+  QObject::connect(number, &QSpinBox::valueChanged, number, report);
+  QObject::connect(number->findChild<QLineEdit*>(), &QLineEdit::textEdited, number, report);
   return number;
 }
 
@@ -128,7 +129,7 @@ QWidget* MakeSlider(const FormNode& node, QWidget* parent) {
 }
 
 QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
-  auto* bar = new Modest<QProgressBar>(parent);
+  auto* bar = new QProgressBar(parent);
   const bool busy = node.kind == "busy";
   bar->setRange(node.Number("min"), busy ? 0 : node.Number("max", 100));
   bar->setValue(bar->minimum());

@@ -14,9 +14,9 @@ using testing::ElementsAre;
 
 std::string g_heard;
 
-intptr_t FrameProcedure(ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) g_heard += "command " + std::to_string(wparam) + ' ';
-  return 0;
+  return Wnd_Default(window, message, wparam, lparam);
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {

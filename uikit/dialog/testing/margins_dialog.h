@@ -6,7 +6,7 @@
 
 namespace uikit {
 
-inline void LoadTrialModule() { g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s"); }
+inline const ResourceModule* LoadTrialModule() { return g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s"); }
 
 class CMarginsDlg : public CZRDialog {
  public:
