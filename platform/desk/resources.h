@@ -21,7 +21,8 @@
 //
 // Layout
 //   row { }  column { }    side by side; one below the other
-//   form { }               two aligned columns. A label, check, radio, space or container begins a line, unless
+//   form { }               two aligned columns. A label, check, radio, space or container begins a line,
+//   unless
 //                          it follows a label; the rest stands beside it. What is alone takes both columns
 //   grid { row { } ... }   aligned cells; span=N takes N cells
 //   group "Title" { }      a framed column;  panel 300 { }  a column that is hidden or disabled as one

@@ -36,6 +36,8 @@ void CAboutDlg::OnInitDialog() {
   desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));  // from os-release
 }
 
-void AboutDialog(ZWND parent, uint32_t number, uint32_t picture) { CAboutDlg(parent, number, picture).DoModal(); }
+void AboutDialog(ZWND parent, uint32_t number, uint32_t picture) {
+  CAboutDlg(parent, number, picture).DoModal();
+}
 
 }  // namespace uikit

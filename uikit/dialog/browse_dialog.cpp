@@ -67,7 +67,8 @@ class CBrowseDlg : public CZRDialog {
 }  // namespace
 
 bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive) {
-  desk::Wnd_RegisterWidgetClass("Brixa Folders", [](QWidget* within, uint32_t) { return new FolderTree(within); });
+  desk::Wnd_RegisterWidgetClass("Brixa Folders",
+                                [](QWidget* within, uint32_t) { return new FolderTree(within); });
   if (CBrowseDlg(parent, number, path).DoModal() != desk::kIdOk) return false;
   if (is_drive) *is_drive = *path == "/";
   return true;

@@ -115,14 +115,16 @@ TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
   using Event = platform::ConversationServer::Event;
   std::vector<Event> events = reader.TakeEvents();
   for (const Event& event : reader.TakeEvents()) events.push_back(event);
-  EXPECT_THAT(events, testing::Contains(testing::Field(&Event::command, testing::HasSubstr("[Group Margins]"))));
+  EXPECT_THAT(events,
+              testing::Contains(testing::Field(&Event::command, testing::HasSubstr("[Group Margins]"))));
 }
 
 TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {
   struct CRulesDlg : CZRDialog {
     CRulesDlg() : CZRDialog(501, nullptr) {}
     std::span<const RULE> GetLayoutRules() override {
-      static constexpr RULE kRules[] = {{RULE::kStretch, RULE::kRight, 186, 0, RULE::kWidth, RULE::kDialog, 50, 0}};
+      static constexpr RULE kRules[] = {
+          {RULE::kStretch, RULE::kRight, 186, 0, RULE::kWidth, RULE::kDialog, 50, 0}};
       return kRules;
     }
     void OnInitDialog() override {
@@ -164,7 +166,9 @@ TEST_F(Dialogs, APassPhraseHasJustTheCharactersThatWereTaken) {
       Press(key);
     });
     EXPECT_EQ(PasswordDialog(nullptr, kPasswordDialog, nullptr, phrase, sizeof phrase), key == VK_RETURN);
-    EXPECT_STREQ(phrase, key == VK_RETURN ? "a\xE9\x80" "b" : "old");
+    EXPECT_STREQ(phrase, key == VK_RETURN ? "a\xE9\x80"
+                                            "b"
+                                          : "old");
   }
 }
 

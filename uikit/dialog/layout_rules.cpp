@@ -23,11 +23,14 @@ struct Axis {
 constexpr Axis kAcross{RULE::kLeft, RULE::kRight, RULE::kWidth};
 constexpr Axis kDown{RULE::kTop, RULE::kBottom, RULE::kHeight};
 
-bool Centers(const RULE& rule) { return rule.kind == RULE::kCenterVertically || rule.kind == RULE::kCenterHorizontally; }
+bool Centers(const RULE& rule) {
+  return rule.kind == RULE::kCenterVertically || rule.kind == RULE::kCenterHorizontally;
+}
 
 const Axis& AxisOf(const RULE& rule) {
   if (Centers(rule)) return rule.kind == RULE::kCenterVertically ? kDown : kAcross;
-  return rule.metric == RULE::kTop || rule.metric == RULE::kBottom || rule.metric == RULE::kHeight ? kDown : kAcross;
+  return rule.metric == RULE::kTop || rule.metric == RULE::kBottom || rule.metric == RULE::kHeight ? kDown
+                                                                                                   : kAcross;
 }
 
 struct tagCHILD {
@@ -72,7 +75,8 @@ class Solver {
   std::vector<int32_t> Targets(const RULE& rule) const {
     std::vector<int32_t> ids;
     for (const auto& [id, child] : children_) {
-      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.last_id : rule.id)) ids.push_back(id);
+      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.last_id : rule.id))
+        ids.push_back(id);
     }
     return ids;
   }
@@ -102,15 +106,18 @@ class Solver {
     tagCHILD reference = found->second;
     const RULE::Metric metric = rule.reference_metric;
     const Axis& axis = AxisOf(rule);
-    if (metric == RULE::kBothEdges ? !reference.known[axis.near] || !reference.known[axis.far] : !reference.known[metric])
+    if (metric == RULE::kBothEdges ? !reference.known[axis.near] || !reference.known[axis.far]
+                                   : !reference.known[metric])
       return std::nullopt;
-    if (metric == RULE::kWidth || metric == RULE::kHeight) reference.value[metric] = reference.value[metric] * rule.percent / 100;
+    if (metric == RULE::kWidth || metric == RULE::kHeight)
+      reference.value[metric] = reference.value[metric] * rule.percent / 100;
     return reference;
   }
 
   bool Apply(const RULE& rule) {
     const std::optional<tagCHILD> reference = Reference(rule);
-    if (!reference || Targets(rule).empty() || rule.metric >= kMetrics || rule.reference_metric >= kMetrics) return false;
+    if (!reference || Targets(rule).empty() || rule.metric >= kMetrics || rule.reference_metric >= kMetrics)
+      return false;
     tagCHILD& child = children_.at(rule.id);
     child.Set(rule.metric, reference->value[rule.reference_metric] + Offset(rule));
     child.Solve();
@@ -122,11 +129,13 @@ class Solver {
     const Axis& axis = AxisOf(rule);
     const std::optional<tagCHILD> reference = Reference(rule);
     const std::vector<int32_t> group = Targets(rule);
-    if (!reference || group.empty() || !std::ranges::all_of(group, [&](int32_t id) { return children_.at(id).known[axis.size]; }))
+    if (!reference || group.empty() ||
+        !std::ranges::all_of(group, [&](int32_t id) { return children_.at(id).known[axis.size]; }))
       return false;
     std::vector<RULE> own_rules;
     std::ranges::copy_if(rules_, std::back_inserter(own_rules), [&](const RULE& own) {
-      return !Centers(own) && own.id >= rule.id && own.id <= rule.last_id && (own.metric == axis.near || own.metric == axis.far);
+      return !Centers(own) && own.id >= rule.id && own.id <= rule.last_id &&
+             (own.metric == axis.near || own.metric == axis.far);
     });
     const std::optional<Children> spaced = Solver(own_rules, children_, base_units_).Run();
     if (!spaced) return false;
@@ -136,9 +145,11 @@ class Solver {
       near = std::min(near, spaced->at(id).value[axis.near]);
       far = std::max(far, spaced->at(id).value[axis.far]);
     }
-    const int32_t shift = (reference->value[axis.size] - (far - near)) / 2 + reference->value[axis.near] - near + Offset(rule);
+    const int32_t shift =
+        (reference->value[axis.size] - (far - near)) / 2 + reference->value[axis.near] - near + Offset(rule);
     for (const int32_t id : group) {
-      for (const RULE::Metric edge : {axis.near, axis.far}) children_.at(id).Set(edge, spaced->at(id).value[edge] + shift);
+      for (const RULE::Metric edge : {axis.near, axis.far})
+        children_.at(id).Set(edge, spaced->at(id).value[edge] + shift);
     }
     return true;
   }
@@ -155,7 +166,8 @@ ZRECT PlaceIn(ZWND dialog, ZWND control) {
 
 }  // namespace
 
-std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places, ZSIZE base_units) {
+std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
+                                                ZSIZE base_units) {
   Children children;
   for (const auto& [id, place] : places)
     children[id].value = {place.left, place.top, place.right, place.bottom, place.Width(), place.Height()};
@@ -178,7 +190,8 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
   const std::vector<int> ids = desk::Dlg_Controls(dialog);
   Places places{{RULE::kDialog, desk::Wnd_GetClientRect(dialog)}};
   for (const int id : ids) places[id] = PlaceIn(dialog, desk::Dlg_Window(dialog, id));
-  const std::optional<LayoutSolution> solution = Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
+  const std::optional<LayoutSolution> solution =
+      Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
   if (!solution || ids.empty()) return false;
 
   // A group comes before the controls in it, which it has moved along.
@@ -191,7 +204,8 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
   }
   constexpr const char* kNames[kMetrics] = {"left", "top", "right", "bottom", "width", "height"};
   for (const auto& [id, metric] : solution->open)
-    SMessageBox(nullptr, "Layout couldn't find %s of id=%d", platform::ProgramPath(), desk::kBoxOk, {kNames[metric], id});
+    SMessageBox(nullptr, "Layout couldn't find %s of id=%d", platform::ProgramPath(), desk::kBoxOk,
+                {kNames[metric], id});
   return solution->open.empty();
 }
 

@@ -44,8 +44,8 @@ struct LayoutSolution {
 std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
                                                 ZSIZE base_units);
 
-// Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they leave
-// something open, which a message names.
+// Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they
+// leave something open, which a message names.
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules);
 
 }  // namespace uikit

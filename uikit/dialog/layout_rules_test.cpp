@@ -11,7 +11,8 @@ constexpr int32_t kDialog = RULE::kDialog;
 
 // A dialog unit is 2 pixels across and 3 down.
 std::optional<LayoutSolution> Solve(const std::vector<RULE>& rules) {
-  return Layout_ApplyRules(rules, {{kDialog, {0, 0, 300, 200}}, {1, {10, 10, 50, 30}}, {2, {100, 50, 160, 70}}}, {8, 24});
+  return Layout_ApplyRules(
+      rules, {{kDialog, {0, 0, 300, 200}}, {1, {10, 10, 50, 30}}, {2, {100, 50, 160, 70}}}, {8, 24});
 }
 
 TEST(LayoutRules, PlaceControls) {
@@ -29,7 +30,9 @@ TEST(LayoutRules, PlaceControls) {
       {"centred group",
        {{kMove, kLeft, 2, 0, kRight, 1, 0, 5}, {kCenterHorizontally, kLeft, 1, 2, kBothEdges, kDialog, 0, 0}},
        Places{{1, {95, 10, 135, 30}}, {2, {145, 50, 205, 70}}}},
-      {"centred on a control", {{kCenterVertically, kLeft, 1, 1, kBothEdges, 2, 0, 1}}, Places{{1, {10, 53, 50, 73}}}},
+      {"centred on a control",
+       {{kCenterVertically, kLeft, 1, 1, kBothEdges, 2, 0, 1}},
+       Places{{1, {10, 53, 50, 73}}}},
       {"cycle", {{kMove, kLeft, 1, 0, kLeft, 2, 0, 0}, {kMove, kLeft, 2, 0, kLeft, 1, 0, 0}}, std::nullopt},
       {"unknown target", {{kMove, kLeft, 3, 0, kLeft, 2, 0, 0}}, std::nullopt},
       {"unknown reference", {{kMove, kLeft, 1, 0, kLeft, 3, 0, 0}}, std::nullopt},

@@ -90,12 +90,15 @@ class LengthField : public QAbstractSpinBox {
   bool showing_ = false;
 };
 
-LengthField* FieldOf(ZWND dialog, int id) { return desk::Dlg_Item<LengthField>(dialog, id); }
+LengthField* FieldOf(ZWND dialog, int id) {
+  return desk::Dlg_Item<LengthField>(dialog, id);
+}
 
 }  // namespace
 
 void Length_Register() {
-  desk::Wnd_RegisterWidgetClass(kLengthClass, [](QWidget* parent, uint32_t) { return new LengthField(parent); });
+  desk::Wnd_RegisterWidgetClass(kLengthClass,
+                                [](QWidget* parent, uint32_t) { return new LengthField(parent); });
 }
 
 void Length_Setup(ZWND dialog, int id, LengthSetup setup) {
@@ -119,7 +122,8 @@ std::optional<int32_t> Length_GetInRange(ZWND dialog, int id) {
 }
 
 std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit) {
-  if (const LengthField* field = FieldOf(dialog, id); field && field->Setup().unit == unit) return field->Value();
+  if (const LengthField* field = FieldOf(dialog, id); field && field->Setup().unit == unit)
+    return field->Value();
   return ParseLength(desk::Dlg_Text(dialog, id), unit, LocalLengthWords());
 }
 

@@ -12,7 +12,9 @@ int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, u
   return desk::Dlg_MessageBox(owner, common::FormatPrintf(format, inserts), caption, style);
 }
 
-std::string GetIntegerFormat(int64_t value) { return desk::Desk_GroupedNumber(value); }
+std::string GetIntegerFormat(int64_t value) {
+  return desk::Desk_GroupedNumber(value);
+}
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;

@@ -25,9 +25,13 @@ CZRDialog::CZRDialog(const ResourceModule* module, uint32_t number, ZWND parent)
   BrixaHelpSetPause(PaintWhileWaiting);
 }
 
-CZRDialog::~CZRDialog() { Wnd_Destroy(window_); }
+CZRDialog::~CZRDialog() {
+  Wnd_Destroy(window_);
+}
 
-int CZRDialog::DoModal() { return Dlg_Run(ModuleWithDialog(), number_, parent_, Procedure()); }
+int CZRDialog::DoModal() {
+  return Dlg_Run(ModuleWithDialog(), number_, parent_, Procedure());
+}
 
 int CZRDialog::DoModal(const StoredDialog& stored) {
   return Dlg_RunCreated(Dlg_CreateStored(stored, parent_, Procedure()));
@@ -90,15 +94,21 @@ void CZRDialog::SetSize(ZSIZE size) {
   if (size.width > 0 && size.height > 0 && Dlg_IsResizable(window_)) Dlg_Resize(window_, size);
 }
 
-void CZRDialog::CenterWindow(ZWND over) { Dlg_Center(window_, over); }
+void CZRDialog::CenterWindow(ZWND over) {
+  Dlg_Center(window_, over);
+}
 
-void CZRDialog::SetIcon(const Picture& icon) { Wnd_SetIcon(window_, icon); }
+void CZRDialog::SetIcon(const Picture& icon) {
+  Wnd_SetIcon(window_, icon);
+}
 
 bool CZRDialog::IsNonSpaceString(std::string_view text) {
   return text.find_first_not_of(" \t\n\v\f\r") != std::string_view::npos;
 }
 
-bool CZRDialog::UpdateData(bool) { return true; }
+bool CZRDialog::UpdateData(bool) {
+  return true;
+}
 
 void CZRDialog::OnInitDialog() {
   const ZSIZE kept = size_;
@@ -137,13 +147,19 @@ void CZRDialog::OnOK() {
   if (UpdateData(true)) EndDialog(kIdOk);
 }
 
-void CZRDialog::OnCancel() { EndDialog(kIdCancel); }
+void CZRDialog::OnCancel() {
+  EndDialog(kIdCancel);
+}
 
 void CZRDialog::OnTimer(uintptr_t) {}
 
-intptr_t CZRDialog::OnMessage(uint32_t, uintptr_t, intptr_t) { return 0; }
+intptr_t CZRDialog::OnMessage(uint32_t, uintptr_t, intptr_t) {
+  return 0;
+}
 
-void CZRDialog::EndDialog(int result) { Dlg_End(window_, result); }
+void CZRDialog::EndDialog(int result) {
+  Dlg_End(window_, result);
+}
 
 void CZRDialog::SetIdle(bool wanted) {
   wanted ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
@@ -170,9 +186,13 @@ void CZRDialog::ExchangeRadio(bool save, int first, int last, int* index) {
   *index = checked ? checked - first : -1;
 }
 
-void CZRDialog::SetError(uint32_t format, Inserts inserts) { SetError(String(format), inserts); }
+void CZRDialog::SetError(uint32_t format, Inserts inserts) {
+  SetError(String(format), inserts);
+}
 
-void CZRDialog::SetError(std::string_view format, Inserts inserts) { error_ = common::FormatPrintf(format, inserts); }
+void CZRDialog::SetError(std::string_view format, Inserts inserts) {
+  error_ = common::FormatPrintf(format, inserts);
+}
 
 int CZRDialog::ErrorMessageBox(uint32_t style) {
   return Dlg_MessageBox(window_ ? window_ : parent_, error_, Wnd_GetText(window_), style);

@@ -54,7 +54,8 @@ int ZRHelp_TXRProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   auto* text = static_cast<std::string*>(context);
   const size_t room = kLongestTopic - text->size();
   if (token == TXR_TEXT) text->append(reinterpret_cast<const char*>(a), std::min<size_t>(b, room));
-  const bool ends_line = token == TXR_RECORD_BREAK || token == TXR_NEW_LINE || token == TXR_END_PARA || token == TXR_PAGE_BREAK;
+  const bool ends_line =
+      token == TXR_RECORD_BREAK || token == TXR_NEW_LINE || token == TXR_END_PARA || token == TXR_PAGE_BREAK;
   if (ends_line && room > 0) *text += '\n';
   return 1;
 }
@@ -95,13 +96,16 @@ bool CZRHelp::ShowTopic(ZWND anchor, std::string_view query) {
   return true;
 }
 
-ZWND CZRHelp::Window() const { return desk::Wnd_IsVisible(window_) ? window_ : nullptr; }
+ZWND CZRHelp::Window() const {
+  return desk::Wnd_IsVisible(window_) ? window_ : nullptr;
+}
 
 bool CZRHelp::Find(std::string_view query) {
   const query::Answer server = query::Components().Translate(query);
   if (server.code != QUERY_OK) return Fail(kCannotShow, query::FindErrorMessage(server.text));
   if (binder_)
-    return Tav_ChangeQueryA(binder_, server.text.c_str(), nullptr, nullptr) == TAV_OK || Fail(kCannotShow, Tav_GetErrorA());
+    return Tav_ChangeQueryA(binder_, server.text.c_str(), nullptr, nullptr) == TAV_OK ||
+           Fail(kCannotShow, Tav_GetErrorA());
 
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);

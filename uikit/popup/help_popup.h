@@ -20,8 +20,8 @@ class CZRHelp : public TopicViewer {
   // Whether the infobase stays open between topics.
   void SetKeepOpen(bool keep) { keep_open_ = keep; }
 
-  // Shows the first 4,096 characters of what the query, as a user would type it, finds. After a failure there is
-  // no window, and `Error` says why.
+  // Shows the first 4,096 characters of what the query, as a user would type it, finds. After a failure there
+  // is no window, and `Error` says why.
   bool ShowTopic(ZWND anchor, std::string_view query);
   bool ShowTopic(ZWND anchor, uint32_t topic) override;
 

@@ -33,7 +33,8 @@ TEST_F(HelpPopup, ShowsTopicsWithinTheScreenUntilAKeyOrAClick) {
   for (const bool keep_open : {false, true}) {
     CZRHelp help(session_, "help.tav");
     help.SetKeepOpen(keep_open);
-    ASSERT_TRUE(help.ShowTopic(anchor_, "tide indent" + std::string(300, ' ') + "not margin")) << help.Error();
+    ASSERT_TRUE(help.ShowTopic(anchor_, "tide indent" + std::string(300, ' ') + "not margin"))
+        << help.Error();
     EXPECT_EQ(Wnd_GetText(help.Window()), "<b>No</b> tide & no indent is 0.");
     const ZRECT place = Wnd_GetScreenRect(help.Window());
     EXPECT_EQ(place.Intersected(screen), place);
@@ -51,7 +52,8 @@ TEST_F(HelpPopup, ShowsTopicsWithinTheScreenUntilAKeyOrAClick) {
 TEST_F(HelpPopup, AFailureLeavesItsReasonAndNoWindow) {
   const struct {
     const char *infobase, *query, *error;
-  } kCases[] = {{"none.tav", "tide", "Unable to open"}, {"help.tav", "(tide", "Unable to show"},
+  } kCases[] = {{"none.tav", "tide", "Unable to open"},
+                {"help.tav", "(tide", "Unable to show"},
                 {"help.tav", "nowhere", "Unable to show"}};
   for (const auto& test : kCases) {
     CZRHelp help(session_, test.infobase);

@@ -29,7 +29,8 @@ ZWND g_frame;
 void PaintPanes(const CPaneMgr* panes, ZDC surface) {
   for (int32_t pane = 0; pane < PaneMgr_GetCount(panes); ++pane) {
     Draw_Fill(surface, PaneMgr_GetRect(panes, pane), Style_Color(SystemColor::kWindow));
-    Draw_Fill(surface, PaneMgr_GetAttachmentRect(panes, pane, kPaneTop), Style_Color(SystemColor::kHighlight));
+    Draw_Fill(surface, PaneMgr_GetAttachmentRect(panes, pane, kPaneTop),
+              Style_Color(SystemColor::kHighlight));
     Draw_Fill(surface, PaneMgr_GetAttachmentRect(panes, pane, kPaneRight), Style_Color(SystemColor::kShadow));
   }
   PaneMgr_Draw(panes, surface);
@@ -50,13 +51,26 @@ CPaneMgr* FourPanes() {
 intptr_t PanesProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   auto* panes = Wnd_Data<CPaneMgr>(window);
   switch (message) {
-    case WM_CREATE: Wnd_SetData(window, FourPanes()); break;
-    case WM_DESTROY: PaneMgr_Destroy(panes); break;
-    case WM_SIZE: PaneMgr_SetPos(panes, Wnd_GetClientRect(window)); break;
-    case WM_PAINT: PaintPanes(panes, SurfaceOf(wparam)); break;
-    case WM_MOUSEMOVE: PaneMgr_SetCursor(panes, window, PointOf(lparam)); break;
-    case WM_LBUTTONDOWN: PaneMgr_Track(panes, window, PointOf(lparam)); break;
-    default: return Wnd_Default(window, message, wparam, lparam);
+    case WM_CREATE:
+      Wnd_SetData(window, FourPanes());
+      break;
+    case WM_DESTROY:
+      PaneMgr_Destroy(panes);
+      break;
+    case WM_SIZE:
+      PaneMgr_SetPos(panes, Wnd_GetClientRect(window));
+      break;
+    case WM_PAINT:
+      PaintPanes(panes, SurfaceOf(wparam));
+      break;
+    case WM_MOUSEMOVE:
+      PaneMgr_SetCursor(panes, window, PointOf(lparam));
+      break;
+    case WM_LBUTTONDOWN:
+      PaneMgr_Track(panes, window, PointOf(lparam));
+      break;
+    default:
+      return Wnd_Default(window, message, wparam, lparam);
   }
   return 0;
 }
@@ -67,11 +81,21 @@ void NewChild() {
 }
 
 void ShowControls() {
-  enum : int { kFolder = 102, kUnderline = 104, kLocation = 108, kStyles = 186, kFiles, kSections, kLeft = 218, kProgress = 241 };
+  enum : int {
+    kFolder = 102,
+    kUnderline = 104,
+    kLocation = 108,
+    kStyles = 186,
+    kFiles,
+    kSections,
+    kLeft = 218,
+    kProgress = 241
+  };
   Dlg_Run(g_sample, 1, g_frame, [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_COMMAND && (wparam == kIdOk || wparam == kIdCancel)) Dlg_End(dialog, CommandId(wparam));
     if (message != WM_INITDIALOG) return 0;
-    for (const int id : {kFolder, kLocation}) Dlg_SetText(dialog, id, platform::ProgramPath() + "/and/more/of/it");
+    for (const int id : {kFolder, kLocation})
+      Dlg_SetText(dialog, id, platform::ProgramPath() + "/and/more/of/it");
     for (const char* name : {"Normal", "Heading", "Quotation"}) {
       List_SetPicture(dialog, kStyles, List_Add(dialog, kStyles, name), Res_Picture(g_sample, 7));
       List_AddRow(dialog, kFiles, {name + std::string(" with a long name.tav"), "1,024"});
@@ -92,7 +116,8 @@ void ShowMargins() {
   if (folder.Create() != 0) return;
   const std::string path = folder.GetPath() + "/help.tav";
   tagTAVSESSION* session = nullptr;
-  if (Tav_Initialize(0x409) == TAV_OK && Tav_CreateSession(&session) == TAV_OK && MakeHelpInfobase(session, path.c_str())) {
+  if (Tav_Initialize(0x409) == TAV_OK && Tav_CreateSession(&session) == TAV_OK &&
+      MakeHelpInfobase(session, path.c_str())) {
     CZRHelp help(session, path);
     CMarginsDlg dialog(g_frame);
     dialog.viewer = &help;
@@ -107,12 +132,16 @@ void ShowSheet() {
 }
 
 void ShowOpen() {
-  FileDialog request{.filters = {{"Infobases", "*.tav"}, {"All files", "*.*"}}, .help = [](ZWND) {}, .module = g_sample, .extra_dialog = 4};
+  FileDialog request{.filters = {{"Infobases", "*.tav"}, {"All files", "*.*"}},
+                     .help = [](ZWND) {},
+                     .module = g_sample,
+                     .extra_dialog = 4};
   Dlg_OpenFile(g_frame, &request);
 }
 
 void ShowStored() {
-  const StoredDialog stored{"Template", {220, 90},
+  const StoredDialog stored{"Template",
+                            {220, 90},
                             {{"Static", "&Words to find:", 0xFFFF, 0x50020000, {7, 9, 60, 19}},
                              {"Edit", "", 100, 0x500301C4, {62, 7, 213, 20}},
                              {"Button", "Where", 0xFFFF, 0x50020007, {7, 25, 140, 83}},
@@ -134,7 +163,8 @@ const Command kCommands[] = {
     {"&Margins...", ShowMargins},
     {"&Open...", ShowOpen},
     {"&Template...", ShowStored},
-    {"&Pass Phrase...", [] { PasswordDialog(nullptr, kPasswordDialog, g_frame, std::string(64, '\0').data(), 64); }},
+    {"&Pass Phrase...",
+     [] { PasswordDialog(nullptr, kPasswordDialog, g_frame, std::string(64, '\0').data(), 64); }},
     {"&Browse...", [] { BrowseDialog(g_frame, kBrowseDialog, std::make_unique<std::string>().get()); }},
     {"&Question...", [] { Dlg_MessageBox(g_frame, "Delete '<b>'?", "", kBoxYesNo | kIconQuestion); }},
     {"&About...", [] { AboutDialog(g_frame, 502, 1); }},
@@ -156,9 +186,10 @@ void MakeMenu() {
               {.kind = MenuItem::kPopup, .text = "&Window", .lists_windows = true}};
   for (uint32_t i = 0; i < std::size(kCommands); ++i)
     bar[i >= kFirstWindowCommand].items.push_back({.id = i + 1, .text = kCommands[i].text});
-  Menu_SetBar(g_frame, bar,
-              {.highlighted = [](uint32_t id) { Status_BeginSimple(g_frame, "Command " + std::to_string(id)); },
-               .closed = [] { Status_EndSimple(g_frame); }});
+  Menu_SetBar(
+      g_frame, bar,
+      {.highlighted = [](uint32_t id) { Status_BeginSimple(g_frame, "Command " + std::to_string(id)); },
+       .closed = [] { Status_EndSimple(g_frame); }});
 }
 
 }  // namespace

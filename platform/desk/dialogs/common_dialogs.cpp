@@ -18,32 +18,45 @@ constexpr uint32_t kButtonBits = 0x0F, kIconBits = 0xF0, kDefaultBits = 0xF00;
 
 std::vector<int> ButtonsOf(uint32_t style) {
   switch (style & kButtonBits) {
-    case kBoxOkCancel: return {kIdOk, kIdCancel};
-    case kBoxAbortRetryIgnore: return {kIdAbort, kIdRetry, kIdIgnore};
-    case kBoxYesNoCancel: return {kIdYes, kIdNo, kIdCancel};
-    case kBoxYesNo: return {kIdYes, kIdNo};
-    case kBoxRetryCancel: return {kIdRetry, kIdCancel};
-    default: return {kIdOk};
+    case kBoxOkCancel:
+      return {kIdOk, kIdCancel};
+    case kBoxAbortRetryIgnore:
+      return {kIdAbort, kIdRetry, kIdIgnore};
+    case kBoxYesNoCancel:
+      return {kIdYes, kIdNo, kIdCancel};
+    case kBoxYesNo:
+      return {kIdYes, kIdNo};
+    case kBoxRetryCancel:
+      return {kIdRetry, kIdCancel};
+    default:
+      return {kIdOk};
   }
 }
 
 // The answer that does least: for Escape, and for a box that nobody could see.
-int SafeAnswer(const std::vector<int>& buttons) { return buttons[0] == kIdAbort ? kIdAbort : buttons.back(); }
+int SafeAnswer(const std::vector<int>& buttons) {
+  return buttons[0] == kIdAbort ? kIdAbort : buttons.back();
+}
 
 QMessageBox::StandardButton StandardButton(int id) {
-  constexpr QMessageBox::StandardButton kByNumber[] = {QMessageBox::Ok,     QMessageBox::Cancel, QMessageBox::Abort,
-                                                       QMessageBox::Retry,  QMessageBox::Ignore, QMessageBox::Yes,
-                                                       QMessageBox::No};
+  constexpr QMessageBox::StandardButton kByNumber[] = {
+      QMessageBox::Ok,     QMessageBox::Cancel, QMessageBox::Abort, QMessageBox::Retry,
+      QMessageBox::Ignore, QMessageBox::Yes,    QMessageBox::No};
   return kByNumber[id - kIdOk];
 }
 
 QMessageBox::Icon IconOf(uint32_t style) {
   switch (style & kIconBits) {
-    case kIconStop: return QMessageBox::Critical;
-    case kIconQuestion: return QMessageBox::Question;
-    case kIconWarning: return QMessageBox::Warning;
-    case kIconInformation: return QMessageBox::Information;
-    default: return QMessageBox::NoIcon;
+    case kIconStop:
+      return QMessageBox::Critical;
+    case kIconQuestion:
+      return QMessageBox::Question;
+    case kIconWarning:
+      return QMessageBox::Warning;
+    case kIconInformation:
+      return QMessageBox::Information;
+    default:
+      return QMessageBox::NoIcon;
   }
 }
 
@@ -82,7 +95,8 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   dialog->setCurrentFont(font);
   if (!dialog.Accepted()) return false;
   font = dialog->selectedFont();
-  *choice = {FromQt(font.family()), font.pointSizeF(), font.bold(), font.italic(), font.underline(), font.strikeOut()};
+  *choice = {FromQt(font.family()), font.pointSizeF(), font.bold(),
+             font.italic(),         font.underline(),  font.strikeOut()};
   return true;
 }
 

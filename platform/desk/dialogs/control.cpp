@@ -94,9 +94,13 @@ int Dlg_NotifiedItem(ZWND dialog, int id) {
   return control ? control->property(kItemProperty).toInt() : 0;
 }
 
-void ReportFocus(QWidget* control) { control->installEventFilter(new FocusReporter(control)); }
+void ReportFocus(QWidget* control) {
+  control->installEventFilter(new FocusReporter(control));
+}
 
-ZWND Dlg_Window(ZWND dialog, int id) { return Wnd_FromWidget(FindControl(dialog, id)); }
+ZWND Dlg_Window(ZWND dialog, int id) {
+  return Wnd_FromWidget(FindControl(dialog, id));
+}
 
 std::vector<int> Dlg_Controls(ZWND dialog) {
   std::vector<int> ids;
@@ -151,7 +155,8 @@ void Dlg_SetDefault(ZWND dialog, int id) {
 }
 
 void Dlg_SetTip(ZWND dialog, int id, std::string_view text) {
-  if (QWidget* control = FindControl(dialog, id)) control->setToolTip(text.empty() ? QString() : PlainTip(MixedToQt(text)));
+  if (QWidget* control = FindControl(dialog, id))
+    control->setToolTip(text.empty() ? QString() : PlainTip(MixedToQt(text)));
 }
 
 }  // namespace desk

@@ -16,18 +16,39 @@ using testing::IsEmpty;
 using testing::Pair;
 
 enum : int {
-  kName = 100, kPhrase, kFolder, kZoom, kUnderline, kFont, kKey, kQuality, kLocation, kComments,
-  kStyles = 186, kFiles, kSections, kKeep = 197, kLeft = 218, kCentre, kRight, kTop = 230, kBottom, kOdd
+  kName = 100,
+  kPhrase,
+  kFolder,
+  kZoom,
+  kUnderline,
+  kFont,
+  kKey,
+  kQuality,
+  kLocation,
+  kComments,
+  kStyles = 186,
+  kFiles,
+  kSections,
+  kKeep = 197,
+  kLeft = 218,
+  kCentre,
+  kRight,
+  kTop = 230,
+  kBottom,
+  kOdd
 };
 
-void* Sample() { return platform::LoadModule("sampleenu4"); }
+void* Sample() {
+  return platform::LoadModule("sampleenu4");
+}
 
 class Controls : public DeskTest {
  protected:
   void SetUp() override {
     dialog_ = Dlg_Create(Sample(), 1, nullptr, [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
       const int code = CommandCode(wparam);
-      if (message == WM_COMMAND && code != kGotFocus && code != kLostFocus) heard_.emplace_back(CommandId(wparam), code);
+      if (message == WM_COMMAND && code != kGotFocus && code != kLostFocus)
+        heard_.emplace_back(CommandId(wparam), code);
       if (message == WM_HELP) heard_.emplace_back(kIdHelp, wparam);
       return 0;
     });
@@ -50,8 +71,13 @@ class Controls : public DeskTest {
 
 TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
   const std::string path = "/tmp/caf\xE9/\xC3\xBC";  // no UTF-8
-  for (const auto& [id, text] : std::map<int, std::string>{
-           {kName, "\xC3\xA4 \x80"}, {kFolder, path}, {kFont, "Typed"}, {kUnderline, "Double"}, {kComments, "a\xA0" "b\nc"}}) {
+  for (const auto& [id, text] : std::map<int, std::string>{{kName, "\xC3\xA4 \x80"},
+                                                           {kFolder, path},
+                                                           {kFont, "Typed"},
+                                                           {kUnderline, "Double"},
+                                                           {kComments,
+                                                            "a\xA0"
+                                                            "b\nc"}}) {
     Dlg_SetText(dialog_, id, text);
     EXPECT_EQ(Dlg_Text(dialog_, id), text);
     EXPECT_FALSE(Dlg_IsModified(dialog_, id));
@@ -72,7 +98,8 @@ TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
 TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
   std::vector<int> order;
   for (int i = 0; i < 10; ++i, Press(VK_TAB)) order.push_back(Dlg_FocusedId(dialog_));
-  EXPECT_THAT(order, ElementsAre(kName, kPhrase, kFolder, 159, kZoom, kUnderline, kFont, kKey, kQuality, kKeep));
+  EXPECT_THAT(order,
+              ElementsAre(kName, kPhrase, kFolder, 159, kZoom, kUnderline, kFont, kKey, kQuality, kKeep));
 
   Press('Z', kWithAlt);
   EXPECT_EQ(Dlg_FocusedId(dialog_), kZoom);
@@ -87,7 +114,9 @@ TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
 
 TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
   TypeInto(dialog_, kName, "äЖ23456789");
-  EXPECT_EQ(Dlg_Text(dialog_, kName), "\xE4" "2345678");
+  EXPECT_EQ(Dlg_Text(dialog_, kName),
+            "\xE4"
+            "2345678");
   EXPECT_TRUE(Dlg_IsModified(dialog_, kName));
   EXPECT_EQ(Heard().size(), 8u);
   TypeInto(dialog_, kFolder, "Ж");
@@ -190,14 +219,17 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
   OnDialog(2, [&](ZWND) { Wnd_Destroy(owner); });
   EXPECT_EQ(Dlg_Run(Sample(), 2, owner, procedure), kIdCancel);
 
-  EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr, [](ZWND dialog, uint32_t, uintptr_t, intptr_t) { return Dlg_End(dialog, 7), 0; }), 7);
+  EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr,
+                    [](ZWND dialog, uint32_t, uintptr_t, intptr_t) { return Dlg_End(dialog, 7), 0; }),
+            7);
   EXPECT_EQ(Dlg_Run(Sample(), 3, nullptr, procedure), kDialogFailed);
   EXPECT_EQ(Dlg_Run(Sample(), 99, nullptr, procedure), kDialogFailed);
 }
 
 TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
   const uint32_t radio = 0x50010009;
-  const StoredDialog stored{"Find", {200, 100},
+  const StoredDialog stored{"Find",
+                            {200, 100},
                             {{"Static", "&Word", 0xFFFF, 0x50020000, {4, 4, 40, 14}},
                              {"EDIT", "", 100, 0x500301C4, {44, 8, 144, 24}},
                              {"Button", "A", 300, radio, {8, 40, 48, 52}},
@@ -215,10 +247,11 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
     Press(VK_ESCAPE);
   });
-  const ZWND dialog = Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
-    if (message == WM_COMMAND && wparam == kIdCancel) Dlg_End(self, 5);
-    return 0;
-  });
+  const ZWND dialog =
+      Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
+        if (message == WM_COMMAND && wparam == kIdCancel) Dlg_End(self, 5);
+        return 0;
+      });
   EXPECT_EQ(Dlg_RunCreated(dialog), 5);
 }
 
@@ -228,7 +261,8 @@ TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
   EXPECT_EQ(menu[0].items[0].text, "\xD6&ffnen...");
   EXPECT_FALSE(menu[0].items[1].items[0].enabled);
   const KeyEntry key = Res_Keys(Sample(), 101).value()[1];
-  EXPECT_EQ(std::tuple(key.flags, key.key, key.command), std::tuple(KeyEntry::kVirtualKey | kWithShift, VK_F3, 1541));
+  EXPECT_EQ(std::tuple(key.flags, key.key, key.command),
+            std::tuple(KeyEntry::kVirtualKey | kWithShift, VK_F3, 1541));
 }
 
 }  // namespace

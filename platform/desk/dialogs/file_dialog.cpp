@@ -35,7 +35,9 @@ class FileWindow : public QFileDialog {
     setOption(DontUseNativeDialog);
     setOption(DontConfirmOverwrite, !request->ask_to_overwrite);
     setAcceptMode(mode);
-    setFileMode(mode == AcceptSave || !request->must_exist ? AnyFile : request->several ? ExistingFiles : ExistingFile);
+    setFileMode(mode == AcceptSave || !request->must_exist ? AnyFile
+                : request->several                         ? ExistingFiles
+                                                           : ExistingFile);
     if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
     if (!request->ok_text.empty()) setLabelText(Accept, ToQt(request->ok_text));
     if (!request->type_label.empty()) setLabelText(FileType, ToQt(request->type_label));
@@ -92,7 +94,8 @@ class FileWindow : public QFileDialog {
     QString extension = ToQt(request_->default_extension);
     if (!extension.isEmpty() && request_->filter < std::ssize(request_->filters)) {
       const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
-      if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?')) extension = pattern.mid(2).toLower();
+      if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?'))
+        extension = pattern.mid(2).toLower();
     }
     setDefaultSuffix(extension);
   }
@@ -124,14 +127,16 @@ class FileWindow : public QFileDialog {
     }
     for (QAbstractButton* button : buttons->buttons()) {
       const QDialogButtonBox::ButtonRole role = buttons->buttonRole(button);
-      Wnd_SetId(Wnd_FromWidget(button),
-                role == QDialogButtonBox::AcceptRole ? kIdOk : role == QDialogButtonBox::HelpRole ? kIdHelp : kIdCancel);
+      Wnd_SetId(Wnd_FromWidget(button), role == QDialogButtonBox::AcceptRole ? kIdOk
+                                        : role == QDialogButtonBox::HelpRole ? kIdHelp
+                                                                             : kIdCancel);
     }
   }
 
   void AddExtra() {
     auto* grid = qobject_cast<QGridLayout*>(layout());
-    extra_ = grid ? Dlg_CreateChild(request_->module, request_->extra_dialog, Wnd_FromWidget(this), request_->procedure)
+    extra_ = grid ? Dlg_CreateChild(request_->module, request_->extra_dialog, Wnd_FromWidget(this),
+                                    request_->procedure)
                   : nullptr;
     if (extra_) grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
   }
@@ -146,9 +151,13 @@ bool Ask(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
 
 }  // namespace
 
-bool Dlg_OpenFile(ZWND owner, FileDialog* request) { return Ask(owner, request, QFileDialog::AcceptOpen); }
+bool Dlg_OpenFile(ZWND owner, FileDialog* request) {
+  return Ask(owner, request, QFileDialog::AcceptOpen);
+}
 
-bool Dlg_SaveFile(ZWND owner, FileDialog* request) { return Ask(owner, request, QFileDialog::AcceptSave); }
+bool Dlg_SaveFile(ZWND owner, FileDialog* request) {
+  return Ask(owner, request, QFileDialog::AcceptSave);
+}
 
 bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {
   if (!Desk_HasDisplay()) return false;

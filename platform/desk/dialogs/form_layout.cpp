@@ -33,10 +33,12 @@ bool IsWide(const FormNode& node) {
   if (node.Has("fixed")) return false;
   if (node.Has("wide") || node.Has("grow") || node.Has("wrap")) return true;
   if (node.kind == "custom") return !node.Has("field");
-  if (node.kind == "text") return node.Has("width") || node.Has("sunken") || node.Has("center") || node.Has("right");
-  if (IsOneOf(node, {"row", "column", "grid", "form", "panel"})) return std::ranges::any_of(node.children, IsWide);
-  return IsOneOf(node, {"edit", "password", "path", "memo", "hotkey", "list", "choice", "combo", "columns", "tree",
-                        "slider", "progress", "line", "group", "tabs", "buttons"});
+  if (node.kind == "text")
+    return node.Has("width") || node.Has("sunken") || node.Has("center") || node.Has("right");
+  if (IsOneOf(node, {"row", "column", "grid", "form", "panel"}))
+    return std::ranges::any_of(node.children, IsWide);
+  return IsOneOf(node, {"edit", "password", "path", "memo", "hotkey", "list", "choice", "combo", "columns",
+                        "tree", "slider", "progress", "line", "group", "tabs", "buttons"});
 }
 
 // Whether it has use for more height.
@@ -50,7 +52,8 @@ bool IsTall(const FormNode& node) {
 std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   const bool any_grows = std::ranges::any_of(nodes, Grows);
   std::vector<bool> takers;
-  for (const FormNode& node : nodes) takers.push_back(node.kind == "stretch" || (any_grows ? Grows(node) : can(node)));
+  for (const FormNode& node : nodes)
+    takers.push_back(node.kind == "stretch" || (any_grows ? Grows(node) : can(node)));
   return takers;
 }
 
@@ -84,7 +87,8 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
   if (const int lines = node.Number("height", usual.height())) {
     const bool has_items = IsOneOf(node, {"list", "tree", "columns"});
     const int line = metrics.lineSpacing() + (has_items ? kItemMargins : 0);
-    widget->setMinimumHeight((lines + (node.kind == "columns")) * line + (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
+    widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
+                             (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
   }
 }
 
@@ -132,7 +136,8 @@ class Builder {
 
   void FillRow(QBoxLayout* layout, Nodes nodes) {
     const std::vector<bool> takers = Takers(nodes, IsWide);
-    const bool is_high = std::ranges::any_of(nodes, [](const FormNode& node) { return IsTall(node) || IsContainer(node); });
+    const bool is_high =
+        std::ranges::any_of(nodes, [](const FormNode& node) { return IsTall(node) || IsContainer(node); });
     for (size_t i = 0; i < nodes.size(); ++i) {
       const bool keeps_top = is_high && !IsTall(nodes[i]) && !IsContainer(nodes[i]);
       Add(layout, nodes[i], takers[i], keeps_top ? Qt::AlignTop : Qt::Alignment());
@@ -213,7 +218,8 @@ class Builder {
       behind_label = child.kind == "label";
     }
     auto* layout = static_cast<QGridLayout*>(Grid(grid));
-    for (int column = 0; column < layout->columnCount(); ++column) layout->setColumnStretch(column, column == 1);
+    for (int column = 0; column < layout->columnCount(); ++column)
+      layout->setColumnStretch(column, column == 1);
     return layout;
   }
 
@@ -232,7 +238,8 @@ class Builder {
       tabs->addTab(page, ToQt(tab.text));
       Box(tab, page);
     }
-    QObject::connect(tabs, &QTabWidget::currentChanged, tabs, [tabs] { Dlg_Notify(tabs, kSelectionChanged); });
+    QObject::connect(tabs, &QTabWidget::currentChanged, tabs,
+                     [tabs] { Dlg_Notify(tabs, kSelectionChanged); });
     return Box(node, tabs);
   }
 
@@ -287,7 +294,8 @@ class Builder {
     const QStyle* style = parent_->style();
     auto* layout = new QHBoxLayout;
     layout->setContentsMargins(
-        style->pixelMetric(QStyle::PM_IndicatorWidth) + style->pixelMetric(QStyle::PM_CheckBoxLabelSpacing), 0, 0, 0);
+        style->pixelMetric(QStyle::PM_IndicatorWidth) + style->pixelMetric(QStyle::PM_CheckBoxLabelSpacing),
+        0, 0, 0);
     if (piece.widget) layout->addWidget(piece.widget, 1, IsWide(node) ? Qt::Alignment() : Qt::AlignLeft);
     if (piece.layout) layout->addLayout(piece.layout);
     return {.layout = layout};
@@ -300,7 +308,9 @@ class Builder {
 
 }  // namespace
 
-bool Grows(const FormNode& node) { return node.Has("grow") || std::ranges::any_of(node.children, Grows); }
+bool Grows(const FormNode& node) {
+  return node.Has("grow") || std::ranges::any_of(node.children, Grows);
+}
 
 bool BuildForm(const FormNode& form, QWidget* into, void* module) {
   Builder::Shared shared{module};

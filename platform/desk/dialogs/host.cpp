@@ -1,11 +1,11 @@
 #include "platform/desk/dialogs/host.h"
 
 #include <QApplication>
+#include <QButtonGroup>
 #include <QCloseEvent>
 #include <QLayout>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QButtonGroup>
 #include <algorithm>
 
 #include "platform/desk/desktop.h"
@@ -64,7 +64,8 @@ intptr_t Host::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr
   if (message == WM_SETTEXT || message == WM_GETTEXT || message == WM_GETTEXTLENGTH || message == WM_SETFONT)
     return Wnd_Default(window, message, wparam, lparam);
   if (message == WM_CLOSE) return Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked));
-  if (message == WM_COMMAND && wparam == MakeCommand(kIdHelp, kClicked)) return Wnd_Send(window, WM_HELP, kIdHelp, lparam);
+  if (message == WM_COMMAND && wparam == MakeCommand(kIdHelp, kClicked))
+    return Wnd_Send(window, WM_HELP, kIdHelp, lparam);
 
   Host* host = Wnd_As<Host>(window);
   if (!host || !host->listens_ || !*host->procedure_) return 0;
@@ -78,7 +79,8 @@ DialogWindow::DialogWindow(ZWND owner) : QDialog(OwnerWidget(owner)) {}
 void DialogWindow::SetResizable(bool resizable) {
   resizable_ = resizable;
   setSizeGripEnabled(resizable);
-  if (layout()) layout()->setSizeConstraint(resizable ? QLayout::SetDefaultConstraint : QLayout::SetFixedSize);
+  if (layout())
+    layout()->setSizeConstraint(resizable ? QLayout::SetDefaultConstraint : QLayout::SetFixedSize);
 }
 
 bool DialogWindow::Prepare() {
@@ -121,10 +123,13 @@ void DialogWindow::End(int result) {
 void DialogWindow::Command(int id) {
   const QWidget* button = FindControl(Handle(), id);
   if (button && !button->isEnabled()) return Desk_Beep();
-  Wnd_Send(Handle(), WM_COMMAND, MakeCommand(id, kClicked), reinterpret_cast<intptr_t>(Dlg_Window(Handle(), id)));
+  Wnd_Send(Handle(), WM_COMMAND, MakeCommand(id, kClicked),
+           reinterpret_cast<intptr_t>(Dlg_Window(Handle(), id)));
 }
 
-void DialogWindow::reject() { Command(kIdCancel); }
+void DialogWindow::reject() {
+  Command(kIdCancel);
+}
 
 void DialogWindow::closeEvent(QCloseEvent* event) {
   event->ignore();
@@ -134,7 +139,9 @@ void DialogWindow::closeEvent(QCloseEvent* event) {
 void DialogWindow::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F1) return SendHelp(Handle());
   const bool enters = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  const auto is_default = [](const QPushButton* button) { return button->isDefault() && button->isVisible(); };
+  const auto is_default = [](const QPushButton* button) {
+    return button->isDefault() && button->isVisible();
+  };
   if (enters && std::ranges::none_of(findChildren<QPushButton*>(), is_default)) return Command(kIdOk);
   QDialog::keyPressEvent(event);
 }
@@ -219,9 +226,12 @@ void Dlg_Center(ZWND window, ZWND over) {
   // Before it shows, a window knows nothing of its frame; that of its owner is the best guess.
   const QWidget* framed = widget->isVisible() || !reference ? widget : reference->window();
   const QSize size = widget->size() + (framed->frameSize() - framed->size());
-  const auto within = [](int start, int extent, int low, int high) { return std::max(low, std::min(start, high - extent)); };
-  widget->move(within(place.left + (place.Width() - size.width()) / 2, size.width(), area.left, area.right),
-               within(place.top + (place.Height() - size.height()) / 2, size.height(), area.top, area.bottom));
+  const auto within = [](int start, int extent, int low, int high) {
+    return std::max(low, std::min(start, high - extent));
+  };
+  widget->move(
+      within(place.left + (place.Width() - size.width()) / 2, size.width(), area.left, area.right),
+      within(place.top + (place.Height() - size.height()) / 2, size.height(), area.top, area.bottom));
 }
 
 bool Dlg_IsResizable(ZWND dialog) {
@@ -232,9 +242,11 @@ bool Dlg_IsResizable(ZWND dialog) {
 void Dlg_Resize(ZWND dialog, ZSIZE size) {
   QWidget* widget = Wnd_Widget(dialog);
   if (!widget) return;
-  const ZRECT area = Desk_WorkAreaOf(Wnd_FromWidget(widget->parentWidget() ? widget->parentWidget() : widget));
+  const ZRECT area =
+      Desk_WorkAreaOf(Wnd_FromWidget(widget->parentWidget() ? widget->parentWidget() : widget));
   const int title_bar = widget->style()->pixelMetric(QStyle::PM_TitleBarHeight);
-  widget->resize(ToQt(size).boundedTo({area.Width(), area.Height() - title_bar}).expandedTo(widget->minimumSize()));
+  widget->resize(
+      ToQt(size).boundedTo({area.Width(), area.Height() - title_bar}).expandedTo(widget->minimumSize()));
 }
 
 void Dlg_SetLeastSize(ZWND dialog, ZSIZE size) {
@@ -256,6 +268,8 @@ void Dlg_ReleaseLayout(ZWND dialog) {
   window->SetResizable(true);
 }
 
-ZSIZE Dlg_BaseUnits(ZWND dialog) { return Font_BaseUnits(Wnd_GetFont(dialog)); }
+ZSIZE Dlg_BaseUnits(ZWND dialog) {
+  return Font_BaseUnits(Wnd_GetFont(dialog));
+}
 
 }  // namespace desk

@@ -44,7 +44,10 @@ void AddEntries(const FormNode& node, QWidget* list) {
 }  // namespace
 
 ItemView::ItemView(const FormNode& node, QWidget* parent)
-    : Modest(parent), is_tree_(node.kind == "tree"), has_checks_(node.Has("checks")), renames_(node.Has("rename")) {
+    : Modest(parent),
+      is_tree_(node.kind == "tree"),
+      has_checks_(node.Has("checks")),
+      renames_(node.Has("rename")) {
   setHeaderHidden(true);
   setRootIsDecorated(is_tree_);
   setUniformRowHeights(true);
@@ -52,8 +55,9 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
   if (node.Has("multi")) setSelectionMode(ExtendedSelection);
   if (has_checks_) {
-    setItemDelegate(new CheckReporter(
-        this, [this](const QModelIndex& index) { NotifyAbout(this, kItemChecked, Named(itemFromIndex(index))); }));
+    setItemDelegate(new CheckReporter(this, [this](const QModelIndex& index) {
+      NotifyAbout(this, kItemChecked, Named(itemFromIndex(index)));
+    }));
   }
   connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
   connect(this, &QTreeWidget::itemDoubleClicked, this,
@@ -79,7 +83,9 @@ QTreeWidgetItem* ItemView::Item(TreeItem number) const {
   return found == items_.end() ? nullptr : found->second;
 }
 
-TreeItem ItemView::NumberOf(const QTreeWidgetItem* item) { return item ? item->data(0, kNumberRole).toInt() : 0; }
+TreeItem ItemView::NumberOf(const QTreeWidgetItem* item) {
+  return item ? item->data(0, kNumberRole).toInt() : 0;
+}
 
 void ItemView::Remove(QTreeWidgetItem* item) {
   Forget(item);
@@ -125,7 +131,9 @@ void ItemView::keyPressEvent(QKeyEvent* event) {
   QTreeWidget::keyPressEvent(event);
 }
 
-int ItemView::Named(QTreeWidgetItem* item) const { return is_tree_ ? NumberOf(item) : indexOfTopLevelItem(item); }
+int ItemView::Named(QTreeWidgetItem* item) const {
+  return is_tree_ ? NumberOf(item) : indexOfTopLevelItem(item);
+}
 
 QWidget* MakeItemView(const FormNode& node, QWidget* parent) {
   auto* view = new ItemView(node, parent);

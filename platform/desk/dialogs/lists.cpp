@@ -109,14 +109,16 @@ int List_Insert(ZWND dialog, int id, int index, std::string_view text, intptr_t 
   model->insertRow(index);
   List_SetText(list, kSelf, index, text);
   List_SetData(list, kSelf, index, data);
-  if (auto* view = Wnd_As<ItemView>(list); view && view->HasChecks()) List_SetChecked(list, kSelf, index, false);
+  if (auto* view = Wnd_As<ItemView>(list); view && view->HasChecks())
+    List_SetChecked(list, kSelf, index, false);
   return index;
 }
 
 int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, intptr_t data) {
   const ZWND list = Dlg_Window(dialog, id);
   const int index = List_Add(list, kSelf, columns.empty() ? "" : columns[0], data);
-  for (size_t i = 1; i < columns.size(); ++i) List_SetText(list, kSelf, index, columns[i], static_cast<int>(i));
+  for (size_t i = 1; i < columns.size(); ++i)
+    List_SetText(list, kSelf, index, columns[i], static_cast<int>(i));
   return index;
 }
 
@@ -147,10 +149,13 @@ void List_SetText(ZWND dialog, int id, int index, std::string_view text, int col
   Set(dialog, id, index, Qt::DisplayRole, MixedToQt(text), column);
   Set(dialog, id, index, kBytesRole, QByteArray(text.data(), text.size()), column);
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && !view->isHeaderHidden())
-    Set(dialog, id, index, Qt::TextAlignmentRole, view->headerItem()->data(column, Qt::TextAlignmentRole), column);
+    Set(dialog, id, index, Qt::TextAlignmentRole, view->headerItem()->data(column, Qt::TextAlignmentRole),
+        column);
 }
 
-intptr_t List_Data(ZWND dialog, int id, int index) { return Get(dialog, id, index, kDataRole).toLongLong(); }
+intptr_t List_Data(ZWND dialog, int id, int index) {
+  return Get(dialog, id, index, kDataRole).toLongLong();
+}
 
 void List_SetData(ZWND dialog, int id, int index, intptr_t data) {
   Set(dialog, id, index, kDataRole, static_cast<qlonglong>(data));
@@ -191,7 +196,8 @@ int List_FindPrefix(ZWND dialog, int id, std::string_view prefix) {
 }
 
 int List_FindData(ZWND dialog, int id, intptr_t data) {
-  return FindRow(dialog, id, [&](const QModelIndex& item) { return item.data(kDataRole).toLongLong() == data; });
+  return FindRow(dialog, id,
+                 [&](const QModelIndex& item) { return item.data(kDataRole).toLongLong() == data; });
 }
 
 int List_Selection(ZWND dialog, int id) {
@@ -251,13 +257,15 @@ void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns
   for (int i = 0; i < view->columnCount(); ++i) {
     const ListColumn& column = columns[i];
     view->headerItem()->setText(i, ToQt(column.heading));
-    view->headerItem()->setTextAlignment(i, (column.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    view->headerItem()->setTextAlignment(i,
+                                         (column.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     const int width = std::max(column.width, view->header()->sectionSizeHint(i));
     view->setColumnWidth(i, width);
     all += width;
   }
   view->setMinimumWidth(
-      std::max(view->minimumWidth(), all + 2 * view->frameWidth() + view->style()->pixelMetric(QStyle::PM_ScrollBarExtent)));
+      std::max(view->minimumWidth(),
+               all + 2 * view->frameWidth() + view->style()->pixelMetric(QStyle::PM_ScrollBarExtent)));
 }
 
 }  // namespace desk

@@ -29,7 +29,8 @@ TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
       {"picture 1 \"none.svg\"", "none.svg can't be read"},
   };
   std::ofstream("a.deu.words") << "\"Hot\" = \"&Heiß\"";
-  const std::string command = "'" + platform::BuiltFile("tools/resource_compiler") + "' adeu4.cpp a.forms a.deu.words 2>said";
+  const std::string command =
+      "'" + platform::BuiltFile("tools/resource_compiler") + "' adeu4.cpp a.forms a.deu.words 2>said";
   for (const auto& test : kCases) {
     std::ofstream("a.forms") << test.forms;
     EXPECT_NE(std::system(command.c_str()), 0) << test.forms;

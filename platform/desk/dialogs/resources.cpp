@@ -18,7 +18,8 @@ bool g_german = false;
 
 std::optional<std::string_view> Find(void* module, const char* table, uint32_t number) {
   if (!module) return std::nullopt;
-  const auto find = reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
+  const auto find =
+      reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
   size_t size = 0;
   const uint8_t* bytes = find ? find(table, number, &size) : nullptr;
   if (!bytes) return std::nullopt;
@@ -67,7 +68,9 @@ std::optional<FormNode> LoadForm(void* module, const std::string& table) {
   return FormReader(*bytes).Node();
 }
 
-std::optional<std::string_view> Res_Text(void* module, uint32_t number) { return Find(module, nullptr, number); }
+std::optional<std::string_view> Res_Text(void* module, uint32_t number) {
+  return Find(module, nullptr, number);
+}
 
 Picture Res_Picture(void* module, uint32_t number) {
   const auto bytes = Find(module, FormTableName("picture", number).c_str(), 0);
@@ -102,6 +105,8 @@ void Res_SetToolkitLanguage(uint32_t locale) {
     QCoreApplication::installTranslator(translator);
 }
 
-bool ToolkitSpeaksGerman() { return g_german; }
+bool ToolkitSpeaksGerman() {
+  return g_german;
+}
 
 }  // namespace desk

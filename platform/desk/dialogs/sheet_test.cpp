@@ -14,10 +14,11 @@ class Sheets : public DeskTest {
  protected:
   // It refuses the message `refused_` while its check box is checked.
   SheetPage Page(const char* module, uint32_t number, std::string name) {
-    return {platform::LoadModule(module), number, [=, this](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
-              const std::map<uint32_t, const char*> kWords = {{WM_INITDIALOG, "init"}, {kPageEntered, "enter"},
-                                                              {kPageLeaving, "leave"}, {kPageApply, "apply"},
-                                                              {kPageCancelled, "cancel"}, {WM_HELP, "help"}};
+    return {platform::LoadModule(module), number,
+            [=, this](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
+              const std::map<uint32_t, const char*> kWords = {
+                  {WM_INITDIALOG, "init"}, {kPageEntered, "enter"},    {kPageLeaving, "leave"},
+                  {kPageApply, "apply"},   {kPageCancelled, "cancel"}, {WM_HELP, "help"}};
               if (kWords.contains(message)) heard_ += name + '.' + kWords.at(message) + ' ';
               if (message == WM_COMMAND && CommandCode(wparam) == kClicked) Sheet_SetChanged(page);
               return message == refused_ && Dlg_IsChecked(page, 197) ? kRefuse : 0;
@@ -25,7 +26,8 @@ class Sheets : public DeskTest {
   }
   std::string Heard() { return std::exchange(heard_, {}); }
 
-  Sheet sheet_{"Options", {Page("sampleenu4", 20, "a"), Page("sampleenu4", 99, "missing"), Page("sampledeu4", 21, "b")}};
+  Sheet sheet_{"Options",
+               {Page("sampleenu4", 20, "a"), Page("sampleenu4", 99, "missing"), Page("sampledeu4", 21, "b")}};
   std::string heard_;
   uint32_t refused_ = kPageLeaving;
 };

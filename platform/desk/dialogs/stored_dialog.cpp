@@ -16,7 +16,14 @@ namespace {
 constexpr int kNoNumber = 0xFFFF;
 constexpr uint32_t kKindBits = 0x0F;
 enum ButtonKind : uint32_t {
-  kDefaultPush = 1, kCheck, kAutoCheck, kRadio, kThreeState, kAutoThreeState, kGroupBox, kAutoRadio = 9
+  kDefaultPush = 1,
+  kCheck,
+  kAutoCheck,
+  kRadio,
+  kThreeState,
+  kAutoThreeState,
+  kGroupBox,
+  kAutoRadio = 9
 };
 enum StaticKind : uint32_t { kCentered = 1, kRight, kFirstFrame = 4, kLastFrame = 9, kNoWrap = 12 };
 constexpr uint32_t kStaticNoPrefix = 0x80;
@@ -24,13 +31,16 @@ constexpr uint32_t kEditMultiLine = 0x04, kEditPassword = 0x20, kEditReadOnly = 
 constexpr uint32_t kListSorted = 0x02;
 constexpr int kTwoLines = 20;  // dialog units
 
-Font StoredFont() { return Font({.face = "Helv", .size = 8.0 * kPixelsPerInch / 72}); }
+Font StoredFont() {
+  return Font({.face = "Helv", .size = 8.0 * kPixelsPerInch / 72});
+}
 
 QRect ToPixels(const ZRECT& units) {
   const ZSIZE base = Font_BaseUnits(StoredFont());
   const auto across = [&](int64_t value) { return static_cast<int>((value * base.width + 2) / 4); };
   const auto down = [&](int64_t value) { return static_cast<int>((value * base.height + 4) / 8); };
-  return {across(units.left), down(units.top), std::max(0, across(units.Width())), std::max(0, down(units.Height()))};
+  return {across(units.left), down(units.top), std::max(0, across(units.Width())),
+          std::max(0, down(units.Height()))};
 }
 
 bool IsClass(const StoredItem& item, const char* name) {
@@ -39,11 +49,20 @@ bool IsClass(const StoredItem& item, const char* name) {
 
 const char* ButtonWord(uint32_t kind) {
   switch (kind) {
-    case kDefaultPush: return "default";
-    case kCheck: case kAutoCheck: case kThreeState: case kAutoThreeState: return "check";
-    case kRadio: case kAutoRadio: return "radio";
-    case kGroupBox: return "group";
-    default: return "button";
+    case kDefaultPush:
+      return "default";
+    case kCheck:
+    case kAutoCheck:
+    case kThreeState:
+    case kAutoThreeState:
+      return "check";
+    case kRadio:
+    case kAutoRadio:
+      return "radio";
+    case kGroupBox:
+      return "group";
+    default:
+      return "button";
   }
 }
 
@@ -80,14 +99,16 @@ FormNode Describe(const StoredItem& item) {
 
 QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
   const FormNode node = Describe(item);
-  QWidget* widget = node.kind == "group" ? new QGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
+  QWidget* widget =
+      node.kind == "group" ? new QGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
   if (!widget) return nullptr;
   Wnd_SetFont(Wnd_FromWidget(widget), StoredFont());
   QRect place = ToPixels(item.place);
   if (node.kind == "busy") place.moveTop(place.center().y() - widget->maximumHeight() / 2);
   widget->setGeometry(place);
   if (auto* label = qobject_cast<QLabel*>(widget); label && node.kind == "label") label->setBuddy(label);
-  if (node.kind == "group") widget->lower();  // it is a sibling of what it frames, and must not take its clicks
+  if (node.kind == "group")
+    widget->lower();  // it is a sibling of what it frames, and must not take its clicks
   if (item.style & WS_DISABLED) widget->setEnabled(false);
   return widget;
 }
@@ -120,7 +141,8 @@ ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedu
   const ZWND handle = dialog->Attach(dialog, kStoredDialog, std::move(procedure));
   dialog->setWindowTitle(ToQt(stored.caption));
   const ZRECT screen = Desk_WorkAreaOf(owner);
-  dialog->setFixedSize(ToPixels(ZRECT::At({}, stored.size)).size().boundedTo(ToQt(screen.Size())).expandedTo({1, 1}));
+  dialog->setFixedSize(
+      ToPixels(ZRECT::At({}, stored.size)).size().boundedTo(ToQt(screen.Size())).expandedTo({1, 1}));
   MakeItems(stored.items, dialog);
   if (dialog->Prepare()) return handle;
   Wnd_Destroy(handle);

@@ -25,9 +25,12 @@ void Set(ZWND dialog, int id, TreeItem item, int role, const QVariant& value) {
 
 }  // namespace
 
-void Tree_Clear(ZWND dialog, int id) { Tree_Remove(dialog, id, 0); }
+void Tree_Clear(ZWND dialog, int id) {
+  Tree_Remove(dialog, id, 0);
+}
 
-TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, intptr_t data, TreeItem before) {
+TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, intptr_t data,
+                  TreeItem before) {
   const ZWND tree = Dlg_Window(dialog, id);
   QTreeWidgetItem* above = ItemOrRoot(tree, kSelf, parent);
   if (!above) return 0;
@@ -54,7 +57,8 @@ TreeItem Tree_Parent(ZWND dialog, int id, TreeItem item) {
 std::vector<TreeItem> Tree_Children(ZWND dialog, int id, TreeItem item) {
   std::vector<TreeItem> children;
   const QTreeWidgetItem* found = ItemOrRoot(dialog, id, item);
-  for (int i = 0; found && i < found->childCount(); ++i) children.push_back(ItemView::NumberOf(found->child(i)));
+  for (int i = 0; found && i < found->childCount(); ++i)
+    children.push_back(ItemView::NumberOf(found->child(i)));
   return children;
 }
 
@@ -67,7 +71,9 @@ void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text) {
   Set(dialog, id, item, kBytesRole, QByteArray(text.data(), text.size()));
 }
 
-intptr_t Tree_Data(ZWND dialog, int id, TreeItem item) { return Get(dialog, id, item, kDataRole).toLongLong(); }
+intptr_t Tree_Data(ZWND dialog, int id, TreeItem item) {
+  return Get(dialog, id, item, kDataRole).toLongLong();
+}
 
 void Tree_SetPicture(ZWND dialog, int id, TreeItem item, const Picture& picture) {
   Set(dialog, id, item, Qt::DecorationRole, ToIcon(picture));
@@ -112,7 +118,8 @@ void Tree_SetExpandable(ZWND dialog, int id, TreeItem item, bool expandable) {
 
 void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit) {
   const Quiet quiet;
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) FindControl<ItemView>(dialog, id)->BeginRename(found, limit);
+  if (QTreeWidgetItem* found = ItemOf(dialog, id, item))
+    FindControl<ItemView>(dialog, id)->BeginRename(found, limit);
 }
 
 }  // namespace desk

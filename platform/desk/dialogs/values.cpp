@@ -89,7 +89,8 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
 
 void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture) {
   if (auto* button = FindControl<QAbstractButton>(dialog, id)) button->setIcon(ToIcon(picture));
-  if (QWidget* window = FindControl(dialog, id); window && window->isWindow()) window->setWindowIcon(ToIcon(picture));
+  if (QWidget* window = FindControl(dialog, id); window && window->isWindow())
+    window->setWindowIcon(ToIcon(picture));
   if (auto* label = FindControl<QLabel>(dialog, id)) {
     for (QObject* child : QObjectList(label->children())) delete dynamic_cast<PicturePainter*>(child);
     new PicturePainter(label, ToIcon(picture));
@@ -120,7 +121,8 @@ TextRange Dlg_TextSelection(ZWND dialog, int id) {
     return {line->cursorPosition(), line->cursorPosition()};
   }
   auto* memo = FindControl<QPlainTextEdit>(dialog, id);
-  return memo ? TextRange{memo->textCursor().selectionStart(), memo->textCursor().selectionEnd()} : TextRange{};
+  return memo ? TextRange{memo->textCursor().selectionStart(), memo->textCursor().selectionEnd()}
+              : TextRange{};
 }
 
 void Dlg_SelectText(ZWND dialog, int id, int start, int end) {
@@ -174,7 +176,9 @@ void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step) {
   }
 }
 
-bool Dlg_IsChecked(ZWND dialog, int id) { return Dlg_Check(dialog, id) == Check::kOn; }
+bool Dlg_IsChecked(ZWND dialog, int id) {
+  return Dlg_Check(dialog, id) == Check::kOn;
+}
 
 void Dlg_SetChecked(ZWND dialog, int id, bool checked) {
   Dlg_SetCheck(dialog, id, checked ? Check::kOn : Check::kOff);
@@ -189,7 +193,9 @@ Check Dlg_Check(ZWND dialog, int id) {
 
 void Dlg_SetCheck(ZWND dialog, int id, Check state) {
   if (auto* box = FindControl<QCheckBox>(dialog, id)) {
-    box->setCheckState(state == Check::kOn ? Qt::Checked : state == Check::kOff ? Qt::Unchecked : Qt::PartiallyChecked);
+    box->setCheckState(state == Check::kOn    ? Qt::Checked
+                       : state == Check::kOff ? Qt::Unchecked
+                                              : Qt::PartiallyChecked);
   } else if (auto* button = FindControl<QAbstractButton>(dialog, id)) {
     // An exclusive group would not let its checked button go.
     QButtonGroup* group = state == Check::kOn ? nullptr : button->group();

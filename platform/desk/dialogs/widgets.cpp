@@ -91,7 +91,8 @@ QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-  // A text that is not yet a number of the range changes no value, and Enter announces one that has not changed.
+  // A text that is not yet a number of the range changes no value, and Enter announces one that has not
+  // changed.
   const auto report = [number, reported = std::make_shared<QString>(number->text())] {
     if (std::exchange(*reported, number->text()) != number->text()) Dlg_Notify(number, kChanged);
   };
@@ -150,7 +151,8 @@ QWidget* MakeRule(const FormNode&, QWidget* parent) {
 }
 
 QWidget* MakeHotKey(const FormNode& node, QWidget* parent) {
-  return Wnd_Widget(Wnd_Create({.class_name = kKeyFieldClass, .parent = Wnd_FromWidget(parent), .id = node.id}));
+  return Wnd_Widget(
+      Wnd_Create({.class_name = kKeyFieldClass, .parent = Wnd_FromWidget(parent), .id = node.id}));
 }
 
 QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
@@ -163,12 +165,13 @@ QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
 
 QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
   const std::string class_name = node.Text("class");
-  const ZWND window = Wnd_Create({.class_name = class_name,
-                                  .text = node.text,
-                                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD | WS_VISIBLE | (node.Has("nofocus") ? 0 : WS_TABSTOP) |
-                                           (node.Has("sunken") ? WS_BORDER : 0),
-                                  .parent = Wnd_FromWidget(parent),
-                                  .id = node.id});
+  const ZWND window =
+      Wnd_Create({.class_name = class_name,
+                  .text = node.text,
+                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD | WS_VISIBLE |
+                           (node.Has("nofocus") ? 0 : WS_TABSTOP) | (node.Has("sunken") ? WS_BORDER : 0),
+                  .parent = Wnd_FromWidget(parent),
+                  .id = node.id});
   QWidget* widget = Wnd_Widget(window);
   if (widget && node.Has("nofocus")) {
     widget->setFocusPolicy(Qt::NoFocus);
@@ -180,14 +183,18 @@ QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
 
 QWidget* MakeBareControl(const FormNode& node, QWidget* parent) {
   static const std::map<std::string_view, QWidget* (*)(const FormNode&, QWidget*)> kMakers = {
-      {"label", MakeText},     {"text", MakeText},         {"edit", MakeLine},
-      {"password", MakeLine},  {"path", MakeLine},         {"memo", MakeMemo},
-      {"number", MakeNumber},  {"check", MakeButton},      {"radio", MakeButton},
-      {"button", MakeButton},  {"default", MakeButton},    {"list", MakeItemView},
-      {"tree", MakeItemView},  {"columns", MakeItemView},  {"choice", MakeComboBox},
-      {"combo", MakeComboBox}, {"slider", MakeSlider},     {"progress", MakeProgress},
-      {"busy", MakeProgress},  {"picture", MakePictureLabel}, {"hotkey", MakeHotKey},
-      {"line", MakeRule},      {"custom", MakeCustom}};
+      {"label", MakeText},      {"text", MakeText},
+      {"edit", MakeLine},       {"password", MakeLine},
+      {"path", MakeLine},       {"memo", MakeMemo},
+      {"number", MakeNumber},   {"check", MakeButton},
+      {"radio", MakeButton},    {"button", MakeButton},
+      {"default", MakeButton},  {"list", MakeItemView},
+      {"tree", MakeItemView},   {"columns", MakeItemView},
+      {"choice", MakeComboBox}, {"combo", MakeComboBox},
+      {"slider", MakeSlider},   {"progress", MakeProgress},
+      {"busy", MakeProgress},   {"picture", MakePictureLabel},
+      {"hotkey", MakeHotKey},   {"line", MakeRule},
+      {"custom", MakeCustom}};
   const auto maker = kMakers.find(node.kind);
   return maker == kMakers.end() ? nullptr : maker->second(node, parent);
 }
@@ -205,7 +212,8 @@ QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module) {
   if (control->focusPolicy() != Qt::NoFocus) ReportFocus(control);
   if (node.Has("limit")) Dlg_SetLimit(window, kSelf, node.Number("limit"));
   if (node.Has("readonly")) Dlg_SetReadOnly(window, kSelf, true);
-  if (node.kind == "edit" || node.kind == "memo" || node.kind == "path") Dlg_SetText(window, kSelf, node.text);
+  if (node.kind == "edit" || node.kind == "memo" || node.kind == "path")
+    Dlg_SetText(window, kSelf, node.text);
   if (node.Has("resource")) Dlg_SetPicture(window, kSelf, Res_Picture(module, node.Number("resource")));
   if (node.Has("theme")) Dlg_SetPicture(window, kSelf, Picture::FromTheme(node.Text("theme")));
   return control;
@@ -221,7 +229,9 @@ QSize TextLabel::sizeHint() const {
   return wordWrap() ? QSize(minimumWidth(), heightForWidth(minimumWidth())) : whole;
 }
 
-QSize TextLabel::minimumSizeHint() const { return sizeHint(); }
+QSize TextLabel::minimumSizeHint() const {
+  return sizeHint();
+}
 
 void TextLabel::paintEvent(QPaintEvent* event) {
   const QRect room = contentsRect().adjusted(margin(), margin(), -margin(), -margin());
@@ -246,6 +256,8 @@ void PathField::SetPath(std::string_view path) {
   setText(MixedToQt(path));
 }
 
-std::string PathField::Path() const { return text() == MixedToQt(bytes_) ? bytes_ : text().toStdString(); }
+std::string PathField::Path() const {
+  return text() == MixedToQt(bytes_) ? bytes_ : text().toStdString();
+}
 
 }  // namespace desk

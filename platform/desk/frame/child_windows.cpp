@@ -71,7 +71,8 @@ class ChildFrame : public QMdiSubWindow {
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (watched == widget() && event->type() == QEvent::HideToParent) {
       Loop_Post([self = Wnd_FromWidget(this)] {
-        if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child()) child_frame->Remove();
+        if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child())
+          child_frame->Remove();
       });
     }
     return QMdiSubWindow::eventFilter(watched, event);
@@ -162,9 +163,12 @@ void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
   switch (state) {
-    case WindowState::kNormal: return widget->showNormal();
-    case WindowState::kMinimized: return widget->showMinimized();
-    case WindowState::kMaximized: return widget->showMaximized();
+    case WindowState::kNormal:
+      return widget->showNormal();
+    case WindowState::kMinimized:
+      return widget->showMinimized();
+    case WindowState::kMaximized:
+      return widget->showMaximized();
   }
 }
 
@@ -235,9 +239,13 @@ void Mdi_Activate(ZWND child) {
   if (!Wnd_IsWithin(Wnd_FromWidget(frame->focusWidget()), child)) Wnd_SetFocus(child);
 }
 
-void Mdi_ActivateNext(ZWND frame) { ActivateNeighbour(frame, 1); }
+void Mdi_ActivateNext(ZWND frame) {
+  ActivateNeighbour(frame, 1);
+}
 
-void Mdi_ActivatePrevious(ZWND frame) { ActivateNeighbour(frame, -1); }
+void Mdi_ActivatePrevious(ZWND frame) {
+  ActivateNeighbour(frame, -1);
+}
 
 std::vector<ZWND> Mdi_Children(ZWND frame) {
   std::vector<ZWND> children;

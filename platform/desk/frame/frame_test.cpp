@@ -20,7 +20,8 @@ intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (message == WM_MDIACTIVATE) g_heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
+  if (message == WM_MDIACTIVATE)
+    g_heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
   return Wnd_Default(window, message, wparam, lparam);
 }
 

@@ -109,8 +109,8 @@ void FrameWindow::ListWindows(QMenu* menu) {
     if (!child) continue;
     if (++number == 1) menu->addSeparator();
     QString title = menu->fontMetrics().elidedText(child_frame->windowTitle(), Qt::ElideMiddle, kWidest);
-    QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) + ' ' +
-                                      title.replace("&", "&&"));
+    QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) +
+                                      ' ' + title.replace("&", "&&"));
     action->setCheckable(true);
     action->setChecked(child == active_child_);
     connect(action, &QAction::triggered, action, [child] { Mdi_Activate(child); });
@@ -130,7 +130,8 @@ void FrameWindow::closeEvent(QCloseEvent* event) {
 }
 
 bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
-  if (watched == centralWidget() && (event->type() == QEvent::Resize || event->type() == QEvent::Move)) ReportArea();
+  if (watched == centralWidget() && (event->type() == QEvent::Resize || event->type() == QEvent::Move))
+    ReportArea();
   return QMainWindow::eventFilter(watched, event);
 }
 

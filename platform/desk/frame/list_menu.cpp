@@ -17,7 +17,9 @@ namespace {
 // The property of the actions that were made from items.
 constexpr char kIdProperty[] = "deskItem";
 
-uint32_t IdOf(const QAction* action) { return action ? action->property(kIdProperty).toUInt() : 0; }
+uint32_t IdOf(const QAction* action) {
+  return action ? action->property(kIdProperty).toUInt() : 0;
+}
 
 Menu ItemsOf(const FormNode& node) {
   Menu items;
@@ -41,7 +43,8 @@ QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<co
   action->setChecked(item.mark != MenuItem::kNoMark);
   if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
   // Most styles would show a picture in the place of the mark.
-  if (context->hooks.picture && item.mark == MenuItem::kNoMark) action->setIcon(ToIcon(context->hooks.picture(item.id)));
+  if (context->hooks.picture && item.mark == MenuItem::kNoMark)
+    action->setIcon(ToIcon(context->hooks.picture(item.id)));
   QObject::connect(action, &QAction::triggered, action, [context, id = item.id] { context->chosen(id); });
   return action;
 }
@@ -123,8 +126,10 @@ uint32_t Menu_Track(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
   if (TrackObserver()) return TrackObserver()(Prepared(menu, hooks));
   if (!Wnd_Exists(owner)) return 0;
   const auto choice = std::make_shared<uint32_t>(0);
-  const auto context = std::make_shared<MenuContext>(MenuContext{std::move(hooks), [choice](uint32_t id) { *choice = id; }});
-  const QPointer<QMenu> popup = new ListMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
+  const auto context =
+      std::make_shared<MenuContext>(MenuContext{std::move(hooks), [choice](uint32_t id) { *choice = id; }});
+  const QPointer<QMenu> popup =
+      new ListMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
   popup->popup(ToQt(at));
   Loop_RunUntil([&] { return !popup || !popup->isVisible() || !Wnd_Exists(owner); });
   if (popup) {

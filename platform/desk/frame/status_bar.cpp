@@ -56,7 +56,8 @@ class StatusBar : public QStatusBar {
 
 StatusBar* BarOf(ZWND frame) {
   const QWidget* window = Wnd_As<FrameWindow>(frame);
-  return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly)) : nullptr;
+  return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly))
+                : nullptr;
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ class KeyField : public QLineEdit {
     const Keystroke stroke{Key_FromEvent(key), Key_ModifiersFromEvent(key)};
     const bool is_plain = !(stroke.modifiers & (kWithCtrl | kWithAlt));
     if (is_plain && (stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)) {
-      event->ignore();
+      event->setAccepted(stroke.key == VK_TAB && event->type() == QEvent::KeyPress);
       return stroke.key == VK_TAB && QLineEdit::event(event);
     }
 

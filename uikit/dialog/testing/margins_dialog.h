@@ -6,7 +6,9 @@
 
 namespace uikit {
 
-inline const ResourceModule* LoadTrialModule() { return g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s"); }
+inline const ResourceModule* LoadTrialModule() {
+  return g_hinstResource = LoadLocaleDLL(nullptr, 0x409, "Trial%s%s");
+}
 
 class CMarginsDlg : public CZRDialog {
  public:
@@ -24,10 +26,11 @@ class CMarginsDlg : public CZRDialog {
  protected:
   void OnInitDialog() override {
     InitSpinner(kLeft, 0, 0, kPage, 360, kUnitCentimetre);
-    Length_Setup(Window(), kWidth,
-                 {.zero_is_auto = true, .negative_is_percent = true, .stepper = [](int32_t value, int direction) {
-                    return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
-                  }});
+    Length_Setup(
+        Window(), kWidth,
+        {.zero_is_auto = true, .negative_is_percent = true, .stepper = [](int32_t value, int direction) {
+           return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
+         }});
     Length_Setup(Window(), kLines, {.least = kLine, .most = 5 * kLine, .step = kLine / 2, .scale = kLine});
     CZRDialog::OnInitDialog();
   }
@@ -35,7 +38,8 @@ class CMarginsDlg : public CZRDialog {
   bool UpdateData(bool save) override {
     Exchange(save, kMirrored, &mirrored);
     Exchange(save, kRemarks, &remarks);
-    for (const auto& [id, value] : {std::pair(kLeft, &left), std::pair(kWidth, &width), std::pair(kLines, &lines)}) {
+    for (const auto& [id, value] :
+         {std::pair(kLeft, &left), std::pair(kWidth, &width), std::pair(kLines, &lines)}) {
       if (save) *value = Length_GetInRange(Window(), id);
       if (!save) Length_Set(Window(), id, *value);
     }

@@ -15,8 +15,9 @@ inline bool MakeHelpInfobase(tagTAVSESSION* session, const char* path) {
   std::string long_text;
   for (int i = 0; i < 1000; ++i) long_text += "long ";
   bool written = true;
-  for (const char* text : {"The left indent moves with the tide: it is the distance between the margin and the text.",
-                           "<b>No</b> tide & no indent is 0.", long_text.c_str()}) {
+  for (const char* text :
+       {"The left indent moves with the tide: it is the distance between the margin and the text.",
+        "<b>No</b> tide & no indent is 0.", long_text.c_str()}) {
     tagTAVRECORD* record = nullptr;
     written = written && Tav_CreateRecord(infobase, nullptr, nullptr, &record) == TAV_OK &&
               Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(text), strlen(text)) == TAV_OK &&

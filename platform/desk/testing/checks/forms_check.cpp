@@ -1,5 +1,6 @@
 // What must hold for every pair of resource modules. The program's name says which: "bqr_forms_tests" checks
-// bqrenu4 and bqrdeu4. Missing translations of dialogs and menus, and clashing mnemonics, fail the build already.
+// bqrenu4 and bqrdeu4. Missing translations of dialogs and menus, and clashing mnemonics, fail the build
+// already.
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
@@ -45,12 +46,13 @@ std::vector<std::string> Placeholders(std::string_view text) {
 // A frame stands in for each window of an own class, whose library this test does not know.
 void RegisterStandIns(const FormNode& node) {
   if (node.kind == "custom") {
-    Wnd_RegisterWidgetClass(node.Text("class"), [is_field = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
-      if (is_field) return new QAbstractSpinBox(parent);
-      auto* frame = new QFrame(parent);
-      frame->setFrameShape(QFrame::StyledPanel);
-      return frame;
-    });
+    Wnd_RegisterWidgetClass(node.Text("class"),
+                            [is_field = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
+                              if (is_field) return new QAbstractSpinBox(parent);
+                              auto* frame = new QFrame(parent);
+                              frame->setFrameShape(QFrame::StyledPanel);
+                              return frame;
+                            });
   }
   std::ranges::for_each(node.children, RegisterStandIns);
 }
@@ -58,7 +60,8 @@ void RegisterStandIns(const FormNode& node) {
 void ExpectSamePlaceholders(const FormNode& english, const FormNode& other) {
   EXPECT_EQ(Placeholders(english.text), Placeholders(other.text)) << english.text;
   ASSERT_EQ(english.children.size(), other.children.size());
-  for (size_t i = 0; i < english.children.size(); ++i) ExpectSamePlaceholders(english.children[i], other.children[i]);
+  for (size_t i = 0; i < english.children.size(); ++i)
+    ExpectSamePlaceholders(english.children[i], other.children[i]);
 }
 
 void ExpectNothingClipped(const QWidget& dialog) {
@@ -70,7 +73,8 @@ void ExpectNothingClipped(const QWidget& dialog) {
     const QSize needed = label && label->wordWrap() ? QSize(0, label->heightForWidth(label->width()))
                                                     : widget->minimumSizeHint();
     EXPECT_EQ(widget->size().expandedTo(needed), widget->size())
-        << "clipped: " << widget->objectName().toStdString() << ' ' << widget->property("text").toString().toStdString();
+        << "clipped: " << widget->objectName().toStdString() << ' '
+        << widget->property("text").toString().toStdString();
   }
   EXPECT_TRUE(dialog.width() <= kSmallScreen.width() && dialog.height() <= kSmallScreen.height())
       << "too large for a small screen: " << dialog.width() << " by " << dialog.height();
@@ -102,7 +106,8 @@ TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
 }
 
 TEST_F(Forms, EveryPictureCanBeRead) {
-  for (const uint32_t number : Res_Numbers(english_, "picture")) EXPECT_TRUE(Res_Picture(english_, number)) << number;
+  for (const uint32_t number : Res_Numbers(english_, "picture"))
+    EXPECT_TRUE(Res_Picture(english_, number)) << number;
 }
 
 TEST_F(Forms, EveryDialogOpensWithNothingClipped) {
