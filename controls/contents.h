@@ -169,8 +169,10 @@ struct tagTocInfo {
   tagTAVID* found;
   uint32_t foundCount;
   struct {
-    tagTAVID record, level, previous;
+    tagTAVID record, previous;
     uint32_t depth, previousDepth;
+    int32_t branch;
+    bool checked, partly, failed;
   } reading;
 };
 

@@ -1,0 +1,75 @@
+#include "controls/navigation/column_header.h"
+
+#include <QHeaderView>
+#include <QScopedValueRollback>
+#include <QStandardItemModel>
+
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+
+namespace controls {
+namespace {
+
+constexpr int32_t kHeaderId = 100;
+
+class HeaderView final : public QHeaderView {
+ public:
+  HeaderView(QWidget* parent, const ColumnHeader::Handlers& handlers) : QHeaderView(Qt::Horizontal, parent) {
+    setModel(titles_);
+    setSectionsClickable(true);
+    setSortIndicatorShown(true);
+    setMinimumSectionSize(0);
+    setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    setTextElideMode(Qt::ElideRight);
+    setFocusPolicy(Qt::NoFocus);
+    connect(this, &QHeaderView::sectionClicked, this, handlers.clicked);
+    connect(this, &QHeaderView::sectionResized, this, [this, sized = handlers.sized](int column, int, int wanted) {
+      // A divider is not dragged out of sight.
+      if (!setting_) sized(column, std::min(wanted, std::max(width() - sectionPosition(column), 0)));
+    });
+  }
+
+  void Set(const std::vector<ColumnHeader::Column>& columns, std::optional<ColumnHeader::Arrow> arrow) {
+    const QScopedValueRollback guard(setting_, true);
+    titles_->setColumnCount(static_cast<int>(columns.size()));
+    for (int i = 0; i < titles_->columnCount(); ++i) {
+      titles_->setHeaderData(i, Qt::Horizontal, desk::ToQt(columns[i].title));
+      resizeSection(i, columns[i].width);
+    }
+    setSortIndicator(arrow ? static_cast<int>(arrow->column) : -1,
+                     arrow && !arrow->ascending ? Qt::DescendingOrder : Qt::AscendingOrder);
+  }
+
+  // Without a column the toolkit asks for no height.
+  int32_t WantedHeight() {
+    if (count() > 0) return sizeHint().height();
+    QStyleOptionHeader option;
+    initStyleOption(&option);
+    return style()->sizeFromContents(QStyle::CT_HeaderSection, &option, {}, this).height();
+  }
+
+ private:
+  QStandardItemModel* titles_ = new QStandardItemModel(this);
+  bool setting_ = false;
+};
+
+}  // namespace
+
+ColumnHeader::ColumnHeader(ZWND parent, Handlers handlers)
+    : parent_(parent), window_(desk::Wnd_FromWidget(new HeaderView(desk::Wnd_ClientWidget(parent), handlers))) {
+  desk::Wnd_SetId(window_, kHeaderId);
+}
+
+void ColumnHeader::Set(const std::vector<Column>& columns, std::optional<Arrow> arrow) {
+  if (auto* view = desk::Wnd_As<HeaderView>(window_)) view->Set(columns, arrow);
+}
+
+void ColumnHeader::Place(bool shown) {
+  auto* view = desk::Wnd_As<HeaderView>(window_);
+  if (!view) return;
+  height_ = shown ? view->WantedHeight() : 0;
+  view->setGeometry(0, 0, desk::Wnd_GetClientRect(parent_).Width(), height_);
+  view->setVisible(shown);
+}
+
+}  // namespace controls

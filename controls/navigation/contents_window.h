@@ -1,0 +1,69 @@
+// The contents window: what controls/contents.h says of it.
+#pragma once
+
+#include <utility>
+
+#include "controls/contents.h"
+#include "controls/navigation/row_window.h"
+#include "controls/rows/contents_rows.h"
+
+namespace controls {
+
+class ContentsWindow final : public RowWindow {
+ public:
+  static constexpr const char* kClass = kContentsClass;
+
+  explicit ContentsWindow(ZWND window);
+  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+
+  // Whoever changes the tree through this calls `Refresh` afterwards.
+  ContentsRows& Tree() const { return static_cast<ContentsRows&>(Rows()); }
+
+  // As the exported functions of these names.
+  template <class Value>
+  void SetOption(Value ContentsOptions::*option, Value value) {
+    ContentsOptions options = Tree().Options();
+    if (std::exchange(options.*option, value) != value) SetOptions(options);
+  }
+  void SetHeadingDepth(uint32_t depth);
+  int32_t GetPlusMinusState();
+  void AddChildren(bool allLevels);
+  void RemoveChildren();
+  int32_t ExpandToRecord(const tagTAVID& record);
+  void SetAllCheckedBranches(bool on);
+  void HScroll(uint32_t code, int32_t position);
+  bool GetSingleClickExpand() const { return opensAtOneClick_; }
+  void SetSingleClickExpand(bool on) { opensAtOneClick_ = on; }
+  void SetImage(const desk::Picture* picture, ZCOLOR transparent);
+
+ private:
+  // Where the parts of a line begin, from the left. A part that is not shown has no width.
+  struct Columns {
+    int32_t count, arrow, box, text;
+  };
+  Columns ColumnsOf(const Line& line, const LineMeasures& measures, int32_t left) const;
+  Columns ColumnsOnScreen(const Line& line) const { return ColumnsOf(line, Measures(), -sideways_); }
+
+  void PaintLine(const LinePainter& painter, const Line& line) const override;
+  void PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const;
+  desk::AccessItem Describe(const Line& line) const override;
+  bool OnKey(uint32_t key, uint32_t modifiers) override;
+  bool OnCharacter(uint32_t character) override;
+  void ReportScrollBars() override;
+  int32_t ScrolledSideways() const override { return sideways_; }
+
+  void SetOptions(const ContentsOptions& options);
+  void OnButtonDown(ZPOINT point);
+  void OnDoubleClick(ZPOINT point, uintptr_t keys);
+  void ToggleBranch();
+  void ToggleCheck();
+  void ScrollSidewaysTo(int64_t pixels);
+  std::optional<desk::Tip> TipAt(ZPOINT point);
+  intptr_t CopyText(size_t size, char* buffer);
+
+  int32_t sideways_ = 0;
+  bool opensAtOneClick_ = false;
+  desk::Picture arrows_;  // the host's; empty for the style's
+};
+
+}  // namespace controls

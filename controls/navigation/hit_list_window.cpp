@@ -1,0 +1,184 @@
+#include "controls/navigation/hit_list_window.h"
+
+#include <utility>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
+
+namespace controls {
+
+using namespace desk;
+
+namespace {
+
+constexpr uint32_t kNameText = 1101;
+constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR,
+                                       HITLIST_EVENT_KEYUP,     kHitListWallpaper,     AccessRole::kList,
+                                       kNameText};
+constexpr int32_t kContextIndent = 24;
+constexpr uint32_t kFullWeight = 100;
+constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
+
+}  // namespace
+
+HitListWindow::HitListWindow(ZWND window)
+    : RowWindow(window, kTraits, std::make_unique<HitRows>()),
+      header_(window,
+              {[window](size_t column) {
+                 Tell<HitListWindow>(window, [&](HitListWindow& list) { list.OnTitleClicked(column); });
+               },
+               [window](size_t column, int32_t width) {
+                 Tell<HitListWindow>(window, [&](HitListWindow& list) { list.OnColumnSized(column, width); });
+               }}) {}
+
+intptr_t HitListWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_LBUTTONDOWN) {
+    if (SelectAt(PointOf(lparam))) Notify(kClickEvent, GetCurrentRecord(), wparam);
+  } else if (message == WM_LBUTTONDBLCLK) {
+    if (LineAt(PointOf(lparam))) Notify(kActivateEvent, GetCurrentRecord(), wparam);
+  } else {
+    return RowWindow::Handle(message, wparam, lparam);
+  }
+  return 0;
+}
+
+bool HitListWindow::OnKey(uint32_t key, uint32_t modifiers) {
+  return RowWindow::OnKey(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, modifiers);
+}
+
+int32_t HitListWindow::SetCurrentRecord(uint32_t record) {
+  return View().IsEmpty() || record >= Rows().Count() ? ZRCTRL_NO_DATA : RowWindow::SetCurrentRecord(record);
+}
+
+uint32_t HitListWindow::GetCurrentHit() {
+  const std::optional<ShownLine> line = View().Current();
+  return line ? FirstHitOf(*line->row, line->place.line) : 0;
+}
+
+void HitListWindow::SetKwic(uint32_t words) {
+  Table().SetContextWords(words);
+  Show();
+}
+
+void HitListWindow::SetRankDisplay(int32_t mode) {
+  rankDisplay_ = mode;
+  Wnd_Invalidate(Window());
+}
+
+// ---- Columns and their order ----
+
+void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
+  Table().SetColumns(columns);
+  clicked_.reset();
+  OnMeasuresChanged();
+}
+
+void HitListWindow::SetColumnWidths(const int32_t* widths) {
+  for (size_t column = 0; column < Table().Columns().size(); ++column) Table().SetWidth(column, widths[column]);
+  UpdateHeader();
+  Wnd_Invalidate(Window());
+}
+
+void HitListWindow::OnColumnSized(size_t column, int32_t width) {
+  Table().SetWidth(column, width);
+  if (column + 1 < Table().Columns().size()) Table().FitLastColumn(ListArea().Width());
+  UpdateHeader();
+  Wnd_Invalidate(Window());
+}
+
+void HitListWindow::Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked) {
+  Table().SetSorting(kept, keys);
+  clicked_ = clicked;
+  Show();
+  Notify(HITLIST_EVENT_SORTED, reinterpret_cast<uintptr_t>(Table().Keys().data()), keys.size());
+}
+
+void HitListWindow::OnTitleClicked(size_t column) {
+  const WaitCursor cursor;
+  UpdateHeader();  // the toolkit has moved its arrow already, though the page may yet refuse
+  Sort(Table().Kept(), Table().KeysAfterClick(column), column);
+}
+
+void HitListWindow::UpdateHeader() {
+  const std::vector<tagHITLISTSORTKEY>& keys = Table().Keys();
+  std::vector<ColumnHeader::Column> titles;
+  std::optional<ColumnHeader::Arrow> arrow;
+  for (const tagHITLISTCOLUMN& column : Table().Columns()) {
+    const size_t index = titles.size();
+    titles.push_back({Table().Title(index), column.width});
+    const bool sorts = clicked_ ? clicked_ == index
+                                : column.kind == HITLIST_COLUMN_FIELD && !keys.empty() && keys[0].field == column.field;
+    if (sorts && !arrow) arrow = {index, keys.empty() || keys[0].ascending};
+  }
+  header_.Set(titles, arrow);
+}
+
+bool HitListWindow::SetShowHeader(bool on) {
+  const bool before = std::exchange(showsHeader_, on);
+  OnMeasuresChanged();
+  return before;
+}
+
+ZRECT HitListWindow::ListArea() const {
+  ZRECT area = RowWindow::ListArea();
+  area.top = std::min(header_.Height(), area.bottom);
+  return area;
+}
+
+void HitListWindow::OnMeasuresChanged() {
+  Table().FitLastColumn(ListArea().Width());
+  UpdateHeader();
+  header_.Place(showsHeader_);
+  Wnd_Invalidate(Window());
+  RowWindow::OnMeasuresChanged();
+}
+
+// ---- The look ----
+
+void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const {
+  if (weight == 0) return;
+  if (rankDisplay_ == HITLIST_RANK_NUMBER) {
+    return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink, kEllipsis);
+  }
+  const ZCOLOR color = painter.onPaper                  ? kBarOnPaper
+                       : painter.state & kStateSelected ? painter.ink
+                                                        : Style_Color(SystemColor::kHighlight);
+  RectF bar = cell.Inflated(0, -cell.Height() / 3);
+  Draw_Fill(painter.surface, bar, WithOpacity(color, 56));
+  bar.right = bar.left + bar.Width() * std::min(weight, kFullWeight) / kFullWeight;
+  Draw_Fill(painter.surface, bar, color);
+}
+
+void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) const {
+  const int32_t margin = painter.measures.margin;
+  if (line.isContext) {
+    painter.Context(painter.rect.left + painter.measures.Zoomed(kContextIndent), line.marked,
+                    painter.rect.right - margin);
+    return;
+  }
+  const std::vector<tagHITLISTCOLUMN>& columns = Table().Columns();
+  const size_t count = std::min(columns.size(), line.cells.size());
+  ZRECT cell = painter.rect;
+  for (size_t i = 0; i < count && cell.left < painter.rect.right; ++i, cell.left = cell.right) {
+    cell.right = i + 1 < count ? std::min(cell.left + columns[i].width, painter.rect.right) : painter.rect.right;
+    const ZRECT inner = cell.Inflated(-margin, 0);
+    if (inner.Empty()) continue;
+    if (columns[i].kind == HITLIST_COLUMN_RELEVANCE) {
+      PaintRelevance(painter, inner, line.weight);
+    } else if (!line.cells[i].empty()) {
+      Draw_Label(painter.surface, painter.measures.font, inner, line.cells[i], painter.ink, kEllipsis);
+    }
+  }
+}
+
+AccessItem HitListWindow::Describe(const Line& line) const {
+  AccessItem item = {line.marked.text};
+  for (size_t i = 0; i < line.cells.size() && i < Table().Columns().size(); ++i) {
+    const bool isWeight = Table().Columns()[i].kind == HITLIST_COLUMN_RELEVANCE && line.weight > 0;
+    const std::string text = isWeight ? std::to_string(line.weight) + "%" : line.cells[i];
+    if (!text.empty()) item.name += (item.name.empty() ? "" : ", ") + text;
+  }
+  return item;
+}
+
+}  // namespace controls

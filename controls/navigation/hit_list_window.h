@@ -1,0 +1,51 @@
+// The hit list's window: what controls/hit_list.h says of it.
+#pragma once
+
+#include "controls/navigation/column_header.h"
+#include "controls/navigation/row_window.h"
+#include "controls/rows/hit_rows.h"
+
+namespace controls {
+
+class HitListWindow final : public RowWindow {
+ public:
+  static constexpr const char* kClass = kHitListClass;
+
+  explicit HitListWindow(ZWND window);
+  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+
+  HitRows& Table() const { return static_cast<HitRows&>(Rows()); }
+
+  // As the exported functions of these names.
+  int32_t SetCurrentRecord(uint32_t record);
+  uint32_t GetCurrentHit();
+  void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
+  void SetColumnWidths(const int32_t* widths);
+  void SetKwic(uint32_t words);
+  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) { Sort(kept, std::move(keys), std::nullopt); }
+  bool GetShowHeader() const { return showsHeader_; }
+  bool SetShowHeader(bool on);
+  int32_t GetRankDisplay() const { return rankDisplay_; }
+  void SetRankDisplay(int32_t mode);
+
+ private:
+  void PaintLine(const LinePainter& painter, const Line& line) const override;
+  void PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const;
+  desk::AccessItem Describe(const Line& line) const override;
+  bool OnKey(uint32_t key, uint32_t modifiers) override;
+  void OnNewLines() override { UpdateHeader(); }
+  ZRECT ListArea() const override;
+  void OnMeasuresChanged() override;
+
+  void Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked);
+  void OnTitleClicked(size_t column);
+  void OnColumnSized(size_t column, int32_t width);
+  void UpdateHeader();
+
+  ColumnHeader header_;
+  bool showsHeader_ = true;
+  std::optional<size_t> clicked_;  // the column whose title gave the present order
+  int32_t rankDisplay_ = 0;
+};
+
+}  // namespace controls

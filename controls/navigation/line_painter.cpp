@@ -1,0 +1,64 @@
+#include "controls/navigation/line_painter.h"
+
+#include <cmath>
+
+#include "platform/desk/style.h"
+
+namespace controls {
+namespace {
+
+double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR color) {
+  using desk::SystemColor;
+  if (line.hits == LinePainter::Hits::kPlain) return line.Text(x, word, color);
+  if (line.hits == LinePainter::Hits::kBold) {
+    desk::FontSpec spec = line.measures.font.Spec();
+    spec.size = line.measures.font.Size();
+    spec.bold = spec.underline = true;
+    const desk::Font bold(spec);
+    desk::Draw_Text(line.surface, bold, {x, line.Baseline()}, word, color);
+    return x + bold.Width(word);
+  }
+  // A selected line has the highlight colour already: there the word gets the plain colours back.
+  const bool selected = line.state & desk::kStateSelected;
+  const double top = line.Baseline() - line.measures.font.Ascent();
+  desk::Draw_Fill(line.surface, {x, top, x + line.measures.font.Width(word), top + line.measures.font.Height()},
+                  desk::Style_Color(selected ? SystemColor::kWindow : SystemColor::kHighlight));
+  return line.Text(x, word, desk::Style_Color(selected ? SystemColor::kWindowText : SystemColor::kHighlightText));
+}
+
+}  // namespace
+
+LineMeasures::LineMeasures(const desk::Font& font, int32_t zoom)
+    : font(font),
+      zoom(zoom),
+      height(std::max(static_cast<int32_t>(std::ceil(font.Height())),
+                      Zoomed(desk::Style_Metric(desk::Metric::kItemHeight)))),
+      margin(Zoomed(desk::Style_Metric(desk::Metric::kItemMargin))) {}
+
+double LinePainter::Text(double x, std::string_view text, ZCOLOR color) const {
+  if (!text.empty()) desk::Draw_Text(surface, measures.font, {x, Baseline()}, text, color);
+  return x + measures.font.Width(text);
+}
+
+double LinePainter::Marked(double x, const MarkedText& marked, ZCOLOR color, size_t length) const {
+  const std::string_view text = std::string_view(marked.text).substr(0, length);
+  size_t done = 0;
+  for (const MarkedText::Hit& hit : marked.hits) {
+    if (hit.start >= text.size()) break;
+    x = Text(x, text.substr(done, hit.start - done), color);
+    x = DrawHit(*this, x, text.substr(hit.start, hit.end - hit.start), color);
+    done = std::min(hit.end, text.size());
+  }
+  return Text(x, text.substr(done), color);
+}
+
+double LinePainter::Context(double x, const MarkedText& marked, double right) const {
+  if (marked.text.empty()) return Text(x, kDots, dimInk);
+  size_t length = 0;
+  for (double room = right - x - 2 * measures.font.Width(kDots); length < marked.text.size(); ++length) {
+    if ((room -= measures.font.Width(static_cast<uint8_t>(marked.text[length]))) < 0) break;
+  }
+  return Text(Marked(Text(x, kDots, dimInk), marked, dimInk, length), kDots, dimInk);
+}
+
+}  // namespace controls

@@ -1,0 +1,45 @@
+// Draws the texts of one line of the contents or the hit list, on the screen or on paper.
+#pragma once
+
+#include <algorithm>
+#include <string_view>
+
+#include "controls/rows/line.h"
+#include "platform/desk/drawing.h"
+
+namespace controls {
+
+// The sizes of lines at one zoom.
+struct LineMeasures {
+  LineMeasures(const desk::Font& font, int32_t zoom);
+  int32_t Zoomed(int32_t pixels) const { return std::max((pixels * zoom + 50) / 100, 1); }
+
+  desk::Font font;
+  int32_t zoom;
+  int32_t height;  // what the font or the style's item needs
+  int32_t margin;  // beside a text
+};
+
+inline constexpr std::string_view kDots = "...";
+
+struct LinePainter {
+  enum class Hits { kPlain, kMarked, kBold };
+
+  double Baseline() const { return rect.top + (rect.Height() - measures.font.Height()) / 2 + measures.font.Ascent(); }
+  // Each begins at x and answers where it ends.
+  double Text(double x, std::string_view text, ZCOLOR color) const;
+  // Only its first `length` characters.
+  double Marked(double x, const MarkedText& marked, ZCOLOR color, size_t length = std::string::npos) const;
+  // Between dots, dimmed, and cut so that the last dots end before `right`.
+  double Context(double x, const MarkedText& marked, double right) const;
+
+  ZDC surface;
+  const LineMeasures& measures;
+  ZRECT rect;
+  uint32_t state = 0;  // desk::kStateSelected and so on
+  ZCOLOR ink = desk::kBlack, dimInk = desk::kBlack;
+  Hits hits = Hits::kMarked;
+  bool onPaper = false;
+};
+
+}  // namespace controls

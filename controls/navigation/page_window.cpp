@@ -1,0 +1,70 @@
+#include "controls/navigation/page_window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/desk/drawing.h"
+
+namespace controls {
+namespace {
+
+constexpr int32_t kPercentPerNotch = 10;
+
+}  // namespace
+
+intptr_t PageWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == desk::WM_SETFONT) {
+    font_ = wparam ? std::optional(*reinterpret_cast<const desk::Font*>(wparam)) : std::nullopt;
+  }
+  if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) ChangeMeasures();
+  if (message == desk::WM_MOUSEWHEEL && (wparam & desk::MK_CONTROL)) {
+    SetZoom(std::max(zoom_ + zoomWheel_.Steps(wparam, kPercentPerNotch), 1));
+    return 0;
+  }
+  return desk::Wnd_Default(Window(), message, wparam, lparam);
+}
+
+void PageWindow::SetZoom(int32_t percent) {
+  if (std::exchange(zoom_, ValidZoom(percent)) != ValidZoom(percent)) ChangeMeasures();
+}
+
+void PageWindow::ChangeMeasures() {
+  OnMeasuresChanged();
+  desk::Wnd_Invalidate(Window());
+}
+
+desk::Font PageWindow::FontAt(int32_t zoom) const {
+  const desk::Font font = font_ ? *font_ : desk::Font();
+  return font.WithSize(font.Size() * zoom / 100);
+}
+
+ZCOLOR PageWindow::InkFor(ZDC surface, desk::SystemColor color) const {
+  return wallpaper_ || desk::Draw_IsPrinter(surface) ? desk::kBlack : desk::Style_Color(surface, color);
+}
+
+void PageWindow::LoadWallpaper(const char* property) {
+  Wallpaper_Free(&wallpaper_);
+  if (Infobase()) Wallpaper_LoadFromProperty(Infobase(), property, &wallpaper_);
+  desk::Wnd_Invalidate(Window());
+}
+
+uint32_t PageWindow::SetWallpaperOptions(uint32_t options) {
+  desk::Wnd_Invalidate(Window());
+  return std::exchange(wallpaper_.options, options);
+}
+
+int32_t PageWindow::GetWallpaperObjectName(char* name) const {
+  return Wallpaper_GetObjectName(Infobase(), wallpaper_, name);
+}
+
+int32_t PageWindow::SetWallpaperObjectName(const char* name) {
+  desk::Wnd_Invalidate(Window());
+  return Wallpaper_SetObjectName(Infobase(), name, &wallpaper_);
+}
+
+const desk::Picture* PageWindow::SetWallpaperBitmap(const desk::Picture* bitmap, ZSIZE tile) {
+  desk::Wnd_Invalidate(Window());
+  return Wallpaper_SetBitmap(bitmap, tile, &wallpaper_);
+}
+
+}  // namespace controls

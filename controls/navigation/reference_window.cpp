@@ -1,0 +1,111 @@
+#include "controls/navigation/reference_window.h"
+
+#include <cmath>
+#include <utility>
+
+#include "platform/desk/drawing.h"
+
+namespace controls {
+
+using namespace desk;
+
+namespace {
+
+constexpr uint32_t kNameText = 1102;
+
+}  // namespace
+
+ReferenceWindow::ReferenceWindow(ZWND window) : PageWindow(window) {
+  Access_Describe(window, [this] { return Describe(); });
+}
+
+intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_DESTROY:
+      Access_Describe(Window(), nullptr);
+      SetBinderPage(nullptr);
+      return 0;
+    case WM_SIZE:
+      Wnd_Invalidate(Window());
+      return 0;
+    case WM_PAINT:
+      Paint(SurfaceOf(wparam), RectOf(lparam));
+      return 0;
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+      OnClick(message == WM_LBUTTONUP ? REFERENCE_EVENT_CLICK : REFERENCE_EVENT_DOUBLECLICK, PointOf(lparam), wparam);
+      return 0;
+    case WM_MOUSEWHEEL:
+      if (!(wparam & (MK_CONTROL | MK_SHIFT))) return 0;
+  }
+  return PageWindow::Handle(message, wparam, lparam);
+}
+
+void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
+  if (handler_) Tav_UnregPageEventHandler(std::exchange(handler_, nullptr));
+  const int32_t code = page ? Tav_RegPageEventHandler(page, OnPageEvent, this, &handler_) : TAV_OK;
+  page_ = code == TAV_OK ? page : nullptr;
+  record_ = {};  // the next infobase may use it too
+  isStale_ = false;
+  headings_.clear();
+  LoadWallpaper(kReferenceWallpaper);
+  controls::Check(code);
+}
+
+void ReferenceWindow::OnPageEvent(void* user, uint32_t event, uint32_t, uint32_t) {
+  auto& strip = *static_cast<ReferenceWindow*>(user);
+  strip.isStale_ = true;  // a heading may have changed
+  if (event == TAV_PAGE_DESTROYED) Guarded([&] { strip.SetBinderPage(nullptr); });
+}
+
+void ReferenceWindow::SetRecordID(const tagTAVID& record) {
+  if (std::exchange(record_, record) != record) isStale_ = true;
+}
+
+void ReferenceWindow::Idle() {
+  if (!page_ || IsNone(record_) || !std::exchange(isStale_, false)) return;
+  std::vector<Heading> headings;
+  Guarded([&] { headings = HeadingsAbove(page_, record_); });
+  if (headings == headings_) return;
+  headings_ = std::move(headings);
+  Wnd_Invalidate(Window());
+  Access_Changed(Window());
+}
+
+void ReferenceWindow::SetMargin(int32_t margin) {
+  if (std::exchange(margin_, margin) != margin) Wnd_Invalidate(Window());
+}
+
+ZRECT ReferenceWindow::RectOfLine(size_t line) const {
+  const ZRECT client = Wnd_GetClientRect(Window());
+  const auto height = static_cast<int32_t>(std::ceil(FontAt(Zoom()).Height()));
+  const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, 0);
+  return ZRECT::At({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
+}
+
+void ReferenceWindow::Paint(ZDC surface, const ZRECT& area) const {
+  Wallpaper_Paint(GetWallpaper(), surface, area, 0, 0);
+  const Font font = FontAt(Zoom());
+  for (size_t line = 0; line < headings_.size(); ++line) {
+    RectF box = RectOfLine(line);
+    box.left = margin_ + static_cast<double>(line) * font.AverageWidth();
+    Draw_Label(surface, font, box, headings_[line].text, InkFor(surface, SystemColor::kWindowText), kEllipsis);
+  }
+}
+
+void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
+  for (size_t line = 0; line < headings_.size(); ++line) {
+    if (!RectOfLine(line).Contains(point)) continue;
+    const tagTAVID record = headings_[line].record;
+    Notify(event, reinterpret_cast<uintptr_t>(&record), keys);
+    return;
+  }
+}
+
+AccessInfo ReferenceWindow::Describe() const {
+  AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(kNameText)};
+  for (size_t line = 0; line < headings_.size(); ++line) info.items.push_back({headings_[line].text, RectOfLine(line)});
+  return info;
+}
+
+}  // namespace controls

@@ -1,0 +1,228 @@
+#include "controls/navigation/row_window.h"
+
+#include <utility>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
+
+namespace controls {
+
+using namespace desk;
+
+namespace {
+
+// Posted when the page has changed, so that the scroll bar follows once the manager's call has returned.
+constexpr uint32_t kShowMessage = WM_USER + 0x100;
+
+}  // namespace
+
+RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows> rows)
+    : PageWindow(window), traits_(traits), rows_(std::move(rows)), view_(*rows_) {
+  rows_->OnStale([this] {
+    Wnd_Invalidate(Window());
+    if (!std::exchange(showIsPosted_, true)) Wnd_Post(Window(), kShowMessage);
+  });
+  Wnd_SetScrollRange(window, Bar::kVertical, {0, kScrollRange});
+  Access_Describe(window, [this] { return DescribeAll(); });
+}
+
+intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_DESTROY:
+      Access_Describe(Window(), nullptr);
+      rows_->Bind(nullptr);
+      return 0;
+    case WM_SIZE:
+      OnMeasuresChanged();
+      return 0;
+    case kShowMessage:
+      showIsPosted_ = false;
+      if (!rows_->Page() && !IsNone(GetWallpaper().object)) LoadWallpaper(traits_.wallpaper);
+      Show();
+      return 0;
+    case WM_PAINT:
+      Paint(SurfaceOf(wparam), RectOf(lparam));
+      return 0;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+      Wnd_Invalidate(Window(), RectOfLine(shown_.current));
+      Notify(message == WM_SETFOCUS ? kSetFocusEvent : kKillFocusEvent);
+      return 0;
+    case WM_GETDLGCODE:
+      return DLGC_WANTARROWS | DLGC_WANTCHARS;
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_CHAR:
+      if (HandleKey(message, wparam, lparam)) return 0;
+      break;
+    case WM_VSCROLL:
+      Wnd_SetFocus(Window());
+      VScroll(LowWord(wparam), ScrollPositionOf(wparam));
+      return 0;
+    case WM_MOUSEWHEEL:
+      if (wparam & (MK_CONTROL | MK_SHIFT)) break;
+      view_.MoveBy(-wheel_.Steps(wparam, Desk_WheelLines()));
+      Show();
+      return 0;
+  }
+  return PageWindow::Handle(message, wparam, lparam);
+}
+
+bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  auto key = static_cast<uint32_t>(wparam);
+  const auto changeable = reinterpret_cast<uintptr_t>(&key);
+  if (message == WM_CHAR) {
+    Notify(traits_.charEvent, changeable);
+    return OnCharacter(key);
+  }
+  const uint32_t modifiers = Key_Modifiers();
+  Notify(message == WM_KEYUP ? traits_.keyUpEvent : traits_.keyDownEvent, changeable, (modifiers & kWithShift) != 0);
+  if (message == WM_KEYUP) return false;
+  if (key == VK_RETURN) Notify(kActivateEvent, GetCurrentRecord(), LowWord(lparam));
+  return key == VK_RETURN || OnKey(key, modifiers) || key != wparam;
+}
+
+bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
+  constexpr struct {
+    uint32_t key, needs, code;
+  } kMoves[] = {{VK_UP, 0, SB_LINEUP},        {VK_DOWN, 0, SB_LINEDOWN},     {VK_PRIOR, 0, SB_PAGEUP},
+                {VK_NEXT, 0, SB_PAGEDOWN},    {VK_HOME, kWithCtrl, SB_TOP},  {VK_END, kWithCtrl, SB_BOTTOM}};
+  for (const auto& move : kMoves) {
+    if (key != move.key || (modifiers & move.needs) != move.needs) continue;
+    VScroll(move.code, 0);
+    return true;
+  }
+  return false;
+}
+
+void RowWindow::VScroll(uint32_t code, int32_t position) {
+  const int32_t page = std::max(view_.Height() - 1, 1);
+  if (code == SB_LINEUP || code == SB_LINEDOWN) view_.MoveBy(code == SB_LINEUP ? -1 : 1);
+  if (code == SB_PAGEUP || code == SB_PAGEDOWN) view_.MoveBy(code == SB_PAGEUP ? -page : page);
+  if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) view_.GoToPosition(position, kScrollRange);
+  if (code == SB_TOP || code == SB_BOTTOM) view_.GoTo(code == SB_TOP ? 0 : UINT32_MAX);
+  Show();
+  // A thumb that is let go between two records returns to the current one.
+  if (code == SB_THUMBPOSITION) ReportPosition();
+}
+
+void RowWindow::SetEventHandler(CONTROLEVENTPROC proc, void* user) {
+  Control::SetEventHandler(proc, user);
+  ReportScrollBars();
+}
+
+void RowWindow::ReportScrollBars() {
+  Notify(kRangeEvent, 0, kScrollRange);
+  ReportPosition();
+}
+
+void RowWindow::ReportPosition() {
+  const int32_t position = view_.Position(kScrollRange);
+  Wnd_SetScrollPosition(Window(), Bar::kVertical, position);
+  Notify(traits_.positionEvent, position);
+}
+
+void RowWindow::SetBinderPage(tagTAVPAGE* page) {
+  const int32_t code = Guarded([&] { rows_->Bind(page); });
+  LoadWallpaper(traits_.wallpaper);
+  Show();
+  CheckOwn(code);
+}
+
+void RowWindow::Refresh() {
+  rows_->MarkStale();
+  Show();
+}
+
+int32_t RowWindow::SetCurrentRecord(uint32_t record) {
+  if (view_.IsEmpty()) return ZRCTRL_NO_DATA;
+  if (record != view_.CurrentRecord()) view_.GoTo(record);
+  Show();
+  return ZRCTRL_OK;
+}
+
+void RowWindow::SetShowSelection(bool on) {
+  if (std::exchange(showsSelection_, on) != on) Wnd_Invalidate(Window(), RectOfLine(shown_.current));
+}
+
+void RowWindow::SetPageMargins(const tagPAGEMARGINS& margins) {
+  margins_ = {std::max(margins.left, 0), std::max(margins.top, 0), std::max(margins.right, 0),
+              std::max(margins.bottom, 0)};
+}
+
+void RowWindow::OnMeasuresChanged() {
+  view_.SetHeight(ListArea().Height() / Measures().height);
+  Show();
+}
+
+ZRECT RowWindow::RectOfLine(int32_t line) const {
+  const ZRECT area = ListArea();
+  const int32_t height = Measures().height;
+  return ZRECT::At({area.left, area.top + line * height}, {area.Width(), height});
+}
+
+std::optional<int32_t> RowWindow::LineAt(ZPOINT point) {
+  if (!ListArea().Contains(point)) return std::nullopt;
+  const int32_t line = (point.y - ListArea().top) / Measures().height;
+  return line < std::ssize(view_.Lines(line + 1)) ? std::optional(line) : std::nullopt;
+}
+
+bool RowWindow::SelectAt(ZPOINT point) {
+  Wnd_SetFocus(Window());
+  const std::optional<int32_t> line = LineAt(point);
+  if (!line) return false;
+  view_.MoveBy(*line - view_.GetState().current);
+  Show();
+  return !view_.IsEmpty();  // the host has heard of it, and may have taken the page away
+}
+
+void RowWindow::Show() {
+  const RowView::State now = view_.GetState(), before = std::exchange(shown_, now);
+  if (now == before) return;
+  const int64_t moved = now.scrolled - before.scrolled;
+  if (now.layout != before.layout || std::abs(moved) >= view_.Height() || (moved && GetWallpaper().IsFixed())) {
+    Wnd_Invalidate(Window());
+  } else {
+    if (moved) Wnd_Scroll(Window(), 0, static_cast<int32_t>(-moved * Measures().height), ListArea());
+    Wnd_Invalidate(Window(), RectOfLine(static_cast<int32_t>(before.current - moved)));
+    Wnd_Invalidate(Window(), RectOfLine(now.current));
+  }
+  if (now.layout != before.layout) OnNewLines();
+  if (now.layout != before.layout || moved) Wnd_HideTip();
+  Access_Changed(Window());
+  ReportPosition();
+}
+
+void RowWindow::Paint(ZDC surface, const ZRECT& area) {
+  const LineMeasures measures = Measures();
+  const RowView::State state = view_.GetState();
+  const ZRECT list = ListArea();
+  Wallpaper_Paint(GetWallpaper(), surface, area, ScrolledSideways(), state.scrolled * measures.height);
+
+  const std::vector<ShownLine> lines = view_.Lines((area.bottom - list.top + measures.height - 1) / measures.height);
+  const uint32_t focus = Wnd_GetFocus() == Window() ? kStateFocused : 0;
+  for (int32_t i = std::max((area.top - list.top) / measures.height, 0); i < std::ssize(lines); ++i) {
+    LinePainter painter{surface, measures, RectOfLine(i), focus, InkFor(surface, SystemColor::kWindowText),
+                        InkFor(surface, SystemColor::kDimText)};
+    const bool selected = i == state.current && showsSelection_;
+    if (selected) {
+      painter.state |= kStateSelected;
+      painter.ink = painter.dimInk = Style_ItemTextColor(surface, painter.state);
+      Style_DrawItem(surface, painter.rect, painter.state);
+    }
+    PaintLine(painter, *lines[i]);
+    if (selected && focus) Style_DrawFocus(surface, painter.rect, painter.state);
+  }
+}
+
+AccessInfo RowWindow::DescribeAll() {
+  AccessInfo info = {.role = traits_.role, .name = Ctl_Text(traits_.nameText)};
+  for (const ShownLine& line : view_.Lines(view_.Height())) {
+    info.items.push_back(Describe(*line));
+    info.items.back().rect = RectOfLine(static_cast<int32_t>(info.items.size()) - 1);
+  }
+  if (!info.items.empty()) info.current = view_.GetState().current;
+  return info;
+}
+
+}  // namespace controls

@@ -1,0 +1,203 @@
+// Saving and restoring which headings of the contents are open and checked. The page is read first and changed
+// afterwards.
+#include <bit>
+#include <cstdlib>
+#include <set>
+#include <span>
+
+#include "controls/navigation/contents_window.h"
+#include "controls/rows/checked_branches.h"
+#include "controls/rows/manager_calls.h"
+
+namespace controls {
+namespace {
+
+constexpr uint32_t kAllLevels = 65535;
+
+// The lists are the caller's to free. Each has room for the next power of two.
+void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
+  if (*count == 0 || std::has_single_bit(*count)) {
+    void* grown = realloc(*list, std::max<size_t>(size_t{*count} * 2, 1) * sizeof id);
+    if (!grown) throw std::bad_alloc();
+    *list = static_cast<tagTAVID*>(grown);
+  }
+  (*list)[(*count)++] = id;
+}
+
+// Follows the tokens, and calls `take` at the beginning of each heading, when all that the page says of it is known.
+template <class Take>
+int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
+  tagTocInfo& info = *static_cast<tagTocInfo*>(context);
+  auto& reading = info.reading;
+  if (token == TXR_RECORD_ID) {
+    reading.record = IdOf(a);
+    reading.branch = CONTENTS_COLLAPSED;  // unless the page knows better
+    reading.checked = reading.partly = false;
+  }
+  if (token == TXR_LEVEL_ID) reading.depth = DepthOf(info.page, IdOf(a));
+  if (token == TXR_SHORT_A) reading.branch = static_cast<int32_t>(a);
+  if (token == TXR_SHORT_B) (a ? reading.checked : reading.partly) = true;
+  if (token != TXR_CUSTOM_HEADING || !a) return true;
+  reading.failed = Guarded([&] { take(info); }) != ZRCTRL_OK;
+  reading.previous = reading.record;
+  reading.previousDepth = reading.depth;
+  return !reading.failed;
+}
+
+void Found(tagTocInfo& info) {
+  Append(&info.found, &info.foundCount, info.reading.record);
+}
+
+void ReadPage(tagTocInfo* info, TXRPROC proc) {
+  info->reading = {};
+  const uint32_t count = CountOf(info->page).view;
+  if (count > 0) Check(Tav_ReadPageRecordsA(info->page, 0, count, proc, info));
+  CheckOwn(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
+}
+
+// What a procedure puts into one of the lists, on a record of its own.
+std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
+  tagTocInfo own = {.page = info->page};
+  const int32_t code = Guarded([&] { ReadPage(&own, proc); });
+  const std::unique_ptr<tagTAVID, void (*)(void*)> list(own.found ? own.found : own.expanded, free);
+  CheckOwn(code);
+  return {list.get(), list.get() + own.foundCount + own.expandedCount};
+}
+
+// Runs work on the tree of the record's window; 1 when all went well.
+template <class Work>
+int32_t WithTree(tagTocInfo* info, Work work) {
+  return ZRCTRL_OK == Tell<ContentsWindow>(info->contents, [&](ContentsWindow& window) {
+           if (!info->page || info->page != window.GetBinderPage()) return int32_t{ZRCTRL_NO_DATA};
+           const int32_t code = Guarded([&] { work(window); });
+           window.Refresh();
+           return code;
+         });
+}
+
+template <class Change>
+void ForEachShown(const tagTocInfo* info, std::span<const tagTAVID> headings, Change change) {
+  for (size_t i = headings.size(); i-- > 0;) {
+    if (const std::optional<uint32_t> index = IndexOf(info->page, headings[i])) change(*index);
+  }
+}
+
+void KeepChanges(tagTocInfo* info, const std::vector<tagTOCCHECK>& changes) {
+  const size_t before = info->checkedCount * sizeof(tagTAVID);
+  void* grown = realloc(info->checked, before + (changes.size() + 1) * sizeof(tagTOCCHECK));
+  if (!grown) throw std::bad_alloc();
+  info->checked = static_cast<tagTAVID*>(grown);
+  auto* kept = reinterpret_cast<tagTOCCHECK*>(info->checked + info->checkedCount);
+  std::ranges::copy(changes, kept);
+  info->changes = kept;
+  info->changeCount = static_cast<uint32_t>(changes.size());
+}
+
+}  // namespace
+}  // namespace controls
+
+using namespace controls;
+
+int TxrProcStoreAllExpandedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
+  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+    // A heading is open when the next one lies deeper.
+    if (info.reading.previousDepth == 0 || info.reading.depth <= info.reading.previousDepth) return;
+    Append(&info.expanded, &info.expandedCount, info.reading.previous);
+  });
+}
+
+int TxrProcStoreAllCheckedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
+  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+    if (info.reading.checked) Append(&info.checked, &info.checkedCount, info.reading.record);
+  });
+}
+
+int TxrProcExpandAllCheckedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
+  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+    if (info.reading.partly && info.reading.branch == CONTENTS_COLLAPSED) Found(info);
+  });
+}
+
+int TxrProcStoreCurrentNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
+  return FollowHeadings(context, token, a, Found);
+}
+
+int StoreAllTopLevelRecords(void* context, uint32_t token, uintptr_t a, uintptr_t) {
+  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+    if (info.reading.depth == 1) Found(info);
+  });
+}
+
+int32_t Contents_StoreAllExpandedNodes(tagTocInfo* info) {
+  info->expandedCount = 0;
+  return Guarded([&] { ReadPage(info, TxrProcStoreAllExpandedNodes); }) == ZRCTRL_OK;
+}
+
+int32_t Contents_StoreAllCheckedNodes(tagTocInfo* info) {
+  info->checkedCount = info->changeCount = 0;
+  info->changes = nullptr;
+  return Guarded([&] { ReadPage(info, TxrProcStoreAllCheckedNodes); }) == ZRCTRL_OK;
+}
+
+int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info) {
+  return WithTree(info, [&](ContentsWindow& window) {
+    for (uint32_t before = 0, now; (now = CountOf(info->page).view) != before; before = now) {
+      ForEachShown(info, Collect(info, TxrProcExpandAllCheckedNodes),
+                   [&](uint32_t index) { window.Tree().Open(index, false); });
+    }
+  });
+}
+
+int32_t Contents_TagCurrentBranches(tagTocInfo* info, int32_t tag) {
+  info->tag = tag;
+  WithTree(info, [&](ContentsWindow& window) {
+    ForEachShown(info, Collect(info, TxrProcStoreCurrentNodes),
+                 [&](uint32_t index) { window.Tree().SetChecked(index, tag); });
+  });
+  return 0;
+}
+
+int32_t Contents_TagFromTocInfo(tagTocInfo* info) {
+  return WithTree(info, [&](ContentsWindow& window) {
+    window.SetHeadingDepth(kAllLevels);
+    ForEachShown(info, {info->checked, info->checkedCount},
+                 [&](uint32_t index) { window.Tree().SetChecked(index, true); });
+  });
+}
+
+int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
+  return WithTree(info, [&](ContentsWindow& window) {
+    const std::span wanted(info->expanded, info->expandedCount);
+    const std::set<tagTAVID> isWanted(wanted.begin(), wanted.end());
+    const std::vector<tagTAVID> open = Collect(info, TxrProcStoreAllExpandedNodes);
+    const std::set<tagTAVID> isOpen(open.begin(), open.end());
+    // Both go from the top: closing takes the headings below out of the page, and opening brings them.
+    for (const tagTAVID& heading : open) {
+      if (isWanted.contains(heading)) continue;
+      if (const auto index = IndexOf(info->page, heading)) window.Tree().Close(*index);
+    }
+    for (const tagTAVID& heading : wanted) {
+      if (isOpen.contains(heading)) continue;
+      if (const auto index = IndexOf(info->page, heading)) window.Tree().Open(*index, false);
+    }
+  });
+}
+
+int32_t Contents_SaveToc(tagTocInfo* info) {
+  info->currentRecord = Contents_GetCurrentRecord(info->contents);
+  info->headingDepth = Contents_GetHeadingDepth(info->contents);
+  return Contents_StoreAllExpandedNodes(info) && Contents_ExpandAllCheckedNodes(info) &&
+         Contents_StoreAllCheckedNodes(info) &&
+         Guarded([&] { KeepChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
+}
+
+int32_t Contents_RestoreToc(tagTocInfo* info) {
+  const int32_t restored = WithTree(info, [&](ContentsWindow& window) {
+    Check(Tav_ChangePageA(info->page, info->description));
+    window.Tree().AssumeDepth(info->headingDepth);
+    ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});
+  });
+  if (!restored || !Contents_ExpandFromTocInfo(info)) return false;
+  Contents_SetCurrentRecord(info->contents, info->currentRecord);
+  return true;
+}

@@ -1,0 +1,78 @@
+#include "controls/rows/checked_branches.h"
+
+#include <algorithm>
+
+#include "controls/errors/errors.h"
+#include "controls/rows/contents_rows.h"
+#include "controls/rows/manager_calls.h"
+
+namespace controls {
+namespace {
+
+constexpr char kAllHeadings[] = "[include:[toc,65535][toctag]]";
+constexpr char kCheckedRecords[] = "[include:[toctagged]]";
+
+class OwnPage {
+ public:
+  OwnPage(tagTAVBINDER* binder, const char* description) { Check(Tav_AddPageA(binder, description, &page_)); }
+  ~OwnPage() { Tav_RemovePage(page_); }
+  OwnPage(const OwnPage&) = delete;
+  OwnPage& operator=(const OwnPage&) = delete;
+
+  operator tagTAVPAGE*() const { return page_; }
+
+ private:
+  tagTAVPAGE* page_ = nullptr;
+};
+
+struct CheckWalk {
+  // The headings from `index` to `end` that have none of those above them. Only a branch that is partly checked holds
+  // anything new.
+  void Siblings(uint32_t index, uint32_t end, bool inherited) {
+    while (index < end) {
+      tagTAVID id = {};
+      Checked branch = Checked::kNo;
+      ReadRecord(headings, index, [&](uint32_t token, uintptr_t a, uintptr_t) {
+        if (token == TXR_RECORD_ID) id = IdOf(a);
+        if (token == TXR_SHORT_B) branch = a ? Checked::kYes : Checked::kPartly;
+      });
+      uint32_t first = 0, count = 0;
+      Check(Tav_GetPagePartitionRange(headings, &id, &first, &count));
+      const uint32_t next = std::max(first + count, index + 1);
+
+      const bool own = branch == Checked::kYes || (branch == Checked::kPartly && IndexOf(checked, id));
+      if (own != inherited) changes.push_back({id, own});
+      if (branch == Checked::kPartly) Siblings(index + 1, next, own);
+      index = next;
+    }
+  }
+
+  OwnPage headings, checked;
+  std::vector<tagTOCCHECK> changes;
+};
+
+}  // namespace
+
+std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder) {
+  CheckWalk walk{{binder, kAllHeadings}, {binder, kCheckedRecords}};
+  if (CountOf(walk.checked).view == 0) return {};
+  // What stands before the first heading can only have been checked with everything else.
+  tagTAVID first = {};
+  Check(Tav_GetRecordID(walk.checked, 0, &first));
+  const bool all = HeadingsAbove(walk.checked, first).empty();
+  if (all) walk.changes.push_back({{}, true});
+  walk.Siblings(0, CountOf(walk.headings).view, all);
+  return std::move(walk.changes);
+}
+
+void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
+  const OwnPage headings(binder, kAllHeadings);
+  Check(Tav_TagChildren(headings, ContentsRows::kAllBranches, false));
+  for (const tagTOCCHECK& change : changes) {
+    const std::optional<uint32_t> index =
+        IsNone(change.heading) ? ContentsRows::kAllBranches : IndexOf(headings, change.heading);
+    if (index) Check(Tav_TagChildren(headings, *index, change.checked != 0));
+  }
+}
+
+}  // namespace controls

@@ -1,0 +1,120 @@
+#include "controls/rows/contents_rows.h"
+
+#include <algorithm>
+
+#include "controls/errors/errors.h"
+#include "controls/rows/manager_calls.h"
+
+namespace controls {
+namespace {
+
+constexpr size_t kLongestLine = 512;
+constexpr uint32_t kCurrentFormat = 1024;
+
+}  // namespace
+
+bool ContentsRows::IsOfOlderFormat() const {
+  return Page() && Tav_GetInfobaseVersion(Infobase()) < kCurrentFormat;
+}
+
+void ContentsRows::OnBound() {
+  if (IsOfOlderFormat()) options_.checkBoxes = false;
+}
+
+void ContentsRows::SetOptions(const ContentsOptions& options) {
+  if (options.checkBoxes && IsOfOlderFormat()) Fail(ZRCTRL_FAILED, kReadOnlyText);
+  ChangeSettings(&options_, options, Change::kRows);
+}
+
+std::string ContentsRows::Description() const {
+  std::string text =
+      common::FormatPrintf("[include:[%s,%u]", {options_.onlyWithHits ? "hittoc" : "toc", options_.depth});
+  if (options_.arrows) text += "[branchinfo]";
+  if (options_.hitCounts) text += "[hitcount]";
+  if (options_.checkBoxes) text += "[toctag]";
+  text += "[heading]]";
+  if (options_.contextWords > 0) {
+    text += common::FormatPrintf("[include:[hitrecords][kwik,%u][highlight]]", {options_.contextWords});
+  }
+  return text;
+}
+
+void ContentsRows::Open(uint32_t record, bool allLevels) {
+  if (!Page()) return;
+  Check(Tav_AddChildren(Page(), record, allLevels));
+  MarkStale();
+}
+
+void ContentsRows::Close(uint32_t record) {
+  if (!Page()) return;
+  Check(Tav_RemoveChildren(Page(), record));
+  MarkStale();
+}
+
+void ContentsRows::OpenTo(const tagTAVID& record) {
+  if (!Page()) return;
+  for (const Heading& heading : HeadingsAbove(Page(), record)) {
+    const std::optional<uint32_t> index = Page() ? IndexOf(Page(), heading.record) : std::nullopt;
+    if (index) Open(*index, false);
+  }
+}
+
+void ContentsRows::SetChecked(uint32_t record, bool checked) {
+  if (!Page() || IsOfOlderFormat()) return;
+  Check(Tav_TagChildren(Page(), record, checked));
+  MarkStale();
+}
+
+Row ContentsRows::Read(uint32_t record) {
+  Row row;
+  tagTAVID level = {};
+  const Line blank = {.isContext = true};
+  Line line = blank;
+  ReadRecord(Page(), record, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    switch (token) {
+      case TXR_RECORD_ID:
+        row.id = IdOf(a);
+        break;
+      case TXR_LEVEL_ID:
+        level = IdOf(a);
+        break;
+      case TXR_CUSTOM_HEADING:
+        line.isContext = false;
+        break;
+      case TXR_SHORT_A:
+        if (options_.arrows) line.branch = static_cast<int32_t>(a);
+        break;
+      case TXR_VALUE_B:
+        if (options_.hitCounts) line.hitCount = static_cast<uint32_t>(a);
+        break;
+      case TXR_SHORT_B:
+        line.checked = a ? Checked::kYes : Checked::kPartly;
+        break;
+      case TXR_MARK_A:
+        if (!line.isContext || !line.marked.text.empty()) row.lines.push_back(line);
+        line = blank;
+        break;
+      default:
+        line.marked.Take(token, a, b, kLongestLine);
+    }
+  });
+  if (row.lines.empty()) row.lines.push_back(blank);
+  std::ranges::stable_partition(row.lines, [](const Line& each) { return !each.isContext; });
+
+  uint32_t depth = 0;  // of the nearest heading
+  if (!row.lines.front().isContext) {
+    depth = DepthOf(Page(), level);
+  } else if (const std::vector<Heading> above = HeadingsAbove(Page(), row.id); !above.empty()) {
+    depth = DepthOf(Page(), above.back().level);
+  }
+  for (Line& each : row.lines) each.depth = depth + each.isContext;
+  return row;
+}
+
+Line ContentsRows::LineThatSays(std::string text) const {
+  Line line;
+  line.marked.text = std::move(text);
+  return line;
+}
+
+}  // namespace controls

@@ -1,0 +1,45 @@
+// The lines of the contents: a record's heading, and the words around its hits.
+#pragma once
+
+#include "controls/rows/page_rows.h"
+
+namespace controls {
+
+struct ContentsOptions {
+  bool hitCounts = false;
+  bool arrows = true;
+  bool checkBoxes = false;
+  bool onlyWithHits = false;
+  uint32_t contextWords = 0;
+  uint32_t depth = 1;
+  bool operator==(const ContentsOptions&) const = default;
+};
+
+// What changes the page throws when that fails, and does nothing without a page.
+class ContentsRows final : public PageRows {
+ public:
+  const ContentsOptions& Options() const { return options_; }
+  // Folds the tree back to the options' depth.
+  void SetOptions(const ContentsOptions& options);
+  // For a page that has been given its description by somebody else.
+  void AssumeDepth(uint32_t depth) { options_.depth = depth; }
+  std::string Description() const override;
+
+  void Open(uint32_t record, bool allLevels);
+  void Close(uint32_t record);
+  // Opens the headings above a record of the infobase, and the record.
+  void OpenTo(const tagTAVID& record);
+  static constexpr uint32_t kAllBranches = 0xFFFFFFFF;
+  void SetChecked(uint32_t record, bool checked);
+
+ private:
+  Row Read(uint32_t record) override;
+  Line LineThatSays(std::string text) const override;
+  void OnBound() override;
+  bool ShowsAtOnce() const override { return options_.depth != 0; }
+  bool IsOfOlderFormat() const;
+
+  ContentsOptions options_;
+};
+
+}  // namespace controls

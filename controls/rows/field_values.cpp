@@ -1,0 +1,97 @@
+#include "controls/rows/field_values.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace controls {
+namespace {
+
+enum FieldType : uint32_t { kWholeNumber = 2, kDecimalNumber = 3, kDate = 4, kTime = 5 };
+constexpr size_t kLongestValue = 128;
+
+// One text on its way through the module. Each function answers whether it has written `shown`.
+struct Rendering {
+  const uikit::NLSINS& module;
+  const char* text;
+  uint32_t length, flags, picture;
+  uint32_t start = 0, matched = 0;
+  char shown[kLongestValue + 1] = "";
+
+  // Dates and times have three parts, and functions of one type.
+  bool ThreeParts(const char* parseName, const char* renderName, bool firstPartCounts) {
+    auto* parse = module.Find<NL_ParseDate_Func>(parseName);
+    auto* render = module.Find<NL_RenderDate_Func>(renderName);
+    if (!parse || !render) return false;
+    int32_t parts[3] = {};
+    parse(text, length, flags, &parts[0], &parts[1], &parts[2], &start, &matched);
+    if (matched == 0 || (firstPartCounts && parts[0] == 0)) return false;
+    render(parts[0], parts[1], parts[2], picture, shown, sizeof shown);
+    return true;
+  }
+
+  bool WholeNumber() {
+    auto* parse = module.Find<NL_ParseLong_Func>("NL_ParseLong");
+    auto* render = module.Find<NL_RenderLong_Func>("NL_RenderLong");
+    int32_t value = NL_NO_LONG;
+    if (parse && render) parse(text, length, flags, &value, &start, &matched);
+    if (value == NL_NO_LONG) return false;
+    render(value, picture, shown, sizeof shown);
+    return true;
+  }
+
+  bool DecimalNumber() {
+    constexpr double kNoNumber = std::numeric_limits<double>::lowest();
+    auto* parse = module.Find<NL_ParseDouble_Func>("NL_ParseDouble");
+    auto* render = module.Find<NL_RenderDouble_Func>("NL_RenderDouble");
+    double value = kNoNumber;
+    uint32_t decimals = 0;
+    if (parse && render) parse(text, length, flags, &value, &start, &matched, &decimals);
+    if (value == kNoNumber) return false;
+    render(value, picture, shown, sizeof shown);
+    return true;
+  }
+
+  bool Render(uint32_t type) {
+    switch (type) {
+      case kWholeNumber:
+        return WholeNumber();
+      case kDecimalNumber:
+        return DecimalNumber();
+      case kDate:
+        return ThreeParts("NL_ParseDate", "NL_RenderDate", true);
+      case kTime:
+        return ThreeParts("NL_ParseTime", "NL_RenderTime", false);
+      default:
+        return false;
+    }
+  }
+};
+
+}  // namespace
+
+const FieldValues::Field& FieldValues::Describe(const tagTAVID& id) {
+  const auto [entry, isNew] = fields_.try_emplace(id);
+  Field& field = entry->second;
+  if (!isNew) return field;
+  tagTAVCHARA format;
+  TAV_INIT(format);
+  if (Tav_GetFieldType(infobase_, &id, &field.type) != TAV_OK ||
+      Tav_ReadFieldA(infobase_, &id, &format, &field.picture) != TAV_OK ||
+      Tav_GetFieldIndexOptions(infobase_, &id, &field.indexOptions) != TAV_OK) {
+    field = {};
+  }
+  return field;
+}
+
+std::string FieldValues::Format(const tagTAVID& id, const std::string& text) {
+  if (!language_) uikit::NlsMgr_LoadLanguageModule(infobase_, &language_.emplace());
+  if (!*language_) return text;
+  const Field& field = Describe(id);
+  uint32_t flags = NL_COMPLETE | NL_FROM_START;
+  if (field.type == kDate && (field.indexOptions & TAVFIELD_YEARS_2000)) flags |= NL_YEARS_FROM_2000;
+  Rendering rendering{**language_, text.c_str(), static_cast<uint32_t>(std::min(text.size(), kLongestValue)), flags,
+                      field.picture};
+  return rendering.Render(field.type) && rendering.shown[0] ? rendering.shown : text;
+}
+
+}  // namespace controls

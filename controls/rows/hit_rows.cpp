@@ -1,0 +1,226 @@
+#include "controls/rows/hit_rows.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "controls/errors/errors.h"
+#include "controls/rows/manager_calls.h"
+
+namespace controls {
+namespace {
+
+constexpr size_t kLongestCell = 1024;
+constexpr uint32_t kTitleTexts = 59;  // plus the column's kind
+
+std::string IdText(const tagTAVID& id) {
+  return common::FormatPrintf("%lx.%lx.%lx.%lx", {id.serial, id.second, id.replicaLow, id.replicaHigh});
+}
+
+// What a record delivers, whatever the columns are.
+class Delivery {
+ public:
+  void Take(uint32_t token, uintptr_t a, uintptr_t b) {
+    switch (token) {
+      case TXR_RECORD_ID:
+        id = IdOf(a);
+        break;
+      case TXR_VALUE_C:
+        weight = static_cast<uint32_t>(a);
+        break;
+      case TXR_DATA_BLOCK:
+        fullHeading.assign(reinterpret_cast<const char*>(a), std::min<size_t>(b, kLongestCell));
+        break;
+      case TXR_CUSTOM_HEADING:
+        open_ = a ? &heading : nullptr;
+        break;
+      case TXR_FIELD:
+        // Only the first value counts.
+        open_ = a && b && fields[IdOf(b)].text.empty() ? &fields[IdOf(b)] : nullptr;
+        break;
+      case TXR_SPAN_B:
+        open_ = a ? &contexts.emplace_back() : nullptr;
+        break;
+      case TXR_MARK_A:
+        open_ = nullptr;
+        break;
+      default:
+        if (open_) open_->Take(token, a, b, kLongestCell);
+    }
+  }
+
+  tagTAVID id = {};
+  uint32_t weight = 0;
+  std::string fullHeading;
+  MarkedText heading;
+  std::map<tagTAVID, MarkedText> fields;
+  std::vector<MarkedText> contexts;
+
+ private:
+  MarkedText* open_ = nullptr;
+};
+
+}  // namespace
+
+HitRows::~HitRows() {
+  if (definitionsHandler_) Tav_UnregisterEventHandler(definitionsHandler_);
+}
+
+void HitRows::OnBound() {
+  if (definitionsHandler_) Tav_UnregisterEventHandler(std::exchange(definitionsHandler_, nullptr));
+  valuesAreStale_ = true;
+  if (!Page()) return;
+  constexpr uint32_t kMask = TAV_EVENT_FIELD | TAV_EVENT_LEVEL | TAV_EVENT_COMMITTED;
+  Check(Tav_RegisterEventHandler(Infobase(), kMask, OnInfobaseEvent, this, &definitionsHandler_));
+}
+
+// Titles and pictures come from fields and levels, of which the page tells nothing.
+void HitRows::OnInfobaseEvent(void* user, uint32_t event, uintptr_t, uintptr_t) {
+  if (event != TAV_EVENT_REFRESHED && !(event & (TAV_EVENT_FIELD | TAV_EVENT_LEVEL))) return;
+  auto& rows = *static_cast<HitRows*>(user);
+  rows.valuesAreStale_ = true;
+  Guarded([&] { rows.MarkStale(); });
+}
+
+void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
+  Settings wanted = settings_;
+  wanted.columns.clear();
+  for (tagHITLISTCOLUMN column : columns) {
+    if (column.kind > HITLIST_COLUMN_FIELD) continue;
+    column.width = std::clamp(column.width, 0, kWidestColumn);
+    if (column.kind == HITLIST_COLUMN_HEADING || column.kind == HITLIST_COLUMN_PARTITION) column.field = {};
+    wanted.columns.push_back(column);
+  }
+  ChangeSettings(&settings_, wanted, Change::kRows);
+}
+
+void HitRows::SetWidth(size_t column, int32_t width) {
+  settings_.columns.at(column).width = std::clamp(width, 0, kWidestColumn);
+}
+
+void HitRows::FitLastColumn(int32_t width) {
+  if (Columns().empty()) return;
+  int64_t left = width;
+  for (size_t column = 0; column + 1 < Columns().size(); ++column) left -= Columns()[column].width;
+  if (left > 0) SetWidth(Columns().size() - 1, static_cast<int32_t>(left));
+}
+
+std::string HitRows::Title(size_t index) const {
+  const tagHITLISTCOLUMN& column = Columns().at(index);
+  char name[TAV_NAME_SIZE] = "";
+  tagTAVID level = {};
+  if (Page() && column.kind == HITLIST_COLUMN_FIELD && Tav_GetFieldNameA(Infobase(), &column.field, name) == TAV_OK) {
+    return name;
+  }
+  if (Page() && column.kind == HITLIST_COLUMN_PARTITION && Tav_GetPagePartition(Page(), &level) == TAV_OK &&
+      !IsNone(level) && Tav_GetLevelNameA(Infobase(), &level, name) == TAV_OK) {
+    return name;
+  }
+  return Ctl_Text(kTitleTexts + column.kind);
+}
+
+void HitRows::SetContextWords(uint32_t words) {
+  Settings wanted = settings_;
+  wanted.contextWords = words;
+  if (words != ContextWords()) ChangeSettings(&settings_, wanted, Change::kStartAnew);
+}
+
+void HitRows::SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) {
+  ChangeSettings(&settings_, {Columns(), ContextWords(), kept, std::move(keys)}, Change::kStartAnew);
+}
+
+std::vector<tagHITLISTSORTKEY> HitRows::KeysAfterClick(size_t index) const {
+  constexpr size_t kMostKeys = 2;
+  const tagHITLISTCOLUMN& column = Columns().at(index);
+  const tagHITLISTSORTKEY key = {sizeof key, column.field, 1, true};
+  if (column.kind == HITLIST_COLUMN_RELEVANCE) return {};
+  if (column.kind != HITLIST_COLUMN_FIELD) return {key};
+  std::vector<tagHITLISTSORTKEY> keys = Keys();
+  if (!keys.empty() && keys.front().field == column.field) {
+    keys.front().ascending = !keys.front().ascending;
+  } else {
+    keys.insert(keys.begin(), key);
+  }
+  keys.resize(std::min(keys.size(), kMostKeys));
+  return keys;
+}
+
+void HitRows::SetAppliesPictures(bool on) {
+  appliesPictures_ = on;
+  MarkStale();
+}
+
+bool HitRows::HasColumn(uint32_t kind) const {
+  return std::ranges::find(Columns(), kind, &tagHITLISTCOLUMN::kind) != Columns().end();
+}
+
+// The page would refuse the whole description for one such field.
+bool HitRows::IsGone(const tagTAVID& field) const {
+  uint32_t type = 0;
+  return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);
+}
+
+std::string HitRows::SortPart() const {
+  std::string keys = Keys().empty() ? "[relevance]" : "";
+  for (const tagHITLISTSORTKEY& key : Keys()) {
+    if (IsNone(key.field)) break;
+    if (!IsGone(key.field)) keys += "[fieldsort," + IdText(key.field) + (key.ascending ? ",ASC]" : ",DESC]");
+  }
+  return keys.empty() ? "" : common::FormatPrintf("[sort,%d:%s]", {Kept(), keys});
+}
+
+std::string HitRows::ColumnPart() const {
+  std::string text;
+  for (const tagHITLISTCOLUMN& column : Columns()) {
+    if (column.kind == HITLIST_COLUMN_RELEVANCE) text += "[relevancewt]";
+    if (column.kind == HITLIST_COLUMN_HEADING) text += "[fullheading]";
+    if (column.kind == HITLIST_COLUMN_FIELD && !IsGone(column.field)) text += "[field, " + IdText(column.field) + "]";
+  }
+  return text + "]";
+}
+
+std::string HitRows::Description() const {
+  const std::string context = ContextWords() ? common::FormatPrintf("[kwic,%u][highlight]", {ContextWords()}) : "";
+  if (!HasColumn(HITLIST_COLUMN_PARTITION)) {
+    return SortPart() + "[include:[partition][hitrecords]" + context + ColumnPart();
+  }
+  return SortPart() + "[include:[partition][hitpartheadings][heading]" + ColumnPart() +
+         (context.empty() ? "" : "[include:[hitrecords]" + context + "]");
+}
+
+Row HitRows::Read(uint32_t record) {
+  Delivery delivery;
+  ReadRecord(Page(), record, std::bind_front(&Delivery::Take, &delivery));
+  if (std::exchange(valuesAreStale_, false)) values_.emplace(Infobase());
+
+  Line cells = {.weight = delivery.weight};
+  for (const tagHITLISTCOLUMN& column : Columns()) {
+    std::string& cell = cells.cells.emplace_back();
+    if (column.kind == HITLIST_COLUMN_HEADING) cell = delivery.fullHeading;
+    if (column.kind == HITLIST_COLUMN_PARTITION) cell = delivery.heading.text;
+    if (column.kind != HITLIST_COLUMN_FIELD) continue;
+    cell = delivery.fields[column.field].text;
+    if (appliesPictures_ && !cell.empty()) cell = values_->Format(column.field, cell);
+  }
+  Row row = {delivery.id};
+  const bool saysNothing =
+      !HasColumn(HITLIST_COLUMN_RELEVANCE) && std::ranges::all_of(cells.cells, &std::string::empty);
+  if (!saysNothing || delivery.contexts.empty()) row.lines.push_back(std::move(cells));
+  for (MarkedText& context : delivery.contexts) row.lines.push_back({.isContext = true, .marked = std::move(context)});
+  return row;
+}
+
+Line HitRows::LineThatSays(std::string text) const {
+  Line line;
+  for (const tagHITLISTCOLUMN& column : Columns()) {
+    line.cells.push_back(column.kind == HITLIST_COLUMN_RELEVANCE ? "" : std::exchange(text, ""));
+  }
+  return line;
+}
+
+uint32_t FirstHitOf(const Row& row, uint32_t line) {
+  size_t hits = row.lines[line].isContext;
+  for (uint32_t before = 0; before < line; ++before) hits += row.lines[before].marked.hits.size();
+  return static_cast<uint32_t>(hits);
+}
+
+}  // namespace controls

@@ -1,0 +1,70 @@
+// The lines of the hit list: a record's row of cells, and the words around its hits.
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "controls/hit_list.h"
+#include "controls/rows/field_values.h"
+#include "controls/rows/page_rows.h"
+
+namespace controls {
+
+// What changes the page throws when that fails.
+class HitRows final : public PageRows {
+ public:
+  static constexpr int32_t kWidestColumn = 32767;
+
+  ~HitRows() override;
+
+  const std::vector<tagHITLISTCOLUMN>& Columns() const { return settings_.columns; }
+  void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
+  void SetWidth(size_t column, int32_t width);
+  // Gives the last column what the others leave of a width, if they leave any.
+  void FitLastColumn(int32_t width);
+  std::string Title(size_t column) const;
+
+  uint32_t ContextWords() const { return settings_.contextWords; }
+  void SetContextWords(uint32_t words);
+
+  int32_t Kept() const { return settings_.kept; }
+  const std::vector<tagHITLISTSORTKEY>& Keys() const { return settings_.keys; }
+  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys);
+  // The order that a click on a column's title asks for.
+  std::vector<tagHITLISTSORTKEY> KeysAfterClick(size_t column) const;
+
+  bool AppliesPictures() const { return appliesPictures_; }
+  void SetAppliesPictures(bool on);
+
+  std::string Description() const override;
+
+ private:
+  struct Settings {
+    std::vector<tagHITLISTCOLUMN> columns;
+    uint32_t contextWords = 0;
+    int32_t kept = 1000;
+    std::vector<tagHITLISTSORTKEY> keys;
+  };
+
+  Row Read(uint32_t record) override;
+  Line LineThatSays(std::string text) const override;
+  void OnBound() override;
+  Change Rebuilt() const override { return Change::kStartAnew; }
+  static void OnInfobaseEvent(void* user, uint32_t event, uintptr_t first, uintptr_t second);
+
+  bool HasColumn(uint32_t kind) const;
+  bool IsGone(const tagTAVID& field) const;
+  std::string SortPart() const;
+  std::string ColumnPart() const;
+
+  Settings settings_;
+  bool appliesPictures_ = false;
+  std::optional<FieldValues> values_;  // made when first needed
+  bool valuesAreStale_ = false;
+  tagTAVEVENT* definitionsHandler_ = nullptr;
+};
+
+// The number of a line's first hit within its row, from 1; for a row of cells 0.
+uint32_t FirstHitOf(const Row& row, uint32_t line);
+
+}  // namespace controls

@@ -1,0 +1,67 @@
+#include "controls/rows/manager_calls.h"
+
+#include <exception>
+
+#include "controls/errors/errors.h"
+
+namespace controls {
+namespace {
+
+// Carries a callback's failure across the manager.
+template <class... Arguments>
+struct Relay {
+  static int32_t Call(void* user, Arguments... arguments) {
+    auto& relay = *static_cast<Relay*>(user);
+    try {
+      relay.take(arguments...);
+    } catch (...) {
+      relay.failure = std::current_exception();
+    }
+    return !relay.failure;
+  }
+  void Finish(int32_t code) const {
+    if (failure) std::rethrow_exception(failure);
+    Check(code);
+  }
+
+  std::function<void(Arguments...)> take;
+  std::exception_ptr failure;
+};
+
+}  // namespace
+
+tagTAVCOUNT CountOf(tagTAVPAGE* page) {
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  Check(Tav_GetCount(page, &count));
+  return count;
+}
+
+void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& take) {
+  Relay<uint32_t, uintptr_t, uintptr_t> relay{take};
+  relay.Finish(Tav_ReadPageRecordsA(page, index, 1, relay.Call, &relay));
+}
+
+std::optional<uint32_t> IndexOf(tagTAVPAGE* page, const tagTAVID& record) {
+  uint32_t index = 0;
+  int32_t flag = 0;
+  if (Tav_FindRecordByID(page, &record, &index, &flag) != TAV_OK || flag != 0) return std::nullopt;
+  return index;
+}
+
+uint32_t DepthOf(tagTAVPAGE* page, const tagTAVID& level) {
+  uint32_t depth = 0;
+  return Tav_GetLevelDepth(Tav_GetBinderPageTav(page), &level, &depth) == TAV_OK && depth > 0 ? depth : 1;
+}
+
+std::vector<Heading> HeadingsAbove(tagTAVPAGE* page, const tagTAVID& record) {
+  std::vector<Heading> headings;
+  Relay<const tagTAVID*, const tagTAVID*, const char*, uint32_t> relay{
+      [&](const tagTAVID* level, const tagTAVID* id, const char* text, uint32_t length) {
+        headings.push_back({*level, *id, std::string(text, length)});
+      }};
+  relay.Finish(Tav_EnumParentsA(page, &record, relay.Call, &relay));
+  return headings;
+}
+
+}  // namespace controls

@@ -1,0 +1,84 @@
+// The records of a page as rows of lines. Only those that were asked for lately are kept. A change of the page only
+// marks them as stale: they stay as they are until `Update`.
+#pragma once
+
+#include <compare>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "controls/rows/line.h"
+#include "manager/tav.h"
+
+namespace controls {
+
+struct Place {
+  uint32_t record = 0, line = 0;
+  auto operator<=>(const Place&) const = default;
+};
+
+class PageRows {
+ public:
+  // What has happened since the last update.
+  enum class Change { kNone, kRows, kStartAnew };
+
+  virtual ~PageRows();
+
+  // Null unbinds, and so does a failure, which is thrown.
+  void Bind(tagTAVPAGE* page);
+  tagTAVPAGE* Page() const { return page_; }
+  tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
+  // With which the page must be made.
+  virtual std::string Description() const = 0;
+
+  // Called whenever the rows become stale, from inside the call that changes the page. It must not read them.
+  void OnStale(std::function<void()> listener) { listener_ = std::move(listener); }
+  void MarkStale(Change change = Change::kRows);
+  // A page that can't be counted has no rows.
+  Change Update();
+
+  uint32_t Count() const { return count_; }
+  // A record that can't be read is one line that says so.
+  std::shared_ptr<const Row> At(uint32_t record);
+  // Moves by so many lines, as far as there are any, and answers by how many.
+  int32_t Step(Place* place, int32_t lines);
+
+ protected:
+  // Gives the page the description for settings that have just changed. When it refuses, they are put back.
+  template <class Settings>
+  void ChangeSettings(Settings* settings, Settings wanted, Change change) {
+    std::swap(*settings, wanted);
+    try {
+      Describe();
+    } catch (...) {
+      *settings = wanted;
+      throw;
+    }
+    MarkStale(change);
+  }
+
+  virtual Row Read(uint32_t record) = 0;
+  virtual Line LineThatSays(std::string text) const = 0;
+  // After `Bind` has taken or lost a page.
+  virtual void OnBound() {}
+  // What it means to the reader that the page was built anew, as for a query.
+  virtual Change Rebuilt() const { return Change::kRows; }
+  // False leaves a page that was just bound without rows, until something changes.
+  virtual bool ShowsAtOnce() const { return true; }
+
+ private:
+  static void OnPageEvent(void* user, uint32_t event, uint32_t first, uint32_t count);
+  void Describe();
+  Row ReadOrExplain(uint32_t record);
+
+  tagTAVPAGE* page_ = nullptr;
+  tagTAVPAGEEVENT* handler_ = nullptr;
+  std::function<void()> listener_;
+  Change pending_ = Change::kNone;
+  bool withheld_ = false;  // see ShowsAtOnce
+  uint32_t count_ = 0;
+  std::map<uint32_t, std::shared_ptr<const Row>> rows_;
+};
+
+}  // namespace controls

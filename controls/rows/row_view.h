@@ -1,0 +1,69 @@
+// Which lines of a page a window shows, and which of them is the current one. The view hangs on the current line:
+// when the page changes, that keeps its record and its height in the window. No work grows with the page.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "controls/rows/page_rows.h"
+
+namespace controls {
+
+// One line, which keeps its row alive.
+struct ShownLine {
+  Place place;
+  std::shared_ptr<const Row> row;
+
+  const Line& operator*() const { return row->lines[place.line]; }
+  const Line* operator->() const { return &**this; }
+};
+
+class RowView {
+ public:
+  // What a window compares to learn what it must paint again.
+  struct State {
+    uint64_t layout = 0;   // changes whenever the lines are not just the former ones moved
+    int64_t scrolled = 0;  // lines by which they have moved up
+    int32_t current = 0;   // the current line, from the window's top
+    bool operator==(const State&) const = default;
+  };
+
+  explicit RowView(PageRows& rows) : rows_(rows) {}
+
+  // Every function first takes in what has happened to the page.
+
+  State GetState();
+  // The number of lines that fit wholly; at least one counts.
+  void SetHeight(int32_t lines);
+  int32_t Height() const { return height_; }
+
+  bool IsEmpty();
+  uint32_t CurrentRecord();
+  // None when the page is empty.
+  std::optional<ShownLine> Current();
+  // At most so many, from the window's top.
+  std::vector<ShownLine> Lines(int32_t count);
+
+  // Each moves the current line, and the lines as far as it takes to show it.
+  void MoveBy(int32_t lines);
+  // To a record's first line: where that is shown, or else at the height of the current line. A record behind the last
+  // one means that.
+  void GoTo(uint32_t record);
+
+  // The current record's place on a scroll bar from 0 to `range`, and back.
+  int32_t Position(int32_t range);
+  void GoToPosition(int32_t position, int32_t range);
+
+ private:
+  void Sync();
+  void SetCurrent(Place place);
+  void Fit();
+
+  PageRows& rows_;
+  int32_t height_ = 1;
+  Place current_;
+  tagTAVID currentId_ = {};
+  State state_;
+};
+
+}  // namespace controls
