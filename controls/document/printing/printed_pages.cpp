@@ -1,0 +1,92 @@
+#include "controls/document/printing/printed_pages.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "controls/errors/errors.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/printing.h"
+#include "platform/desk/window.h"
+
+namespace document {
+namespace {
+
+constexpr char kLayoutClass[] = "Page Layout";
+constexpr uint32_t kNoRoomText = 1103;
+
+struct ObjectReader : tagTAVREAD {
+  explicit ObjectReader(tagTAVOBJECT* opened) : tagTAVREAD{Read}, object(opened, Tav_CloseObject) {}
+  static uint32_t Read(tagTAVREAD* reader, void* buffer, uint32_t size) {
+    uint32_t read = 0;
+    Tav_ReadObject(static_cast<ObjectReader*>(reader)->object.get(), buffer, size, &read);
+    return read;
+  }
+
+  std::unique_ptr<tagTAVOBJECT, int32_t (*)(tagTAVOBJECT*)> object;
+};
+
+void CheckPrinter(bool succeeded) {
+  if (!succeeded) throw common::CException(ZRCTRL_FAILED, desk::Print_Error());
+}
+
+}  // namespace
+
+ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins) {
+  const desk::PageMeasures page = desk::Print_Measures(printer);
+  const auto units = [&](int32_t twips) {
+    return static_cast<int32_t>(std::min<int64_t>(int64_t{twips} * desk::Draw_Resolution(printer) / 1440, INT32_MAX / 2));
+  };
+  const ZRECT inner = {units(margins.left), units(margins.top), page.paper.width - units(margins.right),
+                       page.paper.height - units(margins.bottom)};
+  return inner.Moved(-page.offset.x, -page.offset.y).Intersected(ZRECT::At({}, page.printable));
+}
+
+PrintedPages::Part::~Part() {
+  desk::Wnd_Destroy(window);
+}
+
+PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
+                           uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options)
+    : page_(page), printer_(printer), margins_(margins), number_(firstNumber) {
+  if (!infobase) return;
+  if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT)) controls::Fail(ZRCTRL_FAILED, controls::kNoPrintRightText);
+  Load("Header", infobase, options, &header_);
+  Load("Footer", infobase, options, &footer_);
+}
+
+void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options, Part* part) const {
+  tagTAVID id;
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_GetObjectIDA(infobase, kLayoutClass, name, &id) != TAV_OK ||
+      Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) {
+    return;
+  }
+  ObjectReader reader(object);
+  part->window = desk::Wnd_Create({.class_name = kDocumentClass, .style = 0});
+  Document_SetPageMargins(part->window, &margins_);
+  Document_SetPrintOptions(part->window, &options);
+  controls::CheckOwn(Document_SetInfobase(part->window, infobase));
+  controls::CheckOwn(Document_SetTxr(part->window, &reader));
+}
+
+ZRECT PrintedPages::Start() {
+  CheckPrinter(desk::Print_StartPage(printer_));
+  ZRECT body = PageRect(printer_, margins_), part;
+  if (header_.window) {
+    controls::CheckOwn(Document_PrintHeader(header_.window, page_, printer_, number_, &part));
+    body.top = part.bottom;
+  }
+  if (footer_.window) {
+    controls::CheckOwn(Document_PrintFooter(footer_.window, page_, printer_, number_, &part));
+    body.bottom = part.top;
+  }
+  if (body.Empty()) controls::Fail(ZRCTRL_FAILED, kNoRoomText);
+  ++number_;
+  return body;
+}
+
+void PrintedPages::End() {
+  CheckPrinter(desk::Print_EndPage(printer_));
+}
+
+}  // namespace document
