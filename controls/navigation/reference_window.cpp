@@ -42,20 +42,17 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
 }
 
 void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
-  if (handler_) Tav_UnregPageEventHandler(std::exchange(handler_, nullptr));
-  const int32_t code = page ? Tav_RegPageEventHandler(page, OnPageEvent, this, &handler_) : TAV_OK;
-  page_ = code == TAV_OK ? page : nullptr;
+  watch_.Stop();
   record_ = {};  // the next infobase may use it too
-  isStale_ = false;
   headings_.clear();
+  const int32_t code = page ? Guarded([&] { watch_.Watch(page); }) : ZRCTRL_OK;
   LoadWallpaper(kReferenceWallpaper);
-  controls::Check(code);
+  CheckOwn(code);
 }
 
-void ReferenceWindow::OnPageEvent(void* user, uint32_t event, uint32_t, uint32_t) {
-  auto& strip = *static_cast<ReferenceWindow*>(user);
-  strip.isStale_ = true;  // a heading may have changed
-  if (event == TAV_PAGE_DESTROYED) Guarded([&] { strip.SetBinderPage(nullptr); });
+void ReferenceWindow::OnPageEvent(uint32_t event) {
+  isStale_ = true;  // a heading may have changed
+  if (event == TAV_PAGE_DESTROYED) SetBinderPage(nullptr);
 }
 
 void ReferenceWindow::SetRecordID(const tagTAVID& record) {
@@ -63,9 +60,9 @@ void ReferenceWindow::SetRecordID(const tagTAVID& record) {
 }
 
 void ReferenceWindow::Idle() {
-  if (!page_ || IsNone(record_) || !std::exchange(isStale_, false)) return;
+  if (!watch_.Page() || IsNone(record_) || !std::exchange(isStale_, false)) return;
   std::vector<Heading> headings;
-  Guarded([&] { headings = HeadingsAbove(page_, record_); });
+  Guarded([&] { headings = HeadingsAbove(watch_.Page(), record_); });
   if (headings == headings_) return;
   headings_ = std::move(headings);
   Wnd_Invalidate(Window());

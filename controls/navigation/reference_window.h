@@ -4,6 +4,7 @@
 #include "controls/navigation/page_window.h"
 #include "controls/reference.h"
 #include "controls/rows/manager_calls.h"
+#include "controls/rows/page_watch.h"
 #include "platform/desk/accessible.h"
 
 namespace controls {
@@ -16,7 +17,7 @@ class ReferenceWindow final : public PageWindow {
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // As the exported functions of these names.
-  tagTAVPAGE* GetBinderPage() const { return page_; }
+  tagTAVPAGE* GetBinderPage() const { return watch_.Page(); }
   void SetBinderPage(tagTAVPAGE* page);
   void SetRecordID(const tagTAVID& record);
   void Idle();
@@ -24,8 +25,8 @@ class ReferenceWindow final : public PageWindow {
   void SetMargin(int32_t margin);
 
  private:
-  tagTAV* Infobase() const override { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
-  static void OnPageEvent(void* user, uint32_t event, uint32_t first, uint32_t count);
+  tagTAV* Infobase() const override { return watch_.Infobase(); }
+  void OnPageEvent(uint32_t event);
 
   // The last line stays in the window when not all do.
   ZRECT RectOfLine(size_t line) const;
@@ -33,8 +34,7 @@ class ReferenceWindow final : public PageWindow {
   void OnClick(uint32_t event, ZPOINT point, uintptr_t keys);
   desk::AccessInfo Describe() const;
 
-  tagTAVPAGE* page_ = nullptr;
-  tagTAVPAGEEVENT* handler_ = nullptr;
+  PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
   tagTAVID record_ = {};
   bool isStale_ = false;
   std::vector<Heading> headings_;

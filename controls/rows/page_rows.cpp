@@ -13,13 +13,9 @@ constexpr size_t kMostRowsKept = 256;
 
 }  // namespace
 
-PageRows::~PageRows() {
-  if (handler_) Tav_UnregPageEventHandler(handler_);
-}
-
 void PageRows::Bind(tagTAVPAGE* page) {
-  if (handler_) Tav_UnregPageEventHandler(std::exchange(handler_, nullptr));
-  page_ = nullptr;
+  shown_.Stop();
+  all_.Stop();
   count_ = 0;
   rows_.clear();
   OnBound();
@@ -27,22 +23,19 @@ void PageRows::Bind(tagTAVPAGE* page) {
   if (!page) return;
 
   CountOf(page);  // a page that is of no use fails here
-  Check(Tav_RegPageEventHandler(page, OnPageEvent, this, &handler_));
-  page_ = page;
+  all_.WatchNew(Tav_GetPageBinder(page), "[include:[universe]]");
+  shown_.Watch(page);
   withheld_ = !ShowsAtOnce();
   OnBound();
 }
 
-void PageRows::OnPageEvent(void* user, uint32_t event, uint32_t, uint32_t) {
-  auto& rows = *static_cast<PageRows*>(user);
-  Guarded([&] {
-    if (event == TAV_PAGE_DESTROYED) return rows.Bind(nullptr);
-    rows.MarkStale(event == TAV_PAGE_REBUILT ? rows.Rebuilt() : Change::kRows);
-  });
+void PageRows::OnPageEvent(uint32_t event) {
+  if (event == TAV_PAGE_DESTROYED) return Bind(nullptr);
+  MarkStale(event == TAV_PAGE_REBUILT ? Rebuilt() : Change::kRows);
 }
 
 void PageRows::Describe() {
-  if (page_) Check(Tav_ChangePageA(page_, Description().c_str()));
+  if (Page()) Check(Tav_ChangePageA(Page(), Description().c_str()));
 }
 
 void PageRows::MarkStale(Change change) {
@@ -56,7 +49,7 @@ PageRows::Change PageRows::Update() {
   if (change == Change::kNone) return change;
   rows_.clear();
   count_ = 0;
-  if (page_ && !withheld_) Guarded([&] { count_ = CountOf(page_).view; });
+  if (Page() && !withheld_) Guarded([&] { count_ = CountOf(Page()).view; });
   return change;
 }
 
@@ -64,9 +57,9 @@ Row PageRows::ReadOrExplain(uint32_t record) {
   Row row;
   std::string text;
   try {
-    if (page_) row = Read(record);
+    if (Page()) row = Read(record);
   } catch (const common::CException& failure) {
-    if (page_) Tav_GetRecordID(page_, record, &row.id);
+    if (Page()) Tav_GetRecordID(Page(), record, &row.id);
     // A record that has just gone is no news: the event is on its way.
     if (failure.GetCode() != ZRCTRL_NO_DATA) text = Ctl_Text(kUnreadableRecordText, {failure.GetText()});
     std::ranges::replace_if(text, [](uint8_t character) { return character < ' '; }, ' ');

@@ -9,7 +9,7 @@
 #include <string>
 
 #include "controls/rows/line.h"
-#include "manager/tav.h"
+#include "controls/rows/page_watch.h"
 
 namespace controls {
 
@@ -23,12 +23,12 @@ class PageRows {
   // What has happened since the last update.
   enum class Change { kNone, kRows, kStartAnew };
 
-  virtual ~PageRows();
+  virtual ~PageRows() = default;
 
   // Null unbinds, and so does a failure, which is thrown.
   void Bind(tagTAVPAGE* page);
-  tagTAVPAGE* Page() const { return page_; }
-  tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
+  tagTAVPAGE* Page() const { return shown_.Page(); }
+  tagTAV* Infobase() const { return shown_.Infobase(); }
   // With which the page must be made.
   virtual std::string Description() const = 0;
 
@@ -68,12 +68,14 @@ class PageRows {
   virtual bool ShowsAtOnce() const { return true; }
 
  private:
-  static void OnPageEvent(void* user, uint32_t event, uint32_t first, uint32_t count);
+  void OnPageEvent(uint32_t event);
   void Describe();
   Row ReadOrExplain(uint32_t record);
 
-  tagTAVPAGE* page_ = nullptr;
-  tagTAVPAGEEVENT* handler_ = nullptr;
+  PageWatch shown_{std::bind_front(&PageRows::OnPageEvent, this)};
+  // A page hears nothing of the records that it does not show, though they give its own their arrows, counts and
+  // headings. This one shows all.
+  PageWatch all_{[this](uint32_t) { MarkStale(); }};
   std::function<void()> listener_;
   Change pending_ = Change::kNone;
   bool withheld_ = false;  // see ShowsAtOnce

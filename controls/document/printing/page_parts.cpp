@@ -41,7 +41,7 @@ int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t page_numb
     const Options& options = document.GetOptions();
     Setting setting = document.GetView().GetTypesetter().GetSetting();
     setting.resolution = desk::Draw_Resolution(printer);
-    setting.shown = {SHOWN};
+    setting.shown = {options.print.hidden != 0, options.print.fields != 0, options.print.highlighters != 0, options.print.links != 0};
     PaperSupplier supplier(setting.infobase, page, page_number);
     Typesetter typesetter(supplier);
     typesetter.Change(setting);

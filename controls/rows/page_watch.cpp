@@ -1,0 +1,39 @@
+#include "controls/rows/page_watch.h"
+
+#include <utility>
+
+#include "controls/errors/errors.h"
+
+namespace controls {
+
+void PageWatch::Watch(tagTAVPAGE* page) {
+  Stop();
+  Check(Tav_RegPageEventHandler(page, OnEvent, this, &handler_));
+  page_ = page;
+}
+
+void PageWatch::WatchNew(tagTAVBINDER* binder, const char* description) {
+  Stop();
+  Check(Tav_AddPageA(binder, description, &page_));
+  ownsPage_ = true;
+  const int32_t code = Ctl_SetManagerError(Tav_RegPageEventHandler(page_, OnEvent, this, &handler_));
+  if (code != ZRCTRL_OK) Stop();
+  CheckOwn(code);
+}
+
+void PageWatch::Stop() {
+  if (handler_) Tav_UnregPageEventHandler(std::exchange(handler_, nullptr));
+  tagTAVPAGE* page = std::exchange(page_, nullptr);
+  if (std::exchange(ownsPage_, false)) Tav_RemovePage(page);
+}
+
+void PageWatch::OnEvent(void* user, uint32_t event, uint32_t, uint32_t) {
+  auto& watch = *static_cast<PageWatch*>(user);
+  if (event == TAV_PAGE_DESTROYED) {
+    watch.ownsPage_ = false;
+    watch.Stop();
+  }
+  Guarded([&] { watch.listener_(event); });
+}
+
+}  // namespace controls

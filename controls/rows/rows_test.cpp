@@ -1,0 +1,207 @@
+#include <gmock/gmock.h>
+
+#include "controls/rows/checked_branches.h"
+#include "controls/rows/contents_rows.h"
+#include "controls/rows/hit_rows.h"
+#include "controls/rows/manager_calls.h"
+#include "controls/rows/row_view.h"
+#include "controls/rows/test_book.h"
+#include "platform/test_folder.h"
+#include "uikit/base/locale_resources.h"
+
+namespace controls {
+namespace {
+
+using testing::ElementsAre;
+
+const char* const kQueries[] = {"", "oak", "ash", "[and:oak ash]", "[not:oak]", "nothing", "[rank,20:oak ash]"};
+
+class RowsTest : public platform::TestFolder {
+ protected:
+  RowsTest() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s"); }
+
+  void ChangeRecordsOrQuery(std::mt19937& random) {
+    const uint32_t what = random() % 4;
+    if (what == 0) book_.Remove(random() % book_.records.size());
+    if (what == 1) book_.AddAtRandom(random, random() % 4, random() % book_.records.size());
+    if (what == 2) book_.Save();
+    if (what == 3) book_.Ask(kQueries[random() % std::size(kQueries)]);
+  }
+
+  TestBook book_;
+};
+
+void MoveAtRandom(RowView& view, std::mt19937& random) {
+  const uint32_t what = random() % 4;
+  if (what == 0) view.MoveBy(static_cast<int32_t>(random() % 21) - 10);
+  if (what == 1) view.GoTo(random() % 60);
+  if (what == 2) view.GoToPosition(random() % 101, 100);
+  if (what == 3) view.SetHeight(random() % 15);
+}
+
+// The view is full, holds the current line, and shows a stretch of what `fresh` reads from the same page.
+void ExpectShows(RowView& view, PageRows& fresh) {
+  fresh.Update();
+  std::vector<std::pair<Place, Line>> all, shown;
+  for (uint32_t record = 0; record < fresh.Count(); ++record) {
+    const auto row = fresh.At(record);
+    for (uint32_t line = 0; line < row->lines.size(); ++line) all.push_back({{record, line}, row->lines[line]});
+  }
+  for (const ShownLine& line : view.Lines(view.Height())) shown.push_back({line.place, *line});
+  ASSERT_EQ(shown.size(), std::min<size_t>(view.Height(), all.size()));
+  if (all.empty()) return;
+  ASSERT_FALSE(std::ranges::search(all, shown).empty());
+  ASSERT_EQ(shown.at(view.GetState().current).first, view.Current()->place);
+}
+
+std::vector<std::string> TextsOf(PageRows& rows) {
+  std::vector<std::string> texts;
+  RowView view(rows);
+  rows.MarkStale();
+  for (const ShownLine& line : view.Lines(100)) {
+    std::string text = line->marked.text;
+    for (auto hit = line->marked.hits.rbegin(); hit != line->marked.hits.rend(); ++hit) {
+      text.insert(hit->end, ">").insert(hit->start, "<");
+    }
+    for (const std::string& cell : line->cells) text += cell + "|";
+    texts.push_back(std::string(line->depth - 1, ' ') + text);
+  }
+  return texts;
+}
+
+TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
+  std::mt19937 random(3);
+  book_.FillAtRandom(random, 90);
+  ContentsRows rows;
+  RowView view(rows);
+  rows.Bind(book_.NewPage(rows.Description()));
+  for (int step = 0; step < 600; ++step) {
+    SCOPED_TRACE(step);
+    const std::optional<ShownLine> before = view.Current();
+    const uint32_t what = random() % 10;
+    const bool onHeading = before && !(*before)->isContext;
+    if (what < 3 && onHeading) rows.Open(before->place.record, what == 0);
+    if (what == 3 && onHeading) rows.Close(before->place.record);
+    if (what == 4 && onHeading) rows.SetChecked(before->place.record, random() % 2);
+    if (what == 5) {
+      const auto coin = [&] { return random() % 2 == 0; };
+      rows.SetOptions({coin(), coin(), coin(), coin(), coin() ? 2u : 0u, 1 + static_cast<uint32_t>(random() % 3)});
+    }
+    if (what > 5) ChangeRecordsOrQuery(random);
+    if (before && IndexOf(rows.Page(), before->row->id)) {
+      ASSERT_EQ(view.Current()->row->id, before->row->id);
+    }
+    for (int moves = 0; moves < 2; ++moves) {
+      ContentsRows fresh;
+      fresh.SetOptions(rows.Options());
+      fresh.Bind(rows.Page());
+      ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
+      MoveAtRandom(view, random);
+    }
+  }
+}
+
+TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
+  std::mt19937 random(4);
+  book_.FillAtRandom(random, 70);
+  HitRows rows;
+  RowView view(rows);
+  rows.Bind(book_.NewPage(rows.Description()));
+  for (int step = 0; step < 300; ++step) {
+    SCOPED_TRACE(step);
+    const uint32_t what = random() % 6;
+    if (what == 0) {
+      std::vector<tagHITLISTCOLUMN> columns(random() % 4);
+      for (tagHITLISTCOLUMN& column : columns) column = {0, 50, static_cast<uint32_t>(random() % 5), book_.year};
+      rows.SetColumns(columns);
+    }
+    if (what == 1) rows.SetContextWords(random() % 3);
+    if (what == 2 && !rows.Columns().empty()) {
+      rows.SetSorting(rows.Kept(), rows.KeysAfterClick(random() % rows.Columns().size()));
+      ASSERT_EQ(view.CurrentRecord(), 0u);
+    }
+    if (what > 2) ChangeRecordsOrQuery(random);
+    HitRows fresh;
+    fresh.SetColumns(rows.Columns());
+    fresh.SetContextWords(rows.ContextWords());
+    fresh.SetSorting(rows.Kept(), rows.Keys());
+    fresh.Bind(book_.NewPage(fresh.Description()));
+    ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
+    Tav_RemovePage(fresh.Page());
+    ASSERT_EQ(fresh.Page(), nullptr);
+    MoveAtRandom(view, random);
+  }
+}
+
+TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHeadingCurrent) {
+  book_.Add(1, "Trees");
+  const tagTAVID oak = book_.Add(2, "The oak");
+  book_.Add(TestBook::kText, "one two oak three four");
+  book_.Add(1, "Shrubs");
+  book_.Save();
+  ContentsRows rows;
+  EXPECT_EQ(rows.Description(), "[include:[toc,1][branchinfo][heading]]");
+  rows.SetOptions({.contextWords = 1, .depth = 2});
+  rows.Bind(book_.NewPage(rows.Description()));
+  book_.Ask("oak");
+  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
+  book_.Ask("[not:four]");  // hits without words
+  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "Shrubs"));
+
+  RowView view(rows);
+  rows.SetOptions({});
+  rows.OpenTo(oak);
+  view.GoTo(1);
+  rows.SetOptions({.hitCounts = true});
+  EXPECT_EQ(view.Current().value()->marked.text, "Trees");
+  EXPECT_EQ(view.Current().value()->hitCount, 2u);
+}
+
+TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesTheRest) {
+  book_.Add(TestBook::kText, "oak", {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
+  book_.Add(TestBook::kText, "oak", {{book_.date, "some day"}});
+  book_.Save();
+  HitRows rows;
+  const tagHITLISTCOLUMN columns[] = {{0, 9, HITLIST_COLUMN_FIELD, book_.year},
+                                      {0, 9, HITLIST_COLUMN_FIELD, book_.date},
+                                      {0, 9, HITLIST_COLUMN_FIELD, book_.time}};
+  rows.SetColumns(columns);
+  rows.Bind(book_.NewPage(rows.Description()));
+  book_.Ask("oak");
+  EXPECT_THAT(TextsOf(rows), ElementsAre("|March 4, 21|0:05|", "|some day||"));
+
+  TestBook::Ok(Tav_RemoveFieldA(book_.infobase, "Year"));
+  rows.SetSorting(1000, rows.KeysAfterClick(0));
+  rows.SetAppliesPictures(true);
+  book_.Save();
+  EXPECT_THAT(TextsOf(rows), ElementsAre("|3/4/21|12:05 am|", "|some day||"));
+  EXPECT_EQ(rows.Title(0), "Field");
+  EXPECT_EQ(rows.Title(1), "Date");
+
+  const std::string description = rows.Description();
+  EXPECT_ANY_THROW(rows.SetSorting(-5, {}));
+  EXPECT_EQ(rows.Description(), description);
+}
+
+TEST_F(RowsTest, ChecksComeBackRecordForRecord) {
+  std::mt19937 random(5);
+  book_.FillAtRandom(random, 80);
+  tagTAVPAGE *headings = book_.NewPage("[include:[toc,3]]"), *checked = book_.NewPage("[include:[toctagged]]");
+  const auto checkedRecords = [&] {
+    std::vector<bool> flags;
+    for (const tagTAVID& record : book_.records) flags.push_back(IndexOf(checked, record).has_value());
+    return flags;
+  };
+  for (int step = 0; step < 60; ++step) {
+    const uint32_t index = step % 10 ? random() % CountOf(headings).view : ContentsRows::kAllBranches;
+    TestBook::Ok(Tav_TagChildren(headings, index, random() % 2));
+    const std::vector<bool> before = checkedRecords();
+    const std::vector<tagTOCCHECK> changes = ReadChecks(book_.binder);
+    TestBook::Ok(Tav_TagChildren(headings, ContentsRows::kAllBranches, step % 2));
+    ApplyChecks(book_.binder, changes);
+    ASSERT_EQ(checkedRecords(), before) << step;
+  }
+}
+
+}  // namespace
+}  // namespace controls
