@@ -366,8 +366,9 @@ ZRCTRL_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIO
 ZRCTRL_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
 
-// Print the window's text at the top, or the bottom, of what its margins leave of a page that has been started, and give
-// the rectangle that it takes. Its fields show the number, and what they ask of the page, which may be null.
+// Print the window's text at the top, or the bottom, of what its margins leave of a page that has been
+// started, and give the rectangle that it takes. Its fields show the number, and what they ask of the page,
+// which may be null.
 ZRCTRL_EXPORT int32_t Document_PrintHeader(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,
                                            ZRECT* rect);
 ZRCTRL_EXPORT int32_t Document_PrintFooter(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,

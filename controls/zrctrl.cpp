@@ -1,14 +1,18 @@
 // The library as a whole.
 #include "controls/zrctrl.h"
 
+#include "controls/document/window/document_window.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
+#include "controls/navigation/navigation.h"
 
 int32_t ZrCtrl_Initialize(uint32_t locale) {
   // Each part of the library has its line here, and its room in CMakeLists.txt.
-  return controls::StartLibrary(locale, std::initializer_list<controls::StartPart>{
-                                            //
-                                        });
+  static constexpr controls::StartPart kParts[] = {
+      document::StartDocumentWindow,
+      controls::StartNavigation,
+  };
+  return controls::StartLibrary(locale, kParts);
 }
 
 void ZrCtrl_Terminate() {

@@ -23,10 +23,11 @@ class HeaderView final : public QHeaderView {
     setTextElideMode(Qt::ElideRight);
     setFocusPolicy(Qt::NoFocus);
     connect(this, &QHeaderView::sectionClicked, this, handlers.clicked);
-    connect(this, &QHeaderView::sectionResized, this, [this, sized = handlers.sized](int column, int, int wanted) {
-      // A divider is not dragged out of sight.
-      if (!setting_) sized(column, std::min(wanted, std::max(width() - sectionPosition(column), 0)));
-    });
+    connect(this, &QHeaderView::sectionResized, this,
+            [this, sized = handlers.sized](int column, int, int wanted) {
+              // A divider is not dragged out of sight.
+              if (!setting_) sized(column, std::min(wanted, std::max(width() - sectionPosition(column), 0)));
+            });
   }
 
   void Set(const std::vector<ColumnHeader::Column>& columns, std::optional<ColumnHeader::Arrow> arrow) {
@@ -56,7 +57,8 @@ class HeaderView final : public QHeaderView {
 }  // namespace
 
 ColumnHeader::ColumnHeader(ZWND parent, Handlers handlers)
-    : parent_(parent), window_(desk::Wnd_FromWidget(new HeaderView(desk::Wnd_ClientWidget(parent), handlers))) {
+    : parent_(parent),
+      window_(desk::Wnd_FromWidget(new HeaderView(desk::Wnd_ClientWidget(parent), handlers))) {
   desk::Wnd_SetId(window_, kHeaderId);
 }
 

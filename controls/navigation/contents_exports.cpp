@@ -31,8 +31,7 @@ int32_t Contents_Validate(ZWND window) {
   return controls::ControlOf(window, Contents::kClass) != nullptr;
 }
 
-void Contents_Dump(ZWND) {
-}
+void Contents_Dump(ZWND) {}
 
 int32_t Contents_SetBinderPage(ZWND window, tagTAVPAGE* page) {
   return Tell<Contents>(window, [&](Contents& c) { c.SetBinderPage(page); });
@@ -178,7 +177,8 @@ int32_t Contents_GetWallpaperObjectNameA(ZWND window, char* name) {
   return Tell<Contents>(window, [&](Contents& c) { return c.GetWallpaperObjectName(name); });
 }
 
-const desk::Picture* Contents_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width, int32_t height) {
+const desk::Picture* Contents_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
+                                                 int32_t height) {
   return Ask<Contents>(window, [&](Contents& c) { return c.SetWallpaperBitmap(bitmap, {width, height}); });
 }
 
@@ -210,6 +210,8 @@ uint32_t Contents_GetPrintOptions(ZWND window) {
   return Ask<Contents>(window, [&](Contents& c) { return c.GetPrintOptions(); });
 }
 
-int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last, PRINTPROGRESSPROC progress, void* user) {
-  return Tell<Contents>(window, [&](Contents& c) { c.Print(printer, firstPage, first, last, progress, user); });
+int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last,
+                       PRINTPROGRESSPROC progress, void* user) {
+  return Tell<Contents>(window,
+                        [&](Contents& c) { c.Print(printer, firstPage, first, last, progress, user); });
 }

@@ -13,15 +13,21 @@ using namespace desk;
 namespace {
 
 constexpr uint32_t kNoPicturesText = 74, kNameText = 1100;
-constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR,
-                                       CONTENTS_EVENT_KEYUP,     kContentsWallpaper,     AccessRole::kTree,
+constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION,
+                                       CONTENTS_EVENT_KEYDOWN,
+                                       CONTENTS_EVENT_CHAR,
+                                       CONTENTS_EVENT_KEYUP,
+                                       kContentsWallpaper,
+                                       AccessRole::kTree,
                                        kNameText};
 constexpr uint32_t kMostHitsShown = 999;
 constexpr std::string_view kManyHits = ">999";
 
 desk::Check BoxOf(const Line& line) {
   using desk::Check;
-  return line.checked == Checked::kYes ? Check::kOn : line.checked == Checked::kPartly ? Check::kPartly : Check::kOff;
+  return line.checked == Checked::kYes      ? Check::kOn
+         : line.checked == Checked::kPartly ? Check::kPartly
+                                            : Check::kOff;
 }
 
 std::string WholeText(const Line& line) {
@@ -31,7 +37,8 @@ std::string WholeText(const Line& line) {
 Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
   if (transparent == kNoColor) return picture;
   std::vector<uint32_t> pixels = picture.Pixels();
-  const uint32_t opaque = 0xFF000000 | RedOf(transparent) << 16 | GreenOf(transparent) << 8 | BlueOf(transparent);
+  const uint32_t opaque =
+      0xFF000000 | RedOf(transparent) << 16 | GreenOf(transparent) << 8 | BlueOf(transparent);
   std::ranges::replace(pixels, opaque, 0u);
   return Picture::FromPixels(picture.Size(), pixels);
 }
@@ -101,7 +108,9 @@ int32_t ContentsWindow::GetPlusMinusState() {
 }
 
 void ContentsWindow::AddChildren(bool allLevels) {
-  if (View().IsEmpty() || (Tree().Options().arrows && !allLevels && GetPlusMinusState() != CONTENTS_COLLAPSED)) return;
+  if (View().IsEmpty() ||
+      (Tree().Options().arrows && !allLevels && GetPlusMinusState() != CONTENTS_COLLAPSED))
+    return;
   Tree().Open(GetCurrentRecord(), allLevels);
   Show();
 }
@@ -150,7 +159,8 @@ void ContentsWindow::OnButtonDown(ZPOINT point) {
 void ContentsWindow::OnDoubleClick(ZPOINT point, uintptr_t keys) {
   const std::optional<ShownLine> line = View().Current();
   if (!line || !LineAt(point)) return;
-  if (Tree().Options().arrows && !(*line)->isContext && point.x < ColumnsOnScreen(**line).box) return ToggleBranch();
+  if (Tree().Options().arrows && !(*line)->isContext && point.x < ColumnsOnScreen(**line).box)
+    return ToggleBranch();
   Notify(kActivateEvent, line->place.record, keys);
 }
 
@@ -196,8 +206,10 @@ bool ContentsWindow::OnCharacter(uint32_t character) {
 
 void ContentsWindow::HScroll(uint32_t code, int32_t position) {
   const int64_t line = Measures().Zoomed(kPixelsPerInch / 2), page = ListArea().Width() * 9 / 10;
-  if (code == SB_LINEUP || code == SB_LINEDOWN) ScrollSidewaysTo(sideways_ + (code == SB_LINEUP ? -line : line));
-  if (code == SB_PAGEUP || code == SB_PAGEDOWN) ScrollSidewaysTo(sideways_ + (code == SB_PAGEUP ? -page : page));
+  if (code == SB_LINEUP || code == SB_LINEDOWN)
+    ScrollSidewaysTo(sideways_ + (code == SB_LINEUP ? -line : line));
+  if (code == SB_PAGEUP || code == SB_PAGEDOWN)
+    ScrollSidewaysTo(sideways_ + (code == SB_PAGEUP ? -page : page));
   if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) ScrollSidewaysTo(position);
   if (code == SB_TOP || code == SB_BOTTOM) ScrollSidewaysTo(code == SB_TOP ? 0 : kScrollRange);
 }
@@ -230,7 +242,8 @@ ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMe
   const ContentsOptions& options = Tree().Options();
   const int32_t step = measures.Zoomed(Style_Metric(Metric::kBranchWidth));
   const int32_t count = static_cast<int32_t>(std::ceil(measures.font.WithBold(true).Width(kManyHits)));
-  const int32_t arrow = std::max(step, arrows_ ? measures.Zoomed(arrows_.Size().width / 2) + measures.margin : 0);
+  const int32_t arrow =
+      std::max(step, arrows_ ? measures.Zoomed(arrows_.Size().width / 2) + measures.margin : 0);
   const int32_t box = measures.Zoomed(Style_Metric(Metric::kCheckBoxSize)) + 2 * measures.margin;
 
   Columns columns;
@@ -254,15 +267,19 @@ void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, b
 void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) const {
   const LineMeasures& measures = painter.measures;
   const Columns columns = ColumnsOf(line, measures, painter.rect.left - (painter.onPaper ? 0 : sideways_));
-  const auto part = [&](int32_t left, int32_t right) { return ZRECT{left, painter.rect.top, right, painter.rect.bottom}; };
+  const auto part = [&](int32_t left, int32_t right) {
+    return ZRECT{left, painter.rect.top, right, painter.rect.bottom};
+  };
   if (line.isContext) {
     painter.Context(columns.text + measures.margin, line.marked, std::numeric_limits<double>::infinity());
     return;
   }
   if (line.hitCount > 0) {
-    const std::string count = line.hitCount > kMostHitsShown ? std::string(kManyHits) : std::to_string(line.hitCount);
+    const std::string count =
+        line.hitCount > kMostHitsShown ? std::string(kManyHits) : std::to_string(line.hitCount);
     const Font bold = measures.font.WithBold(true);
-    Draw_Text(painter.surface, bold, {columns.arrow - bold.Width(count), painter.Baseline()}, count, painter.dimInk);
+    Draw_Text(painter.surface, bold, {columns.arrow - bold.Width(count), painter.Baseline()}, count,
+              painter.dimInk);
   }
   if (line.branch != CONTENTS_NO_CHILDREN) {
     PaintArrow(painter, part(columns.arrow, columns.box), line.branch == CONTENTS_EXPANDED);

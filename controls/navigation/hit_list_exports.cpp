@@ -18,8 +18,7 @@ int32_t HitList_Validate(ZWND window) {
   return controls::ControlOf(window, HitList::kClass) != nullptr;
 }
 
-void HitList_Dump(ZWND) {
-}
+void HitList_Dump(ZWND) {}
 
 int32_t HitList_SetBinderPage(ZWND window, tagTAVPAGE* page) {
   return Tell<HitList>(window, [&](HitList& h) { h.SetBinderPage(page); });
@@ -61,9 +60,10 @@ void HitList_SetColumnWidths(ZWND window, const int32_t* widths) {
 }
 
 void HitList_GetColumnWidths(ZWND window, uint32_t capacity, int32_t* widths) {
-  Tell<HitList>(window, [&](HitList& h) { 
-    for (size_t i = 0; i < capacity && i < h.Table().Columns().size(); ++i) widths[i] = h.Table().Columns()[i].width;
- });
+  Tell<HitList>(window, [&](HitList& h) {
+    for (size_t i = 0; i < capacity && i < h.Table().Columns().size(); ++i)
+      widths[i] = h.Table().Columns()[i].width;
+  });
 }
 
 void HitList_SetKwic(ZWND window, uint32_t words) {
@@ -79,11 +79,11 @@ int32_t HitList_SetSorting(ZWND window, int32_t kept, int32_t count, const tagHI
 }
 
 void HitList_GetSorting(ZWND window, int32_t* kept, int32_t* count, tagHITLISTSORTKEY* keys) {
-  Tell<HitList>(window, [&](HitList& h) { 
+  Tell<HitList>(window, [&](HitList& h) {
     if (kept) *kept = h.Table().Kept();
     if (count) *count = static_cast<int32_t>(h.Table().Keys().size());
     if (keys) std::ranges::copy(h.Table().Keys(), keys);
- });
+  });
 }
 
 int32_t HitList_SetShowHeader(ZWND window, int32_t on) {
@@ -154,7 +154,8 @@ int32_t HitList_GetWallpaperObjectNameA(ZWND window, char* name) {
   return Tell<HitList>(window, [&](HitList& h) { return h.GetWallpaperObjectName(name); });
 }
 
-const desk::Picture* HitList_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width, int32_t height) {
+const desk::Picture* HitList_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
+                                                int32_t height) {
   return Ask<HitList>(window, [&](HitList& h) { return h.SetWallpaperBitmap(bitmap, {width, height}); });
 }
 
@@ -186,6 +187,7 @@ uint32_t HitList_GetPrintOptions(ZWND window) {
   return Ask<HitList>(window, [&](HitList& h) { return h.GetPrintOptions(); });
 }
 
-int32_t HitList_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last, PRINTPROGRESSPROC progress, void* user) {
+int32_t HitList_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last,
+                      PRINTPROGRESSPROC progress, void* user) {
   return Tell<HitList>(window, [&](HitList& h) { h.Print(printer, firstPage, first, last, progress, user); });
 }

@@ -12,9 +12,9 @@ using namespace desk;
 namespace {
 
 constexpr uint32_t kNameText = 1101;
-constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR,
-                                       HITLIST_EVENT_KEYUP,     kHitListWallpaper,     AccessRole::kList,
-                                       kNameText};
+constexpr RowWindow::Traits kTraits = {
+    HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR, HITLIST_EVENT_KEYUP,
+    kHitListWallpaper,       AccessRole::kList,     kNameText};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kFullWeight = 100;
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
@@ -74,7 +74,8 @@ void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
 }
 
 void HitListWindow::SetColumnWidths(const int32_t* widths) {
-  for (size_t column = 0; column < Table().Columns().size(); ++column) Table().SetWidth(column, widths[column]);
+  for (size_t column = 0; column < Table().Columns().size(); ++column)
+    Table().SetWidth(column, widths[column]);
   UpdateHeader();
   Wnd_Invalidate(Window());
 }
@@ -106,8 +107,9 @@ void HitListWindow::UpdateHeader() {
   for (const tagHITLISTCOLUMN& column : Table().Columns()) {
     const size_t index = titles.size();
     titles.push_back({Table().Title(index), column.width});
-    const bool sorts = clicked_ ? clicked_ == index
-                                : column.kind == HITLIST_COLUMN_FIELD && !keys.empty() && keys[0].field == column.field;
+    const bool sorts =
+        clicked_ ? clicked_ == index
+                 : column.kind == HITLIST_COLUMN_FIELD && !keys.empty() && keys[0].field == column.field;
     if (sorts && !arrow) arrow = {index, keys.empty() || keys[0].ascending};
   }
   header_.Set(titles, arrow);
@@ -138,7 +140,8 @@ void HitListWindow::OnMeasuresChanged() {
 void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const {
   if (weight == 0) return;
   if (rankDisplay_ == HITLIST_RANK_NUMBER) {
-    return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink, kEllipsis);
+    return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink,
+                      kEllipsis);
   }
   const ZCOLOR color = painter.onPaper                  ? kBarOnPaper
                        : painter.state & kStateSelected ? painter.ink
@@ -160,7 +163,8 @@ void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) cons
   const size_t count = std::min(columns.size(), line.cells.size());
   ZRECT cell = painter.rect;
   for (size_t i = 0; i < count && cell.left < painter.rect.right; ++i, cell.left = cell.right) {
-    cell.right = i + 1 < count ? std::min(cell.left + columns[i].width, painter.rect.right) : painter.rect.right;
+    cell.right =
+        i + 1 < count ? std::min(cell.left + columns[i].width, painter.rect.right) : painter.rect.right;
     const ZRECT inner = cell.Inflated(-margin, 0);
     if (inner.Empty()) continue;
     if (columns[i].kind == HITLIST_COLUMN_RELEVANCE) {

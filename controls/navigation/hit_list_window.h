@@ -22,7 +22,9 @@ class HitListWindow final : public RowWindow {
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
   void SetColumnWidths(const int32_t* widths);
   void SetKwic(uint32_t words);
-  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) { Sort(kept, std::move(keys), std::nullopt); }
+  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) {
+    Sort(kept, std::move(keys), std::nullopt);
+  }
   bool GetShowHeader() const { return showsHeader_; }
   bool SetShowHeader(bool on);
   int32_t GetRankDisplay() const { return rankDisplay_; }

@@ -21,9 +21,11 @@ double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR 
   // A selected line has the highlight colour already: there the word gets the plain colours back.
   const bool selected = line.state & desk::kStateSelected;
   const double top = line.Baseline() - line.measures.font.Ascent();
-  desk::Draw_Fill(line.surface, {x, top, x + line.measures.font.Width(word), top + line.measures.font.Height()},
+  desk::Draw_Fill(line.surface,
+                  {x, top, x + line.measures.font.Width(word), top + line.measures.font.Height()},
                   desk::Style_Color(selected ? SystemColor::kWindow : SystemColor::kHighlight));
-  return line.Text(x, word, desk::Style_Color(selected ? SystemColor::kWindowText : SystemColor::kHighlightText));
+  return line.Text(x, word,
+                   desk::Style_Color(selected ? SystemColor::kWindowText : SystemColor::kHighlightText));
 }
 
 }  // namespace

@@ -25,7 +25,9 @@ inline constexpr std::string_view kDots = "...";
 struct LinePainter {
   enum class Hits { kPlain, kMarked, kBold };
 
-  double Baseline() const { return rect.top + (rect.Height() - measures.font.Height()) / 2 + measures.font.Ascent(); }
+  double Baseline() const {
+    return rect.top + (rect.Height() - measures.font.Height()) / 2 + measures.font.Ascent();
+  }
   // Each begins at x and answers where it ends.
   double Text(double x, std::string_view text, ZCOLOR color) const;
   // Only its first `length` characters.

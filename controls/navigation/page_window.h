@@ -1,4 +1,5 @@
-// What contents, hit list and reference strip share: a font at a zoom, and a wallpaper from their page's infobase.
+// What contents, hit list and reference strip share: a font at a zoom, and a wallpaper from their page's
+// infobase.
 #pragma once
 
 #include "controls/frame/control.h"

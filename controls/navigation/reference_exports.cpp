@@ -16,8 +16,7 @@ int32_t Reference_Validate(ZWND) {
   return 1;
 }
 
-void Reference_Dump(ZWND) {
-}
+void Reference_Dump(ZWND) {}
 
 int32_t Reference_SetBinderPage(ZWND window, tagTAVPAGE* page) {
   return Tell<Reference>(window, [&](Reference& r) { r.SetBinderPage(page); });
@@ -65,7 +64,8 @@ int32_t Reference_GetWallpaperObjectNameA(ZWND window, char* name) {
   return Tell<Reference>(window, [&](Reference& r) { return r.GetWallpaperObjectName(name); });
 }
 
-const desk::Picture* Reference_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width, int32_t height) {
+const desk::Picture* Reference_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap, int32_t width,
+                                                  int32_t height) {
   return Ask<Reference>(window, [&](Reference& r) { return r.SetWallpaperBitmap(bitmap, {width, height}); });
 }
 

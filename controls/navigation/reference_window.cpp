@@ -33,7 +33,8 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
       return 0;
     case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK:
-      OnClick(message == WM_LBUTTONUP ? REFERENCE_EVENT_CLICK : REFERENCE_EVENT_DOUBLECLICK, PointOf(lparam), wparam);
+      OnClick(message == WM_LBUTTONUP ? REFERENCE_EVENT_CLICK : REFERENCE_EVENT_DOUBLECLICK, PointOf(lparam),
+              wparam);
       return 0;
     case WM_MOUSEWHEEL:
       if (!(wparam & (MK_CONTROL | MK_SHIFT))) return 0;
@@ -86,7 +87,8 @@ void ReferenceWindow::Paint(ZDC surface, const ZRECT& area) const {
   for (size_t line = 0; line < headings_.size(); ++line) {
     RectF box = RectOfLine(line);
     box.left = margin_ + static_cast<double>(line) * font.AverageWidth();
-    Draw_Label(surface, font, box, headings_[line].text, InkFor(surface, SystemColor::kWindowText), kEllipsis);
+    Draw_Label(surface, font, box, headings_[line].text, InkFor(surface, SystemColor::kWindowText),
+               kEllipsis);
   }
 }
 
@@ -101,7 +103,8 @@ void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
 
 AccessInfo ReferenceWindow::Describe() const {
   AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(kNameText)};
-  for (size_t line = 0; line < headings_.size(); ++line) info.items.push_back({headings_[line].text, RectOfLine(line)});
+  for (size_t line = 0; line < headings_.size(); ++line)
+    info.items.push_back({headings_[line].text, RectOfLine(line)});
   return info;
 }
 

@@ -1,13 +1,13 @@
-// The rows on paper. They are painted as on a screen at 100 percent, which is scaled to the printer: the measures of
-// fonts are the same at every size.
+// The rows on paper. They are painted as on a screen at 100 percent, which is scaled to the printer: the
+// measures of fonts are the same at every size.
 #include "controls/document/printing/printed_pages.h"
 #include "controls/navigation/row_window.h"
 #include "platform/desk/desktop.h"
 
 namespace controls {
 
-void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last, PRINTPROGRESSPROC progress,
-                      void* user) {
+void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last,
+                      PRINTPROGRESSPROC progress, void* user) {
   if (first > last) std::swap(first, last);
   const LineMeasures measures(FontAt(100), 100);
   const double scale = static_cast<double>(desk::Draw_Resolution(printer)) / desk::kPixelsPerInch;
@@ -39,7 +39,8 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
     const std::shared_ptr<const Row> row = rows_->At(record);
     for (const Line& line : row->lines) print(line);
     if (!progress || record == last || record + 1 >= rows_->Count()) continue;
-    if (!progress(user, static_cast<uint32_t>(uint64_t{record + 1 - first} * 100 / (last - first)), 0)) return;
+    if (!progress(user, static_cast<uint32_t>(uint64_t{record + 1 - first} * 100 / (last - first)), 0))
+      return;
   }
   pages.End();
 }

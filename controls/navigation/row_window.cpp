@@ -76,7 +76,8 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
     return OnCharacter(key);
   }
   const uint32_t modifiers = Key_Modifiers();
-  Notify(message == WM_KEYUP ? traits_.keyUpEvent : traits_.keyDownEvent, changeable, (modifiers & kWithShift) != 0);
+  Notify(message == WM_KEYUP ? traits_.keyUpEvent : traits_.keyDownEvent, changeable,
+         (modifiers & kWithShift) != 0);
   if (message == WM_KEYUP) return false;
   if (key == VK_RETURN) Notify(kActivateEvent, GetCurrentRecord(), LowWord(lparam));
   return key == VK_RETURN || OnKey(key, modifiers) || key != wparam;
@@ -85,8 +86,8 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
 bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
   constexpr struct {
     uint32_t key, needs, code;
-  } kMoves[] = {{VK_UP, 0, SB_LINEUP},        {VK_DOWN, 0, SB_LINEDOWN},     {VK_PRIOR, 0, SB_PAGEUP},
-                {VK_NEXT, 0, SB_PAGEDOWN},    {VK_HOME, kWithCtrl, SB_TOP},  {VK_END, kWithCtrl, SB_BOTTOM}};
+  } kMoves[] = {{VK_UP, 0, SB_LINEUP},     {VK_DOWN, 0, SB_LINEDOWN},    {VK_PRIOR, 0, SB_PAGEUP},
+                {VK_NEXT, 0, SB_PAGEDOWN}, {VK_HOME, kWithCtrl, SB_TOP}, {VK_END, kWithCtrl, SB_BOTTOM}};
   for (const auto& move : kMoves) {
     if (key != move.key || (modifiers & move.needs) != move.needs) continue;
     VScroll(move.code, 0);
@@ -180,7 +181,8 @@ void RowWindow::Show() {
   const RowView::State now = view_.GetState(), before = std::exchange(shown_, now);
   if (now == before) return;
   const int64_t moved = now.scrolled - before.scrolled;
-  if (now.layout != before.layout || std::abs(moved) >= view_.Height() || (moved && GetWallpaper().IsFixed())) {
+  if (now.layout != before.layout || std::abs(moved) >= view_.Height() ||
+      (moved && GetWallpaper().IsFixed())) {
     Wnd_Invalidate(Window());
   } else {
     if (moved) Wnd_Scroll(Window(), 0, static_cast<int32_t>(-moved * Measures().height), ListArea());
@@ -199,10 +201,15 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
   const ZRECT list = ListArea();
   Wallpaper_Paint(GetWallpaper(), surface, area, ScrolledSideways(), state.scrolled * measures.height);
 
-  const std::vector<ShownLine> lines = view_.Lines((area.bottom - list.top + measures.height - 1) / measures.height);
+  const std::vector<ShownLine> lines =
+      view_.Lines((area.bottom - list.top + measures.height - 1) / measures.height);
   const uint32_t focus = Wnd_GetFocus() == Window() ? kStateFocused : 0;
   for (int32_t i = std::max((area.top - list.top) / measures.height, 0); i < std::ssize(lines); ++i) {
-    LinePainter painter{surface, measures, RectOfLine(i), focus, InkFor(surface, SystemColor::kWindowText),
+    LinePainter painter{surface,
+                        measures,
+                        RectOfLine(i),
+                        focus,
+                        InkFor(surface, SystemColor::kWindowText),
                         InkFor(surface, SystemColor::kDimText)};
     const bool selected = i == state.current && showsSelection_;
     if (selected) {

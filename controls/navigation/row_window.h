@@ -1,5 +1,5 @@
-// A window that shows the rows of a page, one line below the other: selection, scrolling, the keys that move, screen
-// readers and printing. Contents and hit list add how a line looks and what a click on it does.
+// A window that shows the rows of a page, one line below the other: selection, scrolling, the keys that move,
+// screen readers and printing. Contents and hit list add how a line looks and what a click on it does.
 #pragma once
 
 #include "controls/navigation/line_painter.h"
@@ -40,7 +40,13 @@ class RowWindow : public PageWindow {
 
  protected:
   // Both classes give these the same numbers.
-  enum : uint32_t { kSetFocusEvent = 1, kKillFocusEvent = 2, kClickEvent = 3, kActivateEvent = 4, kRangeEvent = 5 };
+  enum : uint32_t {
+    kSetFocusEvent = 1,
+    kKillFocusEvent = 2,
+    kClickEvent = 3,
+    kActivateEvent = 4,
+    kRangeEvent = 5
+  };
   static constexpr int32_t kScrollRange = 32767;
 
   RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows> rows);

@@ -1,5 +1,5 @@
-// Saving and restoring which headings of the contents are open and checked. The page is read first and changed
-// afterwards.
+// Saving and restoring which headings of the contents are open and checked. The page is read first and
+// changed afterwards.
 #include <bit>
 #include <cstdlib>
 #include <set>
@@ -24,7 +24,8 @@ void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
   (*list)[(*count)++] = id;
 }
 
-// Follows the tokens, and calls `take` at the beginning of each heading, when all that the page says of it is known.
+// Follows the tokens, and calls `take` at the beginning of each heading, when all that the page says of it is
+// known.
 template <class Take>
 int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
   tagTocInfo& info = *static_cast<tagTocInfo*>(context);

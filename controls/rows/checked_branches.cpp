@@ -26,8 +26,8 @@ class OwnPage {
 };
 
 struct CheckWalk {
-  // The headings from `index` to `end` that have none of those above them. Only a branch that is partly checked holds
-  // anything new.
+  // The headings from `index` to `end` that have none of those above them. Only a branch that is partly
+  // checked holds anything new.
   void Siblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};

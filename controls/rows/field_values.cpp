@@ -89,8 +89,8 @@ std::string FieldValues::Format(const tagTAVID& id, const std::string& text) {
   const Field& field = Describe(id);
   uint32_t flags = NL_COMPLETE | NL_FROM_START;
   if (field.type == kDate && (field.indexOptions & TAVFIELD_YEARS_2000)) flags |= NL_YEARS_FROM_2000;
-  Rendering rendering{**language_, text.c_str(), static_cast<uint32_t>(std::min(text.size(), kLongestValue)), flags,
-                      field.picture};
+  Rendering rendering{**language_, text.c_str(), static_cast<uint32_t>(std::min(text.size(), kLongestValue)),
+                      flags, field.picture};
   return rendering.Render(field.type) && rendering.shown[0] ? rendering.shown : text;
 }
 

@@ -108,7 +108,8 @@ std::string HitRows::Title(size_t index) const {
   const tagHITLISTCOLUMN& column = Columns().at(index);
   char name[TAV_NAME_SIZE] = "";
   tagTAVID level = {};
-  if (Page() && column.kind == HITLIST_COLUMN_FIELD && Tav_GetFieldNameA(Infobase(), &column.field, name) == TAV_OK) {
+  if (Page() && column.kind == HITLIST_COLUMN_FIELD &&
+      Tav_GetFieldNameA(Infobase(), &column.field, name) == TAV_OK) {
     return name;
   }
   if (Page() && column.kind == HITLIST_COLUMN_PARTITION && Tav_GetPagePartition(Page(), &level) == TAV_OK &&
@@ -173,13 +174,15 @@ std::string HitRows::ColumnPart() const {
   for (const tagHITLISTCOLUMN& column : Columns()) {
     if (column.kind == HITLIST_COLUMN_RELEVANCE) text += "[relevancewt]";
     if (column.kind == HITLIST_COLUMN_HEADING) text += "[fullheading]";
-    if (column.kind == HITLIST_COLUMN_FIELD && !IsGone(column.field)) text += "[field, " + IdText(column.field) + "]";
+    if (column.kind == HITLIST_COLUMN_FIELD && !IsGone(column.field))
+      text += "[field, " + IdText(column.field) + "]";
   }
   return text + "]";
 }
 
 std::string HitRows::Description() const {
-  const std::string context = ContextWords() ? common::FormatPrintf("[kwic,%u][highlight]", {ContextWords()}) : "";
+  const std::string context =
+      ContextWords() ? common::FormatPrintf("[kwic,%u][highlight]", {ContextWords()}) : "";
   if (!HasColumn(HITLIST_COLUMN_PARTITION)) {
     return SortPart() + "[include:[partition][hitrecords]" + context + ColumnPart();
   }
@@ -205,7 +208,8 @@ Row HitRows::Read(uint32_t record) {
   const bool saysNothing =
       !HasColumn(HITLIST_COLUMN_RELEVANCE) && std::ranges::all_of(cells.cells, &std::string::empty);
   if (!saysNothing || delivery.contexts.empty()) row.lines.push_back(std::move(cells));
-  for (MarkedText& context : delivery.contexts) row.lines.push_back({.isContext = true, .marked = std::move(context)});
+  for (MarkedText& context : delivery.contexts)
+    row.lines.push_back({.isContext = true, .marked = std::move(context)});
   return row;
 }
 

@@ -19,8 +19,8 @@ struct MarkedText {
   std::string text;
   std::vector<Hit> hits;
 
-  // Takes a token of record text: characters, what counts as a blank, and both ends of a hit. What does not fit into
-  // `most` characters is dropped.
+  // Takes a token of record text: characters, what counts as a blank, and both ends of a hit. What does not
+  // fit into `most` characters is dropped.
   void Take(uint32_t token, uintptr_t a, uintptr_t b, size_t most);
   bool operator==(const MarkedText&) const = default;
 

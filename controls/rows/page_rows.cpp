@@ -62,7 +62,8 @@ Row PageRows::ReadOrExplain(uint32_t record) {
     if (Page()) Tav_GetRecordID(Page(), record, &row.id);
     // A record that has just gone is no news: the event is on its way.
     if (failure.GetCode() != ZRCTRL_NO_DATA) text = Ctl_Text(kUnreadableRecordText, {failure.GetText()});
-    std::ranges::replace_if(text, [](uint8_t character) { return character < ' '; }, ' ');
+    std::ranges::replace_if(
+        text, [](uint8_t character) { return character < ' '; }, ' ');
   }
   if (row.lines.empty()) row.lines.push_back(LineThatSays(text));
   return row;
@@ -72,7 +73,8 @@ std::shared_ptr<const Row> PageRows::At(uint32_t record) {
   if (const auto kept = rows_.find(record); kept != rows_.end()) return kept->second;
   auto row = std::make_shared<const Row>(ReadOrExplain(record));
   if (rows_.size() >= kMostRowsKept) {
-    const int64_t toFirst = int64_t{record} - rows_.begin()->first, toLast = int64_t{rows_.rbegin()->first} - record;
+    const int64_t toFirst = int64_t{record} - rows_.begin()->first,
+                  toLast = int64_t{rows_.rbegin()->first} - record;
     rows_.erase(toFirst > toLast ? rows_.begin() : std::prev(rows_.end()));
   }
   return rows_[record] = row;

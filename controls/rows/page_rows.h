@@ -1,5 +1,5 @@
-// The records of a page as rows of lines. Only those that were asked for lately are kept. A change of the page only
-// marks them as stale: they stay as they are until `Update`.
+// The records of a page as rows of lines. Only those that were asked for lately are kept. A change of the
+// page only marks them as stale: they stay as they are until `Update`.
 #pragma once
 
 #include <compare>
@@ -73,8 +73,8 @@ class PageRows {
   Row ReadOrExplain(uint32_t record);
 
   PageWatch shown_{std::bind_front(&PageRows::OnPageEvent, this)};
-  // A page hears nothing of the records that it does not show, though they give its own their arrows, counts and
-  // headings. This one shows all.
+  // A page hears nothing of the records that it does not show, though they give its own their arrows, counts
+  // and headings. This one shows all.
   PageWatch all_{[this](uint32_t) { MarkStale(); }};
   std::function<void()> listener_;
   Change pending_ = Change::kNone;

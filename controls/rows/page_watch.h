@@ -9,8 +9,8 @@ namespace controls {
 
 class PageWatch {
  public:
-  // The listener gets TAV_PAGE_ events, from inside the call that causes them. At TAV_PAGE_DESTROYED the page is
-  // forgotten already. What it throws becomes the error text.
+  // The listener gets TAV_PAGE_ events, from inside the call that causes them. At TAV_PAGE_DESTROYED the page
+  // is forgotten already. What it throws becomes the error text.
   explicit PageWatch(std::function<void(uint32_t event)> listener) : listener_(std::move(listener)) {}
   ~PageWatch() { Stop(); }
   PageWatch(const PageWatch&) = delete;
@@ -19,7 +19,8 @@ class PageWatch {
   tagTAVPAGE* Page() const { return page_; }
   tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
 
-  // Both throw when they fail, and then watch nothing. A page that is added to a binder goes when the watch stops.
+  // Both throw when they fail, and then watch nothing. A page that is added to a binder goes when the watch
+  // stops.
   void Watch(tagTAVPAGE* page);
   void WatchNew(tagTAVBINDER* binder, const char* description);
   void Stop();

@@ -109,7 +109,8 @@ int32_t RowView::Position(int32_t range) {
 
 void RowView::GoToPosition(int32_t position, int32_t range) {
   if (IsEmpty()) return;
-  const auto record = static_cast<uint32_t>(int64_t{std::clamp(position, 0, range)} * (rows_.Count() - 1) / range);
+  const auto record =
+      static_cast<uint32_t>(int64_t{std::clamp(position, 0, range)} * (rows_.Count() - 1) / range);
   // A thumb that is only taken hold of names the record before, since both directions round down.
   if (record != current_.record && position != Position(range)) GoTo(record);
 }

@@ -1,5 +1,6 @@
-// Which lines of a page a window shows, and which of them is the current one. The view hangs on the current line:
-// when the page changes, that keeps its record and its height in the window. No work grows with the page.
+// Which lines of a page a window shows, and which of them is the current one. The view hangs on the current
+// line: when the page changes, that keeps its record and its height in the window. No work grows with the
+// page.
 #pragma once
 
 #include <optional>
@@ -46,8 +47,8 @@ class RowView {
 
   // Each moves the current line, and the lines as far as it takes to show it.
   void MoveBy(int32_t lines);
-  // To a record's first line: where that is shown, or else at the height of the current line. A record behind the last
-  // one means that.
+  // To a record's first line: where that is shown, or else at the height of the current line. A record behind
+  // the last one means that.
   void GoTo(uint32_t record);
 
   // The current record's place on a scroll bar from 0 to `range`, and back.

@@ -14,7 +14,8 @@ namespace {
 
 using testing::ElementsAre;
 
-const char* const kQueries[] = {"", "oak", "ash", "[and:oak ash]", "[not:oak]", "nothing", "[rank,20:oak ash]"};
+const char* const kQueries[] = {
+    "", "oak", "ash", "[and:oak ash]", "[not:oak]", "nothing", "[rank,20:oak ash]"};
 
 class RowsTest : public platform::TestFolder {
  protected:
@@ -45,7 +46,8 @@ void ExpectShows(RowView& view, PageRows& fresh) {
   std::vector<std::pair<Place, Line>> all, shown;
   for (uint32_t record = 0; record < fresh.Count(); ++record) {
     const auto row = fresh.At(record);
-    for (uint32_t line = 0; line < row->lines.size(); ++line) all.push_back({{record, line}, row->lines[line]});
+    for (uint32_t line = 0; line < row->lines.size(); ++line)
+      all.push_back({{record, line}, row->lines[line]});
   }
   for (const ShownLine& line : view.Lines(view.Height())) shown.push_back({line.place, *line});
   ASSERT_EQ(shown.size(), std::min<size_t>(view.Height(), all.size()));
@@ -85,7 +87,8 @@ TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
     if (what == 4 && onHeading) rows.SetChecked(before->place.record, random() % 2);
     if (what == 5) {
       const auto coin = [&] { return random() % 2 == 0; };
-      rows.SetOptions({coin(), coin(), coin(), coin(), coin() ? 2u : 0u, 1 + static_cast<uint32_t>(random() % 3)});
+      rows.SetOptions(
+          {coin(), coin(), coin(), coin(), coin() ? 2u : 0u, 1 + static_cast<uint32_t>(random() % 3)});
     }
     if (what > 5) ChangeRecordsOrQuery(random);
     if (before && IndexOf(rows.Page(), before->row->id)) {
@@ -112,7 +115,8 @@ TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
     const uint32_t what = random() % 6;
     if (what == 0) {
       std::vector<tagHITLISTCOLUMN> columns(random() % 4);
-      for (tagHITLISTCOLUMN& column : columns) column = {0, 50, static_cast<uint32_t>(random() % 5), book_.year};
+      for (tagHITLISTCOLUMN& column : columns)
+        column = {0, 50, static_cast<uint32_t>(random() % 5), book_.year};
       rows.SetColumns(columns);
     }
     if (what == 1) rows.SetContextWords(random() % 3);
@@ -158,7 +162,8 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
 }
 
 TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesTheRest) {
-  book_.Add(TestBook::kText, "oak", {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
+  book_.Add(TestBook::kText, "oak",
+            {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
   book_.Add(TestBook::kText, "oak", {{book_.date, "some day"}});
   book_.Save();
   HitRows rows;
@@ -186,7 +191,8 @@ TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesT
 TEST_F(RowsTest, ChecksComeBackRecordForRecord) {
   std::mt19937 random(5);
   book_.FillAtRandom(random, 80);
-  tagTAVPAGE *headings = book_.NewPage("[include:[toc,3]]"), *checked = book_.NewPage("[include:[toctagged]]");
+  tagTAVPAGE *headings = book_.NewPage("[include:[toc,3]]"),
+             *checked = book_.NewPage("[include:[toctagged]]");
   const auto checkedRecords = [&] {
     std::vector<bool> flags;
     for (const tagTAVID& record : book_.records) flags.push_back(IndexOf(checked, record).has_value());

@@ -32,7 +32,8 @@ class TestBook {
     TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
     para.mask = format.mask = 0xFFFFFFFF;
     for (const char* name : {"Part", "Chapter", "Section"}) {
-      Ok(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr, &levels.emplace_back()));
+      Ok(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr,
+                       &levels.emplace_back()));
     }
     constexpr uint32_t kIndexed = TAVFIELD_VALUE | TAVFIELD_OUTSIDE;
     Ok(Tav_AddFieldA(infobase, "Year", 2, kIndexed, &format, 0, nullptr, &year));
@@ -73,14 +74,17 @@ class TestBook {
   // A heading or a text of few words, some of them "oak" or "ash".
   void AddAtRandom(std::mt19937& random, uint32_t depth, size_t after = SIZE_MAX) {
     std::string text = "r" + std::to_string(records.size());
-    for (uint32_t words = random() % 12; words > 0; --words) text += random() % 8 ? " leaf" : random() % 2 ? " oak" : " ash";
+    for (uint32_t words = random() % 12; words > 0; --words)
+      text += random() % 8 ? " leaf" : random() % 2 ? " oak" : " ash";
     Add(depth, text, {{year, std::to_string(1900 + random() % 100)}}, after);
   }
 
   // No level is skipped; text stands before the first heading too.
   void FillAtRandom(std::mt19937& random, int count) {
     for (uint32_t deepest = 0; count > 0; --count) {
-      const uint32_t depth = records.empty() || random() % 3 == 0 ? kText : std::min<uint32_t>(1 + random() % 5, std::min(deepest + 1, 3u));
+      const uint32_t depth = records.empty() || random() % 3 == 0
+                                 ? kText
+                                 : std::min<uint32_t>(1 + random() % 5, std::min(deepest + 1, 3u));
       AddAtRandom(random, depth);
       if (depth != kText) deepest = depth;
     }
@@ -98,7 +102,8 @@ class TestBook {
   tagTAVPAGE* NewPage(const std::string& description) {
     const char* text = description.c_str();
     tagTAVPAGE* page = nullptr;
-    Ok(binder ? Tav_AddPageA(binder, text, &page) : Tav_CreateBinderA(infobase, "", 1, &text, &page, &binder));
+    Ok(binder ? Tav_AddPageA(binder, text, &page)
+              : Tav_CreateBinderA(infobase, "", 1, &text, &page, &binder));
     return page;
   }
 

@@ -1,4 +1,5 @@
-// A window's text as the header or footer of a page. It is set for the printer by itself: the window stays as it is.
+// A window's text as the header or footer of a page. It is set for the printer by itself: the window stays as
+// it is.
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/painting/record_painter.h"
 #include "controls/document/printing/printed_pages.h"
@@ -41,14 +42,16 @@ int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t page_numb
     const Options& options = document.GetOptions();
     Setting setting = document.GetView().GetTypesetter().GetSetting();
     setting.resolution = desk::Draw_Resolution(printer);
-    setting.shown = {options.print.hidden != 0, options.print.fields != 0, options.print.highlighters != 0, options.print.links != 0};
+    setting.shown = {options.print.hidden != 0, options.print.fields != 0, options.print.highlighters != 0,
+                     options.print.links != 0};
     PaperSupplier supplier(setting.infobase, page, page_number);
     Typesetter typesetter(supplier);
     typesetter.Change(setting);
 
     *rect = PageRect(printer, options.page_margins);
     RecordLayout layout(typesetter, document.GetView().Records().Peek(0), rect->Width());
-    const auto height = static_cast<int32_t>(std::min<int64_t>(layout.HeightUpTo(rect->Height()), rect->Height()));
+    const auto height =
+        static_cast<int32_t>(std::min<int64_t>(layout.HeightUpTo(rect->Height()), rect->Height()));
     if (edge == Edge::kTop) {
       rect->bottom = rect->top + height;
     } else {

@@ -34,7 +34,8 @@ void CheckPrinter(bool succeeded) {
 ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins) {
   const desk::PageMeasures page = desk::Print_Measures(printer);
   const auto units = [&](int32_t twips) {
-    return static_cast<int32_t>(std::min<int64_t>(int64_t{twips} * desk::Draw_Resolution(printer) / 1440, INT32_MAX / 2));
+    return static_cast<int32_t>(
+        std::min<int64_t>(int64_t{twips} * desk::Draw_Resolution(printer) / 1440, INT32_MAX / 2));
   };
   const ZRECT inner = {units(margins.left), units(margins.top), page.paper.width - units(margins.right),
                        page.paper.height - units(margins.bottom)};
@@ -49,12 +50,14 @@ PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, cons
                            uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options)
     : page_(page), printer_(printer), margins_(margins), number_(firstNumber) {
   if (!infobase) return;
-  if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT)) controls::Fail(ZRCTRL_FAILED, controls::kNoPrintRightText);
+  if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT))
+    controls::Fail(ZRCTRL_FAILED, controls::kNoPrintRightText);
   Load("Header", infobase, options, &header_);
   Load("Footer", infobase, options, &footer_);
 }
 
-void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options, Part* part) const {
+void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options,
+                        Part* part) const {
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
   if (Tav_GetObjectIDA(infobase, kLayoutClass, name, &id) != TAV_OK ||

@@ -1,5 +1,5 @@
-// The pages of one print job of any window: their margins, and the header and footer that the infobase has for them.
-// Lengths are the printer's units. Failures are thrown.
+// The pages of one print job of any window: their margins, and the header and footer that the infobase has
+// for them. Lengths are the printer's units. Failures are thrown.
 #pragma once
 
 #include "controls/document.h"
@@ -12,11 +12,11 @@ ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins);
 class PrintedPages {
  public:
   // Fails without the right to print. The page, which may be null, answers the fields of header and footer.
-  PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins, uint32_t firstNumber,
-               const tagDOCUMENTPRINTOPTIONS& options = {});
+  PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
+               uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options = {});
 
-  // Starts the next page, prints its header and footer, and gives the room between them. A page that is not ended
-  // stays open, for the host to abort the job.
+  // Starts the next page, prints its header and footer, and gives the room between them. A page that is not
+  // ended stays open, for the host to abort the job.
   ZRECT Start();
   void End();
 
