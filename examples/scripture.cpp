@@ -34,25 +34,58 @@ void ShowProgress(const std::string& what) {
 
 // ---- Making the infobase ----
 
+constexpr int32_t kTwipsPerPoint = 20;
+constexpr uint32_t kEveryMember = 0xFFFFFFFF;
+constexpr uint32_t kBlue = 0x7A4A1F;  // red is the low byte
+constexpr tagTAVSTYLE kNoNextStyle{sizeof kNoNextStyle};
+
+tagTAVCHARA Characters(int32_t points) {
+  tagTAVCHARA format;
+  TAV_INIT(format);
+  format.mask = kEveryMember;
+  strcpy(format.fontName, "Times New Roman");
+  format.fontSize = points * kTwipsPerPoint;
+  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // ink on paper
+  return format;
+}
+
+tagTAVPARA Paragraph(int32_t pointsBefore, int32_t pointsAfter, bool isCentered) {
+  tagTAVPARA para;
+  TAV_INIT(para);
+  para.mask = kEveryMember;
+  para.alignment = isCentered ? 1 : 0;
+  para.lineSpacing = 1;
+  para.spaceBefore = pointsBefore * kTwipsPerPoint;
+  para.spaceAfter = pointsAfter * kTwipsPerPoint;
+  return para;
+}
+
 struct Bible {
   tagTAV* infobase;
   tagTAVID testament, book, chapter, reference;
   tagTAVRECORD* record = nullptr;
 
   explicit Bible(tagTAV* made) : infobase(made) {
-    tagTAVSTYLE style;
-    tagTAVPARA para;
-    tagTAVCHARA format;
-    TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
-    para.mask = format.mask = 0xFFFFFFFF;
-    const auto addLevel = [&](const char* name, tagTAVID* id) {
-      Check(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr, id));
-    };
-    addLevel("Testament", &testament);
-    addLevel("Book", &book);
-    addLevel("Chapter", &chapter);
-    Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE, &format, 0, nullptr, &reference));
+    AddLevel("Testament", 24, true, &testament);
+    AddLevel("Book", 18, true, &book);
+    AddLevel("Chapter", 14, false, &chapter);
+    const tagTAVID verses{};  // the records without a level
+    const tagTAVPARA spaced = Paragraph(0, 3, false);
+    const tagTAVCHARA plain = Characters(12);
+    Check(Tav_WriteLevelA(infobase, &verses, &kNoNextStyle, &spaced, &plain));
+    tagTAVCHARA small = Characters(9);
+    small.mask = TAVCHAR_SIZE | TAVCHAR_TEXTCOLOR;
+    small.textColor = kBlue;
+    Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE, &small, 0, nullptr, &reference));
     Check(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
+  }
+
+  void AddLevel(const char* name, int32_t points, bool isCentered, tagTAVID* id) {
+    const tagTAVPARA para = Paragraph(points, points / 3, isCentered);
+    tagTAVCHARA format = Characters(points);
+    format.bold = 1;
+    format.textColor = kBlue;
+    Check(Tav_AddLevelA(infobase, name, "Normal Level", &kNoNextStyle, &para, &format, nullptr, id));
   }
 
   void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {

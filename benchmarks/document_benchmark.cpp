@@ -1,0 +1,137 @@
+// Shows the King James Bible in the document window and in the toolkit's text browser, in the same font and
+// size, and prints what the window needs in relation to the browser. Every time ends with the painted screen.
+//
+//   document_benchmark           once with a record for each verse, and once as a single record
+//   document_benchmark RECORDS   so many records in the window alone: time and memory must not grow with them
+#include <malloc.h>
+
+#include <QApplication>
+#include <QScrollBar>
+#include <QTextBrowser>
+#include <chrono>
+#include <filesystem>
+
+#include "controls/document.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "texts.h"
+
+namespace {
+
+using namespace desk;
+
+constexpr ZSIZE kSize{900, 700};
+constexpr int kRounds = 5, kSteps = 100;
+constexpr char kInfobase[] = "document_benchmark.tav";
+
+// Milliseconds.
+struct Times {
+  double first_screen = 1e9, page = 1e9, lines = 1e9, end = 1e9, select_all = 1e9;
+};
+
+// The least so far of what one of `count` steps takes with its painting.
+void Measure(double& least, int count, const std::function<void()>& step) {
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < count; ++i) {
+    step();
+    QApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
+  }
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  least = std::min(least, time.count() / count);
+}
+
+void MeasureBrowser(const QString& text, Times& times) {
+  QTextBrowser browser;
+  browser.setFont(QFont("Times New Roman", 12));
+  browser.document()->setDocumentMargin(24);
+  browser.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+  browser.resize(ToQt(kSize));
+  browser.show();
+  QApplication::processEvents();
+  QScrollBar& bar = *browser.verticalScrollBar();
+  Measure(times.first_screen, 1, [&] { browser.setPlainText(text); });
+  Measure(times.end, 1, [&] { browser.moveCursor(QTextCursor::End); });
+  browser.document()->size();  // all is laid out, and nothing of that falls into the steps
+  browser.moveCursor(QTextCursor::Start);
+  Measure(times.page, kSteps, [&] { bar.setValue(bar.value() + kSize.height * 9 / 10); });
+  Measure(times.lines, kSteps, [&] { bar.setValue(bar.value() + 72); });
+}
+
+// Returns the bytes that it took more at the end.
+size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
+  const ZWND window = Wnd_Create({.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+  Document_SetZoom(window, 100);
+  QApplication::processEvents();
+  const size_t before = mallinfo2().uordblks;
+  Measure(times.first_screen, 1, [&] { Document_SetBinderPage(window, page); });
+  Measure(times.end, 1, [&] { Document_EndOfView(window, 0); });
+  Document_StartOfView(window, 0);
+  Measure(times.page, kSteps, [&] { Document_PageDown(window, 0); });
+  Measure(times.lines, kSteps, [&] { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(0, -kWheelNotch)); });
+  Document_StartOfView(window, 0);
+  Measure(times.select_all, 1, [&] {
+    Document_EndOfView(window, 1);
+    Document_GetHeading(window);
+  });
+  const size_t after = mallinfo2().uordblks;
+  Wnd_Destroy(window);
+  return after - std::min(before, after);
+}
+
+// Each round has a new page, whose records nobody has read.
+Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nullptr) {
+  std::filesystem::remove(kInfobase);
+  document::SampleInfobase sample(kInfobase);
+  sample.Fill(records);
+  Times times;
+  for (int round = 0; round < kRounds; ++round) {
+    tagTAVPAGE* page = nullptr;
+    document::Must(Tav_AddPageA(sample.binder, "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]", &page));
+    const size_t taken = MeasureWindow(page, times);
+    if (bytes) *bytes = taken;
+    Tav_RemovePage(page);
+  }
+  return times;
+}
+
+void CompareOnTheBook() {
+  TakeBook();
+  std::vector<std::string> verses;
+  std::string whole, plain;
+  ForEachText([&](const std::string& verse) {
+    if (verse.empty()) return;
+    verses.push_back(verse);
+    whole += verse + "{p}";
+    plain += verse + '\n';
+  });
+  Times browser;
+  for (int round = 0; round < kRounds; ++round) MeasureBrowser(ToQt(plain), browser);
+  const Times many = MeasureRecords(verses), one = MeasureRecords({whole});
+  printf("%-14s %10s %21s %21s\n", "", "browser", "a record a verse", "one record");
+  for (const auto& [what, time] : {std::pair("first screen", &Times::first_screen), {"page down", &Times::page},
+                                   {"three lines", &Times::lines}, {"Ctrl+End", &Times::end}}) {
+    printf("%-14s %7.2f ms %10.2f ms %7.3f %10.2f ms %7.3f\n", what, browser.*time, many.*time, many.*time / browser.*time,
+           one.*time, one.*time / browser.*time);
+  }
+}
+
+void MeasureAlone(size_t count) {
+  std::vector<std::string> records;
+  for (size_t i = 0; i < count; ++i) records.push_back("The record " + MakeWord(i % 5000 + 1) + " is one of very many, and as short as a verse.");
+  size_t bytes = 0;
+  const Times times = MeasureRecords(records, &bytes);
+  printf("first screen %.2f ms, page down %.2f ms, three lines %.2f ms, Ctrl+End %.2f ms, with Shift %.2f ms, %zu KB\n",
+         times.first_screen, times.page, times.lines, times.end, times.select_all, bytes / 1024);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  Desk_Start();
+  if (ZrCtrl_Initialize(0) != 0) Fail(ZrCtrl_GetErrorA());
+  argc > 1 ? MeasureAlone(std::stoul(argv[1])) : CompareOnTheBook();
+  ZrCtrl_Terminate();
+  std::filesystem::remove(kInfobase);
+}

@@ -1,0 +1,168 @@
+// In the test face a character of 12 points is 10 wide, and a line 16 high. An inch is 96.
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "controls/document/layout/record_layout.h"
+#include "controls/document/testing/markup.h"
+#include "platform/desk/testing/driver.h"
+
+namespace document {
+namespace {
+
+class LayoutTest : public desk::test::DeskTest, public Supplier {
+ protected:
+  ZSIZE NaturalSize(const ObjectPtr& object) override { return object->id.serial == 1 ? ZSIZE{450, 900} : ZSIZE{}; }
+  bool HasBeenRemoved(const ObjectPtr&) override { return false; }
+  std::string GeneratedText(uint8_t) override { return "a\nb"; }
+
+  RecordLayout Lay(const std::string& markup, int64_t width = 100) {
+    return {typesetter_, RecordOf("{char size=240}" + markup), width};
+  }
+
+  // Each line as the places where its words begin: "0:one 40:two|0:three".
+  std::string Lines(RecordLayout layout) {
+    std::ostringstream text;
+    for (uint32_t offset = 0; offset < layout.Text().Length();) {
+      const LineBox line = layout.LineOf(offset);
+      const char* separator = offset ? "|" : "";
+      bool in_word = false;
+      for (const Placed& placed : line.Characters(typesetter_)) {
+        const char c = placed.character == kHardSpace ? '~' : placed.character == kObject || placed.character == kGenerated ? '@' : placed.character;
+        if (c > ' ' && !in_word) text << std::exchange(separator, " ") << placed.x << ':';
+        if ((in_word = c > ' ')) text << c;
+      }
+      if (*separator == '|') text << '|';
+      offset = line.End();
+    }
+    return text.str();
+  }
+
+  Typesetter typesetter_{*this};
+};
+
+TEST_F(LayoutTest, LinesBreakAndAlign) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"one two three", "0:one 40:two|0:three"},
+      {"exactly 10     next", "0:exactly 80:10|0:next"},
+      {"abcdefghijklmnopqrstuvw x", "0:abcdefghij|0:klmnopqrst|0:uvw 40:x"},
+      {"seven-and-a-bit", "0:seven-and-|0:a-bit"},
+      {"takes 500{_}mg", "0:takes|0:500~mg"},
+      {"words wo{char size=240 bold=1}rds", "0:words|0:words"},
+      {"a{n}{n}b", "0:a||0:b"},
+      {"{para width=75}ab", "0:a|0:b"},
+      {"{para left=300 first=-150 right=300}aa bb cc dd ee", "10:aa 40:bb|20:cc 50:dd|20:ee"},
+      {"{para left=-300 first=-150}a", "0:a"},
+      {"{para align=1}abcd   efghijkl", "30:abcd|10:efghijkl"},
+      {"{para align=2}ab cd", "50:ab 80:cd"},
+      {"{para align=3}a b c dddddd e{n}f g", "0:a 45:b 90:c|0:dddddd 70:e|0:f 20:g"},
+      {"{para align=3}a{_}b c dddddd", "0:a~b 90:c|0:dddddd"},
+      {"aaaaaaaa{picture 1}b{generate 1}c", "0:aaaaaaaa|0:@b@c"},
+      {"a{char size=240 hidden=1}gone gone gone{p}all{p}x{char size=240}b", "0:ab"},
+      {"{char size=240 hidden=1}gone{p}{char size=240}{para align=2}b", "90:b"},
+      {"a{char size=240 hidden=1}{p}{table gap=0}{p}{char size=240}b{char size=240 hidden=1}{/table}c", "0:a|0:b|"},
+  };
+  for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup)), lines) << markup;
+}
+
+TEST_F(LayoutTest, TabsGoToTheirStops) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"a{t}b{t}{t}c", "0:a 48:b 144:c"},
+      {"{para tab=1500:0}{t}a{t}b", "100:a 144:b"},
+      {"{para tab=1500:1}{t}abcd", "80:abcd"},
+      {"{para tab=1500:2}a{t}bc d", "0:a 60:bc 90:d"},
+      {"{para tab=1500:3}{t}123.45", "70:123.45"},
+      {"{para tab=1500:3}{t}123", "70:123"},
+      {"{para tab=300:2}a{t}too long", "0:a 10:too 50:long"},
+      {"{para tab=32766:1 tab=32767:2}{t}ab{t}cd", "90:ab 180:cd"},
+      {"{para tab=9000:0}a{t}{t}b", "0:a||0:b"},
+      {"{para align=2 tab=1500:0}a{t}b", "168:a 190:b"},
+      {"{para align=3}a b{t}c d eeeeeeeeeeeeeee", "0:a 20:b 48:c 190:d|0:eeeeeeeeeeeeeee"},
+      {"{para align=3 tab=1500:2}a{t}c d eeeeeeeeeeeeeeeeeee", "0:a 70:c 90:d|0:eeeeeeeeeeeeeeeeeee"},
+  };
+  for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup, 200)), lines) << markup;
+  std::string tabs;
+  for (int i = 0; i < 41; ++i) tabs += "{t}";
+  EXPECT_EQ(Lay(tabs, 10000).LineOf(0).End(), 40u);
+}
+
+TEST_F(LayoutTest, HeightsFollowTheFormats) {
+  const std::pair<const char*, int64_t> cases[] = {
+      {"a{p}b", 32},
+      {"{para spacing=0}a", 16},
+      {"{para spacing=0x8001}a", 24},
+      {"{para spacing=2 height=300}a", 40},
+      {"{para before=150 after=300 box=15:30}a{n}b", 32 + 30 + 6},
+      {"{para before=-150 after=-300 height=-9 spacing=-9 box=-15:-30}a", 16},
+      {"a{char size=480}b", 32},
+      {"a{char size=240 offset=90}b{char size=240}", 22},
+      {"{char size=0}", 14},
+      {"{picture 1}", 60},
+      {"{picture 1 900 0}", 120},
+      {"{picture 1 30000 0}", 31680 / 15},
+      {"{picture 2}", 24},
+      {"{picture 2 -5 -5}", 24},
+  };
+  for (const auto& [markup, height] : cases) EXPECT_EQ(Lay(markup, 200).Height(), height) << markup;
+}
+
+TEST_F(LayoutTest, AFixedWidthBreaksAlikeAtEveryZoom) {
+  desk::test::UseRealFonts();
+  std::string markup = "{para width=3000}";
+  for (int i = 0; i < 40; ++i) markup += "To AVOID a wavy line of " + std::to_string(i * i) + " words ";
+  std::vector<std::vector<uint32_t>> breaks;
+  for (const int32_t resolution : {96, 10, 115, 600}) {
+    typesetter_.Change({.resolution = resolution});
+    RecordLayout layout = Lay(markup);
+    breaks.emplace_back();
+    for (const Line& line : layout.LineOf(0).passage->lines) breaks.back().push_back(line.end);
+  }
+  EXPECT_THAT(breaks, testing::Each(breaks.front()));
+}
+
+TEST_F(LayoutTest, TablesShareOutTheirRoom) {
+  using Edges = std::vector<int64_t>;
+  const std::tuple<const char*, Edges, Edges> cases[] = {
+      {"{table gap=150}{c}{r}{c}", {-10, 200, 410}, {3, 25, 47}},
+      {"{table gap=0 cols=1500,-5000 padding=0 before=0}{c}{c}", {0, 100, 250, 290}, {0, 16}},
+      {"{table gap=150 cols=0,1500 align=1 padding=-9 before=-9}{c}", {290, 310, 410}, {0, 16}},
+      {"{table gap=0 cols=1500 align=2 left=1500 padding=0 before=0}{cell height=750}", {200, 300}, {0, 50}},
+      {"{table gap=0 padding=0 before=0}{cell rows=2 height=765}{c}{r}", {0, 200, 400}, {0, 26, 51}},
+  };
+  for (const auto& [markup, columns, rows] : cases) {
+    RecordLayout layout = Lay(markup, 400);
+    EXPECT_EQ(layout.LineOf(0).table->column_edges, columns) << markup;
+    EXPECT_EQ(layout.LineOf(0).table->row_edges, rows) << markup;
+  }
+  RecordLayout aligned = Lay("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
+  EXPECT_EQ(aligned.LineOf(0).top, 34);
+  EXPECT_EQ(aligned.LineOf(1).top, 17);
+}
+
+TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
+  for (uint32_t seed = 0; seed < 100; ++seed) {
+    std::mt19937 random(seed);
+    RecordLayout layout = Lay(RandomMarkup(random) + "{p}" + RandomMarkup(random), 300);
+    for (int step = 0; step < 4; ++step) {
+      layout.LineOf(static_cast<uint32_t>(random() % (2 * layout.Text().Length())));
+      const Sequence<Block> before = layout.Text().blocks;
+      const size_t from = random() % before.size(), to = std::min(from + random() % 3, before.size() - 1);
+      Record changed;
+      for (size_t i = 0; i < from; ++i) changed.blocks.Append(before[i]);
+      if (random() % 3) changed.blocks.Append(RecordOf(RandomMarkup(random)).blocks[0]);
+      for (size_t i = to; i < before.size(); ++i) changed.blocks.Append(before[i]);
+      layout.SetText(changed);
+    }
+    RecordLayout fresh(typesetter_, layout.Text(), 300);
+    ASSERT_EQ(Lines(layout), Lines(fresh)) << "seed " << seed;
+    ASSERT_EQ(layout.Height(), fresh.Height()) << "seed " << seed;
+  }
+  RecordLayout layout = Lay("a{p}b{p}c{p}d");
+  const Passage *const first = layout.LineOf(0).passage, *const last = layout.LineOf(6).passage;
+  layout.SetText(layout.Text().Transformed([](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
+  EXPECT_EQ(layout.LineOf(0).passage, first);
+  EXPECT_EQ(layout.LineOf(5).passage, last);
+}
+
+}  // namespace
+}  // namespace document

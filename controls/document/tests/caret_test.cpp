@@ -1,0 +1,276 @@
+// Keys, the mouse, and what the selection tells.
+#include "controls/document/tests/document_test.h"
+
+namespace document {
+namespace {
+
+struct Stroke {
+  uint32_t key;
+  uint32_t modifiers;
+  const char* caret;
+};
+
+class Keys : public DocumentTest {
+ protected:
+  void Expect(std::initializer_list<Stroke> strokes) {
+    for (const Stroke& stroke : strokes) {
+      Press(stroke.key, stroke.modifiers);
+      ASSERT_EQ(Caret(), stroke.caret) << "stroke " << &stroke - strokes.begin();
+    }
+  }
+};
+
+TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
+  Show({"one, two{_}th{char hidden=1}XX{char}ree and some more words to wrap", "x", "a longer line{p}end"});
+  Expect({{VK_LEFT, 0, "0:0"},
+          {VK_RIGHT, kWithCtrl, "0:5"},
+          {VK_RIGHT, kWithCtrl, "0:9"},
+          {VK_RIGHT, 0, "0:10"},
+          {VK_RIGHT, 0, "0:13"},
+          {VK_LEFT, 0, "0:10"},
+          {VK_LEFT, kWithCtrl, "0:9"},
+          {VK_DOWN, 0, "0:40"},
+          {VK_DOWN, 0, "1:1"},
+          {VK_DOWN, kWithShift, "1:1-2:9"},
+          {VK_END, kWithShift, "1:1-2:13"},
+          {VK_HOME, 0, "2:0"},
+          {VK_LEFT, 0, "1:1"},
+          {VK_LEFT, kWithCtrl, "1:0"},
+          {VK_END, kWithCtrl, "2:17"},
+          {VK_HOME, 0, "2:14"},
+          {VK_DOWN, kWithShift, "2:14-2:17"},
+          {VK_HOME, kWithCtrl, "0:0"},
+          {VK_END, 0, "0:30"},
+          {VK_UP, kWithShift, "0:30-0:0"}});
+  EXPECT_EQ(Document_CharLeft(window_, 1, 0), ZRCTRL_NO_DATA);
+  EXPECT_EQ(Document_CharRight(window_, 0, 0), 0);
+  Document_EndOfParagraph(window_, 0);
+  EXPECT_EQ(Caret(), "0:44");
+}
+
+TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
+  Show(Numbered(35));
+  PutCaret(2, 1);
+  Expect({{VK_NEXT, 0, "11:1"}, {VK_NEXT, 0, "20:1"}, {VK_NEXT, 0, "27:1"}, {VK_NEXT, 0, "34:1"}, {VK_PRIOR, 0, "18:1"}});
+  ScrollToThumb(0);
+  Expect({{VK_DOWN, 0, "3:1"}});
+}
+
+TEST_F(Keys, MoveAndSelectInTables) {
+  // a b c
+  // d . e
+  ShowText("x{p}{table}a{c}{cell rows=2}b{n}B{c}c{r}d{c}e{/table}y");
+  Expect({{VK_DOWN, 0, "0:2"},
+          {VK_TAB, 0, "0:4"},
+          {VK_DOWN, 0, "0:6"},
+          {VK_DOWN, 0, "0:15"},
+          {VK_UP, 0, "0:6"},
+          {VK_TAB, kWithShift, "0:2"},
+          {VK_DOWN, kWithShift, "0:2-0:12"},
+          {VK_DOWN, kWithShift, "0:2-0:14"},
+          {VK_HOME, kWithCtrl, "0:0"},
+          {VK_DOWN, kWithShift, "0:0-0:14"}});
+  Select(2, 4);
+  EXPECT_EQ(Caret(), "0:2-0:12");
+  EXPECT_THAT(Painted(window_), Contains(testing::StartsWith("fill ")).Times(2 + 3));
+  EXPECT_EQ(std::pair(Document_IsSelWithinTable(window_), Document_IsSelWithinCell(window_)), std::pair(1, 0));
+  EXPECT_EQ(std::tuple(Document_GetTableCols(window_), Document_GetTableRows(window_), Document_GetCaretCol(window_)), std::tuple(3, 2, 1));
+  int32_t values[3] = {9, 9, 9};
+  EXPECT_EQ(Document_GetTableMergedRows(window_, values, 3), 2u);
+  EXPECT_THAT(values, ElementsAre(1, 0, 9));
+  EXPECT_EQ(Document_GetTableWidths(window_, values, 2), 0);
+  EXPECT_THAT(values, ElementsAre(1575, 1575, 9));
+  EXPECT_EQ(Document_GetCellMergeDown(window_), 1);
+  Select(0, 0);
+  EXPECT_EQ(Document_GetTableWidths(window_, values, 3), 1);
+  Document_SetReadOnly(window_, 1);
+  EXPECT_EQ(Document_GetCellMergeRight(window_), 1);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
+}
+
+using Mouse = DocumentTest;
+
+TEST_F(Mouse, FollowsLinksAndOpensNotes) {
+  ShowText("go {link Jump x}there {char size=240 bold=1}now{/link} or{p}{note n}not");
+  MoveMouse(window_, {60, 8});
+  EXPECT_EQ(Wnd_GetCursor(window_), Cursor::kHand);
+  Drag(window_, {58, 8}, {61, 9});
+  Click(window_, {10, 24});
+  Click(window_, {150, 8});
+  Click(window_, {60, 100});
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre("link Jump 54,0,144,16 0", "note Popup 24,16,54,32 0", "0 0", "0 0"));
+  Drag(window_, {56, 8}, {46, 24});
+  EXPECT_EQ(Caret(), "0:3-0:18");
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_SELECTED), ElementsAre("0 0"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), IsEmpty());
+  DoubleClick(window_, {157, 8});
+  EXPECT_EQ(Caret(), "0:13-0:15");
+}
+
+TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
+  Show(Numbered(1000));
+  MouseDown(window_, {25, 8});
+  MoveMouse(window_, {25, 170});
+  EXPECT_TRUE(WaitUntil([this] { return Document_GetVOrigin(window_) >= 63; }));
+  MouseUp(window_, {25, 100});
+  const Texts origins = Heard(DOCUMENT_EVENT_VORIGIN);
+  EXPECT_THAT(Texts(origins.begin(), origins.begin() + 5), ElementsAre("12 0", "24 0", "36 0", "48 0", "63 0"));
+  EXPECT_EQ(Caret(), "0:0-" + std::to_string((Document_GetVOrigin(window_) + 100) / 16) + ":0");
+}
+
+TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
+  Sample().AddPicture("Sun", 450, 450);
+  Texts records = Numbered(50);
+  records[0] = "{picture Sun}{popup cat}link{/link} text";
+  Show(records);
+  Sample().Ask("cat");
+  const std::function<void(ZWND)> uses[] = {
+      [](ZWND window) { Wnd_Send(window, WM_LBUTTONUP, 0, PointParam({26, 2})); },
+      [](ZWND window) { Click(window, {60, 20}); },
+      [](ZWND window) { Wnd_Send(window, WM_LBUTTONDBLCLK, 0, PointParam({45, 20})); },
+      [](ZWND window) { Wnd_Send(window, WM_KEYDOWN, VK_NEXT, 1); },
+      [](ZWND window) { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(MK_CONTROL, 120)); },
+      [](ZWND window) { Document_FirstHit(window); }};
+  DOCUMENTEVENTPROC proc;
+  void* user;
+  Document_GetEventHandler(window_, &proc, &user);
+  for (const auto& use : uses) {
+    for (int fatal = 0, count = 1; fatal < count; ++fatal) {
+      const ZWND window = OpenDocument();
+      Document_SetBinderPage(window, Sample().page);
+      Document_SetEventHandler(window, proc, user);
+      count = 0;
+      on_event_ = [&](uint32_t) { count++ == fatal ? Wnd_Destroy(window) : void(); };
+      use(window);
+      count += !Wnd_Exists(window);
+      on_event_ = nullptr;
+      Wnd_Destroy(window);
+    }
+  }
+}
+
+using Attributes = DocumentTest;
+
+TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
+  Sample().AddCharStyle("S", "italic=1");
+  Sample().AddField("F", "");
+  Sample().AddGroup("G");
+  Sample().AddDestination("D");
+  Sample().AddDestination("E");
+  Show({"{group G}{style S}{field F}ab{/field F}{char size=480}{dest D}{dest E}c{field F}d{/style}e{p}{para align=1}f", "{group G}g"});
+  Names& names = Sample().names;
+  tagTAVID id;
+  tagTAVCHARA character;
+  tagTAVPARA paragraph;
+  Select(2, 2);
+  Document_GetCharFormat(window_, &character);
+  EXPECT_EQ(std::tuple(character.mask, character.italic, character.fontSize), std::tuple(kAllMembers, 1, 240));
+  EXPECT_EQ(Document_GetCaretFields(window_, &id, 1), 1u);
+  EXPECT_EQ(Document_GetDestination(window_, &id), 1);
+  EXPECT_EQ(id, names["E"]);
+  Select(4, 0);
+  Document_GetCharFormat(window_, &character);
+  EXPECT_EQ(~character.mask, TAVCHAR_SIZE);
+  EXPECT_EQ(Document_GetCharStyle(window_, &id), 1);
+  EXPECT_EQ(Document_GetLevel(window_, &id), 1);
+
+  Document_SetSelection(window_, 1, 1, 0, 1);
+  Document_GetParaFormat(window_, &paragraph);
+  EXPECT_EQ(~paragraph.mask, TAVPARA_ALIGNMENT);
+  EXPECT_EQ(Document_GetCharStyle(window_, &id), DOCUMENT_MIXED);
+  EXPECT_EQ(id, names["S"]);
+  EXPECT_EQ(Document_GetParaStyle(window_, &id), 0);
+  EXPECT_EQ(Document_GetLevel(window_, &id), DOCUMENT_MIXED);
+  std::vector<tagTAVID> ids;
+  const auto collect = [](void* user, const tagTAVID* found) { return static_cast<std::vector<tagTAVID>*>(user)->push_back(*found), 1; };
+  Document_GetFields(window_, collect, &ids);
+  Document_GetGroups(window_, collect, &ids);
+  EXPECT_THAT(ids, ElementsAre(names["F"], names["F"], names["G"], names["G"]));
+
+  std::string text;
+  const auto take = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+    auto& all = *static_cast<std::string*>(user);
+    all += token == TXR_TEXT ? std::string(reinterpret_cast<char*>(a), b) : token == TXR_RECORD_BREAK ? "|" : token == kTokenEnd ? "." : "";
+    return 1;
+  };
+  EXPECT_EQ(Document_GetSelectionTxr(window_, take, &text), 0);
+  EXPECT_EQ(text, "bcdef|g.");
+  EXPECT_EQ(Document_GetSelectionTxr(window_, [](void*, uint32_t, uintptr_t, uintptr_t) { return 0; }, nullptr), 1);
+}
+
+TEST_F(Attributes, OfVeryManyRecordsEverythingDiffers) {
+  Show(Numbered(1500));
+  Document_SetSelection(window_, 900, 0, 0, 0);
+  EXPECT_EQ(Document_GetHeading(window_), 0);
+  Press(VK_END, kWithCtrl | kWithShift);
+  EXPECT_EQ(Document_GetHeading(window_), DOCUMENT_MIXED);
+}
+
+TEST_F(Attributes, LinksAndNotesAreCopiedOut) {
+  ShowText("{note text}a{link Query tax 5}b{link Query taxes}c{/link}d");
+  std::vector<tagTAVLINKA> buffer(2);
+  Select(2, 2);
+  const uint32_t size = Document_GetLinkSize(window_);
+  EXPECT_EQ(size, sizeof(tagTAVLINKA) + 3);
+  EXPECT_EQ(Document_GetLink(window_, buffer.data(), size - 1), 1);
+  EXPECT_EQ(buffer[0].size, 0u);
+  EXPECT_EQ(Document_GetLink(window_, buffer.data(), size), 1);
+  EXPECT_EQ(Link::From(buffer[0]).data, "tax");
+  EXPECT_EQ(buffer[0].data, &buffer[1]);
+  EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_) - 1), 1);
+  EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_)), 0);
+  EXPECT_EQ(Link::From(buffer[0]).content, "text");
+  Select(1, 3);
+  EXPECT_EQ(Document_GetLink(window_, nullptr, 0), DOCUMENT_MIXED);
+}
+
+using Objects = DocumentTest;
+
+TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
+  Sample().AddPicture("Sun", 900, 450);
+  Show({"a{picture Sun 1800 0}b"});
+  EXPECT_THAT(Painted(window_), Contains("fill 34,0,154,60 #88ccff"));
+  Click(window_, {36, 2});
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre("link Jump 34,0,44,10 0"));
+  Click(window_, {100, 30});
+  tagTAVXPICTURE picture;
+  ZSIZE natural;
+  ASSERT_EQ(Document_GetPicture(window_, &picture, nullptr, &natural.width, &natural.height), 1);
+  EXPECT_EQ(std::pair(picture.width, natural), std::pair(1800, ZSIZE{900, 450}));
+  MoveMouse(window_, {152, 58});
+  EXPECT_EQ(Wnd_GetCursor(window_), Cursor::kSizeNorthWest);
+
+  std::string verbs;
+  Document_EnumVerbsA(window_, [](void* user, const char* verb) { *static_cast<std::string*>(user) += verb; }, &verbs);
+  EXPECT_EQ(verbs, "Edit");
+  EXPECT_EQ(Document_ExecuteVerb(window_, 1), 7);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "100%s refused");
+  EXPECT_EQ(Document_IsRecordDirty(window_), 0);
+  DoubleClick(window_, {100, 30});
+  EXPECT_EQ(Document_IsRecordDirty(window_), 1);
+
+  Must(Tav_DestroyObjectA(Sample().infobase, "Brixa Objects", "Sun"));
+  EXPECT_THAT(Painted(window_), Contains("frame 34,0,58,24 #000000"));
+  EXPECT_EQ(Document_ExecuteVerb(window_, 0), 1);
+}
+
+TEST_F(Objects, ThatScrollingUncoversWaitForIdleTimeOnce) {
+  Sample().AddPicture("Sun", 240, 240);
+  Texts records = Numbered(40);
+  records[11] = "{picture Sun}";
+  Show(records);
+  Document_SetPaintObjectsInIdle(window_, 1);
+  const auto is_painted = [this] { return testing::Value(Painted(window_), Contains(HasSubstr("#88ccff"))); };
+  Wnd_Send(window_, WM_KEYDOWN, VK_NEXT, 1);
+  EXPECT_FALSE(is_painted());
+  Document_Idle(window_, 0);
+  EXPECT_FALSE(is_painted());
+  Wnd_Send(window_, WM_KILLFOCUS);
+  EXPECT_EQ(Document_Idle(window_, 0), 0);
+  EXPECT_TRUE(is_painted());
+  Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_LINEUP);
+  EXPECT_TRUE(is_painted());
+}
+
+}  // namespace
+}  // namespace document

@@ -1,0 +1,136 @@
+// A document window of the built library, with a host that notes what it hears.
+//
+// At first the zoom is 100, so that a character is 10 wide and a line 16 high; the text begins at x = 24, and
+// a baseline lies 12 below the top of its line.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <optional>
+#include <sstream>
+
+#include "controls/document.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "platform/desk/testing/driver.h"
+
+namespace document {
+
+using namespace desk;
+using namespace desk::test;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using Texts = std::vector<std::string>;
+
+class DocumentTest : public DeskTest {
+ protected:
+  DocumentTest() {
+    RegisterTestPictures();
+    if (ZrCtrl_Initialize(0x409) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
+    window_ = OpenDocument();
+    Document_SetEventHandler(window_, Hear, this);
+    heard_.clear();
+  }
+  ~DocumentTest() override {
+    for (const ZWND window : Wnd_FindByClass(nullptr, kDocumentClass)) Wnd_Destroy(window);
+    sample_.reset();
+    ZrCtrl_Terminate();
+  }
+
+  // 30 characters by 10 lines.
+  static ZWND OpenDocument(ZSIZE size = {348, 160}) {
+    const ZWND window = Open(kDocumentClass, size);
+    Document_SetZoom(window, 100);
+    return window;
+  }
+
+  SampleInfobase& Sample() { return sample_ ? *sample_ : sample_.emplace("sample.tav"); }
+
+  void Show(const Texts& records) {
+    Sample().Fill(records);
+    ASSERT_EQ(Document_SetBinderPage(window_, Sample().page), 0) << ZrCtrl_GetErrorA();
+    heard_.clear();
+  }
+
+  // "r0", "r1" and so on.
+  static Texts Numbered(uint32_t count) {
+    Texts records;
+    for (uint32_t i = 0; i < count; ++i) records.push_back("r" + std::to_string(i));
+    return records;
+  }
+
+  static int32_t SetStoredText(ZWND window, std::string_view stored) {
+    struct Reader : tagTAVREAD {
+      std::string_view rest;
+    } reader{{[](tagTAVREAD* self, void* buffer, uint32_t size) {
+               std::string_view& rest = static_cast<Reader*>(self)->rest;
+               const size_t count = rest.copy(static_cast<char*>(buffer), size);
+               rest.remove_prefix(count);
+               return static_cast<uint32_t>(count);
+             }},
+             stored};
+    return Document_SetTxr(window, &reader);
+  }
+
+  // Without a page.
+  void ShowText(const std::string& markup) {
+    ASSERT_EQ(SetStoredText(window_, StoredTextOf("{char size=240}" + markup, sample_ ? sample_->names : Names{})), 0);
+    heard_.clear();
+  }
+
+  // The painted texts whose baselines are in the window, without their places.
+  static Texts Shown(ZWND window) {
+    Texts texts;
+    for (const std::string& text : PaintedTexts(window)) {
+      const double baseline = std::stod(text.substr(text.find(',') + 1));
+      if (baseline >= 0 && baseline < Wnd_GetClientRect(window).bottom) texts.push_back(text.substr(text.find(' ') + 1));
+    }
+    return texts;
+  }
+  Texts Shown() const { return Shown(window_); }
+
+  // "record:offset" of the caret, behind that of the anchor when there is a selection.
+  std::string Caret() const {
+    std::ostringstream text;
+    if (Document_IsSelection(window_)) text << Document_GetAnchorRecord(window_) << ':' << Document_GetAnchorPos(window_) << '-';
+    text << Document_GetCaretRecord(window_) << ':' << Document_GetCaretPos(window_);
+    return text.str();
+  }
+  void PutCaret(uint32_t record, uint32_t offset) { Document_SetSelection(window_, record, offset, record, offset); }
+  // Within the first record.
+  void Select(uint32_t anchor, uint32_t caret) { Document_SetSelection(window_, 0, caret, 0, anchor); }
+  void ScrollToThumb(int32_t position) { Document_VScroll(window_, SB_THUMBPOSITION, position); }
+
+  // Those of one code since the last time: "first second", or for a click what was clicked.
+  Texts Heard(uint32_t code) { return std::exchange(heard_[code], {}); }
+
+  ZWND window_;
+  std::optional<SampleInfobase> sample_;
+  std::function<void(uint32_t code)> on_event_;
+
+ private:
+  static int32_t Hear(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
+    auto& self = *static_cast<DocumentTest*>(user);
+    // First of all, so that what is handed over must outlast whatever a host does.
+    if (const auto react = self.on_event_) react(code);
+    std::ostringstream text;
+    const bool is_click = code == DOCUMENT_EVENT_CLICK || code == DOCUMENT_EVENT_DOUBLECLICK || code == DOCUMENT_EVENT_HITLINK;
+    if (const auto* click = is_click ? reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first) : nullptr) {
+      const auto& [left, top, right, bottom] = click->rect;
+      text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ") << Link::From(*click->link).type << ' ' << left << ',' << top
+           << ',' << right << ',' << bottom;
+    } else if (code == DOCUMENT_EVENT_KEYDOWN || code == DOCUMENT_EVENT_KEYUP) {
+      text << reinterpret_cast<const tagDOCUMENTKEY*>(first)->key;
+    } else {
+      text << static_cast<intptr_t>(first);
+    }
+    self.heard_[code].push_back(text.str() + ' ' + std::to_string(second));
+    return 0;
+  }
+
+  std::map<uint32_t, Texts> heard_;
+};
+
+}  // namespace document

@@ -1,0 +1,113 @@
+// The ways to hits, links and marks.
+#include "controls/document/tests/document_test.h"
+
+namespace document {
+namespace {
+
+class Hits : public DocumentTest {
+ protected:
+  // Where `step` leads until it fails, which `has_next` must foretell.
+  Texts Walk(int32_t (*step)(ZWND), int32_t (*has_next)(ZWND) = nullptr) {
+    Texts places;
+    while (places.size() < 20) {
+      const bool is_foretold = has_next && has_next(window_);
+      const bool has_moved = step(window_) == 0;
+      EXPECT_TRUE(!has_next || is_foretold == has_moved) << "at " << Caret();
+      if (!has_moved) break;
+      places.push_back(Caret());
+    }
+    return places;
+  }
+};
+
+TEST_F(Hits, AreWalkedBothWays) {
+  Texts records = Numbered(100);
+  records[3] = "big {char bold=1}cat{char} and big cat";
+  records[50] = "a big cat";
+  records[70] = "see {popup a big cat}this{/link}{p}{note my big cat}and this";
+  Show(records);
+  EXPECT_EQ(Document_FirstHit(window_), 1);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
+  Sample().Ask("[orderedprox,0:big cat]");
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("3:0", "3:12", "50:2", "70:4", "70:9"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:12", "3:0"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
+
+  Document_GotoRecordHit(window_, 3, 2);
+  EXPECT_EQ(Caret(), "3:12");
+  Document_GotoRecordHit(window_, 50, 2);
+  EXPECT_EQ(Caret(), "50:0");
+  Sample().Ask("r20");
+  Document_LastHit(window_);
+  EXPECT_EQ(Caret(), "20:3");
+  Document_FirstHit(window_);
+  EXPECT_EQ(Caret(), "20:0");
+  EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
+}
+
+TEST_F(Hits, TheSearchStartsFromWhatIsVisible) {
+  std::string book = "cat";
+  for (int i = 1; i < 300; ++i) book += i % 100 ? "{p}dog" : "{p}cat";
+  Show({book});
+  Sample().Ask("cat");
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
+  Document_NextHit(window_);
+  EXPECT_EQ(Caret(), "0:800");
+}
+
+TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
+  Texts records = Numbered(20);
+  for (const int index : {2, 5, 6, 9, 15}) records[index] = "a cat";
+  Show(records);
+  Sample().Ask("cat");
+  for (const uint32_t index : {2, 9}) Must(Tav_TagRecord(Sample().other_page, 1, index, 1));
+  Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED);
+  PutCaret(0, 0);
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "1:2"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:2"));
+}
+
+TEST_F(Hits, PartitionsAreWalkedBothWays) {
+  Sample().AddLevel("Chapter", "");
+  const std::string chapter = "{level Chapter}{heading}Chapter{/heading}";
+  Show({chapter, "dog", chapter, "cat", "cat", chapter, "dog", chapter, "dog", "cat"});
+  Sample().Ask("[partition,Chapter]cat");
+  EXPECT_THAT(Walk(Document_NextPartitionHit, Document_IsNextPartitionHit), ElementsAre("2:0", "7:0"));
+  PutCaret(9, 1);
+  EXPECT_THAT(Walk(Document_PrevPartitionHit, Document_IsPrevPartitionHit), ElementsAre("7:0", "2:0"));
+  Document_LastPartitionHit(window_);
+  EXPECT_EQ(Caret(), "7:0");
+  Document_FirstPartitionHit(window_);
+  EXPECT_EQ(Caret(), "2:0");
+}
+
+TEST_F(Hits, LinksOfARecordAreWalked) {
+  ShowText("a {link Jump x}bb{char size=240 bold=1}b{link Jump y}cc{/link} d {link Jump x}e{/link} f");
+  EXPECT_THAT(Walk(Document_NextLink), ElementsAre("0:2", "0:5", "0:10"));
+  EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:11", "0:7", "0:5"));
+  Select(3, 3);
+  Document_StartOfLink(window_, 0);
+  Document_EndOfLink(window_, 1);
+  EXPECT_EQ(Caret(), "0:2-0:5");
+  Select(8, 8);
+  EXPECT_EQ(Document_StartOfLink(window_, 0), 1);
+}
+
+TEST_F(Hits, DestinationsAndBookmarksAreReached) {
+  for (const char* name : {"First", "Second", "Nowhere"}) Sample().AddDestination(name);
+  Sample().AddBookmark("Mark");
+  Texts records = Numbered(100);
+  records[40] = "a{p}{dest First}{dest Second}heading";
+  records[60] = "in the {bookmark Mark}middle";
+  Show(records);
+  ASSERT_EQ(Document_FirstDestination(window_, &Sample().names["First"]), 0);
+  EXPECT_EQ(Caret(), "40:2");
+  EXPECT_EQ(Shown().front(), "heading");
+  ASSERT_EQ(Document_FirstBookmark(window_, &Sample().names["Mark"]), 0);
+  EXPECT_EQ(Wnd_GetCaret(window_).TopLeft(), (ZPOINT{94, 48}));
+  EXPECT_EQ(Document_FirstDestination(window_, &Sample().names["Nowhere"]), 1);
+}
+
+}  // namespace
+}  // namespace document

@@ -1,0 +1,132 @@
+// Scrolling, and keeping the place.
+#include "controls/document/tests/document_test.h"
+
+namespace document {
+namespace {
+
+using Scrolling = DocumentTest;
+
+std::string Lines(int count) {
+  std::string markup = "line 0";
+  for (int i = 1; i < count; ++i) markup += "{p}line " + std::to_string(i);
+  return markup;
+}
+
+TEST_F(Scrolling, TheThumbCountsRecordsAndTheViewStaysInTheText) {
+  Show(Numbered(101));
+  Document_VScroll(window_, SB_THUMBTRACK, DOCUMENT_SCROLL_RANGE / 2);
+  EXPECT_EQ(Shown().front(), "r50");
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_VPOSITION), ElementsAre("8192 0"));
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE);
+  EXPECT_EQ(Document_GetTopVisibleRecord(window_), 91u);
+  EXPECT_EQ(Document_GetBottomVisibleRecord(window_), 100u);
+  Document_VScroll(window_, SB_PAGEUP, 0);
+  Settle();
+  EXPECT_EQ(Shown().front(), "r82");
+  for (int i = 0; i < 12; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_PAGEUP);
+  EXPECT_EQ(PaintedTexts(window_).front(), "24,12 r0");
+}
+
+TEST_F(Scrolling, OneRecordScrollsByItsHeight) {
+  Show({Lines(1000)});
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
+  EXPECT_EQ(Shown().front(), "line 500");
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_VORIGIN), ElementsAre("8000 0"));
+}
+
+TEST_F(Scrolling, Sideways) {
+  Wnd_Move(window_, ZRECT::At({}, {700, 160}));
+  Heard(DOCUMENT_EVENT_HPOSITION);
+  Document_HScroll(window_, SB_THUMBPOSITION, 8192);
+  EXPECT_EQ(Document_GetHOrigin(window_), 730);
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HPOSITION), ElementsAre("8192 0"));
+  Document_SetZoom(window_, 20);
+  EXPECT_EQ(Document_GetHOrigin(window_), 0);
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HPOSITION), ElementsAre("0 0"));
+}
+
+TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
+  Show(Numbered(100));
+  for (int i = 0; i < kWheelNotch; ++i) Wheel(window_, {9, 9}, -1);
+  EXPECT_EQ(Document_GetVOrigin(window_), 3 * 24);
+  for (int i = 0; i < kWheelNotch / 4; ++i) Wheel(window_, {9, 9}, 4, kWithCtrl);
+  EXPECT_EQ(Document_GetZoom(window_), 110u);
+  Wheel(window_, {9, 9}, -11 * kWheelNotch, kWithCtrl);
+  EXPECT_EQ(Document_GetZoom(window_), 10u);
+}
+
+TEST_F(Scrolling, TheTextAtTheTopStaysThere) {
+  std::string words;
+  for (int i = 0; i < 900; ++i) words += "w" + std::to_string(1000 + i) + " ";
+  Show({"first", words});
+  for (int i = 0; i < 5; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_PAGEDOWN);
+  const Texts before = Shown();
+  const std::string word = before.front().substr(0, 5);
+  for (const uint32_t zoom : {170, 50, 130, 100}) {
+    Document_SetZoom(window_, zoom);
+    EXPECT_THAT(Shown().front(), HasSubstr(word)) << zoom;
+  }
+  for (const int32_t width : {200, 500, 270, 348}) Wnd_Move(window_, ZRECT::At({}, {width, 160}));
+  EXPECT_EQ(Shown(), before);
+
+  // But a caret that was in view stays so.
+  Click(window_, {300, 150});
+  Document_SetZoom(window_, 300);
+  EXPECT_FALSE(Wnd_GetCaret(window_).Empty());
+}
+
+TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
+  std::mt19937 random(1);
+  Texts records;
+  for (int i = 0; i < 25; ++i) records.push_back(RandomMarkup(random));
+  Show(records);
+  const ZWND fresh = OpenDocument();
+  Wnd_Activate(window_);
+  for (int step = 0; step < 120; ++step) {
+    SCOPED_TRACE("step " + std::to_string(step));
+    const auto number = [&](uint32_t below) { return static_cast<int32_t>(random() % below); };
+    const std::function<void()> changes[] = {
+        [&] { Wnd_Send(window_, DOCUMENT_WM_VSCROLL, number(4)); },
+        [&] { Wnd_Send(window_, DOCUMENT_WM_HSCROLL, number(2)); },
+        [&] { Wnd_Send(window_, WM_MOUSEWHEEL, MakeWords(0, number(400) - 200)); },
+        [&] { ScrollToThumb(number(DOCUMENT_SCROLL_RANGE)); },
+        [&] { Document_SetZoom(window_, 50 + number(100)); },
+        [&] { Document_SetShowHidden(window_, number(2)); },
+        [&] { Wnd_Move(window_, ZRECT::At({}, {200 + number(300), 100 + number(200)})); },
+        [&] { Document_LineDown(window_, number(9), number(2)); },
+        [&] { Document_SetSelection(window_, number(25), number(200), number(25), number(200)); }};
+    changes[number(std::size(changes))]();
+
+    tagDOCUMENTVIEWPOS place;
+    Document_GetViewPos(window_, &place);
+    Document_SetBinderPage(fresh, nullptr);
+    Wnd_Move(fresh, ZRECT::At({600, 0}, Wnd_GetClientRect(window_).Size()));
+    Document_SetZoom(fresh, Document_GetZoom(window_));
+    Document_SetShowHidden(fresh, Document_GetShowHidden(window_));
+    Document_SetBinderPage(fresh, Sample().page);
+    Document_SetViewPos(fresh, &place);
+    ASSERT_EQ(Painted(window_), Painted(fresh));
+  }
+}
+
+TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
+  Wnd_Move(window_, ZRECT::At({}, {1000, 900}));
+  Document_SetShowHidden(window_, 1);
+  for (uint32_t seed = 0; seed < 8; ++seed) {
+    std::mt19937 random(seed);
+    ShowText(RandomMarkup(random));
+    for (int32_t result = 0; result == 0; result = Document_CharRight(window_, 1, 0)) {
+      const std::string position = Caret();
+      const ZRECT caret = Wnd_GetCaret(window_);
+      ASSERT_FALSE(caret.Empty()) << "seed " << seed << " at " << position;
+      Wnd_Send(window_, WM_LBUTTONDOWN, MK_CONTROL, PointParam(caret.TopLeft()));
+      Wnd_Send(window_, WM_CANCELMODE);
+      // What takes no room shares its point with a neighbour.
+      ASSERT_EQ(Wnd_GetCaret(window_), caret) << "seed " << seed << " at " << position;
+      PutCaret(0, std::stoi(position.substr(2)));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace document

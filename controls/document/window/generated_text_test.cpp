@@ -1,0 +1,38 @@
+#include "controls/document/window/generated_text.h"
+
+#include <gmock/gmock.h>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/frame/library.h"
+#include "platform/desk/testing/driver.h"
+
+namespace document {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+using GeneratedText = desk::test::DeskTest;
+
+TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
+  ASSERT_EQ(controls::StartLibrary(0x409, {}), 0);
+  {
+    SampleInfobase sample("sample.tav");
+    const std::string title(700, 't');
+    Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(), static_cast<uint32_t>(title.size() + 1)));
+    sample.Fill({"cat"});
+    sample.Ask("[or:cat dog]");
+    const auto text = [&](uint8_t kind) { return GeneratedTextOnPaper(kind, sample.infobase, sample.page, 12); };
+    EXPECT_EQ(text(1), "12");
+    EXPECT_NE(text(2), "");
+    EXPECT_EQ(text(4), title);
+    EXPECT_THAT(text(5), HasSubstr("sample.tav"));
+    EXPECT_EQ(text(6), "");
+    EXPECT_THAT(text(8), testing::AllOf(HasSubstr("cat"), Not(HasSubstr("[or:"))));
+    EXPECT_EQ(GeneratedTextOnPaper(8, nullptr, nullptr, 1), "");
+  }
+  controls::StopLibrary();
+}
+
+}  // namespace
+}  // namespace document
