@@ -72,7 +72,7 @@ TEST_F(Keys, MoveAndSelectInTables) {
           {VK_DOWN, kWithShift, "0:0-0:14"}});
   Select(2, 4);
   EXPECT_EQ(Caret(), "0:2-0:12");
-  EXPECT_THAT(Painted(window_), Contains(testing::StartsWith("fill ")).Times(2 + 3));
+  EXPECT_THAT(Painted(window_), Contains(testing::MatchesRegex("fill .* #.{8}")).Times(3));
   EXPECT_EQ(std::pair(Document_IsSelWithinTable(window_), Document_IsSelWithinCell(window_)), std::pair(1, 0));
   EXPECT_EQ(std::tuple(Document_GetTableCols(window_), Document_GetTableRows(window_), Document_GetCaretCol(window_)), std::tuple(3, 2, 1));
   int32_t values[3] = {9, 9, 9};

@@ -61,7 +61,7 @@ TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
   for (const int index : {2, 5, 6, 9, 15}) records[index] = "a cat";
   Show(records);
   Sample().Ask("cat");
-  for (const uint32_t index : {2, 9}) Must(Tav_TagRecord(Sample().other_page, 1, index, 1));
+  for (const uint32_t index : {2, 9}) Must(Tav_TagRecord(Sample().page, 1, index, 1));
   Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED);
   PutCaret(0, 0);
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "1:2"));

@@ -70,20 +70,32 @@ TEST_F(PageChanges, ViewModesKeepThePlace) {
   }
   Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS_SORTED);
   char description[128];
-  EXPECT_EQ(Document_GetBinderPageDescriptionA(window_, sizeof description, description), strlen(description) + 1);
+  const uint32_t size = Document_GetBinderPageDescriptionA(window_, sizeof description, description);
+  EXPECT_EQ(size, strlen(description) + 1);
   EXPECT_STREQ(description, "[sort,1000:[relevance]][include:[partition][hitrecords][fulltext][highlight][tag][isreconciled]]");
 }
 
 TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
-  Show(Numbered(5));
-  Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED);
+  Show(Numbered(2));
+  Sample().Remove(1);
+  Sample().Remove(0);
   EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_EQ(Document_GetRecordCount(window_), 1u);
   EXPECT_EQ(Document_NextHit(window_), 1);
-  Must(Tav_TagRecord(Sample().other_page, 1, 2, 1));
-  EXPECT_THAT(Shown(), ElementsAre("r2"));
-  EXPECT_EQ(Document_GetTagRecordState(window_), 1);
-  Must(Tav_TagRecord(Sample().other_page, 0, 2, 1));
+  tagTAVRECORD* record = nullptr;
+  Must(Tav_CreatePageRecord(Sample().other_page, nullptr, nullptr, &record, nullptr));
+  Sample().Write(record, "new");
+  Must(Tav_CloseRecord(record, nullptr));
+  EXPECT_THAT(Shown(), ElementsAre("new"));
+}
+
+TEST_F(PageChanges, APageThatGoesAwayIsLetGo) {
+  Show(Numbered(3));
+  Must(Tav_RemovePage(Sample().page));
+  sample_.reset();
   EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_EQ(Document_GetBinderPage(window_), nullptr);
+  EXPECT_EQ(Document_GetInfobase(window_), nullptr);
 }
 
 TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
@@ -124,12 +136,8 @@ TEST_F(PageChanges, ChangedDefinitionsShow) {
 }
 
 TEST_F(PageChanges, ARefreshBringsWhatAnotherUserHasSaved) {
-  Show(Numbered(3));
+  Sample().Fill(Numbered(3));
   sample_.reset();
-  EXPECT_EQ(Document_GetBinderPage(window_), nullptr);
-  EXPECT_EQ(Document_GetInfobase(window_), nullptr);
-  EXPECT_THAT(Shown(), IsEmpty());
-
   tagTAVSESSION* sessions[2];
   tagTAV* infobases[2];
   for (int i = 0; i < 2; ++i) {

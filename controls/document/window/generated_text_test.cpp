@@ -5,12 +5,12 @@
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/frame/library.h"
 #include "platform/desk/testing/driver.h"
+#include "query/binding/components.h"
 
 namespace document {
 namespace {
 
 using testing::HasSubstr;
-using testing::Not;
 
 using GeneratedText = desk::test::DeskTest;
 
@@ -21,14 +21,14 @@ TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
     const std::string title(700, 't');
     Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(), static_cast<uint32_t>(title.size() + 1)));
     sample.Fill({"cat"});
-    sample.Ask("[or:cat dog]");
+    sample.Ask(query::Components().Translate("cat or dog").text.c_str());
     const auto text = [&](uint8_t kind) { return GeneratedTextOnPaper(kind, sample.infobase, sample.page, 12); };
     EXPECT_EQ(text(1), "12");
     EXPECT_NE(text(2), "");
     EXPECT_EQ(text(4), title);
     EXPECT_THAT(text(5), HasSubstr("sample.tav"));
     EXPECT_EQ(text(6), "");
-    EXPECT_THAT(text(8), testing::AllOf(HasSubstr("cat"), Not(HasSubstr("[or:"))));
+    EXPECT_EQ(text(8), "cat or dog");
     EXPECT_EQ(GeneratedTextOnPaper(8, nullptr, nullptr, 1), "");
   }
   controls::StopLibrary();
