@@ -61,7 +61,8 @@ void MeasureBrowser(const QString& text, Times& times) {
 
 // Returns the bytes that it took more at the end.
 size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
-  const ZWND window = Wnd_Create({.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+  const ZWND window = Wnd_Create(
+      {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
   Document_SetZoom(window, 100);
   QApplication::processEvents();
   const size_t before = mallinfo2().uordblks;
@@ -88,7 +89,8 @@ Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nu
   Times times;
   for (int round = 0; round < kRounds; ++round) {
     tagTAVPAGE* page = nullptr;
-    document::Must(Tav_AddPageA(sample.binder, "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]", &page));
+    document::Must(Tav_AddPageA(
+        sample.binder, "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]", &page));
     const size_t taken = MeasureWindow(page, times);
     if (bytes) *bytes = taken;
     Tav_RemovePage(page);
@@ -110,20 +112,26 @@ void CompareOnTheBook() {
   for (int round = 0; round < kRounds; ++round) MeasureBrowser(ToQt(plain), browser);
   const Times many = MeasureRecords(verses), one = MeasureRecords({whole});
   printf("%-14s %10s %21s %21s\n", "", "browser", "a record a verse", "one record");
-  for (const auto& [what, time] : {std::pair("first screen", &Times::first_screen), {"page down", &Times::page},
-                                   {"three lines", &Times::lines}, {"Ctrl+End", &Times::end}}) {
-    printf("%-14s %7.2f ms %10.2f ms %7.3f %10.2f ms %7.3f\n", what, browser.*time, many.*time, many.*time / browser.*time,
-           one.*time, one.*time / browser.*time);
+  for (const auto& [what, time] : {std::pair("first screen", &Times::first_screen),
+                                   {"page down", &Times::page},
+                                   {"three lines", &Times::lines},
+                                   {"Ctrl+End", &Times::end}}) {
+    printf("%-14s %7.2f ms %10.2f ms %7.3f %10.2f ms %7.3f\n", what, browser.*time, many.*time,
+           many.*time / browser.*time, one.*time, one.*time / browser.*time);
   }
 }
 
 void MeasureAlone(size_t count) {
   std::vector<std::string> records;
-  for (size_t i = 0; i < count; ++i) records.push_back("The record " + MakeWord(i % 5000 + 1) + " is one of very many, and as short as a verse.");
+  for (size_t i = 0; i < count; ++i)
+    records.push_back("The record " + MakeWord(i % 5000 + 1) +
+                      " is one of very many, and as short as a verse.");
   size_t bytes = 0;
   const Times times = MeasureRecords(records, &bytes);
-  printf("first screen %.2f ms, page down %.2f ms, three lines %.2f ms, Ctrl+End %.2f ms, with Shift %.2f ms, %zu KB\n",
-         times.first_screen, times.page, times.lines, times.end, times.select_all, bytes / 1024);
+  printf(
+      "first screen %.2f ms, page down %.2f ms, three lines %.2f ms, Ctrl+End %.2f ms, with Shift %.2f ms, "
+      "%zu KB\n",
+      times.first_screen, times.page, times.lines, times.end, times.select_all, bytes / 1024);
 }
 
 }  // namespace

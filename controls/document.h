@@ -88,8 +88,8 @@ enum : uint32_t {
 // Gives a window without a page the styles and objects of an infobase, and an empty text. Null unbinds.
 ZRCTRL_EXPORT int32_t Document_SetInfobase(ZWND window, tagTAV* infobase);
 ZRCTRL_EXPORT tagTAV* Document_GetInfobase(ZWND window);
-// Shows a page from its start. Null unbinds; so do a failure and the page's removal. Closing an infobase tells
-// nobody: unbind or destroy its windows first.
+// Shows a page from its start. Null unbinds; so do a failure and the page's removal. Closing an infobase
+// tells nobody: unbind or destroy its windows first.
 ZRCTRL_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
 // The description that a page needs for the present view mode. Copies what fits, and returns the size of the

@@ -12,7 +12,9 @@ namespace {
 
 class LayoutTest : public desk::test::DeskTest, public Supplier {
  protected:
-  ZSIZE NaturalSize(const ObjectPtr& object) override { return object->id.serial == 1 ? ZSIZE{450, 900} : ZSIZE{}; }
+  ZSIZE NaturalSize(const ObjectPtr& object) override {
+    return object->id.serial == 1 ? ZSIZE{450, 900} : ZSIZE{};
+  }
   bool HasBeenRemoved(const ObjectPtr&) override { return false; }
   std::string GeneratedText(uint8_t) override { return "a\nb"; }
 
@@ -28,7 +30,9 @@ class LayoutTest : public desk::test::DeskTest, public Supplier {
       const char* separator = offset ? "|" : "";
       bool in_word = false;
       for (const Placed& placed : line.Characters(typesetter_)) {
-        const char c = placed.character == kHardSpace ? '~' : placed.character == kObject || placed.character == kGenerated ? '@' : placed.character;
+        const char c = placed.character == kHardSpace                                  ? '~'
+                       : placed.character == kObject || placed.character == kGenerated ? '@'
+                                                                                       : placed.character;
         if (c > ' ' && !in_word) text << std::exchange(separator, " ") << placed.x << ':';
         if ((in_word = c > ' ')) text << c;
       }
@@ -60,7 +64,8 @@ TEST_F(LayoutTest, LinesBreakAndAlign) {
       {"aaaaaaaa{picture 1}b{generate 1}c", "0:aaaaaaaa|0:@b@c"},
       {"a{char size=240 hidden=1}gone gone gone{p}all{p}x{char size=240}b", "0:ab"},
       {"{char size=240 hidden=1}gone{p}{char size=240}{para align=2}b", "90:b"},
-      {"a{char size=240 hidden=1}{p}{table gap=0}{p}{char size=240}b{char size=240 hidden=1}{/table}c", "0:a|0:b|"},
+      {"a{char size=240 hidden=1}{p}{table gap=0}{p}{char size=240}b{char size=240 hidden=1}{/table}c",
+       "0:a|0:b|"},
   };
   for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup)), lines) << markup;
 }
@@ -159,7 +164,8 @@ TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
   }
   RecordLayout layout = Lay("a{p}b{p}c{p}d");
   const Passage *const first = layout.LineOf(0).passage, *const last = layout.LineOf(6).passage;
-  layout.SetText(layout.Text().Transformed([](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
+  layout.SetText(layout.Text().Transformed(
+      [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
   EXPECT_EQ(layout.LineOf(0).passage, first);
   EXPECT_EQ(layout.LineOf(5).passage, last);
 }

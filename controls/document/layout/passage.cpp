@@ -1,5 +1,7 @@
 #include "controls/document/layout/passage.h"
 
+#include <cmath>
+
 #include "controls/document/layout/character_walk.h"
 
 namespace document {
@@ -54,7 +56,7 @@ double XOf(const std::vector<Placed>& line, uint32_t offset) {
 
 const Placed& NearestTo(const std::vector<Placed>& line, double x) {
   return *std::find_if(line.begin(), line.end() - 1, [x](const Placed& placed) {
-    return placed.x + (placed.character == kObject ? placed.width : placed.width / 2) > x;
+    return (placed.character == kObject ? std::round(placed.Right()) : placed.x + placed.width / 2) > x;
   });
 }
 

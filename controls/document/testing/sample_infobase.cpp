@@ -39,8 +39,9 @@ void SampleInfobase::SetLevel(const tagTAVID& level, std::string_view character,
 }
 
 void SampleInfobase::AddLevel(const char* name, std::string_view character, std::string_view paragraph) {
-  Must(Tav_AddLevelA(infobase, name, "Normal Level", &kNoNextStyle, At(ParaFormatOf(paragraph, DefaultParaFormat())),
-                     At(CharFormatOf(character, normal_)), nullptr, &names[name]));
+  Must(Tav_AddLevelA(infobase, name, "Normal Level", &kNoNextStyle,
+                     At(ParaFormatOf(paragraph, DefaultParaFormat())), At(CharFormatOf(character, normal_)),
+                     nullptr, &names[name]));
 }
 
 void SampleInfobase::AddParaStyle(const char* name, std::string_view character, std::string_view paragraph) {
@@ -62,7 +63,8 @@ void SampleInfobase::AddHighlighter(const char* name, std::string_view character
 
 void SampleInfobase::AddField(const char* name, std::string_view character) {
   constexpr uint32_t kText = 1;
-  Must(Tav_AddFieldA(infobase, name, kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, At(CharFormatOf(character)), 0, nullptr, &names[name]));
+  Must(Tav_AddFieldA(infobase, name, kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, At(CharFormatOf(character)), 0,
+                     nullptr, &names[name]));
 }
 
 void SampleInfobase::AddDestination(const char* name) {
@@ -80,10 +82,12 @@ void SampleInfobase::AddGroup(const char* name) {
 void SampleInfobase::AddPicture(const char* name, int32_t width, int32_t height) {
   const std::string bytes = std::to_string(width) + " " + std::to_string(height);
   tagTAVOBJECT* object = nullptr;
-  Must(Tav_CreateObjectA(infobase, kHandlerObjectsClass, name, TAVOBJECT_WRITE, nullptr, &names[name], &object));
+  Must(Tav_CreateObjectA(infobase, kHandlerObjectsClass, name, TAVOBJECT_WRITE, nullptr, &names[name],
+                         &object));
   Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
   Must(Tav_CloseObject(object));
-  Must(Tav_WritePropertyA(infobase, &names[name], 1, kHandlerProperty, kTestPictureClass, sizeof kTestPictureClass));
+  Must(Tav_WritePropertyA(infobase, &names[name], 1, kHandlerProperty, kTestPictureClass,
+                          sizeof kTestPictureClass));
 }
 
 void SampleInfobase::Write(tagTAVRECORD* record, std::string_view markup) const {

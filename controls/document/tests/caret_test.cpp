@@ -51,7 +51,11 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
 TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
   Show(Numbered(35));
   PutCaret(2, 1);
-  Expect({{VK_NEXT, 0, "11:1"}, {VK_NEXT, 0, "20:1"}, {VK_NEXT, 0, "27:1"}, {VK_NEXT, 0, "34:1"}, {VK_PRIOR, 0, "18:1"}});
+  Expect({{VK_NEXT, 0, "11:1"},
+          {VK_NEXT, 0, "20:1"},
+          {VK_NEXT, 0, "27:1"},
+          {VK_NEXT, 0, "34:1"},
+          {VK_PRIOR, 0, "18:1"}});
   ScrollToThumb(0);
   Expect({{VK_DOWN, 0, "3:1"}});
 }
@@ -73,8 +77,11 @@ TEST_F(Keys, MoveAndSelectInTables) {
   Select(2, 4);
   EXPECT_EQ(Caret(), "0:2-0:12");
   EXPECT_THAT(Painted(window_), Contains(testing::MatchesRegex("fill .* #.{8}")).Times(3));
-  EXPECT_EQ(std::pair(Document_IsSelWithinTable(window_), Document_IsSelWithinCell(window_)), std::pair(1, 0));
-  EXPECT_EQ(std::tuple(Document_GetTableCols(window_), Document_GetTableRows(window_), Document_GetCaretCol(window_)), std::tuple(3, 2, 1));
+  EXPECT_EQ(std::pair(Document_IsSelWithinTable(window_), Document_IsSelWithinCell(window_)),
+            std::pair(1, 0));
+  EXPECT_EQ(std::tuple(Document_GetTableCols(window_), Document_GetTableRows(window_),
+                       Document_GetCaretCol(window_)),
+            std::tuple(3, 2, 1));
   int32_t values[3] = {9, 9, 9};
   EXPECT_EQ(Document_GetTableMergedRows(window_, values, 3), 2u);
   EXPECT_THAT(values, ElementsAre(1, 0, 9));
@@ -98,7 +105,8 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   Click(window_, {10, 24});
   Click(window_, {150, 8});
   Click(window_, {60, 100});
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre("link Jump 54,0,144,16 0", "note Popup 24,16,54,32 0", "0 0", "0 0"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK),
+              ElementsAre("link Jump 54,0,144,16 0", "note Popup 24,16,54,32 0", "0 0", "0 0"));
   Drag(window_, {56, 8}, {46, 24});
   EXPECT_EQ(Caret(), "0:3-0:18");
   EXPECT_THAT(Heard(DOCUMENT_EVENT_SELECTED), ElementsAre("0 0"));
@@ -114,7 +122,8 @@ TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
   EXPECT_TRUE(WaitUntil([this] { return Document_GetVOrigin(window_) >= 63; }));
   MouseUp(window_, {25, 100});
   const Texts origins = Heard(DOCUMENT_EVENT_VORIGIN);
-  EXPECT_THAT(Texts(origins.begin(), origins.begin() + 5), ElementsAre("12 0", "24 0", "36 0", "48 0", "63 0"));
+  EXPECT_THAT(Texts(origins.begin(), origins.begin() + 5),
+              ElementsAre("12 0", "24 0", "36 0", "48 0", "63 0"));
   EXPECT_EQ(Caret(), "0:0-" + std::to_string((Document_GetVOrigin(window_) + 100) / 16) + ":0");
 }
 
@@ -125,9 +134,15 @@ TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
   Show(records);
   Sample().Ask("cat");
   const std::function<void(ZWND)> uses[] = {
-      [](ZWND window) { Wnd_Send(window, WM_LBUTTONUP, 0, PointParam({26, 2})); },
-      [](ZWND window) { Click(window, {60, 20}); },
-      [](ZWND window) { Wnd_Send(window, WM_LBUTTONDBLCLK, 0, PointParam({45, 20})); },
+      [](ZWND window) {
+        Wnd_Send(window, WM_LBUTTONUP, 0, PointParam({26, 2}));
+      },
+      [](ZWND window) {
+        Click(window, {60, 20});
+      },
+      [](ZWND window) {
+        Wnd_Send(window, WM_LBUTTONDBLCLK, 0, PointParam({45, 20}));
+      },
       [](ZWND window) { Wnd_Send(window, WM_KEYDOWN, VK_NEXT, 1); },
       [](ZWND window) { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(MK_CONTROL, 120)); },
       [](ZWND window) { Document_FirstHit(window); }};
@@ -157,14 +172,18 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
   Sample().AddGroup("G");
   Sample().AddDestination("D");
   Sample().AddDestination("E");
-  Show({"{group G}{style S}{field F}ab{/field F}{char size=480}{dest D}{dest E}c{field F}d{/style}e{p}{para align=1}f", "{group G}g"});
+  Show(
+      {"{group G}{style S}{field F}ab{/field F}{char size=480}{dest D}{dest E}c{field F}d{/style}e{p}{para "
+       "align=1}f",
+       "{group G}g"});
   Names& names = Sample().names;
   tagTAVID id;
   tagTAVCHARA character;
   tagTAVPARA paragraph;
   Select(2, 2);
   Document_GetCharFormat(window_, &character);
-  EXPECT_EQ(std::tuple(character.mask, character.italic, character.fontSize), std::tuple(kAllMembers, 1, 240));
+  EXPECT_EQ(std::tuple(character.mask, character.italic, character.fontSize),
+            std::tuple(kAllMembers, 1, 240));
   EXPECT_EQ(Document_GetCaretFields(window_, &id, 1), 1u);
   EXPECT_EQ(Document_GetDestination(window_, &id), 1);
   EXPECT_EQ(id, names["E"]);
@@ -182,7 +201,9 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
   EXPECT_EQ(Document_GetParaStyle(window_, &id), 0);
   EXPECT_EQ(Document_GetLevel(window_, &id), DOCUMENT_MIXED);
   std::vector<tagTAVID> ids;
-  const auto collect = [](void* user, const tagTAVID* found) { return static_cast<std::vector<tagTAVID>*>(user)->push_back(*found), 1; };
+  const auto collect = [](void* user, const tagTAVID* found) {
+    return static_cast<std::vector<tagTAVID>*>(user)->push_back(*found), 1;
+  };
   Document_GetFields(window_, collect, &ids);
   Document_GetGroups(window_, collect, &ids);
   EXPECT_THAT(ids, ElementsAre(names["F"], names["F"], names["G"], names["G"]));
@@ -190,12 +211,17 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
   std::string text;
   const auto take = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
     auto& all = *static_cast<std::string*>(user);
-    all += token == TXR_TEXT ? std::string(reinterpret_cast<char*>(a), b) : token == TXR_RECORD_BREAK ? "|" : token == kTokenEnd ? "." : "";
+    all += token == TXR_TEXT           ? std::string(reinterpret_cast<char*>(a), b)
+           : token == TXR_RECORD_BREAK ? "|"
+           : token == kTokenEnd        ? "."
+                                       : "";
     return 1;
   };
   EXPECT_EQ(Document_GetSelectionTxr(window_, take, &text), 0);
   EXPECT_EQ(text, "bcdef|g.");
-  EXPECT_EQ(Document_GetSelectionTxr(window_, [](void*, uint32_t, uintptr_t, uintptr_t) { return 0; }, nullptr), 1);
+  EXPECT_EQ(Document_GetSelectionTxr(
+                window_, [](void*, uint32_t, uintptr_t, uintptr_t) { return 0; }, nullptr),
+            1);
 }
 
 TEST_F(Attributes, OfVeryManyRecordsEverythingDiffers) {
@@ -241,7 +267,8 @@ TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
   EXPECT_EQ(Wnd_GetCursor(window_), Cursor::kSizeNorthWest);
 
   std::string verbs;
-  Document_EnumVerbsA(window_, [](void* user, const char* verb) { *static_cast<std::string*>(user) += verb; }, &verbs);
+  Document_EnumVerbsA(
+      window_, [](void* user, const char* verb) { *static_cast<std::string*>(user) += verb; }, &verbs);
   EXPECT_EQ(verbs, "Edit");
   EXPECT_EQ(Document_ExecuteVerb(window_, 1), 7);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "100%s refused");

@@ -76,7 +76,9 @@ class DocumentTest : public DeskTest {
 
   // Without a page.
   void ShowText(const std::string& markup) {
-    ASSERT_EQ(SetStoredText(window_, StoredTextOf("{char size=240}" + markup, sample_ ? sample_->names : Names{})), 0);
+    ASSERT_EQ(
+        SetStoredText(window_, StoredTextOf("{char size=240}" + markup, sample_ ? sample_->names : Names{})),
+        0);
     heard_.clear();
   }
 
@@ -85,7 +87,8 @@ class DocumentTest : public DeskTest {
     Texts texts;
     for (const std::string& text : PaintedTexts(window)) {
       const double baseline = std::stod(text.substr(text.find(',') + 1));
-      if (baseline >= 0 && baseline < Wnd_GetClientRect(window).bottom) texts.push_back(text.substr(text.find(' ') + 1));
+      if (baseline >= 0 && baseline < Wnd_GetClientRect(window).bottom)
+        texts.push_back(text.substr(text.find(' ') + 1));
     }
     return texts;
   }
@@ -94,11 +97,14 @@ class DocumentTest : public DeskTest {
   // "record:offset" of the caret, behind that of the anchor when there is a selection.
   std::string Caret() const {
     std::ostringstream text;
-    if (Document_IsSelection(window_)) text << Document_GetAnchorRecord(window_) << ':' << Document_GetAnchorPos(window_) << '-';
+    if (Document_IsSelection(window_))
+      text << Document_GetAnchorRecord(window_) << ':' << Document_GetAnchorPos(window_) << '-';
     text << Document_GetCaretRecord(window_) << ':' << Document_GetCaretPos(window_);
     return text.str();
   }
-  void PutCaret(uint32_t record, uint32_t offset) { Document_SetSelection(window_, record, offset, record, offset); }
+  void PutCaret(uint32_t record, uint32_t offset) {
+    Document_SetSelection(window_, record, offset, record, offset);
+  }
   // Within the first record.
   void Select(uint32_t anchor, uint32_t caret) { Document_SetSelection(window_, 0, caret, 0, anchor); }
   void ScrollToThumb(int32_t position) { Document_VScroll(window_, SB_THUMBPOSITION, position); }
@@ -116,11 +122,12 @@ class DocumentTest : public DeskTest {
     // First of all, so that what is handed over must outlast whatever a host does.
     if (const auto react = self.on_event_) react(code);
     std::ostringstream text;
-    const bool is_click = code == DOCUMENT_EVENT_CLICK || code == DOCUMENT_EVENT_DOUBLECLICK || code == DOCUMENT_EVENT_HITLINK;
+    const bool is_click =
+        code == DOCUMENT_EVENT_CLICK || code == DOCUMENT_EVENT_DOUBLECLICK || code == DOCUMENT_EVENT_HITLINK;
     if (const auto* click = is_click ? reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first) : nullptr) {
       const auto& [left, top, right, bottom] = click->rect;
-      text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ") << Link::From(*click->link).type << ' ' << left << ',' << top
-           << ',' << right << ',' << bottom;
+      text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ") << Link::From(*click->link).type << ' '
+           << left << ',' << top << ',' << right << ',' << bottom;
     } else if (code == DOCUMENT_EVENT_KEYDOWN || code == DOCUMENT_EVENT_KEYUP) {
       text << reinterpret_cast<const tagDOCUMENTKEY*>(first)->key;
     } else {

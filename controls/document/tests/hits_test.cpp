@@ -30,7 +30,8 @@ TEST_F(Hits, AreWalkedBothWays) {
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
   Sample().Ask("[orderedprox,0:big cat]");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("3:0", "3:12", "50:2", "70:4", "70:9"));
-  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK),
+              ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:12", "3:0"));
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
 

@@ -72,7 +72,9 @@ TEST_F(PageChanges, ViewModesKeepThePlace) {
   char description[128];
   const uint32_t size = Document_GetBinderPageDescriptionA(window_, sizeof description, description);
   EXPECT_EQ(size, strlen(description) + 1);
-  EXPECT_STREQ(description, "[sort,1000:[relevance]][include:[partition][hitrecords][fulltext][highlight][tag][isreconciled]]");
+  EXPECT_STREQ(
+      description,
+      "[sort,1000:[relevance]][include:[partition][hitrecords][fulltext][highlight][tag][isreconciled]]");
 }
 
 TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {

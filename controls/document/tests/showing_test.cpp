@@ -22,9 +22,10 @@ TEST_F(Showing, DefinitionsTakeEffectInTheirPrecedence) {
       if (line.starts_with("text")) all += line.substr(5) + ";";
     return all;
   };
-  EXPECT_EQ(looks(),
-            "44,12 a [italic];64,28 b [strikeout];44,44 c [italic];24,60 d [bold #010000];34,60 e [bold #020000];"
-            "44,60 f [bold #040000];54,60 g [bold #050000];64,60 h [#060000];");
+  EXPECT_EQ(
+      looks(),
+      "44,12 a [italic];64,28 b [strikeout];44,44 c [italic];24,60 d [bold #010000];34,60 e [bold #020000];"
+      "44,60 f [bold #040000];54,60 g [bold #050000];64,60 h [#060000];");
   EXPECT_EQ(Document_SetShowLink(window_, 0), -1);
   EXPECT_THAT(looks(), HasSubstr("g [bold #040000]"));
   Document_SetShowHighlighter(window_, 0);
@@ -38,16 +39,18 @@ TEST_F(Showing, FormatsArePainted) {
   const std::pair<const char*, Texts> cases[] = {
       {"5{_}mg  ", {"text 24,12 5 mg"}},
       {"{generate 2}{generate 99}", {"text 24,12 <Date>", "text 84,12 <>"}},
-      {"a{char size=240 back=0xFF offset=-30}b", {"fill 34,0,44,18 #ff0000", "text 24,14 a", "text 34,12 b"}},
-      {"{char size=240 underline=2}ab", {"text 24,12 ab", "fill 24,13,44,14 #000000", "fill 24,15,44,16 #000000"}},
+      {"a{char size=240 back=0xFF offset=-30}b", {"fill 34,0,44,17 #ff0000", "text 24,13 a", "text 34,12 b"}},
+      {"{char size=240 underline=2}ab",
+       {"text 24,12 ab", "fill 24,13,44,14 #000000", "fill 24,15,44,16 #000000"}},
       {"{para tab=1200:0x10}a{t}b", {"text 24,12 a", "text 44,12 . . . ", "text 104,12 b"}},
       {"{para shade=0xFF before=150 left=300 leftborder=30:45:0xFF00 topborder=15:0:0xFF0000}a{n}",
-       {"fill 39,10,324,27 #ff0000", "fill 39,10,41,27 #00ff00", "fill 39,10,324,11 #0000ff", "fill 39,27,324,43 #ff0000",
-        "fill 39,27,41,43 #00ff00", "text 44,23 a"}},
+       {"fill 39,10,324,27 #ff0000", "fill 39,10,41,27 #00ff00", "fill 39,10,324,11 #0000ff",
+        "fill 39,27,324,43 #ff0000", "fill 39,27,41,43 #00ff00", "text 44,23 a"}},
       {"{table cols=1500 gap=150 padding=15 before=30 shade=0xFF leftborder=30 bottomborder=900}a",
        {"fill 14,2,114,20 #ff0000", "text 24,15 a", "fill 13,2,15,21 #000000", "fill 13,19,114,21 #000000"}},
       {"{picture 1}", {"fill 24,0,48,24 #ffffff", "frame 24,0,48,24 #000000"}},
-      {"{tagged}{reconciled}{note n}{n}{n}", {"fill 18,0,21,48 #ff0000", "picture 6,0,18,12", "picture 6,12,18,24", "picture 6,24,18,36"}},
+      {"{tagged}{reconciled}{note n}{n}{n}",
+       {"fill 18,0,21,48 #ff0000", "picture 6,0,18,12", "picture 6,12,18,24", "picture 6,24,18,36"}},
   };
   for (const auto& [markup, expected] : cases) {
     ShowText(markup);
@@ -92,7 +95,10 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   std::string table = "{table cols=1500,1500,1500,1500,1500,1500 gap=0 padding=0 before=0}";
   for (int row = 0; row < 30; ++row) {
     for (int column = 0; column < 6; ++column)
-      table += std::string(row + column ? "" : "{cell header=3}") + char('a' + column) + std::to_string(row) + (column < 5 ? "{c}" : row < 29 ? "{r}" : "");
+      table += std::string(row + column ? "" : "{cell header=3}") + char('a' + column) + std::to_string(row) +
+               (column < 5 ? "{c}"
+                : row < 29 ? "{r}"
+                           : "");
   }
   ShowText(table + "{/table}{n}{n}{n}{n}{n}{n}{n}{n}{n}{n}");
   for (int i = 0; i < 4; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_LINEDOWN);
@@ -132,11 +138,13 @@ TEST_F(Showing, NoBytesCrashIt) {
     std::mt19937 random(seed);
     std::string stored = StoredTextOf(RandomMarkup(random));
     if (seed % 4 == 0) stored.resize(random() % (stored.size() + 1));
-    for (int i = seed % 7; i > 0 && !stored.empty(); --i) stored[random() % stored.size()] = "\x00\x7F\x80\xFF"[random() % 4] ^ (random() % 3 ? 0 : random());
+    for (int i = seed % 7; i > 0 && !stored.empty(); --i)
+      stored[random() % stored.size()] = "\x00\x7F\x80\xFF"[random() % 4] ^ (random() % 3 ? 0 : random());
     ASSERT_EQ(SetStoredText(window_, stored), 0);
     Document_SetZoom(window_, 10 + random() % 300);
     Painted(window_);
-    for (const auto move : {Document_EndOfView, Document_WordLeft, Document_PageUp, Document_CellRight, Document_EndOfLine})
+    for (const auto move :
+         {Document_EndOfView, Document_WordLeft, Document_PageUp, Document_CellRight, Document_EndOfLine})
       ASSERT_EQ(move(window_, random() % 2), 0) << ZrCtrl_GetErrorA();
     ASSERT_EQ(Document_LineUp(window_, 3, 1), 0);
     ASSERT_EQ(Document_LineDown(window_, 9, 1), 0);
@@ -163,7 +171,8 @@ TEST_F(Showing, StoredTextComesBackAsItWent) {
   for (uint32_t seed = 0; seed < 40; ++seed) {
     std::mt19937 random(seed);
     const std::string stored = StoredTextOf(RandomMarkup(random)), written = pass(stored);
-    ASSERT_EQ(StoredTextOf(*RecordOfStoredText(written)), StoredTextOf(*RecordOfStoredText(stored))) << "seed " << seed;
+    ASSERT_EQ(StoredTextOf(*RecordOfStoredText(written)), StoredTextOf(*RecordOfStoredText(stored)))
+        << "seed " << seed;
     ASSERT_EQ(pass(written), written) << "seed " << seed;
   }
   tagTAVWRITE refusing{[](tagTAVWRITE*, const void*, uint32_t) { return 0; }};

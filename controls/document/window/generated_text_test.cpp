@@ -19,10 +19,13 @@ TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
   {
     SampleInfobase sample("sample.tav");
     const std::string title(700, 't');
-    Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(), static_cast<uint32_t>(title.size() + 1)));
+    Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(),
+                            static_cast<uint32_t>(title.size() + 1)));
     sample.Fill({"cat"});
     sample.Ask(query::Components().Translate("cat or dog").text.c_str());
-    const auto text = [&](uint8_t kind) { return GeneratedTextOnPaper(kind, sample.infobase, sample.page, 12); };
+    const auto text = [&](uint8_t kind) {
+      return GeneratedTextOnPaper(kind, sample.infobase, sample.page, 12);
+    };
     EXPECT_EQ(text(1), "12");
     EXPECT_NE(text(2), "");
     EXPECT_EQ(text(4), title);

@@ -20,16 +20,20 @@ using namespace desk;
 using document::SampleInfobase;
 
 const std::string kProse =
-    "To AVOID WAVY lines, the quick brown fox jumps over the lazy dog, and the dog, who has seen it all before, "
+    "To AVOID WAVY lines, the quick brown fox jumps over the lazy dog, and the dog, who has seen it all "
+    "before, "
     "goes on sleeping in the afternoon sun of a long and uneventful day in the country. ";
 
 std::string WideTable() {
-  std::string table = "{table cols=1500,1900,1900,1900,1900,1900,1900,1900 box=30:0:0x804000 grid=15:0:0xB0B0B0}";
+  std::string table =
+      "{table cols=1500,1900,1900,1900,1900,1900,1900,1900 box=30:0:0x804000 grid=15:0:0xB0B0B0}";
   for (int row = 0; row < 40; ++row) {
     for (int column = 0; column < 8; ++column) {
       const int header = (row == 0) | (column == 0) << 1;
       if (header) table += "{cell header=" + std::to_string(header) + " shade=0xF4E8DC}{char bold=1}";
-      table += row == 0 ? "Column " + std::to_string(column) : column == 0 ? "Row " + std::to_string(row) : "{para align=2}" + std::to_string(row * column * 37);
+      table += row == 0      ? "Column " + std::to_string(column)
+               : column == 0 ? "Row " + std::to_string(row)
+                             : "{para align=2}" + std::to_string(row * column * 37);
       table += column < 7 ? "{char}{c}" : row < 39 ? "{char}{r}" : "{char}{/table}";
     }
   }
@@ -38,7 +42,8 @@ std::string WideTable() {
 
 void FillSampler(SampleInfobase& sample) {
   sample.SetLevel({}, "", "after=100");
-  sample.AddLevel("Chapter", "face=Arial size=320 bold=1 color=0x804000", "before=240 after=100 bottomborder=15:30:0x804000");
+  sample.AddLevel("Chapter", "face=Arial size=320 bold=1 color=0x804000",
+                  "before=240 after=100 bottomborder=15:30:0x804000");
   sample.AddLinkStyle("Link", "color=0xC05000 underline=1");
   sample.AddHighlighter("Yellow", "back=0x80FFFF");
   sample.AddField("Name", "color=0x008000");
@@ -47,21 +52,31 @@ void FillSampler(SampleInfobase& sample) {
   const std::string stops = "{para tab=1500:0 tab=4000:0x11 tab=6000:0x33 tab=32767:0x42 after=0}";
   sample.Fill({
       "{level Chapter}Characters",
-      "Plain, {char bold=1}bold, {char italic=1}bold no more but italic, {char underline=1}underlined{char}, {char underline=2}twice{char}, "
-      "{char strike=1}struck{char}, {char color=0x2020C0}red{char}, {highlighter Yellow}highlighted {char italic=1}stuff{char}"
-      "{/highlighter Yellow}, {field Name}a field{/field Name}, {link Jump x Link}a link{/link}, E = mc{char size=150 offset=-80}2{char}, "
-      "H{char size=150 offset=40}2{char}O, 5{_}mg, {char hidden=1}hidden, {char face=Courier_New}fixed{char}, {generate 2}.{n}"
-      "{char face=Symbol charset=3}a b g d S W \xA5 \xB1{char face=Arial charset=204} \xD1\xFA\xE5\xF8\xFC \xE6\xE5 \xE5\xF9\xB8 "
-      "\xFD\xF2\xE8\xF5 \xE1\xF3\xEB\xEE\xEA{char} Gr\xF6\xDF" "e \x93quoted\x94",
+      "Plain, {char bold=1}bold, {char italic=1}bold no more but italic, {char underline=1}underlined{char}, "
+      "{char underline=2}twice{char}, "
+      "{char strike=1}struck{char}, {char color=0x2020C0}red{char}, {highlighter Yellow}highlighted {char "
+      "italic=1}stuff{char}"
+      "{/highlighter Yellow}, {field Name}a field{/field Name}, {link Jump x Link}a link{/link}, E = mc{char "
+      "size=150 offset=-80}2{char}, "
+      "H{char size=150 offset=40}2{char}O, 5{_}mg, {char hidden=1}hidden, {char "
+      "face=Courier_New}fixed{char}, {generate 2}.{n}"
+      "{char face=Symbol charset=3}a b g d S W \xA5 \xB1{char face=Arial charset=204} \xD1\xFA\xE5\xF8\xFC "
+      "\xE6\xE5 \xE5\xF9\xB8 "
+      "\xFD\xF2\xE8\xF5 \xE1\xF3\xEB\xEE\xEA{char} Gr\xF6\xDF"
+      "e \x93quoted\x94",
       "{level Chapter}Paragraphs",
       "{note A note about the fox.}{para align=3 first=400}" + kProse + kProse,
-      "{para align=1 box=20:100:0x4080C0 shade=0xE0F4FF left=600 right=600 before=100}" + kProse + "{p}{para align=2}To the right",
+      "{para align=1 box=20:100:0x4080C0 shade=0xE0F4FF left=600 right=600 before=100}" + kProse +
+          "{p}{para align=2}To the right",
       "{para left=500 first=-500 tab=500 spacing=0x4001}1.{t}" + kProse,
       stops + "Left{t}stop{t}centred{t}12.50{t}right{p}" + stops + "Again{t}here{t}mid{t}1234.5{t}edge",
       "{level Chapter}Pictures and tables",
-      "A picture {picture Sun} in the line, a small one {picture Sun 400 0} and one that is missing {picture 999}.",
-      "{table box=15 grid=15}{cell cols=2 shade=0xE0FFE0}{para align=1}Two columns{c}{cell rows=2 align=2}Two rows, and the fox in their "
-      "middle{r}{note In a cell.}" + kProse + "{c}{cell align=1}At the bottom{/table}",
+      "A picture {picture Sun} in the line, a small one {picture Sun 400 0} and one that is missing {picture "
+      "999}.",
+      "{table box=15 grid=15}{cell cols=2 shade=0xE0FFE0}{para align=1}Two columns{c}{cell rows=2 "
+      "align=2}Two rows, and the fox in their "
+      "middle{r}{note In a cell.}" +
+          kProse + "{c}{cell align=1}At the bottom{/table}",
       WideTable() + kProse,
       "{level Chapter}The end",
       kProse + kProse + kProse + "{pagebreak}",
@@ -72,7 +87,8 @@ void FillSampler(SampleInfobase& sample) {
 
 int32_t OnEvent(void* user, uint32_t code, uintptr_t first, uintptr_t) {
   const auto window = static_cast<ZWND>(user);
-  if (code == DOCUMENT_EVENT_CLICK && first) std::cout << reinterpret_cast<tagDOCUMENTLINKCLICK*>(first)->link->typeName << std::endl;
+  if (code == DOCUMENT_EVENT_CLICK && first)
+    std::cout << reinterpret_cast<tagDOCUMENTLINKCLICK*>(first)->link->typeName << std::endl;
   if (code == DOCUMENT_EVENT_ERROR) std::cout << ZrCtrl_GetErrorA() << std::endl;
   const uint32_t key = code == DOCUMENT_EVENT_KEYDOWN ? reinterpret_cast<tagDOCUMENTKEY*>(first)->key : 0;
   if (key == VK_F2) Document_SetShowCodes(window, !Document_GetShowCodes(window));

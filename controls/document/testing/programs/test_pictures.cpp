@@ -39,18 +39,20 @@ int32_t Obj_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
 
 int32_t Obj_Paint(tagOBJECT*, ZDC surface, int32_t, int32_t, const ZRECT* area, ZDC) {
   desk::Draw_Fill(surface, *area, desk::Rgb(0x88, 0xCC, 0xFF));
-  desk::Draw_Path(surface, desk::Path().AddEllipse(area->Inflated(-area->Width() / 4, -area->Height() / 4)), {},
-                  {desk::Rgb(0xFF, 0xCC, 0)});
+  desk::Draw_Path(surface, desk::Path().AddEllipse(area->Inflated(-area->Width() / 4, -area->Height() / 4)),
+                  {}, {desk::Rgb(0xFF, 0xCC, 0)});
   return 0;
 }
 
-intptr_t Obj_EventHandler(tagOBJECT* object, ZWND, int32_t x, int32_t y, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t Obj_EventHandler(tagOBJECT* object, ZWND, int32_t x, int32_t y, uint32_t message, uintptr_t wparam,
+                          intptr_t lparam) {
   const ZRECT region = ZRECT::At({x, y}, {10, 10});
   if (!region.Contains(desk::PointOf(lparam))) return 0;
   const tagTAVLINKA link{sizeof link, "Jump"};
   const tagOBJLINK clicked{&link, region};
   if (message == desk::WM_LBUTTONUP)
-    object->client->proc(object->client, OBJ_CLIENT_LINK_CLICKED, reinterpret_cast<uintptr_t>(&clicked), wparam);
+    object->client->proc(object->client, OBJ_CLIENT_LINK_CLICKED, reinterpret_cast<uintptr_t>(&clicked),
+                         wparam);
   return 1;
 }
 
