@@ -47,7 +47,7 @@ struct RowItem {
 };
 
 struct OptionRow {
-  enum Kind { kCheck, kText, kNumber, kRadio, kChoice, kPath, kTree };
+  enum Kind { kCheck, kText, kNumber, kRadio, kChoice, kPath, kTree, kPlain };
   struct Condition {
     int control = 0;     // a check box or radio button; 0: `option`
     std::string option;  // that no page shows
@@ -63,7 +63,7 @@ struct OptionRow {
 
   Kind kind = kCheck;
   int control = 0;
-  std::string option;     // empty: the row is only enabled and disabled
+  std::string option;
   std::string otherwise;  // the default, as it would be stored
   std::string section;
   std::vector<RowItem> items;  // of a check box: its two values, off first

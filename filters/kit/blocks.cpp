@@ -1,0 +1,74 @@
+#include "filters/kit/blocks.h"
+
+namespace flt {
+namespace {
+
+constexpr uint32_t kGreen = 0x008000, kNavy = 0x800000, kOlive = 0x008080, kMaroon = 0x000080,
+                   kPurple = 0x800080, kGrey = 0x808080;
+
+constexpr DefaultLinkStyle kLinkStyles[] = {
+    {TF_JUMP_LINK, 93, kGreen},     {TF_QUERY_LINK, 94, kPurple},    {TF_OBJECT_LINK, 95, kNavy},
+    {TF_PROGRAM_LINK, 96, kMaroon}, {TF_POPUP_LINK, 97, kOlive},     {TF_DATA_LINK, 98, kMaroon},
+    {TF_SCRIPT_LINK, 99, kMaroon},  {TFX_TAVLINK, 100, kGrey},       {TF_NAMED_POPUP_LINK, 103, kOlive},
+    {TF_ENDNOTE_LINK, 104, kOlive}, {TF_COMMAND_LINK, 111, kMaroon}, {TF_WWW_URL_LINK, 112, kMaroon},
+};
+
+// `widened` has what the short form leaves open.
+template <typename Long>
+Long Widen(const Code& code, Long widened) {
+  const auto* given = code.Block<const tagFLTCHARDEF>();
+  if (!given) return widened;
+  if (given->size >= sizeof(Long)) return *code.Block<const Long>();
+  widened.mode = given->mode;
+  widened.id = given->id;
+  widened.charFormat = given->charFormat;
+  return widened;
+}
+
+template <typename Link>
+std::string_view StyleOf(const Code& link) {
+  return link.data ? TextOf(link.Data<Link>()->style) : "";
+}
+
+}  // namespace
+
+tagFLTCHARPARADEF Code::StyleDefinition() const {
+  return Widen(*this, tagFLTCHARPARADEF{});
+}
+
+tagFLTFIELDDEF Code::FieldDefinition() const {
+  constexpr uint32_t kTextField = 1, kSearchedWithText = 5;
+  return Widen(*this, tagFLTFIELDDEF{.type = kTextField, .indexOptions = kSearchedWithText});
+}
+
+int32_t Code::CheckWords() const {
+  const uint32_t classes = GetCodeInfo(code).classes;
+  if (classes & TFCLASS_NEEDS_NUMBER && !number) return TFERR_NEEDS_NUMBER;
+  return classes & TFCLASS_NEEDS_DATA && !data ? TFERR_NEEDS_DATA : TFERR_OK;
+}
+
+const DefaultLinkStyle* FindDefaultLinkStyle(TFCODE code) {
+  for (const DefaultLinkStyle& style : kLinkStyles) {
+    if (style.code == code) return &style;
+  }
+  return nullptr;
+}
+
+std::string_view GetLinkStyleName(const Code& link) {
+  switch (link.code) {
+    case TF_JUMP_LINK:
+      return StyleOf<FLTJUMPLINK>(link);
+    case TF_OBJECT_LINK:
+      return StyleOf<FLTOBJECTLINK>(link);
+    case TF_POPUP_LINK:
+      return StyleOf<FLTPOPUPLINK>(link);
+    case TF_PROGRAM_LINK:
+      return StyleOf<FLTPROGRAMLINK>(link);
+    case TF_QUERY_LINK:
+      return StyleOf<FLTQUERYLINK>(link);
+    default:
+      return FindDefaultLinkStyle(link.code) ? link.SecondName() : "";
+  }
+}
+
+}  // namespace flt

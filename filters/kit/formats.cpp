@@ -1,0 +1,184 @@
+#include "filters/kit/formats.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+
+#include "platform/code_page.h"
+
+namespace flt {
+namespace {
+
+// The bytes of a record that a bit of its mask stands for.
+struct Member {
+  uint32_t bit;
+  size_t offset, size;
+};
+#define MEMBER(Record, bit, name)                     \
+  Member {                                            \
+    bit, offsetof(Record, name), sizeof(Record::name) \
+  }
+
+// Fonts, tabs and columns have rules of their own.
+#define OF(bit, name) MEMBER(tagTAVCHARA, TAVCHAR_##bit, name)
+constexpr Member kCharMembers[] = {OF(BOLD, bold),           OF(ITALIC, italic), OF(UNDERLINE, underline),
+                                   OF(STRIKEOUT, strikeout), OF(HIDDEN, hidden), OF(ATTRIBUTE6, attribute6),
+                                   OF(OUTLINE, outline),     OF(SHADOW, shadow), OF(FONT, fontFamily),
+                                   OF(FONT, charSet),        OF(SIZE, fontSize), OF(TEXTCOLOR, textColor),
+                                   OF(BACKCOLOR, backColor), OF(OFFSET, offset)};
+#undef OF
+#define OF(bit, name) MEMBER(tagTAVPARA, TAVPARA_##bit, name)
+constexpr Member kParaMembers[] = {OF(ALIGNMENT, alignment),
+                                   OF(LINEHEIGHT, lineHeight),
+                                   OF(LINESPACING, lineSpacing),
+                                   OF(WIDTH, width),
+                                   OF(SPACEBEFORE, spaceBefore),
+                                   OF(SPACEAFTER, spaceAfter),
+                                   OF(LEFTINDENT, leftIndent),
+                                   OF(RIGHTINDENT, rightIndent),
+                                   OF(FIRSTINDENT, firstIndent),
+                                   OF(LEFTBORDER, leftBorder),
+                                   OF(TOPBORDER, topBorder),
+                                   OF(RIGHTBORDER, rightBorder),
+                                   OF(BOTTOMBORDER, bottomBorder),
+                                   OF(SHADE, shade),
+                                   OF(FLAG1, flag1),
+                                   OF(FLAG2, flag2)};
+#undef OF
+#define OF(bit, name) MEMBER(tagTAVTABLE, TAVTABLE_##bit, name)
+constexpr Member kTableMembers[] = {OF(ALIGNMENT, alignment),       OF(GAP, gap),
+                                    OF(PADDING, padding),           OF(SPACEBEFORE, spaceBefore),
+                                    OF(SPACEAFTER, spaceAfter),     OF(LEFTINDENT, leftIndent),
+                                    OF(RIGHTINDENT, rightIndent),   OF(LEFTBORDER, leftBorder),
+                                    OF(TOPBORDER, topBorder),       OF(RIGHTBORDER, rightBorder),
+                                    OF(BOTTOMBORDER, bottomBorder), OF(SHADE, shade)};
+#undef OF
+
+template <typename Record>
+void MergeMembers(std::span<const Member> members, Record* target, const Record* source) {
+  for (const auto& [bit, offset, size] : members) {
+    if (source->mask & bit)
+      memmove(reinterpret_cast<char*>(target) + offset, reinterpret_cast<const char*>(source) + offset, size);
+  }
+  target->mask |= source->mask;
+}
+
+template <typename Record>
+bool AreMembersEqual(std::span<const Member> members, const Record* a, const Record* b) {
+  return a->mask == b->mask && std::ranges::all_of(members, [&](const Member& member) {
+           return !(a->mask & member.bit) ||
+                  memcmp(reinterpret_cast<const char*>(a) + member.offset,
+                         reinterpret_cast<const char*>(b) + member.offset, member.size) == 0;
+         });
+}
+
+std::string_view FaceOf(const tagTAVCHARA* format) {
+  return {format->fontName, strnlen(format->fontName, sizeof format->fontName)};
+}
+
+std::span<const tagTAVTAB> TabsOf(const tagTAVPARA* format) {
+  return {format->tabs, std::min<size_t>(format->tabCount, TAVPARA_MAX_TABS)};
+}
+
+std::span<const int32_t> ColumnsOf(const tagTAVTABLE* format) {
+  return {format->columnWidths, std::min<size_t>(format->columnCount, TAVTABLE_MAX_COLUMNS)};
+}
+
+}  // namespace
+
+void FltSetDefaultCharAttr(tagTAVCHARA* format) {
+  constexpr uint8_t kRoman = 1, kAnsi = 1;
+  CFltChar standard;
+  standard.setFont("Times New Roman", kRoman, kAnsi);
+  standard.setPoints(240);
+  standard.setFgColorRaw(TAVCOLOR_SPECIAL);
+  standard.setBgColorRaw(TAVCOLOR_SPECIAL | 0xFFFFFF);
+  standard.mask = 0;
+  *format = standard;
+}
+
+void FltSetDefaultParaAttr(tagTAVPARA* format) {
+  *format = NewRecord<tagTAVPARA>();
+  format->lineSpacing = 1;
+}
+
+void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source) {
+  MergeMembers(kCharMembers, target, source);
+  if (source->mask & TAVCHAR_FONT) FltStrNCopy(target->fontName, FaceOf(source), sizeof target->fontName);
+}
+
+void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source) {
+  MergeMembers(kParaMembers, target, source);
+  if (source->mask & TAVPARA_TABS) FltSetTabs(target, TabsOf(source));
+}
+
+bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b) {
+  return AreMembersEqual(kCharMembers, a, b) &&
+         (!(a->mask & TAVCHAR_FONT) || platform::EqualNoCase(FaceOf(a), FaceOf(b)));
+}
+
+bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b) {
+  const auto same = [](const tagTAVTAB& x, const tagTAVTAB& y) {
+    return x.position == y.position && x.kind == y.kind;
+  };
+  return AreMembersEqual(kParaMembers, a, b) &&
+         (!(a->mask & TAVPARA_TABS) || std::ranges::equal(TabsOf(a), TabsOf(b), same));
+}
+
+bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b) {
+  return AreMembersEqual(kTableMembers, a, b) &&
+         (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(ColumnsOf(a), ColumnsOf(b)));
+}
+
+bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
+  constexpr uint32_t kAlignments = 4;
+  tagTAVPARA sound = *format;
+  const auto checkMeasure = [&](uint32_t bit, int32_t& twips) {
+    if (sound.mask & bit && (twips < 0 || twips > INT16_MAX)) twips = 0;
+  };
+  if (sound.mask & TAVPARA_ALIGNMENT && sound.alignment >= kAlignments) sound.alignment = 0;
+  checkMeasure(TAVPARA_LINEHEIGHT, sound.lineHeight);
+  checkMeasure(TAVPARA_WIDTH, sound.width);
+  checkMeasure(TAVPARA_SPACEBEFORE, sound.spaceBefore);
+  checkMeasure(TAVPARA_SPACEAFTER, sound.spaceAfter);
+  checkMeasure(TAVPARA_LEFTINDENT, sound.leftIndent);
+  checkMeasure(TAVPARA_RIGHTINDENT, sound.rightIndent);
+  if (sound.mask & TAVPARA_FIRSTINDENT && int64_t{sound.firstIndent} + sound.leftIndent < 0) {
+    sound.firstIndent = -std::max(sound.leftIndent, -INT32_MAX);
+  }
+  if (sound.mask & TAVPARA_TABS) sound.tabCount = static_cast<uint32_t>(TabsOf(&sound).size());
+
+  const bool valid = memcmp(&sound, format, sizeof sound) == 0;
+  if (correct) *format = sound;
+  return valid;
+}
+
+void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs) {
+  format->mask |= TAVPARA_TABS;
+  format->tabCount = static_cast<uint32_t>(std::min<size_t>(tabs.size(), TAVPARA_MAX_TABS));
+  for (size_t i = 0; i < TAVPARA_MAX_TABS; ++i) format->tabs[i] = i < tabs.size() ? tabs[i] : tagTAVTAB{};
+}
+
+void FltStrNCopy(char* destination, std::string_view source, size_t size) {
+  if (!size) return;
+  const size_t length = std::min(source.size(), size - 1);
+  if (length) memmove(destination, source.data(), length);
+  memset(destination + length, 0, size - length);
+}
+
+void CFltChar::setFont(std::string_view face, uint8_t family, uint8_t characterSet) {
+  FltStrNCopy(fontName, face, sizeof fontName);
+  fontFamily = family;
+  Set(TAVCHAR_FONT, charSet, characterSet);
+}
+
+void CFltChar::setFgColor(const FLTRGB& color) {
+  setFgColorRaw(color.red | color.green << 8 | color.blue << 16 | (color.automatic ? TAVCOLOR_SPECIAL : 0));
+}
+
+FLTRGB CFltChar::GetFgColor() const {
+  return {uint8_t(textColor), uint8_t(textColor >> 8), uint8_t(textColor >> 16),
+          (textColor & TAVCOLOR_SPECIAL) != 0};
+}
+
+}  // namespace flt

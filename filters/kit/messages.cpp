@@ -1,0 +1,171 @@
+#include "filters/kit/messages.h"
+
+#include <algorithm>
+#include <charconv>
+#include <vector>
+
+#include "filters/kit/files.h"
+#include "platform/code_page.h"
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "uikit/base/locale_resources.h"
+
+namespace flt {
+namespace {
+
+// The same as common::FindPrintfTexts for "%1!s!" and "%2!lu!". Without a form an insert is a text.
+bool IsNumberedText(std::string_view format, char insert) {
+  const size_t start = format.find(std::string{'%', insert});
+  if (start == std::string_view::npos) return false;
+  if (format.substr(start + 2, 1) != "!") return true;
+  const size_t end = format.find('!', start + 3);
+  return end != std::string_view::npos && format[end - 1] == 's';
+}
+
+common::Insert InsertOf(uintptr_t word, bool isText) {
+  return isText ? common::Insert(reinterpret_cast<const char*>(word))
+                : common::Insert(static_cast<int32_t>(word));
+}
+
+}  // namespace
+
+const char* Messages::String(uint32_t number) const {
+  const char* text = tool_->resources->FindString(number);
+  return text ? text : "";
+}
+
+const char* Messages::ResultText(int32_t result) const {
+  return String(
+      static_cast<uint32_t>(result <= TFERR_GENERAL && result >= TFERR_SECURITY ? -result : -TFERR_GENERAL));
+}
+
+std::string Messages::FileErrorText(int error) const {
+  if (error == platform::kDiskFull) return String(110);
+  const std::string text = error ? platform::ErrorText(error) : "";
+  return text.empty() ? ResultText(TFERR_FILE) : text;
+}
+
+void Messages::LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts) const {
+  // The log takes two bare words. A text that is filled here can have any number of inserts, and of any type.
+  const ParsedMessage parsed = ParseMessage(message);
+  const std::string filled = inserts.size() ? parsed.Fill(inserts) : std::string(parsed.text);
+  const std::string frame = "@" + std::string(parsed.source) + std::to_string(parsed.number) + ",I" +
+                            std::string(parsed.flags) + ";%s";
+  if (session_) {
+    session_->log(session_, position, frame.c_str(), Word(filled.c_str()).value, 0);
+  } else {
+    tool_->log(tool_, position, frame.c_str(), Word(filled.c_str()).value, 0);
+  }
+}
+
+int32_t Messages::FailBecause(int32_t result, std::string_view reason) const {
+  tool_->reason = reason;
+  return result;
+}
+
+bool Messages::UpdateStatus(uint32_t overall, uint32_t filePercent, const char* file,
+                            const char* text) const {
+  return !tool_->status ||
+         tool_->status(tool_->statusContext, overall, filePercent, file, text) != FLTSTATUS_STOP;
+}
+
+ParsedMessage ParseMessage(std::string_view message) {
+  const size_t end = message.find(';');
+  if (!message.starts_with('@') || end == std::string_view::npos) return {.text = message};
+  ParsedMessage parsed{.text = message.substr(end + 1)};
+  if (parsed.text.starts_with(' ')) parsed.text.remove_prefix(1);
+
+  std::string_view header = message.substr(1, end - 1);
+  if (!header.empty() && !platform::IsDigit(header[0])) {
+    parsed.source = header.substr(0, std::min(header.find(':'), header.size() - 1) + 1);
+    header.remove_prefix(parsed.source.size());
+  }
+  if (!header.empty() && platform::IsDigit(header[0])) {
+    parsed.type = static_cast<FLTLOGTYPE>(header[0] - '0');
+    std::from_chars(header.data(), header.data() + header.size(), parsed.number);
+  }
+  if (const size_t comma = header.find(','); comma != std::string_view::npos)
+    parsed.flags = header.substr(comma + 1);
+  return parsed;
+}
+
+std::string ParsedMessage::Fill(std::span<const common::Insert> inserts) const {
+  if (Has('I')) return common::FormatPrintf(text, inserts);
+  return Has('F') ? common::FormatText(text, inserts) : std::string(text);
+}
+
+std::string ParsedMessage::FillWords(uintptr_t first, uintptr_t second) const {
+  // A text that its sender has filled comes without inserts, and may hold any "%".
+  if (Has('I') ? !first : !Has('F')) return std::string(text);
+  std::vector<bool> texts = Has('I') ? common::FindPrintfTexts(text)
+                                     : std::vector{IsNumberedText(text, '1'), IsNumberedText(text, '2')};
+  texts.resize(2);
+  const common::Insert inserts[] = {InsertOf(first, texts[0]), InsertOf(second, texts[1])};
+  return Fill(inserts);
+}
+
+std::string ParsedMessage::Line(const tagFLTPOSINFO* position, std::string_view filled) const {
+  std::string line;
+  if (const char* name = GetLogClassName(type)) {
+    line = std::string(name) + " " + std::string(source) + std::to_string(number) + " ";
+    const std::string place = position ? GetPosInfoStr(*position) : "";
+    if (!place.empty()) line += place + " ";
+  }
+  return OnOneLine(line.append(filled));
+}
+
+const char* GetLogClassName(FLTLOGTYPE type) {
+  static constexpr const char* kNames[] = {nullptr, "Failure", "Error", "Warning", "Notice", "Debug"};
+  return type < std::size(kNames) ? kNames[type] : nullptr;
+}
+
+std::string GetPosInfoStr(const tagFLTPOSINFO& position) {
+  switch (position.kind) {
+    case FLTPOS_TEXT:
+      return std::string(TextOf(position.text));
+    case FLTPOS_TEMPLATE:
+      return FormatPosStr(TextOf(position.text), position);
+    case FLTPOS_LINE:
+      return FormatPosStr("(%L, %C)", position);
+    case FLTPOS_OFFSET:
+      return FormatPosStr("(%O)", position);
+    case FLTPOS_RECORD:
+      return FormatPosStr("(Record# %R)", position);
+    default:
+      return "";
+  }
+}
+
+std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position) {
+  return ExpandCodes(pattern, [&](char letter) -> std::optional<std::string> {
+    switch (letter) {
+      case 'L':
+        return std::to_string(position.line);
+      case 'C':
+        return std::to_string(position.column);
+      case 'R':
+        return std::to_string(position.record);
+      case 'I':
+        return std::to_string(position.item);
+      case 'O':
+        return std::to_string(position.offset);
+      case 'F':
+        return std::string(GetPtrToBaseFileName(TextOf(position.file)));
+      case 'P':
+        return std::string(TextOf(position.file));
+      case '%':
+        return "%";
+      default:
+        return std::nullopt;
+    }
+  });
+}
+
+std::string OnOneLine(std::string_view text) {
+  std::string line(text);
+  std::ranges::replace_if(
+      line, [](unsigned char c) { return c < ' '; }, ' ');
+  return line;
+}
+
+}  // namespace flt

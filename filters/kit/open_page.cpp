@@ -1,0 +1,171 @@
+#include "filters/kit/open_page.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+
+namespace flt {
+namespace {
+
+// -1 when no item has this value.
+int FindItem(const OptionRow& row, std::string_view value) {
+  const auto found = std::ranges::find_if(
+      row.items, [&](const RowItem& item) { return platform::EqualNoCase(item.value, value); });
+  return found == row.items.end() ? -1 : static_cast<int>(found - row.items.begin());
+}
+
+bool IsOn(const OptionRow& check, const std::string& value) {
+  if (const int item = FindItem(check, value); item >= 0) return item == 1;
+  return FindItem(check, LeadingNumber(value) ? "1" : "0") == 1;
+}
+
+void CollectBoxes(std::vector<RowItem>& items, std::vector<RowItem*>* boxes) {
+  for (RowItem& item : items) {
+    if (item.children.empty()) boxes->push_back(&item);
+    CollectBoxes(item.children, boxes);
+  }
+}
+
+}  // namespace
+
+OpenPage::OpenPage(const OptionPage& page, uint32_t flags, PageControls& controls)
+    : page_(page), controls_(controls) {
+  for (const OptionRow& row : page.rows) {
+    if (platform::EqualNoCase(row.option, kPassPhraseOption) && !(flags & FLTOPT_RETURNS_STRING)) {
+      controls.Show(row.control, false);
+    } else if (row.kind == OptionRow::kTree) {
+      ShowTree(row);
+    } else if (row.kind != OptionRow::kPlain) {
+      ShowRow(row);
+    }
+  }
+  EnableRows();
+  if (page.procedure) page.procedure->OnOpen(controls);
+}
+
+std::optional<std::string> OpenPage::Stored(const OptionRow& row, const std::string& option) const {
+  return page_.reader ? page_.reader->Read(row.section, option) : std::nullopt;
+}
+
+void OpenPage::ShowRow(const OptionRow& row) {
+  const std::optional<std::string> stored = Stored(row, row.option);
+  const bool takesEmpty =
+      row.kind == OptionRow::kText || row.kind == OptionRow::kPath || FindItem(row, "") >= 0;
+  SetValue(row, stored && (takesEmpty || !stored->empty()) ? *stored : row.otherwise);
+  shown_.push_back({&row, row.option, 0, stored, GetValue(row, 0)});
+}
+
+void OpenPage::ShowTree(const OptionRow& row) {
+  std::vector<RowItem> tree = row.items;
+  std::vector<RowItem*> boxes;
+  CollectBoxes(tree, &boxes);
+  for (size_t i = 0; i < boxes.size(); ++i) {
+    const std::optional<std::string> stored = Stored(row, boxes[i]->value);
+    if (stored) boxes[i]->on = LeadingNumber(*stored) != 0;
+    shown_.push_back({&row, boxes[i]->value, i, stored, boxes[i]->on ? "1" : "0"});
+  }
+  controls_.SetTree(row.control, tree);
+}
+
+void OpenPage::SetValue(const OptionRow& row, const std::string& value) {
+  const int item = FindItem(row, value) >= 0 ? FindItem(row, value) : FindItem(row, row.otherwise);
+  switch (row.kind) {
+    case OptionRow::kCheck:
+      return controls_.SetChecked(row.control, IsOn(row, value));
+    case OptionRow::kNumber:
+      controls_.SetRange(row.control, row.least, row.most, row.step);
+      return controls_.SetNumber(row.control, static_cast<int>(std::clamp<int64_t>(
+                                                  LeadingNumber(value) / row.unit, row.least, row.most)));
+    case OptionRow::kRadio:
+      for (int i = 0; i < std::ssize(row.items); ++i) controls_.SetChecked(row.items[i].control, i == item);
+      return;
+    case OptionRow::kChoice: {
+      std::vector<std::vector<std::string>> texts;
+      for (const RowItem& choice : row.items) texts.push_back({choice.text});
+      controls_.SetRows(row.control, texts);
+      return controls_.SetSelection(row.control, item);
+    }
+    default:
+      return controls_.SetText(row.control, value);
+  }
+}
+
+std::string OpenPage::GetValue(const OptionRow& row, size_t box) {
+  switch (row.kind) {
+    case OptionRow::kCheck:
+      return row.items.at(controls_.IsChecked(row.control)).value;
+    case OptionRow::kNumber:
+      return std::to_string(int64_t{controls_.GetNumber(row.control)} * row.unit);
+    case OptionRow::kRadio:
+      for (const RowItem& button : row.items) {
+        if (controls_.IsChecked(button.control)) return button.value;
+      }
+      return row.otherwise;
+    case OptionRow::kChoice: {
+      const int item = controls_.GetSelection(row.control);
+      return item >= 0 && item < std::ssize(row.items) ? row.items[item].value : row.otherwise;
+    }
+    case OptionRow::kTree:
+      return controls_.IsBoxChecked(row.control, box) ? "1" : "0";
+    default:
+      return controls_.GetText(row.control);
+  }
+}
+
+void OpenPage::EnableRows() {
+  const auto holds = [&](const OptionRow::Condition& condition) {
+    return condition.on == (condition.control ? controls_.IsChecked(condition.control)
+                                              : FltOptGetInt(page_.reader, condition.option, 0) != 0);
+  };
+  // Of two boxes that grey each other and are both checked, each must stay within reach.
+  const auto isDeadlocked = [&](const OptionRow& row, const OptionRow::Condition& condition) {
+    return !condition.on && row.kind == OptionRow::kCheck && controls_.IsChecked(row.control) &&
+           std::ranges::any_of(page_.rows, [&](const OptionRow& other) {
+             return other.control == condition.control &&
+                    std::ranges::count(other.conditions, row.control, &OptionRow::Condition::control);
+           });
+  };
+  for (const OptionRow& row : page_.rows) {
+    if (row.conditions.empty()) continue;
+    const bool enabled = std::ranges::all_of(
+        row.conditions, [&](const auto& one) { return holds(one) || isDeadlocked(row, one); });
+    for (const int control : {row.control, row.browseButton}) {
+      if (control) controls_.Enable(control, enabled);
+    }
+    for (const RowItem& item : row.items) {
+      if (item.control) controls_.Enable(item.control, enabled);
+    }
+  }
+}
+
+void OpenPage::OnCommand(int control) {
+  for (const OptionRow& row : page_.rows) {
+    if (row.kind != OptionRow::kPath || row.browseButton != control) continue;
+    const std::string start = controls_.GetText(row.control);
+    const auto chosen = row.fileTypes.empty() ? controls_.ChooseFolder("", start)
+                                              : controls_.ChooseFile("", row.fileTypes, start);
+    if (chosen) controls_.SetText(row.control, *chosen);
+  }
+  EnableRows();
+  if (page_.procedure) page_.procedure->OnCommand(controls_, control);
+}
+
+bool OpenPage::OnLeave() {
+  return !page_.procedure || page_.procedure->OnLeave(controls_);
+}
+
+int32_t OpenPage::Apply() {
+  int32_t result = 0;
+  for (const Shown& shown : shown_) {
+    const std::string now = GetValue(*shown.row, shown.box);
+    const std::optional<std::string> value = now == shown.opening ? shown.stored : now;
+    if (!value || !page_.writer) continue;
+    page_.writer->BeginSection(shown.row->section, false);
+    result = page_.writer->WriteEntry(shown.option, *value);
+  }
+  if (page_.writer && !shown_.empty()) page_.writer->BeginSection("", false);
+  if (page_.procedure) page_.procedure->OnApply(controls_);
+  return result;
+}
+
+}  // namespace flt

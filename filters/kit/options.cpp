@@ -1,0 +1,228 @@
+#include "filters/kit/options.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "filters/kit/codes.h"
+#include "filters/kit/option_string.h"
+#include "platform/code_page.h"
+
+std::optional<int32_t> tagFLTOPTREAD::ReadNumber(std::string_view name) const {
+  const std::optional<std::string> text = Read("", name);
+  if (!text || text->empty()) return std::nullopt;
+  return static_cast<int32_t>(flt::LeadingNumber(*text));
+}
+
+namespace flt {
+namespace {
+
+using platform::EqualNoCase;
+
+uikit::Key SectionKey(const uikit::Key& key, std::string_view section) {
+  return section.empty() ? key : key.Sub(section);
+}
+
+class KeySource final : public tagFLTOPTREAD {
+ public:
+  explicit KeySource(const uikit::Key& key) : key_(key) {}
+
+  std::optional<std::string> Read(std::string_view section, std::string_view name) const override {
+    return SectionKey(key_, section).Read(name);
+  }
+  std::optional<OptionEntries> ReadSection(std::string_view section) const override {
+    const uikit::Key key = SectionKey(key_, section);
+    return key.Exists() ? std::optional(key.Values()) : std::nullopt;
+  }
+
+ private:
+  uikit::Key key_;
+};
+
+class BlockSource final : public tagFLTOPTREAD {
+ public:
+  explicit BlockSource(OptionBlock block) : block_(std::move(block)) {}
+
+  std::optional<std::string> Read(std::string_view section, std::string_view name) const override {
+    if (const OptionSection* found = block_.Find(section)) {
+      for (const OptionEntry& entry : found->entries) {
+        if (EqualNoCase(entry.name, name)) return entry.text;
+      }
+    }
+    return std::nullopt;
+  }
+  std::optional<OptionEntries> ReadSection(std::string_view section) const override {
+    const OptionSection* found = block_.Find(section);
+    return found ? std::optional(found->entries) : std::nullopt;
+  }
+
+ private:
+  OptionBlock block_;
+};
+
+class StackedSources final : public tagFLTOPTREAD {
+ public:
+  StackedSources(OptionReader lower, OptionReader upper)
+      : lower_(std::move(lower)), upper_(std::move(upper)) {}
+
+  std::optional<std::string> Read(std::string_view section, std::string_view name) const override {
+    auto text = upper_->Read(section, name);
+    return text ? text : lower_->Read(section, name);
+  }
+  std::optional<int32_t> ReadNumber(std::string_view name) const override {
+    const auto number = upper_->ReadNumber(name);
+    return number ? number : lower_->ReadNumber(name);
+  }
+  std::optional<OptionEntries> ReadSection(std::string_view section) const override {
+    auto entries = upper_->ReadSection(section);
+    return entries ? entries : lower_->ReadSection(section);
+  }
+
+ private:
+  OptionReader lower_, upper_;
+};
+
+class KeyWriter final : public tagFLTOPTWRITE {
+ public:
+  explicit KeyWriter(const uikit::Key& key) : root_(key), section_(key) {}
+
+  int32_t BeginSection(std::string_view section, bool deleteFirst) override {
+    if (failed_) return TFERR_GENERAL;
+    section_ = SectionKey(root_, section);
+    const bool cleared = !deleteFirst || section.empty() || !section_.Exists() || root_.Delete(section);
+    return Note(cleared && section_.Create());
+  }
+  int32_t WriteEntry(std::string_view name, std::string_view text) override {
+    return Note(!failed_ && (EqualNoCase(name, kPassPhraseOption) || section_.Write(name, text)));
+  }
+
+ private:
+  int32_t Note(bool written) {
+    failed_ = !written;
+    return written ? TFERR_OK : TFERR_GENERAL;
+  }
+
+  uikit::Key root_, section_;
+  bool failed_ = false;
+};
+
+class BlockWriter final : public tagFLTOPTWRITE {
+ public:
+  explicit BlockWriter(OptionBlock* block) : block_(block) {}
+
+  int32_t BeginSection(std::string_view section, bool deleteFirst) override {
+    if (deleteFirst && !section.empty()) {
+      const std::string below = platform::ToLower(section) + "\\";
+      std::erase_if(block_->sections,
+                    [&](const auto& one) { return platform::ToLower(one.name + "\\").starts_with(below); });
+    }
+    if (!block_->Find(section)) block_->sections.push_back({std::string(section)});
+    section_ = static_cast<size_t>(block_->Find(section) - block_->sections.data());
+    return 0;
+  }
+  int32_t WriteEntry(std::string_view name, std::string_view text) override {
+    OptionEntries& entries = block_->sections.at(section_).entries;
+    const auto old =
+        std::ranges::find_if(entries, [&](const auto& entry) { return EqualNoCase(entry.name, name); });
+    if (old == entries.end()) {
+      entries.push_back({std::string(name), std::string(text)});
+    } else {
+      old->text = text;
+    }
+    return 0;
+  }
+
+ private:
+  OptionBlock* block_;
+  size_t section_ = 0;
+};
+
+std::optional<std::string> Read(const tagFLTOPTREAD* reader, std::string_view section,
+                                std::string_view name) {
+  return reader ? reader->Read(section, name) : std::nullopt;
+}
+
+}  // namespace
+
+int64_t LeadingNumber(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
+  int64_t number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t otherwise) {
+  return reader ? reader->ReadNumber(name).value_or(otherwise) : otherwise;
+}
+
+uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t otherwise) {
+  const auto text = Read(reader, "", name);
+  return text ? static_cast<uint32_t>(LeadingNumber(*text)) : otherwise;
+}
+
+std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name, std::string_view otherwise) {
+  return FltOptGetSectionStr(reader, "", name, otherwise);
+}
+
+std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
+                                std::string_view otherwise) {
+  return Read(reader, section, name).value_or(std::string(otherwise));
+}
+
+int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
+                            int32_t otherwise) {
+  const auto text = Read(reader, section, name);
+  return text ? static_cast<int32_t>(LeadingNumber(*text)) : otherwise;
+}
+
+OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section) {
+  return reader ? reader->ReadSection(section).value_or(OptionEntries{}) : OptionEntries{};
+}
+
+bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section) {
+  if (!reader) return false;
+  const std::optional<OptionEntries> entries = reader->ReadSection(section);
+  reader->unread.clear();
+  if (entries) reader->unread.assign(entries->rbegin(), entries->rend());
+  return entries.has_value();
+}
+
+std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader) {
+  if (!reader || reader->unread.empty()) return std::nullopt;
+  OptionEntry entry = std::move(reader->unread.back());
+  reader->unread.pop_back();
+  return entry;
+}
+
+OptionReader ReadOptionKey(const uikit::Key& key) {
+  return std::make_unique<KeySource>(key);
+}
+
+OptionReader ReadOptionBlock(OptionBlock block) {
+  return std::make_unique<BlockSource>(std::move(block));
+}
+
+OptionReader StackOptions(OptionReader lower, OptionReader upper) {
+  if (!lower || !upper) return lower ? std::move(lower) : std::move(upper);
+  return std::make_unique<StackedSources>(std::move(lower), std::move(upper));
+}
+
+OptionReader OpenOptions(const uikit::Key* tool, std::string_view optionString) {
+  OptionReader registered, given;
+  if (const auto key = tool ? tool->Open(kOptionsBlock) : std::nullopt) registered = ReadOptionKey(*key);
+  if (!optionString.empty()) {
+    std::vector<OptionBlock> blocks = ParseOptionString(optionString);
+    const OptionBlock* block = FindOptionBlock(blocks, kOptionsBlock);
+    given = ReadOptionBlock(block ? *block : OptionBlock{});
+  }
+  return StackOptions(std::move(registered), std::move(given));
+}
+
+std::unique_ptr<tagFLTOPTWRITE> WriteOptionKey(const uikit::Key& key) {
+  return std::make_unique<KeyWriter>(key);
+}
+
+std::unique_ptr<tagFLTOPTWRITE> WriteOptionBlock(OptionBlock* block) {
+  return std::make_unique<BlockWriter>(block);
+}
+
+}  // namespace flt

@@ -1,0 +1,97 @@
+#include "filters/kit/testing/bench.h"
+
+#include <fstream>
+
+#include "uikit/base/locale_resources.h"
+
+namespace flt {
+
+Bench::Bench() {
+  constexpr uint32_t kEnglish = 1033;
+  sessions_.tool.bench = this;
+  tool_.resources = uikit::LoadLocaleDLL(nullptr, kEnglish, "Fxr%s%s");
+  tool_.log = [](tagTOOLSESSION* tool, const tagFLTPOSINFO* position, const char* text, uintptr_t first,
+                 uintptr_t second) {
+    static_cast<Tool*>(tool)->bench->Log(position, false, text, first, second);
+  };
+  session_.tool = &tool_;
+  session_.log = [](tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text, uintptr_t first,
+                    uintptr_t second) {
+    static_cast<Tool*>(session->tool)->bench->Log(position, true, text, first, second);
+  };
+  session_.sink = passed_.Sink();
+  session_.parseDepth = 0;
+  passed_.answer = [](const Code& code) {
+    return code.code == TF_STATUS_UPDATE ? TFERR_OK : TFERR_NOT_HANDLED;
+  };
+}
+
+FilterStart Bench::Start(std::string_view options) {
+  options_.push_back(OpenOptions(nullptr, options));
+  return {&session_, options_.back().get(), toolName_, printer_.Sink()};
+}
+
+std::string Bench::Put(const std::string& path, std::string_view bytes) {
+  std::ofstream(path, std::ios::binary) << bytes;
+  return path;
+}
+
+std::string Bench::Get(const std::string& path) {
+  return ReadFileStart(path).value_or("(no file)");
+}
+
+std::string Bench::Parse(const tagFLTFROMINFO& reader, const std::string& path) {
+  int error = 0;
+  const uikit::StreamPtr stream =
+      reader.mode == FLTMODE_STREAM ? OpenInputStream(&tool_, path, &error) : nullptr;
+  void* file = stream ? static_cast<void*>(stream.get()) : const_cast<char*>(path.c_str());
+  const CodeSink next = printer_.Sink();
+  parsing_ = &reader;
+  const int32_t result =
+      error ? TFERR_NOT_FOUND : reader.parse(reader.instance, file, next.procedure, next.context);
+  parsing_ = nullptr;
+  reader.end(reader.instance);
+  return WithResult(printer_.Take(), result);
+}
+
+std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
+  int error = 0;
+  uikit::StreamPtr stream =
+      writer.mode == FLTMODE_STREAM ? CreateOutputStream(&tool_, outputName_, &error) : nullptr;
+  session_.outputName = outputName_;
+  int32_t result =
+      error ? TFERR_FILE
+            : writer.open(writer.instance, stream ? static_cast<void*>(stream.get()) : outputName_.data());
+  if (!result) {
+    result = PlayCodes(codes, {writer.write, writer.instance});
+    const int32_t closed = writer.close(writer.instance);
+    if (!result) result = closed;
+  }
+  writer.end(writer.instance);
+  stream.reset();
+  return WithResult(Get(outputName_), result);
+}
+
+std::string Bench::Feed(const tagFLTCHAININFO& filter, std::string_view codes) {
+  const int32_t result = PlayCodes(std::string(codes) + " 0", {filter.write, filter.instance});
+  filter.end(filter.instance);
+  return WithResult(printer_.Take(), result);
+}
+
+std::string Bench::WithResult(std::string text, int32_t result) {
+  return result ? text + " => " + std::to_string(result) : text;
+}
+
+void Bench::Log(const tagFLTPOSINFO* position, bool asks, const char* text, uintptr_t first,
+                uintptr_t second) {
+  if (!text) return;
+  const ParsedMessage message = ParseMessage(text);
+  tagFLTPOSINFO asked;
+  if (!position && asks && message.Has('P') && parsing_ &&
+      parsing_->request(parsing_->instance, FLTREQUEST_POSITION, &asked, 0) == 0) {
+    position = &asked;
+  }
+  log_.push_back(message.Line(position, message.FillWords(first, second)));
+}
+
+}  // namespace flt

@@ -1,0 +1,68 @@
+#include "filters/kit/url_history.h"
+
+#include <algorithm>
+
+#include "filters/kit/option_string.h"
+
+namespace flt {
+namespace {
+
+constexpr std::string_view kHistory = "Options\\URLHistory";
+
+std::string WithoutPassword(std::string url) {
+  const size_t scheme = url.find("://");
+  const size_t start = scheme == std::string::npos ? 0 : scheme + 3;
+  const std::string authority = url.substr(start, url.find_first_of("/?#", start) - start);
+  const size_t at = authority.rfind('@'), colon = authority.find(':');
+  if (at != std::string::npos && colon < at && !url.starts_with("mailto:"))
+    url.erase(start + colon, at - colon);
+  return url;
+}
+
+int64_t HistoryCount(const uikit::Key& filter) {
+  return filter.Sub(kOptionsBlock).ReadNumber("HistoryCount").value_or(0);
+}
+
+}  // namespace
+
+std::vector<std::string> ReadUrlHistory(const uikit::Key& filter) {
+  OptionEntries entries = filter.Sub(kHistory).Values();
+  std::ranges::stable_sort(entries, {}, [](const OptionEntry& entry) { return LeadingNumber(entry.name); });
+  std::vector<std::string> urls;
+  for (OptionEntry& entry : entries) {
+    if (!entry.text.empty()) urls.push_back(std::move(entry.text));
+  }
+  return urls;
+}
+
+bool WriteUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls) {
+  const int64_t count = std::min(HistoryCount(filter), std::ssize(urls));
+  uikit::KeyBatch batch;
+  const uikit::Key key = filter.In(batch);
+  key.Delete(kHistory);
+  for (int64_t i = 0; i < count; ++i)
+    key.Sub(kHistory).Write(std::to_string(i + 1), WithoutPassword(urls[i]));
+  return batch.Commit();
+}
+
+bool AddToUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls) {
+  if (HistoryCount(filter) < 1) return true;
+  std::vector<std::string> history = ReadUrlHistory(filter);
+  for (const std::string& typed : urls) {
+    const std::string url = WithoutPassword(typed);
+    std::erase(history, url);
+    history.insert(history.begin(), url);
+  }
+  return WriteUrlHistory(filter, history);
+}
+
+std::vector<std::string> SplitUrls(std::string_view text) {
+  std::vector<std::string> urls;
+  for (size_t start; (start = text.find_first_not_of(" \"")) != std::string_view::npos;) {
+    urls.emplace_back(text.substr(start, text.find('"', start) - start));
+    text.remove_prefix(start + urls.back().size());
+  }
+  return urls;
+}
+
+}  // namespace flt
