@@ -34,6 +34,7 @@
 //   text                   plain static text: wrap, bold, right, center, sunken, size=PERCENT. With a width
 //                          and without wrap, what the program sets is shortened to fit
 //   edit  password  memo   one line, dots, several lines: limit=N, readonly. They keep to the code page
+//                          With submits, Enter in a memo is the dialog's and begins no line
 //   path                   a line that holds a file's name, as the file system's bytes
 //   number                 a whole number with arrows: min=, max=, step=, suffix=" %"
 //   length                 the length field of uikit/, which can be empty

@@ -22,7 +22,7 @@ constexpr std::string_view kMenuItems = " popup item separator ";
 constexpr std::string_view kWithEntries = " list choice combo columns ";
 constexpr std::string_view kFlags =
     " grow wide fixed disabled hidden readonly sorted multi checks tristate newgroup wrap bold right center"
-    " indent sunken rename nofocus ";
+    " indent sunken rename nofocus submits ";
 constexpr std::string_view kNumbers = " width height limit min max step span style resource size ";
 constexpr std::string_view kTexts = " tip name suffix class theme ";
 

@@ -1,3 +1,4 @@
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QTreeView>
 
@@ -9,9 +10,16 @@ namespace {
 
 constexpr int kFolders = 260;
 
+// A model's thread uses it until the model is gone.
+QFileIconProvider& Icons() {
+  static auto* const icons = new QFileIconProvider;
+  return *icons;
+}
+
 class FolderTree : public QTreeView {
  public:
   explicit FolderTree(QWidget* parent) : QTreeView(parent), model_(new QFileSystemModel(this)) {
+    model_->setIconProvider(&Icons());
     model_->setFilter(QDir::AllDirs | QDir::NoDotAndDotDot);
     model_->setRootPath(QDir::rootPath());
     setModel(model_);

@@ -24,9 +24,11 @@ class Popup : public QLabel {
     constexpr int kWidestText = 400, kMargin = 6;
     setWindowTitle("Brixa Help");
     setAttribute(Qt::WA_NoMouseReplay);
-    setPalette(QToolTip::palette());
-    setForegroundRole(QPalette::ToolTipText);
-    setBackgroundRole(QPalette::ToolTipBase);
+    QPalette colors;
+    colors.setBrush(QPalette::Window, QToolTip::palette().brush(QPalette::Inactive, QPalette::ToolTipBase));
+    colors.setBrush(QPalette::WindowText,
+                    QToolTip::palette().brush(QPalette::Inactive, QPalette::ToolTipText));
+    setPalette(colors);
     setFrameStyle(QFrame::Box | QFrame::Plain);
     setMargin(kMargin);
     setTextFormat(Qt::PlainText);

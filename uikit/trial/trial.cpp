@@ -210,6 +210,6 @@ int main(int argc, char**) {
   NewChild();
   Loop_SetMainWindow(g_frame);
   const int code = Loop_Run();
-  Wnd_Destroy(g_frame);
+  Desk_EndProgram();
   return code;
 }

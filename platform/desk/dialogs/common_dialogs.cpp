@@ -10,6 +10,7 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/toolkit_dialog.h"
+#include "platform/desk/windows/application.h"
 
 namespace desk {
 namespace {
@@ -69,7 +70,7 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
     return SafeAnswer(buttons);
   }
   ToolkitDialog<QMessageBox> box(owner);
-  box->setWindowTitle(caption.empty() ? QGuiApplication::applicationDisplayName() : MixedToQt(caption));
+  box->setWindowTitle(caption.empty() ? ProgramTitle() : MixedToQt(caption));
   box->setTextFormat(Qt::PlainText);
   box->setText(MixedToQt(text).remove('\r'));
   box->setTextInteractionFlags(Qt::TextSelectableByMouse);

@@ -231,7 +231,7 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
   const StoredDialog stored{"Find",
                             {200, 100},
                             {{"Static", "&Word", 0xFFFF, 0x50020000, {4, 4, 40, 14}},
-                             {"EDIT", "", 100, 0x500301C4, {44, 8, 144, 24}},
+                             {"EDIT", "", 100, 0x500301C4, {44, 4, 144, 26}},
                              {"Button", "A", 300, radio, {8, 40, 48, 52}},
                              {"Button", "B", 301, radio, {8, 54, 48, 66}},
                              {"Button", "Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
@@ -245,11 +245,11 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
     EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog, 100)).Width(), whole.width / 2);
     Press('W', kWithAlt);
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
-    Press(VK_ESCAPE);
+    Press(VK_RETURN);  // also in a field of two lines
   });
   const ZWND dialog =
       Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
-        if (message == WM_COMMAND && wparam == kIdCancel) Dlg_End(self, 5);
+        if (message == WM_COMMAND && wparam == kIdOk) Dlg_End(self, 5);
         return 0;
       });
   EXPECT_EQ(Dlg_RunCreated(dialog), 5);

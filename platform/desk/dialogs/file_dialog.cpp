@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QTreeView>
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
@@ -44,6 +45,7 @@ class FileWindow : public QFileDialog {
     SetUpTypes();
     SetUpPlace();
     SetUpButtons();
+    SetUpSizes();
     if (request->extra_dialog) AddExtra();
   }
 
@@ -130,6 +132,20 @@ class FileWindow : public QFileDialog {
       Wnd_SetId(Wnd_FromWidget(button), role == QDialogButtonBox::AcceptRole ? kIdOk
                                         : role == QDialogButtonBox::HelpRole ? kIdHelp
                                                                              : kIdCancel);
+    }
+  }
+
+  // The toolkit's own cut the names of places and the dates short.
+  void SetUpSizes() {
+    constexpr int kWidth = 110, kHeight = 34, kPlaces = 18;  // characters and lines
+    constexpr int kColumns[] = {36, 12, 14, 18};
+    const int character = fontMetrics().horizontalAdvance('0');
+    const QSize screen = ToQt(Desk_WorkAreaOf(Wnd_FromWidget(parentWidget())).Size());
+    resize(QSize(kWidth * character, kHeight * fontMetrics().lineSpacing()).boundedTo(screen * 0.9));
+    if (auto* places = findChild<QWidget*>("sidebar")) places->setMinimumWidth(kPlaces * character);
+    if (auto* files = findChild<QTreeView*>("treeView")) {
+      for (int column = 0; column < std::ssize(kColumns); ++column)
+        files->setColumnWidth(column, kColumns[column] * character);
     }
   }
 

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <span>
 
+#include "platform/desk/dialogs/item_views.h"
 #include "platform/desk/dialogs/widgets.h"
 #include "platform/desk/window.h"
 
@@ -66,12 +67,12 @@ QSize UsualExtent(const FormNode& node) {
   if (node.kind == "choice") return {node.children.empty() ? 18 : 0, 0};
   if (node.kind == "busy") return {6, 0};
   if (node.kind == "number") return {5, 0};
-  if (node.kind == "custom") return node.Has("field") ? QSize(8, 0) : QSize(20, 4);
+  if (node.kind == "custom") return node.Has("field") ? QSize(9, 0) : QSize(20, 4);
   return {node.Has("wrap") ? 44 : 0, 0};
 }
 
 void SetLeastSize(const FormNode& node, QWidget* widget) {
-  constexpr int kFieldMargins = 10, kArrows = 20, kItemMargins = 3;
+  constexpr int kFieldMargins = 10, kArrows = 20;
   const QFontMetrics metrics = widget->fontMetrics();
   const QSize usual = UsualExtent(node);
   const bool has_arrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QButtonGroup>
 #include <QCloseEvent>
+#include <QComboBox>
 #include <QLayout>
 #include <QPushButton>
 #include <QRadioButton>
@@ -38,6 +39,22 @@ DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc 
   return dialog;
 }
 
+// To the items that the procedure has put in, within reason.
+void WidenChoices(const QWidget& dialog) {
+  constexpr int kMostCharacters = 40, kMostItems = 100, kArrowAndMargins = 36;
+  for (QComboBox* box : dialog.findChildren<QComboBox*>()) {
+    const QFontMetrics metrics = box->fontMetrics();
+    int widest = 0;
+    for (int i = 0; i < std::min(box->count(), kMostItems); ++i) {
+      const int picture = box->itemIcon(i).isNull() ? 0 : box->iconSize().width();
+      widest = std::max(widest, picture + metrics.horizontalAdvance(box->itemText(i)));
+    }
+    widest = std::min(widest, kMostCharacters * metrics.horizontalAdvance('0'));
+    if (widest + kArrowAndMargins > std::max(box->minimumWidth(), box->minimumSizeHint().width()))
+      box->setMinimumWidth(widest + kArrowAndMargins);
+  }
+}
+
 // Of radio buttons that belong together, Tab reaches the checked one.
 bool IsTabStop(const QWidget* widget, const QWidget* within) {
   const auto* radio = qobject_cast<const QRadioButton*>(widget);
@@ -58,6 +75,7 @@ ZWND Host::Attach(QWidget* widget, int number, DialogProc procedure) {
 void Host::Initialize() {
   listens_ = true;
   Wnd_Send(handle_, WM_INITDIALOG);
+  if (const QWidget* widget = Wnd_Widget(handle_); widget && widget->layout()) WidenChoices(*widget);
 }
 
 intptr_t Host::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {

@@ -18,11 +18,17 @@ class ComboBox : public QComboBox {
   }
 };
 
-// Reports a click on an item's box once, though the boxes of its parents and children change with it.
-class CheckReporter : public QStyledItemDelegate {
+// Gives lines some air, and reports a click on an item's box once, though the boxes of its parents and
+// children change with it.
+class ItemDelegate : public QStyledItemDelegate {
  public:
-  CheckReporter(QObject* parent, std::function<void(const QModelIndex&)> report)
+  ItemDelegate(QObject* parent, std::function<void(const QModelIndex&)> report)
       : QStyledItemDelegate(parent), report_(std::move(report)) {}
+
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    return QStyledItemDelegate::sizeHint(option, index)
+        .expandedTo({0, option.fontMetrics.lineSpacing() + kItemMargins});
+  }
 
   bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                    const QModelIndex& index) override {
@@ -54,11 +60,9 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setAllColumnsShowFocus(true);
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
   if (node.Has("multi")) setSelectionMode(ExtendedSelection);
-  if (has_checks_) {
-    setItemDelegate(new CheckReporter(this, [this](const QModelIndex& index) {
-      NotifyAbout(this, kItemChecked, Named(itemFromIndex(index)));
-    }));
-  }
+  setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
+    NotifyAbout(this, kItemChecked, Named(itemFromIndex(index)));
+  }));
   connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
   connect(this, &QTreeWidget::itemDoubleClicked, this,
           [this](QTreeWidgetItem* item) { NotifyAbout(this, kDoubleClicked, Named(item)); });

@@ -14,6 +14,8 @@ namespace desk {
 enum ItemRole : int { kBytesRole = Qt::UserRole + 100, kDataRole, kNumberRole };
 // The property of a list that keeps its items in order.
 constexpr char kSortedProperty[] = "deskSorted";
+// What a line is higher than its text.
+constexpr int kItemMargins = 5;
 
 class ItemView : public Modest<QTreeWidget> {
  public:

@@ -27,7 +27,8 @@ enum ButtonKind : uint32_t {
 };
 enum StaticKind : uint32_t { kCentered = 1, kRight, kFirstFrame = 4, kLastFrame = 9, kNoWrap = 12 };
 constexpr uint32_t kStaticNoPrefix = 0x80;
-constexpr uint32_t kEditMultiLine = 0x04, kEditPassword = 0x20, kEditReadOnly = 0x800;
+constexpr uint32_t kEditMultiLine = 0x04, kEditPassword = 0x20, kEditReadOnly = 0x800,
+                   kEditWantsEnter = 0x1000;
 constexpr uint32_t kListSorted = 0x02;
 constexpr int kTwoLines = 20;  // dialog units
 
@@ -84,6 +85,7 @@ FormNode Describe(const StoredItem& item) {
   } else if (IsClass(item, "Edit")) {
     const bool has_lines = (item.style & kEditMultiLine) && item.place.Height() >= kTwoLines;
     node.kind = has_lines ? "memo" : item.style & kEditPassword ? "password" : "edit";
+    flag("submits", !(item.style & kEditWantsEnter));
     flag("readonly", item.style & kEditReadOnly);
   } else if (IsClass(item, "ListBox")) {
     node.kind = "list";

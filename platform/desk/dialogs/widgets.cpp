@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -73,8 +74,20 @@ void KeepToLimit(QPlainTextEdit* memo) {
   QApplication::beep();
 }
 
-QWidget* MakeMemo(const FormNode&, QWidget* parent) {
-  auto* memo = new Modest<QPlainTextEdit>(parent);
+class SubmittingMemo : public Modest<QPlainTextEdit> {
+ public:
+  using Modest::Modest;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return event->ignore();
+    Modest::keyPressEvent(event);
+  }
+};
+
+QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
+  QPlainTextEdit* memo =
+      node.Has("submits") ? new SubmittingMemo(parent) : new Modest<QPlainTextEdit>(parent);
   memo->setTabChangesFocus(true);
   Wnd_KeepToCodePage(memo);
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {

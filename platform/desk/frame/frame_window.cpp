@@ -111,7 +111,7 @@ void FrameWindow::ListWindows(QMenu* menu) {
     QString title = menu->fontMetrics().elidedText(child_frame->windowTitle(), Qt::ElideMiddle, kWidest);
     QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) +
                                       ' ' + title.replace("&", "&&"));
-    action->setCheckable(true);
+    action->setCheckable(child == active_child_);
     action->setChecked(child == active_child_);
     connect(action, &QAction::triggered, action, [child] { Mdi_Activate(child); });
   }

@@ -1,6 +1,7 @@
 // The surroundings of a test, and looking at its windows.
 #include <QApplication>
 #include <QPixmap>
+#include <QSettings>
 #include <QStyle>
 
 #include "platform/desk/clipboard.h"
@@ -42,6 +43,7 @@ DeskTest::DeskTest() {
     QApplication::setFont(QFont("Liberation Sans", 10));
   }
   QApplication::setPalette(QApplication::style()->standardPalette());
+  QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, qEnvironmentVariable("BRIXA_SETTINGS"));
   UseTestFace(true);
   WatchDialogs();
   beeps_before = BeepCount();

@@ -15,6 +15,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/windows/handles.h"
 #include "platform/desk/windows/input.h"
+#include "platform/desk/windows/themed_style.h"
 #include "platform/desk/windows/tips.h"
 
 namespace desk {
@@ -196,6 +197,7 @@ void Desk_Start() {
 
   QApplication::setQuitOnLastWindowClosed(false);
   QObject::connect(application, &QApplication::applicationStateChanged, ReportApplicationState);
+  UseThemedStyle();
   StartLoops();
   StartFocus();
   StartAccessibility();
@@ -208,9 +210,15 @@ bool Desk_HasDisplay() {
   return offscreen_by_choice || QApplication::platformName() != "offscreen";
 }
 
+QString& ProgramTitle() {
+  static auto* title = new QString;
+  return *title;
+}
+
 void Desk_StartProgram(std::string_view name, std::string_view title) {
   QApplication::setApplicationName(ToQt(name));
   QApplication::setDesktopFileName(ToQt(name));
+  ProgramTitle() = ToQt(title);
   if (Desk_HasDisplay()) return;
   // No resource module has been chosen this early.
   const char* sentence = QLocale::system().language() == QLocale::German

@@ -49,4 +49,7 @@ DESK_EXPORT void ForgetQuit();
 DESK_EXPORT int32_t BeepCount();
 DESK_EXPORT void UseTestFace(bool use);
 
+// What users call the program. The toolkit's display name would be appended to every window's title.
+QString& ProgramTitle();
+
 }  // namespace desk

@@ -9,8 +9,8 @@
 #include <QFrame>
 #include <QGroupBox>
 #include <QLabel>
+#include <QRegularExpression>
 #include <algorithm>
-#include <regex>
 
 #include "platform/desk/dialog_item.h"
 #include "platform/desk/dialogs/form.h"
@@ -33,10 +33,10 @@ std::string ModuleName(const std::string& language) {
 
 // Those of the C library in their order, numbered ones in any.
 std::vector<std::string> Placeholders(std::string_view text) {
-  static const std::regex kPlaceholder(R"(%%|%\d+![^!]*!|%[-0-9.]*l*[scdiuxXg]|%\d+)");
+  static const QRegularExpression kPlaceholder(R"(%%|%\d+![^!]*!|%[-0-9.]*l*[scdiuxXg]|%\d+)");
   std::vector<std::string> found;
-  for (std::cregex_iterator match(text.begin(), text.end(), kPlaceholder), end; match != end; ++match) {
-    if (match->str() != "%%") found.push_back(match->str());
+  for (const QRegularExpressionMatch& match : kPlaceholder.globalMatch(ToQt(text))) {
+    if (match.captured() != "%%") found.push_back(match.captured().toStdString());
   }
   if (std::ranges::none_of(found, [](const std::string& placeholder) { return isalpha(placeholder.back()); }))
     std::ranges::sort(found);

@@ -1,0 +1,74 @@
+#include "platform/desk/windows/themed_style.h"
+
+#include <QApplication>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+
+#include "platform/desk/picture.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+class ThemedStyle : public QProxyStyle {
+ public:
+  using QProxyStyle::QProxyStyle;
+
+  QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
+    static constexpr std::pair<StandardPixmap, const char*> kNames[] = {
+        {SP_MessageBoxCritical, "dialog-error"},
+        {SP_MessageBoxWarning, "dialog-warning"},
+        {SP_MessageBoxInformation, "dialog-information"},
+        {SP_MessageBoxQuestion, "dialog-question"},
+        {SP_ArrowBack, "go-previous"},
+        {SP_ArrowForward, "go-next"},
+        {SP_FileDialogToParent, "go-up"},
+        {SP_FileDialogNewFolder, "folder-new"},
+        {SP_FileDialogListView, "view-list-icons"},
+        {SP_FileDialogDetailedView, "view-list-details"},
+        {SP_ComputerIcon, "computer"},
+        {SP_DriveHDIcon, "drive-harddisk"},
+        {SP_DirHomeIcon, "user-home"},
+        {SP_DirIcon, "folder"},
+        {SP_DirLinkIcon, "folder"},
+        {SP_FileIcon, "text-x-generic"},
+        {SP_FileLinkIcon, "text-x-generic"},
+        {SP_TitleBarMenuButton, "text-x-generic"}};
+    for (const auto& [pixmap, name] : kNames) {
+      if (const Picture picture = pixmap == which ? Picture::FromTheme(name) : Picture())
+        return ToIcon(picture);
+    }
+    return QProxyStyle::standardIcon(which, option, widget);
+  }
+
+  // The toolkit's own style draws dark outlines whatever the palette, so that an empty box vanishes in a dark
+  // list.
+  void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+    const bool is_dark =
+        option->palette.color(QPalette::Text).lightness() > option->palette.color(QPalette::Base).lightness();
+    if (element != PE_IndicatorCheckBox || !is_dark || baseStyle()->name() != "fusion") return;
+    painter->save();
+    painter->setPen(option->palette.color(QPalette::Disabled, QPalette::Text));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5));
+    painter->restore();
+  }
+
+  // As the buttons of our own dialogs.
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* more) const override {
+    return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0
+                                                       : QProxyStyle::styleHint(hint, option, widget, more);
+  }
+};
+
+}  // namespace
+
+void UseThemedStyle() {
+  QApplication::setStyle(new ThemedStyle(QApplication::style()->name()));
+}
+
+}  // namespace desk
