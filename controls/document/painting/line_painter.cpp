@@ -11,14 +11,15 @@ namespace document {
 namespace {
 
 constexpr uint8_t kDoubleUnderline = 2;
+constexpr double kFinestLeader = 0.25;  // units; a finer one could not be seen, and would take long
 
 bool IsText(const Placed& placed) {
   return !IsControl(placed.character) || placed.character == kHardSpace;
 }
 
-std::string_view PairOf(Leader leader) {
-  constexpr std::string_view kPairs[] = {"", ". ", "..", "- ", "__"};
-  return kPairs[static_cast<size_t>(leader)];
+std::string_view PatternOf(Leader leader) {
+  constexpr std::string_view kPatterns[] = {"", ". ", ".", "- ", "_"};
+  return kPatterns[static_cast<size_t>(leader)];
 }
 
 }  // namespace
@@ -160,27 +161,25 @@ void LinePainter::PaintCharacters(Piece piece) const {
   DrawText(piece.front(), piece.front().x, text, widths);
 }
 
-// The pairs of a leader stand on a grid, so that those of several lines stand below each other.
+// The characters of a leader stand on a grid, so that those of several lines stand below each other.
 void LinePainter::PaintTab(const Placed& tab) const {
   const tagTAVCHARA& format = tab.look->format;
-  const std::string_view pair = PairOf(tab.leader);
-  if (pair.empty()) {
+  const std::string_view pattern = PatternOf(tab.leader);
+  if (pattern.empty()) {
     if (format.underline || format.strikeout) DrawText(tab, tab.x, " ", {&tab.width, 1});
     return;
   }
-  const double widths[] = {tab.look->font.Width(static_cast<uint8_t>(pair[0])),
-                           tab.look->font.Width(static_cast<uint8_t>(pair[1]))};
-  const double step = widths[0] + widths[1];
-  if (step < 1) return;
+  const auto width_at = [&](size_t index) { return tab.look->font.Width(static_cast<uint8_t>(pattern[index % pattern.size()])); };
+  const double step = width_at(0) + (pattern.size() > 1 ? width_at(1) : 0);
+  if (step < kFinestLeader) return;
   const double origin = static_cast<double>(box_.left);
-  const double start =
-      origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
+  const double start = origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
   const double end = std::min(tab.Right(), options_.area.right + 2 * step);
   std::string text;
   std::vector<double> advances;
-  for (double x = start; x + widths[text.size() % 2] <= end; x += advances.back()) {
-    advances.push_back(widths[text.size() % 2]);
-    text += pair[text.size() % 2];
+  for (double x = start; x + width_at(text.size()) <= end; x += advances.back()) {
+    advances.push_back(width_at(text.size()));
+    text += pattern[text.size() % pattern.size()];
   }
   if (!text.empty()) DrawText(tab, start, text, advances);
 }
