@@ -169,11 +169,14 @@ void LinePainter::PaintTab(const Placed& tab) const {
     if (format.underline || format.strikeout) DrawText(tab, tab.x, " ", {&tab.width, 1});
     return;
   }
-  const auto width_at = [&](size_t index) { return tab.look->font.Width(static_cast<uint8_t>(pattern[index % pattern.size()])); };
+  const auto width_at = [&](size_t index) {
+    return tab.look->font.Width(static_cast<uint8_t>(pattern[index % pattern.size()]));
+  };
   const double step = width_at(0) + (pattern.size() > 1 ? width_at(1) : 0);
   if (step < kFinestLeader) return;
   const double origin = static_cast<double>(box_.left);
-  const double start = origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
+  const double start =
+      origin + std::ceil((std::max(tab.x, options_.area.left - 2 * step) - origin) / step) * step;
   const double end = std::min(tab.Right(), options_.area.right + 2 * step);
   std::string text;
   std::vector<double> advances;

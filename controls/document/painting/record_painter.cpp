@@ -37,6 +37,9 @@ class RecordPainter {
   }
 
  private:
+  // The table's rim comes last, so that no inner line cuts into it.
+  enum class Edges { kInner, kRim };
+
   // Rows and columns that move together.
   struct Region {
     CellRange cells;
@@ -121,23 +124,22 @@ class RecordPainter {
       }
     }
     PaintLines();
+    for (const Edges edges : {Edges::kInner, Edges::kRim}) {
+      for (const size_t index : in_view) PaintBorders(layout, layout.table->Cells()[index], region, edges);
+    }
     const bool has_selection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
     for (const size_t index : in_view) {
       const Cell& cell = layout.table->Cells()[index];
       const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
-      PaintBorders(layout, cell, box, region);
       if (options_.on_screen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
-    }
-    for (const size_t index : in_view) {
-      const Cell& cell = layout.table->Cells()[index];
-      if (has_selection && selected_.cells->Contains(cell))
-        Fill(options_, layout.BoxOf(cell).Moved(region.dx, region.dy), SelectionTint());
+      if (has_selection && selected_.cells->Contains(cell)) Fill(options_, box, SelectionTint());
     }
   }
 
   // Each is centred on its edge. Where a frozen band ends, its own border lies wholly inside it.
-  void PaintBorders(const TableLayout& layout, const Cell& cell, const Box& box, const Region& region) const {
+  void PaintBorders(const TableLayout& layout, const Cell& cell, const Region& region, Edges edges) const {
     const Table& table = *layout.table;
+    const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
     const tagTAVCELL format = table.EffectiveFormat(cell);
     const auto width = [this](const tagTAVBORDER& border, int64_t padding) {
       return std::min(record_.GetTypesetter().Extent(border.width), std::max<int64_t>(2 * padding, 1));
@@ -150,16 +152,18 @@ class RecordPainter {
     const bool ends_rows = cell.EndRow() == region.cells.end_row && cell.EndRow() < table.Rows();
     const Box outer{box.left - (left + 1) / 2, box.top - (top + 1) / 2,
                     box.right + (ends_columns ? 0 : right / 2), box.bottom + (ends_rows ? 0 : bottom / 2)};
+    const auto paint = [&](bool is_on_rim, const Box& bar, const tagTAVBORDER& border) {
+      if (is_on_rim == (edges == Edges::kRim)) Fill(options_, bar, InkOf(border.color));
+    };
     if (cell.column == 0 || cell.column != region.cells.column)
-      Fill(options_, {outer.left, outer.top, outer.left + left, outer.bottom},
-           InkOf(format.leftBorder.color));
+      paint(cell.column == 0, {outer.left, outer.top, outer.left + left, outer.bottom}, format.leftBorder);
     if (cell.row == 0 || cell.row != region.cells.row)
-      Fill(options_, {outer.left, outer.top, outer.right, outer.top + top}, InkOf(format.topBorder.color));
-    Fill(options_, {outer.right - right, outer.top, outer.right, outer.bottom},
-         InkOf(format.rightBorder.color));
-    Fill(options_, {outer.left, outer.bottom - bottom, outer.right, outer.bottom},
-         InkOf(format.bottomBorder.color));
-    if (!options_.shows_codes) return;
+      paint(cell.row == 0, {outer.left, outer.top, outer.right, outer.top + top}, format.topBorder);
+    paint(cell.EndColumn() == table.Columns(), {outer.right - right, outer.top, outer.right, outer.bottom},
+          format.rightBorder);
+    paint(cell.EndRow() == table.Rows(), {outer.left, outer.bottom - bottom, outer.right, outer.bottom},
+          format.bottomBorder);
+    if (!options_.shows_codes || edges == Edges::kRim) return;
     if (!left && cell.column == 0) PaintGridLine({box.left - 1, box.top, box.left, box.bottom});
     if (!top && cell.row == 0) PaintGridLine({box.left, box.top - 1, box.right, box.top});
     if (!right) PaintGridLine({box.right - 1, box.top, box.right, box.bottom});

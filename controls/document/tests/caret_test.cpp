@@ -95,6 +95,24 @@ TEST_F(Keys, MoveAndSelectInTables) {
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
 }
 
+TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
+  static std::vector<uintptr_t> passed;
+  passed.clear();
+  Wnd_RegisterClass({"Parent", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+                       if (message != WM_KEYDOWN) return Wnd_Default(window, message, wparam, lparam);
+                       return passed.push_back(wparam), intptr_t{0};
+                     }});
+  const ZWND parent = Open("Parent");
+  Wnd_SetParent(window_, parent);
+  Wnd_Move(window_, {0, 0, 100, 100});
+  Wnd_SetFocus(window_);
+  for (const uint32_t key : {VK_DOWN, VK_TAB, VK_ESCAPE}) Press(key);
+  Document_SetReadOnly(window_, 1);
+  Press(VK_TAB);
+  EXPECT_THAT(passed, ElementsAre(VK_ESCAPE, VK_TAB));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_KEYDOWN), ElementsAre("40 0", "9 0", "27 0", "9 0"));
+}
+
 using Mouse = DocumentTest;
 
 TEST_F(Mouse, FollowsLinksAndOpensNotes) {

@@ -64,7 +64,7 @@ TEST_F(PageChanges, ViewModesKeepThePlace) {
   ASSERT_EQ(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL), 0);
   EXPECT_EQ(Caret(), "100:2");
 
-  for (const auto& [mode, count] : {std::pair(3u, 1u), {4, 50}, {5, 1}, {7, 50}, {8, 50}, {1, 200}}) {
+  for (const auto& [mode, count] : {std::pair(3u, 1u), {4, 50}, {5, 1}, {6, 1}, {7, 50}, {8, 50}, {1, 200}}) {
     ASSERT_EQ(Document_SetViewRecords(window_, mode), 0) << ZrCtrl_GetErrorA();
     EXPECT_EQ(Document_GetRecordCount(window_), count) << "mode " << mode;
   }

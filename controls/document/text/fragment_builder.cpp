@@ -8,6 +8,8 @@ namespace {
 
 // Offsets have 32 bits, and some are added to others.
 constexpr uint64_t kMaxLength = 0x7FFFFFFF;
+// A few bytes of stored text can ask for a copy of a long list of fields, or of a link's long text.
+constexpr uint64_t kMaxCopiedBytes = 256 << 20;
 
 template <class T>
 const T& At(uintptr_t word) {
@@ -20,10 +22,6 @@ tagTAVID IdAt(uintptr_t word) {
 
 std::string_view BytesAt(uintptr_t bytes, uintptr_t count) {
   return bytes ? std::string_view(reinterpret_cast<const char*>(bytes), count) : std::string_view();
-}
-
-void AddOnce(std::vector<tagTAVID>& ids, const tagTAVID& id) {
-  if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
 }
 
 }  // namespace
@@ -91,7 +89,8 @@ void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b
       attributes_.style = IdAt(a);
       break;
     case TXR_FIELD:
-      if (a) AddOnce(attributes_.fields, IdAt(b));
+      CountCopy(attributes_.fields.size() * sizeof(tagTAVID));
+      if (a && std::ranges::count(attributes_.fields, IdAt(b)) == 0) attributes_.fields.push_back(IdAt(b));
       if (!a) std::erase(attributes_.fields, IdAt(b));
       break;
     case TXR_HIGHLIGHTER:
@@ -196,7 +195,7 @@ void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) 
       return;
     case TXR_GROUP:
       for (const tagTAVID& group : std::span(reinterpret_cast<const tagTAVID*>(a), a ? b : 0))
-        AddOnce(record_.groups, group);
+        if (groups_.insert(group).second) record_.groups.push_back(group);
       return;
     case TXR_PAGE_BREAK:
       record_.has_page_break = true;
@@ -211,16 +210,24 @@ void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) 
 }
 
 // A hit in the text that a link opens arrives as an empty hit around the link's token.
-LinkPtr FragmentBuilder::MakeLink(uintptr_t record) const {
+LinkPtr FragmentBuilder::MakeLink(uintptr_t record) {
   if (!record) return nullptr;
   auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(record)));
   link->has_hit = run_.is_hit;
+  CountCopy(link->content.size());
   return link;
+}
+
+void FragmentBuilder::CountCopy(uint64_t bytes) {
+  if ((copied_ += bytes) > kMaxCopiedBytes) fault_ = Fault::kTooLong;
 }
 
 void FragmentBuilder::Append(std::string_view characters) {
   if ((length_ += characters.size()) > kMaxLength) fault_ = Fault::kTooLong;
-  if (std::exchange(attributes_changed_, false)) run_.attributes = Interned(attributes_);
+  if (std::exchange(attributes_changed_, false)) {
+    CountCopy(attributes_.fields.size() * sizeof(tagTAVID));
+    run_.attributes = Interned(attributes_);
+  }
   paragraph_.Append(characters, run_);
 }
 
@@ -260,7 +267,8 @@ void FragmentBuilder::EndRecord() {
   if (table_) EndTable();
   EndParagraph();
   fragment_.push_back(std::exchange(record_, {}));
-  length_ = covered_ = 0;
+  length_ = covered_ = copied_ = 0;
+  groups_.clear();
   run_ = {};
   attributes_ = {};
 }

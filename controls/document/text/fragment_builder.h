@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "controls/document/text/record.h"
@@ -37,7 +38,8 @@ class FragmentBuilder {
   void TakeTableToken(uint32_t token, uintptr_t a);
   void TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
 
-  LinkPtr MakeLink(uintptr_t record) const;
+  LinkPtr MakeLink(uintptr_t record);
+  void CountCopy(uint64_t bytes);
   void Append(std::string_view characters);
   void AppendText(std::string_view text);
   void EndParagraph();
@@ -51,6 +53,8 @@ class FragmentBuilder {
   Record record_;
   uint64_t length_ = 0;   // of the record so far
   uint64_t covered_ = 0;  // places of its tables
+  uint64_t copied_ = 0;
+  std::set<tagTAVID> groups_;
   std::optional<OpenTable> table_;
   Paragraph paragraph_;
   Run run_;  // what the next character is like

@@ -57,7 +57,7 @@ TEST(Loading, HeadersTakeInMergedCells) {
   EXPECT_EQ(table->HeaderColumns(), 1u);
 }
 
-TEST(Loading, DamagedTablesAreRefused) {
+TEST(Loading, WhatWouldFillTheMemoryOrMakesNoSenseIsRefused) {
   const auto fault_of = [](const std::string& markup) {
     FragmentBuilder builder;
     TokenSink sink(FragmentBuilder::Proc, &builder);
@@ -71,6 +71,9 @@ TEST(Loading, DamagedTablesAreRefused) {
     return all;
   };
   EXPECT_EQ(fault_of("{table}{table}"), FragmentBuilder::Fault::kTableInTable);
+  std::string fields;
+  for (int id = 1; id < 6000; ++id) fields += "{field " + std::to_string(id) + "}";
+  EXPECT_EQ(fault_of(fields), FragmentBuilder::Fault::kTooLong);
   for (const std::string& markup : {"{table}" + times(20, "{cell cols=256 rows=256}{r}"),
                                     "{table}" + times(1100, "{c}") + times(1100, "{r}"),
                                     times(17, "{table}{cell cols=256 rows=256}{r}{/table}")}) {

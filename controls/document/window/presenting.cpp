@@ -17,6 +17,7 @@ constexpr std::chrono::milliseconds kIdleSlice{8};
 
 // The last record in view, when its lines are not all broken yet.
 RecordLayout* Unfinished(View& view) {
+  if (view.Records().TextWidth() == 0) return nullptr;  // it has not been given its size yet
   RecordLayout& last = view.Records().Layout(view.GetViewport().VisibleRecords().back().index);
   return last.IsComplete() ? nullptr : &last;
 }
@@ -49,7 +50,7 @@ void DocumentWindow::Present() {
 
 // What stays in its place while the text moves can't be moved with the pixels.
 void DocumentWindow::FollowScrolling(const Presented& before) {
-  if (presented_.leaps != before.leaps) return Repaint();
+  if (presented_.leaps != before.leaps || !is_updating_) return Repaint();
   defers_objects_ = options_.paints_objects_in_idle;
   const int64_t dx = before.left - presented_.left, dy = before.origin - presented_.origin;
   const ZSIZE size = view_.GetViewport().Size();
