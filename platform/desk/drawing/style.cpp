@@ -258,6 +258,10 @@ void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t st
   Draw_Translate(surface, box.left, box.top);
   Draw_Scale(surface, 1.0 * box.Width() / side, 1.0 * box.Width() / side);
   Draw(surface, QStyle::PE_IndicatorItemViewItemCheck, option);
+  // The toolkit's own style outlines it darker than a dark ground.
+  if (Style_IsDark() && !surface->is_printer && QApplication::style()->name() == "fusion")
+    Draw_Frame(surface, FromQt(option.rect),
+               Style_Color(state & kStateDisabled ? SystemColor::kShadow : SystemColor::kDimText));
 }
 
 void Style_DrawCloseMark(ZDC surface, const ZRECT& rect, uint32_t state) {
@@ -303,11 +307,18 @@ void Style_DrawToolButton(ZDC surface, const ZRECT& rect, uint32_t state) {
 
 void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t state) {
   if (IsDone(surface, "tab", rect, state & kStateSelected ? "selected" : "")) return;
-  auto option = OptionFor<QStyleOptionTab>(surface, rect, state);
+  // In a picture of its own, since styles turn a tab about the origin, set the clip aside and paint beyond
+  // it.
+  const double scale = surface->DeviceScale();
+  const Canvas canvas(FromQt(ToQt(rect.Size()) * scale));
+  if (!canvas.Dc()) return;
+  Draw_Scale(canvas.Dc(), scale, scale);
+  auto option = OptionFor<QStyleOptionTab>(surface, ZRECT::At({}, rect.Size()), state);
   option.state.setFlag(QStyle::State_Selected, state & kStateSelected);
   option.shape = direction == Direction::kDown ? QTabBar::RoundedSouth : QTabBar::RoundedNorth;
   option.position = QStyleOptionTab::OnlyOneTab;
-  Draw(surface, QStyle::CE_TabBarTabShape, option);
+  Draw(canvas.Dc(), QStyle::CE_TabBarTabShape, option);
+  Draw_Picture(surface, canvas.ToPicture(), rect);
 }
 
 void Style_DrawTipPanel(ZDC surface, const ZRECT& rect) {

@@ -26,7 +26,13 @@ double Nearest(double value) {
 QRectF Surface::Snapped(const QRectF& rect) const {
   const QTransform& to_device = painter.deviceTransform();
   if (to_device.type() > QTransform::TxScale) return rect;
-  const QRectF device = to_device.mapRect(rect);
+  // The painter counts in 32 bits, and draws nothing of what lies far beyond.
+  constexpr double kReach = 1 << 22;
+  const QRectF whole = to_device.mapRect(rect);
+  const auto limited = [&](QPointF point) {
+    return QPointF(std::clamp(point.x(), -kReach, kReach), std::clamp(point.y(), -kReach, kReach));
+  };
+  const QRectF device(limited(whole.topLeft()), limited(whole.bottomRight()));
   const QPointF corner(Nearest(device.left()), Nearest(device.top()));
   const QSizeF size(std::max(Nearest(device.right()) - corner.x(), 1.0),
                     std::max(Nearest(device.bottom()) - corner.y(), 1.0));

@@ -102,7 +102,8 @@ void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view te
   }
 
   QPainter& painter = surface->painter;
-  painter.setPen(ToQColor(color));
+  if (const QPen& pen = painter.pen(); pen.style() != Qt::SolidLine || pen.color() != ToQColor(color))
+    painter.setPen(ToQColor(color));
   const double size = std::clamp(font.Size(), kLeastSize, kMostSize);
   if (size == font.Size()) {
     DrawGlyphs(painter, font.GetFace(), size, ToQt(origin), text, places);

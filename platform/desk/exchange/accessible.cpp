@@ -1,8 +1,9 @@
-// Own windows as screen readers see them. Each keeps the last description that it was asked for, and its
-// lines are children that look themselves up in that.
+// Own windows as screen readers see them. A description is kept until the next turn of the loop, since one
+// question of a reader is many calls; the lines are children that look themselves up in it.
 #include "platform/desk/accessible.h"
 
 #include <QAccessibleWidget>
+#include <QTimer>
 
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
@@ -28,20 +29,24 @@ Roles RolesOf(AccessRole role) {
 
 class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterface {
  public:
-  explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) {}
+  explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
   ~AccessibleWindow() override {
     for (const QAccessible::Id id : items_) QAccessible::deleteAccessibleInterface(id);
   }
 
   const AccessInfo& Info() const {
-    const auto* own = dynamic_cast<OwnWidget*>(object());
-    if (!info_ && own && own->describe && own->Handle()) Guarded([&] { info_ = own->describe(); });
-    static const auto* nothing = new AccessInfo;
-    return info_ ? *info_ : *nothing;
+    if (expiry_.isActive()) return info_;
+    expiry_.start(0);
+    info_ = {};
+    auto* own = dynamic_cast<OwnWidget*>(object());
+    if (!own) return info_;
+    own->is_listened_to = true;
+    if (own->describe && own->Handle()) Guarded([&] { info_ = own->describe(); });
+    return info_;
   }
 
   bool HasFocus() const { return Wnd_GetFocus() == Wnd_FromWidget(widget()); }
-  void Forget() { info_.reset(); }
+
   void AnnounceChanges();
 
   QAccessible::Role role() const override { return RolesOf(Info().role).window; }
@@ -117,7 +122,9 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
  private:
   QAccessibleInterface* Item(int index) const;
 
-  mutable std::optional<AccessInfo> info_;
+  mutable AccessInfo info_;
+  mutable QTimer expiry_;
+  AccessInfo announced_;
   mutable std::vector<QAccessible::Id> items_;
 };
 
@@ -180,8 +187,9 @@ AccessItem CurrentOf(const AccessInfo& info) {
 }
 
 void AccessibleWindow::AnnounceChanges() {
-  const AccessInfo before = std::exchange(info_, std::nullopt).value_or(AccessInfo{});
+  expiry_.stop();
   const AccessInfo now = Info();
+  const AccessInfo before = std::exchange(announced_, now);
   if (now.text != before.text) {
     // Only what differs, or each typed letter would be the whole page.
     const QString old_text = ToQt(before.text), new_text = ToQt(now.text);
@@ -218,12 +226,6 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   return own ? new AccessibleWindow(own) : nullptr;
 }
 
-AccessibleWindow* InterfaceOf(OwnWidget* own) {
-  return own && QAccessible::isActive()
-             ? dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own))
-             : nullptr;
-}
-
 }  // namespace
 
 void StartAccessibility() {
@@ -231,13 +233,14 @@ void StartAccessibility() {
 }
 
 void Access_Describe(ZWND window, std::function<AccessInfo()> describe) {
-  OwnWidget* own = OwnWidget::Of(window);
-  if (own) own->describe = std::move(describe);
-  if (AccessibleWindow* interface = InterfaceOf(own)) interface->Forget();
+  if (OwnWidget* own = OwnWidget::Of(window)) own->describe = std::move(describe);
 }
 
 void Access_Changed(ZWND window) {
-  if (AccessibleWindow* interface = InterfaceOf(OwnWidget::Of(window))) interface->AnnounceChanges();
+  OwnWidget* own = OwnWidget::Of(window);
+  if (!own || !own->is_listened_to) return;
+  if (auto* seen = dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own)))
+    seen->AnnounceChanges();
 }
 
 }  // namespace desk

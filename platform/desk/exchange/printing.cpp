@@ -83,7 +83,10 @@ struct Document {
 };
 
 struct Job : Document, Surface {
-  Job() : Surface(page_painter, kResolution) { is_printer = true; }
+  Job() : Surface(page_painter, kResolution) {
+    is_printer = true;
+    bytes.open(QIODevice::WriteOnly);
+  }
   ~Job() override { EndPainting(); }
 
   bool EndPainting() {

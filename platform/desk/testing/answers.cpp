@@ -9,6 +9,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QTimer>
+#include <QWindow>
 #include <list>
 #include <set>
 
@@ -96,10 +97,10 @@ class Watcher : public QObject {
 
  private:
   void ActivateLastShown() {
-    const QWidget* active = QApplication::activeWindow();
+    const QWindow* active = QApplication::focusWindow();
     if (active && active->isVisible()) return;
     std::erase_if(activated_, [](const auto& one) { return !one || !one->isVisible(); });
-    if (!activated_.empty()) activated_.back()->activateWindow();
+    if (!activated_.empty()) activated_.back()->windowHandle()->requestActivate();
   }
 
   std::vector<QPointer<QWidget>> activated_;

@@ -34,6 +34,7 @@ class OwnWidget : public QWidget {
 
   std::function<std::optional<Tip>(ZPOINT)> tip_at;
   std::function<AccessInfo()> describe;
+  bool is_listened_to = false;  // a screen reader has asked about it
 
  protected:
   bool event(QEvent* event) override;

@@ -16,17 +16,18 @@ namespace desk {
 namespace {
 
 // The toolkit's tip cannot lie under the pointer: it would take the mouse from the window, and so end itself.
+// This one hands the mouse on, and stays until a button goes up, since hiding it would lose that.
 class LineTip : public QLabel {
  public:
-  LineTip(OwnWidget& owner, const Tip& tip)
-      : QLabel(&owner, Qt::ToolTip | Qt::WindowTransparentForInput), area_(ToQt(tip.area)) {
-    setAttribute(Qt::WA_TransparentForMouseEvents);
+  LineTip(OwnWidget& owner, const Tip& tip) : QLabel(&owner, Qt::ToolTip), area_(ToQt(tip.area)) {
+    setMouseTracking(true);
     setTextFormat(Qt::PlainText);
     setText(ToQt(tip.text));
     setFont(ToQt(Wnd_GetFont(owner.Handle())));
     setPalette(QToolTip::palette());
     setForegroundRole(QPalette::ToolTipText);
     setBackgroundRole(QPalette::ToolTipBase);
+    setAutoFillBackground(true);
     setFrameStyle(QFrame::StyledPanel);
     setIndent(0);
     setMargin(2);
@@ -38,8 +39,19 @@ class LineTip : public QLabel {
     move(std::max(screen.left(), std::min(corner.x(), screen.right() - width())), corner.y());
   }
 
-  bool Covers(const QMouseEvent& event) const {
-    return area_.contains(parentWidget()->mapFromGlobal(event.globalPosition().toPoint()));
+  bool BelongsTo(QPoint on_screen) const { return area_.contains(parentWidget()->mapFromGlobal(on_screen)); }
+
+ protected:
+  bool event(QEvent* event) override {
+    QWidget* owner = parentWidget();
+    if (const auto* mouse = dynamic_cast<QMouseEvent*>(event)) {
+      QMouseEvent copy(mouse->type(), owner->mapFromGlobal(mouse->globalPosition()), mouse->globalPosition(),
+                       mouse->button(), mouse->buttons(), mouse->modifiers());
+      QCoreApplication::sendEvent(owner, &copy);
+      return true;
+    }
+    if (event->type() == QEvent::ContextMenu) return QCoreApplication::sendEvent(owner, event);
+    return QLabel::event(event);
   }
 
  private:
@@ -52,10 +64,7 @@ QPointer<LineTip>& ShownTip() {
 }
 
 void HideLineTip() {
-  if (LineTip* tip = std::exchange(ShownTip(), nullptr)) {
-    tip->hide();
-    tip->deleteLater();
-  }
+  if (LineTip* tip = std::exchange(ShownTip(), nullptr)) Wnd_Destroy(Wnd_FromWidget(tip));
 }
 
 }  // namespace
@@ -76,9 +85,11 @@ void NoteForTip(const QWidget* receiver, const QEvent& event) {
   if (!tip) return;
   switch (event.type()) {
     case QEvent::MouseMove:
-      if (!tip->Covers(static_cast<const QMouseEvent&>(event))) HideLineTip();
+      if (!tip->BelongsTo(static_cast<const QMouseEvent&>(event).globalPosition().toPoint())) HideLineTip();
       break;
     case QEvent::Leave:
+      if (!tip->BelongsTo(QCursor::pos())) HideLineTip();
+      break;
     case QEvent::Hide:
       if (receiver == tip->parentWidget()) HideLineTip();
       break;

@@ -1,0 +1,183 @@
+#include <gmock/gmock.h>
+
+#include <QAccessible>
+#include <fstream>
+
+#include "platform/desk/accessible.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/printing.h"
+#include "platform/desk/testing/probe.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ExchangeTest : public ProbeTest {};
+
+std::string OutputOf(const std::string& command) {
+  FILE* pipe = popen(command.c_str(), "r");
+  std::string output;
+  for (int byte; (byte = fgetc(pipe)) != EOF;) output += static_cast<char>(byte);
+  pclose(pipe);
+  return output;
+}
+
+TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
+  const uint32_t own = Clip_RegisterFormat("Brixa Document Format");
+  EXPECT_EQ(Clip_MimeType(own), "application/x-brixa-document-format");
+  int renderings = 0;
+  {
+    ClipOffer offer;
+    offer.Add(own, [&] { return ++renderings, std::string("a\0\xFF", 3); });
+    offer.Add(CF_TEXT, "ä\r\nb");
+    {
+      ClipOffer inner;
+      inner.AddPicture([] { return Canvas({3, 2}, kWhite).ToPicture(); });
+      inner.Commit();
+    }
+    EXPECT_FALSE(Clip_Has(CF_DIB));
+    offer.Commit();
+  }
+  ClipOffer().Add(CF_TEXT, "never committed");
+
+  EXPECT_THAT(Clip_Formats(), ElementsAre(own, CF_TEXT, CF_BITMAP));
+  EXPECT_EQ(Clip_Get(CF_TEXT), "ä\nb");
+  EXPECT_EQ(Clip_Get(CF_METAFILEPICT), std::nullopt);
+  EXPECT_EQ(Picture::FromBytes(Clip_Get(CF_DIB).value_or("")).Size(), (ZSIZE{3, 2}));
+  EXPECT_EQ(renderings, 0);
+  Loop_Quit();
+  Loop_Run();
+  EXPECT_EQ(renderings, 1);
+  EXPECT_EQ(Clip_Get(own), std::string("a\0\xFF", 3));
+  EXPECT_EQ(renderings, 1);
+}
+
+TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
+  UseRealFonts();
+  const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");
+  ASSERT_TRUE(job);
+  const int32_t inch = Draw_Resolution(job);
+  EXPECT_NEAR(Print_Measures(job).paper.width, 11.69 * inch, 5);
+  const Font font({"Times New Roman", PointsToPixels(12, inch)});
+  Draw_Save(job);
+  Draw_Translate(job, inch, inch);
+  for (const char* text : {"First \x93page\x94",
+                           "Gr\xFC\xDF"
+                           "e"}) {
+    ASSERT_TRUE(Print_StartPage(job));
+    Draw_Text(job, font, {}, text, Style_Color(job, SystemColor::kWindowText));
+    ASSERT_TRUE(Print_EndPage(job));
+  }
+  EXPECT_FALSE(std::filesystem::exists("f\xFCr.pdf"));
+  ASSERT_TRUE(Print_Finish(job)) << Print_Error();
+
+  EXPECT_EQ(OutputOf("pdftotext f*r.pdf - | tr -d '\\n'"), "First “page”\fGrüße\f");
+  const std::string last = OutputOf(
+      "pdftotext -bbox -f 2 f*r.pdf - | sed -n 's/.*xMin=.\\([0-9.]*\\).*xMax=.\\([0-9.]*\\).*/\\1 \\2/p'");
+  double left = 0, right = 0;
+  std::istringstream(last) >> left >> right;
+  EXPECT_NEAR(left, 72, 0.1);
+  EXPECT_NEAR(right - left,
+              font.Width("Gr\xFC\xDF"
+                         "e") *
+                  72 / inch,
+              0.1);
+}
+
+TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
+  std::ofstream("old.pdf") << "old";
+  for (const char* name : {"old.pdf", "new.pdf"}) {
+    const ZDC job = Print_Begin({.file = name}, "");
+    Print_StartPage(job);
+    Draw_Fill(job, {0, 0, 9, 9}, kBlack);
+    Print_Abort(job);
+  }
+  EXPECT_EQ(OutputOf("ls -A; cat old.pdf"), "old.pdf\nold");
+  EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
+  EXPECT_NE(Print_Error(), "");
+}
+
+TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
+  const ZWND window = Open("Probe");
+  AccessInfo info{
+      .role = AccessRole::kDocument, .name = "Law", .text = "one tw\xF6", .caret = 4, .anchor = 7};
+  Access_Describe(window, [&] { return info; });
+  QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(Wnd_Widget(window));
+  ASSERT_TRUE(seen->textInterface());
+  int start = 0, end = 0;
+  seen->textInterface()->selection(0, &start, &end);
+  EXPECT_EQ(seen->textInterface()->text(start, end), QString("twö"));
+  EXPECT_EQ(seen->text(QAccessible::Name), "Law");
+
+  info.text.insert(4, "or ");
+  Access_Changed(window);
+  EXPECT_EQ(seen->text(QAccessible::Value), QString("one or twö"));
+
+  info = {.role = AccessRole::kTree,
+          .items = {{"Book", {0, 0, 9, 9}, true}, {"Chapter", {0, 9, 9, 18}, {}, Check::kOn}},
+          .current = 1};
+  Access_Changed(window);
+  EXPECT_EQ(seen->role(), QAccessible::Tree);
+  ASSERT_EQ(seen->childCount(), 2);
+  EXPECT_TRUE(seen->child(0)->state().expanded);
+  EXPECT_EQ(seen->focusChild()->text(QAccessible::Name), "Chapter");
+  EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
+  Wnd_Destroy(window);
+}
+
+// The showcase as a program of its own on a virtual X server.
+class DisplayTest : public platform::TestFolder {
+ protected:
+  ~DisplayTest() override { Desktop("stop"); }
+
+  std::string Desktop(const std::string& verb, const std::string& arguments = {}) const {
+    return OutputOf("XDG_RUNTIME_DIR=" + folder_ + " '" DESKTOP_SCRIPT "' " + verb + " test " + arguments);
+  }
+  bool HasSaid(const std::string& lines) const {
+    for (int tries = 0; tries < 3000; ++tries, usleep(10'000))
+      if (OutputOf("cat */log").find(lines) != std::string::npos) return true;
+    ADD_FAILURE() << "not in:\n" << OutputOf("cat */log");
+    return false;
+  }
+
+  const std::string showcase_ = "'" + platform::BuiltFile("tests/showcase") + "'";
+};
+
+TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
+  Desktop("start", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  Desktop("run", "xdotool key period percent shift+Tab alt+Left KP_Multiply ctrl+c");
+  ASSERT_TRUE(HasSaid(
+      "key 190 0\nchar .\nkey 53 4\nchar %\nkey 9 4\nchar \t\nkey 37 16\nkey 106 0\nchar *\ncopied\n"));
+  EXPECT_THAT(OutputOf("cat */log"), testing::Not(HasSubstr("rendered")));
+
+  const std::string xclip = "xclip -selection clipboard ";
+  EXPECT_EQ(Desktop("run", xclip + "-o"), "Grüße\nЖ");
+  EXPECT_EQ(Desktop("run", xclip + "-o -t application/x-showcase-format"), std::string("a\0b", 3));
+  EXPECT_EQ(Desktop("run", xclip + "-o -t text/html 2>/dev/null"), "");
+  Desktop("run", xclip + "-o -t image/png >picture.png");
+
+  std::ofstream("text") << "Früh";
+  for (const auto& [offer, pasted] :
+       {std::pair("text", "pasted Früh 0\n"), std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
+    Desktop("run", xclip + offer + " >/dev/null 2>&1");
+    // xclip takes the clipboard only after it has gone into the background.
+    for (int tries = 0; tries < 100 && OutputOf("cat */log").find(pasted) == std::string::npos; ++tries)
+      Desktop("run", "xdotool key ctrl+v sleep 0.05");
+    EXPECT_THAT(OutputOf("cat */log"), HasSubstr(pasted));
+  }
+  EXPECT_THAT(Desktop("stop"), testing::EndsWith("closing\n"));
+}
+
+TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
+  for (const std::string display : {"-u DISPLAY", "DISPLAY=:60000"})
+    EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY " + display + " LC_ALL=C.UTF-8 " +
+                       showcase_ + " 2>&1; echo $?"),
+              "Showcase needs a graphical display, and none can be reached.\n1\n");
+}
+
+}  // namespace
+}  // namespace desk::test

@@ -1,0 +1,185 @@
+// A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
+// prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
+// outline.
+#include <cstdio>
+
+#include "platform/code_page.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+
+namespace {
+
+using namespace desk;
+
+int32_t scrolled = 0;
+
+void Say(const std::string& line) {
+  std::puts(line.c_str());
+  std::fflush(stdout);
+}
+
+void PaintTexts(ZDC dc) {
+  const std::pair<FontSpec, std::string_view> samples[] = {
+      {{"Times New Roman", PointsToPixels(12)},
+       "To AVOID waste, \x93"
+       "fine\x94 officials filed 1,024 illegible bills."},
+      {{"Arial", PointsToPixels(10), true}, "To AVOID waste, fine officials filed 1,024 illegible bills."},
+      {{"Helv", PointsToPixels(8)}, "To AVOID waste, fine officials filed 1,024 illegible bills."},
+      {{"Palatino", 15, false, true, true}, "Italic and underlined"},
+      {{"Courier New", 14, false, false, false, true}, "Struck out"},
+      {{.face = "Symbol", .character_set = kSymbolSet}, "abgd SW \xB7 \xA5 \xD6 \xF2 \xC0 \xCE \xDE"},
+      {{.face = "Wingdings", .character_set = kSymbolSet}, "\xA7 l n \xD8 \xFC \xFE J"},
+      {{.face = "Arial Cyr", .character_set = 204}, "\xCF\xF0\xE8\xE2\xE5\xF2"},
+      {{.face = "Terminal", .character_set = kOemSet}, "\xC9\xCD\xCB\xCD\xBB \xB0\xB1\xB2 \x81"},
+      {Font().Spec(), "The desktop's font, as its own widgets have it"}};
+  double y = 4;
+  for (const auto& [spec, text] : samples)
+    Draw_Text(dc, Font(spec), {10, y += 20}, text, Style_Color(SystemColor::kWindowText));
+  const SavedState saved(dc);
+  Draw_Translate(dc, 320, 180);
+  Draw_Rotate(dc, -30);
+  Draw_Text(dc, Font({"Arial", 20}), {}, "Turned", Rgb(200, 60, 60));
+}
+
+void PaintList(ZDC dc) {
+  const int32_t height = Style_Metric(Metric::kItemHeight), box = Style_Metric(Metric::kCheckBoxSize);
+  const uint32_t states[] = {0, kStateSelected | kStateFocused, kStateSelected, kStateDisabled};
+  ZRECT line = ZRECT::At({11, 221}, {220, height});
+  for (int row = 0; row < 4; ++row, line = line.Moved(0, height)) {
+    Style_DrawItem(dc, line, states[row]);
+    Style_DrawBranch(dc, {line.left, line.top, line.left + 20, line.bottom}, row % 2, states[row]);
+    Style_DrawCheckBox(dc, {line.left + 20, line.top, line.left + 20 + box, line.bottom}, Check(row % 3),
+                       states[row]);
+    Draw_Label(dc, Font(), ZRECT{line.left + 40, line.top, line.right, line.bottom},
+               "A heading that is far too long for its line", Style_ItemTextColor(dc, states[row]),
+               kEllipsis);
+    if (states[row] & kStateFocused) Style_DrawFocus(dc, line, states[row]);
+  }
+  Style_DrawFrame(dc, {10, 220, line.right + 1, line.top + 1});
+  Style_DrawBranch(dc, {240, 220, 280, 260}, false);
+  Style_DrawCheckBox(dc, {280, 220, 320, 260}, Check::kOn);
+}
+
+void PaintBar(ZDC dc) {
+  Draw_Fill(dc, {0, 310, 460, 380}, Style_Color(SystemColor::kFace));
+  Style_DrawGrip(dc, {2, 314, 12, 344});
+  const Picture copy = Picture::FromTheme("edit-copy");
+  const Picture pictures[] = {copy, Picture::FromTheme("edit-delete"),
+                              copy.WithBadge(Picture::FromInitials("7")), Picture::FromInitials("Qt")};
+  for (int i = 0; i < 8; ++i) {
+    const ZRECT button = ZRECT::At({16 + 32 * i, 314}, {30, 30});
+    Style_DrawToolButton(dc, button, i == 0 ? kStateHovered : i == 1 ? kStateSelected : 0);
+    Draw_Picture(dc, pictures[i % 4], button.Inflated(-4, -4), {.disabled = i >= 4});
+  }
+  Style_DrawSeparator(dc, {274, 314, 280, 344});
+  Style_DrawArrow(dc, {284, 321, 300, 337}, Direction::kDown);
+  Style_DrawCloseMark(dc, {304, 321, 320, 337});
+  Style_DrawSplitter(dc, {330, 314, 336, 376});
+  Style_DrawTab(dc, {10, 350, 90, 376}, Direction::kDown, kStateSelected);
+  Style_DrawTab(dc, {90, 350, 170, 376}, Direction::kDown, 0);
+  Style_DrawTipPanel(dc, {350, 320, 440, 344});
+}
+
+void PaintShapes(ZDC dc) {
+  const ZCOLOR ink = Style_Color(SystemColor::kWindowText);
+  Draw_Path(dc, Path().AddRect({10, 390, 70, 430}, 8, 8), {ink, 2}, {Rgb(90, 160, 90)});
+  Draw_Path(dc, Path().MoveTo({110, 410}).ArcTo({80, 390, 140, 430}, 30, 300).Close(), {ink, 0},
+            {ink, Hatch::kCross});
+  Draw_Fill(dc, {50, 400, 100, 420}, WithOpacity(Style_Color(SystemColor::kHighlight), 100));
+  for (int i = 0; i < 5; ++i) {
+    Draw_Line(dc, {150, 392.0 + 9 * i}, {220, 392.0 + 9 * i}, {ink, 1, Dashes(i)});
+    Draw_Frame(dc, {230.0 + 15 * i, 390, 241.0 + 15 * i, 430}, ink);
+  }
+  Draw_Tiles(dc, Picture::FromTheme("flag"), {320, 390, 440, 430}, {320, 390});
+}
+
+void Copy() {
+  ClipOffer offer;
+  offer.Add(CF_TEXT, [] { return Say("rendered"), "Grüße\nЖ"; });
+  offer.Add(Clip_RegisterFormat("Showcase Format"), std::string("a\0b", 3));
+  offer.AddPicture([] { return Canvas({3, 2}, Rgb(255, 0, 0)).ToPicture(); });
+  offer.Commit();
+  Say("copied");
+}
+
+void OnKey(uint32_t key) {
+  if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
+  if (Key_Modifiers() == kWithCtrl && key == 'V')
+    return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
+               std::to_string(Clip_GetPicture().Size().width));
+  if (key < VK_SHIFT || key > VK_MENU)
+    Say("key " + std::to_string(key) + " " + std::to_string(Key_Modifiers()));
+}
+
+void ScrollTo(ZWND window, int32_t position) {
+  Wnd_SetScrollPosition(window, Bar::kVertical, position);
+  position = Wnd_GetScrollPosition(window, Bar::kVertical);
+  Wnd_Scroll(window, 0, std::exchange(scrolled, position) - position);
+}
+
+void DragOutline(ZWND window) {
+  Overlay overlay(window);
+  const TrackEnd end = Wnd_Track(window, [&](const TrackStep& step) {
+    overlay.ShowFrame(ZRECT::At(step.on_screen, {120, 40}), 3);
+    return true;
+  });
+  Say(end == TrackEnd::kReleased ? "dropped" : "not dropped");
+}
+
+intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_PAINT:
+      Draw_Translate(SurfaceOf(wparam), 0, -scrolled);
+      for (const auto paint : {PaintTexts, PaintList, PaintBar, PaintShapes}) paint(SurfaceOf(wparam));
+      return 0;
+    case WM_ACTIVATE:
+      if (wparam) Say("active");
+      return 0;
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN:
+      OnKey(static_cast<uint32_t>(wparam));
+      return 0;
+    case WM_CHAR:
+      Say("char " + platform::ToUtf8(std::string(1, static_cast<char>(wparam))));
+      return 0;
+    case WM_LBUTTONDOWN:
+      DragOutline(window);
+      return 0;
+    case WM_MOUSEWHEEL:
+      ScrollTo(window, scrolled - WheelOf(wparam) * 17 / kWheelNotch);
+      return 0;
+    case WM_VSCROLL:
+      if (LowWord(wparam) == SB_THUMBTRACK) ScrollTo(window, ScrollPositionOf(wparam));
+      return 0;
+    case WM_CLOSE:
+      Say("closing");
+      Loop_Quit();
+      return 0;
+    default:
+      return Wnd_Default(window, message, wparam, lparam);
+  }
+}
+
+}  // namespace
+
+int main() {
+  Desk_StartProgram("showcase", "Showcase");
+  Wnd_RegisterClass({.name = "Showcase", .procedure = Procedure});
+  const ZWND window = Wnd_Create({.class_name = "Showcase",
+                                  .text = "Showcase",
+                                  .style = WS_VISIBLE | WS_VSCROLL | WS_BORDER,
+                                  .rect = {10, 30, 486, 470}});
+  Wnd_SetScrollRange(window, Bar::kVertical, {0, 400, 440});
+  Wnd_SetCaret(window, {400, 10, 401, 28});
+  Wnd_SetTips(window, [](ZPOINT) {
+    return Tip{"A heading that is far too long for its line", {10, 220, 230, 240}, ZPOINT{51, 223}};
+  });
+  Wnd_SetFocus(window);
+  Loop_SetMainWindow(window);
+  const int code = Loop_Run();
+  Desk_EndProgram();
+  return code;
+}

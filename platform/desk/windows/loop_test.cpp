@@ -1,0 +1,253 @@
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <QApplication>
+#include <QDialog>
+#include <QMainWindow>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <thread>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/testing/probe.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class LoopTest : public ProbeTest {};
+
+TEST_F(LoopTest, PostedMessagesKeepTheirOrderFromAnyThreadAndThroughInnerLoops) {
+  const ZWND window = Open("Probe");
+  const ZWND doomed = Child(window, 2, {});
+  std::vector<uintptr_t> order;
+  On(WM_USER, [&](ZWND, uintptr_t number, intptr_t) {
+    order.push_back(number);
+    if (number == 0) Loop_RunUntil([&] { return order.size() == 1000; });
+    return 0;
+  });
+  Wnd_Post(doomed, WM_USER, 5000);
+  Wnd_Destroy(doomed);
+  std::jthread poster([window] {
+    for (uintptr_t number = 0; number < 1000; ++number) Wnd_Post(window, WM_USER, number);
+  });
+  ASSERT_TRUE(WaitUntil([&] { return order.size() == 1000; }));
+  EXPECT_TRUE(std::ranges::is_sorted(order) && order.back() == 999);
+}
+
+TEST_F(LoopTest, IdlePassesComeFromTheMainLoopAloneAndThenRest) {
+  const ZWND window = Open("Probe");
+  int passes = 0, wanted = 3;
+  Loop_SetIdle([&] { return ++passes < wanted; });
+  ASSERT_TRUE(WaitUntil([&] { return passes == 3; }));
+  Settle();
+  EXPECT_EQ(passes, 3);
+
+  On(WM_USER, [&](ZWND, uintptr_t, intptr_t) {
+    Loop_RequestIdle();
+    Loop_Pump(5);
+    EXPECT_EQ(passes, 3);
+    return 0;
+  });
+  Wnd_Post(window, WM_USER);
+  ASSERT_TRUE(WaitUntil([&] { return passes > 3; }));
+  const int before = passes;
+  Type("a");
+  EXPECT_GT(passes, before);
+}
+
+TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
+  const ZWND frame = Open("Probe");
+  const ZWND progress = Wnd_Create({.class_name = "Probe",
+                                    .rect = {600, 0, 700, 100},
+                                    .parent = frame,
+                                    .id = 2,
+                                    .kind = WindowKind::kTool});
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  char byte = 0;
+  const Subscription watch = Loop_Watch(ends[0], [&] { EXPECT_EQ(read(ends[0], &byte, 1), 1); });
+  Settle();
+  Watch({WM_USER, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_PAINT});
+  On(WM_USER, [&](ZWND window, uintptr_t, intptr_t) {
+    if (window != progress) return 0;
+    EXPECT_TRUE(Loop_IsBusy());
+    Click(frame, {1, 1});
+    Click(progress, {2, 2});
+    Wnd_Invalidate(frame, {0, 0, 9, 9});
+    Settle();
+    OnMessage();
+    QMessageBox::warning(nullptr, "", "Must be answered");
+    return 0;
+  });
+
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  Wnd_Post(frame, WM_USER, 1);
+  Wnd_Post(progress, WM_USER, 2);
+  Loop_PumpOnly(progress);
+  std::vector<std::string> seen = Seen();
+  seen.resize(4);  // activation may repaint
+  EXPECT_THAT(seen, ElementsAre("2 user 2", "2 down 2,2 1", "2 up 2,2 0", "0 paint 0,0,9,9"));
+  EXPECT_EQ(byte, 0);
+  Watch({WM_USER});
+  Settle();
+  EXPECT_THAT(Seen(), ElementsAre("0 user 1"));
+  EXPECT_EQ(byte, 'x');
+  for (const int end : ends) close(end);
+}
+
+TEST_F(LoopTest, AWindowThatIgnoresInputStaysEnabled) {
+  const ZWND frame = Open("Probe");
+  const ZWND child = Child(frame, 2, {0, 0, 50, 50});
+  Watch({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN, WM_CLOSE});
+  Wnd_IgnoreInput(frame, true);
+  Click(child, {1, 1});
+  Type("a");
+  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_TRUE(Wnd_IsEnabled(child));
+  Wnd_IgnoreInput(frame, false);
+  Type("a");
+  EXPECT_THAT(Seen(), ElementsAre("0 key 65"));
+}
+
+TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
+  const ZWND window = Open("Probe");
+  TrackOptions options;
+  std::vector<std::string> steps;
+  std::optional<TrackEnd> end;
+  On(WM_LBUTTONDOWN, [&](ZWND, uintptr_t, intptr_t) {
+    steps.clear();
+    const auto note = [&](const TrackStep& step) {
+      steps.push_back(std::to_string(step.point.x) + (step.modifiers & kWithAlt ? " alt" : ""));
+      return true;
+    };
+    end = Wnd_Track(window, note, options);
+    return 0;
+  });
+  const auto drag_with = [&](std::function<void()> midway) {
+    Steps({[&] {
+             MouseDown(window, {0, 0});
+           },
+           [&] {
+             MoveMouse(window, {7, 0});
+           },
+           midway,
+           [&] {
+             MouseUp(window, {7, 0});
+           }});
+  };
+
+  Watch({WM_LBUTTONUP, WM_KEYDOWN});
+  Drag(window, {10, 10}, {-50, 10});
+  EXPECT_THAT(steps, ElementsAre("-20", "-50", "-50"));
+  EXPECT_EQ(end, TrackEnd::kReleased);
+  options.escape_cancels = false;
+  drag_with([] { Press(VK_ESCAPE), Press(VK_MENU); });
+  EXPECT_THAT(steps, ElementsAre("7", "7 alt", "7", "7"));
+  EXPECT_EQ(end, TrackEnd::kReleased);
+  EXPECT_THAT(Seen(), IsEmpty());
+
+  options.escape_cancels = true;
+  drag_with([] { Press(VK_ESCAPE); });
+  EXPECT_EQ(end, TrackEnd::kCancelled);
+  OnMessage();
+  drag_with([] { QMessageBox::warning(nullptr, "", "In between"); });
+  EXPECT_EQ(end, TrackEnd::kLost);
+  drag_with([&] { Wnd_Destroy(window); });
+  EXPECT_EQ(end, TrackEnd::kCancelled);
+}
+
+TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
+  const ZWND window = Open("Probe");
+  const WaitCursor wait;
+  Wnd_SetCapture(window);
+  Watch({WM_CANCELMODE, WM_SETFOCUS, WM_KILLFOCUS, WM_LBUTTONDOWN});
+  const ZWND modal = Wnd_Create({.class_name = "Probe",
+                                 .style = 0,
+                                 .rect = {600, 0, 700, 100},
+                                 .parent = window,
+                                 .id = 5,
+                                 .kind = WindowKind::kTopLevel});
+  OnDialog(5, [&](ZWND dialog) {
+    EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+    Click(window, {1, 1});
+    Wnd_Send(dialog, WM_CLOSE);
+  });
+  Loop_RunModal(modal);
+  Settle();
+  EXPECT_THAT(Seen(), ElementsAre("0 cancel", "0 blur", "0 focus"));
+  EXPECT_EQ(Wnd_GetCapture(), nullptr);
+  EXPECT_NE(QApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(LoopTest, KeyFiltersComeBeforeMnemonicsAndMenusLeaveTheFocus) {
+  QMainWindow frame;
+  QMenu* menu = frame.menuBar()->addMenu("&File");
+  menu->addAction("&Open");
+  frame.show();
+  const ZWND view = Child(Wnd_FromWidget(&frame), 2, {0, 50, 50, 100});
+  Wnd_SetFocus(view);
+  Settle();
+  Watch({WM_KEYDOWN, WM_KILLFOCUS});
+  std::vector<uint32_t> asked;
+  Subscription filter = Loop_FilterKeys([&](ZWND target, Keystroke stroke) {
+    EXPECT_EQ(target, view);
+    asked.push_back(stroke.key);
+    return stroke.key == 'F';
+  });
+  Press('F', kWithAlt);
+  Type("fg");
+  EXPECT_FALSE(menu->isVisible());
+  EXPECT_THAT(asked, ElementsAre('F', 'F', 'G'));
+  EXPECT_THAT(Seen(), ElementsAre("2 key 71"));
+
+  filter = Loop_FilterKeys([&](ZWND, Keystroke) { return filter = {}, false; });
+  Press('F', kWithAlt);
+  EXPECT_TRUE(menu->isVisible() && Loop_IsBusy());
+  EXPECT_EQ(Wnd_GetFocus(), view);
+  Press(VK_ESCAPE);
+  EXPECT_EQ(Wnd_GetFocus(), view);
+  Press(VK_ESCAPE);
+  Type("g");
+  EXPECT_THAT(Seen(), ElementsAre("2 key 71"));
+}
+
+TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
+  const ZWND window = Open("Probe");
+  Watch({WM_LBUTTONDOWN, WM_CLOSE});
+  {
+    const Subscription filter =
+        Loop_FilterMouse([](ZWND, uint32_t, ZPOINT on_screen) { return on_screen.x < 110; });
+    Click(window, {5, 5});
+    Click(window, {15, 5});
+  }
+  const ZWND popup = Wnd_Create({.class_name = "Probe",
+                                 .rect = {300, 300, 350, 350},
+                                 .parent = window,
+                                 .id = 3,
+                                 .kind = WindowKind::kPopup});
+  Click(popup, {1, 1});
+  Click(popup, {-500, 1});
+  EXPECT_THAT(Seen(), ElementsAre("0 down 15,5 1", "3 down 1,1 1", "3 close"));
+  EXPECT_FALSE(Wnd_Exists(popup));
+}
+
+TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
+  const ZWND window = Open("Probe");
+  Loop_SetMainWindow(window);
+  Watch({WM_CLOSE});
+  On(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
+  raise(SIGTERM);
+  Loop_Pump(10);
+  EXPECT_THAT(Seen(), IsEmpty());
+  EXPECT_EQ(Loop_Run(), 7);
+  EXPECT_THAT(Seen(), ElementsAre("0 close"));
+}
+
+}  // namespace
+}  // namespace desk::test
