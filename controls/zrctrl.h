@@ -4,6 +4,9 @@
 // headers beside this one, destroys them and stops it, all on one thread. Functions that return int32_t give
 // 0 or one of the codes below, unless they say otherwise. With a window that is gone or of another class they
 // do nothing, and answer ZRCTRL_FAILED or 0.
+//
+// A window hears when its page or binder is destroyed, but not when the infobase is closed under it: unbind
+// it first.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ namespace {
 using testing::ElementsAre;
 
 const char* const kQueries[] = {
-    "", "oak", "ash", "[and:oak ash]", "[not:oak]", "nothing", "[rank,20:oak ash]"};
+    "", "oak", "ash", "[and:oak ash]", "[not:oak]", "nothing", "[rank,20:[sum:oak ash]]"};
 
 class RowsTest : public platform::TestFolder {
  protected:

@@ -1,0 +1,242 @@
+#include <QScreen>
+
+#include "controls/navigation/tests/navigation_test.h"
+#include "platform/desk/toolkit.h"
+
+namespace controls {
+namespace {
+
+class ContentsTest : public NavigationTest {
+ protected:
+  void Show(ZSIZE size = {400, 300}) {
+    window_ = Open(kContentsClass, size, WS_VSCROLL);
+    Contents_SetShowCheckedBranches(window_, true);
+    Contents_SetEventHandler(window_, Hear, this);
+    char description[200];
+    Contents_GetBinderPageDescriptionA(window_, sizeof description, description);
+    ASSERT_EQ(Contents_SetBinderPage(window_, page_ = book_.NewPage(description)), 0) << ZrCtrl_GetErrorA();
+  }
+
+  ZPOINT BoxOf(const char* heading) const { return PointOn(heading) - ZPOINT{14, 0}; }
+  ZPOINT ArrowOf(const char* heading) const { return PointOn(heading) - ZPOINT{34, 0}; }
+  Texts Boxes() const {
+    Texts states;
+    for (const std::string& line : Painted(window_)) {
+      if (line.starts_with("check ")) states.push_back(line.substr(line.rfind(' ') + 1));
+    }
+    return states;
+  }
+};
+
+TEST_F(ContentsTest, TheMouseOpensChecksAndActivates) {
+  WriteTrees();
+  Show();
+  Click(window_, ArrowOf("Trees"));
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+  DoubleClick(window_, ArrowOf("Trees"));
+  Contents_SetSingleClickExpand(window_, true);
+  Click(window_, ArrowOf("Ashes"));
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
+  EXPECT_THAT(Heard(CONTENTS_EVENT_ACTIVATE), ElementsAre());
+
+  Click(window_, BoxOf("Ashes"));
+  EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "on", "on", "off"));
+  EXPECT_THAT(Heard(CONTENTS_EVENT_CLICK), ElementsAre(2));
+  DoubleClick(window_, PointOn("Rowan"));
+  EXPECT_THAT(Heard(CONTENTS_EVENT_ACTIVATE), ElementsAre(3));
+  EXPECT_EQ(Wnd_GetText(window_), "Rowan");
+}
+
+TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
+  WriteTrees();
+  Show();
+  Type("+");
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Shrubs"));
+  Type("-*");
+  Press(VK_END, kWithCtrl);
+  Press(VK_UP);
+  Type(" ");
+  EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "partly", "on", "off"));
+  Type("2");  // folds the current heading away
+  EXPECT_EQ(Wnd_GetText(window_), "Ashes");
+  Type("1a");
+  EXPECT_EQ(Lines().size(), 5u);
+  EXPECT_EQ(Contents_GetHeadingDepth(window_), CONTENTS_ALL_LEVELS);
+
+  // The host may change a key, and may destroy the window.
+  Contents_SetEventHandler(
+      window_,
+      [](void* window, uint32_t code, uintptr_t first, uintptr_t) {
+        if (code == CONTENTS_EVENT_KEYDOWN) *reinterpret_cast<uint32_t*>(first) = VK_RETURN;
+        if (code == CONTENTS_EVENT_ACTIVATE) Wnd_Destroy(static_cast<ZWND>(window));
+        return 0;
+      },
+      window_);
+  Press(VK_DOWN);
+  EXPECT_FALSE(Contents_Validate(window_));
+  EXPECT_EQ(Contents_AddChildren(window_, false), ZRCTRL_FAILED);
+}
+
+TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
+  WriteTrees();
+  Show({260, 300});
+  Contents_SetShowQueryResults(window_, true);
+  book_.Ask("oak");
+  EXPECT_THAT(Lines(), ElementsAre("2|Trees", "1|Shrubs"));
+  book_.Ask("scrub");
+  Contents_SetShowHeadingsWithHits(window_, true);
+  Contents_SetKwic(window_, 3);
+  EXPECT_THAT(Lines(), ElementsAre("1|Shrubs", testing::StartsWith("...|scrub| oak 1985")));
+  EXPECT_EQ(TipAt(window_, PointOn("scrub")), "...scrub oak 1985...");
+  EXPECT_EQ(TipAt(window_, PointOn("Shrubs")), "");
+
+  book_.Ask("");
+  Contents_SetCurrentRecord(window_, 1);
+  ASSERT_EQ(Contents_ExpandToRecord(window_, &book_.records[5]), 0);
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
+  book_.Remove(1);
+  EXPECT_EQ(Contents_GetCurrentRecord(window_), 3u);
+
+  Tav_DestroyBinder(book_.binder);
+  EXPECT_EQ(Contents_GetBinderPage(window_), nullptr);
+  EXPECT_THAT(Lines(), ElementsAre());
+  EXPECT_EQ(Contents_SetCurrentRecord(window_, 0), ZRCTRL_NO_DATA);
+}
+
+TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
+  constexpr uint32_t kHeadings = 70'001;  // too many for 32 bits times the range
+  tagTAVRECORD* record = nullptr;
+  TestBook::Ok(Tav_CreateRecord(book_.infobase, nullptr, nullptr, &record));
+  for (uint32_t i = 0; i < kHeadings; ++i) {
+    if (i > 0) Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0);
+    Tav_WriteRecordA(record, TXR_LEVEL_ID, reinterpret_cast<uintptr_t>(&book_.levels[0]), 0);
+  }
+  TestBook::Ok(Tav_CloseRecord(record, nullptr));
+  book_.Save();
+  Show();
+  events_.clear();
+  Contents_VScroll(window_, SB_THUMBTRACK, CONTENTS_SCROLL_RANGE - 1);
+  EXPECT_EQ(Contents_GetCurrentRecord(window_), kHeadings - 4);
+  Contents_VScroll(window_, SB_BOTTOM, 0);
+  EXPECT_EQ(Heard(CONTENTS_EVENT_VPOSITION).back(), uintptr_t{CONTENTS_SCROLL_RANGE});
+  Press(VK_HOME, kWithCtrl);
+  for (int i = 0; i < 4; ++i) Wheel(window_, {50, 50}, -kWheelNotch / 2);
+  EXPECT_EQ(Contents_GetCurrentRecord(window_), 6u);
+  Wheel(window_, {50, 50}, kWheelNotch, kWithCtrl);
+  EXPECT_EQ(Contents_GetZoom(window_), 110);
+}
+
+// Scrolling moves pixels and paints only what is new; the result must be the same.
+TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
+  std::mt19937 random(1);
+  book_.FillAtRandom(random, 80);
+  Show({300, 130});
+  Contents_SetHeadingDepth(window_, 3);
+  const Picture tile =
+      Picture::FromPixels({1, 7}, std::vector<uint32_t>{~0u, ~0u, ~0u, 0xFFFFE0E0, ~0u, ~0u, ~0u});
+  Contents_SetWallpaperBitmap(window_, &tile, 1, 7);
+  QWidget* widget = Wnd_Widget(window_);
+  const auto onScreen = [&] { return widget->screen()->grabWindow(widget->winId()).toImage(); };
+  for (const uint32_t key : {VK_NEXT, VK_DOWN, VK_DOWN, VK_NEXT, VK_UP, VK_PRIOR, VK_UP}) {
+    Press(key);
+    const QImage scrolled = onScreen();
+    Wnd_Invalidate(window_);
+    Settle();
+    ASSERT_TRUE(scrolled == onScreen() && !scrolled.isNull()) << key;
+  }
+}
+
+TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
+  std::mt19937 random(2);
+  book_.FillAtRandom(random, 60);
+  Show({900, 1000});
+  for (int round = 0; round < 12; ++round) {
+    Contents_SetShowPlusMinus(window_, round % 3);
+    Contents_SetHeadingDepth(window_, 1 + random() % 3);
+    for (int step = 0; step < 15; ++step) {
+      Contents_SetCurrentRecord(window_, random() % Lines().size());
+      Wnd_Send(window_, step % 3 ? WM_CHAR : WM_KEYDOWN, step % 3 ? "+-*"[random() % 3] : VK_SPACE);
+    }
+    const Texts lines = Lines(), boxes = Boxes();
+    const uint32_t current = Contents_GetCurrentRecord(window_), depth = Contents_GetHeadingDepth(window_);
+    char description[200];
+    Tav_GetPageDescriptionA(page_, description, sizeof description);
+    tagTocInfo info = {window_, page_, description};
+    ASSERT_TRUE(Contents_SaveToc(&info));
+    Contents_SetAllCheckedBranches(window_, round % 2);
+    Contents_SetHeadingDepth(window_, 1 + random() % 3);
+    ASSERT_TRUE(Contents_RestoreToc(&info)) << ZrCtrl_GetErrorA();
+    free(info.expanded), free(info.checked);
+    EXPECT_EQ(Lines(), lines);
+    EXPECT_EQ(Boxes(), boxes);
+    EXPECT_EQ(Contents_GetCurrentRecord(window_), current);
+    EXPECT_EQ(Contents_GetHeadingDepth(window_), depth);
+  }
+}
+
+TEST_F(ContentsTest, RestoringPassesOverHeadingsThatAreGone) {
+  WriteTrees();
+  Show();
+  Type("+");
+  Click(window_, BoxOf("Oaks"));
+  Click(window_, BoxOf("Shrubs"));
+  char description[200];
+  Tav_GetPageDescriptionA(page_, description, sizeof description);
+  tagTocInfo info = {window_, page_, description};
+  ASSERT_TRUE(Contents_SaveToc(&info));
+  EXPECT_THAT(std::vector(info.checked, info.checked + info.checkedCount),
+              ElementsAre(book_.records[1], book_.records[6]));
+  Contents_TagCurrentBranches(&info, false);
+  EXPECT_THAT(Boxes(), testing::Each("off"));
+  book_.Remove(1);
+  EXPECT_TRUE(Contents_TagFromTocInfo(&info));
+  EXPECT_THAT(Boxes(), ElementsAre("off", "off", "off", "on"));
+  EXPECT_TRUE(Contents_RestoreToc(&info));
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Ashes", "Shrubs"));
+  EXPECT_THAT(Boxes(), ElementsAre("off", "off", "on"));
+  free(info.expanded), free(info.checked);
+}
+
+TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
+  WriteTrees();
+  for (const std::string name : {"Header", "Footer"}) {
+    struct Writer : tagTAVWRITE {
+      tagTAVOBJECT* object;
+    } writer = {{[](tagTAVWRITE* to, const void* bytes, uint32_t count) -> int {
+      return Tav_WriteObject(static_cast<Writer*>(to)->object, bytes, count) == 0;
+    }}};
+    TestBook::Ok(Tav_CreateObjectA(book_.infobase, "Page Layout", name.c_str(), TAVOBJECT_REPLACE, nullptr,
+                                   nullptr, &writer.object));
+    tagTAVTXR* text = nullptr;
+    Tav_BeginWriteTxr(&writer, &text);
+    Tav_WriteTxr(text, TXR_TEXT, reinterpret_cast<uintptr_t>(name.data()), name.size());
+    Tav_WriteTxr(text, TXR_GENERATE, 1, 0);
+    Tav_EndWriteTxr(text);
+    TestBook::Ok(Tav_CloseObject(writer.object));
+  }
+  Show();
+  Contents_SetHeadingDepth(window_, 3);
+  Contents_SetZoom(window_, 300);
+  const size_t windows = Wnd_Children(nullptr).size();
+
+  Recording paper({1000, 570}, 192);  // room for three lines
+  const auto progress = [](void* test, uint32_t percent, uintptr_t) { return Hear(test, 0, percent, 0) + 1; };
+  events_.clear();
+  ASSERT_EQ(Contents_Print(window_, paper.Dc(), 7, 4, 0, progress, this), 0) << ZrCtrl_GetErrorA();
+  EXPECT_THAT(LinesOf(paper.Texts()), ElementsAre("Header|7", "Footer|7", "Trees", "Oaks", "Ashes",
+                                                  "Header|8", "Footer|8", "Rowan", "Shrubs"));
+  EXPECT_THAT(Heard(0), ElementsAre(25, 50, 75, 100));
+
+  paper.Clear();
+  EXPECT_EQ(Contents_Print(
+                window_, paper.Dc(), 1, 0, 4, [](void*, uint32_t, uintptr_t) { return 0; }, nullptr),
+            0);
+  EXPECT_EQ(LinesOf(paper.Texts()).back(), "Trees");
+  const tagPAGEMARGINS huge = {0, 9000, 0, 9000};
+  Contents_SetPageMargins(window_, &huge);
+  EXPECT_EQ(Contents_Print(window_, paper.Dc(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
+  EXPECT_EQ(Wnd_Children(nullptr).size(), windows);
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,109 @@
+#include "controls/navigation/tests/navigation_test.h"
+
+namespace controls {
+namespace {
+
+class HitListTest : public NavigationTest {
+ protected:
+  HitListTest() {
+    WriteTrees();
+    window_ = Open(kHitListClass, {600, 300});
+    HitList_SetEventHandler(window_, Hear, this);
+    const tagHITLISTCOLUMN columns[] = {{28, 60, HITLIST_COLUMN_RELEVANCE},
+                                        {28, 100, HITLIST_COLUMN_FIELD, book_.year},
+                                        {28, 100, 8},
+                                        {28, 100, HITLIST_COLUMN_HEADING}};
+    HitList_SetColumns(window_, 4, columns);
+    HitList_SetBinderPage(window_, page_ = book_.NewPage(Description()));
+    book_.Ask("oak");
+    Settle();
+  }
+
+  std::string Description() const {
+    std::string text(HitList_GetBinderPageDescriptionA(window_, 0, nullptr), 0);
+    EXPECT_EQ(HitList_GetBinderPageDescriptionA(window_, text.size() - 1, text.data()), 0u);
+    HitList_GetBinderPageDescriptionA(window_, text.size(), text.data());
+    return text.c_str();
+  }
+  ZWND Header() const { return Wnd_FindById(window_, 100); }
+  std::vector<int32_t> Widths() const {
+    std::vector<int32_t> widths(HitList_GetColumns(window_, 0, nullptr));
+    HitList_GetColumnWidths(window_, widths.size(), widths.data());
+    return widths;
+  }
+};
+
+TEST_F(HitListTest, TheHeaderSorts) {
+  EXPECT_THAT(Description(),
+              testing::MatchesRegex(R"(\[sort,1000:\[relevance]]\[include:\[partition]\[hitrecords])"
+                                    R"(\[relevancewt]\[field, [0-9a-f.]+]\[fullheading]])"));
+  const Texts inOrder = {"1990|Trees \\ Oaks", "1980|Trees \\ Ashes \\ Rowan", "1985|Shrubs"};
+  Press(VK_RIGHT);
+  Click(Header(), {100, 5});
+  EXPECT_THAT(Lines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
+  EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
+  EXPECT_EQ(Heard(HITLIST_EVENT_SORTED).size(), 1u);
+  Click(Header(), {110, 5});
+  EXPECT_THAT(Lines(), ElementsAre(inOrder[0], inOrder[2], inOrder[1]));
+  Click(Header(), {300, 5});
+  EXPECT_EQ(Lines(), inOrder);
+
+  EXPECT_NE(HitList_SetSorting(window_, -1, 0, nullptr), 0);
+  int32_t kept = 0, count = 0;
+  HitList_GetSorting(window_, &kept, &count, nullptr);
+  EXPECT_EQ(kept, 1000);
+  EXPECT_EQ(count, 1);
+}
+
+TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
+  EXPECT_THAT(Widths(), ElementsAre(60, 100, 440));
+  Drag(Header(), {159, 5}, {209, 5});
+  EXPECT_THAT(Widths(), ElementsAre(60, 150, 390));
+  Wnd_Move(window_, {0, 0, 500, 300});
+  Settle();
+  EXPECT_THAT(Widths(), ElementsAre(60, 150, 290));
+  Drag(Header(), {209, 5}, {900, 5});
+  EXPECT_EQ(Widths()[1], 440);
+  Drag(Header(), {59, 5}, {0, 5});
+  EXPECT_EQ(Widths()[0], 1);
+
+  const int32_t below = PointOn("1990").y;
+  EXPECT_NE(HitList_SetShowHeader(window_, false), 0);
+  EXPECT_LT(PointOn("1990").y, below);
+  EXPECT_FALSE(Wnd_IsVisible(Header()));
+}
+
+TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
+  HitList_SetColumns(window_, 0, nullptr);
+  HitList_SetKwic(window_, 1);
+  EXPECT_THAT(Lines(), ElementsAre("...|old |oak| and|...", "...|young |oak| 1990|...",
+                                   "...|no |oak| 1980|...", "...|scrub |oak| 1985|..."));
+  DoubleClick(window_, PointOn("young "));
+  EXPECT_THAT(Heard(HITLIST_EVENT_ACTIVATE), ElementsAre(0));
+  EXPECT_EQ(HitList_GetCurrentHit(window_), 2u);
+  Press(VK_DOWN);
+  EXPECT_EQ(HitList_GetCurrentHit(window_), 1u);
+  EXPECT_EQ(HitList_SetCurrentRecord(window_, 3), ZRCTRL_NO_DATA);
+  book_.Ask("[and:oak]");
+  EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
+
+  Recording paper({2000, 2000}, 192);
+  HitList_SetPrintOptions(window_, 1);
+  ASSERT_EQ(HitList_Print(window_, paper.Dc(), 1, 2, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
+  EXPECT_THAT(paper.Only("text"), testing::Contains(testing::EndsWith("oak [bold underline]")));
+  EXPECT_EQ(LinesOf(paper.Texts()).size(), 1u);
+}
+
+TEST_F(HitListTest, APartitionGivesItsHeadingsAndRankingItsWeights) {
+  const tagHITLISTCOLUMN partition = {28, 100, HITLIST_COLUMN_PARTITION};
+  HitList_SetRankDisplay(window_, HITLIST_RANK_NUMBER);
+  book_.Ask("[rank,1:[sum:oak young]]");
+  EXPECT_THAT(Lines(), ElementsAre(testing::MatchesRegex("[0-9]+\\|1990.*")));
+  ASSERT_EQ(HitList_SetColumns(window_, 1, &partition), 0);
+  TestBook::Ok(Tav_SetDefPartitionID(book_.infobase, &book_.levels[0]));
+  book_.Ask("oak");
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,44 @@
+#include "controls/navigation/tests/navigation_test.h"
+
+namespace controls {
+namespace {
+
+using ReferenceTest = NavigationTest;
+
+TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
+  WriteTrees();
+  window_ = Open(kReferenceClass, {300, 40});
+  Reference_SetBinderPage(window_, page_ = book_.NewPage(""));
+  Reference_SetMargin(window_, 5);
+  const auto show = [&](const tagTAVID& record) {
+    Reference_SetRecordID(window_, &record);
+    EXPECT_EQ(Reference_Idle(window_, 0), 0);
+    return PaintedTexts(window_);
+  };
+  EXPECT_THAT(show(book_.records[1]), ElementsAre("5,12 Trees", "15,28 Oaks"));
+  EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");  // the top one is cut off
+
+  tagTAVID clicked = {};
+  Reference_SetEventHandler(
+      window_,
+      [](void* user, uint32_t code, uintptr_t first, uintptr_t) {
+        if (code == REFERENCE_EVENT_DOUBLECLICK)
+          *static_cast<tagTAVID*>(user) = *reinterpret_cast<const tagTAVID*>(first);
+        return 0;
+      },
+      &clicked);
+  DoubleClick(window_, PointOn("Ashes"));
+  EXPECT_EQ(clicked, book_.records[3]);
+
+  Reference_SetBinderPage(window_, page_);
+  const tagTAVID record = book_.records[5];
+  EXPECT_EQ(show(record).size(), 3u);
+  book_.Remove(5);
+  EXPECT_THAT(show(record), ElementsAre());
+  for (const auto& [given, zoom] : {std::pair(0, 120), {5, 10}, {1000, 500}}) {
+    EXPECT_EQ(Reference_SetZoom(window_, given), zoom);
+  }
+}
+
+}  // namespace
+}  // namespace controls
