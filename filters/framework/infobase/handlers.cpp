@@ -1,0 +1,77 @@
+#include "filters/framework/infobase/handlers.h"
+
+#include "platform/code_page.h"
+#include "uikit/base/hgx.h"
+
+namespace framework::infobase {
+
+int32_t Handler::LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* wanted, const char* format,
+                              const char* path) const {
+  const auto load = library_->Find<Obj_LoadFromFileA_Func>("Obj_LoadFromFileA");
+  return load ? load(infobase, name, wanted, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
+}
+
+bool Handler::CanStoreToFile() const {
+  return library_->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA") != nullptr;
+}
+
+int32_t Handler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* format,
+                             const char* path) const {
+  const auto store = library_->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA");
+  return store ? store(infobase, &id, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
+}
+
+std::optional<Handler::Size> Handler::Measure(tagTAV* infobase, const tagTAVID& id) const {
+  const auto load = library_->Find<Obj_Load_Func>("Obj_Load");
+  const auto getSize = library_->Find<Obj_GetSize_Func>("Obj_GetSize");
+  const auto destroy = library_->Find<Obj_Destroy_Func>("Obj_Destroy");
+  tagCLIENT client;
+  tagOBJECT* object = nullptr;
+  if (!load || !getSize || !destroy || load(&client, infobase, &id, nullptr, &object) != 0)
+    return std::nullopt;
+  Size size;
+  const int32_t result = getSize(object, &size.width, &size.height);
+  destroy(object);
+  return result == 0 ? std::optional(size) : std::nullopt;
+}
+
+std::vector<common::LinkData> Handler::ReadLinks(tagTAV* infobase, const tagTAVID& id) const {
+  const auto getVersion = library_->Find<Hgx_GetVersion_Func>("Hgx_GetVersion");
+  const auto read = library_->Find<Hgx_ReadLinks_Func>("Hgx_ReadLinks");
+  std::vector<common::LinkData> links;
+  tagTAVOBJECT* stream = nullptr;
+  if (!getVersion || !read || Tav_OpenObject(infobase, &id, TAVOBJECT_READ, &stream) != TAV_OK) return links;
+  const auto take = [](tagTAV*, const tagHGXLINK* region, void* user) noexcept -> int32_t {
+    try {
+      if (auto link = common::ReadLinkData(region->link))
+        static_cast<std::vector<common::LinkData>*>(user)->push_back(std::move(*link));
+      return 0;
+    } catch (const std::bad_alloc&) {
+      return TFERR_MEMORY;
+    }
+  };
+  uint32_t version = 0;
+  getVersion(infobase, &id, &version);
+  const int32_t result = read(version, infobase, &id, stream, take, &links);
+  Tav_CloseObject(stream);
+  if (result == TFERR_MEMORY) throw std::bad_alloc();
+  return links;
+}
+
+int32_t Handler::LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const {
+  const auto load = library_->Find<Hgx_LoadLinks_Func>("Hgx_LoadLinks");
+  return load ? load(infobase, &id, path) : TFERR_NOT_HANDLED;
+}
+
+FoundHandler FindHandler(const Host& host, const char* name) {
+  auto& started = host.Tool().Kept<std::map<std::string, Handler>>("Object Handlers");
+  const std::string key = platform::ToLower(OrEmpty(name));
+  if (const auto found = started.find(key); found != started.end()) return {&found->second};
+  uikit::HandlerLibrary::Failure failure;
+  if (auto library = uikit::HandlerLibrary::Load(key, &failure))
+    return {&started.emplace(key, std::move(library)).first->second};
+  if (failure.refused) host.Log(520, name, failure.text);
+  return {nullptr, !failure.refused};
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,55 @@
+// The session around the infobase writer or reader, and the words of codes and tokens.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "filters/kit/filter.h"
+#include "manager/tav.h"
+
+namespace framework::infobase {
+
+template <class T>
+uintptr_t Word(const T* pointer) {
+  return reinterpret_cast<uintptr_t>(pointer);
+}
+template <class T>
+const T* Pointer(uintptr_t word) {
+  return reinterpret_cast<const T*>(word);
+}
+inline const char* OrEmpty(const char* text) {
+  return text ? text : "";
+}
+inline bool IsEmpty(const char* text) {
+  return !text || !*text;
+}
+
+class Host {
+ public:
+  explicit Host(tagFLTSESSION* session) : session_(session), messages_(session) {}
+
+  tagFLTSESSION& Session() const { return *session_; }
+  tagTOOLSESSION& Tool() const { return *session_->tool; }
+  const char* Text(uint32_t number) const { return messages_.String(number); }
+
+  template <class... Inserts>
+  void Log(uint32_t message, const Inserts&... inserts) const {
+    messages_.FltLogMessage(message, flt::Inserts{inserts...});
+  }
+  // The last insert is the reason of the manager's last failure. Hands the result back.
+  template <class... Inserts>
+  int32_t LogFailure(int32_t result, uint32_t message, const Inserts&... inserts) const {
+    Log(message, inserts..., std::string(Tav_GetErrorA()));
+    return result;
+  }
+  // For the result of defining something of the kind that this text names: logs it unless it is 0.
+  int32_t CheckDefinition(int32_t result, uint32_t kindText) const {
+    return result == TAV_OK ? 0 : LogFailure(result, 48, Text(kindText));
+  }
+
+ private:
+  tagFLTSESSION* session_;
+  flt::Messages messages_;
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,68 @@
+#include "filters/framework/infobase/link_queries.h"
+
+#include "query/binding/older_syntax.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr size_t kMaxStoredQuery = INT16_MAX;
+constexpr uint32_t kQueryErrorTexts = 6399;  // and the error's code
+
+uint32_t GetLocale(tagTAV* infobase) {
+  uint32_t locale = 0;
+  if (infobase) Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
+  return locale;
+}
+
+// They stay started until the tool session ends.
+query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
+  auto& kept =
+      host.Tool().Kept<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");
+  const auto [entry, isNew] = kept.try_emplace({locale, version}, locale);
+  if (isNew) entry->second.SetInfobaseVersion(version);
+  return entry->second;
+}
+
+}  // namespace
+
+LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
+    : host_(host),
+      infobase_(infobase),
+      locale_(GetLocale(infobase)),
+      version_(infobase ? Tav_GetInfobaseVersion(infobase) : query::kCurrentInfobaseVersion),
+      components_(GetComponents(host, locale_, version_)) {}
+
+std::optional<std::string> LinkQueries::Encode(const char* given) {
+  std::string text = OrEmpty(given);
+  if (infobase_ && components_.Translate(text).code != QUERY_OK) text = Rewrite(text, 72);
+  query::Answer stored = components_.Encode(text);
+  if (stored.code != QUERY_OK) {
+    host_.Log(73, text, Reason(stored.code));
+  } else if (stored.text.size() > kMaxStoredQuery) {
+    host_.Log(74, text);
+  } else {
+    return std::move(stored.text);
+  }
+  return std::nullopt;
+}
+
+std::optional<std::string> LinkQueries::Decode(std::string_view stored) {
+  const bool isOlder = version_ < query::kCurrentInfobaseVersion;
+  query::Answer text = components_.Decode(stored, isOlder ? query::kOlderStoredOption : "");
+  if (text.code != QUERY_OK) return std::nullopt;
+  return std::move(text.text);
+}
+
+std::string LinkQueries::Rewrite(const std::string& text, uint32_t failureMessage) {
+  const query::Vocabulary vocabulary = query::Vocabulary::Load(locale_).value_or(query::EnglishVocabulary());
+  query::Answer current = query::QueryText_Translate31To4(infobase_, text, vocabulary);
+  if (current.code == QUERY_OK) return std::move(current.text);
+  host_.Log(failureMessage, text, Reason(current.code));
+  return text;
+}
+
+const char* LinkQueries::Reason(int32_t code) {
+  return host_.Text(kQueryErrorTexts + static_cast<uint32_t>(code));
+}
+
+}  // namespace framework::infobase

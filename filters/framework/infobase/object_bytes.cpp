@@ -1,0 +1,171 @@
+#include "filters/framework/infobase/object_bytes.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+
+#include "filters/framework/infobase/stored.h"
+#include "platform/file.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr size_t kPiece = 1 << 20;
+
+// Closes an object that was only read, or whose writing has failed.
+using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
+
+int32_t Open(tagTAV* infobase, const tagTAVID& id, uint32_t mode, OpenObject* object) {
+  tagTAVOBJECT* opened = nullptr;
+  const int32_t result = Tav_OpenObject(infobase, &id, mode, &opened);
+  if (result == TAV_OK) object->reset(opened);
+  return result;
+}
+
+int32_t Write(const OpenObject& object, std::string_view bytes) {
+  return bytes.empty() ? TAV_OK
+                       : Tav_WriteObject(object.get(), bytes.data(), static_cast<uint32_t>(bytes.size()));
+}
+
+// Ends with the first result of `take` that is not 0.
+int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t most,
+                   const std::function<int32_t(std::string_view)>& take) {
+  OpenObject object(nullptr, Tav_CloseObject);
+  uint32_t size = 0;
+  if (const int32_t result = Open(infobase, id, TAVOBJECT_DIRECT, &object)) return result;
+  if (const int32_t result = Tav_GetObjectSize(object.get(), &size)) return result;
+  std::string piece;
+  for (size_t left = std::min<size_t>(size, most); left > 0; left -= piece.size()) {
+    piece.resize(std::min(left, kPiece));
+    uint32_t read = 0;
+    if (const int32_t result =
+            Tav_ReadObject(object.get(), piece.data(), static_cast<uint32_t>(piece.size()), &read))
+      return result;
+    if (read != piece.size()) return TAV_END_OF_DATA;
+    if (const int32_t result = take(piece)) return result;
+  }
+  return TAV_OK;
+}
+
+int32_t CopyProperties(const Properties& source, const Properties& target) {
+  for (const std::string& name : target.Names()) {
+    if (source.Size(name.c_str())) continue;
+    if (const int32_t result = target.Destroy(name.c_str())) return result;
+  }
+  for (const std::string& name : source.Names()) {
+    const std::optional<std::string> value = source.Read(name.c_str());
+    if (const int32_t result = value ? target.Write(name.c_str(), *value) : TAV_FAILED) return result;
+  }
+  return TAV_OK;
+}
+
+int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
+  const int error = file.TryOpen(platform::kOpenSequential, OrEmpty(path));
+  if (error == 0) return 0;
+  if (error == platform::kFileNotFound || error == platform::kPathNotFound) {
+    host.Log(779, path);
+    return TFERR_NOT_FOUND;
+  }
+  host.Log(778, path, static_cast<uint32_t>(error));
+  return TFERR_FILE;
+}
+
+int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, size_t count,
+                      std::string* piece) {
+  piece->resize(count);
+  if (count == 0 || file.ReadAt(offset, piece->data(), count) == count) return 0;
+  host.Log(776, file.GetPath(), static_cast<uint32_t>(file.SystemError()));
+  return TFERR_FILE;
+}
+
+int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skipped, OpenObject object) {
+  const uint64_t size = file.GetSize();
+  std::string piece;
+  for (uint64_t at = skipped; at < size; at += piece.size()) {
+    if (const int32_t error = ReadFilePiece(host, file, at, std::min<uint64_t>(size - at, kPiece), &piece))
+      return error;
+    if (Write(object, piece) != TAV_OK) return host.LogFailure(TFERR_GENERAL, 770);
+  }
+  return Tav_CloseObject(object.release()) == TAV_OK ? 0 : host.LogFailure(TFERR_GENERAL, 770);
+}
+
+}  // namespace
+
+bool IsOle1Head(std::string_view head) {
+  if (head.size() < kOle1HeadSize) return false;
+  std::string_view name = head.substr(2, kOle1HeadSize - 2);
+  name = name.substr(0, name.find('\0'));
+  return name == "StdFileEditing" || name == "Static";
+}
+
+int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t most) {
+  bytes->clear();
+  return ReadPieces(infobase, id, most, [&](std::string_view piece) {
+    bytes->append(piece);
+    return TAV_OK;
+  });
+}
+
+int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes) {
+  OpenObject object(nullptr, Tav_CloseObject);
+  if (const int32_t result = Open(infobase, id, TAVOBJECT_REPLACE, &object)) return result;
+  if (const int32_t result = Write(object, bytes)) return result;
+  return Tav_CloseObject(object.release());
+}
+
+int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id) {
+  tagTAVOBJECT* object = nullptr;
+  const int32_t result =
+      Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object);
+  return result != TAV_OK ? result : Tav_CloseObject(object);
+}
+
+// The source is read whole first: an object that is closed half-written would lose its old bytes.
+int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target) {
+  std::string bytes;
+  if (const int32_t result = ReadObject(infobase, source, &bytes)) return result;
+  if (const int32_t result = ReplaceObject(infobase, target, bytes)) return result;
+  return CopyProperties(Properties(infobase, source), Properties(infobase, target));
+}
+
+int32_t ReadFileHead(const Host& host, const char* path, size_t most, std::string* bytes) {
+  platform::CFile file;
+  if (const int32_t error = OpenSource(host, path, file)) return error;
+  return ReadFilePiece(host, file, 0, std::min<uint64_t>(file.GetSize(), most), bytes);
+}
+
+int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skipped,
+                     const char* className, const char* name, tagTAVID* id) {
+  platform::CFile file;
+  if (const int32_t error = OpenSource(host, path, file)) return error;
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object) != TAV_OK)
+    return host.LogFailure(TFERR_GENERAL, 770);
+  const int32_t error = FillFromFile(host, file, skipped, OpenObject(object, Tav_CloseObject));
+  if (error != 0) Tav_DestroyObjectA(infobase, className, name);
+  return error;
+}
+
+int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path) {
+  platform::CFile file;
+  if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenReplace, path)) {
+    host.Log(775, path, static_cast<uint32_t>(error));
+    return TFERR_FILE;
+  }
+  uint64_t written = 0;
+  const int32_t result = ReadPieces(infobase, id, SIZE_MAX, [&](std::string_view piece) -> int32_t {
+    if (!file.WriteAt(written, piece.data(), piece.size())) return TFERR_FILE;
+    written += piece.size();
+    return 0;
+  });
+  if (result == 0) return 0;
+  if (result == TFERR_FILE) {
+    host.Log(773, path, static_cast<uint32_t>(file.SystemError()));
+  } else {
+    host.LogFailure(result, 770);
+  }
+  file.Delete();
+  return result == TFERR_FILE ? TFERR_FILE : TFERR_GENERAL;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,33 @@
+// The bytes of objects, to and from memory, files and other objects.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "filters/framework/infobase/host.h"
+
+namespace framework::infobase {
+
+// An embedded object of the older kind begins with its version (2 bytes, high first) and a name of 16.
+constexpr size_t kOle1HeadSize = 18;
+bool IsOle1Head(std::string_view head);
+
+// ---- These give the manager's result, and log nothing.
+
+// At most `most` bytes from the start.
+int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t most = SIZE_MAX);
+int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes);
+int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
+// The target keeps its ID and name, and gets the bytes and properties of the source.
+int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target);
+
+// ---- These log why they failed, and give 0 or an error of the framework.
+
+int32_t ReadFileHead(const Host& host, const char* path, size_t most, std::string* bytes);
+// Makes a new object of the file but for its first `skipped` bytes, whole or not at all.
+int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skipped,
+                     const char* className, const char* name, tagTAVID* id);
+// A file that could not be completed is deleted.
+int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path);
+
+}  // namespace framework::infobase

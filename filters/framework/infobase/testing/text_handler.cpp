@@ -1,0 +1,73 @@
+// An object handler for tests. Its files and objects are one line of words: the class under which it is
+// registered, and for a hypergraphic the objects that its regions lead to. It refuses a file that says
+// "damaged".
+#include <fstream>
+#include <sstream>
+
+#include "common/link_data.h"
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/stored.h"
+#include "uikit/base/hgx.h"
+
+using namespace framework::infobase;
+
+struct tagOBJECT {};
+
+const char* Obj_GetErrorA() {
+  return "100% damaged";
+}
+
+int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID*, const char*, const char* path,
+                          ObjProgressProc, void*) {
+  std::string text;
+  tagTAVID id;
+  if (!std::getline(std::ifstream(path), text) || text == "damaged") return 1;
+  if (CreateEmptyObject(infobase, kHandlerObjectsClass, name, &id) || ReplaceObject(infobase, id, text))
+    return 1;
+  const Properties properties(infobase, id);
+  return properties.WriteText(kHandlerProperty, text.substr(0, text.find(' '))) ||
+         properties.WriteText(kOriginalFileProperty, path);
+}
+
+int32_t Obj_StoreToFileA(tagTAV* infobase, const tagTAVID* id, const char* type, const char* path,
+                         ObjProgressProc, void*) {
+  std::string text;
+  return ReadObject(infobase, *id, &text) || !(std::ofstream(path) << text << (type ? type : ""));
+}
+
+int32_t Obj_Load(tagCLIENT*, tagTAV*, const tagTAVID*, ZDC, tagOBJECT** object) {
+  *object = new tagOBJECT;
+  return 0;
+}
+int32_t Obj_GetSize(tagOBJECT*, int32_t* width, int32_t* height) {
+  *width = 30, *height = 40;
+  return 0;
+}
+void Obj_Destroy(tagOBJECT* object) {
+  delete object;
+}
+
+void Hgx_GetVersion(tagTAV*, const tagTAVID*, uint32_t* version) {
+  *version = 2;
+}
+
+int32_t Hgx_ReadLinks(uint32_t, tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT*, HgxLinkProc proc,
+                      void* user) {
+  std::string text;
+  if (const int32_t result = ReadObject(infobase, *id, &text)) return result;
+  std::istringstream words(text);
+  for (std::string word; words >> word;) {
+    common::LinkData link{common::LinkType::kObject};
+    if (Tav_GetObjectIDA(infobase, kHandlerObjectsClass, word.c_str(), &link.id) != TAV_OK) continue;
+    const std::vector<uint8_t> data = *common::WriteLinkData(link);
+    const tagHGXLINK region{.link = common::MakeLink(link.type, data)};
+    if (const int32_t result = proc(infobase, &region, user)) return result;
+  }
+  return 0;
+}
+
+int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
+  std::string text, links;
+  return !std::getline(std::ifstream(path), links) || ReadObject(infobase, *id, &text) ||
+         ReplaceObject(infobase, *id, text + " " + links);
+}

@@ -1,0 +1,280 @@
+#include "filters/framework/reader/content.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "filters/kit/formats.h"
+
+namespace framework::infobase {
+namespace {
+
+// Behind the place of a paragraph's style.
+constexpr size_t kFormatPlace = 1, kCountsPlace = 2;
+// The counts: line ends in the high half, tabs in the low one.
+constexpr uint32_t kOneLineEnd = 0x10000, kMaxCount = 0xFFFE;
+
+constexpr uint32_t kAllTableFlags = FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS | FLTTABLE_EARLY_FORMATS;
+// In the kind of a waypost: what its number points to, so that it can be copied.
+constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWaypostKind = 0x0FFFFFFF;
+
+}  // namespace
+
+void Content::Add(uint32_t token, uintptr_t a, uintptr_t b) {
+  marks_.hasTokens = true;
+  switch (token) {
+    case TXR_TEXT:
+    case TXR_COMMENT:
+    case TXR_DATA_BLOCK:
+      return AddBytes(token, a, b);
+    case TXR_TAB:
+    case TXR_NEW_LINE:
+    case TXR_END_PARA:
+      return AddBreak(token, a);
+    case TXR_GENERATE:
+    case TXR_PARA_PROXIMITY:
+    case TXR_HARD_SPACE:
+    case TXR_SENT_PROXIMITY:
+      return AddContent({.code = token, .a = a, .b = b});
+    case TXR_RECORD_ID:
+    case TXR_LEVEL_ID:
+    case TXR_CUSTOM_HEADING:
+    case TXR_GROUP:
+    case TXR_PAGE_BREAK:
+      if (kind_ == Kind::kRecord) AddRecordToken(token, a, b);
+      return;
+    case TXR_FIELD:
+    case TXR_HIGHLIGHTER:
+      return AddSpan(token, a, b);
+    case TXR_CHAR_STYLE:
+      return nodes_.push_back(WithCopy<tagTAVID>(token, a));
+    case TXR_JUMPDEST:
+    case TXR_BOOKMARK:
+      if (a) nodes_.push_back(WithCopy<tagTAVID>(token, a));
+      return;
+    case TXR_CHARFORMAT:
+      if (a) nodes_.push_back(WithCopy<tagTAVCHARA>(token, a, b));
+      return;
+    case TXR_PARA_STYLE:
+      nodes_[marks_.paragraph] = WithCopy<tagTAVID>(token, a);
+      return;
+    case TXR_PARAFORMAT:
+      if (a) SetParaFormat(*Pointer<tagTAVPARA>(a));
+      return;
+    case TXR_BEGIN_TABLE:
+      return BeginTable();
+    case TXR_TABLEFORMAT:
+    case TXR_CELL:
+    case TXR_CELLFORMAT:
+    case TXR_COLBRK:
+    case TXR_ROWBRK:
+    case TXR_END_TABLE:
+      if (marks_.table) AddTableToken(token, a);
+      return;
+    case TXR_LINK:
+    case TXR_NOTE:
+      return AddLink(token, Pointer<tagTAVLINKA>(a), b);
+    case TXR_PICTURE:
+      if (!a) return;
+      AddContent(WithCopy<tagTAVID>(token, a));
+      return SetCopyB<tagTAVXPICTURE>(nodes_.back(), b);
+    case TF_WAYPOST_DATA:
+      return AddWaypost(a, b);
+    default:
+      if (token < TXR_TOKEN_COUNT) nodes_.push_back({.code = token, .a = a, .b = b});
+  }
+}
+
+int Content::Collect(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+  try {
+    static_cast<Content*>(content)->Add(token, a, b);
+    return 1;
+  } catch (const std::bad_alloc&) {
+    static_cast<Content*>(content)->marks_.ranOutOfMemory = true;
+    return 0;
+  }
+}
+
+void Content::Finish() {
+  if (marks_.ranOutOfMemory) throw std::bad_alloc();
+  if (marks_.table) EndTable();
+}
+
+void Content::Clear() {
+  nodes_.clear();
+  copies_.clear();
+  groups_.clear();
+  marks_ = {};
+  BeginParagraph();
+}
+
+tagTAVLINKA Content::Link(const Node& node) const {
+  tagTAVLINKA link = *Pointer<tagTAVLINKA>(A(node));
+  link.data = &copies_[Word(link.data)];
+  link.content = &copies_[Word(link.content)];
+  return link;
+}
+
+Content::Heading Content::GetHeading() const {
+  if (marks_.headingBeginsInside) return Heading::kAtItsMarks;
+  const bool isUnusual = marks_.headingEnded && (marks_.hasContent || marks_.headingHasParagraphs);
+  return isUnusual ? Heading::kFromStart : Heading::kUsual;
+}
+
+// Gives the copy's place, since its address changes as more come.
+uintptr_t Content::Copy(const void* data, size_t size) {
+  const size_t place = copies_.size();
+  copies_.resize(place + size / sizeof(uint64_t) + 1);
+  if (size > 0) std::memcpy(&copies_[place], data, size);
+  return place;
+}
+
+void Content::AddContent(const Node& node) {
+  nodes_.push_back(node);
+  marks_.hasContent = true;
+}
+
+void Content::AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count) {
+  const auto size = static_cast<uint32_t>(count);
+  if (!bytes || size == 0) return;
+  nodes_.push_back({token, true, false, Copy(Pointer<char>(bytes), size), size});
+  marks_.hasContent |= token != TXR_DATA_BLOCK;
+}
+
+void Content::AddBreak(uint32_t token, uintptr_t a) {
+  const uint32_t tabs = std::max<uint32_t>(static_cast<uint32_t>(a), 1);
+  AddContent({.code = token, .a = tabs});
+  uintptr_t& counts = nodes_[marks_.paragraph + kCountsPlace].b;
+  if (token == TXR_TAB && counts % kOneLineEnd + tabs <= kMaxCount) counts += tabs;
+  if (token == TXR_NEW_LINE && counts / kOneLineEnd < kMaxCount) counts += kOneLineEnd;
+  if (token != TXR_END_PARA) return;
+  marks_.headingHasParagraphs |= !marks_.headingEnded;
+  BeginParagraph();
+}
+
+void Content::AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+  if (token == TXR_PAGE_BREAK) return AddContent({token});
+  if (token == TXR_CUSTOM_HEADING) return AddHeadingMark(a != 0);
+  const tagTAVID* const id = Pointer<tagTAVID>(a);
+  if (!id) return;
+  if (token == TXR_GROUP) {
+    groups_.insert(groups_.end(), id, id + static_cast<uint32_t>(b));
+  } else if (!IsNone(*id)) {
+    (token == TXR_RECORD_ID ? marks_.id : marks_.level) = *id;
+  }
+}
+
+void Content::AddHeadingMark(bool begins) {
+  if (!begins) {
+    nodes_.push_back({TXR_CUSTOM_HEADING});
+    marks_.headingEnded = true;
+    marks_.hasContent = false;
+  } else if (marks_.hasContent) {
+    nodes_.push_back({.code = TF_CUSTOM_HEADING, .b = FLTHEADING_BEGIN});
+    marks_.headingBeginsInside = true;
+  }
+}
+
+void Content::AddSpan(uint32_t token, uintptr_t begins, uintptr_t id) {
+  if (!id) return;
+  if (token == TXR_FIELD && kind_ == Kind::kPopup) {
+    if (begins && !marks_.popupField) marks_.popupField = *Pointer<tagTAVID>(id);
+    if (marks_.popupField == *Pointer<tagTAVID>(id)) return;
+  }
+  nodes_.push_back({.code = token, .a = begins});
+  SetCopyB<tagTAVID>(nodes_.back(), id);
+}
+
+// In the copy of a link the two pointers are places.
+void Content::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style) {
+  if (!given) {
+    if (token == TXR_LINK) nodes_.push_back({token});
+    return;
+  }
+  tagTAVLINKA link = *given;
+  link.typeName[sizeof link.typeName - 1] = '\0';
+  if (!link.data) link.dataLength = 0;
+  if (!link.content) link.contentLength = 0;
+  link.data = Pointer<void>(Copy(link.data, link.dataLength));
+  link.content = Pointer<void>(Copy(link.content, link.contentLength));
+  nodes_.push_back(WithCopy<tagTAVLINKA>(token, Word(&link)));
+  if (token == TXR_LINK) SetCopyB<tagTAVID>(nodes_.back(), style);
+}
+
+void Content::AddWaypost(uintptr_t kind, uintptr_t data) {
+  if (!(kind & (kWaypostRecord | kWaypostText)))
+    return nodes_.push_back({.code = TF_WAYPOST_DATA, .a = kind, .b = data});
+  Node node{.code = TF_WAYPOST_DATA, .bIsCopy = data != 0, .a = kind & kWaypostKind};
+  if (data)
+    node.b = Copy(Pointer<char>(data),
+                  kind & kWaypostRecord ? *Pointer<uint32_t>(data) : std::strlen(Pointer<char>(data)));
+  nodes_.push_back(node);
+}
+
+void Content::SetParaFormat(const tagTAVPARA& format) {
+  tagTAVPARA checked = format;
+  flt::FltCheckParaAttr(&checked, true);
+  nodes_[marks_.paragraph + kFormatPlace] = WithCopy<tagTAVPARA>(TXR_PARAFORMAT, Word(&checked));
+}
+
+void Content::AddTableToken(uint32_t token, uintptr_t a) {
+  Table& table = *marks_.table;
+  if (token == TXR_TABLEFORMAT && a) {
+    tagTAVTABLE format = *Pointer<tagTAVTABLE>(a);
+    format.columnCount = std::min<uint32_t>(format.columnCount, TAVTABLE_MAX_COLUMNS);
+    if (format.columnCount == 0) format.mask &= ~TAVTABLE_COLUMNS;
+    nodes_[table.node] = WithCopy<tagTAVTABLE>(TF_BEGIN_TABLE, Word(&format));
+  } else if (token == TXR_CELLFORMAT && a) {
+    nodes_[table.cell] = WithCopy<tagTAVCELL>(TF_BEGIN_CELL, a, nodes_[table.cell].b);
+  } else if (token == TXR_CELL && a) {
+    nodes_[table.cell].b = static_cast<uint32_t>(a);
+    nodes_[table.row].b |= a & FLTCELL_HEADER_ROW;
+    if (table.inFirstRow) table.furtherColumns += flt::CellWord::Of(a).furtherColumns;
+  } else if (token == TXR_COLBRK) {
+    Node ending = nodes_[table.cell];
+    ending.code = TF_COLBRK;
+    nodes_.push_back(ending);
+    if (table.inFirstRow) ++table.furtherColumns;
+    BeginCell();
+  } else if (token == TXR_ROWBRK) {
+    nodes_.push_back({TF_ROWBRK});
+    table.inFirstRow = false;
+    BeginRow();
+  } else if (token == TXR_END_TABLE) {
+    EndTable();
+  }
+}
+
+void Content::BeginParagraph() {
+  marks_.paragraph = nodes_.size();
+  nodes_.insert(nodes_.end(), {Node{TXR_PARA_STYLE}, Node{TXR_PARAFORMAT}, Node{TF_PARA_EXTRAINFO}});
+}
+
+void Content::BeginTable() {
+  if (marks_.table) return;
+  marks_.table = Table{nodes_.size()};
+  AddContent({TF_BEGIN_TABLE});
+  BeginRow();
+}
+
+void Content::BeginRow() {
+  marks_.table->row = nodes_.size();
+  nodes_.push_back({TF_BEGIN_ROW});
+  BeginCell();
+}
+
+void Content::BeginCell() {
+  marks_.table->cell = nodes_.size();
+  nodes_.push_back({TF_BEGIN_CELL});
+  BeginParagraph();
+}
+
+void Content::EndTable() {
+  Node& table = nodes_[marks_.table->node];
+  table.b = kAllTableFlags | std::min<uint32_t>(marks_.table->furtherColumns, FLTTABLE_COLUMNS);
+  const Node end{TF_END_TABLE, table.aIsCopy, false, table.a};
+  nodes_.push_back(end);
+  marks_.table.reset();
+  BeginParagraph();
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,181 @@
+#include "filters/framework/reader/content_sender.h"
+
+#include <algorithm>
+
+namespace framework::infobase {
+namespace {
+
+// What only a writer that asks for tokens is given, as it is.
+bool IsRawToken(uint32_t token) {
+  constexpr uint32_t kUnnamedToken = 44;
+  constexpr uint32_t kRaw[] = {TXR_MARK_A, TXR_VALUE_A, TXR_SPAN_A, TXR_SPAN_B,     TXR_SHORT_A,  TXR_VALUE_B,
+                               TXR_FLAG_B, TXR_VALUE_C, TXR_MARK_C, TXR_DATA_BLOCK, kUnnamedToken};
+  return std::ranges::find(kRaw, token) != std::end(kRaw);
+}
+
+int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
+  return Tav_ReadFieldA(infobase, id, format, nullptr);
+}
+
+}  // namespace
+
+void ContentSender::Send() {
+  for (const Content::Node& node : content_.Nodes()) SendNode(node);
+  SendCharStyle(nullptr);
+  EndLink();
+  static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
+  if (hasCharFormat_) source_.Send(TF_CHARFORMAT, &kNoFormat);
+}
+
+void ContentSender::SendNode(const Content::Node& node) {
+  const uintptr_t a = content_.A(node), b = content_.B(node);
+  const tagTAVID* const id = Pointer<tagTAVID>(a);
+  switch (node.code) {
+    case TXR_TAB:
+      return SendTabs(static_cast<uint32_t>(a));
+    case TXR_FIELD:
+    case TXR_HIGHLIGHTER:
+      return SendSpan(node.code, a != 0, *Pointer<tagTAVID>(b));
+    case TXR_CHAR_STYLE:
+      return SendCharStyle(id);
+    case TXR_PARA_STYLE:
+      if (id) SendParaStyle(*id);
+      return;
+    case TXR_LINK:
+      EndLink();
+      if (a) SendLink(content_.Link(node), Pointer<tagTAVID>(b));
+      return;
+    case TXR_NOTE:
+      return SendNote(content_.Link(node));
+    case TXR_JUMPDEST:
+      return SendPlace(TF_JUMPDEST, Tav_GetDestinationNameA, *id);
+    case TXR_BOOKMARK:
+      if (source_.takesBookmarks) SendPlace(TF_BOOKMARK, Tav_GetBookmarkNameA, *id);
+      return;
+    case TXR_PICTURE:
+      return SendObject(*id, b);
+    default:
+      return SendOther(node.code, a, b);
+  }
+}
+
+// What names nothing.
+void ContentSender::SendOther(uint32_t code, uintptr_t a, uintptr_t b) {
+  const void* const data = Pointer<void>(a);
+  switch (code) {
+    case TXR_TEXT:
+      source_.Send(TF_TEXT, data, b);
+      break;
+    case TXR_COMMENT:
+      source_.Send(TF_COMMENT, data, b);
+      break;
+    case TXR_NEW_LINE:
+      source_.Send(TF_END_LINE);
+      break;
+    case TXR_END_PARA:
+      source_.Send(TF_END_PARA);
+      break;
+    case TXR_PAGE_BREAK:
+      source_.Send(TF_PAGE_BREAK);
+      break;
+    case TXR_PARA_PROXIMITY:
+      source_.Send(TF_PARA_PROXIMITY);
+      break;
+    case TXR_SENT_PROXIMITY:
+      source_.Send(TF_SENT_PROXIMITY);
+      break;
+    case TXR_GENERATE:
+      source_.Send(TF_GENERATE, nullptr, a);
+      break;
+    case TXR_HARD_SPACE:
+      if (source_.Send(TF_HARD_SPACE) != 0) source_.Send(TF_TEXT, " ", 1);
+      break;
+    case TXR_CUSTOM_HEADING:
+      if (content_.GetHeading() != Content::Heading::kUsual)
+        source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
+      break;
+    case TXR_CHARFORMAT:
+      hasCharFormat_ = Pointer<tagTAVCHARA>(a)->mask != 0;
+      source_.Send(TF_CHARFORMAT, data, b);
+      break;
+    case TXR_PARAFORMAT:
+      if (data) source_.Send(TF_PARAFORMAT, data);
+      break;
+    case TF_PARA_EXTRAINFO:
+      if (source_.takesParagraphCounts)
+        source_.takesParagraphCounts = source_.Send(TF_PARA_EXTRAINFO, nullptr, b) != TFERR_NOT_HANDLED;
+      break;
+    default:
+      if (code >= TXR_TOKEN_COUNT || (source_.options.sendsTokens && IsRawToken(code)))
+        source_.Send(static_cast<TFCODE>(code), data, b);
+  }
+}
+
+void ContentSender::SendTabs(uint32_t count) {
+  if (source_.Send(TF_TABS, nullptr, count) == 0) return;
+  for (uint32_t i = 0; i < count; ++i) source_.Send(TF_TAB);
+}
+
+void ContentSender::SendApplied(TFCODE code, const char* name, CharDefinition::Read read,
+                                const tagTAVID& id) {
+  if (source_.options.definesOnApply) {
+    source_.Send(code, name, CharDefinition(read, source_.infobase, id).Block());
+  } else {
+    source_.Send(code, name);
+  }
+}
+
+void ContentSender::SendSpan(uint32_t token, bool begins, const tagTAVID& id) {
+  const bool isField = token == TXR_FIELD;
+  if (isField && !source_.allowsDefinitions) return;
+  const Name name(isField ? Tav_GetFieldNameA : Tav_GetHighlighterNameA, source_.infobase, id);
+  if (!name) return;
+  if (begins) {
+    SendApplied(isField ? TF_FIELD : TF_PEN, name.Text(), isField ? ReadFieldFormat : Tav_ReadHighlighterA,
+                id);
+  } else {
+    source_.Send(isField ? TF_END_FIELD : TF_END_PEN, name.Text());
+  }
+}
+
+void ContentSender::SendCharStyle(const tagTAVID* id) {
+  if (charStyle_ && *charStyle_) source_.Send(TF_END_CHAR_STYLE, charStyle_->Text());
+  charStyle_.reset();
+  if (id && charStyle_.emplace(Tav_GetCharStyleNameA, source_.infobase, *id))
+    SendApplied(TF_CHAR_STYLE, charStyle_->Text(), Tav_ReadCharStyleA, *id);
+}
+
+void ContentSender::SendParaStyle(const tagTAVID& id) {
+  const Name name(Tav_GetParaStyleNameA, source_.infobase, id);
+  if (!name) return;
+  if (source_.options.definesOnApply) {
+    source_.Send(TF_PARA_STYLE, name.Text(),
+                 StyleDefinition(Tav_ReadParaStyleA, source_.infobase, id).Block());
+  } else {
+    source_.Send(TF_PARA_STYLE, name.Text());
+  }
+}
+
+void ContentSender::SendPlace(TFCODE code, Name::Get getName, const tagTAVID& id) {
+  const Name name(getName, source_.infobase, id);
+  if (name && source_.Send(code, name.Text()) == TFERR_NOT_HANDLED && code == TF_BOOKMARK)
+    source_.takesBookmarks = false;
+}
+
+void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
+  const Name name(Tav_GetObjectNameA, source_.infobase, id);
+  if (!name) {
+    source_.host.LogFailure(0, 512);
+    return;
+  }
+  const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;
+  if (kind == ObjectExport::Kind::kOlder) {
+    const std::string handler = objects_.GetHandlerName(id);
+    const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
+    source_.Send(TF_31_OBJECT, &named, placement);
+  } else if (kind != ObjectExport::Kind::kNone) {
+    source_.Send(kind == ObjectExport::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(), placement);
+  }
+}
+
+}  // namespace framework::infobase

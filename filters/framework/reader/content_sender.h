@@ -1,0 +1,52 @@
+// Sends collected content as codes: with names in place of IDs, and with the popups and objects that it
+// refers to.
+#pragma once
+
+#include <optional>
+
+#include "filters/framework/reader/content.h"
+#include "filters/framework/reader/object_export.h"
+
+namespace framework::infobase {
+
+class ContentSender {
+ public:
+  // `depth` is the number of popups and notes around the content; a header counts as one.
+  ContentSender(Source& source, ObjectExport& objects, const Content& content, size_t depth = 0)
+      : source_(source), objects_(objects), content_(content), depth_(depth) {}
+
+  // Ends with no style, link or format open.
+  void Send();
+
+ private:
+  void SendNode(const Content::Node& node);
+  void SendOther(uint32_t code, uintptr_t a, uintptr_t b);
+  void SendTabs(uint32_t count);
+  void SendApplied(TFCODE code, const char* name, CharDefinition::Read read, const tagTAVID& id);
+  void SendSpan(uint32_t token, bool begins, const tagTAVID& id);
+  void SendCharStyle(const tagTAVID* id);
+  void SendParaStyle(const tagTAVID& id);
+  void SendPlace(TFCODE code, Name::Get getName, const tagTAVID& id);
+  void SendObject(const tagTAVID& id, uintptr_t placement);
+
+  // links.cpp. Those with a result say whether the writer has begun a link.
+  void SendLink(const tagTAVLINKA& link, const tagTAVID* style);
+  bool BeginLink(const tagTAVLINKA& link, const char* style);
+  bool BeginJump(const common::LinkData& link, const char* style);
+  bool BeginQuery(const common::LinkData& link, const char* style);
+  bool BeginObjectLink(const common::LinkData& link, const char* style);
+  bool BeginLinkByName(const common::LinkData& link, const char* style);
+  bool SendPopup(const tagTAVLINKA& link, const common::LinkData& data, const char* style);
+  void SendNote(const tagTAVLINKA& note);
+  void EndLink();
+  bool LogDamage(const char* type);
+
+  Source& source_;
+  ObjectExport& objects_;
+  const Content& content_;
+  size_t depth_;
+  std::optional<Name> charStyle_;
+  bool hasLink_ = false, hasCharFormat_ = false;
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,271 @@
+#include "filters/framework/reader/definition_sender.h"
+
+#include <algorithm>
+
+#include "common/bytes.h"
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/reader/content_sender.h"
+#include "platform/code_page.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr char kSourceKind[] = "Infobase";
+constexpr char kValidator[] = "Validate";
+constexpr std::string_view kWallpaperPanes = "DHORT";
+
+common::ByteReader Reading(const std::string& bytes) {
+  return common::ByteReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+tagTAVID TakeId(common::ByteReader& bytes) {
+  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+}
+
+bool IsLineEnd(char character) {
+  return character == '\r' || character == '\n';
+}
+
+}  // namespace
+
+void DefinitionSender::Send(Scope scope, const std::function<void()>& begin) {
+  source_.takesOlderObjects = source_.Send(TF_OK_31_OBJECT) == 0;
+  if (!source_.options.sendsDefinitions) return;
+  source_.Send(TF_WAYPOST_DATA, Pointer<void>(FLTWAYPOST_INFOBASE), infobase_);
+  const std::string& writer = source_.host.Session().toName;
+  char locator[TAV_PATH_SIZE];
+  if (!writer.empty() && !platform::EqualNoCase(writer, kValidator) &&
+      Tav_GetUILA(infobase_, locator) == TAV_OK)
+    source_.Send(TF_TAV_PATHNAME, kSourceKind, locator);
+  begin();
+
+  SendLevels();
+  if (source_.allowsDefinitions) SendDefaultPartition();
+  SendStyles();
+  if (source_.allowsDefinitions) {
+    ForEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA,
+            [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
+    if (const auto option = properties_.Read(kReconcileProperty);
+        option && option->size() == kReconcileSize) {
+      common::ByteReader bytes = Reading(*option);
+      const FLTRECONCILEOPTION block{bytes.U32(), bytes.U32()};
+      source_.Send(TF_RECONCILE_OPTION, &block);
+    }
+    objects_.ExportTemplates();
+  }
+  const bool informs = scope.information && source_.options.sendsInformation;
+  if (informs) SendInformation();
+  if (scope.allObjects) objects_.ExportAll();
+  if (informs) SendTitlePage();
+  if (informs && !source_.takesOlderObjects) SendWallpapers();
+  SendNamedPopups();
+}
+
+void DefinitionSender::SendOtherGroups(const IdSet& applied) {
+  ForEach(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
+    return applied.contains(id) ? 0 : source_.Send(TF_DEFINE_GROUP, name, &id);
+  });
+}
+
+void DefinitionSender::ForEach(CreateIterator create, GetId getId,
+                               const std::function<int32_t(const char*, const tagTAVID&)>& send) {
+  std::vector<std::string> names;
+  source_.Check(ListNames(infobase_, create, &names));
+  for (const std::string& name : names) {
+    tagTAVID id;
+    source_.Check(getId(infobase_, name.c_str(), &id));
+    // A writer that keeps what it has of that name still wants the others.
+    if (const int32_t answer = send(name.c_str(), id); answer != 0 && answer != TFERR_NOT_REDEFINED) return;
+  }
+}
+
+void DefinitionSender::SendLevels() {
+  bool hasList = false;
+  ForEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+    if (IsNone(id)) return 0;
+    const int32_t answer = source_.Send(TF_ADD_LEVEL, name);
+    hasList |= answer == 0;
+    return answer;
+  });
+  if (hasList) source_.Send(TF_END_LIST);
+  ForEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+    const StyleDefinition level(Tav_ReadLevelA, infobase_, id);
+    source_.Check(level.Block() ? TAV_OK : TAV_FAILED);
+    return source_.Send(TF_DEFINE_LEVEL_STYLE,
+                        IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name, level.Block());
+  });
+}
+
+void DefinitionSender::SendDefaultPartition() {
+  tagTAVID id{};
+  if (Tav_GetDefPartitionID(infobase_, &id) != TAV_OK || IsNone(id)) return;
+  if (const Name level(Tav_GetLevelNameA, infobase_, id); level)
+    source_.Send(TF_DEFAULT_PARTITION, level.Text());
+}
+
+void DefinitionSender::SendStyles() {
+  ForEach(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
+    const StyleDefinition style(Tav_ReadParaStyleA, infobase_, id);
+    source_.Check(style.Block() ? TAV_OK : TAV_FAILED);
+    return source_.Send(TF_DEFINE_PARA_STYLE, name, style.Block());
+  });
+  const auto sendAll = [&](TFCODE code, CreateIterator create, GetId getId, CharDefinition::Read read) {
+    ForEach(create, getId, [&](const char* name, const tagTAVID& id) {
+      const CharDefinition style(read, infobase_, id);
+      source_.Check(style.Block() ? TAV_OK : TAV_FAILED);
+      return source_.Send(code, name, style.Block());
+    });
+  };
+  sendAll(TF_DEFINE_CHAR_STYLE, Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_ReadCharStyleA);
+  sendAll(TF_DEFINE_LINK_STYLE, Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_ReadLinkStyleA);
+  sendAll(TF_DEFINE_PEN, Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_ReadHighlighterA);
+}
+
+int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
+  auto format = flt::NewRecord<tagTAVCHARA>();
+  char picture[kPictureSize] = "";
+  tagFLTFIELDDEF block{.charFormat = &format, .picture = picture};
+  uint32_t pictureIndex = 0;
+  source_.Check(Tav_ReadFieldA(infobase_, &id, &format, &pictureIndex));
+  source_.Check(Tav_GetFieldType(infobase_, &id, &block.type));
+  source_.Check(Tav_GetFieldIndexOptions(infobase_, &id, &block.indexOptions));
+  if (block.type != kTextField &&
+      Tav_GetFieldPictureA(infobase_, block.type, pictureIndex, picture, nullptr) != TAV_OK)
+    Tav_GetFieldPictureA(infobase_, block.type, 0, picture, nullptr);
+  return source_.Send(TF_DEFINE_FIELD, name, &block);
+}
+
+void DefinitionSender::SendInformation() {
+  if (const auto title = properties_.ReadText(kTitleProperty); title && !title->empty())
+    source_.Send(TF_TITLE, title->c_str());
+  if (char date[TAV_NAME_SIZE];
+      source_.options.sendsRevisionDate && Tav_GetRevDateA(infobase_, date) == TAV_OK)
+    source_.Send(TF_REV_DATE, date);
+  for (const auto& [code, property] : kInformation) {
+    const std::optional<std::string> text = properties_.Read(property);
+    if (!text || text->find_first_not_of('\0') == std::string::npos || source_.Send(code) != 0) continue;
+    SendPlainText(*text);
+    source_.Send(TF_END_RESOURCE, nullptr, code);
+  }
+  SendPageLayout(kHeaderObject, TF_HEADER, TF_END_HEADER);
+  SendPageLayout(kFooterObject, TF_FOOTER, TF_END_FOOTER);
+  if (!source_.allowsDefinitions) return;
+  SendHitList();
+  SendFont();
+}
+
+void DefinitionSender::SendPlainText(std::string_view text) {
+  while (!text.empty()) {
+    const auto control = std::ranges::find_if(text, [](unsigned char character) { return character < ' '; });
+    size_t taken = static_cast<size_t>(control - text.begin());
+    if (taken > 0) {
+      source_.Send(TF_TEXT, text.data(), taken);
+    } else if (IsLineEnd(text[0])) {
+      source_.Send(TF_END_LINE);
+      taken = text.size() > 1 && IsLineEnd(text[1]) && text[1] != text[0] ? 2 : 1;
+    } else {
+      if (text[0] == '\t') source_.Send(TF_TAB);
+      taken = 1;
+    }
+    text.remove_prefix(taken);
+  }
+}
+
+void DefinitionSender::SendHitList() {
+  const std::string stored = properties_.Read(kHitListProperty).value_or("");
+  if (stored.empty() || stored.size() % kColumnSize != 0 || Reading(stored).U32() != kColumnSize) return;
+  const size_t count = std::min<size_t>(stored.size() / kColumnSize, UINT16_MAX);
+  std::vector<FLTHITLISTCOLUMN> columns(count);
+  std::vector<std::optional<Name>> fields(count);
+  common::ByteReader bytes = Reading(stored);
+  for (size_t i = 0; i < count; ++i) {
+    bytes.U32();
+    columns[i].width = bytes.U32();
+    columns[i].kind = bytes.U32();
+    const tagTAVID field = TakeId(bytes);
+    if (columns[i].kind == FLTHITLIST_FIELD)
+      columns[i].field = fields[i].emplace(Tav_GetFieldNameA, infobase_, field).Text();
+  }
+  source_.Send(TF_PROPERTY_HITLIST, columns.data(), count);
+}
+
+void DefinitionSender::SendFont() {
+  constexpr size_t kNameOffset = 4;
+  const std::string stored = properties_.Read(kFontProperty).value_or("");
+  if (stored.size() < kNameOffset) return;
+  common::ByteReader bytes = Reading(stored);
+  const flt::FontWord word{.points = bytes.U16(), .charSet = bytes.U8(), .family = bytes.U8()};
+  source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxName).c_str(), word.Pack());
+}
+
+void DefinitionSender::SendTitlePage() {
+  const std::string stored = properties_.Read(kTitlePageProperty).value_or("");
+  if (stored.size() < sizeof(tagTAVID)) return;
+  common::ByteReader bytes = Reading(stored);
+  const tagTAVID id = TakeId(bytes);
+  const std::optional<Provided> page = Provide(id);
+  if (!page) return;
+  if (page->kind == ObjectExport::Kind::kOlder) {
+    const std::string handler = objects_.GetHandlerName(id);
+    const FLTOBJECTNAME named{.className = handler.c_str(), .name = page->name.Text()};
+    source_.Send(TF_31_TITLE_PAGE, &named);
+  } else {
+    source_.Send(TF_TITLE_PAGE, page->name.Text());
+  }
+}
+
+void DefinitionSender::SendWallpapers() {
+  std::string property = kWallpaperProperty;
+  for (const char pane : kWallpaperPanes) {
+    property.back() = pane;
+    const std::string stored = properties_.Read(property.c_str()).value_or("");
+    if (stored.size() < sizeof(tagTAVID) + sizeof(uint32_t)) continue;
+    common::ByteReader bytes = Reading(stored);
+    if (const std::optional<Provided> picture = Provide(TakeId(bytes)))
+      source_.Send(TF_WALLPAPER, picture->name.Text(),
+                   flt::WallpaperWord{.pane = pane, .value = bytes.U16()}.Pack());
+  }
+}
+
+// None when the writer has not got the object.
+std::optional<DefinitionSender::Provided> DefinitionSender::Provide(const tagTAVID& id) {
+  if (IsNone(id)) return std::nullopt;
+  const Name name(Tav_GetObjectNameA, infobase_, id);
+  if (!name) {
+    source_.host.LogFailure(0, 512);
+    return std::nullopt;
+  }
+  const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;
+  return kind == ObjectExport::Kind::kNone ? std::nullopt : std::optional(Provided{name, kind});
+}
+
+void DefinitionSender::SendNamedPopups() {
+  objects_.ForEachOfClass(kNamedPopupClass, [&](const tagTAVID& id, const char* name) {
+    std::string size = Properties(infobase_, id).Read(kSizeProperty).value_or("");
+    size.resize(sizeof(uint32_t));
+    common::ByteReader bytes = Reading(size);
+    const FLTNOTE block{.title = name, .width = bytes.U16(), .height = bytes.U16()};
+    const int32_t answer = source_.Send(TF_DEFINE_NAMED_POPUP, &block);
+    if (answer == 0) SendObjectText(id, TF_END_NAMED_POPUP);
+    return answer;
+  });
+}
+
+void DefinitionSender::SendPageLayout(const char* name, TFCODE begin, TFCODE end) {
+  tagTAVID id;
+  if (Tav_GetObjectIDA(infobase_, kLayoutClass, name, &id) == TAV_OK && source_.Send(begin) == 0)
+    SendObjectText(id, end);
+}
+
+// Of text that is damaged, what could be read is sent.
+void DefinitionSender::SendObjectText(const tagTAVID& id, TFCODE end) {
+  std::string text;
+  Content content(Content::Kind::kObject);
+  if (ReadObject(infobase_, id, &text) != TAV_OK || !ReadRecordText(text, Content::Collect, &content))
+    source_.host.LogFailure(0, 512);
+  content.Finish();
+  ContentSender(source_, objects_, content, 1).Send();
+  source_.Send(end);
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,125 @@
+#include "filters/framework/reader/infobase_reader.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
+
+}  // namespace
+
+InfobaseReader::InfobaseReader(const flt::FilterStart& start)
+    : CFromFilter(start), host_(start.session), options_(start.session->toOptions, start.options) {
+  if (!Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
+}
+
+InfobaseReader::InfobaseReader(const flt::FilterStart& start, tagTAV* infobase)
+    : CFromFilter(start), host_(start.session), options_(start.session->toOptions, nullptr) {
+  Attach(infobase, {});
+}
+
+int32_t InfobaseReader::Parse(const std::string& path) {
+  auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
+  options.access = options.fixedAccess = 1;  // for reading, and no more
+  flt::FltStrNCopy(options.passPhrase, GetPassPhrase(), sizeof options.passPhrase);
+  tagTAV* infobase = nullptr;
+  if (Tav_OpenInfobaseA(Tool()->manager, path.c_str(), &options, &infobase) != TAV_OK)
+    return host_.LogFailure(TFERR_NOT_FOUND, 39, path);
+  const int32_t result = flt::Guarded(Tool(), [&] { return Walk(infobase, path); });
+  reader_.reset();
+  Tav_CloseInfobase(infobase);  // and its binder
+  return result;
+}
+
+int32_t InfobaseReader::GetPositionInfo(tagFLTPOSINFO* position) {
+  const tagFLTPOSINFO* const present = reader_ ? reader_->Position() : nullptr;
+  if (!present) return TFERR_NOT_HANDLED;
+  *position = *present;
+  return 0;
+}
+
+int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
+  if (!reader_) return TFERR_NOT_HANDLED;
+  switch (request) {
+    case FLTREQUEST_OUTPUT_OPENED:
+      return reader_->BeginOutput();
+    case FLTREQUEST_OUTPUT_CLOSING:
+      return reader_->EndOutput();
+    case FLTREQUEST_RESEND_DEFINITIONS:
+      return reader_->ResendDefinitions();
+    case FLTREQUEST_RESET:
+      if (Session()->kind != FLTSESSION_EXPORT) return TFERR_NOT_HANDLED;
+      Attach(static_cast<tagTAV*>(data), {});
+      return 0;
+    default:
+      return TFERR_NOT_HANDLED;
+  }
+}
+
+int InfobaseReader::FrTavTxrWrite(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+  std::optional<Reader>& reader = static_cast<InfobaseReader*>(self)->reader_;
+  return reader ? reader->Take(token, a, b) : TFERR_NOT_INITIALIZED;
+}
+
+int InfobaseReader::TakeFromManager(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+  return FrTavTxrWrite(self, token, a, b) == 0;
+}
+
+int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
+  tagTAVPAGE* page = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  auto count = flt::NewRecord<tagTAVCOUNT>();
+  if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK ||
+      Tav_GetCount(page, &count) != TAV_OK)
+    return host_.LogFailure(TFERR_GENERAL, 791);
+
+  Attach(infobase, {path, count.view, !Session()->resendsDefinitions});
+  flt::Check(reader_->BeginOutput());
+  const bool isRead =
+      count.view == 0 || Tav_ReadPageRecordsA(page, 0, count.view, TakeFromManager, this) == TAV_OK;
+  const int32_t failure = isRead || reader_->HasFailed() ? 0 : host_.LogFailure(TFERR_GENERAL, 791);
+  flt::Check(reader_->EndOutput());
+  return failure;
+}
+
+void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk walk) {
+  if (!infobase) flt::Fail(TFERR_PARAMETER);
+  const bool hasPath = !walk.path.empty();
+  flt::Check(reader_.emplace(host_, infobase, options_, Next(), std::move(walk)).CheckPermission());
+  if (hasPath) LogSource(reader_->Start());
+}
+
+std::string InfobaseReader::GetPassPhrase() const {
+  const std::string given = flt::FltOptGetStr(Options(), flt::kPassPhraseOption);
+  const bool isBuilt = Tool()->listKind == STEPIO_INFOBASE && Tool()->buildInfo;
+  return given.empty() && isBuilt ? Tool()->buildInfo->passPhrase : given;
+}
+
+int32_t TermsReader::Walk(tagTAV* infobase, const std::string& path) {
+  Attach(infobase, {path});
+  Send(TF_RECORD_NEW);
+  tagTAVITERATOR* terms = nullptr;
+  int32_t result = Tav_CreateTermIteratorA(infobase, "*", &terms);
+  if (result == TAV_OK) {
+    result = VisitNames(terms, [&](const char* term) {
+      SendText(term);
+      Send(TF_END_LINE);
+      return true;
+    });
+  }
+  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_GENERAL, 39, path);
+}
+
+ISMYFILE IsInfobase(const flt::FileCall& call) {
+  if (call.tool && call.tool->manager)
+    return Tav_GetFileVersionA(call.tool->manager, call.file.c_str()) != 0 ? ISMYFILE_YES : ISMYFILE_NO;
+  if (Tav_Initialize(0) != TAV_OK) return ISMYFILE_NO;
+  uint32_t version = 0;
+  if (tagTAVSESSION* session = nullptr; Tav_CreateSession(&session) == TAV_OK) {
+    version = Tav_GetFileVersionA(session, call.file.c_str());
+    Tav_DestroySession(session);
+  }
+  Tav_Terminate();
+  return version != 0 ? ISMYFILE_YES : ISMYFILE_NO;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,184 @@
+// The part of ContentSender that sends links, popups and notes.
+#include "filters/framework/reader/content_sender.h"
+
+namespace framework::infobase {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+
+template <class Block>
+Block InInfobase(const LinkData& link, Block block) {
+  if (common::LeadsToOtherInfobase(link.type)) {
+    block.infobaseId = &link.infobaseId;
+    block.locator = link.locator.c_str();
+  }
+  return block;
+}
+
+// The text of a popup or a note.
+class Inside {
+ public:
+  Inside(const Source& source, const tagTAVLINKA& link, size_t depth) {
+    const std::string_view text(static_cast<const char*>(link.content), link.contentLength);
+    isReadable = depth < kMaxPopupDepth && ReadRecordText(text, Content::Collect, &content);
+    content.Finish();
+    if (content.PopupField() && source.allowsDefinitions)
+      field_.emplace(Tav_GetFieldNameA, source.infobase, *content.PopupField());
+  }
+  const char* Field() const { return field_ ? field_->Text() : nullptr; }
+
+  Content content{Content::Kind::kPopup};
+  bool isReadable;
+
+ private:
+  std::optional<Name> field_;
+};
+
+}  // namespace
+
+void ContentSender::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
+  if (styleId) {
+    if (const Name style(Tav_GetLinkStyleNameA, source_.infobase, *styleId); style) {
+      if (source_.options.definesOnApply)
+        SendApplied(TF_RESERVED3, style.Text(), Tav_ReadLinkStyleA, *styleId);
+      hasLink_ = BeginLink(link, style.Text());
+      return;
+    }
+  }
+  hasLink_ = BeginLink(link, flt::OnOneLine(link.typeName).c_str());
+}
+
+bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
+  const std::optional<LinkData> data = common::ReadLinkData(link);
+  if (!data) return LogDamage(link.typeName);
+  const char* const text = data->text.c_str();
+  switch (data->type) {
+    case LinkType::kJump:
+    case LinkType::kInterJump:
+      return BeginJump(*data, style);
+    case LinkType::kQuery:
+    case LinkType::kInterQuery:
+    case LinkType::kEndNote:
+      return BeginQuery(*data, style);
+    case LinkType::kObject:
+    case LinkType::kInterObject:
+      return BeginObjectLink(*data, style);
+    case LinkType::kData:
+    case LinkType::kNamedPopup:
+      return BeginLinkByName(*data, style);
+    case LinkType::kPopup:
+      return SendPopup(link, *data, style);
+    case LinkType::kProgram: {
+      const FLTPROGRAMLINK block{.style = style, .command = text};
+      return source_.Send(TF_PROGRAM_LINK, &block) == 0;
+    }
+    case LinkType::kScript:
+      return source_.Send(TF_SCRIPT_LINK, text, style) == 0;
+    case LinkType::kCommand:
+      return source_.Send(TF_COMMAND_LINK, text, style) == 0;
+    case LinkType::kWeb:
+      return source_.Send(TF_WWW_URL_LINK, text, style) == 0;
+    default:
+      return source_.Send(TFX_TAVLINK, &link, style) == 0;
+  }
+}
+
+bool ContentSender::BeginJump(const LinkData& link, const char* style) {
+  FLTJUMPLINK block = InInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
+  if (link.type == LinkType::kInterJump) return source_.Send(TF_JUMP_LINK, &block) == 0;
+  const Name destination(Tav_GetDestinationNameA, source_.infobase, link.id);
+  if (!destination) return source_.host.LogFailure(false, 515);
+  block.destination = destination.Text();
+  return source_.Send(TF_JUMP_LINK, &block) == 0;
+}
+
+bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
+  const bool isOwn = link.type != LinkType::kInterQuery;
+  std::optional<std::string> query = (isOwn ? source_.queries : source_.otherQueries).Decode(link.query);
+  if (!query) return LogDamage(common::GetLinkTypeName(link.type));
+  if (isOwn && source_.isOlder && !source_.takesOlderObjects) query = source_.queries.Modernize(*query);
+
+  if (link.type == LinkType::kEndNote) {
+    const FLTQUERYNOTE block{
+        .title = link.text.c_str(), .width = link.width, .height = link.height, .query = query->c_str()};
+    return source_.Send(TF_ENDNOTE_LINK, &block, style) == 0;
+  }
+  const FLTQUERYLINK block = InInfobase(
+      link, FLTQUERYLINK{.style = style, .query = query->c_str(), .showsOnlyHits = link.showsOnlyHits});
+  return source_.Send(TF_QUERY_LINK, &block) == 0;
+}
+
+bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
+  FLTOBJECTLINK block = InInfobase(link, FLTOBJECTLINK{.style = style, .fitsWindow = link.fitsWindow});
+  if (link.type == LinkType::kInterObject) {
+    block.object = link.name.c_str();
+    block.className = link.className.empty() ? kHandlerObjectsClass : link.className.c_str();
+    return source_.Send(TF_OBJECT_LINK, &block) == 0;
+  }
+  const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
+  if (!name) return source_.host.LogFailure(false, 521);
+  const ObjectExport::Exported object = objects_.Provide(link.id, name.Text());
+  if (!object.IsThere()) return false;
+  const std::string handler = source_.takesOlderObjects ? objects_.GetHandlerName(link.id) : "";
+  block.object = name.Text();
+  block.className = object.kind == ObjectExport::Kind::kOle ? kOleClass : kHandlerObjectsClass;
+  if (source_.takesOlderObjects) block.className = handler.c_str();
+  return source_.Send(TF_OBJECT_LINK, &block) == 0;
+}
+
+bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
+  const bool isData = link.type == LinkType::kData;
+  const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
+  if (!name) return source_.host.LogFailure(false, isData ? 523 : 522);
+  if (isData && !objects_.ProvideData(link.id, name.Text()).IsThere()) return false;
+  return source_.Send(isData ? TF_DATA_LINK : TF_NAMED_POPUP_LINK, name.Text(), style) == 0;
+}
+
+// Content and end follow whatever the writer answers to the beginning. Inside another popup an end alone
+// would be taken for that one's.
+bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
+  const Inside inside(source_, link, depth_);
+  if (inside.isReadable) {
+    const std::string title = data.text.substr(0, kMaxName);
+    const FLTPOPUPLINK block{.style = style,
+                             .title = title.c_str(),
+                             .width = data.width,
+                             .height = data.height,
+                             .field = inside.Field()};
+    source_.Send(TF_POPUP_LINK, &block);
+    ContentSender(source_, objects_, inside.content, depth_ + 1).Send();
+  } else {
+    LogDamage(link.typeName);
+    if (depth_ > 0) return false;
+  }
+  return source_.Send(TF_START_LINK_TEXT) == 0;
+}
+
+void ContentSender::SendNote(const tagTAVLINKA& note) {
+  const std::optional<LinkData> data = common::ReadLinkData(note);
+  if (!data || data->type != LinkType::kPopup) return;
+  const Inside inside(source_, note, depth_);
+  if (inside.isReadable) {
+    const std::string title = data->text.substr(0, kMaxName);
+    const FLTNOTE block{
+        .title = title.c_str(), .width = data->width, .height = data->height, .field = inside.Field()};
+    source_.Send(TF_NOTE, &block);
+    ContentSender(source_, objects_, inside.content, depth_ + 1).Send();
+  } else {
+    LogDamage(note.typeName);
+    if (depth_ > 0) return;
+  }
+  source_.Send(TF_END_NOTE);
+}
+
+void ContentSender::EndLink() {
+  if (std::exchange(hasLink_, false)) source_.Send(TF_END_LINK);
+}
+
+bool ContentSender::LogDamage(const char* type) {
+  source_.host.Log(524, type);
+  return false;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,294 @@
+#include "filters/framework/reader/object_export.h"
+
+#include "common/bytes.h"
+#include "filters/framework/infobase/object_bytes.h"
+#include "platform/code_page.h"
+#include "platform/file.h"
+
+namespace framework::infobase {
+namespace {
+
+// A bitmap that is only linked holds two zero bytes and the path of its file.
+constexpr size_t kLinkFlagSize = 2, kLinkedPathSize = 260;
+
+const char* OrNull(const std::optional<std::string>& text) {
+  return text ? text->c_str() : nullptr;
+}
+
+bool IsSet(const std::optional<std::string>& flag) {
+  return flag && !flag->empty() && flag->front() != 0;
+}
+
+uint16_t ShortAt(const std::string& bytes, size_t offset) {
+  return common::LoadLittle<uint16_t>(reinterpret_cast<const uint8_t*>(bytes.data()) + offset);
+}
+
+bool EndsList(int32_t answer) {
+  return answer == TFERR_NOT_HANDLED || answer == TFERR_NO_MORE_OBJECTS || answer == TFERR_REFUSED;
+}
+
+// A writer that takes an object without its data has it all the same.
+int32_t Accepted(int32_t answer) {
+  return answer == TFERR_TAKEN_WITHOUT_DATA ? 0 : answer;
+}
+
+}  // namespace
+
+// The file of one object's data: the one that the writer has named, or else one that goes with this.
+class ObjectExport::Transfer {
+ public:
+  Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
+    if (!IsEmpty(block.file)) return;
+    temporary_ = owner.NextTempFile();
+    block.file = temporary_.c_str();
+    block.flags |= FLTOBJECT_TEMPORARY;
+  }
+  ~Transfer() {
+    if (!temporary_.empty()) platform::DeleteFile(temporary_);
+  }
+  Transfer(const Transfer&) = delete;
+  Transfer& operator=(const Transfer&) = delete;
+
+ private:
+  std::string temporary_;
+};
+
+ObjectExport::Exported ObjectExport::Provide(const tagTAVID& id, const char* name) {
+  if (!source_.isOlder) {
+    const Name className(Tav_GetObjectClassA, source_.infobase, id);
+    if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, 512)};
+    if (platform::EqualNoCase(className.Text(), kOleClass))
+      return {Kind::kOle, IsDue(id) ? ExportOle(id, name) : 0};
+    if (!platform::EqualNoCase(className.Text(), kHandlerObjectsClass))
+      return {Kind::kNone, TFERR_NOT_HANDLED};
+  }
+  return IsDue(id) ? ExportByHandler(id, name) : Exported{UsualKind()};
+}
+
+ObjectExport::Exported ObjectExport::ProvideData(const tagTAVID& id, const char* name) {
+  if (!IsDue(id)) return {};
+  const Properties properties(source_.infobase, id);
+  const std::optional<std::string> file = properties.ReadText(kDataNameProperty);
+  const std::optional<std::string> type = properties.ReadText(kDataTypeProperty);
+  return {Kind::kNone,
+          ExportOfClass(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
+}
+
+void ObjectExport::ExportTemplates() {
+  ForEachOfClass(kTemplateClass,
+                 [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
+}
+
+void ObjectExport::ExportAll() {
+  const auto provide = [&](const tagTAVID& id, const char* name) { return Provide(id, name).answer; };
+  ForEachOfClass(kDataClass,
+                 [&](const tagTAVID& id, const char* name) { return ProvideData(id, name).answer; });
+  ForEachOfClass(kOleClass, provide);
+  ForEachOfClass(kHandlerObjectsClass, provide);
+  allAreExported_ = true;
+}
+
+void ObjectExport::Forget() {
+  exported_.clear();
+  allAreExported_ = false;
+}
+
+std::string ObjectExport::GetHandlerName(const tagTAVID& id) const {
+  return Properties(source_.infobase, id).ReadText(kHandlerProperty).value_or("");
+}
+
+// True once for each object.
+bool ObjectExport::IsDue(const tagTAVID& id) {
+  return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
+}
+
+void ObjectExport::ForEachOfClass(const char* className,
+                                  const std::function<int32_t(const tagTAVID&, const char*)>& take) {
+  std::vector<std::string> names;
+  source_.Check(ListObjects(source_.infobase, className, &names));
+  for (const std::string& name : names) {
+    tagTAVID id;
+    if (const int32_t result = Tav_GetObjectIDA(source_.infobase, className, name.c_str(), &id)) {
+      source_.host.LogFailure(result, 512);
+    } else if (EndsList(take(id, name.c_str()))) {
+      return;
+    }
+  }
+}
+
+ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const char* name) {
+  constexpr Exported kFailed{Kind::kNone, TFERR_NOT_MADE};
+  const std::string handlerName = GetHandlerName(id);
+  if (handlerName.empty()) {
+    source_.host.Log(514, name);
+    return kFailed;
+  }
+  const auto [handler, isMissing] = FindHandler(source_.host, handlerName.c_str());
+  if (isMissing) return ExportWithoutHandler(id, name, handlerName);
+  if (!handler) return kFailed;
+  if (!handler->CanStoreToFile()) {
+    source_.host.Log(513, handlerName, name);
+    return kFailed;
+  }
+
+  const std::optional<std::string> linked = FindLinkedFile(id, handlerName);
+  const std::optional<std::string> original = linked ? linked : FindOriginalFile(id);
+  FLTOBJECTDEF block{.flags = linked ? FLTOBJECT_LINKED : 0u,
+                     .file = OrNull(linked),
+                     .originalFile = OrNull(original),
+                     .handler = handlerName.c_str()};
+  Exported exported = Offer(name, block);
+  if (exported.answer == 0) {
+    Measure(*handler, id, block);
+    const Transfer transfer(*this, block);
+    if (!linked && handler->StoreToFile(source_.infobase, id, block.format, block.file) != 0) {
+      source_.host.Log(768, handlerName, handler->ErrorText());
+      return kFailed;
+    }
+    exported.answer = Define(exported.kind, name, block);
+  }
+  exported.answer = Accepted(exported.answer);
+  if (exported.answer == 0 && platform::EqualNoCase(handlerName, kHypergraphicHandler))
+    FollowLinks(*handler, id);
+  return exported;
+}
+
+// An embedded object of the older kind needs no handler: its bytes are its file.
+ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
+                                                          const std::string& handlerName) {
+  std::string head;
+  if (ReadObject(source_.infobase, id, &head, kOle1HeadSize) != TAV_OK || !IsOle1Head(head)) {
+    source_.host.Log(516, handlerName, name);
+    return {Kind::kNone, TFERR_NOT_MADE};
+  }
+  FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
+  const auto [kind, answer] = Offer(name, block);
+  if (answer != 0) return {kind, Accepted(answer)};
+  // Who asks for its size wants a picture, which only the handler could make.
+  if (block.flags & FLTOBJECT_WANTS_SIZE) {
+    source_.host.Log(516, handlerName, name);
+    return {Kind::kNone, TFERR_NOT_MADE};
+  }
+  const Transfer transfer(*this, block);
+  if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
+    return {kind, Define(kind, name, block)};
+  source_.host.Log(517, handlerName, name);
+  return {Kind::kNone, TFERR_NOT_MADE};
+}
+
+ObjectExport::Exported ObjectExport::Offer(const char* name, FLTOBJECTDEF& block) const {
+  Exported offered{Kind::kOlder, source_.Send(TF_OK_31_OBJECT, name, &block)};
+  if (offered.answer == TFERR_NOT_HANDLED)
+    offered = {Kind::kByHandler, source_.Send(TF_OK_BRIXA_OBJECT, name, &block)};
+  if (Accepted(offered.answer) != 0) offered.kind = Kind::kNone;
+  return offered;
+}
+
+int32_t ObjectExport::Define(Kind kind, const char* name, const FLTOBJECTDEF& block) const {
+  return source_.Send(kind == Kind::kOlder ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block);
+}
+
+void ObjectExport::Measure(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const {
+  const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
+  if (stored && stored->size() >= sizeof(uint32_t)) {
+    block.width = ShortAt(*stored, 0);
+    block.height = ShortAt(*stored, sizeof(uint16_t));
+  } else if (block.flags & FLTOBJECT_WANTS_SIZE) {
+    const Handler::Size size = handler.Measure(source_.infobase, id).value_or(Handler::Size());
+    block.width = static_cast<uint32_t>(size.width);
+    block.height = static_cast<uint32_t>(size.height);
+  }
+}
+
+std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
+                                                        const std::string& handlerName) const {
+  std::string head;
+  if (!platform::EqualNoCase(handlerName, kBitmapHandler) ||
+      ReadObject(source_.infobase, id, &head, kLinkFlagSize + kLinkedPathSize) != TAV_OK ||
+      head.size() <= kLinkFlagSize || ShortAt(head, 0) != 0)
+    return std::nullopt;
+  return head.c_str() + kLinkFlagSize;
+}
+
+std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) const {
+  std::optional<std::string> file = Properties(source_.infobase, id).ReadText(kOriginalFileProperty);
+  return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
+}
+
+// A chain of hypergraphics may be of any length, so only the first walks it.
+void ObjectExport::FollowLinks(const Handler& handler, const tagTAVID& id) {
+  for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
+    if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
+      linked_.push_back(link.id);
+  if (std::exchange(isFollowingLinks_, true)) return;
+  for (size_t i = 0; i < linked_.size(); ++i) {
+    const tagTAVID target = linked_[i];
+    const Name name(Tav_GetObjectNameA, source_.infobase, target);
+    const Name className(Tav_GetObjectClassA, source_.infobase, target);
+    if (!name) {
+      source_.host.LogFailure(0, 512);
+    } else if (className && platform::EqualNoCase(className.Text(), kDataClass)) {
+      ProvideData(target, name.Text());
+    } else {
+      Provide(target, name.Text());
+    }
+  }
+  linked_.clear();
+  isFollowingLinks_ = false;
+}
+
+int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
+  const Properties properties(source_.infobase, id);
+  const std::optional<std::string> version = properties.Read(kOleVersionProperty);
+  if (!version || version->size() < sizeof(uint16_t)) {
+    source_.host.Log(517, kOleClass, name);
+    return TFERR_NOT_MADE;
+  }
+  FLTOBJECTDEF block{.type = "OLE", .version = ShortAt(*version, 0)};
+  if (IsSet(properties.Read(kOleLinkedProperty))) block.flags |= FLTOBJECT_LINKED;
+  if (IsSet(properties.Read(kOleIconProperty))) block.flags |= FLTOBJECT_ICONIC;
+  if (const int32_t answer = source_.Send(TF_OK_OLE_OBJECT, name, &block)) return Accepted(answer);
+  return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
+}
+
+int32_t ObjectExport::ExportOfClass(const char* className, const tagTAVID& id, const char* name,
+                                    FLTOBJECTDEF block) {
+  const FLTOBJECTNAME named{.className = className, .name = name};
+  if (const int32_t answer = source_.Send(TF_OK_CLASS_OBJECT, &named, &block)) return Accepted(answer);
+  return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, block);
+}
+
+int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
+  const Properties properties(source_.infobase, id);
+  const std::vector<std::string> names = properties.Names();
+  std::vector<std::string> values(names.size());
+  std::vector<FLTOBJECTPROPERTY> list(names.size());
+  for (size_t i = 0; i < names.size(); ++i) {
+    values[i] = properties.Read(names[i].c_str()).value_or("");
+    list[i] = {names[i].c_str(), values[i].data(), static_cast<uint32_t>(values[i].size()),
+               i + 1 < list.size() ? &list[i + 1] : nullptr};
+  }
+  const std::optional<std::string> original = FindOriginalFile(id);
+  return ExportOfClass(
+      kTemplateClass, id, name,
+      {.originalFile = OrNull(original), .properties = list.empty() ? nullptr : list.data()});
+}
+
+int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
+                                FLTOBJECTDEF& block) {
+  const Transfer transfer(*this, block);
+  if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
+    return source_.Send(code, data, &block);
+  source_.host.Log(517, named.className, named.name);
+  return TFERR_NOT_MADE;
+}
+
+std::string ObjectExport::NextTempFile() {
+  if (const int error = folder_.Create()) {
+    const flt::Messages messages(&source_.host.Session());
+    flt::Fail(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)));
+  }
+  return folder_.GetPath() + "/TMF" + std::to_string(++lastTempFile_);
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,71 @@
+// Objects go to the writer as files, each once: when the first use is met, or all before the records.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "filters/framework/infobase/handlers.h"
+#include "filters/framework/infobase/stored.h"
+#include "filters/framework/reader/source.h"
+#include "platform/temp_folder.h"
+
+namespace framework::infobase {
+
+class ObjectExport {
+ public:
+  explicit ObjectExport(const Source& source) : source_(source) {}
+
+  enum class Kind { kNone, kByHandler, kOle, kOlder };
+  struct Exported {
+    Kind kind = Kind::kNone;  // as which it can be placed in the text
+    int32_t answer = 0;       // the writer's, or why it was not asked
+
+    // The writer has an object of that name now, so that links can lead to it.
+    bool IsThere() const { return answer == 0 || answer == TFERR_NOT_REDEFINED; }
+  };
+  // These export the object unless that has been done.
+  Exported Provide(const tagTAVID& id, const char* name);
+  Exported ProvideData(const tagTAVID& id, const char* name);
+
+  void ExportTemplates();
+  // Those that `Provide` and `ProvideData` are asked for.
+  void ExportAll();
+  // For a new output, which has none yet.
+  void Forget();
+
+  // Until `take` gives an answer of the writer that speaks for the rest too.
+  void ForEachOfClass(const char* className,
+                      const std::function<int32_t(const tagTAVID&, const char*)>& take);
+  // The name of an object's handler; empty when it has none.
+  std::string GetHandlerName(const tagTAVID& id) const;
+
+ private:
+  class Transfer;
+
+  bool IsDue(const tagTAVID& id);
+  Kind UsualKind() const { return source_.takesOlderObjects ? Kind::kOlder : Kind::kByHandler; }
+  Exported ExportByHandler(const tagTAVID& id, const char* name);
+  Exported ExportWithoutHandler(const tagTAVID& id, const char* name, const std::string& handlerName);
+  Exported Offer(const char* name, FLTOBJECTDEF& block) const;
+  int32_t Define(Kind kind, const char* name, const FLTOBJECTDEF& block) const;
+  void Measure(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const;
+  std::optional<std::string> FindLinkedFile(const tagTAVID& id, const std::string& handlerName) const;
+  std::optional<std::string> FindOriginalFile(const tagTAVID& id) const;
+  void FollowLinks(const Handler& handler, const tagTAVID& id);
+  int32_t ExportOle(const tagTAVID& id, const char* name);
+  int32_t ExportOfClass(const char* className, const tagTAVID& id, const char* name, FLTOBJECTDEF block);
+  int32_t ExportTemplate(const tagTAVID& id, const char* name);
+  int32_t SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
+                    FLTOBJECTDEF& block);
+  std::string NextTempFile();
+
+  const Source& source_;
+  IdSet exported_;
+  bool allAreExported_ = false;
+  std::vector<tagTAVID> linked_;  // what hypergraphics lead to, and has yet to be looked at
+  bool isFollowingLinks_ = false;
+  platform::TempFolder folder_;
+  uint32_t lastTempFile_ = 0;
+};
+
+}  // namespace framework::infobase

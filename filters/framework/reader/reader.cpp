@@ -1,0 +1,140 @@
+#include "filters/framework/reader/reader.h"
+
+#include "filters/framework/reader/content_sender.h"
+#include "filters/framework/reader/definition_sender.h"
+#include "platform/code_page.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr char kFlatFileWriter[] = "BrixaFlatFile";
+
+// Whether what the session's writer makes is good for reading only, and not for making the infobase again.
+bool OnlyPublishes(const Host& host) {
+  const std::string& name = host.Session().toName;
+  std::string base;
+  flt::IsMainFilter(name, &base);
+  const uikit::Key writers = host.Tool().tools.Sub(FLTTYPE_TO);
+  if (name.empty() || platform::EqualNoCase(base, kFlatFileWriter) || !writers.Sub(name).Exists())
+    return false;
+  std::optional<std::string> converts = writers.Sub(name).Read("Convert");
+  if (!converts) converts = writers.Sub(base).Read("Convert");
+  return flt::LeadingNumber(converts.value_or("")) == 0;
+}
+
+}  // namespace
+
+Reader::Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next,
+               Walk walk)
+    : source_(host, infobase, options, next), objects_(source_), walk_(std::move(walk)) {
+  position_.kind = FLTPOS_RECORD;
+  if (!walk_.path.empty()) position_.file = walk_.path.c_str();
+}
+
+template <class Work>
+int32_t Reader::Attempt(Work work) {
+  if (error_ != 0) return error_;
+  const int32_t result = flt::Guarded(&source_.host.Tool(), [&] {
+    work();
+    return 0;
+  });
+  if (error_ == 0) error_ = result;
+  return error_;
+}
+
+int32_t Reader::CheckPermission() {
+  return Attempt([&] {
+    const bool mayExport = Tav_GetSecurity(source_.infobase) & TAV_RIGHT_EXPORT;
+    if (!mayExport || (!source_.allowsDefinitions && !OnlyPublishes(source_.host))) flt::Fail(TFERR_SECURITY);
+  });
+}
+
+int32_t Reader::BeginOutput() {
+  if (isSendingRecord_) return 0;
+  return Attempt([&] {
+    if (std::exchange(hasSentDefinitions_, true)) return record_.Clear();
+    DefinitionSender(source_, objects_).Send({.allObjects = walk_.hasOneOutput && !source_.isOlder}, [&] {
+      ReportDefinitions();
+    });
+  });
+}
+
+int32_t Reader::ResendDefinitions() {
+  // To the filters behind, these come from a source of their own, as an included file's do.
+  tagFLTSESSION& session = source_.host.Session();
+  tagFLTLINK* const from = std::exchange(session.from, nullptr);
+  ++session.parseDepth;
+  const int32_t result = Attempt([&] {
+    objects_.Forget();
+    DefinitionSender(source_, objects_).Send({.information = false}, [&] { ReportDefinitions(); });
+  });
+  --session.parseDepth;
+  session.from = from;
+  return result;
+}
+
+int32_t Reader::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  return Attempt([&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, a, b); });
+}
+
+int32_t Reader::EndOutput() {
+  if (isSendingRecord_) return error_;
+  return Attempt([&] {
+    if (record_.HasTokens()) SendRecord();
+    if (walk_.hasOneOutput && source_.options.sendsDefinitions && source_.allowsDefinitions &&
+        source_.takesGroups)
+      DefinitionSender(source_, objects_).SendOtherGroups(appliedGroups_);
+  });
+}
+
+void Reader::ReportDefinitions() {
+  if (isSendingRecord_) return;
+  tagFLTPOSINFO position = position_;
+  position.kind = FLTPOS_TEXT;
+  position.text = source_.host.Text(642);
+  position.percent = 0;
+  Report(position);
+}
+
+void Reader::Report(const tagFLTPOSINFO& position) {
+  const int32_t answer =
+      flt::Check(source_.host.Session().sink(TF_STATUS_UPDATE, &position, position.percent));
+  if (answer != 0 && answer != TFERR_NOT_HANDLED) flt::Fail(TFERR_RECORD_STOPPED);
+}
+
+void Reader::SendRecord() {
+  if (std::exchange(isSendingRecord_, true)) return;
+  ++position_.record;
+  record_.Finish();
+  const Content::Heading heading = record_.GetHeading();
+  if (heading != Content::Heading::kUsual) source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
+
+  std::optional<Name> level;
+  if (!IsNone(record_.Level())) level.emplace(Tav_GetLevelNameA, source_.infobase, record_.Level());
+  const char* const levelName = level ? level->Text() : nullptr;
+  const bool hasId = source_.options.sendsRecordIds && !IsNone(record_.Id());
+  source_.Send(TF_RECORD_NEW, levelName, hasId ? &record_.Id() : nullptr);
+  if (levelName) source_.Send(TF_LEVEL_STYLE, levelName);
+  if (walk_.records > 0) {
+    position_.percent = static_cast<uint32_t>(uint64_t{position_.record} * 100 / walk_.records);
+    Report(position_);
+  }
+
+  SendGroups();
+  if (heading == Content::Heading::kFromStart) source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
+  ContentSender(source_, objects_, record_).Send();
+  record_.Clear();
+  isSendingRecord_ = false;
+}
+
+void Reader::SendGroups() {
+  if (!source_.allowsDefinitions) return;
+  for (const tagTAVID& id : record_.Groups()) {
+    if (!source_.takesGroups) return;
+    appliedGroups_.insert(id);
+    if (const Name name(Tav_GetGroupNameA, source_.infobase, id); name)
+      source_.takesGroups = source_.Send(TF_GROUP, name.Text(), &id) != TFERR_NOT_HANDLED;
+  }
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,241 @@
+#include <filesystem>
+
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/testing/infobase_bench.h"
+
+namespace framework::infobase {
+namespace {
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+size_t Count(std::string_view text, std::string_view part) {
+  size_t count = 0;
+  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
+  return count;
+}
+
+class ReaderTest : public InfobaseBench {
+ protected:
+  struct Token {
+    uint32_t code;
+    flt::Word a = {}, b = {};
+  };
+  // What a reader makes of these tokens when its caller feeds it.
+  std::string Feed(std::initializer_list<Token> tokens, std::string_view wishes = "RejectDef=1") {
+    SetWishes(wishes);
+    InfobaseReader reader(Start(), infobase_);
+    EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_OPENED, nullptr, 0), 0);
+    for (const Token& token : tokens)
+      EXPECT_EQ(InfobaseReader::FrTavTxrWrite(&reader, token.code, token.a.value, token.b.value), 0);
+    EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0);
+    return printer_.Take();
+  }
+  void Refuse(std::set<TFCODE> codes, int32_t answer = TFERR_NOT_HANDLED) {
+    answer_ = [=](const flt::Code& code) { return codes.contains(code.code) ? answer : 0; };
+  }
+  void AddPictures() {
+    Put("a", "HyperGraphic b"), Put("b", "HyperGraphic a"), Put("c", "Picture");
+    EXPECT_EQ(Import("DEFINE_BRIXA_OBJECT('a', {file='a' handler='HyperGraphic'}) DEFINE_BRIXA_OBJECT('b', "
+                     "{file='b' handler='HyperGraphic'}) "
+                     "DEFINE_BRIXA_OBJECT('c', {file='c' originalFile='c.gif' handler='Picture'}) RECORD_NEW "
+                     "BRIXA_OBJECT('a') BRIXA_OBJECT('a')"),
+              "");
+  }
+};
+
+TEST_F(ReaderTest, AParagraphsStyleAndCountsComeBeforeItsText) {
+  Import("DEFINE_PARA_STYLE('P', {})");
+  tagTAVID style;
+  Tav_GetParaStyleIDA(infobase_, "P", &style);
+  const tagTAVPARA format{.size = sizeof format, .mask = TAVPARA_ALIGNMENT, .alignment = 4};
+  printer_.hidden.erase(TF_PARA_EXTRAINFO);
+  EXPECT_EQ(Feed({{TXR_TEXT, "a", 1},
+                  {TXR_TAB, 3},
+                  {TXR_NEW_LINE},
+                  {TXR_PARAFORMAT, &format},
+                  {TXR_PARA_STYLE, &style},
+                  {TXR_END_PARA},
+                  {TXR_RECORD_BREAK}}),
+            "RECORD_NEW PARA_STYLE('P') PARAFORMAT({alignment=0}) PARA_EXTRAINFO(-, 0x10003) 'a' TABS(-, 3) "
+            "END_LINE END_PARA PARA_EXTRAINFO");
+  EXPECT_THAT(Feed({{TXR_PARA_STYLE, &style}}, "RejectDef=1;SendStyDefOnApply=1"),
+              HasSubstr("PARA_STYLE('P', {char={bold=0"));
+}
+
+TEST_F(ReaderTest, ClosesATableThatItsRecordLeavesOpenAndSendsRawTokensOnlyWhenAsked) {
+  EXPECT_EQ(Feed({{TXR_BEGIN_TABLE}, {TXR_SPAN_A, 1}, {TXR_RECORD_BREAK}, {TXR_COLBRK}}),
+            "RECORD_NEW BEGIN_TABLE(-, 0x7000) BEGIN_ROW BEGIN_CELL END_TABLE RECORD_NEW");
+  EXPECT_EQ(Feed({{TXR_SPAN_A, 1}, {TXR_SHORT_B}}, "RejectDef=1;SendTXR=1"), "RECORD_NEW 4");
+}
+
+TEST_F(ReaderTest, MakesDoWithWhatTheWriterHandles) {
+  Import(
+      "ADD_LEVEL('H') RECORD_NEW('H') TABS(-, 2) HARD_SPACE BOOKMARK('a') GROUP('g') RECORD_NEW "
+      "BOOKMARK('b') GROUP('g') 'end'");
+  Refuse({TF_LEVEL_STYLE, TF_TABS, TF_HARD_SPACE, TF_BOOKMARK, TF_GROUP});
+  EXPECT_THAT(
+      Records(),
+      testing::MatchesRegex(
+          R"(RECORD_NEW\('H'\) GROUP\('g', #[0-9]+\) (TABS\(-, 1\) TAB ){2}HARD_SPACE ' ' BOOKMARK\('a'\) RECORD_NEW 'end')"));
+}
+
+TEST_F(ReaderTest, SendsNothingAfterAnErrorAndLeavesNoFileBehind) {
+  AddPictures();
+  Import(
+      "TITLE('t') ADD_LEVEL('H') DEFINE_GROUP('g') HEADER 'h' END_HEADER RECORD_NEW('H') NOTE 'n' END_NOTE "
+      "RECORD_NEW 'b'");
+  std::filesystem::create_directory("temp");
+  setenv("TEMP", (folder_ + "/temp").c_str(), 1);
+  for (int last = 1, sent = last; sent >= last; ++last) {
+    sent = 0;
+    answer_ = [&](const flt::Code&) { return ++sent == last ? TFERR_FILE : 0; };
+    const std::string codes = Export();
+    EXPECT_EQ(codes.ends_with(" => -903"), sent == last) << codes;
+    EXPECT_LE(sent, last);
+    EXPECT_TRUE(std::filesystem::is_empty("temp"));
+    if (sent == last) ++sent;
+  }
+  unsetenv("TEMP");
+  EXPECT_EQ(Said(), "");
+  answer_ = nullptr;
+  passed_.answer = [](const flt::Code& code) { return code.number > 0 ? TFERR_CANCELLED : 0; };
+  EXPECT_EQ(Records(), "RECORD_NEW('H') => -906");
+}
+
+TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjectsAgain) {
+  AddPictures();
+  Import("RECORD_NEW BRIXA_OBJECT('a') 'first'");
+  Save();
+  session_.resendsDefinitions = true;
+  InfobaseReader reader(Start("{Options:RecID=0}"));
+  int records = 0;
+  answer_ = [&](const flt::Code& code) {
+    if (code.code != TF_RECORD_NEW || ++records != 2) return 0;
+    for (const FLTREQUEST request :
+         {FLTREQUEST_OUTPUT_CLOSING, FLTREQUEST_OUTPUT_OPENED, FLTREQUEST_RESEND_DEFINITIONS})
+      EXPECT_EQ(reader.Request(request, nullptr, 0), 0);
+    return 0;
+  };
+  EXPECT_EQ(reader.Parse(path_), 0);
+  const std::string codes = printer_.Take();
+  EXPECT_EQ(Count(codes, "DEFINE_LEVEL_STYLE"), 2);
+  EXPECT_THAT(codes, EndsWith("BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
+  // The two lead to each other, and nothing to the third.
+  EXPECT_THAT(files_, ElementsAre("HyperGraphic b", "HyperGraphic a", "HyperGraphic b", "HyperGraphic a"));
+}
+
+TEST_F(ReaderTest, TheWriterChoosesFileAndFormatOfAnObjectOrTakesItWithoutData) {
+  AddPictures();
+  answer_ = [](const flt::Code& code) -> int32_t {
+    if (code.code != TF_OK_BRIXA_OBJECT) return 0;
+    if (code.Name() != "c") return TFERR_TAKEN_WITHOUT_DATA;
+    FLTOBJECTDEF& block = *code.Block<FLTOBJECTDEF>();
+    block.file = "chosen", block.format = "WMF", block.flags |= FLTOBJECT_WANTS_SIZE;
+    return 0;
+  };
+  const std::string codes = Export();
+  EXPECT_THAT(codes, HasSubstr("DEFINE_BRIXA_OBJECT('c', {flags=0x10000 file='chosen' originalFile='c.gif' "
+                               "handler='Picture' format='WMF' width=30 height=40})"));
+  EXPECT_THAT(codes, EndsWith("RECORD_NEW BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
+  EXPECT_THAT(files_, ElementsAre("PictureWMF"));
+  EXPECT_EQ(Get("chosen"), "PictureWMF");
+}
+
+TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
+  Put("linked", "bytes");
+  for (const char* handler : {"Bitmap", "Picture", "Nobody"}) {
+    tagTAVID id;
+    ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, handler, &id), TAV_OK);
+    ReplaceObject(infobase_, id, std::string("\0\0linked", 8));
+    Properties(infobase_, id).WriteText(kHandlerProperty, handler);
+  }
+  EXPECT_THAT(
+      Export(),
+      HasSubstr(
+          "DEFINE_BRIXA_OBJECT('Bitmap', {flags=1 file='linked' originalFile='linked' handler='Bitmap'})"));
+  EXPECT_THAT(files_, ElementsAre("bytes", std::string("\0\0linked", 8)));
+  EXPECT_EQ(Said(), "Nobody Object Handler not found; 'Nobody' not exported");
+}
+
+TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
+  const auto link = [](const char* type, std::string_view data, std::string_view content = {}) {
+    tagTAVLINKA record{sizeof record,
+                       "",
+                       static_cast<uint32_t>(data.size()),
+                       data.data(),
+                       static_cast<uint32_t>(content.size()),
+                       content.data()};
+    strcpy(record.typeName, type);
+    return record;
+  };
+  const tagTAVLINKA cut = link("Inter Infobase Jump", "\1"), popup = link("Popup", "", "\x13");
+  EXPECT_EQ(Feed({{TXR_LINK, &cut}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW 'a'");
+  EXPECT_EQ(Said(), "Damaged data in a link of type 'Inter Infobase Jump'");
+  Refuse({TF_START_LINK_TEXT}, TFERR_REFUSED);
+  EXPECT_EQ(Feed({{TXR_LINK, &popup}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW START_LINK_TEXT 'a'");
+}
+
+TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
+  std::string content = "deepest";
+  const auto wrap = [&] {
+    tagTAVLINKA popup = common::MakeLink(common::LinkType::kPopup, {});
+    popup.content = content.data(), popup.contentLength = static_cast<uint32_t>(content.size());
+    return popup;
+  };
+  for (int depth = 0; depth < 40; ++depth) {
+    Trouble trouble;
+    const Host host(&session_);
+    MemorySink sink(host, trouble);
+    const tagTAVLINKA popup = wrap();
+    sink.WriteToken(TXR_LINK, Word(&popup));
+    content = sink.Finish();
+  }
+  const tagTAVLINKA popup = wrap();
+  const std::string codes = Feed({{TXR_LINK, &popup}});
+  EXPECT_EQ(Count(codes, "POPUP_LINK"), 32);
+  EXPECT_EQ(Count(codes, "START_LINK_TEXT"), 32);
+}
+
+TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {
+  printer_.hidden.erase(TF_REV_DATE);
+  Properties(infobase_).Write("ATH", std::string("A\r\n\r\nB\t\1\xE4\0", 10));
+  Properties(infobase_).Write(kHitListProperty, std::string(30, '\x1C'));
+  EXPECT_THAT(
+      Export("InfoInfo=2;NormLevelNULL=1"),
+      testing::AllOf(HasSubstr("DEFINE_LEVEL_STYLE(-, "), Not(HasSubstr("REV_DATE")),
+                     EndsWith("AUTHOR 'A' END_LINE END_LINE 'B' TAB '\\xE4' END_RESOURCE(-, AUTHOR)")));
+  EXPECT_THAT(Export(), HasSubstr("REV_DATE"));
+  EXPECT_THAT(Export("InfoInfo=0"), Not(HasSubstr("AUTHOR")));
+}
+
+TEST_F(ReaderTest, OpensWithThePassPhraseOfItsOptionsOrOfTheBuild) {
+  auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+  options.encryption = 2;
+  strcpy(options.passPhrase, "secret");
+  ASSERT_EQ(Tav_CreateInfobaseA(tool_.manager, "locked.tav", &options, &infobase_), TAV_OK);
+  Import("RECORD_NEW 'Zebra apple'");
+  Save();
+  _FLTBUILDINFO build{.passPhrase = "secret"};
+  tool_.buildInfo = &build;
+  EXPECT_EQ(ReadFile<TermsReader>("locked.tav"), " => -902");
+  EXPECT_EQ(TakeLog().size(), 1);
+  EXPECT_EQ(ReadFile<TermsReader>("locked.tav", "{Options:PassPhrase=secret}"),
+            "RECORD_NEW 'apple' END_LINE 'zebra' END_LINE");
+  tool_.listKind = STEPIO_INFOBASE;
+  EXPECT_THAT(ReadFile<InfobaseReader>("locked.tav"), EndsWith("'Zebra apple'"));
+}
+
+TEST_F(ReaderTest, KnowsAnInfobaseWithAndWithoutAManagerSession) {
+  Save();
+  tagTOOLSESSION bare;
+  for (tagTOOLSESSION* tool : {&tool_, &bare}) {
+    EXPECT_EQ(IsInfobase({tool, nullptr, path_}), ISMYFILE_YES);
+    EXPECT_EQ(IsInfobase({tool, nullptr, Put("other.tav", std::string(5000, 'x'))}), ISMYFILE_NO);
+  }
+}
+
+}  // namespace
+}  // namespace framework::infobase

@@ -1,0 +1,65 @@
+#include "filters/framework/reader/source.h"
+
+namespace framework::infobase {
+namespace {
+
+// The values of the option "InfoInfo".
+enum : int32_t { kNoInformation = 0, kAllInformation = 1, kInformationWithoutDate = 2 };
+
+int32_t ReadWish(const tagFLTOPTREAD* writer, const char* name, int32_t otherwise = 0) {
+  return flt::FltOptGetSectionInt(writer, FLTTYPE_FROM, name, otherwise);
+}
+
+bool IsOpenedAsOwner(tagTAV* infobase) {
+  uint32_t isOwner = 0;
+  return Tav_IsOpenedAsOwner(infobase, &isOwner) == TAV_OK && isOwner;
+}
+
+}  // namespace
+
+ReaderOptions::ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* own)
+    : sendsDefinitions(!ReadWish(writer, "RejectDef")),
+      sendsTokens(ReadWish(writer, "SendTXR")),
+      namesNormalLevel(!ReadWish(writer, "NormLevelNULL")),
+      definesOnApply(ReadWish(writer, "SendStyDefOnApply")),
+      sendsRecordIds(!own || flt::FltOptGetInt(own, "RecID", 0)),
+      sendsInformation(ReadWish(writer, "InfoInfo", kAllInformation) != kNoInformation),
+      sendsRevisionDate(ReadWish(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate) {}
+
+Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next)
+    : host(host),
+      infobase(infobase),
+      options(options),
+      next(next),
+      isOlder(Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion),
+      allowsDefinitions(isOlder || IsOpenedAsOwner(infobase)),
+      queries(host, infobase),
+      otherQueries(host, nullptr) {}
+
+void Source::Check(int32_t result) const {
+  if (result != TAV_OK) flt::Fail(host.LogFailure(TFERR_GENERAL, 791));
+}
+
+CharDefinition::CharDefinition(Read read, tagTAV* infobase, const tagTAVID& id) {
+  if (read(infobase, &id, &format_) != TAV_OK) return;
+  format_.size = sizeof format_;
+  block_.charFormat = &format_;
+}
+
+StyleDefinition::StyleDefinition(Read read, tagTAV* infobase, const tagTAVID& id) {
+  auto style = flt::NewRecord<tagTAVSTYLE>();
+  if (read(infobase, &id, &style, &paraFormat_, &charFormat_) != TAV_OK) return;
+  charFormat_.size = sizeof charFormat_;
+  paraFormat_.size = sizeof paraFormat_;
+  flt::FltCheckParaAttr(&paraFormat_, true);
+  block_.charFormat = &charFormat_;
+  block_.paraFormat = &paraFormat_;
+
+  if (IsNone(style.next) || (style.nextMode != FLTNEXT_LEVEL && style.nextMode != FLTNEXT_PARA_STYLE)) return;
+  next_.emplace(style.nextMode == FLTNEXT_LEVEL ? Tav_GetLevelNameA : Tav_GetParaStyleNameA, infobase,
+                style.next);
+  block_.nextName = next_->Text();
+  if (block_.nextName) block_.nextKind = style.nextMode;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,61 @@
+#include "filters/framework/writer/context.h"
+
+#include "filters/kit/formats.h"
+
+namespace framework::infobase {
+namespace {
+
+// The members of a format that are not zero.
+uint32_t FindSetMembers(const tagTAVCHARA& format) {
+  const bool set[] = {
+      format.bold != 0,      format.italic != 0,    format.underline != 0,
+      format.strikeout != 0, format.hidden != 0,    format.attribute6 != 0,
+      format.outline != 0,   format.shadow != 0,    format.fontName[0] || format.fontFamily || format.charSet,
+      format.fontSize != 0,  format.textColor != 0, format.backColor != 0,
+      format.offset != 0};
+  uint32_t mask = 0;
+  for (size_t bit = 0; bit < std::size(set); ++bit) mask |= uint32_t{set[bit]} << bit;
+  return mask;
+}
+
+}  // namespace
+
+bool Context::Excludes(uint32_t codeClass) const {
+  switch (kind) {
+    case Kind::kPageLayout:
+      return codeClass & TFEXCLUDE_HEADER;
+    case Kind::kInformation:
+      return codeClass & TFEXCLUDE_INFORMATION;
+    case Kind::kRecords:
+      return codeClass & TFEXCLUDE_TOP;
+    default:
+      return codeClass & TFEXCLUDE_POPUP;
+  }
+}
+
+void Context::SwitchAttributes(const tagTAVCHARA& switches) {
+  flt::FltMergeCharAttr(&attributes, &switches);
+  attributes.mask &= ~(FindSetMembers(switches) & ~switches.mask);
+  sink->WriteToken(TXR_CHARFORMAT, Word(&attributes));
+}
+
+void Context::EndHighlighter() {
+  if (highlighter) sink->WriteToken(TXR_HIGHLIGHTER, 0, Word(&*highlighter));
+  highlighter.reset();
+}
+
+void Context::EndLink() {
+  if (std::exchange(hasLink, false)) sink->WriteToken(TXR_LINK);
+}
+
+void Context::EndCharStyle() {
+  if (std::exchange(hasCharStyle, false)) sink->WriteToken(TXR_CHAR_STYLE);
+}
+
+void Context::EndSpans() {
+  EndHighlighter();
+  EndLink();
+  EndCharStyle();
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,185 @@
+#include "filters/framework/writer/definitions.h"
+
+#include <algorithm>
+
+#include "filters/framework/writer/kinds.h"
+#include "platform/code_page.h"
+
+namespace framework::infobase {
+
+// An item that is no more than a character format.
+struct Definitions::Kind {
+  uint32_t text;
+  decltype(&Tav_AddCharStyleA) add;
+  decltype(&Tav_GetCharStyleIDA) getId;
+  decltype(&Tav_WriteCharStyleA) write;
+};
+
+namespace {
+
+constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
+
+struct Named {
+  uint32_t text;
+  decltype(&Tav_RenameLevelA) rename;
+  decltype(&Tav_RemoveLevelA) remove;
+};
+// In the order of their codes. The codes for objects follow.
+constexpr Named kNamed[] = {{kLevelText, Tav_RenameLevelA, Tav_RemoveLevelA},
+                            {kParaStyleText, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
+                            {kCharStyleText, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
+                            {kLinkStyleText, Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA},
+                            {kFieldText, Tav_RenameFieldA, Tav_RemoveFieldA},
+                            {kHighlighterText, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
+                            {kGroupText, Tav_RenameGroupA, Tav_RemoveGroupA}};
+
+// What a code of the renames or removals is about.
+struct Subject {
+  Subject(const Host& host, size_t place, const void* data) : name(static_cast<const char*>(data)) {
+    if (place < std::size(kNamed)) {
+      named = &kNamed[place];
+      kind = host.Text(named->text);
+    } else if (place == TF_RENAME_CLASS_OBJECT - TF_RENAME_LEVEL) {
+      className = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->className);
+      name = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->name);
+      kind = host.Text(kObjectText);
+    } else {
+      kind = className = place == TF_RENAME_OLE_OBJECT - TF_RENAME_LEVEL ? kOleClass : kHandlerObjectsClass;
+    }
+  }
+
+  int32_t Report(const Host& host, int32_t result) const {
+    if (result == TAV_NOT_FOUND) {
+      host.Log(51, kind, name);
+    } else if (result != TAV_OK) {
+      host.LogFailure(result, 48, kind);
+    }
+    return result;
+  }
+
+  const char* name;
+  const Named* named = nullptr;  // null for an object
+  const char* className = nullptr;
+  const char* kind;
+};
+
+}  // namespace
+
+std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr_t number) {
+  static constexpr Kind kCharStyle{kCharStyleText, Tav_AddCharStyleA, Tav_GetCharStyleIDA,
+                                   Tav_WriteCharStyleA},
+      kLinkStyle{kLinkStyleText, Tav_AddLinkStyleA, Tav_GetLinkStyleIDA, Tav_WriteLinkStyleA},
+      kHighlighter{kHighlighterText, Tav_AddHighlighterA, Tav_GetHighlighterIDA, Tav_WriteHighlighterA};
+  const auto name = static_cast<const char*>(data);
+  const tagFLTCHARDEF* const block = Pointer<tagFLTCHARDEF>(number);
+  const auto value = static_cast<uint32_t>(number);
+
+  if (code >= TF_RENAME_LEVEL && code <= TF_RENAME_CLASS_OBJECT && code != TF_RENAME_31_OBJECT)
+    return Rename(code, data, Pointer<char>(number));
+  if (code >= TF_REMOVE_LEVEL && code <= TF_REMOVE_CLASS_OBJECT && code != TF_REMOVE_31_OBJECT)
+    return Remove(code, data);
+  switch (code) {
+    case TF_ADD_LEVEL:
+      return levels_.Add(name);
+    case TF_DEFINE_LEVEL_STYLE:
+      return levels_.Define(name, flt::Code{code, data, number}.StyleDefinition());
+    case TF_DEFINE_PARA_STYLE:
+      return levels_.DefineParaStyle(name, flt::Code{code, data, number}.StyleDefinition());
+    case TF_DEFINE_CHAR_STYLE:
+      return DefineFormat(kCharStyle, name, *block, block->mode);
+    case TF_DEFINE_LINK_STYLE:
+      return DefineFormat(kLinkStyle, name, *block, 0);
+    case TF_DEFINE_PEN:
+      return DefineFormat(kHighlighter, name, *block, block->mode);
+    case TF_DEFINE_FIELD:
+      return DefineField(name, flt::Code{code, data, number}.FieldDefinition());
+    case TF_DEFINE_GROUP: {
+      tagTAVID id;
+      return DefineGroup(name, Pointer<tagTAVID>(number), &id);
+    }
+    case TF_TITLE:
+      return SetTitle(name, value);
+    case TF_TITLE_PAGE:
+      return SetObjectProperty(kTitlePageProperty, name, value, {});
+    case TF_WALLPAPER:
+      return SetWallpaper(name, flt::WallpaperWord::Of(number));
+    case TF_RECONCILE_OPTION:
+      return host_.CheckDefinition(properties_.Write(kReconcileProperty, {name, kReconcileSize}),
+                                   kPropertyText);
+    case TF_DEFAULT_PARTITION:
+      return SetDefaultPartition(name, value);
+    case TF_DEFINE_PROPERTY:
+      return SetProperty(name, *Pointer<FLTPROPERTYDEF>(number));
+    case TF_PROPERTY_HITLIST:
+      return SetHitList(static_cast<const FLTHITLISTCOLUMN*>(data), flt::HitListWord::Of(number));
+    case TF_PROPERTY_TAV_FONT:
+      return SetFont(OrEmpty(name), flt::FontWord::Of(number));
+    default:
+      return std::nullopt;
+  }
+}
+
+int32_t Definitions::DefineGroup(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  int32_t result = Tav_GetGroupIDA(infobase_, name, id);
+  if (result == TAV_NOT_FOUND) result = Tav_AddGroupA(infobase_, name, wanted, id);
+  return host_.CheckDefinition(result, kGroupText);
+}
+
+int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block,
+                                  uint32_t mode) {
+  const tagTAVCHARA* const format = block.charFormat ? block.charFormat : &kNoFormat;
+  tagTAVID id;
+  int32_t result = kind.add(infobase_, name, format, block.id, &id);
+  if (result == TAV_EXISTS) {
+    if (mode != FLTDEF_REPLACE) return 0;
+    result = kind.getId(infobase_, name, &id);
+    if (result == TAV_OK) result = kind.write(infobase_, &id, format);
+  }
+  return host_.CheckDefinition(result, kind.text);
+}
+
+int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& block) {
+  const uint32_t picture =
+      block.type != kTextField && !IsEmpty(block.picture) ? FindPicture(block.type, block.picture) : 0;
+  const int32_t result =
+      Tav_AddFieldA(infobase_, name, block.type, block.indexOptions,
+                    block.charFormat ? block.charFormat : &kNoFormat, picture, block.id, nullptr);
+  return result == TAV_EXISTS && block.mode != FLTDEF_REPLACE ? 0 : host_.CheckDefinition(result, kFieldText);
+}
+
+uint32_t Definitions::FindPicture(uint32_t type, const char* picture) {
+  const auto [entry, isNew] = pictures_.try_emplace(type);
+  std::vector<std::string>& known = entry->second;
+  char text[kPictureSize];
+  while (isNew &&
+         Tav_GetFieldPictureA(infobase_, type, static_cast<uint32_t>(known.size()), text, nullptr) == TAV_OK)
+    known.emplace_back(text);
+
+  auto found = std::ranges::find(known, picture);
+  if (found != known.end()) return static_cast<uint32_t>(found - known.begin());
+  if (type == kDateField)
+    found =
+        std::ranges::find_if(known, [&](const auto& other) { return platform::EqualNoCase(other, picture); });
+  if (found == known.end()) found = known.begin();
+  host_.Log(69, picture, known.empty() ? "" : found->c_str());
+  return static_cast<uint32_t>(found - known.begin());
+}
+
+int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) {
+  if (code == TF_RENAME_LEVEL) levels_.CreatePending();
+  const Subject subject(host_, code - TF_RENAME_LEVEL, data);
+  const int32_t result = subject.named
+                             ? subject.named->rename(infobase_, subject.name, newName)
+                             : Tav_RenameObjectA(infobase_, subject.className, subject.name, newName);
+  return subject.Report(host_, result);
+}
+
+int32_t Definitions::Remove(TFCODE code, const void* data) {
+  if (code == TF_REMOVE_LEVEL) levels_.CreatePending();
+  const Subject subject(host_, code - TF_REMOVE_LEVEL, data);
+  const int32_t result = subject.named ? subject.named->remove(infobase_, subject.name)
+                                       : Tav_DestroyObjectA(infobase_, subject.className, subject.name);
+  return subject.Report(host_, result);
+}
+
+}  // namespace framework::infobase

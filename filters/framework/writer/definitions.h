@@ -1,0 +1,50 @@
+// The codes that define, rename and remove styles, fields and groups, and those that set the infobase's
+// properties.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "filters/framework/infobase/stored.h"
+#include "filters/framework/writer/levels.h"
+
+namespace framework::infobase {
+
+class Definitions {
+ public:
+  Definitions(const Host& host, tagTAV* infobase, Levels& levels)
+      : host_(host), infobase_(infobase), levels_(levels), properties_(infobase) {}
+
+  // The code's result; none for a code that is not one of these.
+  std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
+
+  // Finds a group, or adds it. The result is that of a code.
+  int32_t DefineGroup(const char* name, const tagTAVID* wanted, tagTAVID* id);
+
+ private:
+  struct Kind;
+
+  int32_t DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block, uint32_t mode);
+  int32_t DefineField(const char* name, const tagFLTFIELDDEF& block);
+  uint32_t FindPicture(uint32_t type, const char* picture);
+  int32_t Rename(TFCODE code, const void* data, const char* newName);
+  int32_t Remove(TFCODE code, const void* data);
+
+  int32_t SetTitle(const char* title, uint32_t mode);
+  int32_t SetObjectProperty(const char* property, const char* object, uint32_t mode, std::string_view more);
+  int32_t SetWallpaper(const char* object, flt::WallpaperWord word);
+  int32_t SetDefaultPartition(const char* level, uint32_t mode);
+  int32_t SetProperty(const char* name, const FLTPROPERTYDEF& block);
+  int32_t SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWord word);
+  int32_t SetFont(const char* name, flt::FontWord word);
+
+  const Host& host_;
+  tagTAV* infobase_;
+  Levels& levels_;
+  Properties properties_;
+  std::map<uint32_t, std::vector<std::string>> pictures_;  // by the type of field
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,5 @@
+#include "filters/kit/entry_points.h"
+
+#include "filters/framework/writer/infobase_writer.h"
+
+FLT_WRITER(Infobase, framework::infobase::InfobaseWriter)

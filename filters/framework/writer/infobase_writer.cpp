@@ -1,0 +1,74 @@
+#include "filters/framework/writer/infobase_writer.h"
+
+namespace framework::infobase {
+namespace {
+
+// The values of the option "EmptyRec": what a new record does while the last one is empty.
+enum : int32_t { kEmptyIgnores = 0, kEmptyBeginsRecord = 1, kEmptyEndsParagraph = 2, kEmptyEndsLine = 3 };
+
+TFCODE GetEmptyRecordCode(int32_t option) {
+  switch (option) {
+    case kEmptyIgnores:
+      return TF_NONE;
+    case kEmptyEndsParagraph:
+      return TF_END_PARA;
+    case kEmptyEndsLine:
+      return TF_END_LINE;
+    default:
+      return TF_RECORD_NEW;
+  }
+}
+
+}  // namespace
+
+InfobaseWriter::InfobaseWriter(const flt::FilterStart& start) : CToFilter(start), host_(start.session) {
+  if (!Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
+}
+
+InfobaseWriter::InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, TXRPROC proc, void* context)
+    : CToFilter(start), host_(start.session) {
+  if (!infobase) flt::Fail(TFERR_PARAMETER);
+  if (const int32_t result = writer_.emplace(host_, infobase, ReadOptions(), proc, context).Start()) {
+    FailBecause(result, Tav_GetErrorA());
+    flt::Fail(host_.LogFailure(result, 47));
+  }
+}
+
+int32_t InfobaseWriter::Open(const std::string& path) {
+  if (const int32_t result = Close()) return result;
+  tagTAV* created = nullptr;
+  if (Tav_CreateInfobaseA(Tool()->manager, path.c_str(), nullptr, &created) == TAV_OK) {
+    own_ = created;
+    if (writer_.emplace(host_, own_, ReadOptions()).Start() == TAV_OK) return 0;
+  }
+  host_.LogFailure(TFERR_FILE, 41, path);
+  writer_.reset();
+  if (own_) Tav_CloseInfobase(std::exchange(own_, nullptr));
+  return TFERR_FILE;
+}
+
+int32_t InfobaseWriter::WriteCode(const flt::Code& code) {
+  return writer_ ? writer_->WriteCode(code.code, code.data, code.number) : TavFltWriteCode(code);
+}
+
+int32_t InfobaseWriter::Close() {
+  int32_t result = 0;
+  if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
+  writer_.reset();
+  if (!own_) return result;
+  if (Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
+    // The manager's own code is positive, and would count as success.
+    if (result == 0) result = FailBecause(TFERR_GENERAL, Tav_GetErrorA());
+    host_.LogFailure(result, 770);
+  }
+  Tav_CloseInfobase(std::exchange(own_, nullptr));
+  return result;
+}
+
+Writer::Options InfobaseWriter::ReadOptions() const {
+  return {.recordCode = flt::FltOptGetUlNum(Options(), "RecNewRemap", 0),
+          .emptyRecordCode = GetEmptyRecordCode(flt::FltOptGetInt(Options(), "EmptyRec", kEmptyBeginsRecord)),
+          .mergesLevels = flt::FltOptGetInt(Options(), "MergeLevels", 0) != 0};
+}
+
+}  // namespace framework::infobase

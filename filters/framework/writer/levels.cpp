@@ -1,0 +1,215 @@
+#include "filters/framework/writer/levels.h"
+
+#include <algorithm>
+
+#include "filters/framework/infobase/stored.h"
+#include "filters/framework/writer/kinds.h"
+#include "filters/kit/formats.h"
+#include "platform/code_page.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr uint32_t kAllMembers = UINT32_MAX;
+constexpr tagTAVID kNormalLevel{};
+constexpr tagTAVSTYLE kNoNext{sizeof(tagTAVSTYLE)};
+
+std::string GetNormalName(tagTAV* infobase) {
+  char name[TAV_NAME_SIZE] = "";
+  Tav_GetLevelNameA(infobase, &kNormalLevel, name);
+  return name;
+}
+
+// The manager wants every member.
+void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
+  tagTAVCHARA wholeChar;
+  flt::FltSetDefaultCharAttr(&wholeChar);
+  flt::FltMergeCharAttr(&wholeChar, &charFormat);
+  tagTAVPARA wholePara;
+  flt::FltSetDefaultParaAttr(&wholePara);
+  flt::FltMergeParaAttr(&wholePara, &paraFormat);
+  wholeChar.mask = wholePara.mask = kAllMembers;
+  flt::FltCheckParaAttr(&wholePara, true);
+  charFormat = wholeChar;
+  paraFormat = wholePara;
+}
+
+int32_t First(int32_t earlier, int32_t later) {
+  return earlier != 0 ? earlier : later;
+}
+
+}  // namespace
+
+Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* block)
+    : name(std::move(name)), isDefined(block != nullptr) {
+  if (!block) return;
+  mode = block->mode;
+  if (block->charFormat) charFormat = *block->charFormat;
+  if (block->paraFormat) paraFormat = *block->paraFormat;
+  nextKind = block->nextKind;
+  nextName = OrEmpty(block->nextName);
+}
+
+Levels::Levels(const Host& host, tagTAV* infobase, Options options)
+    : host_(host),
+      infobase_(infobase),
+      options_(options),
+      normalName_(GetNormalName(infobase)),
+      normal_(normalName_, nullptr) {}
+
+int32_t Levels::Add(const char* name) {
+  if (IsNormal(name)) return 0;
+  if (FindPending(name)) return TFERR_NOT_REDEFINED;
+  pending_.emplace_back(name, nullptr);
+  hasNews_ = true;
+  return 0;
+}
+
+int32_t Levels::Define(const char* name, const tagFLTCHARPARADEF& block) {
+  hasNews_ = true;
+  Definition given(name ? name : normalName_, &block);
+  if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
+    // What is due to the normal level would otherwise come later, and undo this.
+    const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
+    return First(earlier, MergeInto(id, given));
+  }
+  Definition* entry = IsNormal(name) ? &normal_ : FindPending(name);
+  if (!entry) entry = &pending_.emplace_back(name, nullptr);
+  if (entry->isDefined && block.mode != FLTDEF_REPLACE) return TFERR_NOT_REDEFINED;
+  *entry = std::move(given);
+  normalIsDue_ |= entry == &normal_;
+  return 0;
+}
+
+int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block) {
+  Definition style(name, &block);
+  Complete(style.charFormat, style.paraFormat);
+  const tagTAVSTYLE next = FindNext(style.nextKind, style.nextName).value_or(kNoNext);
+  tagTAVID id;
+  const int32_t result =
+      Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, block.id, &id);
+  if (result == TAV_EXISTS) return 0;
+  if (result != TAV_OK) return host_.CheckDefinition(result, kParaStyleText);
+  LinkLater(false, id, style);
+  hasNews_ = true;
+  return 0;
+}
+
+int32_t Levels::CreatePending() {
+  if (!std::exchange(hasNews_, false)) return 0;
+  int32_t result = WriteNormalLevel();
+  if (options_.merges && !pending_.empty()) result = First(result, MergePending());
+  for (const Definition& level : std::exchange(pending_, {}))
+    result = First(result, Write(level.name, level));
+  return First(result, LinkWhatCan());
+}
+
+std::optional<tagTAVID> Levels::Find(const char* name) const {
+  if (!merged_.empty()) {
+    if (const auto found = merged_.find(platform::ToLower(name)); found != merged_.end())
+      return found->second;
+  }
+  tagTAVID id;
+  return Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK ? std::optional(id) : std::nullopt;
+}
+
+bool Levels::IsNormal(const char* name) const {
+  return !name || platform::EqualNoCase(name, normalName_);
+}
+
+Levels::Definition* Levels::FindPending(const char* name) {
+  const auto found = std::ranges::find_if(
+      pending_, [&](const Definition& level) { return platform::EqualNoCase(level.name, name); });
+  return found == pending_.end() ? nullptr : &*found;
+}
+
+int32_t Levels::MergeInto(const tagTAVID& id, const Definition& given) {
+  tagTAVSTYLE next = kNoNext;
+  tagTAVPARA paraFormat{sizeof paraFormat};
+  tagTAVCHARA charFormat{sizeof charFormat};
+  if (const int32_t result = Tav_ReadLevelA(infobase_, &id, &next, &paraFormat, &charFormat))
+    return host_.CheckDefinition(result, kLevelText);
+  flt::FltMergeCharAttr(&charFormat, &given.charFormat);
+  flt::FltMergeParaAttr(&paraFormat, &given.paraFormat);
+  charFormat.mask = paraFormat.mask = kAllMembers;
+  flt::FltCheckParaAttr(&paraFormat, true);
+  if (given.nextKind != 0) next = FindNext(given.nextKind, given.nextName).value_or(next);
+  LinkLater(true, id, given);
+  return host_.CheckDefinition(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), kLevelText);
+}
+
+int32_t Levels::Write(const std::string& name, Definition level) {
+  Complete(level.charFormat, level.paraFormat);
+  const tagTAVSTYLE next = FindNext(level.nextKind, level.nextName).value_or(kNoNext);
+  tagTAVID id;
+  int32_t result;
+  if (Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK) {
+    result = Tav_AddLevelA(infobase_, name.c_str(), normalName_.c_str(), &next, &level.paraFormat,
+                           &level.charFormat, nullptr, &id);
+  } else if (level.mode == FLTDEF_REPLACE) {
+    result = Tav_WriteLevelA(infobase_, &id, &next, &level.paraFormat, &level.charFormat);
+  } else {
+    return 0;
+  }
+  if (result == TAV_OK) LinkLater(true, id, level);
+  return host_.CheckDefinition(result, kLevelText);
+}
+
+int32_t Levels::WriteNormalLevel() {
+  if (!std::exchange(normalIsDue_, false)) return 0;
+  Definition level = normal_;
+  if (std::exchange(options_.ownsNormalLevel, false)) level.mode = FLTDEF_REPLACE;
+  return Write(GetNormalName(infobase_), level);
+}
+
+int32_t Levels::MergePending() {
+  std::vector<std::string> present;
+  int32_t result =
+      host_.CheckDefinition(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), kLevelText);
+  for (const std::string& name : present) {
+    tagTAVID id;
+    if (pending_.empty() || Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK || IsNone(id)) break;
+    result = First(result, Write(name, pending_.front()));
+    merged_[platform::ToLower(pending_.front().name)] = id;
+    pending_.erase(pending_.begin());
+  }
+  return result;
+}
+
+// None while the level or style of that name is not there.
+std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& name) const {
+  if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
+  std::optional<tagTAVID> id;
+  if (kind == FLTNEXT_LEVEL) {
+    id = Find(name.c_str());
+  } else if (tagTAVID style; Tav_GetParaStyleIDA(infobase_, name.c_str(), &style) == TAV_OK) {
+    id = style;
+  }
+  if (!id) return std::nullopt;
+  return IsNone(*id) ? kNoNext : tagTAVSTYLE{sizeof(tagTAVSTYLE), kind, *id};
+}
+
+void Levels::LinkLater(bool isLevel, const tagTAVID& id, const Definition& definition) {
+  if (!FindNext(definition.nextKind, definition.nextName))
+    unlinked_.push_back({isLevel, id, definition.nextKind, definition.nextName});
+}
+
+int32_t Levels::LinkWhatCan() {
+  int32_t result = 0;
+  std::erase_if(unlinked_, [&](const Unlinked& item) {
+    const std::optional<tagTAVSTYLE> next = FindNext(item.nextKind, item.nextName);
+    if (!next) return false;
+    const auto read = item.isLevel ? Tav_ReadLevelA : Tav_ReadParaStyleA;
+    const auto write = item.isLevel ? Tav_WriteLevelA : Tav_WriteParaStyleA;
+    tagTAVPARA paraFormat{sizeof paraFormat};
+    tagTAVCHARA charFormat{sizeof charFormat};
+    if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;  // removed since
+    charFormat.mask = paraFormat.mask = kAllMembers;
+    result = First(result, host_.CheckDefinition(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),
+                                                 item.isLevel ? kLevelText : kParaStyleText));
+    return true;
+  });
+  return result;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,73 @@
+// The levels of the infobase that is written, and its paragraph styles: each may name the other as what
+// follows it. Levels have an order, so they wait until all have been named, and are then made in one go.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "filters/framework/infobase/host.h"
+#include "filters/kit/blocks.h"
+
+namespace framework::infobase {
+
+class Levels {
+ public:
+  struct Options {
+    bool merges = false;           // the levels that come take the places of the infobase's, from the top
+    bool ownsNormalLevel = false;  // it gets the definition that comes first, or else the filters' defaults
+  };
+  Levels(const Host& host, tagTAV* infobase, Options options);
+
+  // All give the result of their code.
+  int32_t Add(const char* name);
+  int32_t Define(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
+  int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
+  int32_t CreatePending();
+
+  std::optional<tagTAVID> Find(const char* name) const;
+
+ private:
+  struct Definition {
+    Definition(std::string name, const tagFLTCHARPARADEF* block);
+
+    std::string name;
+    bool isDefined;
+    uint32_t mode = 0;
+    tagTAVCHARA charFormat{sizeof charFormat};
+    tagTAVPARA paraFormat{sizeof paraFormat};
+    uint32_t nextKind = 0;
+    std::string nextName;
+  };
+  // A level or style that was stored before the one that follows it.
+  struct Unlinked {
+    bool isLevel;
+    tagTAVID id;
+    uint32_t nextKind;
+    std::string nextName;
+  };
+
+  bool IsNormal(const char* name) const;
+  Definition* FindPending(const char* name);
+  int32_t MergeInto(const tagTAVID& id, const Definition& given);
+  int32_t Write(const std::string& name, Definition level);
+  int32_t WriteNormalLevel();
+  int32_t MergePending();
+  std::optional<tagTAVSTYLE> FindNext(uint32_t kind, const std::string& name) const;
+  void LinkLater(bool isLevel, const tagTAVID& id, const Definition& definition);
+  int32_t LinkWhatCan();
+
+  const Host& host_;
+  tagTAV* infobase_;
+  Options options_;
+  std::string normalName_;
+  Definition normal_;
+  bool normalIsDue_ = true;
+  std::vector<Definition> pending_;
+  std::map<std::string, tagTAVID> merged_;  // by the name that came, in small letters
+  std::vector<Unlinked> unlinked_;
+  bool hasNews_ = true;  // since the pending ones were last made
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,173 @@
+#include "filters/framework/writer/links.h"
+
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/stored.h"
+#include "filters/framework/writer/kinds.h"
+#include "platform/code_page.h"
+
+namespace framework::infobase {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+
+constexpr std::string_view kWebCommand = "%@ ";  // in front of a command line: the rest is an address
+
+std::string Cut(const char* text, size_t most) {
+  return text ? std::string(text, strnlen(text, most)) : std::string();
+}
+
+// A link that had no style comes from an infobase with the name of its type.
+bool NamesType(const char* style, TFCODE code, const void* data) {
+  if (code != TFX_TAVLINK) return common::FindLinkType(style) != LinkType::kOther;
+  return platform::EqualNoCase(style, Cut(static_cast<const tagTAVLINKA*>(data)->typeName, kMaxName));
+}
+
+template <class Block>
+bool TakeOtherInfobase(const Block& block, LinkData* link) {
+  if (block.infobaseId) link->infobaseId = *block.infobaseId;
+  link->locator = Cut(block.locator, common::kMaxLinkLocator);
+  return block.infobaseId || block.locator;
+}
+
+int32_t DescribeText(LinkType type, std::string_view text, LinkData* link) {
+  link->type = type;
+  link->text = text;
+  return 0;
+}
+
+int32_t Encode(LinkQueries& queries, const char* text, LinkData* link) {
+  std::optional<std::string> stored = queries.Encode(text);
+  if (!stored) return TFERR_NOT_MADE;
+  link->query = std::move(*stored);
+  return 0;
+}
+
+}  // namespace
+
+int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style) {
+  const char* const name = OrEmpty(flt::GetLinkStyleName({code, data, number}).data());
+  if (!IsEmpty(name) && Tav_GetLinkStyleIDA(infobase_, name, style) == TAV_OK) return 0;
+
+  const flt::DefaultLinkStyle& defaults = *flt::FindDefaultLinkStyle(code);
+  const char* const usual = host_.Text(defaults.name);
+  if (!IsEmpty(name) && !platform::EqualNoCase(name, usual) && !NamesType(name, code, data)) {
+    host_.Log(51, host_.Text(kLinkStyleText), name);
+    return TFERR_NOT_DEFINED;
+  }
+  if (Tav_GetLinkStyleIDA(infobase_, usual, style) == TAV_OK) return 0;
+  tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
+  format.underline = 1;
+  format.textColor = defaults.color;
+  return host_.CheckDefinition(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), kLinkStyleText);
+}
+
+int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
+  const auto text = static_cast<const char*>(data);
+  switch (code) {
+    case TF_JUMP_LINK:
+      return DescribeJump(*static_cast<const FLTJUMPLINK*>(data), Pointer<tagTAVID>(number), link);
+    case TF_OBJECT_LINK:
+      return DescribeObject(*static_cast<const FLTOBJECTLINK*>(data), link);
+    case TF_QUERY_LINK:
+      return DescribeQuery(*static_cast<const FLTQUERYLINK*>(data), link);
+    case TF_ENDNOTE_LINK:
+      return DescribeEndNote(*static_cast<const FLTQUERYNOTE*>(data), link);
+    case TF_PROGRAM_LINK: {
+      const std::string_view command = OrEmpty(static_cast<const FLTPROGRAMLINK*>(data)->command);
+      if (!command.starts_with(kWebCommand)) return DescribeText(LinkType::kProgram, command, link);
+      return DescribeText(LinkType::kWeb, command.substr(kWebCommand.size()), link);
+    }
+    case TF_DATA_LINK:
+      link->type = LinkType::kData;
+      return FindObject(kDataClass, text, &link->id);
+    case TF_NAMED_POPUP_LINK:
+      link->type = LinkType::kNamedPopup;
+      return FindNamedPopup(text, &link->id);
+    case TF_SCRIPT_LINK:
+      return DescribeText(LinkType::kScript, text, link);
+    case TF_COMMAND_LINK:
+      return DescribeText(LinkType::kCommand, text, link);
+    case TF_WWW_URL_LINK:
+      return DescribeText(LinkType::kWeb, text, link);
+    default:
+      return TFERR_NOT_HANDLED;
+  }
+}
+
+int32_t Links::FindDestination(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  int32_t result = Tav_GetDestinationIDA(infobase_, name, id);
+  if (result == TAV_NOT_FOUND) result = Tav_AddDestinationA(infobase_, name, wanted, id);
+  return host_.CheckDefinition(result, kDestinationText);
+}
+
+int32_t Links::FindBookmark(const char* name, const tagTAVID* wanted, tagTAVID* id) {
+  int32_t result = Tav_GetBookmarkIDA(infobase_, name, id);
+  if (result == TAV_NOT_FOUND) result = Tav_AddBookmarkA(infobase_, name, wanted, id);
+  return host_.CheckDefinition(result, kBookmarkText);
+}
+
+int32_t Links::FindPopupField(const char* name, tagTAVID* id) {
+  constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
+  int32_t result = Tav_GetFieldIDA(infobase_, name, id);
+  if (result == TAV_NOT_FOUND)
+    result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS, &kNoFormat, 0, nullptr, id);
+  return host_.CheckDefinition(result, kFieldText);
+}
+
+int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* wanted, LinkData* link) {
+  if (!TakeOtherInfobase(block, link)) {
+    link->type = LinkType::kJump;
+    return FindDestination(OrEmpty(block.destination), wanted, &link->id);
+  }
+  link->type = LinkType::kInterJump;
+  link->name = Cut(block.destination, common::kMaxLinkName);
+  return 0;
+}
+
+int32_t Links::DescribeObject(const FLTOBJECTLINK& block, LinkData* link) {
+  link->fitsWindow = block.fitsWindow != 0;
+  if (!TakeOtherInfobase(block, link)) {
+    link->type = LinkType::kObject;
+    const bool isEmbedded = platform::EqualNoCase(OrEmpty(block.className), kOleClass);
+    return FindObject(isEmbedded ? kOleClass : kHandlerObjectsClass, block.object, &link->id);
+  }
+  link->type = LinkType::kInterObject;
+  link->name = Cut(block.object, common::kMaxLinkName);
+  if (!platform::EqualNoCase(OrEmpty(block.className), kHandlerObjectsClass))
+    link->className = Cut(block.className, common::kMaxLinkName);
+  return 0;
+}
+
+int32_t Links::DescribeQuery(const FLTQUERYLINK& block, LinkData* link) {
+  link->showsOnlyHits = block.showsOnlyHits != 0;
+  const bool isOther = TakeOtherInfobase(block, link);
+  link->type = isOther ? LinkType::kInterQuery : LinkType::kQuery;
+  return Encode(isOther ? otherQueries_ : ownQueries_, block.query, link);
+}
+
+int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
+  link->type = LinkType::kEndNote;
+  link->width = PopupSize(block.width);
+  link->height = PopupSize(block.height);
+  link->text = block.title ? Cut(block.title, common::kMaxLinkName) : host_.Text(kEndNoteTitleText);
+  return Encode(ownQueries_, block.query, link);
+}
+
+// A link may come before its popup, which is empty until then.
+int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
+  int32_t result = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id);
+  if (result == TAV_NOT_FOUND) result = CreateEmptyObject(infobase_, kNamedPopupClass, name, id);
+  if (result == TAV_OK) return 0;
+  host_.Log(52, kNamedPopupClass, name);
+  return TFERR_NOT_DEFINED;
+}
+
+int32_t Links::FindObject(const char* className, const char* name, tagTAVID* id) {
+  const std::optional<tagTAVID> found = objects_.Find(className, name);
+  if (!found) return TFERR_NOT_DEFINED;
+  *id = *found;
+  return 0;
+}
+
+}  // namespace framework::infobase

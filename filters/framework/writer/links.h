@@ -1,0 +1,51 @@
+// From the code that begins a link to its style and its data.
+#pragma once
+
+#include <optional>
+
+#include "common/link_data.h"
+#include "filters/framework/infobase/link_queries.h"
+#include "filters/framework/writer/objects.h"
+
+namespace framework::infobase {
+
+constexpr uint16_t kDefaultPopupSize = 2880;
+constexpr uint16_t PopupSize(uint32_t given) {
+  return given == 0 ? kDefaultPopupSize : static_cast<uint16_t>(given);
+}
+
+// All functions give the code's result, and have logged why when that is not 0.
+class Links {
+ public:
+  Links(const Host& host, tagTAV* infobase, Objects& objects)
+      : host_(host),
+        infobase_(infobase),
+        objects_(objects),
+        ownQueries_(host, infobase),
+        otherQueries_(host, nullptr) {}
+
+  // The style that the code names, or its type's, which is made when it is missing.
+  int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
+  // For all codes that begin a link but TF_POPUP_LINK and TFX_TAVLINK.
+  int32_t Describe(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
+
+  // These add what is missing.
+  int32_t FindDestination(const char* name, const tagTAVID* wanted, tagTAVID* id);
+  int32_t FindBookmark(const char* name, const tagTAVID* wanted, tagTAVID* id);
+  int32_t FindPopupField(const char* name, tagTAVID* id);
+
+ private:
+  int32_t DescribeJump(const FLTJUMPLINK& block, const tagTAVID* wanted, common::LinkData* link);
+  int32_t DescribeObject(const FLTOBJECTLINK& block, common::LinkData* link);
+  int32_t DescribeQuery(const FLTQUERYLINK& block, common::LinkData* link);
+  int32_t DescribeEndNote(const FLTQUERYNOTE& block, common::LinkData* link);
+  int32_t FindNamedPopup(const char* name, tagTAVID* id);
+  int32_t FindObject(const char* className, const char* name, tagTAVID* id);
+
+  const Host& host_;
+  tagTAV* infobase_;
+  Objects& objects_;
+  LinkQueries ownQueries_, otherQueries_;
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,272 @@
+// The part of Writer that writes links, and the texts that lie inside or beside the records: popups, notes,
+// named popups, headers and footers, information, and captured content.
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/writer/kinds.h"
+#include "filters/framework/writer/writer.h"
+
+namespace framework::infobase {
+namespace {
+
+using Kind = Context::Kind;
+
+constexpr char kPopupField[] = "Popup", kNoteField[] = "Note";
+
+// Where the content of a popup or note is given in the other's block.
+FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
+  FLTNOTE note{};
+  if (!popup) return note;
+  note.title = popup->title;
+  note.width = popup->width;
+  note.height = popup->height;
+  note.field = popup->field;
+  return note;
+}
+
+void WriteLink(Sink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
+               std::string_view content = {}) {
+  // All that has a limit was cut to it.
+  const std::vector<uint8_t> data = common::WriteLinkData(link).value();
+  tagTAVLINKA record = common::MakeLink(link.type, data);
+  record.content = content.data();
+  record.contentLength = static_cast<uint32_t>(content.size());
+  sink.WriteToken(token, Word(&record), Word(style));
+}
+
+bool TakeOne(size_t& count) {
+  if (count == 0) return false;
+  --count;
+  return true;
+}
+
+}  // namespace
+
+template <class Text>
+Text& Writer::Push(Kind kind, std::unique_ptr<Text> sink) {
+  Text& text = *sink;
+  auto context = std::make_unique<Context>(host_, kind, std::move(sink));
+  context->popupDepth = Current().popupDepth + context->IsPopupLike();
+  contexts_.push_back(std::move(context));
+  return text;
+}
+
+std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uintptr_t number) {
+  Context& context = Current();
+  if (flt::FindDefaultLinkStyle(code)) {
+    const int32_t result = BeginLink(code, data, number);
+    if (code == TF_POPUP_LINK && &Current() == &context) ++context.refusedPopups;
+    return result;
+  }
+  tagTAVID id;
+  switch (code) {
+    case TF_END_LINK:
+      if (!context.hasLink) return TFERR_REFUSED;
+      context.EndLink();
+      return 0;
+    case TF_JUMPDEST:
+      if (const int32_t result =
+              links_.FindDestination(static_cast<const char*>(data), Pointer<tagTAVID>(number), &id))
+        return result;
+      context.sink->WriteToken(TXR_JUMPDEST, Word(&id));
+      return 0;
+    case TF_BOOKMARK:
+      if (const int32_t result =
+              links_.FindBookmark(static_cast<const char*>(data), Pointer<tagTAVID>(number), &id))
+        return result;
+      context.sink->WriteToken(TXR_BOOKMARK, Word(&id));
+      return 0;
+    case TF_START_LINK_TEXT:
+      return TakeOne(context.refusedPopups) ? TFERR_REFUSED : End(Kind::kPopup);
+    case TF_NOTE: {
+      const int32_t result = BeginNote(static_cast<const FLTNOTE*>(data));
+      if (&Current() == &context) ++context.refusedNotes;
+      return result;
+    }
+    case TF_END_NOTE:
+      return TakeOne(context.refusedNotes) ? TFERR_REFUSED : End(Kind::kNote);
+    default:
+      return std::nullopt;
+  }
+}
+
+std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, uintptr_t number) {
+  const auto mode = static_cast<uint32_t>(number);
+  for (const Information& information : kInformation)
+    if (code == information.code) return BeginInformation(information.property, mode);
+  switch (code) {
+    case TF_HEADER:
+    case TF_FOOTER: {
+      tagTAVID id;
+      return BeginObjectText(Kind::kPageLayout, kLayoutClass,
+                             code == TF_HEADER ? kHeaderObject : kFooterObject, mode, &id);
+    }
+    case TF_END_HEADER:
+    case TF_END_FOOTER:
+    case TF_END_RESOURCE:
+      return EndResource();
+    case TF_DEFINE_NAMED_POPUP:
+      return BeginNamedPopup(*static_cast<const FLTNOTE*>(data), mode);
+    case TF_END_NAMED_POPUP:
+      return End(Kind::kNamedPopup);
+    case TF_RESERVED_D1:
+      BeginCapture(static_cast<uintptr_t*>(const_cast<void*>(data)));
+      return 0;
+    case TF_RESERVED_D2:
+      return End(Kind::kCapture);
+    case TF_RESERVED_D3:
+      return Replay(number);
+    case TF_RESERVED_D4:
+      return captures_.erase(number) > 0 ? 0 : TFERR_REFUSED;
+    default:
+      return std::nullopt;
+  }
+}
+
+int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
+  Context& context = Current();
+  context.EndLink();
+  tagTAVID style;
+  if (const int32_t result = links_.FindStyle(code, data, number, &style)) return result;
+
+  if (code == TF_POPUP_LINK) {
+    if (const int32_t result =
+            BeginPopup(Kind::kPopup, ToNote(static_cast<const FLTPOPUPLINK*>(data)), style))
+      return result;
+  } else if (code == TFX_TAVLINK) {
+    context.sink->WriteToken(TXR_LINK, Word(data), Word(&style));
+  } else {
+    common::LinkData link;
+    if (const int32_t result = links_.Describe(code, data, number, &link)) return result;
+    WriteLink(*context.sink, TXR_LINK, link, &style);
+  }
+  context.hasLink = true;
+  return 0;
+}
+
+int32_t Writer::BeginNote(const FLTNOTE* block) {
+  Context& context = Current();
+  if (context.paragraphHasNote) return TFERR_REFUSED;
+  if (context.popupDepth > 0) return TFERR_NESTED_NOTE;
+  context.paragraphHasNote = true;
+  return BeginPopup(Kind::kNote, block ? *block : FLTNOTE{}, std::nullopt);
+}
+
+// The content lies in a field, so that queries can tell it from the text around it.
+int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style) {
+  // What lay deeper could not be exported again; refused, its text stays in the popup around it.
+  if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
+  const bool isNote = kind == Kind::kNote;
+  tagTAVID field;
+  const char* const fieldName = !IsEmpty(block.field) ? block.field : isNote ? kNoteField : kPopupField;
+  if (const int32_t result = links_.FindPopupField(fieldName, &field)) return result;
+
+  common::LinkData link{common::LinkType::kPopup};
+  link.width = PopupSize(block.width);
+  link.height = PopupSize(block.height);
+  link.text = block.title ? std::string(block.title, strnlen(block.title, kMaxName))
+                          : host_.Text(isNote ? kNoteTitleText : kPopupTitleText);
+  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
+  content.WriteToken(TXR_FIELD, 1, Word(&field));
+  Current().store = [this, &content, field, link = std::move(link), style, isNote] {
+    content.WriteToken(TXR_FIELD, 0, Word(&field));
+    WriteLink(*Current().sink, isNote ? TXR_NOTE : TXR_LINK, link, style ? &*style : nullptr,
+              content.Finish());
+    return 0;
+  };
+  return 0;
+}
+
+int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* name, uint32_t mode,
+                                tagTAVID* id) {
+  int32_t result = Tav_GetObjectIDA(infobase_, className, name, id);
+  std::string present;
+  if (result == TAV_NOT_FOUND) {
+    result = CreateEmptyObject(infobase_, className, name, id);
+  } else if (result == TAV_OK && mode != FLTDEF_REPLACE) {
+    result = ReadObject(infobase_, *id, &present, 1);
+  }
+  if (result != TAV_OK) return host_.LogFailure(result, 46, name);
+  if (!present.empty()) return TFERR_KEPT;
+
+  MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
+  Current().store = [this, &content, id = *id] {
+    const int32_t stored = ReplaceObject(infobase_, id, content.Finish());
+    return stored == TAV_OK ? 0 : host_.LogFailure(stored, 770);
+  };
+  return 0;
+}
+
+int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
+  tagTAVID id;
+  if (const int32_t result =
+          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, OrEmpty(block.title), mode, &id))
+    return result;
+  uint8_t size[4];
+  common::StoreLittle<uint32_t>(size, PopupSize(block.height) << 16 | PopupSize(block.width));
+  // The popup is open: a result other than 0 would make its sender leave out the content and the end.
+  if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
+      TAV_OK)
+    host_.LogFailure(0, 46, block.title);
+  return 0;
+}
+
+int32_t Writer::BeginInformation(const char* property, uint32_t mode) {
+  const Properties properties(infobase_);
+  std::string present = mode == FLTDEF_REPLACE ? "" : properties.Read(property).value_or("");
+  if (present.ends_with('\0')) present.pop_back();
+  if (!present.empty() && mode != FLTDEF_APPEND) return TFERR_KEPT;
+
+  PlainTextSink& content =
+      Push(Kind::kInformation, std::make_unique<PlainTextSink>(trouble_, std::move(present)));
+  Current().store = [this, &content, properties, property] {
+    const int32_t stored = properties.Write(property, content.Finish());
+    return stored == TAV_OK ? 0 : host_.LogFailure(stored, 48, host_.Text(kPropertyText));
+  };
+  return 0;
+}
+
+void Writer::BeginCapture(uintptr_t* handle) {
+  MemorySink& content = Push(Kind::kCapture, std::make_unique<MemorySink>(host_, trouble_));
+  *handle = ++lastCapture_;
+  Current().store = [this, &content, handle = *handle] {
+    captures_[handle] = content.Finish();
+    return 0;
+  };
+}
+
+int32_t Writer::Replay(uintptr_t handle) {
+  const auto capture = captures_.find(handle);
+  if (capture == captures_.end()) return TFERR_REFUSED;
+  const auto write = [](void* self, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+    Writer& writer = *static_cast<Writer*>(self);
+    try {
+      writer.Current().sink->WriteToken(token, a, b);
+      writer.Current().paragraphHasText |= token == TXR_TEXT;
+      if (token == TXR_END_PARA || token == TXR_END_TABLE) writer.Current().paragraphHasText = false;
+      return 1;
+    } catch (const std::bad_alloc&) {
+      writer.trouble_.Note(TFERR_MEMORY);
+      return 0;
+    }
+  };
+  return ReadRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, 770);
+}
+
+int32_t Writer::End(Kind kind) {
+  return Current().kind == kind ? Pop() : TFERR_REFUSED;
+}
+
+int32_t Writer::EndResource() {
+  if (Current().kind == Kind::kPageLayout || Current().kind == Kind::kInformation) return Pop();
+  host_.Log(64);
+  return TFERR_REFUSED;
+}
+
+int32_t Writer::Pop() {
+  const std::unique_ptr<Context> ended = std::move(contexts_.back());
+  contexts_.pop_back();
+  if (ended->table.IsOpen()) ended->table.End(nullptr);
+  ended->EndSpans();
+  return ended->store();
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,154 @@
+#include "filters/framework/writer/objects.h"
+
+#include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/stored.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+
+namespace framework::infobase {
+
+int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
+  const std::optional<tagTAVID> present = Lookup(kHandlerObjectsClass, name);
+  if (present && block.mode != FLTDEF_REPLACE) return 0;
+  if (present && (block.flags & FLTOBJECT_LINKS_ONLY)) return ReloadLinks(*present, block);
+
+  const FoundHandler found = FindHandler(host_, block.handler);
+  if (found.isMissing) return DefineWithoutHandler(name, block);
+  if (!found.handler) return TFERR_NOT_MADE;
+  return MakeOrReplace(kHandlerObjectsClass, name, [&](const char* storedName, tagTAVID* id) {
+    return Load(*found.handler, name, storedName, block, id);
+  });
+}
+
+int32_t Objects::DefineOle(const char* name, const FLTOBJECTDEF& block) {
+  return StoreOle(name, block, block.version, 0);
+}
+
+int32_t Objects::DefineOfClass(const char* className, const char* name, const FLTOBJECTDEF& block) {
+  return StoreFile(className, name, block, 0, [&](const tagTAVID& id) -> int32_t {
+    if (!platform::EqualNoCase(className, kDataClass)) return TAV_OK;
+    const Properties properties(infobase_, id);
+    const char* const file = IsEmpty(block.originalFile) ? block.file : block.originalFile;
+    const int32_t result = properties.WriteText(kDataNameProperty, platform::GetFileName(OrEmpty(file)));
+    return result != TAV_OK ? result : properties.WriteText(kDataTypeProperty, OrEmpty(block.handler));
+  });
+}
+
+std::optional<tagTAVID> Objects::Find(const char* className, const char* name) {
+  const std::optional<tagTAVID> id = Lookup(className, name);
+  if (!id) host_.Log(52, className, name);
+  return id;
+}
+
+std::optional<tagTAVID> Objects::FindPlaced(const char* className, const char* name) {
+  if (hasFallenBackOnOle_ && platform::EqualNoCase(className, kHandlerObjectsClass) &&
+      !Lookup(className, name)) {
+    if (const std::optional<tagTAVID> id = Lookup(kOleClass, name)) return id;
+  }
+  return Find(className, name);
+}
+
+std::optional<tagTAVID> Objects::Lookup(const char* className, const char* name) const {
+  tagTAVID id;
+  return Tav_GetObjectIDA(infobase_, className, OrEmpty(name), &id) == TAV_OK ? std::optional(id)
+                                                                              : std::nullopt;
+}
+
+// Pictures and links hold an object's ID, and a new object never gets an old ID.
+int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
+  tagTAVID id;
+  const std::optional<tagTAVID> present = Lookup(className, name);
+  if (!present) return make(name, &id);
+
+  std::string spare = "~";
+  for (uint32_t number = 1; Lookup(className, spare.c_str()); ++number) spare = "~" + std::to_string(number);
+  int32_t result = make(spare.c_str(), &id);
+  if (result == 0 && CopyObject(infobase_, id, *present) != TAV_OK)
+    result = host_.LogFailure(TFERR_NOT_MADE, 46, name);
+  if (Lookup(className, spare.c_str()) && Tav_DestroyObjectA(infobase_, className, spare.c_str()) != TAV_OK)
+    result = host_.LogFailure(TFERR_NOT_MADE, 46, name);
+  return result;
+}
+
+int32_t Objects::Load(const Handler& handler, const char* name, const char* storedName,
+                      const FLTOBJECTDEF& block, tagTAVID* id) {
+  const char* const file = OrEmpty(block.file);
+  const int32_t loaded = handler.LoadFromFile(infobase_, storedName, block.id, block.format, file);
+  if (loaded == TFERR_NOT_HANDLED) {
+    host_.Log(769, block.handler, name);
+    return TFERR_NOT_MADE;
+  }
+  if (loaded != 0) return HandlerFailure(handler, block);
+
+  int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
+  if (result == TAV_OK) {
+    // The handler has noted the file that it read, which may be a temporary one.
+    const Properties properties(infobase_, *id);
+    if (IsEmpty(block.originalFile)) {
+      if (properties.Size(kOriginalFileProperty)) result = properties.Destroy(kOriginalFileProperty);
+    } else if (!platform::ArePathsEquivalent(block.originalFile, file)) {
+      result = properties.WriteText(kOriginalFileProperty, block.originalFile);
+    }
+  }
+  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, 46, name);
+}
+
+int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
+  if (!platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler)) return 0;
+  const FoundHandler found = FindHandler(host_, block.handler);
+  if (found.isMissing) host_.Log(516, block.handler, block.file);
+  if (!found.handler) return TFERR_NOT_MADE;
+  return found.handler->LoadLinks(infobase_, id, OrEmpty(block.file)) == 0
+             ? 0
+             : HandlerFailure(*found.handler, block);
+}
+
+int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
+  std::string head;
+  if (ReadFileHead(host_, block.file, kOle1HeadSize, &head) != 0) return TFERR_NOT_MADE;
+  // An embedded object could not take the place of one that is there.
+  if (!IsOle1Head(head) || Lookup(kHandlerObjectsClass, name)) {
+    host_.Log(516, block.handler, name);
+    return TFERR_NOT_MADE;
+  }
+  hasFallenBackOnOle_ = true;
+  const auto version =
+      static_cast<uint16_t>(static_cast<uint8_t>(head[0]) << 8 | static_cast<uint8_t>(head[1]));
+  return StoreOle(name, block, version, kOle1HeadSize);
+}
+
+int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version, size_t skipped) {
+  const std::pair<const char*, std::string> values[] = {
+      {kHandlerProperty, {kOleClass, sizeof kOleClass}},
+      {kOleVersionProperty, {static_cast<char>(version), static_cast<char>(version >> 8)}},
+      {kOleLinkedProperty, std::string(1, (block.flags & FLTOBJECT_LINKED) != 0)},
+      {kOleIconProperty, std::string(1, (block.flags & FLTOBJECT_ICONIC) != 0)}};
+  return StoreFile(kOleClass, name, block, skipped, [&](const tagTAVID& id) -> int32_t {
+    for (const auto& [property, value] : values)
+      if (const int32_t result = Properties(infobase_, id).Write(property, value)) return result;
+    return TAV_OK;
+  });
+}
+
+int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block, size_t skipped,
+                           const Describe& describe) {
+  if (block.mode != FLTDEF_REPLACE && Lookup(className, name)) {
+    host_.Log(50, className, name);
+    return TFERR_NOT_REDEFINED;
+  }
+  return MakeOrReplace(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
+    if (const int32_t error = FileToObject(host_, infobase_, block.file, skipped, className, storedName, id))
+      return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
+    if (describe(*id) == TAV_OK) return 0;
+    host_.LogFailure(TFERR_NOT_MADE, 46, name);
+    Tav_DestroyObjectA(infobase_, className, storedName);
+    return TFERR_NOT_MADE;
+  });
+}
+
+int32_t Objects::HandlerFailure(const Handler& handler, const FLTOBJECTDEF& block) {
+  host_.Log(768, block.handler, handler.ErrorText());
+  return TFERR_NOT_MADE;
+}
+
+}  // namespace framework::infobase

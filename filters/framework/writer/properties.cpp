@@ -1,0 +1,100 @@
+// The part of Definitions that sets the infobase's properties. stored.h has their bytes.
+#include "common/bytes.h"
+#include "filters/framework/writer/definitions.h"
+#include "filters/framework/writer/kinds.h"
+
+namespace framework::infobase {
+namespace {
+
+std::string_view View(const common::ByteWriter& bytes) {
+  return {reinterpret_cast<const char*>(bytes.Get().data()), bytes.Size()};
+}
+
+void PutId(common::ByteWriter& bytes, const tagTAVID& id) {
+  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.U32(word);
+}
+
+}  // namespace
+
+int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
+  if (mode != FLTDEF_REPLACE && properties_.Size(kTitleProperty).value_or(0) > 1) return TFERR_KEPT;
+  const std::string text = flt::OnOneLine({title, strnlen(title, kMaxName)});
+  return host_.CheckDefinition(properties_.WriteText(kTitleProperty, text), kTitleText);
+}
+
+int32_t Definitions::SetObjectProperty(const char* property, const char* object, uint32_t mode,
+                                       std::string_view more) {
+  if (mode != FLTDEF_REPLACE && properties_.Size(property)) return 0;
+  tagTAVID id;
+  if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, object, &id) != TAV_OK) {
+    host_.Log(52, kHandlerObjectsClass, object);
+    return TFERR_NOT_DEFINED;
+  }
+  common::ByteWriter value;
+  PutId(value, id);
+  value.Append(more);
+  return host_.CheckDefinition(properties_.Write(property, View(value)), kPropertyText);
+}
+
+int32_t Definitions::SetWallpaper(const char* object, flt::WallpaperWord word) {
+  std::string property = kWallpaperProperty;
+  if (word.pane) property.back() = word.pane;
+  common::ByteWriter value;
+  value.U32(word.value);
+  return SetObjectProperty(property.c_str(), object, word.mode, View(value));
+}
+
+int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
+  levels_.CreatePending();
+  const std::optional<tagTAVID> id = levels_.Find(level);
+  if (!id) {
+    host_.Log(53, level);
+    return TFERR_NOT_DEFINED;
+  }
+  tagTAVID present{};
+  Tav_GetDefPartitionID(infobase_, &present);
+  if (mode != FLTDEF_REPLACE && !IsNone(present)) return 0;
+  return host_.CheckDefinition(Tav_SetDefPartitionID(infobase_, &*id), kLevelText);
+}
+
+int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) {
+  uint32_t size = 0;
+  const bool isSet =
+      Tav_GetPropertySizeA(infobase_, block.item, block.itemKind, name, &size) == TAV_OK && size > 0;
+  if (isSet && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
+  return host_.CheckDefinition(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
+                                                  block.data ? block.length : 0),
+                               kPropertyText);
+}
+
+int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWord word) {
+  common::ByteWriter value;
+  for (const FLTHITLISTCOLUMN& column : std::span(columns, word.count)) {
+    tagTAVID field{};
+    if (column.kind == FLTHITLIST_FIELD &&
+        Tav_GetFieldIDA(infobase_, OrEmpty(column.field), &field) != TAV_OK) {
+      host_.Log(51, host_.Text(kFieldText), column.field);
+      continue;
+    }
+    for (const uint32_t word : {kColumnSize, column.width, column.kind}) value.U32(word);
+    PutId(value, field);
+  }
+  if (value.Size() == 0) return 0;
+  FLTPROPERTYDEF block{};
+  block.mode = word.mode;
+  block.data = value.Get().data();
+  block.length = static_cast<uint32_t>(value.Size());
+  return SetProperty(kHitListProperty, block);
+}
+
+int32_t Definitions::SetFont(const char* name, flt::FontWord word) {
+  if (word.mode != FLTDEF_REPLACE && properties_.Size(kFontProperty).value_or(0) > 0) return 0;
+  common::ByteWriter value;
+  value.U16(word.points);
+  value.U8(word.charSet);
+  value.U8(word.family);
+  value.Append(std::string_view(name, strnlen(name, kMaxName)));
+  return host_.CheckDefinition(properties_.Write(kFontProperty, View(value)), kPropertyText);
+}
+
+}  // namespace framework::infobase

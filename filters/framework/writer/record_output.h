@@ -1,0 +1,37 @@
+// Stores a stream of tokens as records, one behind the other, for whoever does not take the tokens himself.
+#pragma once
+
+#include "filters/framework/writer/sinks.h"
+
+namespace framework::infobase {
+
+class RecordOutput {
+ public:
+  RecordOutput(const Host& host, Trouble& trouble, tagTAV* infobase)
+      : host_(host), trouble_(trouble), infobase_(infobase) {}
+  RecordOutput(const RecordOutput&) = delete;
+  RecordOutput& operator=(const RecordOutput&) = delete;
+
+  // Makes the first record. Gives the manager's result, and logs nothing.
+  int32_t Start() { return Create(nullptr); }
+  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble.
+  static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
+  // Stores the last record. False when any record could not be stored.
+  bool Finish();
+
+ private:
+  int32_t Create(const tagTAVID* wanted);
+  void Close();
+  void Break(const tagTAVID* wanted);
+  void WriteToken(uint32_t token, uintptr_t a, uintptr_t b);
+
+  const Host& host_;
+  Trouble& trouble_;
+  tagTAV* infobase_;
+  tagTAVRECORD* record_ = nullptr;
+  tagTAVID last_{};
+  bool isSpoiled_ = false;  // the open record fails with every token, which is said once
+  bool hasLostRecord_ = false;
+};
+
+}  // namespace framework::infobase

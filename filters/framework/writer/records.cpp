@@ -1,0 +1,135 @@
+// The part of Writer that begins and ends records, with their levels, headings and groups.
+#include "filters/framework/writer/writer.h"
+
+namespace framework::infobase {
+
+std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, uintptr_t number) {
+  const auto name = static_cast<const char*>(data);
+  switch (code) {
+    case TF_RECORD_NEW:
+      return NewRecord(name, Pointer<tagTAVID>(number));
+    case TF_REMAP_RECORD_NEW:
+      Current().recordCode = static_cast<uint32_t>(number);
+      return 0;
+    case TF_NEW_LINE:
+      return NewLine();
+    case TF_APPLY_LEVEL:
+      // Only a record has a level and a heading.
+      if (!IsInRecords()) return TFERR_REFUSED;
+      if (!Current().table.IsOpen()) return ApplyLevel(name);
+      host_.Log(57, name);
+      return TFERR_REFUSED;
+    case TF_CUSTOM_HEADING:
+      if (!IsInRecords()) return TFERR_REFUSED;
+      MarkHeading(number);
+      return 0;
+    case TF_GROUP:
+      return AddGroup(name, Pointer<tagTAVID>(number));
+    default:
+      return std::nullopt;
+  }
+}
+
+int32_t Writer::NewRecord(const char* level, const tagTAVID* id) {
+  Context& context = Current();
+  const bool isPlain = !level && heading_ == Heading::kNoLevel && (records_->IsOpen() || !IsInRecords());
+  if (isPlain && context.recordCode != 0 && context.recordCode != TF_RECORD_NEW) {
+    if (context.recordCode == TF_PARA_PROXIMITY) EndParagraph();
+    return Dispatch(static_cast<TFCODE>(context.recordCode), nullptr, 0);
+  }
+  if (context.popupDepth > 0 || context.table.IsOpen()) {
+    EndParagraph();
+  } else if (!IsInRecords()) {
+    context.WriteCounted(TXR_NEW_LINE);
+  } else if (!isPlain || emptyRecordCode_ == TF_RECORD_NEW || !records_->IsEmpty()) {
+    return BeginRecord(level, id);
+  } else if (emptyRecordCode_ != 0) {
+    return Dispatch(static_cast<TFCODE>(emptyRecordCode_), nullptr, 0);
+  }
+  return 0;
+}
+
+int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
+  trouble_.Note(levels_.CreatePending());
+  // What was given before the first record belongs to it.
+  if (records_->IsOpen()) EndRecord();
+  records_->BeginRecord(id);
+  ++recordCount_;
+  Context& context = Current();
+  context.pageBreaks = 0;
+  context.paragraphHasText = context.paragraphHasNote = false;
+  heading_ = Heading::kNoLevel;
+  return ApplyLevel(level);
+}
+
+void Writer::EndRecord() {
+  Current().EndSpans();
+  if (!groups_.empty()) records_->WriteToken(TXR_GROUP, Word(groups_.data()), groups_.size());
+  groups_.clear();
+  EndHeading();
+}
+
+int32_t Writer::NewLine() {
+  Context& context = Current();
+  if (IsInRecords() && !context.table.IsOpen() && (heading_ != Heading::kNoLevel || !records_->IsOpen()))
+    return BeginRecord(nullptr, nullptr);
+  if (!IsInRecords() || records_->IsInLine()) context.WriteCounted(TXR_NEW_LINE);
+  return 0;
+}
+
+int32_t Writer::ApplyLevel(const char* name) {
+  const bool isCustom = std::exchange(nextHeadingIsCustom_, false);
+  if (!name) return 0;
+  if (heading_ != Heading::kNoLevel) {
+    host_.Log(56, name);
+    return 0;
+  }
+  std::optional<tagTAVID> level = levels_.Find(name);
+  if (!level) {
+    // It may have been named since the record began.
+    trouble_.Note(levels_.CreatePending());
+    level = levels_.Find(name);
+  }
+  if (!level) {
+    host_.Log(53, name);
+    return TFERR_NOT_DEFINED;
+  }
+  records_->WriteToken(TXR_LEVEL_ID, Word(&*level));
+  if (!isCustom) records_->WriteToken(TXR_CUSTOM_HEADING, 1);
+  heading_ = isCustom ? Heading::kAnnounced : Heading::kAutomatic;
+  return 0;
+}
+
+void Writer::MarkHeading(uintptr_t mark) {
+  if (mark == FLTHEADING_ANNOUNCE) {
+    nextHeadingIsCustom_ = true;
+  } else if (mark == FLTHEADING_END) {
+    EndHeading();
+    nextHeadingIsCustom_ = false;
+  } else if (mark == FLTHEADING_BEGIN && heading_ == Heading::kAnnounced) {
+    records_->WriteToken(TXR_CUSTOM_HEADING, 1);
+    heading_ = Heading::kCustom;
+  } else if (mark == FLTHEADING_BEGIN) {
+    host_.Log(heading_ == Heading::kNoLevel ? 75 : 67);
+  }
+}
+
+void Writer::EndHeading() {
+  if (heading_ == Heading::kAutomatic || heading_ == Heading::kCustom)
+    records_->WriteToken(TXR_CUSTOM_HEADING, 0);
+  if (heading_ != Heading::kNoLevel) heading_ = Heading::kEnded;
+}
+
+// A paragraph that ends in a popup does not end the heading around it.
+void Writer::EndAutomaticHeading() {
+  if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
+}
+
+int32_t Writer::AddGroup(const char* name, const tagTAVID* wanted) {
+  tagTAVID id;
+  const int32_t result = definitions_.DefineGroup(name, wanted, &id);
+  if (result == 0) groups_.push_back(id);
+  return result;
+}
+
+}  // namespace framework::infobase

@@ -1,0 +1,107 @@
+#include "filters/framework/writer/sinks.h"
+
+#include "filters/framework/writer/kinds.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr size_t kMaxPendingText = 32767;
+
+bool EndsLine(uint32_t token) {
+  return token == TXR_NEW_LINE || token == TXR_END_PARA;
+}
+
+}  // namespace
+
+const char* NameToken(const Host& host, uint32_t token) {
+  switch (token) {
+    case TXR_LINK:
+      return host.Text(kLinkText);
+    case TXR_NOTE:
+      return host.Text(kNoteTitleText);
+    case TXR_PICTURE:
+      return host.Text(kObjectText);
+    default:
+      return host.Text(kRecordText);
+  }
+}
+
+void Sink::WriteText(std::string_view text) {
+  if (pending_.size() + text.size() > kMaxPendingText) Flush();
+  if (text.size() >= kMaxPendingText) return Take(TXR_TEXT, Word(text.data()), text.size());
+  pending_ += text;
+}
+
+void Sink::Flush() {
+  if (pending_.empty()) return;
+  Take(TXR_TEXT, Word(pending_.data()), pending_.size());
+  pending_.clear();
+}
+
+void RecordSink::BeginRecord(const tagTAVID* wanted) {
+  if (isOpen_) WriteToken(TXR_RECORD_BREAK, Word(wanted));
+  if (wanted) WriteToken(TXR_RECORD_ID, Word(wanted));
+  isOpen_ = isEmpty_ = true;
+}
+
+bool RecordSink::IsInLine() const {
+  return HasPendingText() || (!isEmpty_ && !EndsLine(lastToken_));
+}
+
+void RecordSink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  if (token >= TXR_TEXT && !EndsLine(token)) isEmpty_ = false;
+  lastToken_ = token;
+  if (isStopped_ || proc_(context_, token, a, b) != 0) return;
+  isStopped_ = true;
+  trouble_.Note(TFERR_RECORD_STOPPED);
+  host_.Log(772);
+}
+
+MemorySink::MemorySink(const Host& host, Trouble& trouble) : host_(host), trouble_(trouble) {
+  write = [](tagTAVWRITE* sink, const void* bytes, uint32_t count) noexcept {
+    try {
+      static_cast<MemorySink*>(sink)->bytes_.append(static_cast<const char*>(bytes), count);
+      return 1;
+    } catch (const std::bad_alloc&) {
+      static_cast<MemorySink*>(sink)->trouble_.Note(TFERR_MEMORY);
+      return 0;
+    }
+  };
+  if (const int32_t result = Tav_BeginWriteTxr(this, &txr_))
+    trouble_.Note(host_.LogFailure(result, 771, host_.Text(kPopupTitleText)));
+}
+
+MemorySink::~MemorySink() {
+  Tav_EndWriteTxr(txr_);
+}
+
+std::string MemorySink::Finish() {
+  Flush();
+  if (const int32_t result = Tav_EndWriteTxr(std::exchange(txr_, nullptr)))
+    trouble_.Note(host_.LogFailure(result, 770));
+  return std::move(bytes_);
+}
+
+void MemorySink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  if (const int32_t result = txr_ ? Tav_WriteTxr(txr_, token, a, b) : TAV_OK)
+    trouble_.Note(host_.LogFailure(result, 771, NameToken(host_, token)));
+}
+
+std::string PlainTextSink::Finish() {
+  Flush();
+  return std::move(text_);
+}
+
+void PlainTextSink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  if (token == TXR_TEXT) {
+    text_.append(Pointer<char>(a), b);
+  } else if (token == TXR_TAB) {
+    text_.append(a, '\t');
+  } else if (EndsLine(token)) {
+    text_ += "\r\n";
+  } else {
+    trouble_.Note(TFERR_REFUSED);
+  }
+}
+
+}  // namespace framework::infobase

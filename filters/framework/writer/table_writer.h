@@ -1,0 +1,38 @@
+// The tables of one text. Codes say where rows and cells begin, or where they end, or both; tokens only
+// divide them.
+#pragma once
+
+#include "filters/framework/writer/sinks.h"
+
+namespace framework::infobase {
+
+class TableWriter {
+ public:
+  TableWriter(const Host& host, Sink& sink) : host_(host), sink_(sink) {}
+
+  bool IsOpen() const { return isOpen_; }
+  void Begin(const tagTAVTABLE* format, uint32_t flags);
+  // These want an open table. Those with a result give their code's.
+  void End(const tagTAVTABLE* format);
+  void BeginRow(uint32_t flags);
+  int32_t BreakRow();
+  int32_t BeginCell(const tagTAVCELL* format, uint32_t flags);
+  void FormatCell(const tagTAVCELL* format, uint32_t flags);
+  int32_t BreakCell();
+
+ private:
+  void WriteFormat(const tagTAVTABLE& format);
+  void FlagUnformattedCell();
+  void StartRow();
+  int32_t NextCell();
+
+  const Host& host_;
+  Sink& sink_;
+  bool isOpen_ = false;
+  bool ignoresBreaks_ = false, hasFormat_ = false, hasRow_ = false, rowHasCell_ = false,
+       cellHasFormat_ = false;
+  uint32_t column_ = 1, lastColumn_ = TAVTABLE_MAX_COLUMNS;
+  uint32_t rowFlag_ = 0;  // goes with each cell of the row
+};
+
+}  // namespace framework::infobase

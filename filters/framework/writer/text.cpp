@@ -1,0 +1,170 @@
+// The part of Writer that writes text, its formats and its tables.
+#include <algorithm>
+
+#include "filters/framework/writer/kinds.h"
+#include "filters/framework/writer/writer.h"
+#include "filters/kit/formats.h"
+
+namespace framework::infobase {
+namespace {
+
+constexpr size_t kMaxComment = 4096;
+constexpr uintptr_t kMaxTabs = UINT16_MAX;  // each takes a byte of the record
+
+}  // namespace
+
+std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uintptr_t number) {
+  Context& context = Current();
+  switch (code) {
+    case TF_TEXT: {
+      const std::string_view text = flt::Code{code, data, number}.Text();
+      context.sink->WriteText(text);
+      context.paragraphHasText |= !text.empty();
+      break;
+    }
+    case TF_END_PARA:
+      EndParagraph();
+      break;
+    case TF_END_LINE:
+      context.WriteCounted(TXR_NEW_LINE);
+      break;
+    case TF_TAB:
+      context.WriteCounted(TXR_TAB, 1);
+      break;
+    case TF_TABS:
+      if (number > 0) context.WriteCounted(TXR_TAB, std::min(number, kMaxTabs));
+      break;
+    case TF_HARD_SPACE:
+      context.WriteCounted(TXR_HARD_SPACE);
+      break;
+    case TF_PAGE_BREAK:
+      BreakPage();
+      break;
+    case TF_SENT_PROXIMITY:
+      context.sink->WriteToken(TXR_SENT_PROXIMITY);
+      break;
+    case TF_PARA_PROXIMITY:
+      context.sink->WriteToken(TXR_PARA_PROXIMITY);
+      break;
+    case TF_COMMENT:
+      context.sink->WriteToken(TXR_COMMENT, Word(data),
+                               std::min(flt::Code{code, data, number}.Text().size(), kMaxComment));
+      break;
+    case TF_GENERATE:
+      context.sink->WriteToken(TXR_GENERATE, number);
+      break;
+    default:
+      return std::nullopt;
+  }
+  return 0;
+}
+
+std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
+  Context& context = Current();
+  tagTAVID id;
+  switch (code) {
+    case TF_CHARFORMAT:
+      if (static_cast<const tagTAVCHARA*>(data)->mask != 0 || !IsInRecords() || !records_->IsEmpty())
+        context.sink->WriteToken(TXR_CHARFORMAT, Word(data));
+      break;
+    case TF_CHAR_ATTR_FLAGS:
+      context.SwitchAttributes(*static_cast<const tagTAVCHARA*>(data));
+      break;
+    case TF_PARAFORMAT: {
+      tagTAVPARA format = *static_cast<const tagTAVPARA*>(data);
+      format.size = sizeof format;
+      flt::FltCheckParaAttr(&format, true);
+      context.sink->WriteToken(TXR_PARAFORMAT, Word(&format));
+      break;
+    }
+    case TF_PARA_STYLE:
+      if (const int32_t result = FindNamed(Tav_GetParaStyleIDA, kParaStyleText, data, &id)) return result;
+      context.sink->WriteToken(TXR_PARA_STYLE, Word(&id));
+      break;
+    case TF_CHAR_STYLE:
+      context.EndCharStyle();
+      if (const int32_t result = FindNamed(Tav_GetCharStyleIDA, kCharStyleText, data, &id)) return result;
+      context.sink->WriteToken(TXR_CHAR_STYLE, Word(&id));
+      context.hasCharStyle = true;
+      break;
+    case TF_END_CHAR_STYLE:
+      context.EndCharStyle();
+      break;
+    case TF_FIELD:
+    case TF_END_FIELD:
+      if (const int32_t result = FindNamed(Tav_GetFieldIDA, kFieldText, data, &id)) return result;
+      context.sink->WriteToken(TXR_FIELD, code == TF_FIELD, Word(&id));
+      break;
+    case TF_PEN:
+      context.EndHighlighter();
+      if (const int32_t result = FindNamed(Tav_GetHighlighterIDA, kHighlighterText, data, &id)) return result;
+      context.sink->WriteToken(TXR_HIGHLIGHTER, 1, Word(&id));
+      context.highlighter = id;
+      break;
+    case TF_END_PEN:
+      context.EndHighlighter();
+      break;
+    default:
+      return std::nullopt;
+  }
+  return 0;
+}
+
+std::optional<int32_t> Writer::WriteTableCode(TFCODE code, const void* data, uint32_t number) {
+  if (code < TF_BEGIN_TABLE || code > TF_COLBRK) return std::nullopt;
+  Context& context = Current();
+  TableWriter& table = context.table;
+  if (code == TF_BEGIN_TABLE ? context.kind == Context::Kind::kInformation : !table.IsOpen())
+    return TFERR_REFUSED;
+  if (code != TF_CELLFORMAT) context.paragraphHasNote = false;
+  switch (code) {
+    case TF_BEGIN_TABLE:
+      if (context.paragraphHasText) EndParagraph();
+      table.Begin(static_cast<const tagTAVTABLE*>(data), number);
+      return 0;
+    case TF_END_TABLE:
+      table.End(static_cast<const tagTAVTABLE*>(data));
+      EndAutomaticHeading();
+      context.paragraphHasText = false;
+      return 0;
+    case TF_BEGIN_ROW:
+      table.BeginRow(number);
+      return 0;
+    case TF_ROWBRK:
+      return table.BreakRow();
+    case TF_BEGIN_CELL:
+      return table.BeginCell(static_cast<const tagTAVCELL*>(data), number);
+    case TF_CELLFORMAT:
+      table.FormatCell(static_cast<const tagTAVCELL*>(data), number);
+      return 0;
+    default:
+      return table.BreakCell();
+  }
+}
+
+void Writer::EndParagraph() {
+  EndAutomaticHeading();
+  Context& context = Current();
+  context.sink->WriteToken(TXR_END_PARA);
+  context.paragraphHasText = context.paragraphHasNote = false;
+}
+
+// A record takes one, outside of its tables and popups. Of those that follow only the first is told.
+void Writer::BreakPage() {
+  Context& context = Current();
+  if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {
+    context.sink->WriteToken(TXR_PAGE_BREAK);
+  } else if (context.pageBreaks <= 1) {
+    host_.Log(76);
+  }
+  ++context.pageBreaks;
+}
+
+int32_t Writer::FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name,
+                          tagTAVID* id) {
+  const int32_t result = getId(infobase_, static_cast<const char*>(name), id);
+  if (result != TAV_OK) host_.Log(51, host_.Text(kindText), static_cast<const char*>(name));
+  return result;
+}
+
+}  // namespace framework::infobase

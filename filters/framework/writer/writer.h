@@ -1,0 +1,109 @@
+// Turns filter codes into the definitions, objects and records of an open infobase.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "filters/framework/writer/context.h"
+#include "filters/framework/writer/definitions.h"
+#include "filters/framework/writer/links.h"
+#include "filters/framework/writer/record_output.h"
+
+namespace framework::infobase {
+
+class Writer {
+ public:
+  struct Options {
+    uint32_t recordCode = 0;                   // what TF_RECORD_NEW stands for, until TF_REMAP_RECORD_NEW
+    uint32_t emptyRecordCode = TF_RECORD_NEW;  // the same while the record is empty; 0 for nothing
+    bool mergesLevels = false;
+  };
+  // The records' tokens go to `proc`. Without one the writer stores the records itself, before all others.
+  Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,
+         void* context = nullptr);
+
+  // Gives the manager's result, and logs nothing.
+  int32_t Start();
+  // After a negative result every code gets that one, until TF_ENABLE.
+  int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
+  // Ends what is open, and gives the infobase the title unless that is empty. The result is the first
+  // negative one of the run, or an error when a record was lost. No code may follow.
+  int32_t Finish(const char* title) noexcept;
+
+ private:
+  enum class Heading { kNoLevel, kAnnounced, kAutomatic, kCustom, kEnded };
+
+  Context& Current() { return *contexts_.back(); }
+  bool IsInRecords() const { return contexts_.size() == 1; }
+  template <class Work>
+  int32_t Guarded(Work work) noexcept;
+  int32_t Check(TFCODE code, const void* data, uintptr_t number);
+  int32_t Dispatch(TFCODE code, const void* data, uintptr_t number);
+  int32_t PassOn(TFCODE code, const void* data, uintptr_t number);
+  std::optional<int32_t> WriteObjectCode(TFCODE code, const void* data, uintptr_t number);
+  int32_t PlaceObject(const char* className, const char* name, uintptr_t placement);
+
+  // records.cpp
+  std::optional<int32_t> WriteRecordCode(TFCODE code, const void* data, uintptr_t number);
+  int32_t NewRecord(const char* level, const tagTAVID* id);
+  int32_t BeginRecord(const char* level, const tagTAVID* id);
+  void EndRecord();
+  int32_t NewLine();
+  int32_t ApplyLevel(const char* name);
+  void MarkHeading(uintptr_t mark);
+  void EndHeading();
+  void EndAutomaticHeading();
+  int32_t AddGroup(const char* name, const tagTAVID* wanted);
+
+  // text.cpp
+  std::optional<int32_t> WriteTextCode(TFCODE code, const void* data, uintptr_t number);
+  std::optional<int32_t> WriteFormatCode(TFCODE code, const void* data);
+  std::optional<int32_t> WriteTableCode(TFCODE code, const void* data, uint32_t number);
+  void EndParagraph();
+  void BreakPage();
+  int32_t FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name, tagTAVID* id);
+
+  // nesting.cpp
+  std::optional<int32_t> WriteLinkCode(TFCODE code, const void* data, uintptr_t number);
+  std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
+  int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
+  int32_t BeginNote(const FLTNOTE* block);
+  int32_t BeginPopup(Context::Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style);
+  int32_t BeginObjectText(Context::Kind kind, const char* className, const char* name, uint32_t mode,
+                          tagTAVID* id);
+  int32_t BeginNamedPopup(const FLTNOTE& block, uint32_t mode);
+  int32_t BeginInformation(const char* property, uint32_t mode);
+  void BeginCapture(uintptr_t* handle);
+  int32_t Replay(uintptr_t handle);
+  template <class Text>
+  Text& Push(Context::Kind kind, std::unique_ptr<Text> sink);
+  int32_t End(Context::Kind kind);
+  int32_t EndResource();
+  int32_t Pop();
+
+  const Host& host_;
+  tagTAV* infobase_;
+  uint32_t emptyRecordCode_;
+  Trouble trouble_;
+  std::optional<RecordOutput> output_;
+  Levels levels_;
+  Definitions definitions_;
+  Objects objects_;
+  Links links_;
+
+  std::vector<std::unique_ptr<Context>> contexts_;  // the records first
+  RecordSink* records_;
+  Heading heading_ = Heading::kNoLevel;
+  bool nextHeadingIsCustom_ = false;
+  std::vector<tagTAVID> groups_;
+  uint32_t recordCount_ = 0;
+  std::map<uintptr_t, std::string> captures_;
+  uintptr_t lastCapture_ = 0;
+
+  size_t disabled_ = 0;
+  int32_t standingError_ = 0, firstError_ = 0;
+};
+
+}  // namespace framework::infobase

@@ -1,0 +1,250 @@
+#include "filters/framework/infobase/testing/infobase_bench.h"
+
+namespace framework::infobase {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+class WriterTest : public InfobaseBench {
+ protected:
+  struct Case {
+    const char *codes, *records, *answers = "", *log = "", *options = "";
+  };
+  // Each in an infobase of its own, which has a level and some styles.
+  void Check(std::initializer_list<Case> cases) {
+    const std::string definitions =
+        "ADD_LEVEL('H') DEFINE_CHAR_STYLE('C', {}) DEFINE_PEN('Red', {}) DEFINE_PEN('Blue', {}) ";
+    for (const Case& test : cases) {
+      SCOPED_TRACE(test.codes);
+      Renew();
+      EXPECT_EQ(Import(definitions + test.codes, test.options), test.answers);
+      EXPECT_EQ(Said(), test.log);
+      EXPECT_EQ(Records(), test.records);
+    }
+  }
+};
+
+TEST_F(WriterTest, Records) {
+  Check({
+      {"", "RECORD_NEW"},
+      {"'a' CHARFORMAT({bold=1})", "RECORD_NEW", "TEXT=101 CHARFORMAT=101", "Record not Open, code 1056"},
+      {"RECORD_NEW RECORD_NEW 'a' RECORD_NEW", "RECORD_NEW RECORD_NEW 'a' RECORD_NEW"},
+      {"RECORD_NEW RECORD_NEW 'a' END_PARA RECORD_NEW 'b'", "RECORD_NEW 'a' END_PARA RECORD_NEW 'b'", "", "",
+       "{Options:EmptyRec=0}"},
+      {"RECORD_NEW RECORD_NEW 'a'", "RECORD_NEW END_PARA 'a'", "", "", "{Options:EmptyRec=2}"},
+      {"RECORD_NEW 'a' RECORD_NEW 'b' RECORD_NEW('H') 'c'",
+       "RECORD_NEW 'a' END_PARA PARA_PROXIMITY 'b' RECORD_NEW('H') 'c'", "", "",
+       "{Options:RecNewRemap=1007}"},
+      {"REMAP_RECORD_NEW(-, RECORD_NEW) RECORD_NEW 'a' RECORD_NEW 'b'", "RECORD_NEW 'a' RECORD_NEW 'b'"},
+      {"NEW_LINE NEW_LINE 'a' NEW_LINE NEW_LINE RECORD_NEW('H') 'b' NEW_LINE 'c'",
+       "RECORD_NEW 'a' END_LINE RECORD_NEW('H') 'b' RECORD_NEW 'c'"},
+      {"RECORD_NEW 'a' PAGE_BREAK PAGE_BREAK PAGE_BREAK", "RECORD_NEW 'a' PAGE_BREAK", "",
+       "Page break was ignored because not allowed at current location."},
+      {"RECORD_NEW DISABLE DISABLE 'a' ENABLE 'b' ENABLE 'c' ENABLE 'd'", "RECORD_NEW 'cd'"},
+      {"RECORD_NEW GENERATE(-, 1) END_HEADER GENERATE JUMPDEST 1155", "RECORD_NEW",
+       "GENERATE=101 END_HEADER=101 GENERATE=105 JUMPDEST=104 =107",
+       "ulNum required in TF code TF_GENERATE\nPtr required in TF code TF_JUMPDEST"},
+      {"RECORD_NEW PEN('Red') CHAR_STYLE('C') 'a' PEN('Blue') 'b' RECORD_NEW 'c' CHAR_STYLE('None')",
+       "RECORD_NEW PEN('Red') CHAR_STYLE('C') 'a' END_PEN('Red') PEN('Blue') 'b' END_PEN('Blue') "
+       "END_CHAR_STYLE('C') RECORD_NEW 'c'",
+       "CHAR_STYLE=5", "Character Style 'None' Not defined in infobase"},
+      {"RECORD_NEW CHAR_ATTR_FLAGS({bold=1}) 'a' CHAR_ATTR_FLAGS({size=100}) 'b'",
+       "RECORD_NEW CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=1 size=100}) 'b' CHARFORMAT({})"},
+  });
+}
+
+TEST_F(WriterTest, Headings) {
+  Check({
+      {"RECORD_NEW('H') 'a' END_PARA 'b'",
+       "CUSTOM_HEADING RECORD_NEW('H') CUSTOM_HEADING(-, 1) 'a' CUSTOM_HEADING(-, 2) END_PARA 'b'"},
+      {"CUSTOM_HEADING RECORD_NEW('H') 'a' CUSTOM_HEADING(-, 1) 'b' CUSTOM_HEADING(-, 2) 'c'",
+       "CUSTOM_HEADING RECORD_NEW('H') 'a' CUSTOM_HEADING(-, 1) 'b' CUSTOM_HEADING(-, 2) 'c'"},
+      {"CUSTOM_HEADING RECORD_NEW('H') CUSTOM_HEADING(-, 1) 'a' END_PARA 'b'",
+       "CUSTOM_HEADING RECORD_NEW('H') CUSTOM_HEADING(-, 1) 'a' END_PARA 'b' CUSTOM_HEADING(-, 2)"},
+      {"RECORD_NEW ADD_LEVEL('Late') APPLY_LEVEL('Late') 'a' APPLY_LEVEL('H')", "RECORD_NEW('Late') 'a'", "",
+       "Level already applied to record.  Level 'H' was ignored."},
+      {"RECORD_NEW('None') CUSTOM_HEADING(-, 1) 'a'", "RECORD_NEW 'a'", "RECORD_NEW=112",
+       "Level None Does not exist; Defaulting to Normal Level.\nLevel is required for custom heading."},
+      {"RENAME_LEVEL('H', 'Part') RECORD_NEW('Part') 'a'", "RECORD_NEW('Part') 'a'"},
+      // The paragraphs of a note are not those of the heading.
+      {"RECORD_NEW('H') 'a' NOTE 'n' END_PARA END_NOTE 'b' END_PARA 'c'",
+       "CUSTOM_HEADING RECORD_NEW('H') CUSTOM_HEADING(-, 1) 'a' NOTE({title='Note' width=2880 height=2880 "
+       "field='Note'}) 'n' END_PARA END_NOTE 'b' CUSTOM_HEADING(-, 2) END_PARA 'c'"},
+  });
+}
+
+TEST_F(WriterTest, Tables) {
+  Check({
+      {"RECORD_NEW 'x' BEGIN_TABLE 'a' COLBRK 'b' RECORD_NEW 'c' ROWBRK 'd' END_TABLE({gap=5})",
+       "RECORD_NEW 'x' END_PARA BEGIN_TABLE({gap=5}, 0x7001) BEGIN_ROW BEGIN_CELL 'a' COLBRK BEGIN_CELL 'b' "
+       "END_PARA 'c' ROWBRK BEGIN_ROW BEGIN_CELL 'd' END_TABLE({gap=5})"},
+      {"RECORD_NEW BEGIN_TABLE(-, 0x2000) BEGIN_ROW(-, 1) BEGIN_CELL({height=9}, 0x2000000) 'a' COLBRK "
+       "BEGIN_CELL 'b'",
+       "RECORD_NEW BEGIN_TABLE(-, 0x7003) BEGIN_ROW(-, 1) BEGIN_CELL({height=9}, 0x2000001) 'a' "
+       "COLBRK({height=9}, 0x2000001) BEGIN_CELL(-, 1) 'b' END_TABLE",
+       "COLBRK=107"},
+      {"RECORD_NEW BEGIN_TABLE({columns=[7]}) BEGIN_CELL 'a' BEGIN_CELL 'b' APPLY_LEVEL('H') END_TABLE "
+       "COLBRK",
+       "RECORD_NEW BEGIN_TABLE({columns=[7]}, 0x7000) BEGIN_ROW BEGIN_CELL 'ab' END_TABLE({columns=[7]})",
+       "BEGIN_CELL=101 APPLY_LEVEL=101 COLBRK=101",
+       "2 is too many table columns.  Max is 1.  Data appended to last cell.\nCannot apply level in a table. "
+       " Apply before or after table.  Level 'H' was ignored."},
+  });
+}
+
+TEST_F(WriterTest, LinksAndWhatIsNested) {
+  Check({
+      {"RECORD_NEW PROGRAM_LINK({command='%@ http://a'}) 'a' END_LINK END_LINK",
+       "RECORD_NEW WWW_URL_LINK('http://a', 'Program') 'a' END_LINK", "END_LINK=101"},
+      {"RECORD_NEW JUMP_LINK({style='None' destination='d'}) 'a' END_LINK DATA_LINK('gone') 'b'",
+       "RECORD_NEW 'ab'", "JUMP_LINK=112 END_LINK=101 DATA_LINK=112",
+       "Link Style 'None' Not defined in infobase\nData object 'gone' Not defined in infobase"},
+      {"RECORD_NEW JUMP_LINK({style='Inter Infobase Jump' destination='d' locator='b.tav'}) 'a' "
+       "ENDNOTE_LINK({query='x'}) 'b'",
+       "RECORD_NEW JUMP_LINK({style='Jump' destination='d' infobaseId=#0 locator='b.tav'}) 'a' END_LINK "
+       "ENDNOTE_LINK({title='End Note' width=2880 height=2880 query='x'}, 'End Note') 'b' END_LINK"},
+      // What a refused note or popup holds stays where it is, and its end closes nothing.
+      {"RECORD_NEW POPUP_LINK 'a' NOTE 'b' END_NOTE POPUP_LINK({style='None'}) 'c' START_LINK_TEXT "
+       "END_NAMED_POPUP 'd' START_LINK_TEXT 'e'",
+       "RECORD_NEW POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 field='Popup'}) 'abcd' "
+       "START_LINK_TEXT 'e' END_LINK",
+       "NOTE=103 END_NOTE=101 POPUP_LINK=112 START_LINK_TEXT=101 END_NAMED_POPUP=101",
+       "Link Style 'None' Not defined in infobase"},
+      {"RECORD_NEW NOTE({title='t' width=1 height=2 field='F'}) 'a' END_NOTE NOTE 'b' END_NOTE",
+       "RECORD_NEW NOTE({title='t' width=1 height=2 field='F'}) 'a' END_NOTE 'b'", "NOTE=101 END_NOTE=101"},
+      {"RECORD_NEW NOTE CHAR_STYLE('C') 'open'",
+       "RECORD_NEW NOTE({title='Note' width=2880 height=2880 field='Note'}) CHAR_STYLE('C') 'open' "
+       "END_CHAR_STYLE('C') END_NOTE"},
+  });
+}
+
+TEST_F(WriterTest, StoresLongScriptsWholeAndGoesOnAfterOneThatIsTooLong) {
+  const std::string script(30000, 's');
+  EXPECT_EQ(Import("RECORD_NEW SCRIPT_LINK('" + script + "') 'a' SCRIPT_LINK('" + script + script + "') 'b'"),
+            "SCRIPT_LINK=1");
+  EXPECT_THAT(Said(), testing::StartsWith("Record Write: Link, "));
+  EXPECT_EQ(Records(), "RECORD_NEW SCRIPT_LINK('" + script + "', 'Script') 'a' END_LINK 'b'");
+}
+
+TEST_F(WriterTest, QueriesOfTheOlderSyntaxAreRewrittenAndWrongOnesReported) {
+  Import("RECORD_NEW QUERY_LINK({query='[Group g: a]'}) 'a' QUERY_LINK({query='[CQC:Nobody]b'}) 'b'");
+  EXPECT_THAT(Said(), HasSubstr("Cannot encode Query \"[CQC:Nobody]b\""));
+  EXPECT_EQ(Records(), "RECORD_NEW QUERY_LINK({style='Query' query='([Group g]a)'}) 'a' END_LINK 'b'");
+}
+
+TEST_F(WriterTest, DefinitionsAreKeptUnlessTheirModeReplaces) {
+  const std::string first =
+      "TITLE('a\\x09b') AUTHOR 'A' END_RESOURCE HEADER 'h' END_HEADER DEFINE_CHAR_STYLE('C', "
+      "{char={bold=1}}) DEFINE_FIELD('F', {type=1}) ";
+  EXPECT_EQ(Import(first + first + "END_RESOURCE"),
+            "TITLE=4 AUTHOR=4 TEXT=101 END_RESOURCE=101 HEADER=4 TEXT=101 END_HEADER=101 END_RESOURCE=101");
+  EXPECT_THAT(Export(), HasSubstr("TITLE('a b') AUTHOR 'A' END_RESOURCE(-, AUTHOR) HEADER 'h' END_HEADER"));
+  EXPECT_EQ(Import("TITLE('t', 1) AUTHOR(-, 2) END_PARA 'B' TAB HARD_SPACE '\\xE4' END_RESOURCE HEADER(-, 1) "
+                   "GENERATE(-, 2) END_HEADER "
+                   "DEFINE_CHAR_STYLE('C', {mode=1 char={italic=1}}) DEFINE_FIELD('F', {mode=1 type=1})"),
+            "HARD_SPACE=101 DEFINE_FIELD=4");
+  const std::string codes = Export();
+  EXPECT_THAT(codes, HasSubstr("TITLE('t') AUTHOR 'A' END_LINE 'B' TAB '\\xE4' END_RESOURCE(-, AUTHOR) "
+                               "HEADER GENERATE(-, 2) END_HEADER"));
+  EXPECT_THAT(codes, HasSubstr("DEFINE_CHAR_STYLE('C', {char={italic=1}})"));
+}
+
+TEST_F(WriterTest, LevelsTakeThePlacesOfThoseThatAreThere) {
+  EXPECT_EQ(Import("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
+  Import("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",
+         "{Options:MergeLevels=1}");
+  EXPECT_THAT(Export(), testing::StartsWith("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('C') END_LIST"));
+  EXPECT_EQ(Records(), "RECORD_NEW('Y') RECORD_NEW('X') RECORD_NEW('C') RECORD_NEW");
+}
+
+TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
+  Put("old", "Picture old"), Put("new", "HyperGraphic new"), Put("bad", "damaged"), Put("links", "p");
+  const auto define = [](const char* block) {
+    return std::string("DEFINE_BRIXA_OBJECT('p', {") + block +
+           "}) DEFINE_CLASS_OBJECT({className='Data' name='d'}, {" + block + "}) ";
+  };
+  EXPECT_EQ(
+      Import(define("file='old' originalFile='a/old.bmp' handler='Picture'") +
+             "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a' " + define("file='new' handler='Picture'") +
+             define("mode=1 file='gone' handler='Nobody'") +
+             "DEFINE_BRIXA_OBJECT('p', {mode=1 file='bad' handler='Picture'})"),
+      "DEFINE_CLASS_OBJECT=113 DEFINE_BRIXA_OBJECT=100 DEFINE_CLASS_OBJECT=108 DEFINE_BRIXA_OBJECT=100");
+  EXPECT_THAT(Said(), testing::EndsWith("File not found 'gone'\nPicture Object Handler error: 100% damaged"));
+  EXPECT_EQ(ObjectBytes(kHandlerObjectsClass, "p") + ObjectBytes(kDataClass, "d"), "Picture oldPicture old");
+
+  EXPECT_EQ(Import(define("mode=1 file='new' handler='HyperGraphic'") +
+                   "DEFINE_BRIXA_OBJECT('p', {mode=1 flags=0x2000 file='links' handler='HyperGraphic'})"),
+            "");
+  const std::string codes = Export();
+  EXPECT_THAT(files_, testing::ElementsAre("HyperGraphic new", "HyperGraphic new p"));
+  EXPECT_THAT(codes, HasSubstr("OK_BRIXA_OBJECT('p', {handler='HyperGraphic'})"));
+  EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
+}
+
+TEST_F(WriterTest, AnOlderEmbeddedObjectNeedsNoHandler) {
+  Put("ole", std::string("\1\2Static\0\0\0\0\0\0\0\0\0\0bytes", 23));
+  EXPECT_EQ(
+      Import("DEFINE_BRIXA_OBJECT('o', {flags=4 file='ole' handler='Paint'}) RECORD_NEW BRIXA_OBJECT('o')"),
+      "");
+  const std::string codes = Export();
+  EXPECT_THAT(codes, HasSubstr("OK_OLE_OBJECT('o', {flags=4 type='OLE' version=258})"));
+  EXPECT_THAT(codes, testing::EndsWith("RECORD_NEW OLE_OBJECT('o', {})"));
+  EXPECT_THAT(files_, testing::ElementsAre("bytes"));
+}
+
+TEST_F(WriterTest, ReplaysWhatItHasCaptured) {
+  InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
+  uintptr_t capture = 0;
+  for (const flt::Code& code : {flt::Code{TF_RECORD_NEW},
+                                {TF_RESERVED_D1, &capture},
+                                {TF_TEXT, "a"},
+                                {TF_TAB},
+                                {TF_RESERVED_D2},
+                                {TF_TEXT, "b"}})
+    EXPECT_EQ(writer.WriteCode(code), 0);
+  for (const TFCODE code : {TF_RESERVED_D3, TF_RESERVED_D3, TF_RESERVED_D4})
+    EXPECT_EQ(writer.WriteCode({code, nullptr, capture}), 0);
+  EXPECT_EQ(writer.WriteCode({TF_RESERVED_D3, nullptr, capture}), TFERR_REFUSED);
+  EXPECT_EQ(writer.Close(), 0);
+  EXPECT_EQ(Records(), "RECORD_NEW 'ba' TABS(-, 1) 'a' TABS(-, 1)");
+}
+
+TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {
+  Import("RECORD_NEW(-, #70) 'a' RECORD_NEW(-, #70) 'b' RECORD_NEW(-, #50) 'c'");
+  EXPECT_THAT(Said(), testing::StartsWith("Duplicate Record ID: "));
+  EXPECT_THAT(Export("RejectDef=1", "RecID=1"),
+              testing::MatchesRegex(
+                  R"(RECORD_NEW\(-, #70\) 'a' RECORD_NEW\(-, #7[1-9]\) 'b' RECORD_NEW\(-, #50\) 'c')"));
+}
+
+TEST_F(WriterTest, AStopStandsUntilTheWriterIsEnabledAndIsTheResultOfTheClose) {
+  int tokens = 0;
+  InfobaseWriter writer(
+      Start(), infobase_,
+      [](void* count, uint32_t, uintptr_t, uintptr_t) { return int{++*static_cast<int*>(count) != 1}; },
+      &tokens);
+  std::vector<int32_t> answers;
+  for (const TFCODE code : {TF_RECORD_NEW, TF_TAB, TF_TAB, TF_DISABLE, TF_ENABLE, TF_TAB, TF_ENABLE, TF_TAB})
+    answers.push_back(writer.WriteCode({code}));
+  EXPECT_THAT(answers, testing::ElementsAre(0, -911, -911, -911, -911, -911, 0, 0));
+  EXPECT_EQ(tokens, 2);
+  EXPECT_EQ(TakeLog().size(), 1);
+  EXPECT_EQ(writer.Close(), TFERR_RECORD_STOPPED);
+  EXPECT_EQ(writer.Close(), 0);
+}
+
+TEST_F(WriterTest, AConversionGetsTheTitleOfItsBuildAndSaysWhyItCannotOpen) {
+  _FLTBUILDINFO build{.title = "Built"};
+  tool_.buildInfo = &build;
+  Import("TITLE('Source')");
+  EXPECT_THAT(Export(), HasSubstr("TITLE('Built')"));
+  outputName_ = "no/such/folder.tav";
+  EXPECT_EQ(Write<InfobaseWriter>(""), "(no file) => -903");
+  EXPECT_THAT(TakeLog(),
+              testing::ElementsAre(testing::AllOf(HasSubstr("Cannot Open File 'no/such/folder.tav' because "),
+                                                  Not(HasSubstr("General")))));
+}
+
+}  // namespace
+}  // namespace framework::infobase

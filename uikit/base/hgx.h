@@ -1,0 +1,37 @@
+// What the handler of hypergraphics exports beside the functions of obj.h: access to the linked regions of
+// one.
+#pragma once
+
+#include "uikit/base/obj.h"
+
+enum : uint8_t { HGX_RECTANGLE = 2, HGX_ROUNDED_RECTANGLE = 3, HGX_ELLIPSE = 4, HGX_POLYGON = 5 };
+enum : uint8_t { HGX_PIXELS = 0, HGX_TWIPS = 1, HGX_RELATIVE = 2 };  // relative: 30000 spans the image
+
+// One linked region, as it is shown to a callback. What it points to is valid during the call.
+struct tagHGXLINK {
+  uint8_t shape;
+  uint8_t unit;
+  ZRECT rectangle;  // of all shapes but the polygon
+  uint32_t pointCount;
+  const ZPOINT* points;
+  char resourceName[TAV_NAME_SIZE];  // of the destination or object; empty when not known
+  uint32_t fitsWindow;
+  tagTAVLINKA link;
+};
+
+extern "C" {
+
+using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link, void* user);  // 0 goes on
+
+using Hgx_GetVersion_Func = void(tagTAV* infobase, const tagTAVID* id, uint32_t* version);
+// 0, or the first result of a read or of `proc` that is not. Version 0 stands for the object's own.
+using Hgx_ReadLinks_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
+                                   tagTAVOBJECT* stream, HgxLinkProc proc, void* user);
+// Replaces the regions by those of a text file. The picture stays.
+using Hgx_LoadLinks_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);
+
+OBJ_API Hgx_GetVersion_Func Hgx_GetVersion;
+OBJ_API Hgx_ReadLinks_Func Hgx_ReadLinks;
+OBJ_API Hgx_LoadLinks_Func Hgx_LoadLinks;
+
+}  // extern "C"
