@@ -13,6 +13,9 @@ void* LoadModule(const std::string& name, const void* beside = nullptr, bool sea
 void FreeModule(void* module);
 void* FindInModule(void* module, const char* procedure);  // null when missing
 
+// Whether the library in this file exports a name itself. It is not loaded, and may be any file.
+bool FileExports(const std::string& path, const std::string& name);
+
 // Why LoadModule failed last on this thread; empty when there simply is no such library.
 const std::string& ModuleError();
 

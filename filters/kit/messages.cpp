@@ -65,6 +65,7 @@ int32_t Messages::FailBecause(int32_t result, std::string_view reason) const {
 
 bool Messages::UpdateStatus(uint32_t overall, uint32_t filePercent, const char* file,
                             const char* text) const {
+  tool_->overall = overall;
   return !tool_->status ||
          tool_->status(tool_->statusContext, overall, filePercent, file, text) != FLTSTATUS_STOP;
 }

@@ -48,6 +48,8 @@ class Messages {
 
   // Calls the application's status callback. False when it says stop.
   bool UpdateStatus(uint32_t overall, uint32_t filePercent, const char* file, const char* text) const;
+  // The same without news, for a tool that waits.
+  bool GoesOn() const { return UpdateStatus(tool_->overall, 0, nullptr, nullptr); }
 
  private:
   tagTOOLSESSION* tool_;

@@ -138,6 +138,7 @@ struct tagTOOLSESSION {
   std::string reason;
   FLTSTATUSPROC status = nullptr;
   void* statusContext = nullptr;
+  uint32_t overall = 0;  // the percent that it heard last
 
   // Of the step that runs.
   tagFLTOPTREAD* stepOptions = nullptr;

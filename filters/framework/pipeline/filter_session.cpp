@@ -1,0 +1,174 @@
+#include "filters/framework/pipeline/filter_session.h"
+
+#include "filters/framework/pipeline/hosted.h"
+#include "filters/kit/entry_points.h"
+#include "filters/kit/formats.h"
+
+using namespace framework;
+using flt::TextOf;
+
+namespace framework {
+namespace {
+
+// A failed include does not stop the file that includes it.
+int32_t Include(FilterSession& session, const char* filter, const char* file) {
+  session.isIncluding = true;
+  const int32_t result = TavFlt_ImportFileA(&session, filter, file);
+  session.isIncluding = false;
+  return result < 0 && result != TFERR_CANCELLED ? -result : result;
+}
+
+int32_t Serve(FilterSession& session, const flt::Code& code) {
+  if (code.code == TF_STATUS_UPDATE) return session.progress.Update(code.Data<tagFLTPOSINFO>(), code.number, session.statusInterval);
+  if (session.isIncluding) return TFERR_NOT_HANDLED;
+  switch (code.code) {
+    case TF_INCLUDE_DEF: return Include(session, "BrixaStyleSheet", code.Data<char>());
+    case TF_INCLUDE_TMF: return Include(session, "BrixaFlatFile", code.Data<char>());
+    case TF_INCLUDE_FILE: return Include(session, code.Data<char>(), code.Block<const char>());
+    case TFX_CUSTOM_LINK: flt::Messages(&session).FltLogMessage(65, {code.Name()}); break;
+    case TFX_EXTENSION: flt::Messages(&session).FltLogMessage(66, {code.Name()}); break;
+    default: break;
+  }
+  return TFERR_NOT_HANDLED;
+}
+
+int32_t ServeCode(void* context, TFCODE code, const void* data, uintptr_t number) {
+  auto* session = static_cast<tagFLTSESSION*>(context);
+  return Entry(session, [&] { return Serve(Own(session), {code, data, number}); });
+}
+
+Link<tagFLTTOINFO>& BeginWriter(FilterSession& session, const uikit::Key* key, const char* options) {
+  session.writer = std::make_unique<Link<tagFLTTOINFO>>();
+  session.writer->optionString = TextOf(options);
+  session.writer->options = flt::OpenOptions(key, TextOf(options));
+  session.toOptions = session.writer->options.get();
+  return *session.writer;
+}
+
+void ConnectWriter(FilterSession& session, const tagFLTTOINFO& info) {
+  session.writer->info = info;
+  session.chain.EndIn({info.write, info.instance});
+}
+
+int32_t LoadWriter(FilterSession& session, const char* name, const char* options) {
+  if (TextOf(name).empty()) return 0;
+  const auto tool = LoadTool(session.tool, FLTTYPE_TO, name, "Init");
+  if (!tool) return TFERR_NO_TOOL;
+  Link<tagFLTTOINFO>& writer = BeginWriter(session, &tool->key, options);
+  session.toName = writer.name = flt::OnOneLine(name);
+  tagFLTTOINFO info;
+  if (const int32_t result = tool->As<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(), writer.name.c_str(), &info)) return result;
+  writer.key = tool->key;
+  ConnectWriter(session, info);
+  return session.chain.Load(&session, &tool->key, writer.optionString);
+}
+
+template <typename Load>
+int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toName, tagFLTSESSION** out, Load load) {
+  if (!out) return TFERR_PARAMETER;
+  *out = nullptr;
+  return Entry(tool, [&] {
+    const Operation operation(tool);
+    auto session = std::make_unique<FilterSession>(tool, kind);
+    if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); })) return operation.End(result, 37, TextOf(toName));
+    *out = session.release();
+    return 0;
+  });
+}
+
+}  // namespace
+
+FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND sessionKind) : progress(toolSession), lastWork(toolSession) {
+  kind = sessionKind;
+  tool = toolSession;
+  log = TavFlt_FltLogMessageA;
+  sink = {ServeCode, static_cast<tagFLTSESSION*>(this)};
+  statusInterval = static_cast<uint32_t>(tool->tools.ReadNumber("mSecMin").value_or(statusInterval));
+  chain.EndIn(sink);
+}
+
+FilterSession::~FilterSession() {
+  if (kind == FLTSESSION_IMPORT && output.isOpen) TavFlt_CloseOutputFile(this);
+  from = nullptr;
+  flt::Guarded(tool, [&] {
+    for (const auto& link : readers) flt::Messages(tool).FltLogMessage(43, {FLTTYPE_FROM, link->reader.name});
+    if (writer && writer->key) LogUnloaded(tool, FLTTYPE_TO, writer->name);
+    return 0;
+  });
+}
+
+void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+  flt::Messages(tool).FltLogMessage(27, {type, GetDisplayName(tool, type, name)});
+}
+
+int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options, std::function<tagFLTTOINFO(const flt::FilterStart&)> makeWriter,
+                           tagFLTSESSION** out) {
+  return BeginSession(tool, FLTSESSION_IMPORT, "Infobase", out, [&](FilterSession& session) {
+    BeginWriter(session, nullptr, options);
+    ConnectWriter(session, makeWriter({&session, session.toOptions}));
+    session.output.isOpen = true;
+    return 0;
+  });
+}
+
+int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char* options,
+                           std::function<tagFLTFROMINFO(const flt::FilterStart&)> makeReader, tagFLTSESSION** out) {
+  return BeginSession(tool, FLTSESSION_EXPORT, toName, out, [&](FilterSession& session) {
+    if (const int32_t result = LoadWriter(session, toName, options)) return result;
+    session.ownReader = std::make_unique<tagFLTLINK>();
+    Link<tagFLTFROMINFO>& reader = session.ownReader->reader;
+    reader.name = "FrTav";
+    reader.info = makeReader({&session, nullptr, reader.name, session.chain.Head()});
+    session.from = session.ownReader.get();
+    return 0;
+  });
+}
+
+flt::CodeSink GetChainHead(tagFLTSESSION* session) {
+  return Own(session).chain.Head();
+}
+
+}  // namespace framework
+
+int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options, tagFLTSESSION** out) {
+  return BeginSession(tool, FLTSESSION_CONVERSION, toName, out, [&](FilterSession& session) { return LoadWriter(session, toName, options); });
+}
+
+void TavFlt_EndFilterSession(tagFLTSESSION* session) {
+  delete static_cast<FilterSession*>(session);
+}
+
+int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name, const char* options) {
+  return Entry(session, [&] {
+    const auto key = FindToolKey(session->tool, TextOf(type), TextOf(name));
+    return Own(session).chain.Load(session, key ? &*key : nullptr, TextOf(options));
+  });
+}
+
+int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, void* data, uintptr_t number) {
+  if (!session) return TFERR_PARAMETER;
+  const tagFLTFROMINFO* reader = session->from ? &session->from->reader.info : nullptr;
+  return reader && reader->request ? reader->request(reader->instance, request, data, number) : TFERR_NOT_HANDLED;
+}
+
+void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text, uintptr_t first, uintptr_t second) {
+  if (!session) return;
+  tagFLTPOSINFO asked;
+  if (!position && flt::ParseMessage(TextOf(text)).Has('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &asked, 0) == 0) {
+    position = &asked;
+  }
+  TavFlt_LogMessageA(session->tool, position, text, first, second);
+}
+
+void TavFlt_RegisterFltStatusCallBackA(tagFLTSESSION* session, FLTSTATUSPROC callback, void* context) {
+  if (session) Own(session).progress.SetCallback(callback, context);
+}
+
+int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize, char* filterName) {
+  return Entry(session, [&] {
+    if (filterName) flt::FltStrNCopy(filterName, session->from ? session->from->reader.name : "", FLT_NAME_SIZE);
+    if (!position || TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, position, 0) != 0) return 0;
+    if (text) flt::FltStrNCopy(text, flt::GetPosInfoStr(*position), textSize);
+    return 1;
+  }) == 1;
+}

@@ -1,0 +1,166 @@
+// The files of the To filter: opening, closing with transforms, and splitting.
+#include <algorithm>
+#include <utility>
+
+#include "filters/framework/pipeline/filter_session.h"
+#include "filters/framework/pipeline/transforms.h"
+#include "platform/file.h"
+#include "platform/path.h"
+
+using namespace framework;
+using flt::TextOf;
+
+namespace framework {
+namespace {
+
+std::vector<AttachedTool> ListTransforms(FilterSession& session) {
+  const Link<tagFLTTOINFO>& writer = *session.writer;
+  return writer.key ? ListAttached(session.tool, FLTTYPE_TRANSFORM, &*writer.key, writer.optionString) : std::vector<AttachedTool>{};
+}
+
+std::string FullName(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+int32_t CallOpen(FilterSession& session, std::string path) {
+  const tagFLTTOINFO& writer = session.writer->info;
+  if (!writer.open) return 0;
+  if (writer.mode != FLTMODE_STREAM) return writer.open(writer.instance, path.data());
+  const flt::Messages messages(session.tool);
+  int error = 0;
+  session.output.stream = flt::CreateOutputStream(messages, path, &error);
+  if (!session.output.stream) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+  return writer.open(writer.instance, session.output.stream.get());
+}
+
+void DropOutput(Output& output) {
+  output.stream.reset();
+  if (!output.temporary.empty()) platform::DeleteFile(std::exchange(output.temporary, {}));
+}
+
+// The reader of an export answers with its definitions. When that fails, it says so again at the close.
+void Announce(FilterSession& session, char* file) {
+  session.output.isOpen = true;
+  TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_OPENED, file, 0);
+}
+
+void BeginOutput(FilterSession& session) {
+  ++session.outputCounter;
+  session.lastWork = Operation(session.tool);
+  session.lastWorkResult = 0;
+}
+
+int32_t Open(FilterSession& session, std::string name) {
+  Output& output = session.output;
+  if (!session.writer) return TFERR_NO_TO_FILTER;
+  if (output.isOpen) return TFERR_PARAMETER;
+  if (!output.firstName) output.firstName = name;
+  session.outputName = name;
+  if (!ListTransforms(session).empty()) output.temporary = flt::GiveNewExtension(name, "TR0");
+  std::string written = output.temporary.empty() ? name : output.temporary;
+  if (const int32_t result = CallOpen(session, written)) {
+    DropOutput(output);
+    return result;
+  }
+  output.fullNames.insert(FullName(name));
+  Announce(session, written.data());
+  if (!written.empty()) flt::Messages(session.tool).FltLogMessage(25, {written});
+  return 0;
+}
+
+int32_t TransformOutput(FilterSession& session) {
+  const Operation operation(session.tool);
+  const int32_t result = TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
+  if (result == 0) session.output.temporary.clear();
+  return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
+}
+
+// The first negative answer of reader, chain filters and writer. A positive one of the writer is only logged.
+int32_t CloseWriter(FilterSession& session) {
+  const std::string reason = session.tool->reason;
+  const Operation operation(session.tool);
+  const tagFLTTOINFO& writer = session.writer->info;
+  const int32_t answers[] = {std::min(TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0),
+                             session.chain.IsEmpty() ? 0 : std::min(session.chain.Head()(TF_NONE), 0),
+                             writer.close ? writer.close(writer.instance) : 0};
+  session.output.isOpen = false;
+  session.output.stream.reset();
+
+  const int32_t* failed = std::ranges::find_if(answers, [](int32_t answer) { return answer != 0; });
+  if (failed == std::end(answers)) return 0;
+  if (session.tool->reason.empty()) session.tool->reason = reason;
+  const bool isRepeated = session.lastWork.HasLoggedFailure() && (session.lastWorkResult == 0 || session.lastWorkResult == *failed);
+  return std::min(isRepeated ? *failed : operation.End(*failed, 42, session.outputName), 0);
+}
+
+int32_t Close(FilterSession& session) {
+  if (!session.writer) return Operation(session.tool).End(TFERR_NO_TO_FILTER, 42, "");
+  if (!session.output.isOpen) return std::exchange(session.output.splitFailure, 0);
+  int32_t result = CloseWriter(session);
+  if (result == 0 && !session.output.temporary.empty()) result = TransformOutput(session);
+  DropOutput(session.output);
+  return result;
+}
+
+std::string NextName(const FilterSession& session, std::string_view pattern, std::string text) {
+  const std::string& first = *session.output.firstName;
+  const std::string_view name = flt::GetPtrToBaseFileName(first);
+  const std::string stem = flt::GiveNewExtension(name, "");
+  // The text is a name out of the document: it must not lead into another folder.
+  std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
+  if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');
+  return flt::ExpandCodes(pattern.empty() ? "%D%F%C.%X" : pattern, [&](char letter) -> std::optional<std::string> {
+    switch (letter) {
+      case 'D': return flt::GivePathNewName(first, "");
+      case 'F': return stem;
+      case 'E':
+      case 'X': return std::string(name.substr(std::min(stem.size() + 1, name.size())));
+      case 'C': return std::to_string(session.outputCounter + 1);
+      case 'S': return text;
+      default: return std::nullopt;
+    }
+  });
+}
+
+int32_t Split(FilterSession& session, std::string_view pattern, std::string_view text) {
+  if (const int32_t result = Close(session)) return result;
+  const std::string name = NextName(session, pattern, std::string(text));
+  if (!session.output.fullNames.contains(FullName(name))) return TavFlt_OpenOutputFileA(&session, name.c_str());
+  const flt::Messages messages(session.tool);
+  messages.FltLogMessage(41, {name, messages.String(2036)});
+  return TFERR_FILE;
+}
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file) {
+  if (!session) return TFERR_NO_TO_FILTER;
+  return Entry(session, [&] {
+    BeginOutput(Own(session));
+    return Own(session).lastWork.End(Open(Own(session), std::string(TextOf(file))), 41, TextOf(file));
+  });
+}
+
+int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream) {
+  if (!session || !Own(session).writer) return TFERR_NO_TO_FILTER;
+  return Entry(session, [&]() -> int32_t {
+    const tagFLTTOINFO& writer = Own(session).writer->info;
+    if (writer.mode != FLTMODE_STREAM || !writer.open) return TFERR_GENERAL;
+    if (!stream || Own(session).output.isOpen) return TFERR_PARAMETER;
+    BeginOutput(Own(session));
+    const int32_t result = writer.open(writer.instance, stream);
+    if (result == 0) Announce(Own(session), nullptr);
+    return result;
+  });
+}
+
+int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session) {
+  return session ? Entry(session, [&] { return Close(Own(session)); }) : TFERR_NO_TO_FILTER;
+}
+
+int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text) {
+  if (!session || !Own(session).output.firstName) return TFERR_GENERAL;
+  return Own(session).output.splitFailure = Entry(session, [&] { return Split(Own(session), TextOf(pattern), TextOf(text)); });
+}

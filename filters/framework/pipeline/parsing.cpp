@@ -1,0 +1,166 @@
+// From filters, and the files that they read.
+#include <utility>
+
+#include "filters/framework/pipeline/filter_session.h"
+#include "filters/framework/pipeline/transforms.h"
+#include "filters/kit/entry_points.h"
+#include "platform/code_page.h"
+
+using namespace framework;
+using flt::TextOf;
+
+namespace framework {
+namespace {
+
+int32_t LoadReader(FilterSession& session, const char* name, const char* options, tagFLTLINK** out) {
+  const auto tool = LoadTool(session.tool, FLTTYPE_FROM, TextOf(name), "Init");
+  if (!tool) return TFERR_NO_TOOL;
+  auto link = std::make_unique<tagFLTLINK>();
+  link->session = &session;
+  Link<tagFLTFROMINFO>& reader = link->reader;
+  reader.name = flt::OnOneLine(name);
+  reader.key = tool->key;
+  reader.optionString = TextOf(options);
+  reader.options = flt::OpenOptions(&tool->key, reader.optionString);
+  tagFLTFROMINFO info;
+  if (const int32_t result = tool->As<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(), reader.name.c_str(), &info)) return result;
+  reader.info = info;
+  link->chain.EndIn(session.chain.Head());
+  if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
+  *out = session.readers.emplace_back(std::move(link)).get();
+  return 0;
+}
+
+int32_t CallReader(tagFLTLINK& link, std::string path) {
+  const tagFLTFROMINFO& reader = link.reader.info;
+  const flt::CodeSink& next = link.chain.Head();
+  if (!reader.parse) return TFERR_NO_FROM_FILTER;
+  if (reader.mode != FLTMODE_STREAM) return reader.parse(reader.instance, path.data(), next.procedure, next.context);
+
+  const flt::Messages messages(link.session);
+  int error = 0;
+  const uikit::StreamPtr stream = flt::OpenInputStream(messages, path, &error);
+  if (!stream) return messages.FailBecause(TFERR_NOT_FOUND, messages.FileErrorText(error));
+  const int32_t result = reader.parse(reader.instance, stream.get(), next.procedure, next.context);
+  // To the reader a failed read has looked like the end of the file.
+  if (result != 0 || !*stream->GetError()) return result;
+  messages.LogText(nullptr, stream->GetError());
+  return TFERR_FILE;
+}
+
+// `parsed` becomes the file that the reader was given.
+int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parsed) {
+  tagTOOLSESSION* tool = link.session->tool;
+  const Link<tagFLTFROMINFO>& reader = link.reader;
+  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), file); answer < 0) return answer;
+
+  TransformRun transforms(tool, file);
+  const int32_t transformed = transforms.Run(ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString));
+  if (transformed < 0) return transformed;
+  if (transformed == 0) *parsed = transforms.GetFile();
+  const int32_t result = CallReader(link, *parsed);
+  // The reader's own chain filters are gone when the output is closed.
+  const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
+  return result ? result : std::min(handedOver, 0);
+}
+
+int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
+  FilterSession& session = Own(link.session);
+  const bool isSource = session.parseDepth < 0;
+  // An include must not move the bar to its start and its end.
+  if (const int32_t result = isSource ? session.progress.BeginFile(file) : 0) return result;
+  flt::Messages(session.tool).FltLogMessage(24, {file});
+
+  tagFLTLINK* const outer = std::exchange(session.from, &link);
+  tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
+  ++session.parseDepth;
+  const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file, parsed); });
+  --session.parseDepth;
+  session.from = outer;
+  session.fromOptions = outerOptions;
+  return result || !isSource ? result : session.progress.EndFile();
+}
+
+std::string PathOf(const tagFLTFILELIST& list, const tagFLTFILENODE& node) {
+  std::string folder(node.flags & FLTNODE_RELATIVE ? TextOf(list.directory) : "");
+  if (!folder.empty() && !folder.ends_with('/') && !folder.ends_with('\\')) folder += '/';
+  return folder.append(TextOf(node.file));
+}
+
+bool HaveOneReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
+  return platform::EqualNoCase(TextOf(a.tool), TextOf(b.tool)) && TextOf(a.options) == TextOf(b.options);
+}
+
+int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
+  size_t count = 0, index = 0;
+  for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
+
+  std::unique_ptr<tagFLTLINK, void (*)(tagFLTLINK*)> link(nullptr, TavFlt_UnloadFromFilter);
+  int32_t result = 0;
+  bool parsedAny = false;
+  for (const tagFLTFILENODE* node = list.first; node; node = node->next) {
+    session.progress.SetFile(index++, count);
+    if (!link) {
+      tagFLTLINK* loaded = nullptr;
+      result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
+      link.reset(loaded);
+    }
+    if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
+    if (result == TFERR_CANCELLED) return result;
+    if (session.output.splitFailure) return session.output.splitFailure;
+    parsedAny |= result == 0;
+    if (result || !node->next || !HaveOneReader(*node, *node->next)) link.reset();
+  }
+  return parsedAny ? 0 : result;
+}
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const char* options, tagFLTLINK** link) {
+  if (!link) return TFERR_PARAMETER;
+  *link = nullptr;
+  return Entry(session, [&] {
+    const Operation operation(session->tool);
+    return operation.End(LoadReader(Own(session), name, options, link), 35, TextOf(name));
+  });
+}
+
+void TavFlt_UnloadFromFilter(tagFLTLINK* link) {
+  if (!link) return;
+  tagFLTSESSION* session = link->session;
+  Entry(session, [&] {
+    LogUnloaded(session->tool, FLTTYPE_FROM, link->reader.name);
+    return 0;
+  });
+  std::erase_if(Own(session).readers, [&](const auto& loaded) { return loaded.get() == link; });
+}
+
+int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
+  if (!link || !file) return TFERR_PARAMETER;
+  return Entry(link->session, [&] {
+    FilterSession& session = Own(link->session);
+    const Operation operation(session.tool);
+    std::string parsed = file;
+    const int32_t result = Parse(*link, file, &parsed);
+    session.lastWork = operation;
+    return session.lastWorkResult = operation.End(result, 39, parsed);
+  });
+}
+
+int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
+  tagFLTLINK* link = nullptr;
+  int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
+  if (result == 0) result = TavFlt_ParseFileA(link, file);
+  TavFlt_UnloadFromFilter(link);
+  return result;
+}
+
+int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list) {
+  if (!session || !list) return TFERR_PARAMETER;
+  session->tool->listKind = list->kind;
+  const int32_t result = Entry(session, [&] { return ParseList(Own(session), *list); });
+  session->tool->listKind = STEPIO_NONE;
+  Own(session).progress.SetFile(0, 1);
+  return result;
+}

@@ -1,0 +1,57 @@
+#include "filters/framework/tools/attached.h"
+
+#include <algorithm>
+
+#include "filters/framework/tools/tool_session.h"
+#include "platform/code_page.h"
+
+namespace framework {
+namespace {
+
+constexpr uint64_t kPositions = 32;
+
+std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std::string_view section) {
+  std::vector<AttachedTool> entries;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const std::string& title = blocks[i].name;
+    const size_t backslash = title.find('\\');
+    if (backslash == std::string::npos || !platform::EqualNoCase(title.substr(0, section.size()), section)) continue;
+    const size_t name = title.find_first_not_of(' ', backslash + 1);
+    if (name != std::string::npos) entries.push_back({title.substr(name), flt::ReadOptionBlock(blocks[i]), std::nullopt, i});
+  }
+  return entries;
+}
+
+std::vector<AttachedTool> ListSubkeys(const uikit::Key& list) {
+  std::vector<std::pair<uint64_t, std::string>> placed;
+  for (const std::string& name : list.Subkeys()) {
+    placed.emplace_back(list.Sub(name).ReadNumber("").value_or(std::ssize(placed)), name);
+  }
+  std::ranges::stable_sort(placed, {}, [](const auto& entry) { return entry.first; });
+  std::vector<AttachedTool> entries;
+  for (const auto& [position, name] : placed) {
+    if (position < kPositions) entries.push_back({name, flt::ReadOptionKey(list.Sub(name)), list.Sub(name)});
+  }
+  return entries;
+}
+
+}  // namespace
+
+std::vector<AttachedTool> ListAttached(tagTOOLSESSION* tool, std::string_view section, const uikit::Key* key,
+                                       std::string_view optionString) {
+  std::vector<flt::OptionBlock> blocks = flt::ParseOptionString(optionString);
+  std::vector<AttachedTool> entries;
+  if (flt::FindOptionBlock(blocks, section)) {
+    entries = ListBlocks(blocks, section);
+  } else if (key) {
+    entries = ListSubkeys(key->Sub(section));
+  }
+  for (AttachedTool& entry : entries) {
+    if (const auto registered = FindToolKey(tool, section, entry.name)) {
+      entry.options = flt::StackOptions(flt::OpenOptions(&*registered, ""), std::move(entry.options));
+    }
+  }
+  return entries;
+}
+
+}  // namespace framework

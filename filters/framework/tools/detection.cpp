@@ -1,0 +1,115 @@
+// Which import filter reads a file, and what a filter knows of it.
+#include <algorithm>
+
+#include "filters/framework/tools/attached.h"
+#include "filters/framework/tools/tool_session.h"
+#include "filters/kit/entry_points.h"
+#include "platform/code_page.h"
+
+using namespace framework;
+
+namespace framework {
+namespace {
+
+enum class Match { kNone, kWeak, kStrong };
+
+struct Candidate {
+  char* name;
+  ISMYFILE state = ISMYFILE_UNDECIDED;
+};
+
+Match MatchPattern(std::string_view pattern, std::string_view name) {
+  if (pattern == "*" || pattern == "*.*") return Match::kWeak;
+  if (pattern.find('*') == std::string_view::npos) return pattern == name ? Match::kStrong : Match::kNone;
+  Match match = Match::kStrong;
+  for (size_t star; (star = pattern.find('*')) != std::string_view::npos; pattern.remove_prefix(star + 1)) {
+    if (star == 0) continue;
+    const size_t found = name.find(pattern.substr(0, star));
+    if (found == std::string_view::npos) return Match::kNone;
+    name.remove_prefix(found + star);
+    match = Match::kWeak;
+  }
+  return name.ends_with(pattern) ? match : Match::kNone;
+}
+
+Match MatchPatterns(std::string_view patterns, std::string_view name) {
+  Match best = Match::kNone;
+  while (!patterns.empty()) {
+    const size_t end = std::min(patterns.find_first_of(" ;,"), patterns.size());
+    if (end) best = std::max(best, MatchPattern(patterns.substr(0, end), name));
+    patterns.remove_prefix(std::min(end + 1, patterns.size()));
+  }
+  return best;
+}
+
+ISMYFILE AskTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const char* file) {
+  const auto key = FindToolKey(tool, FLTTYPE_TRANSFORM, transform.name);
+  if (!key) return ISMYFILE_UNKNOWN;
+  if (const auto fixed = key->ReadNumber("IsMyFile")) return static_cast<ISMYFILE>(*fixed);
+  const auto test = LoadOptional(tool, FLTTYPE_TRANSFORM, transform.name, "IsMyFile");
+  return test && test->address ? test->As<FLTISMYFILEPROC>()(tool, transform.options.get(), file) : ISMYFILE_UNKNOWN;
+}
+
+ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
+  const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
+  if (!key) return ISMYFILE_UNKNOWN;
+  for (const AttachedTool& transform : ListAttached(tool, FLTTYPE_TRANSFORM, &*key, "")) {
+    if (const ISMYFILE answer = AskTransform(tool, transform, file); answer != ISMYFILE_UNKNOWN) return answer;
+  }
+  const auto test = LoadOptional(tool, FLTTYPE_FROM, name, "IsMyFile");
+  if (!test || !test->address) return ISMYFILE_UNKNOWN;
+  return test->As<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
+}
+
+void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& candidates) {
+  const auto accepted = [&] { return std::ranges::count(candidates, ISMYFILE_YES, &Candidate::state); };
+  const auto dropLosers = [&] {
+    const bool hasWinner = accepted() > 0;
+    std::erase_if(candidates, [&](const Candidate& one) { return hasWinner ? one.state != ISMYFILE_YES : one.state == ISMYFILE_NO; });
+  };
+  const auto match = [&, name = platform::ToLower(flt::GetPtrToBaseFileName(file))](const Candidate& one) {
+    return MatchPatterns(platform::ToLower(GetPatterns(tool, FLTTYPE_FROM, one.name)), name);
+  };
+
+  for (Candidate& one : candidates) {
+    const ISMYFILE answer = candidates.size() > 1 ? Ask(tool, one.name, file) : ISMYFILE_UNKNOWN;
+    if (answer == ISMYFILE_NO || answer == ISMYFILE_YES) one.state = answer;
+  }
+  for (Candidate& one : candidates) {
+    if (one.state != ISMYFILE_UNDECIDED) continue;
+    const Match found = match(one);
+    if (found != Match::kWeak) one.state = found == Match::kStrong ? ISMYFILE_YES : ISMYFILE_NO;
+  }
+  dropLosers();
+  if (accepted() < 2) return;
+  for (Candidate& one : candidates) {
+    if (match(one) == Match::kNone) one.state = ISMYFILE_UNDECIDED;
+  }
+  dropLosers();
+}
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, char** names) {
+  if (!file || !names) return TFERR_PARAMETER;
+  return Entry(tool, [&] {
+    std::vector<Candidate> candidates;
+    for (char** name = names; *name; ++name) candidates.push_back({*name});
+    Eliminate(tool, file, candidates);
+    *std::ranges::transform(candidates, names, &Candidate::name).out = nullptr;
+    return 0;
+  });
+}
+
+int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* name, const char* file, const char* options,
+                           tagTAVFLT_FILE_INFO* info) {
+  if (!type || !name || !info) return TFERR_GENERAL;
+  return flt::Guarded(nullptr, [&]() -> int32_t {
+    const std::unique_ptr<ToolSession> own = MakePrivateSession(tool);
+    if (!own || !FindToolKey(own.get(), type, name)) return TFERR_GENERAL;
+    const auto teller = LoadOptional(own.get(), type, name, "FileInfo");
+    if (!teller || !teller->address) return TFERR_NO_TOOL;
+    return teller->As<FLTFILEINFOPROC>()(own.get(), flt::OpenOptions(&teller->key, flt::TextOf(options)).get(), file, info);
+  });
+}

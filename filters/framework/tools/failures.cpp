@@ -1,0 +1,57 @@
+#include "filters/framework/tools/failures.h"
+
+#include <pthread.h>
+
+#include <utility>
+
+#include "filters/kit/messages.h"
+#include "filters/tavflt.h"
+
+namespace framework {
+namespace {
+
+struct Failures {
+  uint64_t count = 0;
+  std::string last = "Error, No message set";
+};
+
+// Not thread_local: that of the main thread would be gone when a program ends its sessions while it exits.
+Failures& OfThisThread() {
+  static const pthread_key_t key = [] {
+    pthread_key_t made;
+    pthread_key_create(&made, [](void* failures) { delete static_cast<Failures*>(failures); });
+    return made;
+  }();
+  if (!pthread_getspecific(key)) pthread_setspecific(key, new Failures);
+  return *static_cast<Failures*>(pthread_getspecific(key));
+}
+
+}  // namespace
+
+void NoteFailure(std::string_view text) {
+  Failures& failures = OfThisThread();
+  ++failures.count;
+  failures.last = flt::OnOneLine(text);
+}
+
+Operation::Operation(tagTOOLSESSION* tool) : tool_(tool), failuresBefore_(OfThisThread().count) {
+  tool->reason.clear();
+}
+
+bool Operation::HasLoggedFailure() const {
+  return OfThisThread().count != failuresBefore_;
+}
+
+int32_t Operation::End(int32_t result, uint32_t message, std::string_view name) const {
+  if (result == 0 || HasLoggedFailure()) return result;
+  const flt::Messages messages(tool_);
+  const std::string reason = std::exchange(tool_->reason, {});
+  messages.FltLogMessage(message, {name, reason.empty() || result == TFERR_CANCELLED ? messages.ResultText(result) : reason});
+  return result;
+}
+
+}  // namespace framework
+
+const char* TavFlt_GetErrorA() {
+  return framework::OfThisThread().last.c_str();
+}

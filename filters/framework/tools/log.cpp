@@ -1,0 +1,131 @@
+#include "filters/framework/tools/log.h"
+
+#include <utility>
+
+#include "filters/framework/tools/failures.h"
+#include "filters/framework/tools/tool_session.h"
+
+namespace framework {
+namespace {
+
+class CallbackLog final : public Log {
+ public:
+  CallbackLog(FLTLOGPROC callback, void* context) : callback_(callback), context_(context) {}
+
+  flt::CodeSink Sink() override {
+    return {[](void* log, TFCODE code, const void* data, uintptr_t number) {
+              return flt::Guarded(nullptr, [&] { return static_cast<CallbackLog*>(log)->WriteCode({code, data, number}); });
+            },
+            this};
+  }
+  int32_t Finish() override {
+    EndPendingLine();
+    return 0;
+  }
+
+ private:
+  static constexpr uint32_t kLastCaretColumn = 511;
+
+  int32_t WriteCode(const flt::Code& code) {
+    switch (code.code) {
+      case TF_TEXT: line_ += code.Text(); break;
+      case TF_TAB:
+      case TF_TABS: line_ += ' '; break;
+      case TF_RECORD_NEW:
+      case TF_END_PARA:
+      case TF_END_LINE: EndLine(); break;
+      case TF_NEW_LINE: EndPendingLine(); break;
+      default: return TFERR_NOT_HANDLED;
+    }
+    return 0;
+  }
+  void EndLine() { callback_(context_, std::exchange(line_, {}).c_str(), FLTLOG_PLAIN); }
+  void EndPendingLine() {
+    if (!line_.empty()) EndLine();
+  }
+
+  void ShowSource(const std::string& file) override {
+    EndPendingLine();
+    callback_(context_, file.c_str(), FLTLOG_SOURCE);
+  }
+  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) override {
+    EndPendingLine();
+    callback_(context_, message.Line(position, filled).c_str(), message.type);
+    if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 && position->column <= kLastCaretColumn) {
+      callback_(context_, (std::string(position->column - 1, ' ') + "^").c_str(), FLTLOG_CARET);
+    }
+  }
+  void ShowSuppressed(FLTLOGTYPE type) override { callback_(context_, nullptr, type); }
+
+  FLTLOGPROC callback_;
+  void* context_;
+  std::string line_;
+};
+
+}  // namespace
+
+void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message, const std::string& filled) {
+  if (position && !flt::TextOf(position->file).empty() && source_ != position->file) {
+    source_ = position->file;
+    ShowSource(source_);
+  }
+  if (!message) return;
+  if (flt::GetLogClassName(message->type)) ++counts_[message->type];
+  if (message->type <= highest_) {
+    Show(position, *message, filled);
+  } else if (tellsSuppressed_ && (message->type == FLTLOG_ERROR || message->type == FLTLOG_WARNING)) {
+    ShowSuppressed(message->type);
+  }
+}
+
+void Log::SetHighestClass(uint32_t highest) {
+  if (highest >= FLTLOG_FAILURE && highest <= FLTLOG_ALL) highest_ = highest;
+}
+
+int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log) {
+  tool->logObject = log.get();
+  tool->report = log ? log->Sink() : flt::CodeSink{};
+  const std::unique_ptr<Log> old = std::exchange(Own(tool).ownLog, std::move(log));
+  return old ? old->Finish() : 0;
+}
+
+}  // namespace framework
+
+using namespace framework;
+
+void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, const char* text, uintptr_t first, uintptr_t second) {
+  Entry(tool, [&] {
+    const flt::ParsedMessage message = flt::ParseMessage(flt::TextOf(text));
+    const std::string filled = message.FillWords(first, second);
+    if (Log* log = Own(tool).ownLog.get()) log->Write(position, text ? &message : nullptr, filled);
+    if (message.type == FLTLOG_FAILURE) NoteFailure(filled);
+    return 0;
+  });
+}
+
+int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context) {
+  return Entry(tool, [&] {
+    const int32_t ended = ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(callback, context) : nullptr);
+    return callback ? 0 : ended;
+  });
+}
+
+void TavFlt_RegisterLogSeverity(tagTOOLSESSION* tool, uint32_t highestClass, uint32_t flags) {
+  if (!tool || !tool->logObject) return;
+  tool->logObject->SetHighestClass(highestClass);
+  Own(tool).ownLog->TellSuppressed(flags & FLTLOG_TELL_SUPPRESSED);
+}
+
+CLogMessage* TavFltX_GetLogMessageClass(tagTOOLSESSION* tool) {
+  return tool ? tool->logObject : nullptr;
+}
+
+void TavFlt_RegisterStatusCallBackA(tagTOOLSESSION* tool, FLTSTATUSPROC callback, void* context) {
+  if (!tool) return;
+  tool->status = callback;
+  tool->statusContext = context;
+}
+
+FLTSTATUSRET TavFlt_UpdateStatusA(tagTOOLSESSION* tool, uint32_t overall, uint32_t filePercent, const char* file, const char* position) {
+  return !tool || flt::Messages(tool).UpdateStatus(overall, filePercent, file, position) ? FLTSTATUS_CONTINUE : FLTSTATUS_STOP;
+}

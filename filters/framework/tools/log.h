@@ -1,0 +1,48 @@
+// Where the messages of a tool session go.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "filters/kit/messages.h"
+
+namespace framework {
+
+// What all kinds of log share: counting, the highest class, and announcing the source.
+class Log : public CLogMessage {
+ public:
+  virtual ~Log() = default;
+
+  // The position may be null. Without a message only its source is announced.
+  void Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message, const std::string& filled);
+  void TellSuppressed(bool tells) { tellsSuppressed_ = tells; }
+  // For codes that tools write into the log.
+  virtual flt::CodeSink Sink() = 0;
+  // 0, or the failure by which the log is not complete.
+  virtual int32_t Finish() = 0;
+
+  uint32_t GetCount(FLTLOGTYPE type) const override { return type < counts_.size() ? counts_[type] : 0; }
+  void ResetCounts() override { counts_ = {}; }
+  uint32_t GetHighestClass() const override { return highest_; }
+  void SetHighestClass(uint32_t highest) override;
+  void SetPreMessageTfCode(TFCODE code) override { separator_ = code; }
+
+ protected:
+  virtual void ShowSource(const std::string& file) = 0;
+  virtual void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) = 0;
+  virtual void ShowSuppressed(FLTLOGTYPE /*type*/) {}
+
+  TFCODE separator_ = TF_NEW_LINE;
+
+ private:
+  std::array<uint32_t, FLTLOG_DEBUG + 1> counts_{};
+  uint32_t highest_ = FLTLOG_ALL;
+  bool tellsSuppressed_ = false;
+  std::string source_;
+};
+
+// Ends the session's log, and gives how that went. The new one may be null.
+int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log);
+
+}  // namespace framework

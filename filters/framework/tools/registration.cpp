@@ -1,0 +1,230 @@
+// How tools get into the settings. A tool is the key Type\Name below the key of tools:
+//
+//   default value          what lists sort it by
+//   Name, NameIDS          its display name, and the number of that
+//   DllPath, Postfix       its library (none: the framework) and the end of its entry points' names
+//   Patterns, PatternsIDS  its files
+//   Options\               its options
+//   ChainFlt\, Transform\  the tools attached to it, each with its position as the default value
+//
+// "AutoRegister" holds the file time of each library at its last registration.
+#include <fnmatch.h>
+#include <sys/stat.h>
+
+#include <ctime>
+#include <filesystem>
+#include <set>
+#include <utility>
+
+#include "filters/framework/tools/tool_session.h"
+#include "filters/kit/formats.h"
+#include "filters/kit/option_string.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+using namespace framework;
+using flt::TextOf;
+using uikit::Key;
+
+namespace framework {
+namespace {
+
+constexpr char kRegisterProcedure[] = "BrixaTools_RegisterA";
+constexpr std::string_view kFileTimes = "AutoRegister";
+
+void WriteBlock(const Key& key, const flt::OptionBlock& block) {
+  const auto writer = flt::WriteOptionKey(key);
+  for (const flt::OptionSection& section : block.sections) {
+    writer->BeginSection(section.name, false);
+    for (const flt::OptionEntry& entry : section.entries) writer->WriteEntry(entry.name, entry.text);
+  }
+}
+
+void WriteOptionString(const Key& key, std::string_view options) {
+  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
+    WriteBlock(block.name.empty() ? key : key.Sub(block.name), block);
+  }
+}
+
+void WriteText(tagTOOLSESSION* tool, const Key& key, const std::string& name, const flt::TextOrNumber& text) {
+  if (text.number) key.WriteNumber(name + "IDS", text.number);
+  const std::string_view value = text.number ? flt::Messages(tool).String(text.number) : TextOf(text.text);
+  if (!value.empty()) key.Write(name, value);
+}
+
+void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREGISTERTOOL& entry) {
+  if (TextOf(entry.type).empty() || TextOf(entry.name).empty()) return;
+  const std::optional<Key> key = tool->tools.Sub(entry.type).Create(entry.name);
+  if (!key) return;
+  WriteText(tool, *key, "Name", entry.displayName);
+  WriteText(tool, *key, "Patterns", entry.patterns);
+  if (flt::IsMainFilter(entry.name)) {
+    if (!library.empty() && !platform::ArePathsEquivalent(library, platform::ModulePath())) {
+      key->Write("DllPath", flt::GetPtrToBaseFileName(library));
+    }
+    if (!entry.postfix || *entry.postfix) key->Write("Postfix", entry.postfix ? entry.postfix : entry.name);
+  }
+  const std::string options(TextOf(entry.options));
+  if (options.starts_with('{')) {
+    WriteOptionString(*key, options);
+  } else if (const auto block = options.empty() ? std::nullopt : flt::ParseINI(options)) {
+    WriteBlock(key->Sub(flt::kOptionsBlock), *block);
+  }
+  WriteOptionString(*key, TextOf(entry.moreOptions));
+}
+
+// What `work` writes below the session's key goes to the installation all at once, or else to the user.
+template <typename Work>
+int32_t InOneBatch(ToolSession& tool, Work work) {
+  uikit::KeyBatch batch;
+  const Key usual = tool.tools;
+  tool.tools = (usual.Root() == uikit::KeyRoot::kBoth ? Key(uikit::KeyRoot::kMachine, usual.Path()) : usual).In(batch);
+  tool.isRegistering = true;
+  const int32_t result = flt::Guarded(&tool, work);
+  tool.isRegistering = false;
+  tool.tools = usual;
+  return batch.CommitOrGiveToUser() ? result : TFERR_GENERAL;
+}
+
+std::string GetFileTime(const std::string& path) {
+  struct stat status;
+  tm time;
+  if (stat(path.c_str(), &status) != 0 || !gmtime_r(&status.st_mtime, &time)) return "";
+  return common::FormatPrintf("%u-%u-%u %u:%u:%u", {time.tm_mon + 1, time.tm_mday, time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec});
+}
+
+int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
+  const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
+  return InOneBatch(tool, [&]() -> int32_t {
+    tool.tools.Sub(kFileTimes).Write(path, GetFileTime(path));
+    using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
+    auto* registers = module ? reinterpret_cast<Register*>(platform::FindInModule(module.get(), kRegisterProcedure)) : nullptr;
+    return registers ? registers(&tool, window, path.c_str(), TavFlt_RegisterToolsA) : TFERR_NO_LIBRARY;
+  });
+}
+
+std::set<std::string> FindLibraries(const std::string& pattern) {
+  const std::string names = platform::ModuleFileName(platform::GetFileName(pattern));
+  const std::string folder = platform::NativePath(flt::GivePathNewName(pattern, ""));
+  std::set<std::string> paths;
+  std::error_code ignored;
+  for (const auto& file : std::filesystem::directory_iterator(folder.empty() ? "." : folder, ignored)) {
+    if (fnmatch(names.c_str(), file.path().filename().c_str(), FNM_NOESCAPE) == 0) paths.insert(file.path());
+  }
+  return paths;
+}
+
+// Runs `work` in this session, or for null in one of its own.
+template <typename Work>
+int32_t InSession(tagTOOLSESSION* tool, Work work) {
+  tagTOOLSESSION* own = nullptr;
+  if (const int32_t result = tool ? 0 : TavFlt_BeginToolSession(nullptr, nullptr, 0, &own)) return result;
+  const int32_t result = flt::Guarded(nullptr, [&] { return work(Own(tool ? tool : own)); });
+  TavFlt_EndToolSession(own);
+  return result;
+}
+
+void CopyKey(const Key& source, const Key& destination) {
+  destination.Create();
+  if (const std::string text = source.Read().value_or(""); !text.empty()) destination.Write("", text);
+  for (const uikit::KeyValue& value : source.Values()) destination.Write(value.name, value.text);
+  for (const std::string& name : source.Subkeys()) CopyKey(source.Sub(name), destination.Sub(name));
+}
+
+Key KeyOf(tagTOOLSESSION* tool, const char* type, const char* name) {
+  const Key key = tool->tools.Sub(TextOf(type));
+  return TextOf(name).empty() ? key : key.Sub(name);
+}
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, uint32_t, uint32_t count, const tagFLTREGISTERTOOL* tools) {
+  return Entry(tool, [&] {
+    const std::string path(TextOf(library));
+    const std::span entries(tools, tools ? count : 0);
+    const auto enterAll = [&] {
+      for (const tagFLTREGISTERTOOL& entry : entries) EnterTool(tool, path, entry);
+      return 0;
+    };
+    if (Own(tool).isRegistering) return enterAll();
+    const int32_t result = InOneBatch(Own(tool), enterAll);
+    // A name that the user has deleted before stays hidden in the installation's root.
+    for (const tagFLTREGISTERTOOL& entry : entries) {
+      if (!FindToolKey(tool, TextOf(entry.type), TextOf(entry.name))) EnterTool(tool, path, entry);
+    }
+    return result;
+  });
+}
+
+void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern) {
+  InSession(tool, [&](ToolSession& session) {
+    for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
+      // Loading any other library could bring the whole toolkit along.
+      if (session.tools.Sub(kFileTimes).Read(path) != GetFileTime(path) && platform::FileExports(path, kRegisterProcedure)) {
+        RegisterLibrary(session, window, path);
+      }
+    }
+    return 0;
+  });
+}
+
+void TavFlt_AutoRegisterFilterDlls() {
+  TavFlt_AutoRegisterToolsA(nullptr, nullptr, nullptr);
+}
+
+int32_t TavFlt_RegisterLibraryA(const char* library) {
+  if (!library) return TFERR_PARAMETER;
+  return InSession(nullptr, [&](ToolSession& session) { return RegisterLibrary(session, nullptr, library); });
+}
+
+int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name) {
+  if (TextOf(type).empty() || TextOf(name).find_first_not_of('\\') == std::string_view::npos) return TFERR_PARAMETER;
+  return Entry(tool, [&] {
+    if (!FindToolKey(tool, type, name)) return TFERR_NO_TOOL;
+    return tool->tools.Sub(type).Delete(name) ? TFERR_OK : TFERR_GENERAL;
+  });
+}
+
+int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name, std::optional<Key>* key) {
+  if (!key) return TFERR_PARAMETER;
+  return Entry(tool, [&] {
+    const Key found = KeyOf(tool, type, name);
+    *key = found.Exists() ? std::optional(found) : std::nullopt;
+    return *key ? TFERR_OK : TFERR_NOT_FOUND;
+  });
+}
+
+int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name, std::optional<Key>* key) {
+  if (!key) return TFERR_PARAMETER;
+  return Entry(tool, [&] { return (*key = KeyOf(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
+}
+
+int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
+  if (!source || !destination) return TFERR_PARAMETER;
+  return flt::Guarded(nullptr, [&] {
+    // The source does not see the batch, so that a copy into itself ends.
+    uikit::KeyBatch batch;
+    CopyKey(*source, destination->In(batch));
+    return batch.Commit() ? TFERR_OK : TFERR_GENERAL;
+  });
+}
+
+int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterText, uint32_t* count) {
+  return InSession(nullptr, [&](ToolSession& tool) { return TavFlt_CreateToolListA(&tool, type, nullptr, 0, keys, nullptr, filterText, count); });
+}
+
+int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library, const char* settingsFile, char* name) {
+  if (!library || !name) return TFERR_PARAMETER;
+  *name = 0;
+  return Entry(tool, [&] {
+    std::string found;
+    if (const auto key = FindToolKey(tool, TextOf(remapType), flt::GetPtrToBaseFileName(library))) {
+      found = key->Read(flt::GetPtrToBaseFileName(TextOf(settingsFile))).value_or("");
+      if (found.empty()) found = key->Read().value_or("");
+    }
+    if (found.empty() && FindToolKey(tool, FLTTYPE_FROM, library)) found = flt::OnOneLine(library);
+    flt::FltStrNCopy(name, found, FLT_NAME_SIZE);
+    return found.empty() ? TFERR_NO_TOOL : TFERR_OK;
+  });
+}

@@ -1,0 +1,204 @@
+#include "filters/framework/tools/tool_session.h"
+
+#include <cstdlib>
+#include <mutex>
+
+#include "filters/framework/tools/failures.h"
+#include "filters/kit/formats.h"
+#include "platform/module.h"
+#include "platform/resource.h"
+#include "uikit/base/locale_resources.h"
+
+namespace framework {
+namespace {
+
+// What other threads may know of the sessions that have not ended.
+struct LiveSessions {
+  struct Origin {
+    uikit::Key root;
+    const uikit::ResourceModule* texts;
+  };
+  std::mutex lock;
+  std::map<const tagTOOLSESSION*, Origin> origins;
+};
+
+LiveSessions& Live() {
+  static auto* live = new LiveSessions;
+  return *live;
+}
+
+// An empty path is the framework itself.
+void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
+  void*& module = tool.modules[path];
+  if (!module) module = platform::LoadModule(path.empty() ? platform::ModulePath() : flt::FltFullPath(path));
+  if (!module) module = platform::LoadModule(std::string(flt::GetPtrToBaseFileName(path)));
+  return module;
+}
+
+// What the key of a base tool says.
+struct Binding {
+  std::string library, entryPoint;
+};
+
+std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure,
+                               Binding* binding) {
+  const flt::Messages messages(tool);
+  std::string base;
+  flt::IsMainFilter(name, &base);
+  const auto baseKey = FindToolKey(tool, type, base), key = FindToolKey(tool, type, name);
+  if (!baseKey || !key) {
+    messages.FltLogMessage(32, {type, baseKey ? name : base});
+    return std::nullopt;
+  }
+  binding->library = baseKey->Read("DllPath").value_or("");
+  binding->entryPoint = std::string(type).append(procedure) + "_" + baseKey->Read("Postfix").value_or("");
+  void* module = LoadLibraryOf(Own(tool), binding->library);
+  if (!module) {
+    messages.FltLogMessage(31, {binding->library});
+    messages.FltLogMessage(30, {type, name});
+    return std::nullopt;
+  }
+  void* address = platform::FindInModule(module, binding->entryPoint.c_str());
+  if (address) messages.FltLogMessage(21, {type, GetDisplayName(tool, type, name)});
+  return LoadedTool{*key, module, address};
+}
+
+}  // namespace
+
+ToolSession::ToolSession(const uikit::Key& root, const uikit::ResourceModule* texts) {
+  tools = root;
+  resources = texts;
+  log = TavFlt_LogMessageA;
+  const std::lock_guard held(Live().lock);
+  Live().origins.insert({this, {root, texts}});
+}
+
+ToolSession::~ToolSession() {
+  {
+    const std::lock_guard held(Live().lock);
+    Live().origins.erase(this);
+  }
+  flt::Guarded(nullptr, [&] { return ReplaceLog(this, nullptr); });
+  kept.clear();  // their code lies in the modules
+  for (const auto& [path, module] : modules) platform::FreeModule(module);
+}
+
+std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool) {
+  std::unique_lock held(Live().lock);
+  const auto found = Live().origins.find(tool);
+  if (found == Live().origins.end()) return nullptr;
+  const LiveSessions::Origin origin = found->second;
+  held.unlock();
+  return std::make_unique<ToolSession>(origin.root, origin.texts);
+}
+
+std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+  if (type.empty() || name.empty()) return std::nullopt;
+  return tool->tools.Sub(type).Open(name);
+}
+
+std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view value) {
+  const auto key = FindToolKey(tool, type, name);
+  std::optional<std::string> text = key ? key->Read(value) : std::nullopt;
+  if (value.empty() && text == "") text.reset();  // every key has a default value
+  std::string base;
+  return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, value);
+}
+
+std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+  const auto key = FindToolKey(tool, type, name);
+  if (!key) return std::string(name);
+  if (const auto number = key->ReadNumber("NameIDS")) {
+    if (const char* text = tool->resources->FindString(static_cast<uint32_t>(*number))) return text;
+  }
+  return flt::OnOneLine(key->Read("Name").value_or(std::string(name)));
+}
+
+std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+  return ReadToolValue(tool, type, name, "Patterns").value_or("*.*");
+}
+
+std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure) {
+  Binding binding;
+  return Bind(tool, type, name, procedure, &binding);
+}
+
+std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure) {
+  Binding binding;
+  std::optional<LoadedTool> loaded = Bind(tool, type, name, procedure, &binding);
+  if (!loaded || loaded->address) return loaded;
+  const flt::Messages messages(tool);
+  messages.FltLogMessage(34, {binding.entryPoint, binding.library.empty() ? "TAVFLT" : binding.library});
+  if (binding.library.empty()) messages.FltLogMessage(33, {type, name});
+  messages.FltLogMessage(30, {type, name});
+  return std::nullopt;
+}
+
+char* Duplicate(std::string_view text) {
+  auto* copy = static_cast<char*>(malloc(text.size() + 1));
+  if (!copy) throw std::bad_alloc();
+  flt::FltStrNCopy(copy, text, text.size() + 1);
+  return copy;
+}
+
+}  // namespace framework
+
+using namespace framework;
+using flt::TextOf;
+
+int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale, tagTOOLSESSION** tool) {
+  if (!tool) return TFERR_PARAMETER;
+  *tool = nullptr;
+  return flt::Guarded(nullptr, [&]() -> int32_t {
+    const uikit::ResourceModule* texts = uikit::Locale_LoadResourceDLL(nullptr, "", "Fxr%s%s", &locale, nullptr);
+    if (!texts) {
+      NoteFailure("Language DLL not found");
+      return TFERR_NO_LIBRARY;
+    }
+    auto* session = new ToolSession(root ? *root : tagTOOLSESSION().tools, texts);
+    session->manager = manager;
+    session->locale = locale;
+    *tool = session;
+    return 0;
+  });
+}
+
+void TavFlt_EndToolSession(tagTOOLSESSION* tool) {
+  delete static_cast<ToolSession*>(tool);
+}
+
+int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure, void** module,
+                         void** address, std::optional<uikit::Key>* key) {
+  return Entry(tool, [&] {
+    const auto loaded = LoadTool(tool, TextOf(type), TextOf(name), TextOf(procedure));
+    if (!loaded) return TFERR_NO_TOOL;
+    if (module) *module = loaded->module;
+    if (address) *address = loaded->address;
+    if (key) *key = loaded->key;
+    return TFERR_OK;
+  });
+}
+
+int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size) {
+  if (!tool || !buffer || !size) return 0;
+  flt::FltStrNCopy(buffer, flt::Messages(tool).String(number), size);
+  return static_cast<int32_t>(strlen(buffer));
+}
+
+int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes) {
+  if (!tool || !bytes) return TFERR_GENERAL;
+  *bytes = nullptr;
+  for (const uikit::ResourceModule* module = tool->resources; module && !*bytes; module = module->English()) {
+    const auto find = reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module->Handle(), platform::kFindResource));
+    size_t size;
+    if (find) *bytes = find(kind, number, &size);
+  }
+  return *bytes ? TFERR_OK : TFERR_GENERAL;
+}
+
+uint32_t TavFlt_SetAutoFileDeleteOptionA(tagTOOLSESSION* tool, uint32_t mode) {
+  if (tool && mode <= FLTDELETE_WHEN_ASKED) tool->autoDelete = mode;
+  return tool ? tool->autoDelete : mode;
+}
+
+void TavFlt_LogFileToDeleteA(tagTOOLSESSION*, const char*, uint32_t) {}
