@@ -19,15 +19,24 @@ int32_t Include(FilterSession& session, const char* filter, const char* file) {
 }
 
 int32_t Serve(FilterSession& session, const flt::Code& code) {
-  if (code.code == TF_STATUS_UPDATE) return session.progress.Update(code.Data<tagFLTPOSINFO>(), code.number, session.statusInterval);
+  if (code.code == TF_STATUS_UPDATE)
+    return session.progress.Update(code.Data<tagFLTPOSINFO>(), code.number, session.statusInterval);
   if (session.isIncluding) return TFERR_NOT_HANDLED;
   switch (code.code) {
-    case TF_INCLUDE_DEF: return Include(session, "BrixaStyleSheet", code.Data<char>());
-    case TF_INCLUDE_TMF: return Include(session, "BrixaFlatFile", code.Data<char>());
-    case TF_INCLUDE_FILE: return Include(session, code.Data<char>(), code.Block<const char>());
-    case TFX_CUSTOM_LINK: flt::Messages(&session).FltLogMessage(65, {code.Name()}); break;
-    case TFX_EXTENSION: flt::Messages(&session).FltLogMessage(66, {code.Name()}); break;
-    default: break;
+    case TF_INCLUDE_DEF:
+      return Include(session, "BrixaStyleSheet", code.Data<char>());
+    case TF_INCLUDE_TMF:
+      return Include(session, "BrixaFlatFile", code.Data<char>());
+    case TF_INCLUDE_FILE:
+      return Include(session, code.Data<char>(), code.Block<const char>());
+    case TFX_CUSTOM_LINK:
+      flt::Messages(&session).FltLogMessage(65, {code.Name()});
+      break;
+    case TFX_EXTENSION:
+      flt::Messages(&session).FltLogMessage(66, {code.Name()});
+      break;
+    default:
+      break;
   }
   return TFERR_NOT_HANDLED;
 }
@@ -57,20 +66,24 @@ int32_t LoadWriter(FilterSession& session, const char* name, const char* options
   Link<tagFLTTOINFO>& writer = BeginWriter(session, &tool->key, options);
   session.toName = writer.name = flt::OnOneLine(name);
   tagFLTTOINFO info;
-  if (const int32_t result = tool->As<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(), writer.name.c_str(), &info)) return result;
+  if (const int32_t result =
+          tool->As<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(), writer.name.c_str(), &info))
+    return result;
   writer.key = tool->key;
   ConnectWriter(session, info);
   return session.chain.Load(&session, &tool->key, writer.optionString);
 }
 
 template <typename Load>
-int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toName, tagFLTSESSION** out, Load load) {
+int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toName, tagFLTSESSION** out,
+                     Load load) {
   if (!out) return TFERR_PARAMETER;
   *out = nullptr;
   return Entry(tool, [&] {
     const Operation operation(tool);
     auto session = std::make_unique<FilterSession>(tool, kind);
-    if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); })) return operation.End(result, 37, TextOf(toName));
+    if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); }))
+      return operation.End(result, 37, TextOf(toName));
     *out = session.release();
     return 0;
   });
@@ -78,7 +91,8 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
 
 }  // namespace
 
-FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND sessionKind) : progress(toolSession), lastWork(toolSession) {
+FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND sessionKind)
+    : progress(toolSession), lastWork(toolSession) {
   kind = sessionKind;
   tool = toolSession;
   log = TavFlt_FltLogMessageA;
@@ -101,7 +115,8 @@ void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view n
   flt::Messages(tool).FltLogMessage(27, {type, GetDisplayName(tool, type, name)});
 }
 
-int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options, std::function<tagFLTTOINFO(const flt::FilterStart&)> makeWriter,
+int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
+                           std::function<tagFLTTOINFO(const flt::FilterStart&)> makeWriter,
                            tagFLTSESSION** out) {
   return BeginSession(tool, FLTSESSION_IMPORT, "Infobase", out, [&](FilterSession& session) {
     BeginWriter(session, nullptr, options);
@@ -112,7 +127,8 @@ int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options, std::funct
 }
 
 int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char* options,
-                           std::function<tagFLTFROMINFO(const flt::FilterStart&)> makeReader, tagFLTSESSION** out) {
+                           std::function<tagFLTFROMINFO(const flt::FilterStart&)> makeReader,
+                           tagFLTSESSION** out) {
   return BeginSession(tool, FLTSESSION_EXPORT, toName, out, [&](FilterSession& session) {
     if (const int32_t result = LoadWriter(session, toName, options)) return result;
     session.ownReader = std::make_unique<tagFLTLINK>();
@@ -130,15 +146,18 @@ flt::CodeSink GetChainHead(tagFLTSESSION* session) {
 
 }  // namespace framework
 
-int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options, tagFLTSESSION** out) {
-  return BeginSession(tool, FLTSESSION_CONVERSION, toName, out, [&](FilterSession& session) { return LoadWriter(session, toName, options); });
+int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
+                                       tagFLTSESSION** out) {
+  return BeginSession(tool, FLTSESSION_CONVERSION, toName, out,
+                      [&](FilterSession& session) { return LoadWriter(session, toName, options); });
 }
 
 void TavFlt_EndFilterSession(tagFLTSESSION* session) {
   delete static_cast<FilterSession*>(session);
 }
 
-int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name, const char* options) {
+int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name,
+                                 const char* options) {
   return Entry(session, [&] {
     const auto key = FindToolKey(session->tool, TextOf(type), TextOf(name));
     return Own(session).chain.Load(session, key ? &*key : nullptr, TextOf(options));
@@ -148,13 +167,16 @@ int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const
 int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, void* data, uintptr_t number) {
   if (!session) return TFERR_PARAMETER;
   const tagFLTFROMINFO* reader = session->from ? &session->from->reader.info : nullptr;
-  return reader && reader->request ? reader->request(reader->instance, request, data, number) : TFERR_NOT_HANDLED;
+  return reader && reader->request ? reader->request(reader->instance, request, data, number)
+                                   : TFERR_NOT_HANDLED;
 }
 
-void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text, uintptr_t first, uintptr_t second) {
+void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text,
+                           uintptr_t first, uintptr_t second) {
   if (!session) return;
   tagFLTPOSINFO asked;
-  if (!position && flt::ParseMessage(TextOf(text)).Has('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &asked, 0) == 0) {
+  if (!position && flt::ParseMessage(TextOf(text)).Has('P') &&
+      TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &asked, 0) == 0) {
     position = &asked;
   }
   TavFlt_LogMessageA(session->tool, position, text, first, second);
@@ -164,11 +186,14 @@ void TavFlt_RegisterFltStatusCallBackA(tagFLTSESSION* session, FLTSTATUSPROC cal
   if (session) Own(session).progress.SetCallback(callback, context);
 }
 
-int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize, char* filterName) {
+int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize,
+                               char* filterName) {
   return Entry(session, [&] {
-    if (filterName) flt::FltStrNCopy(filterName, session->from ? session->from->reader.name : "", FLT_NAME_SIZE);
-    if (!position || TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, position, 0) != 0) return 0;
-    if (text) flt::FltStrNCopy(text, flt::GetPosInfoStr(*position), textSize);
-    return 1;
-  }) == 1;
+           if (filterName)
+             flt::FltStrNCopy(filterName, session->from ? session->from->reader.name : "", FLT_NAME_SIZE);
+           if (!position || TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, position, 0) != 0)
+             return 0;
+           if (text) flt::FltStrNCopy(text, flt::GetPosInfoStr(*position), textSize);
+           return 1;
+         }) == 1;
 }

@@ -12,7 +12,8 @@ namespace framework {
 // Tells a status callback how far the sources have been read.
 class Progress {
  public:
-  explicit Progress(tagTOOLSESSION* tool) : tool_(tool), callback_(tool->status), context_(tool->statusContext) {}
+  explicit Progress(tagTOOLSESSION* tool)
+      : tool_(tool), callback_(tool->status), context_(tool->statusContext) {}
 
   void SetCallback(FLTSTATUSPROC callback, void* context);
   // A file outside a list is the only one of one.
@@ -35,11 +36,11 @@ class Progress {
 
 struct Output {
   bool isOpen = false;
-  uikit::StreamPtr stream;              // that the framework has made
-  std::string temporary;                // what the writer writes when transforms follow
+  uikit::StreamPtr stream;  // that the framework has made
+  std::string temporary;    // what the writer writes when transforms follow
   std::optional<std::string> firstName;
-  std::set<std::string> fullNames;      // of all so far
-  int32_t splitFailure = 0;             // after which no output is open
+  std::set<std::string> fullNames;  // of all so far
+  int32_t splitFailure = 0;         // after which no output is open
 };
 
 struct FilterSession : tagFLTSESSION {

@@ -37,7 +37,8 @@ int32_t Chain::Add(tagFLTSESSION* session, const std::string& name, flt::OptionR
   link->name = name;
   link->options = std::move(options);
   tagFLTCHAININFO info;
-  const int32_t result = tool->As<FLTCHAININITPROC>()(FLT_VERSION, session, link->options.get(), link->name.c_str(), head_.procedure, head_.context, &info);
+  const int32_t result = tool->As<FLTCHAININITPROC>()(
+      FLT_VERSION, session, link->options.get(), link->name.c_str(), head_.procedure, head_.context, &info);
   if (result) return result;
   link->info = info;
   links_.push_back(std::move(link));

@@ -33,8 +33,8 @@ class Chain {
   ~Chain();
 
   void EndIn(const flt::CodeSink& end) { head_ = end; }
-  // Those of the option string, else those of the key, which may be null. The failure is logged, and leaves the
-  // chain as it was.
+  // Those of the option string, else those of the key, which may be null. The failure is logged, and leaves
+  // the chain as it was.
   int32_t Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString);
   const flt::CodeSink& Head() const { return head_; }
   bool IsEmpty() const { return links_.empty(); }

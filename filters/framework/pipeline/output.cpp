@@ -15,7 +15,8 @@ namespace {
 
 std::vector<AttachedTool> ListTransforms(FilterSession& session) {
   const Link<tagFLTTOINFO>& writer = *session.writer;
-  return writer.key ? ListAttached(session.tool, FLTTYPE_TRANSFORM, &*writer.key, writer.optionString) : std::vector<AttachedTool>{};
+  return writer.key ? ListAttached(session.tool, FLTTYPE_TRANSFORM, &*writer.key, writer.optionString)
+                    : std::vector<AttachedTool>{};
 }
 
 std::string FullName(const std::string& path) {
@@ -71,7 +72,8 @@ int32_t Open(FilterSession& session, std::string name) {
 
 int32_t TransformOutput(FilterSession& session) {
   const Operation operation(session.tool);
-  const int32_t result = TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
+  const int32_t result =
+      TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
   if (result == 0) session.output.temporary.clear();
   return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
 }
@@ -81,16 +83,18 @@ int32_t CloseWriter(FilterSession& session) {
   const std::string reason = session.tool->reason;
   const Operation operation(session.tool);
   const tagFLTTOINFO& writer = session.writer->info;
-  const int32_t answers[] = {std::min(TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0),
-                             session.chain.IsEmpty() ? 0 : std::min(session.chain.Head()(TF_NONE), 0),
-                             writer.close ? writer.close(writer.instance) : 0};
+  const int32_t answers[] = {
+      std::min(TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0),
+      session.chain.IsEmpty() ? 0 : std::min(session.chain.Head()(TF_NONE), 0),
+      writer.close ? writer.close(writer.instance) : 0};
   session.output.isOpen = false;
   session.output.stream.reset();
 
   const int32_t* failed = std::ranges::find_if(answers, [](int32_t answer) { return answer != 0; });
   if (failed == std::end(answers)) return 0;
   if (session.tool->reason.empty()) session.tool->reason = reason;
-  const bool isRepeated = session.lastWork.HasLoggedFailure() && (session.lastWorkResult == 0 || session.lastWorkResult == *failed);
+  const bool isRepeated = session.lastWork.HasLoggedFailure() &&
+                          (session.lastWorkResult == 0 || session.lastWorkResult == *failed);
   return std::min(isRepeated ? *failed : operation.End(*failed, 42, session.outputName), 0);
 }
 
@@ -108,25 +112,34 @@ std::string NextName(const FilterSession& session, std::string_view pattern, std
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
   // The text is a name out of the document: it must not lead into another folder.
-  std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
+  std::ranges::replace_if(
+      text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');
-  return flt::ExpandCodes(pattern.empty() ? "%D%F%C.%X" : pattern, [&](char letter) -> std::optional<std::string> {
-    switch (letter) {
-      case 'D': return flt::GivePathNewName(first, "");
-      case 'F': return stem;
-      case 'E':
-      case 'X': return std::string(name.substr(std::min(stem.size() + 1, name.size())));
-      case 'C': return std::to_string(session.outputCounter + 1);
-      case 'S': return text;
-      default: return std::nullopt;
-    }
-  });
+  return flt::ExpandCodes(pattern.empty() ? "%D%F%C.%X" : pattern,
+                          [&](char letter) -> std::optional<std::string> {
+                            switch (letter) {
+                              case 'D':
+                                return flt::GivePathNewName(first, "");
+                              case 'F':
+                                return stem;
+                              case 'E':
+                              case 'X':
+                                return std::string(name.substr(std::min(stem.size() + 1, name.size())));
+                              case 'C':
+                                return std::to_string(session.outputCounter + 1);
+                              case 'S':
+                                return text;
+                              default:
+                                return std::nullopt;
+                            }
+                          });
 }
 
 int32_t Split(FilterSession& session, std::string_view pattern, std::string_view text) {
   if (const int32_t result = Close(session)) return result;
   const std::string name = NextName(session, pattern, std::string(text));
-  if (!session.output.fullNames.contains(FullName(name))) return TavFlt_OpenOutputFileA(&session, name.c_str());
+  if (!session.output.fullNames.contains(FullName(name)))
+    return TavFlt_OpenOutputFileA(&session, name.c_str());
   const flt::Messages messages(session.tool);
   messages.FltLogMessage(41, {name, messages.String(2036)});
   return TFERR_FILE;
@@ -162,5 +175,6 @@ int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session) {
 
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text) {
   if (!session || !Own(session).output.firstName) return TFERR_GENERAL;
-  return Own(session).output.splitFailure = Entry(session, [&] { return Split(Own(session), TextOf(pattern), TextOf(text)); });
+  return Own(session).output.splitFailure =
+             Entry(session, [&] { return Split(Own(session), TextOf(pattern), TextOf(text)); });
 }

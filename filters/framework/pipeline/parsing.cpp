@@ -23,7 +23,9 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
   reader.optionString = TextOf(options);
   reader.options = flt::OpenOptions(&tool->key, reader.optionString);
   tagFLTFROMINFO info;
-  if (const int32_t result = tool->As<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(), reader.name.c_str(), &info)) return result;
+  if (const int32_t result = tool->As<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(),
+                                                         reader.name.c_str(), &info))
+    return result;
   reader.info = info;
   link->chain.EndIn(session.chain.Head());
   if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
@@ -35,7 +37,8 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
   const tagFLTFROMINFO& reader = link.reader.info;
   const flt::CodeSink& next = link.chain.Head();
   if (!reader.parse) return TFERR_NO_FROM_FILTER;
-  if (reader.mode != FLTMODE_STREAM) return reader.parse(reader.instance, path.data(), next.procedure, next.context);
+  if (reader.mode != FLTMODE_STREAM)
+    return reader.parse(reader.instance, path.data(), next.procedure, next.context);
 
   const flt::Messages messages(link.session);
   int error = 0;
@@ -52,10 +55,12 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
 int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parsed) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
-  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), file); answer < 0) return answer;
+  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), file); answer < 0)
+    return answer;
 
   TransformRun transforms(tool, file);
-  const int32_t transformed = transforms.Run(ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString));
+  const int32_t transformed =
+      transforms.Run(ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString));
   if (transformed < 0) return transformed;
   if (transformed == 0) *parsed = transforms.GetFile();
   const int32_t result = CallReader(link, *parsed);
@@ -117,7 +122,8 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
 }  // namespace
 }  // namespace framework
 
-int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const char* options, tagFLTLINK** link) {
+int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const char* options,
+                               tagFLTLINK** link) {
   if (!link) return TFERR_PARAMETER;
   *link = nullptr;
   return Entry(session, [&] {

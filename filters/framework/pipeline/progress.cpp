@@ -26,8 +26,8 @@ int32_t Progress::Update(const tagFLTPOSINFO* position, uintptr_t number, uint32
 
   const bool isNewFile = position->file && lastFile_ != position->file;
   if (isNewFile) lastFile_ = position->file;
-  return Tell(percent, position->percent > 100 ? percent : position->percent, isNewFile ? position->file : nullptr,
-              flt::GetPosInfoStr(*position).c_str());
+  return Tell(percent, position->percent > 100 ? percent : position->percent,
+              isNewFile ? position->file : nullptr, flt::GetPosInfoStr(*position).c_str());
 }
 
 int32_t Progress::Tell(uint32_t percent, uint32_t filePercent, const char* file, const char* text) {

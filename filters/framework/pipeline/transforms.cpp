@@ -44,17 +44,20 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
     const Target target = isFinal ? Target{finalName} : ChooseTarget(transform);
     if (const int32_t result = RunOne(transform, target)) {
       if (target.kind == Target::kTemporary) platform::DeleteFile(target.path);
-      return result > 0 ? result : operation.End(result, 19, GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
+      return result > 0 ? result
+                        : operation.End(result, 19, GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
     }
     DeleteIntermediate();
     file_ = target.path;
-    deletesFile_ = !isFinal && (tool_->autoDelete == FLTDELETE_ALWAYS || (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform)));
+    deletesFile_ = !isFinal && (tool_->autoDelete == FLTDELETE_ALWAYS ||
+                                (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform)));
   }
   return 0;
 }
 
 TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
-  if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty()) return {named};
+  if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty())
+    return {named};
   if (AsksForDeletion(transform)) return {MakeTemporaryFile(), Target::kTemporary};
   if (const std::string extension = flt::FltOptGetStr(transform.options.get(), "Ext"); !extension.empty()) {
     return {flt::GiveNewExtension(file_, extension)};
@@ -67,10 +70,12 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
 int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target) {
   const flt::Messages messages(tool_);
   if (target.path.empty()) return TFERR_FILE;
-  if (platform::ArePathsEquivalent(target.path, file_) || platform::ArePathsEquivalent(target.path, source_)) {
+  if (platform::ArePathsEquivalent(target.path, file_) ||
+      platform::ArePathsEquivalent(target.path, source_)) {
     return messages.FailBecause(TFERR_GENERAL, messages.String(2037));
   }
-  const bool maySkip = target.kind != Target::kTemporary && flt::FltOptGetInt(transform.options.get(), "FltOpt_SkipUpToDate", 0);
+  const bool maySkip = target.kind != Target::kTemporary &&
+                       flt::FltOptGetInt(transform.options.get(), "FltOpt_SkipUpToDate", 0);
   if (maySkip && IsUpToDate(file_, target.path)) return 0;
 
   const auto loaded = LoadTool(tool_, FLTTYPE_TRANSFORM, transform.name, "");
@@ -80,7 +85,8 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
       error && error != platform::kFileNotFound && error != platform::kPathNotFound) {
     return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
   }
-  const int32_t result = loaded->As<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(), file_.c_str(), target.path.c_str());
+  const int32_t result = loaded->As<FLTTRANSFORMPROC>()(
+      tool_, transform.options.get(), transform.name.c_str(), file_.c_str(), target.path.c_str());
   if (result && target.kind == Target::kNumbered) platform::DeleteFile(target.path);
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
   return result;

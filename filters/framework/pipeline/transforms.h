@@ -8,16 +8,18 @@
 
 namespace framework {
 
-// Runs a list, each on the output of the one before. What the last has made goes with this object, when it is an
-// intermediate file that the session's mode of deleting does not keep.
+// Runs a list, each on the output of the one before. What the last has made goes with this object, when it is
+// an intermediate file that the session's mode of deleting does not keep.
 class TransformRun {
  public:
-  TransformRun(tagTOOLSESSION* tool, std::string source) : tool_(tool), source_(source), file_(std::move(source)) {}
+  TransformRun(tagTOOLSESSION* tool, std::string source)
+      : tool_(tool), source_(source), file_(std::move(source)) {}
   ~TransformRun() { DeleteIntermediate(); }
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
-  // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With a final name the last one writes that.
+  // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With a final name the last one
+  // writes that.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return file_; }
 

@@ -15,9 +15,11 @@ std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std:
   for (size_t i = 0; i < blocks.size(); ++i) {
     const std::string& title = blocks[i].name;
     const size_t backslash = title.find('\\');
-    if (backslash == std::string::npos || !platform::EqualNoCase(title.substr(0, section.size()), section)) continue;
+    if (backslash == std::string::npos || !platform::EqualNoCase(title.substr(0, section.size()), section))
+      continue;
     const size_t name = title.find_first_not_of(' ', backslash + 1);
-    if (name != std::string::npos) entries.push_back({title.substr(name), flt::ReadOptionBlock(blocks[i]), std::nullopt, i});
+    if (name != std::string::npos)
+      entries.push_back({title.substr(name), flt::ReadOptionBlock(blocks[i]), std::nullopt, i});
   }
   return entries;
 }

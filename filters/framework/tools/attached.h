@@ -17,8 +17,8 @@ struct AttachedTool {
   size_t block = 0;               // else its place there
 };
 
-// `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The key's list counts when the string has no such block; the key
-// may be null.
+// `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The key's list counts when the string has no such block;
+// the key may be null.
 std::vector<AttachedTool> ListAttached(tagTOOLSESSION* tool, std::string_view section, const uikit::Key* key,
                                        std::string_view optionString);
 

@@ -47,14 +47,16 @@ ISMYFILE AskTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const
   if (!key) return ISMYFILE_UNKNOWN;
   if (const auto fixed = key->ReadNumber("IsMyFile")) return static_cast<ISMYFILE>(*fixed);
   const auto test = LoadOptional(tool, FLTTYPE_TRANSFORM, transform.name, "IsMyFile");
-  return test && test->address ? test->As<FLTISMYFILEPROC>()(tool, transform.options.get(), file) : ISMYFILE_UNKNOWN;
+  return test && test->address ? test->As<FLTISMYFILEPROC>()(tool, transform.options.get(), file)
+                               : ISMYFILE_UNKNOWN;
 }
 
 ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return ISMYFILE_UNKNOWN;
   for (const AttachedTool& transform : ListAttached(tool, FLTTYPE_TRANSFORM, &*key, "")) {
-    if (const ISMYFILE answer = AskTransform(tool, transform, file); answer != ISMYFILE_UNKNOWN) return answer;
+    if (const ISMYFILE answer = AskTransform(tool, transform, file); answer != ISMYFILE_UNKNOWN)
+      return answer;
   }
   const auto test = LoadOptional(tool, FLTTYPE_FROM, name, "IsMyFile");
   if (!test || !test->address) return ISMYFILE_UNKNOWN;
@@ -65,7 +67,9 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
   const auto accepted = [&] { return std::ranges::count(candidates, ISMYFILE_YES, &Candidate::state); };
   const auto dropLosers = [&] {
     const bool hasWinner = accepted() > 0;
-    std::erase_if(candidates, [&](const Candidate& one) { return hasWinner ? one.state != ISMYFILE_YES : one.state == ISMYFILE_NO; });
+    std::erase_if(candidates, [&](const Candidate& one) {
+      return hasWinner ? one.state != ISMYFILE_YES : one.state == ISMYFILE_NO;
+    });
   };
   const auto match = [&, name = platform::ToLower(flt::GetPtrToBaseFileName(file))](const Candidate& one) {
     return MatchPatterns(platform::ToLower(GetPatterns(tool, FLTTYPE_FROM, one.name)), name);
@@ -102,14 +106,15 @@ int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, 
   });
 }
 
-int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* name, const char* file, const char* options,
-                           tagTAVFLT_FILE_INFO* info) {
+int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* name, const char* file,
+                           const char* options, tagTAVFLT_FILE_INFO* info) {
   if (!type || !name || !info) return TFERR_GENERAL;
   return flt::Guarded(nullptr, [&]() -> int32_t {
     const std::unique_ptr<ToolSession> own = MakePrivateSession(tool);
     if (!own || !FindToolKey(own.get(), type, name)) return TFERR_GENERAL;
     const auto teller = LoadOptional(own.get(), type, name, "FileInfo");
     if (!teller || !teller->address) return TFERR_NO_TOOL;
-    return teller->As<FLTFILEINFOPROC>()(own.get(), flt::OpenOptions(&teller->key, flt::TextOf(options)).get(), file, info);
+    return teller->As<FLTFILEINFOPROC>()(
+        own.get(), flt::OpenOptions(&teller->key, flt::TextOf(options)).get(), file, info);
   });
 }

@@ -46,7 +46,8 @@ int32_t Operation::End(int32_t result, uint32_t message, std::string_view name) 
   if (result == 0 || HasLoggedFailure()) return result;
   const flt::Messages messages(tool_);
   const std::string reason = std::exchange(tool_->reason, {});
-  messages.FltLogMessage(message, {name, reason.empty() || result == TFERR_CANCELLED ? messages.ResultText(result) : reason});
+  messages.FltLogMessage(
+      message, {name, reason.empty() || result == TFERR_CANCELLED ? messages.ResultText(result) : reason});
   return result;
 }
 

@@ -8,7 +8,8 @@
 
 namespace framework {
 
-// Makes the text this thread's last error, and tells the operations that run that their failure has been logged.
+// Makes the text this thread's last error, and tells the operations that run that their failure has been
+// logged.
 void NoteFailure(std::string_view text);
 
 class Operation {

@@ -14,7 +14,9 @@ class CallbackLog final : public Log {
 
   flt::CodeSink Sink() override {
     return {[](void* log, TFCODE code, const void* data, uintptr_t number) {
-              return flt::Guarded(nullptr, [&] { return static_cast<CallbackLog*>(log)->WriteCode({code, data, number}); });
+              return flt::Guarded(nullptr, [&] {
+                return static_cast<CallbackLog*>(log)->WriteCode({code, data, number});
+              });
             },
             this};
   }
@@ -28,14 +30,23 @@ class CallbackLog final : public Log {
 
   int32_t WriteCode(const flt::Code& code) {
     switch (code.code) {
-      case TF_TEXT: line_ += code.Text(); break;
+      case TF_TEXT:
+        line_ += code.Text();
+        break;
       case TF_TAB:
-      case TF_TABS: line_ += ' '; break;
+      case TF_TABS:
+        line_ += ' ';
+        break;
       case TF_RECORD_NEW:
       case TF_END_PARA:
-      case TF_END_LINE: EndLine(); break;
-      case TF_NEW_LINE: EndPendingLine(); break;
-      default: return TFERR_NOT_HANDLED;
+      case TF_END_LINE:
+        EndLine();
+        break;
+      case TF_NEW_LINE:
+        EndPendingLine();
+        break;
+      default:
+        return TFERR_NOT_HANDLED;
     }
     return 0;
   }
@@ -48,10 +59,12 @@ class CallbackLog final : public Log {
     EndPendingLine();
     callback_(context_, file.c_str(), FLTLOG_SOURCE);
   }
-  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) override {
+  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+            const std::string& filled) override {
     EndPendingLine();
     callback_(context_, message.Line(position, filled).c_str(), message.type);
-    if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 && position->column <= kLastCaretColumn) {
+    if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 &&
+        position->column <= kLastCaretColumn) {
       callback_(context_, (std::string(position->column - 1, ' ') + "^").c_str(), FLTLOG_CARET);
     }
   }
@@ -93,7 +106,8 @@ int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log) {
 
 using namespace framework;
 
-void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, const char* text, uintptr_t first, uintptr_t second) {
+void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, const char* text,
+                        uintptr_t first, uintptr_t second) {
   Entry(tool, [&] {
     const flt::ParsedMessage message = flt::ParseMessage(flt::TextOf(text));
     const std::string filled = message.FillWords(first, second);
@@ -105,7 +119,8 @@ void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, con
 
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context) {
   return Entry(tool, [&] {
-    const int32_t ended = ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(callback, context) : nullptr);
+    const int32_t ended =
+        ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(callback, context) : nullptr);
     return callback ? 0 : ended;
   });
 }
@@ -126,6 +141,8 @@ void TavFlt_RegisterStatusCallBackA(tagTOOLSESSION* tool, FLTSTATUSPROC callback
   tool->statusContext = context;
 }
 
-FLTSTATUSRET TavFlt_UpdateStatusA(tagTOOLSESSION* tool, uint32_t overall, uint32_t filePercent, const char* file, const char* position) {
-  return !tool || flt::Messages(tool).UpdateStatus(overall, filePercent, file, position) ? FLTSTATUS_CONTINUE : FLTSTATUS_STOP;
+FLTSTATUSRET TavFlt_UpdateStatusA(tagTOOLSESSION* tool, uint32_t overall, uint32_t filePercent,
+                                  const char* file, const char* position) {
+  return !tool || flt::Messages(tool).UpdateStatus(overall, filePercent, file, position) ? FLTSTATUS_CONTINUE
+                                                                                         : FLTSTATUS_STOP;
 }

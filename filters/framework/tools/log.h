@@ -30,7 +30,8 @@ class Log : public CLogMessage {
 
  protected:
   virtual void ShowSource(const std::string& file) = 0;
-  virtual void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) = 0;
+  virtual void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+                    const std::string& filled) = 0;
   virtual void ShowSuppressed(FLTLOGTYPE /*type*/) {}
 
   TFCODE separator_ = TF_NEW_LINE;

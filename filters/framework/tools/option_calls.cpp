@@ -26,16 +26,18 @@ int32_t TavFlt_OptGetIntA(tagFLTOPTREAD* reader, const char* name, int32_t other
   return number;
 }
 
-int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* otherwise, char* buffer, uint32_t size) {
+int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* otherwise, char* buffer,
+                          uint32_t size) {
   return TavFlt_OptGetSectionStrA(reader, nullptr, name, otherwise, buffer, size);
 }
 
-int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name, const char* otherwise, char* buffer, uint32_t size) {
+int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name,
+                                 const char* otherwise, char* buffer, uint32_t size) {
   return Guarded(nullptr, [&] {
-    const auto text = reader ? reader->Read(TextOf(section), TextOf(name)) : std::nullopt;
-    if (buffer && (text || otherwise)) FltStrNCopy(buffer, text ? *text : otherwise, size);
-    return text.has_value();
-  }) == 1;
+           const auto text = reader ? reader->Read(TextOf(section), TextOf(name)) : std::nullopt;
+           if (buffer && (text || otherwise)) FltStrNCopy(buffer, text ? *text : otherwise, size);
+           return text.has_value();
+         }) == 1;
 }
 
 int32_t TavFlt_OptFindSectionA(tagFLTOPTREAD* reader, const char* section) {
@@ -50,11 +52,13 @@ int32_t TavFlt_OptGetNextEntryA(tagFLTOPTREAD* reader, char* key, char* value, u
 }
 
 int32_t TavFlt_OptWriteSectionA(tagFLTOPTWRITE* writer, const char* section, int32_t deleteFirst) {
-  return writer ? Guarded(nullptr, [&] { return writer->BeginSection(TextOf(section), deleteFirst); }) : TFERR_PARAMETER;
+  return writer ? Guarded(nullptr, [&] { return writer->BeginSection(TextOf(section), deleteFirst); })
+                : TFERR_PARAMETER;
 }
 
 int32_t TavFlt_OptWriteEntryA(tagFLTOPTWRITE* writer, const char* name, const char* text) {
-  return writer ? Guarded(nullptr, [&] { return writer->WriteEntry(TextOf(name), TextOf(text)); }) : TFERR_PARAMETER;
+  return writer ? Guarded(nullptr, [&] { return writer->WriteEntry(TextOf(name), TextOf(text)); })
+                : TFERR_PARAMETER;
 }
 
 int32_t TavFlt_OptWriteIntA(tagFLTOPTWRITE* writer, const char* name, int32_t number) {
@@ -70,7 +74,9 @@ int32_t TavFlt_NewOptionStringA(const char* options, char** copy) {
 }
 
 int32_t TavFlt_StripPassPhrasesA(const char* options, char** copy) {
-  return Guarded(nullptr, [&] { return TavFlt_NewOptionStringA(options ? StripPassPhrases(options).c_str() : nullptr, copy); });
+  return Guarded(nullptr, [&] {
+    return TavFlt_NewOptionStringA(options ? StripPassPhrases(options).c_str() : nullptr, copy);
+  });
 }
 
 void TavFlt_DestroyOptionStringA(char* copy) {

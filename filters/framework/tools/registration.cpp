@@ -78,7 +78,8 @@ template <typename Work>
 int32_t InOneBatch(ToolSession& tool, Work work) {
   uikit::KeyBatch batch;
   const Key usual = tool.tools;
-  tool.tools = (usual.Root() == uikit::KeyRoot::kBoth ? Key(uikit::KeyRoot::kMachine, usual.Path()) : usual).In(batch);
+  tool.tools =
+      (usual.Root() == uikit::KeyRoot::kBoth ? Key(uikit::KeyRoot::kMachine, usual.Path()) : usual).In(batch);
   tool.isRegistering = true;
   const int32_t result = flt::Guarded(&tool, work);
   tool.isRegistering = false;
@@ -90,7 +91,8 @@ std::string GetFileTime(const std::string& path) {
   struct stat status;
   tm time;
   if (stat(path.c_str(), &status) != 0 || !gmtime_r(&status.st_mtime, &time)) return "";
-  return common::FormatPrintf("%u-%u-%u %u:%u:%u", {time.tm_mon + 1, time.tm_mday, time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec});
+  return common::FormatPrintf("%u-%u-%u %u:%u:%u", {time.tm_mon + 1, time.tm_mday, time.tm_year + 1900,
+                                                    time.tm_hour, time.tm_min, time.tm_sec});
 }
 
 int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
@@ -98,7 +100,9 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
   return InOneBatch(tool, [&]() -> int32_t {
     tool.tools.Sub(kFileTimes).Write(path, GetFileTime(path));
     using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
-    auto* registers = module ? reinterpret_cast<Register*>(platform::FindInModule(module.get(), kRegisterProcedure)) : nullptr;
+    auto* registers =
+        module ? reinterpret_cast<Register*>(platform::FindInModule(module.get(), kRegisterProcedure))
+               : nullptr;
     return registers ? registers(&tool, window, path.c_str(), TavFlt_RegisterToolsA) : TFERR_NO_LIBRARY;
   });
 }
@@ -139,7 +143,8 @@ Key KeyOf(tagTOOLSESSION* tool, const char* type, const char* name) {
 }  // namespace
 }  // namespace framework
 
-int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, uint32_t, uint32_t count, const tagFLTREGISTERTOOL* tools) {
+int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, uint32_t, uint32_t count,
+                              const tagFLTREGISTERTOOL* tools) {
   return Entry(tool, [&] {
     const std::string path(TextOf(library));
     const std::span entries(tools, tools ? count : 0);
@@ -161,7 +166,8 @@ void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* p
   InSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
       // Loading any other library could bring the whole toolkit along.
-      if (session.tools.Sub(kFileTimes).Read(path) != GetFileTime(path) && platform::FileExports(path, kRegisterProcedure)) {
+      if (session.tools.Sub(kFileTimes).Read(path) != GetFileTime(path) &&
+          platform::FileExports(path, kRegisterProcedure)) {
         RegisterLibrary(session, window, path);
       }
     }
@@ -179,14 +185,16 @@ int32_t TavFlt_RegisterLibraryA(const char* library) {
 }
 
 int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name) {
-  if (TextOf(type).empty() || TextOf(name).find_first_not_of('\\') == std::string_view::npos) return TFERR_PARAMETER;
+  if (TextOf(type).empty() || TextOf(name).find_first_not_of('\\') == std::string_view::npos)
+    return TFERR_PARAMETER;
   return Entry(tool, [&] {
     if (!FindToolKey(tool, type, name)) return TFERR_NO_TOOL;
     return tool->tools.Sub(type).Delete(name) ? TFERR_OK : TFERR_GENERAL;
   });
 }
 
-int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name, std::optional<Key>* key) {
+int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
+                           std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
   return Entry(tool, [&] {
     const Key found = KeyOf(tool, type, name);
@@ -195,7 +203,8 @@ int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* n
   });
 }
 
-int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name, std::optional<Key>* key) {
+int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
+                             std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
   return Entry(tool, [&] { return (*key = KeyOf(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
 }
@@ -211,10 +220,13 @@ int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
 }
 
 int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterText, uint32_t* count) {
-  return InSession(nullptr, [&](ToolSession& tool) { return TavFlt_CreateToolListA(&tool, type, nullptr, 0, keys, nullptr, filterText, count); });
+  return InSession(nullptr, [&](ToolSession& tool) {
+    return TavFlt_CreateToolListA(&tool, type, nullptr, 0, keys, nullptr, filterText, count);
+  });
 }
 
-int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library, const char* settingsFile, char* name) {
+int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library,
+                               const char* settingsFile, char* name) {
   if (!library || !name) return TFERR_PARAMETER;
   *name = 0;
   return Entry(tool, [&] {

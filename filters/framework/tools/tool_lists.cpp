@@ -18,10 +18,13 @@ struct ListedTool {
   std::string key, name, patterns;
   std::optional<std::string> sortKey;
 
-  auto Order() const { return std::tuple(!sortKey, platform::ToLower(sortKey.value_or("")), platform::ToLower(name)); }
+  auto Order() const {
+    return std::tuple(!sortKey, platform::ToLower(sortKey.value_or("")), platform::ToLower(name));
+  }
 };
 
-std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::string_view valueName, uint32_t selector) {
+std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::string_view valueName,
+                                  uint32_t selector) {
   std::vector<ListedTool> tools;
   const uikit::Key all = tool->tools.Sub(type);
   for (const std::string& name : all.Subkeys()) {
@@ -32,10 +35,12 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
       const bool lacksBase = !value && !flt::IsMainFilter(name, &base) && !FindToolKey(tool, type, base);
       if (!lacksBase && flt::LeadingNumber(value.value_or("")) != (selector & FLTLIST_VALUE)) continue;
     }
-    tools.push_back({name, GetDisplayName(tool, type, name), GetPatterns(tool, type, name), ReadToolValue(tool, type, name, "")});
+    tools.push_back({name, GetDisplayName(tool, type, name), GetPatterns(tool, type, name),
+                     ReadToolValue(tool, type, name, "")});
   }
   if (selector & FLTLIST_SORTED) std::ranges::stable_sort(tools, {}, &ListedTool::Order);
-  if (selector & FLTLIST_AUTO_DETECT) tools.insert(tools.begin(), {"", flt::Messages(tool).String(587), "*.*"});
+  if (selector & FLTLIST_AUTO_DETECT)
+    tools.insert(tools.begin(), {"", flt::Messages(tool).String(587), "*.*"});
   return tools;
 }
 
@@ -56,15 +61,17 @@ char** MakeArray(const std::vector<Entry>& entries, std::string Entry::*member) 
 
 char* MakeFilterText(const std::vector<ListedTool>& tools) {
   std::string text;
-  for (const ListedTool& tool : tools) text += tool.name + " (" + tool.patterns + ")" + '\0' + tool.patterns + '\0';
+  for (const ListedTool& tool : tools)
+    text += tool.name + " (" + tool.patterns + ")" + '\0' + tool.patterns + '\0';
   return Duplicate(text + '\0');
 }
 
 }  // namespace
 }  // namespace framework
 
-int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const char* valueName, uint32_t selector, char*** keys,
-                               char*** names, char** filterText, uint32_t* count) {
+int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const char* valueName,
+                               uint32_t selector, char*** keys, char*** names, char** filterText,
+                               uint32_t* count) {
   if (keys) *keys = nullptr;
   if (names) *names = nullptr;
   if (filterText) *filterText = nullptr;
@@ -83,12 +90,13 @@ int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const cha
   });
 }
 
-int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name, const char* section, const char* options,
-                                   char*** keys, uint32_t* count) {
+int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
+                                   const char* section, const char* options, char*** keys, uint32_t* count) {
   if (!section || !keys) return TFERR_PARAMETER;
   return Entry(tool, [&] {
     const auto key = FindToolKey(tool, TextOf(type), TextOf(name));
-    const std::vector<AttachedTool> entries = ListAttached(tool, section, key ? &*key : nullptr, TextOf(options));
+    const std::vector<AttachedTool> entries =
+        ListAttached(tool, section, key ? &*key : nullptr, TextOf(options));
     *keys = MakeArray(entries, &AttachedTool::name);
     if (count) *count = static_cast<uint32_t>(entries.size());
     return 0;
@@ -112,7 +120,8 @@ int32_t TavFlt_IsFilterInList(const char* name, const char* const* names) {
   return 0;
 }
 
-int32_t TavFlt_GetDescriptiveNameA(tagTOOLSESSION* tool, const char* type, const char* name, char* displayName) {
+int32_t TavFlt_GetDescriptiveNameA(tagTOOLSESSION* tool, const char* type, const char* name,
+                                   char* displayName) {
   if (!displayName) return TFERR_PARAMETER;
   return Entry(tool, [&] {
     flt::FltStrNCopy(displayName, GetDisplayName(tool, TextOf(type), TextOf(name)), FLT_NAME_SIZE);

@@ -40,8 +40,8 @@ struct Binding {
   std::string library, entryPoint;
 };
 
-std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure,
-                               Binding* binding) {
+std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                               std::string_view procedure, Binding* binding) {
   const flt::Messages messages(tool);
   std::string base;
   flt::IsMainFilter(name, &base);
@@ -97,7 +97,8 @@ std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view typ
   return tool->tools.Sub(type).Open(name);
 }
 
-std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view value) {
+std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                         std::string_view value) {
   const auto key = FindToolKey(tool, type, name);
   std::optional<std::string> text = key ? key->Read(value) : std::nullopt;
   if (value.empty() && text == "") text.reset();  // every key has a default value
@@ -118,12 +119,14 @@ std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string
   return ReadToolValue(tool, type, name, "Patterns").value_or("*.*");
 }
 
-std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure) {
+std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                       std::string_view procedure) {
   Binding binding;
   return Bind(tool, type, name, procedure, &binding);
 }
 
-std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure) {
+std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                   std::string_view procedure) {
   Binding binding;
   std::optional<LoadedTool> loaded = Bind(tool, type, name, procedure, &binding);
   if (!loaded || loaded->address) return loaded;
@@ -146,11 +149,13 @@ char* Duplicate(std::string_view text) {
 using namespace framework;
 using flt::TextOf;
 
-int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale, tagTOOLSESSION** tool) {
+int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale,
+                                tagTOOLSESSION** tool) {
   if (!tool) return TFERR_PARAMETER;
   *tool = nullptr;
   return flt::Guarded(nullptr, [&]() -> int32_t {
-    const uikit::ResourceModule* texts = uikit::Locale_LoadResourceDLL(nullptr, "", "Fxr%s%s", &locale, nullptr);
+    const uikit::ResourceModule* texts =
+        uikit::Locale_LoadResourceDLL(nullptr, "", "Fxr%s%s", &locale, nullptr);
     if (!texts) {
       NoteFailure("Language DLL not found");
       return TFERR_NO_LIBRARY;
@@ -167,8 +172,8 @@ void TavFlt_EndToolSession(tagTOOLSESSION* tool) {
   delete static_cast<ToolSession*>(tool);
 }
 
-int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure, void** module,
-                         void** address, std::optional<uikit::Key>* key) {
+int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
+                         void** module, void** address, std::optional<uikit::Key>* key) {
   return Entry(tool, [&] {
     const auto loaded = LoadTool(tool, TextOf(type), TextOf(name), TextOf(procedure));
     if (!loaded) return TFERR_NO_TOOL;
@@ -189,9 +194,10 @@ int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* k
   if (!tool || !bytes) return TFERR_GENERAL;
   *bytes = nullptr;
   for (const uikit::ResourceModule* module = tool->resources; module && !*bytes; module = module->English()) {
-    const auto find = reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module->Handle(), platform::kFindResource));
+    const auto find = reinterpret_cast<platform::FindResourceProc>(
+        platform::FindInModule(module->Handle(), platform::kFindResource));
     size_t size;
-    if (find) *bytes = find(kind, number, &size);
+    if (find) *bytes = find(kind ? (kind + (' ' + std::to_string(number))).c_str() : nullptr, number, &size);
   }
   return *bytes ? TFERR_OK : TFERR_GENERAL;
 }

@@ -40,7 +40,8 @@ int32_t Entry(tagTOOLSESSION* tool, Work&& work) {
 // None when no such tool is registered.
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 // A variant that lacks the value has that of its base tool.
-std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view value);
+std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                         std::string_view value);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 
@@ -50,12 +51,16 @@ struct LoadedTool {
   void* address;
 
   template <typename Procedure>
-  Procedure As() const { return reinterpret_cast<Procedure>(address); }
+  Procedure As() const {
+    return reinterpret_cast<Procedure>(address);
+  }
 };
 // None, after logging why, when the tool or the procedure can't be had.
-std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure);
+std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                   std::string_view procedure);
 // The same for a procedure that a tool may lack; the address is then null.
-std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name, std::string_view procedure);
+std::optional<LoadedTool> LoadOptional(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                       std::string_view procedure);
 
 // A copy that free() gives back.
 char* Duplicate(std::string_view text);
