@@ -62,7 +62,7 @@ void Loop_SetMainWindow(ZWND window) {
   main_window = window;
   if (signal_pipe[0] >= 0 || pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
-  [[maybe_unused]] static auto* watch = new Subscription(Loop_Watch(signal_pipe[0], TakeSignals));
+  [[maybe_unused]] static auto* volatile watch = new Subscription(Loop_Watch(signal_pipe[0], TakeSignals));
   for (int number : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);

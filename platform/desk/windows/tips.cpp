@@ -1,13 +1,16 @@
 // Tool tips of own windows.
 #include "platform/desk/windows/tips.h"
 
+#include <QCoreApplication>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QScreen>
 #include <QToolTip>
 
+#include "platform/desk/desktop.h"
 #include "platform/desk/font.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/own_widget.h"
@@ -85,15 +88,17 @@ void NoteForTip(const QWidget* receiver, const QEvent& event) {
   if (!tip) return;
   switch (event.type()) {
     case QEvent::MouseMove:
-      if (!tip->BelongsTo(static_cast<const QMouseEvent&>(event).globalPosition().toPoint())) HideLineTip();
-      break;
     case QEvent::Leave:
-      if (!tip->BelongsTo(QCursor::pos())) HideLineTip();
+      if (!Key_IsDown(VK_LBUTTON) && !tip->BelongsTo(ToQt(Desk_PointerPosition()))) HideLineTip();
+      break;
+    case QEvent::MouseButtonPress:
+      if (event.spontaneous() && receiver != tip) HideLineTip();
       break;
     case QEvent::Hide:
       if (receiver == tip->parentWidget()) HideLineTip();
       break;
-    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::ContextMenu:
     case QEvent::Wheel:
     case QEvent::KeyPress:
     case QEvent::WindowDeactivate:
