@@ -9,6 +9,8 @@ struct TypedQuery {
   std::string text;
   size_t caret = 0;
   size_t selection = 0;  // its length, from the caret on
+
+  bool operator==(const TypedQuery&) const = default;
 };
 
 struct ListRequest {

@@ -1,0 +1,171 @@
+// The combo box: a field above a list box. Typing scrolls the list, and what is selected in the list fills the field.
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include "controls/frame/control.h"
+#include "controls/frame/library.h"
+#include "controls/lists.h"
+#include "controls/lists/start.h"
+#include "platform/desk/font.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/toolkit.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+
+constexpr int32_t kFieldId = 100, kListId = 186;
+constexpr int32_t kGap = 2;
+
+// Hands the keys that move through a list on to that.
+class Field : public QLineEdit {
+ public:
+  Field(ZWND combo, ZWND list) : QLineEdit(Wnd_ClientWidget(combo)), combo_(combo), list_(list) {}
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const uint32_t key = Key_FromEvent(*event);
+    const bool toEnd = (key == VK_HOME || key == VK_END) && Key_ModifiersFromEvent(*event) == kWithCtrl;
+    if (!toEnd && key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT)
+      return QLineEdit::keyPressEvent(event);
+    Wnd_Send(list_, WM_KEYDOWN, key);
+  }
+
+  void focusInEvent(QFocusEvent* event) override {
+    QLineEdit::focusInEvent(event);
+    if (event->reason() == Qt::OtherFocusReason) selectAll();
+    Wnd_NotifyParent(combo_, VCBN_SETFOCUS);
+  }
+
+ private:
+  ZWND combo_, list_;
+};
+
+class ComboBox : public Control {
+ public:
+  static constexpr const char* kClass = kVComboBoxClass;
+  using Control::Control;
+
+  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
+    switch (message) {
+      case WM_CREATE:
+        Create();
+        return 0;
+      case WM_SIZE:
+        Place();
+        return 0;
+      case WM_SETFONT:
+        SetFont(*reinterpret_cast<const Font*>(wparam));
+        return 0;
+      case WM_SETTEXT:
+        Wnd_Send(field_, message, wparam, lparam);
+        FollowText();
+        return 1;
+      case WM_GETTEXT:
+      case WM_GETTEXTLENGTH:
+        return Wnd_Send(field_, message, wparam, lparam);
+      case WM_COMMAND:
+        if (LowWord(wparam) == kListId) HearList(HighWord(wparam));
+        return 0;
+      default:
+        return Wnd_Default(Window(), message, wparam, lparam);
+    }
+  }
+
+  ZWND List() const { return list_; }
+  QLineEdit& Line() const { return *Wnd_As<QLineEdit>(field_); }
+
+  void ShowSelected() {
+    char entry[TAV_NAME_SIZE];
+    VListBox_GetString(list_, entry, sizeof entry);
+    Line().setText(ToQt(entry));
+    Line().selectAll();
+  }
+
+ private:
+  void Create() {
+    Wnd_ShowScrollBar(Window(), Bar::kHorizontal, false);
+    Wnd_ShowScrollBar(Window(), Bar::kVertical, false);
+    list_ = Wnd_Create(
+        {.class_name = kVListBoxClass, .style = WS_VISIBLE | WS_BORDER | WS_VSCROLL, .parent = Window(), .id = kListId});
+    auto* field = new Field(Window(), list_);
+    field_ = Wnd_FromWidget(field);
+    Wnd_SetId(field_, kFieldId);
+    Wnd_KeepToCodePage(field);
+    field->show();
+    Wnd_Widget(Window())->setFocusProxy(field);
+    QObject::connect(field, &QLineEdit::textEdited, field, [window = Window()] {
+      Tell<ComboBox>(window, [](ComboBox& combo) { combo.FollowText(); });
+      Wnd_NotifyParent(window, VCBN_EDITCHANGE);
+    });
+    SetFont(Wnd_GetFont(Window()));
+  }
+
+  int32_t ListTop() const { return Line().sizeHint().height() + kGap; }
+
+  void SetFont(const Font& font) {
+    Wnd_SetFont(field_, font);
+    Wnd_SetFont(list_, font);
+    const ZSIZE list = Wnd_GetPreferredSize(list_);
+    Wnd_SetPreferredSize(Window(), {list.width, ListTop() + list.height}, {list.width / 2, ListTop() + list.height / 2});
+    Place();
+  }
+
+  void Place() {
+    const ZRECT client = Wnd_GetClientRect(Window());
+    Wnd_Move(field_, {0, 0, client.right, ListTop() - kGap});
+    Wnd_Move(list_, {0, ListTop(), client.right, std::max(client.bottom, ListTop())});
+  }
+
+  void FollowText() { VListBox_VirtualSelect(list_, Wnd_GetText(field_).c_str()); }
+
+  void HearList(int code) {
+    if (code == VLBN_SETFOCUS) Wnd_SetFocus(field_);
+    if (code == VLBN_DBLCLK) Wnd_NotifyParent(Window(), VCBN_DBLCLK);
+    if (code != VLBN_SELCHANGE) return;
+    ShowSelected();
+    Wnd_NotifyParent(Window(), VCBN_SELCHANGE);
+  }
+
+  ZWND field_ = nullptr, list_ = nullptr;
+};
+
+ZWND ListOf(ZWND combo) {
+  return Ask<ComboBox>(combo, [](ComboBox& box) { return box.List(); });
+}
+
+}  // namespace
+
+void StartComboBox() {
+  RegisterControl({ComboBox::kClass, ControlProc<ComboBox>, SystemColor::kNone});
+}
+
+}  // namespace controls
+
+using controls::ComboBox;
+using controls::ListOf;
+
+int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator) {
+  return controls::Tell<ComboBox>(combo, [&](ComboBox& box) {
+    const int32_t result = VListBox_SetIterator(box.List(), iterator);
+    box.ShowSelected();
+    return result;
+  });
+}
+
+tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo) {
+  return VListBox_GetIterator(ListOf(combo));
+}
+
+uint32_t VComboBox_GetString(ZWND combo, char* buffer, uint32_t size) {
+  return VListBox_GetString(ListOf(combo), buffer, size);
+}
+
+int32_t VComboBox_SelectString(ZWND combo, const char* text) {
+  return VListBox_SelectString(ListOf(combo), text);
+}
+
+int32_t VComboBox_LimitText(ZWND combo, uint32_t length) {
+  return controls::Tell<ComboBox>(combo, [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
+}

@@ -1,0 +1,24 @@
+// A list box's iterator over a few texts.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "controls/lists.h"
+
+namespace controls {
+
+class StringIterator : public tagVLISTBOXITERATOR {
+ public:
+  // They are sorted without regard to case.
+  explicit StringIterator(std::vector<std::string> texts);
+
+ private:
+  static StringIterator& Of(tagVLISTBOXITERATOR* iterator) { return *static_cast<StringIterator*>(iterator); }
+  int32_t GoTo(int64_t index, char* entry);
+
+  std::vector<std::string> texts_;
+  int64_t at_ = 0;
+};
+
+}  // namespace controls

@@ -1,0 +1,170 @@
+#include "controls/queries/dialog_component.h"
+
+#include <algorithm>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "controls/lists/string_iterator.h"
+#include "controls/queries/map_nodes.h"
+#include "controls/queries/texts.h"
+#include "query/binding/older_syntax.h"
+#include "query/binding/prefix.h"
+#include "query/caret.h"
+#include "query/server_elements.h"
+
+namespace controls {
+namespace {
+
+// Room for an entry with every character escaped, and for the signs around it.
+constexpr size_t kRoomForEntry = 4 * TAV_NAME_SIZE;
+
+tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
+  const auto length = static_cast<uint32_t>(typed.text.size());
+  return {sizeof(tagQUERYSTRINGA),           typed.text.data(), length + 1, 0, length, static_cast<uint32_t>(typed.caret),
+          static_cast<uint32_t>(typed.selection)};
+}
+
+uint32_t LabelOf(int32_t kind) {
+  if (kind == QUERYLIST_KEYWORDS) return kKeywordsText;
+  if (kind >= QUERYLIST_HEADINGS) return kHeadingsText;
+  return kind >= QUERYLIST_LEVELS ? kLevelsText + static_cast<uint32_t>(kind - QUERYLIST_LEVELS) : kWordsText;
+}
+
+std::vector<std::string> Keywords(bool isOlderInfobase) {
+  using enum query::QUERYTOKEN;
+  std::vector<std::string> keywords;
+  for (const auto token : {kLevel, kContents, kPartition, kField, kHighlighter, kHeadings, kNote, kPopup, kGroup})
+    if (!isOlderInfobase || (token != kContents && token != kHeadings))
+      keywords.emplace_back(LibraryVocabulary().Keyword(token));
+  return keywords;
+}
+
+// What the engine is asked, without the typed text.
+std::string_view Meaning(std::string_view serverText) {
+  const std::string_view comment = query::UnTranslateQuery(serverText);
+  return comment.data() ? serverText.substr(0, serverText.rfind('[', comment.data() - serverText.data() - 1))
+                        : serverText;
+}
+
+}  // namespace
+
+DialogComponent::DialogComponent(std::string_view name, std::string_view usual)
+    : binding_(std::make_shared<query::QueryComponentBinding>(name, LibraryLocale())) {
+  if (!binding_->IsLoaded()) binding_ = std::make_shared<query::QueryComponentBinding>(name = usual, LibraryLocale());
+  isAdvanced_ = name == query::kAdvancedComponent;
+}
+
+void DialogComponent::SetInfobase(tagTAV* infobase, tagTAVBINDER* binder) {
+  infobase_ = infobase;
+  binder_ = binder;
+  binding_->SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
+}
+
+bool DialogComponent::IsOlderInfobase() const {
+  return Tav_GetInfobaseVersion(infobase_) < query::kCurrentInfobaseVersion;
+}
+
+std::string DialogComponent::Modernized(const std::string& typed) const {
+  if (!isAdvanced_ || !binding_->IsLoaded() || IsOlderInfobase()) return typed;
+  const query::Answer rewritten = query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
+  if (rewritten.code != QUERY_OK) return typed;
+  const query::Answer before = binding_->ClientToServer(typed), after = binding_->ClientToServer(rewritten.text);
+  return Meaning(before.text) == Meaning(after.text) ? typed : rewritten.text;
+}
+
+DialogComponent::WordList DialogComponent::ChooseList(query::TypedQuery typed, const WordList& shown) const {
+  const query::EntryPoints& entries = binding_->Entries();
+  const tagQUERYSTRINGA record = RecordOf(typed);
+  tagQUERYITERATORINFOA info{};
+  if (!HasWordLists() || !entries.Query_CreateListIteratorA ||
+      entries.Query_GetIteratorInfoA(binding_->Handle(), &record, &info) != QUERY_OK)
+    return {};
+  if (info.kind == QUERYLIST_OWN) return MakeOwnList(record);
+  if (info.kind < QUERYLIST_WORDS || info.kind > QUERYLIST_KEYWORDS) return {};
+
+  const query::ListRequest request{info.kind, info.name, info.mask};
+  const bool isSame =
+      request.kind == shown.request.kind && request.name == shown.request.name && request.mask == shown.request.mask;
+  return {isSame ? shown.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position, request};
+}
+
+DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& record) const {
+  tagVLISTBOXITERATOR* iterator = nullptr;
+  char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";
+  if (binding_->Entries().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position, sizeof position,
+                                                    label, sizeof label) != QUERY_OK)
+    return {};
+  const auto destroy = [binding = binding_](tagVLISTBOXITERATOR* made) {
+    if (const auto entry = binding->Entries().Query_DestroyListIterator) entry(binding->Handle(), made);
+  };
+  return {{iterator, destroy}, label, position};
+}
+
+std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::ListRequest& request) const {
+  if (request.kind == QUERYLIST_KEYWORDS) return std::make_shared<StringIterator>(Keywords(IsOlderInfobase()));
+  const auto made = std::make_shared<TavListIterator>();
+  const auto create = [&](const char* name, const char* mask, tagTAVITERATOR** handle) {
+    switch (request.kind) {
+      case QUERYLIST_WORDS:
+        return Tav_CreateTermIteratorA(infobase_, mask, handle);
+      case QUERYLIST_NOTE_WORDS:
+      case QUERYLIST_POPUP_WORDS:
+        if (IsOlderInfobase()) name = request.kind == QUERYLIST_NOTE_WORDS ? "\2Note" : "\2Popup";
+        [[fallthrough]];
+      case QUERYLIST_FIELD_WORDS:
+        return Tav_CreateFieldTermIteratorA(infobase_, name, mask, handle);
+      case QUERYLIST_HIGHLIGHTER_WORDS:
+        return Tav_CreateHighlighterTermIteratorA(infobase_, name, mask, handle);
+      case QUERYLIST_FIELDS:
+        return Tav_CreateFieldIteratorA(infobase_, mask, handle);
+      case QUERYLIST_HIGHLIGHTERS:
+        return Tav_CreateHighlighterIteratorA(infobase_, mask, handle);
+      case QUERYLIST_GROUPS:
+        return Tav_CreateGroupIteratorA(infobase_, mask, handle);
+      case QUERYLIST_HEADINGS:
+        return CreateHeadingIterator(request, handle);
+      case QUERYLIST_CHILDREN:
+        return Tav_CreateChildrenIteratorA(infobase_, name, handle);
+      default:
+        return Tav_CreateLevelIteratorA(infobase_, mask, handle);
+    }
+  };
+  return create(request.name.c_str(), request.mask.c_str(), &made->handle) == TAV_OK ? made : nullptr;
+}
+
+// The first heading is of the level that is named, and each further one of the level below.
+int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request, tagTAVITERATOR** handle) const {
+  const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());
+  const std::string named = request.name.substr(0, end), given = request.name.substr(std::min(end + 1, request.name.size()));
+  if (IsOlderInfobase())
+    return Tav_CreateHeadingIteratorA(infobase_, named.c_str(), given.empty() ? "*" : given.c_str(), handle);
+
+  tagTAVID level;
+  uint32_t depth = 0;
+  char name[TAV_NAME_SIZE];
+  const auto below = static_cast<uint32_t>(std::ranges::count(given, query::kPathSeparator));
+  if (Tav_GetLevelIDA(infobase_, named.c_str(), &level) != TAV_OK || Tav_GetLevelDepth(infobase_, &level, &depth) != TAV_OK ||
+      Tav_GetLevelByDepth(infobase_, depth + below, &level) != TAV_OK || Tav_GetLevelNameA(infobase_, &level, name) != TAV_OK)
+    return TAV_NOT_FOUND;
+  return Tav_CreateHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
+}
+
+std::optional<query::TypedQuery> DialogComponent::Typeahead(query::TypedQuery typed, const char* entry, bool force) const {
+  const auto complete = binding_->Entries().Query_TypeaheadA;
+  query::TypedQuery done{std::string(typed.text.size() + kRoomForEntry, '\0')};
+  const tagQUERYSTRINGA in = RecordOf(typed);
+  tagQUERYSTRINGA out = RecordOf(done);
+  if (!complete || complete(binding_->Handle(), entry, force, &in, &out) != QUERY_OK) return {};
+  return query::TypedQuery{done.text.c_str(), out.caret, out.selection};
+}
+
+}  // namespace controls
+
+int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC node, void* context) {
+  using namespace controls;
+  const DialogComponent& from = *static_cast<DialogComponent*>(component);
+  return ZRCTRL_OK == Guarded([&] {
+           for (const MapNode& each : LabelMap(ReadMap(from.Binder()), from.Binding(), query))
+             if (!node(context, each.kind, each.children, each.text.c_str())) break;
+         });
+}

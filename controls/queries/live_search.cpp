@@ -1,0 +1,110 @@
+#include "controls/queries/live_search.h"
+
+#include <utility>
+
+#include "controls/errors/errors.h"
+#include "controls/queries/map_nodes.h"
+
+namespace controls {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds kTypingPause{150}, kEventInterval{20};
+constexpr int32_t kGoOn = 0, kTakeIt = 0, kGiveUp = -1;
+
+}  // namespace
+
+void LiveSearch::Changed() {
+  found_.reset();
+  whenFound_ = nullptr;
+  isUseless_ = true;
+  owner_.RunLater(kTypingPause);
+}
+
+void LiveSearch::Run() {
+  if (isRunning_) return;
+  if (!found_) Search(Purpose::kLooking);
+  GoOn();
+}
+
+void LiveSearch::WhenFound(std::function<void(const Found&)> then) {
+  if (whenStopped_) return;
+  whenFound_ = std::move(then);
+  Run();
+}
+
+void LiveSearch::WhenStopped(std::function<void()> then) {
+  whenFound_ = nullptr;
+  whenStopped_ = std::move(then);
+  isUseless_ = true;
+  if (!isRunning_) GoOn();
+}
+
+bool LiveSearch::Take() {
+  const bool isTaken = Search(Purpose::kTaking);
+  if (!isTaken) GoOn();
+  whenFound_ = nullptr;
+  return isTaken;
+}
+
+// Does what had to wait for the end of a call.
+void LiveSearch::GoOn() {
+  if (!found_) owner_.RunLater(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
+  if (whenStopped_) return std::exchange(whenStopped_, nullptr)();
+  if (found_ && whenFound_) std::exchange(whenFound_, nullptr)(Found(*found_));
+}
+
+bool LiveSearch::Search(Purpose purpose) {
+  const std::string text = owner_.ServerText();
+  purpose_ = purpose;
+  partition_ = {};
+  isUseless_ = isAnswered_ = hasHandledEvents_ = false;
+  eventsDue_ = steady_clock::now() + kEventInterval;
+  const auto progress = [](void* user, uint32_t code, uintptr_t value) {
+    LiveSearch& self = *static_cast<LiveSearch*>(user);
+    try {
+      return self.Progress(code, value);
+    } catch (...) {
+      self.failure_ = std::current_exception();
+      return kGiveUp;
+    }
+  };
+
+  isRunning_ = true;
+  const int32_t result = Tav_ChangeQueryExA(owner_.SearchedBinder(), text.c_str(), options_, progress, this);
+  isRunning_ = false;
+  if (hasHandledEvents_) owner_.OnStopped();
+  if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
+  // The engine answers a call that we have given up as it does one that has failed.
+  if (!isUseless_ && !(isAnswered_ && purpose == Purpose::kLooking)) Check(result);
+  return result == TAV_OK;
+}
+
+int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
+  if (isUseless_) return kGiveUp;
+  if (code == TAV_QUERY_DONE) {
+    isAnswered_ = true;
+    if (purpose_ == Purpose::kTaking) return kTakeIt;
+    Finish(static_cast<uint32_t>(value));
+    return kGiveUp;
+  }
+  if (code == TAV_QUERY_PARTITION) partition_ = value ? *reinterpret_cast<const tagTAVID*>(value) : tagTAVID{};
+  if (steady_clock::now() >= eventsDue_) {
+    hasHandledEvents_ = true;
+    owner_.HandleEvents();
+    eventsDue_ = steady_clock::now() + kEventInterval;
+  }
+  return isUseless_ ? kGiveUp : kGoOn;
+}
+
+// The engine answers what stands before a fault, and tells of that in the map alone.
+void LiveSearch::Finish(uint32_t hits) {
+  Found found{hits, partition_};
+  for (const MapNode& node : ReadMap(owner_.SearchedBinder()))
+    if (node.kind == QUERYMAP_MESSAGE) found = {0, partition_, node.text};
+  owner_.OnFound(found);
+  found_ = std::move(found);
+}
+
+}  // namespace controls

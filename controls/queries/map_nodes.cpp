@@ -1,0 +1,126 @@
+#include "controls/queries/map_nodes.h"
+
+#include <algorithm>
+#include <cstring>
+#include <deque>
+
+#include "controls/errors/errors.h"
+#include "controls/queries/texts.h"
+#include "query/labels.h"
+
+namespace controls {
+namespace {
+
+constexpr size_t kMaxMessage = 272;
+constexpr int32_t kMargin = 5, kOperatorGap = 10;
+
+size_t ChildrenOf(const MapNode& node, size_t available) {
+  return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.children, available) : 0;
+}
+
+// Links the last `count` nodes as siblings, takes them off and gives the first.
+tagQUERYMAPNODEA* TakeSiblings(std::vector<tagQUERYMAPNODEA*>& open, size_t count) {
+  tagQUERYMAPNODEA* first = nullptr;
+  for (; count > 0; --count, open.pop_back()) {
+    open.back()->next = first;
+    if (first) first->previous = open.back();
+    first = open.back();
+  }
+  return first;
+}
+
+void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
+  for (; node; node = node->next) {
+    Flatten(node->firstChild, nodes);
+    nodes.push_back({node->kind, node->childCount, {node->text, strnlen(node->text, sizeof node->text)}, node->hits});
+  }
+}
+
+}  // namespace
+
+MapNodes ReadMap(tagTAVBINDER* binder) {
+  struct Reading {
+    MapNodes nodes;
+    int32_t code = ZRCTRL_OK;
+  } reading;
+  const auto take = [](void* user, uint32_t kind, uint32_t children, const char* text, uint32_t hits) -> int32_t {
+    Reading& into = *static_cast<Reading*>(user);
+    into.code = Guarded([&] {
+      std::string line = text ? std::string(text, strcspn(text, "\n")) : "";
+      if (kind == QUERYMAP_MESSAGE && line.empty()) line = Ctl_Text(kUnknownFaultText);
+      into.nodes.push_back({kind, children, std::move(line), hits});
+    });
+    return into.code == ZRCTRL_OK;
+  };
+  Check(Tav_EnumQueryMapA(binder, take, &reading));
+  CheckOwn(reading.code);
+  return std::move(reading.nodes);
+}
+
+MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
+  const query::Vocabulary vocabulary = LibraryVocabulary();
+  MapNodes labelled;
+  for (MapNode node : nodes) {
+    if (node.kind == QUERYMAP_MESSAGE) {
+      node.text = node.text.substr(0, kMaxMessage);
+    } else {
+      const std::string label = isOlderInfobase ? node.text : query::TranslateMap(node.text, vocabulary);
+      if (label == "+") continue;  // the sum of a ranked query says nothing
+      node.text = query::LabelWithHits(label, node.hits, vocabulary);
+    }
+    labelled.push_back(std::move(node));
+  }
+  return labelled;
+}
+
+MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component, const char* serverText) {
+  const query::EntryPoints& entries = component.Entries();
+  if (nodes.empty() || !entries.Query_TranslateMapA) return {};
+  std::deque<tagQUERYMAPNODEA> tree;
+  std::vector<tagQUERYMAPNODEA*> open;
+  for (const MapNode& node : nodes) {
+    const size_t children = ChildrenOf(node, open.size());
+    tree.push_back({.kind = node.kind,
+                    .hits = node.hits,
+                    .childCount = static_cast<uint32_t>(children),
+                    .firstChild = TakeSiblings(open, children)});
+    node.text.copy(tree.back().text, sizeof tree.back().text - 1);
+    open.push_back(&tree.back());
+  }
+
+  tagQUERYMAPNODEA* copy = nullptr;
+  if (entries.Query_TranslateMapA(component.Handle(), serverText, TakeSiblings(open, open.size()), &copy) != QUERY_OK)
+    Fail(ZRCTRL_FAILED, kNoComponentText);
+  MapNodes labelled;
+  const int32_t code = Guarded([&] { Flatten(copy, labelled); });
+  if (entries.Query_FreeMapA) entries.Query_FreeMapA(component.Handle(), copy);
+  CheckOwn(code);
+  return labelled;
+}
+
+MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight, const std::function<int32_t(std::string_view)>& widthOf) {
+  MapLayout layout;
+  std::vector<ZPOINT> ends;  // the upper right corners of what no operator has joined yet
+  int32_t nextLine = kMargin;
+  for (const MapNode& node : nodes) {
+    ZPOINT place{kMargin, nextLine};
+    if (const size_t children = ChildrenOf(node, ends.size())) {
+      const auto first = ends.end() - static_cast<ptrdiff_t>(children);
+      const ZPOINT top = *first, bottom = ends.back(), middle{0, lineHeight / 2};
+      place = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap, (top.y + bottom.y) / 2};
+      const int32_t upright = place.x - kOperatorGap / 2;
+      const ZPOINT corners[] = {top, {upright, top.y}, {upright, bottom.y}, bottom};
+      for (size_t i = 1; i < std::size(corners); ++i) layout.lines.emplace_back(corners[i - 1] + middle, corners[i] + middle);
+      layout.lines.emplace_back(ZPOINT{upright, place.y} + middle, place + middle);
+      ends.erase(first, ends.end());
+    } else {
+      nextLine += lineHeight;
+    }
+    ends.push_back({place.x + widthOf(node.text), place.y});
+    layout.texts.push_back({place, node.text, node.kind == QUERYMAP_MESSAGE});
+    layout.size = {std::max(layout.size.width, ends.back().x + kOperatorGap), nextLine + kOperatorGap};
+  }
+  return layout;
+}
+
+}  // namespace controls

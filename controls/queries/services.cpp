@@ -1,0 +1,108 @@
+// The exported functions on the texts of queries.
+#include <cstring>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "controls/queries.h"
+#include "controls/queries/texts.h"
+#include "query/binding/components.h"
+#include "query/binding/older_syntax.h"
+
+namespace controls {
+namespace {
+
+// A part of a query must never pass for the whole.
+int32_t Deliver(const query::Answer& answer, char* buffer, uint32_t size) {
+  if (answer.text.size() >= size) {
+    if (size > 0) *buffer = '\0';
+    return Ctl_SetError(QUERY_BUFFER_TOO_SMALL, kQueryTooLongText);
+  }
+  buffer[answer.text.copy(buffer, size)] = '\0';
+  if (answer.code == QUERY_OK) return QUERY_OK;
+  const std::string_view message = query::FindErrorMessage(answer.text);
+  return message.empty() ? Ctl_SetError(answer.code, kNoComponentText) : Ctl_SetErrorText(answer.code, message);
+}
+
+query::Components ComponentsFor(tagTAV* infobase = nullptr) {
+  query::Components components(LibraryLocale());
+  if (infobase) components.SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
+  return components;
+}
+
+std::string WithSelected(const std::string& options, int32_t selected) {
+  return selected ? options + query::kSelectedOption : options;
+}
+
+}  // namespace
+}  // namespace controls
+
+using namespace controls;
+
+int32_t Query_StripQuerySyntaxA(const char* query, char* name, uint32_t size, const char** rest) {
+  const query::SplitQuery split = query::SplitPrefix(query);
+  if (rest) *rest = split.rest.data();
+  if (!name) return QUERY_OK;
+  if (size > 0) name[split.component.copy(name, size - 1)] = '\0';
+  return split.component.size() < size ? QUERY_OK : QUERY_PREFIX_TOO_LONG;
+}
+
+int32_t Query_InsertQuerySyntaxA(char* query, uint32_t* length, uint32_t capacity, const char* name) {
+  return Guarded([&]() -> int32_t {
+    const std::string prefix = query::MakePrefix(name);
+    if (*length + prefix.size() > capacity) return Ctl_SetError(QUERY_PREFIX_TOO_LONG, kQueryTooLongText);
+    memmove(query + prefix.size(), query, *length);
+    *length += static_cast<uint32_t>(prefix.copy(query, prefix.size()));
+    return QUERY_OK;
+  });
+}
+
+int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t selected) {
+  return Query_TranslateExA(query, "", buffer, size, selected);
+}
+
+int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size, int32_t selected) {
+  return Guarded([&] {
+    return Deliver(ComponentsFor().Translate(query, WithSelected(options ? options : "", selected)), buffer, size);
+  });
+}
+
+int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer, uint32_t size, int32_t selected) {
+  return Guarded([&] {
+    const std::string options = WithSelected(query::MaxHitsOption(maxHits), selected);
+    return Deliver(ComponentsFor().TranslateNatural(query, options), buffer, size);
+  });
+}
+
+void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size) {
+  Guarded([&] { return Deliver(ComponentsFor().UnTranslate(serverText), buffer, size); });
+}
+
+int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size) {
+  return Guarded([&] {
+    const query::Answer stored = ComponentsFor(infobase).Encode(query);
+    const int32_t result = Deliver(stored, buffer, *size);
+    if (result == QUERY_OK) *size = static_cast<uint32_t>(stored.text.size());
+    return result;
+  });
+}
+
+int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer, uint32_t size,
+                      int32_t isOlderForm) {
+  return Guarded([&] {
+    const char* options = isOlderForm ? query::kOlderStoredOption : "";
+    return Deliver(ComponentsFor(infobase).Decode({stored, length}, options), buffer, size);
+  });
+}
+
+int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size) {
+  return Guarded([&]() -> int32_t {
+    const query::Vocabulary vocabulary = LibraryVocabulary();
+    const query::Answer current = query::QueryText_Translate31To4(infobase, query, vocabulary);
+    if (current.code == QUERY_OK && Deliver(current, buffer, size) == QUERY_OK) return QUERY_OK;
+    if (current.code == QUERY_OK) return query::kOlderQueryTooLong;
+    if (current.code >= query::kOlderQueryTooLong)
+      return Ctl_SetErrorText(current.code, vocabulary.Message(static_cast<query::QUERYERROR>(current.code)));
+    Ctl_SetManagerError(current.code);
+    return current.code;
+  });
+}
