@@ -1,0 +1,44 @@
+#include "controls/template_form/template_form.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/ascii.h"
+#include "controls/lists.h"
+#include "controls/queries.h"
+#include "controls/templates/control_kinds.h"
+#include "platform/desk/window.h"
+
+namespace templates {
+
+std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpose) {
+  const auto isOf = [&](std::string_view name) { return common::EqualIgnoringCase(item.className, name); };
+  desk::StoredItem stored{item.className, item.text, item.id,
+                          (item.style & ~desk::WS_DISABLED) | desk::WS_CHILD | desk::WS_VISIBLE,
+                          ZRECT::At({item.x, item.y}, {item.cx, item.cy})};
+  if (isOf(kListClass)) {
+    stored.class_name = purpose == Purpose::kAsking ? kVListBoxClass : "ListBox";
+    if (purpose == Purpose::kAsking) stored.id = kWordList;
+  } else if (item.id == kResultsMap && purpose == Purpose::kAsking) {
+    stored.class_name = kQueryMapClass;
+    stored.style |= desk::WS_BORDER | desk::WS_HSCROLL | desk::WS_VSCROLL;
+  } else if (std::ranges::none_of(std::array{kButtonClass, kStaticClass, kEditClass, kAnimationClass}, isOf)) {
+    return {};
+  }
+  return stored;
+}
+
+desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
+  desk::StoredDialog dialog{file.header.caption, {file.header.width, file.header.height}};
+  for (const CDlgItem& item : file.items)
+    if (auto stored = ToStoredItem(item, purpose)) dialog.items.push_back(std::move(*stored));
+  return dialog;
+}
+
+void CheckFirstRadioButtons(ZWND dialog, const desk::StoredDialog& stored) {
+  bool isInRun = false;
+  for (const desk::StoredItem& item : stored.items)
+    if (!std::exchange(isInRun, IsRadioButton(item.id)) && isInRun) desk::Dlg_SetChecked(dialog, item.id, true);
+}
+
+}  // namespace templates

@@ -1,0 +1,90 @@
+// The controls of which a template is made. Their numbers are those of the library's own query dialogs too.
+#pragma once
+
+#include <span>
+
+#include "controls/templates/template_file.h"
+
+namespace templates {
+
+enum ControlId : int {
+  kOkButton = 1,
+  kCancelButton = 2,
+  kFirstHelpButton = 9,
+  kLastHelpButton = 11,
+  kFirstField = 100,
+  kLastField = 131,
+  kResultsMap = 132,
+  kResultsText = 133,
+  kListTitle = 134,
+  kApplyButton = 159,
+  kInfobaseButton = 160,
+  kPreviousButton = 161,
+  kNextButton = 162,
+  kInsertButton = 163,
+  kSecondInsertButton = 164,
+  kWordList = 186,  // in a dialog, whatever number it is stored with
+  kHitsOnlyBox = 197,
+  kCheckedBranchesBox = 198,
+  kLastCheckBox = 220,
+  kAnimation = 240,
+  kFirstRadioButton = 300,
+  kLastRadioButton = 332,
+  kNoId = 0xFFFF,
+};
+
+constexpr bool IsField(int64_t id) {
+  return id >= kFirstField && id <= kLastField;
+}
+constexpr bool IsCheckBox(int64_t id) {
+  return id >= kHitsOnlyBox && id <= kLastCheckBox;
+}
+constexpr bool IsRadioButton(int64_t id) {
+  return id >= kFirstRadioButton && id <= kLastRadioButton;
+}
+
+constexpr std::string_view kButtonClass = "Button", kStaticClass = "Static", kEditClass = "Edit",
+                           kListClass = "BrixaVListBox", kAnimationClass = "SysAnimate32";
+
+enum class Kind {
+  kOk,
+  kCancel,
+  kHelp,
+  kApply,
+  kInsert,
+  kEdit,
+  kGroupBox,
+  kStaticText,
+  kList,
+  kListTitle,
+  kResultsText,
+  kPrevious,
+  kNext,
+  kResultsMap,
+  kCheckedBranches,
+  kAnimation,
+  kCheckButton,
+  kRadioButton,
+};
+
+struct KindInfo {
+  Kind kind;
+  std::string_view className;
+  uint16_t firstId, lastId;  // a new control takes the first that suits
+  uint16_t most;             // in one template
+  // Of a new control.
+  int16_t cx, cy;
+  uint32_t style;
+  std::string_view text;
+};
+
+// In the order of Kind, which is that of the editor's palette.
+std::span<const KindInfo> AllKinds();
+inline const KindInfo& InfoOf(Kind kind) {
+  return AllKinds()[static_cast<size_t>(kind)];
+}
+
+// As the editor sees it: the class in its exact case, and for buttons and static texts the number.
+std::optional<Kind> KindOf(const CDlgItem& item);
+
+}  // namespace templates

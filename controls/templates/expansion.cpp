@@ -1,0 +1,54 @@
+#include "controls/templates/expansion.h"
+
+#include <set>
+
+#include "common/ascii.h"
+#include "controls/templates/control_kinds.h"
+
+namespace templates {
+namespace {
+
+struct Directive {
+  char letter;
+  int id;  // beyond kNoId for a number that no control can have
+};
+
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+std::optional<Directive> TakeDirective(std::string_view& text) {
+  if (text.size() < 3 || text[0] != '#' || !IsDigit(text[2])) return {};
+  const char letter = common::AsciiLower(text[1]);
+  if (letter != 'e' && letter != 'r') return {};
+  int number = 0;
+  for (text.remove_prefix(2); !text.empty() && IsDigit(text.front()); text.remove_prefix(1))
+    number = std::min<int>(number * 10 + text.front() - '0', kNoId);
+  return Directive{letter, number + kDirectiveOffset};
+}
+
+}  // namespace
+
+Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf, int edited) {
+  const auto hidesRegion = [&](int id) {
+    if (id == edited) return false;
+    return IsField(id) ? valueOf(id).text.empty() : (IsCheckBox(id) || IsRadioButton(id)) && !valueOf(id).isChecked;
+  };
+  Expansion expansion;
+  std::set<int> hiding;
+  while (!text.empty()) {
+    const std::optional<Directive> directive = TakeDirective(text);
+    if (!directive) {
+      if (hiding.empty()) expansion.query += text.front();
+      text.remove_prefix(1);
+    } else if (directive->letter == 'r') {
+      if (!hiding.erase(directive->id) && hidesRegion(directive->id)) hiding.insert(directive->id);
+    } else if (hiding.empty() && directive->id < kNoId) {
+      if (directive->id == edited && !expansion.editedAt) expansion.editedAt = expansion.query.size();
+      expansion.query += valueOf(directive->id).text;
+    }
+  }
+  return expansion;
+}
+
+}  // namespace templates

@@ -1,0 +1,124 @@
+// Numbers are little-endian, and a text ends with a zero byte.
+//
+//   4     "TEM" and a zero
+//   2, 2  the version: 1, 1
+//   1     the number of items
+//   2, 2  width and height
+//         the caption
+//         each item: x, y, width, height and number, of 2 bytes each; the style, of 4; its class; its text
+//         the query
+//         the help query
+//         perhaps both again in their stored form, each with two zero bytes behind it. That form never holds two
+//         in a row, and never ends with one
+#include "controls/templates/template_file.h"
+
+#include "common/bytes.h"
+
+namespace templates {
+namespace {
+
+constexpr uint32_t kMagic = 0x004D4554;
+constexpr std::string_view kEndOfEncoded("\0\0", 2);
+
+common::ByteReader ReaderOf(std::string_view bytes) {
+  return common::ByteReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+std::string ReadText(common::ByteReader& in) {
+  std::string text;
+  while (const uint8_t byte = in.U8()) text += static_cast<char>(byte);
+  return text;
+}
+
+CDlgItem ReadItem(common::ByteReader& in) {
+  CDlgItem item;
+  for (int16_t* length : {&item.x, &item.y, &item.cx, &item.cy}) *length = static_cast<int16_t>(in.U16());
+  item.id = in.U16();
+  item.style = in.U32();
+  item.className = ReadText(in);
+  item.text = ReadText(in);
+  return item;
+}
+
+void ReadEncodedTexts(std::string_view tail, TemplateFile* file) {
+  const size_t first = tail.find(kEndOfEncoded);
+  if (first == tail.npos) return;
+  std::string_view help = tail.substr(first + kEndOfEncoded.size());
+  // The very last zero may be missing.
+  const size_t end = help.ends_with(kEndOfEncoded) ? 2 : help.size() > 1 && help.back() == '\0' ? 1 : 0;
+  help.remove_suffix(end);
+  if (end == 0 || help.find(kEndOfEncoded) != help.npos || std::max(first, help.size()) > kMaxEncodedText) return;
+  file->encodedQuery = tail.substr(0, first);
+  file->encodedHelp = help;
+}
+
+template <class Number>
+void AppendNumber(std::string& bytes, Number value) {
+  uint8_t stored[sizeof value];
+  common::StoreLittle(stored, value);
+  bytes.append(stored, stored + sizeof value);
+}
+
+void AppendText(std::string& bytes, const std::string& text) {
+  bytes.append(text.c_str()) += '\0';
+}
+
+}  // namespace
+
+ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file) {
+  common::ByteReader in = ReaderOf(bytes);
+  if (in.Left() < sizeof kMagic || in.U32() != kMagic) return ReadResult::kNoTemplate;
+  *file = {};
+  try {
+    file->header.firstVersion = in.U16();
+    file->header.secondVersion = in.U16();
+    const uint8_t count = in.U8();
+    file->header.width = in.U16();
+    file->header.height = in.U16();
+    file->header.caption = ReadText(in);
+    while (file->items.size() < count) file->items.push_back(ReadItem(in));
+    file->query = ReadText(in);
+    file->help = ReadText(in);
+  } catch (const common::DamagedBytes&) {
+    return ReadResult::kCutShort;
+  }
+  ReadEncodedTexts(bytes.substr(bytes.size() - in.Left()), file);
+  return ReadResult::kRead;
+}
+
+std::optional<std::string> WriteTemplate(const TemplateFile& file) {
+  if (file.items.size() > kMaxItems) return {};
+  std::string bytes;
+  AppendNumber(bytes, kMagic);
+  AppendNumber(bytes, file.header.firstVersion);
+  AppendNumber(bytes, file.header.secondVersion);
+  AppendNumber(bytes, static_cast<uint8_t>(file.items.size()));
+  AppendNumber(bytes, file.header.width);
+  AppendNumber(bytes, file.header.height);
+  AppendText(bytes, file.header.caption);
+  for (const CDlgItem& item : file.items) AppendItem(bytes, item);
+  AppendText(bytes, file.query);
+  AppendText(bytes, file.help);
+  return bytes.append(file.encodedQuery).append(kEndOfEncoded).append(file.encodedHelp).append(kEndOfEncoded);
+}
+
+void AppendItem(std::string& bytes, const CDlgItem& item) {
+  for (const int16_t length : {item.x, item.y, item.cx, item.cy}) AppendNumber(bytes, static_cast<uint16_t>(length));
+  AppendNumber(bytes, item.id);
+  AppendNumber(bytes, item.style);
+  AppendText(bytes, item.className);
+  AppendText(bytes, item.text);
+}
+
+std::optional<CDlgItem> TakeItem(std::string_view& bytes) {
+  common::ByteReader in = ReaderOf(bytes);
+  try {
+    CDlgItem item = ReadItem(in);
+    bytes.remove_prefix(bytes.size() - in.Left());
+    return item;
+  } catch (const common::DamagedBytes&) {
+    return {};
+  }
+}
+
+}  // namespace templates

@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "controls/templates/control_kinds.h"
+#include "controls/templates/expansion.h"
+
+namespace templates {
+namespace {
+
+using namespace std::string_literals;
+
+const TemplateFile kFile{{.width = 0x102, .height = 3, .caption = "C"},
+                         {{-1, 2, 3, 4, 100, 0x500301C4, "Edit", "t"}},
+                         "q",
+                         "h",
+                         "",
+                         "a\0b"s};
+const std::string kBytes = "TEM\0\1\0\1\0\1\2\1\3\0C\0\xFF\xFF\2\0\3\0\4\0d\0\xC4\1\3PEdit\0t\0q\0h\0\0\0a\0b\0\0"s;
+
+TEST(TemplateFile, HasItsBytes) {
+  EXPECT_EQ(WriteTemplate(kFile), kBytes);
+  TemplateFile read;
+  for (const std::string& bytes : {kBytes, kBytes.substr(0, kBytes.size() - 1)}) {
+    EXPECT_EQ(ReadTemplate(bytes, &read), ReadResult::kRead);
+    EXPECT_EQ(read, kFile);
+  }
+  EXPECT_EQ(ReadTemplate(kBytes + "x\0\0"s, &read), ReadResult::kRead);
+  EXPECT_EQ(read.help + read.encodedHelp, "h");
+  read.items.resize(kMaxItems + 1);
+  EXPECT_FALSE(WriteTemplate(read));
+}
+
+TEST(TemplateFile, IsReadWithinItsBytes) {
+  const size_t plainEnd = kBytes.find("h\0"s) + 2;
+  TemplateFile read;
+  std::mt19937 random(3);
+  for (size_t size = 0; size < kBytes.size(); ++size) {
+    std::vector<char> cut(kBytes.begin(), kBytes.begin() + static_cast<ptrdiff_t>(size));
+    EXPECT_EQ(ReadTemplate({cut.data(), size}, &read),
+              size < 4 ? ReadResult::kNoTemplate : size < plainEnd ? ReadResult::kCutShort : ReadResult::kRead);
+    for (int round = 0; size > 4 && round < 200; ++round) {
+      cut[4 + random() % (size - 4)] = static_cast<char>(random() % 2 ? random() : 0);
+      if (ReadTemplate({cut.data(), size}, &read) != ReadResult::kRead) continue;
+      TemplateFile again;
+      ASSERT_EQ(ReadTemplate(*WriteTemplate(read), &again), ReadResult::kRead);
+      ASSERT_EQ(again.items, read.items);
+    }
+  }
+}
+
+TEST(ControlKinds, GoByClassAndNumber) {
+  for (const KindInfo& info : AllKinds()) {
+    EXPECT_EQ(KindOf({.id = info.lastId, .className = std::string(info.className)}), info.kind);
+    EXPECT_EQ(&InfoOf(info.kind), &info);
+  }
+  EXPECT_EQ(KindOf({.id = 7, .className = "Edit"}), Kind::kEdit);
+  EXPECT_FALSE(KindOf({.id = 5, .className = "Button"}));
+  EXPECT_FALSE(KindOf({.id = 1, .className = "button"}));
+}
+
+TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
+  const auto valueOf = [](int id) { return ControlValue{id == 100 ? "oak" : "", id == 220 || id == 332}; };
+  const std::pair<const char*, const char*> kCases[] = {
+      {"#e1#R2 and #E2#r2#R1!#R1", "oak!"},
+      {"#R121a#R121 #R120b#R120 #R233c#R233 #R201d#R201", "a  c "},
+      {"#R2a#R1b#R1c#R3d#R2e#R3f", "f"},
+      {"#R50a#R50 #3 #E #x1 #", "a #3 #E #x1 #"},
+      {"#E4294967297#R99999999999999999999a#E0", "a"},
+  };
+  for (const auto& [text, query] : kCases) EXPECT_EQ(ExpandTemplate(text, valueOf).query, query) << text;
+
+  const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", valueOf, 101);
+  EXPECT_EQ(edited.query, "oak [F f:]");
+  EXPECT_EQ(edited.editedAt, 9u);
+}
+
+}  // namespace
+}  // namespace templates
