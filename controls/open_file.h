@@ -6,11 +6,12 @@
 
 #include "controls/zrctrl.h"
 
-// Asks the user, and then has the desktop open the file, or saves a copy. What could run as a program can only be
-// saved. Answers 0, ZRCTRL_CANCELLED or ZRCTRL_FAILED.
+// Asks the user, and then has the desktop open the file, or saves a copy. What could run as a program can
+// only be saved. Answers 0, ZRCTRL_CANCELLED or ZRCTRL_FAILED.
 ZRCTRL_EXPORT int32_t ZrCtrl_OpenFile(ZWND owner, const char* path);
 
-// The name under which such a file may be written into a folder of ours: it leads nowhere else and is not hidden.
+// The name under which such a file may be written into a folder of ours: it leads nowhere else and is not
+// hidden.
 inline std::string SafeFileName(std::string_view stored) {
   std::string name;
   for (const char c : stored.substr(stored.find_last_of("/\\") + 1)) {

@@ -4,13 +4,15 @@
 #include "controls/document/window/document_window.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
+#include "controls/lists/start.h"
 #include "controls/navigation/navigation.h"
+#include "controls/query_dialogs/map_window.h"
 
 int32_t ZrCtrl_Initialize(uint32_t locale) {
   // Each part of the library has its line here, and its room in CMakeLists.txt.
   static constexpr controls::StartPart kParts[] = {
-      document::StartDocumentWindow,
-      controls::StartNavigation,
+      document::StartDocumentWindow, controls::StartNavigation, controls::StartListBox,
+      controls::StartComboBox,       controls::StartQueryMap,
   };
   return controls::StartLibrary(locale, kParts);
 }

@@ -1,4 +1,5 @@
-// The combo box: a field above a list box. Typing scrolls the list, and what is selected in the list fills the field.
+// The combo box: a field above a list box. Typing scrolls the list, and what is selected in the list fills
+// the field.
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -53,7 +54,7 @@ class ComboBox : public Control {
         Create();
         return 0;
       case WM_SIZE:
-        Place();
+        if (field_) Place();
         return 0;
       case WM_SETFONT:
         SetFont(*reinterpret_cast<const Font*>(wparam));
@@ -87,8 +88,10 @@ class ComboBox : public Control {
   void Create() {
     Wnd_ShowScrollBar(Window(), Bar::kHorizontal, false);
     Wnd_ShowScrollBar(Window(), Bar::kVertical, false);
-    list_ = Wnd_Create(
-        {.class_name = kVListBoxClass, .style = WS_VISIBLE | WS_BORDER | WS_VSCROLL, .parent = Window(), .id = kListId});
+    list_ = Wnd_Create({.class_name = kVListBoxClass,
+                        .style = WS_VISIBLE | WS_BORDER | WS_VSCROLL,
+                        .parent = Window(),
+                        .id = kListId});
     auto* field = new Field(Window(), list_);
     field_ = Wnd_FromWidget(field);
     Wnd_SetId(field_, kFieldId);
@@ -108,7 +111,8 @@ class ComboBox : public Control {
     Wnd_SetFont(field_, font);
     Wnd_SetFont(list_, font);
     const ZSIZE list = Wnd_GetPreferredSize(list_);
-    Wnd_SetPreferredSize(Window(), {list.width, ListTop() + list.height}, {list.width / 2, ListTop() + list.height / 2});
+    Wnd_SetPreferredSize(Window(), {list.width, ListTop() + list.height},
+                         {list.width / 2, ListTop() + list.height / 2});
     Place();
   }
 
@@ -167,5 +171,6 @@ int32_t VComboBox_SelectString(ZWND combo, const char* text) {
 }
 
 int32_t VComboBox_LimitText(ZWND combo, uint32_t length) {
-  return controls::Tell<ComboBox>(combo, [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
+  return controls::Tell<ComboBox>(combo,
+                                  [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
 }

@@ -53,7 +53,8 @@ class ListBox : public Control {
 
  private:
   int32_t LineHeight() const {
-    const int32_t padding = Style_Metric(Metric::kItemHeight) - static_cast<int32_t>(std::ceil(Font().Height()));
+    const int32_t padding =
+        Style_Metric(Metric::kItemHeight) - static_cast<int32_t>(std::ceil(Font().Height()));
     return std::max(1, static_cast<int32_t>(std::ceil(font_.Height())) + std::max(padding, 0));
   }
   ZRECT RowRect(int32_t row) const {
@@ -70,7 +71,8 @@ class ListBox : public Control {
   void SetFont(const Font& font) {
     font_ = font;
     const auto width = static_cast<int32_t>(font_.AverageWidth() * kPreferredCharacters);
-    Wnd_SetPreferredSize(Window(), {width, kPreferredLines * LineHeight()}, {width / 2, kLeastLines * LineHeight()});
+    Wnd_SetPreferredSize(Window(), {width, kPreferredLines * LineHeight()},
+                         {width / 2, kLeastLines * LineHeight()});
     Resize();
   }
 
@@ -145,17 +147,17 @@ class ListBox : public Control {
     const auto selectAt = [&](ZPOINT at) { Moved([&] { model_.Move(rowAt(at.y) - model_.SelectedRow()); }); };
     Wnd_SetFocus(Window());
     selectAt(point);
-    Wnd_Track(
-        Window(),
-        [&](const TrackStep& step) {
-          if (step.point != point && rowAt(step.point.y) != model_.SelectedRow()) selectAt(step.point);
-          return true;
-        },
-        {.repeat_milliseconds = kDragRepeat});
+    Wnd_Track(Window(),
+              [&](const TrackStep& step) {
+                if (step.point != point && rowAt(step.point.y) != model_.SelectedRow()) selectAt(step.point);
+                return true;
+              },
+              {.repeat_milliseconds = kDragRepeat});
   }
 
   void Paint(ZDC surface) const {
-    const uint32_t state = (Wnd_GetFocus() == Window() ? kStateFocused : 0) | (Wnd_IsEnabled(Window()) ? 0 : kStateDisabled);
+    const uint32_t state =
+        (Wnd_GetFocus() == Window() ? kStateFocused : 0) | (Wnd_IsEnabled(Window()) ? 0 : kStateDisabled);
     int32_t row = 0;
     for (const std::string_view line : model_.Lines()) {
       const bool isCurrent = row == model_.SelectedRow();
@@ -224,7 +226,8 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       Scroll(LowWord(wparam), ScrollPositionOf(wparam));
       return 0;
     case WM_MOUSEWHEEL:
-      if (const int32_t lines = wheel_.Steps(wparam, Desk_WheelLines())) Moved([&] { model_.Scroll(-lines); });
+      if (const int32_t lines = wheel_.Steps(wparam, Desk_WheelLines()))
+        Moved([&] { model_.Scroll(-lines); });
       return 0;
     case WM_LBUTTONDOWN:
       Press(PointOf(lparam));
@@ -255,8 +258,8 @@ tagVLISTBOXITERATOR* VListBox_GetIterator(ZWND list) {
 
 uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size) {
   if (size == 0) return 0;
-  const size_t length =
-      controls::Ask<ListBox>(list, [&](ListBox& box) { return box.Model().Selected().copy(buffer, size - 1); });
+  const size_t length = controls::Ask<ListBox>(
+      list, [&](ListBox& box) { return box.Model().Selected().copy(buffer, size - 1); });
   buffer[length] = '\0';
   return static_cast<uint32_t>(length);
 }

@@ -38,7 +38,8 @@ void ListModel::SetRows(int32_t rows) {
 
 std::vector<std::string_view> ListModel::Lines() const {
   std::vector<std::string_view> lines;
-  for (auto at = cache_.find(top_); at != cache_.end() && at->first <= top_ + rows_; ++at) lines.push_back(at->second);
+  for (auto at = cache_.find(top_); at != cache_.end() && at->first <= top_ + rows_; ++at)
+    lines.push_back(at->second);
   return lines;
 }
 
@@ -90,7 +91,8 @@ void ListModel::JumpedTo(const char* entry, int32_t row) {
   FillPage();
 }
 
-// Entries may be equal, so the iterator gets to another place only by steps, also across those that are known.
+// Entries may be equal, so the iterator gets to another place only by steps, also across those that are
+// known.
 int64_t ListModel::Reach(int64_t wanted) {
   while (!cache_.contains(wanted)) {
     const bool isDown = wanted > iteratorAt_;

@@ -1,5 +1,6 @@
-// The entries that a list box shows, and which of them is selected. Nobody knows how long the list is or where in it an
-// entry stands: entries are numbered from the one that was last jumped to. Failures of the iterator are thrown.
+// The entries that a list box shows, and which of them is selected. Nobody knows how long the list is or
+// where in it an entry stands: entries are numbered from the one that was last jumped to. Failures of the
+// iterator are thrown.
 #pragma once
 
 #include <map>

@@ -35,7 +35,8 @@ class ListsTest : public DeskTest {
   }
 
   ZWND Make(const char* className, uint32_t style) {
-    const ZWND window = Wnd_Create({className, "", WS_VISIBLE | WS_TABSTOP | style, {0, 0, 150, 130}, parent, 7});
+    const ZWND window =
+        Wnd_Create({className, "", WS_VISIBLE | WS_TABSTOP | style, {0, 0, 150, 130}, parent, 7});
     Wnd_SetFocus(window);
     Settle();
     heard.clear();
@@ -58,7 +59,8 @@ class ListsTest : public DeskTest {
 
 TEST_F(ListsTest, AgreesWithAVector) {
   const ZWND list = Make(kVListBoxClass, WS_VSCROLL);
-  const int lineHeight = Style_Metric(Metric::kItemHeight), rows = Wnd_GetClientRect(list).Height() / lineHeight;
+  const int lineHeight = Style_Metric(Metric::kItemHeight),
+            rows = Wnd_GetClientRect(list).Height() / lineHeight;
   std::mt19937 random(5);
   for (const int count : {1, 3, rows, rows + 1, 40}) {
     Texts entries;
@@ -74,7 +76,8 @@ TEST_F(ListsTest, AgreesWithAVector) {
         Press(keys[choice].first);
         selected += keys[choice].second;
       } else if (choice == std::size(keys)) {
-        const std::string text = {static_cast<char>('a' + random() % 14), '!', static_cast<char>('0' + step % 10)};
+        const std::string text = {static_cast<char>('a' + random() % 14), '!',
+                                  static_cast<char>('0' + step % 10)};
         VListBox_SelectString(list, text.c_str());
         selected = static_cast<int>(std::ranges::lower_bound(entries, text) - entries.begin());
         top = selected - rows / 2;
@@ -88,7 +91,8 @@ TEST_F(ListsTest, AgreesWithAVector) {
       ASSERT_EQ(Selected(list), entries[selected]) << count << " " << step;
       Texts shown = Shown(list);
       shown.resize(std::min(count, rows));
-      ASSERT_EQ(shown, Texts(entries.begin() + top, entries.begin() + top + std::ssize(shown))) << count << " " << step;
+      ASSERT_EQ(shown, Texts(entries.begin() + top, entries.begin() + top + std::ssize(shown)))
+          << count << " " << step;
     }
     VListBox_SetIterator(list, nullptr);
   }
@@ -124,8 +128,8 @@ TEST_F(ListsTest, FollowsLettersAndTheAlphabet) {
 TEST_F(ListsTest, AComboBoxScrollsWhileItIsTypedIn) {
   const ZWND combo = Make(kVComboBoxClass, 0), list = Wnd_FindById(combo, 186);
   StringIterator iterator({"ash", "elm", "fir", "oak"});
-  VComboBox_SetIterator(combo, &iterator);
   VComboBox_LimitText(combo, 3);
+  VComboBox_SetIterator(combo, &iterator);
   EXPECT_EQ(Wnd_GetText(combo), "ash");
   Type("el");
   EXPECT_EQ(Wnd_GetText(combo) + Selected(list), "elelm");

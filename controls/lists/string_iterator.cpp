@@ -24,8 +24,12 @@ StringIterator::StringIterator(std::vector<std::string> texts) : texts_(std::mov
   Last = [](Self self, uint32_t count, char* entry) {
     return Of(self).GoTo(std::ssize(Of(self).texts_) - 1 - count, entry);
   };
-  Next = [](Self self, uint32_t count, char* entry) { return Of(self).GoTo(Of(self).at_ + count + 1, entry); };
-  Prev = [](Self self, uint32_t count, char* entry) { return Of(self).GoTo(Of(self).at_ - count - 1, entry); };
+  Next = [](Self self, uint32_t count, char* entry) {
+    return Of(self).GoTo(Of(self).at_ + count + 1, entry);
+  };
+  Prev = [](Self self, uint32_t count, char* entry) {
+    return Of(self).GoTo(Of(self).at_ - count - 1, entry);
+  };
 }
 
 int32_t StringIterator::GoTo(int64_t index, char* entry) {

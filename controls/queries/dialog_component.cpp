@@ -20,7 +20,12 @@ constexpr size_t kRoomForEntry = 4 * TAV_NAME_SIZE;
 
 tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
   const auto length = static_cast<uint32_t>(typed.text.size());
-  return {sizeof(tagQUERYSTRINGA),           typed.text.data(), length + 1, 0, length, static_cast<uint32_t>(typed.caret),
+  return {sizeof(tagQUERYSTRINGA),
+          typed.text.data(),
+          length + 1,
+          0,
+          length,
+          static_cast<uint32_t>(typed.caret),
           static_cast<uint32_t>(typed.selection)};
 }
 
@@ -33,7 +38,8 @@ uint32_t LabelOf(int32_t kind) {
 std::vector<std::string> Keywords(bool isOlderInfobase) {
   using enum query::QUERYTOKEN;
   std::vector<std::string> keywords;
-  for (const auto token : {kLevel, kContents, kPartition, kField, kHighlighter, kHeadings, kNote, kPopup, kGroup})
+  for (const auto token :
+       {kLevel, kContents, kPartition, kField, kHighlighter, kHeadings, kNote, kPopup, kGroup})
     if (!isOlderInfobase || (token != kContents && token != kHeadings))
       keywords.emplace_back(LibraryVocabulary().Keyword(token));
   return keywords;
@@ -50,7 +56,8 @@ std::string_view Meaning(std::string_view serverText) {
 
 DialogComponent::DialogComponent(std::string_view name, std::string_view usual)
     : binding_(std::make_shared<query::QueryComponentBinding>(name, LibraryLocale())) {
-  if (!binding_->IsLoaded()) binding_ = std::make_shared<query::QueryComponentBinding>(name = usual, LibraryLocale());
+  if (!binding_->IsLoaded())
+    binding_ = std::make_shared<query::QueryComponentBinding>(name = usual, LibraryLocale());
   isAdvanced_ = name == query::kAdvancedComponent;
 }
 
@@ -68,7 +75,8 @@ std::string DialogComponent::Modernized(const std::string& typed) const {
   if (!isAdvanced_ || !binding_->IsLoaded() || IsOlderInfobase()) return typed;
   const query::Answer rewritten = query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
   if (rewritten.code != QUERY_OK) return typed;
-  const query::Answer before = binding_->ClientToServer(typed), after = binding_->ClientToServer(rewritten.text);
+  const query::Answer before = binding_->ClientToServer(typed),
+                      after = binding_->ClientToServer(rewritten.text);
   return Meaning(before.text) == Meaning(after.text) ? typed : rewritten.text;
 }
 
@@ -83,16 +91,17 @@ DialogComponent::WordList DialogComponent::ChooseList(query::TypedQuery typed, c
   if (info.kind < QUERYLIST_WORDS || info.kind > QUERYLIST_KEYWORDS) return {};
 
   const query::ListRequest request{info.kind, info.name, info.mask};
-  const bool isSame =
-      request.kind == shown.request.kind && request.name == shown.request.name && request.mask == shown.request.mask;
-  return {isSame ? shown.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position, request};
+  const bool isSame = request.kind == shown.request.kind && request.name == shown.request.name &&
+                      request.mask == shown.request.mask;
+  return {isSame ? shown.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position,
+          request};
 }
 
 DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& record) const {
   tagVLISTBOXITERATOR* iterator = nullptr;
   char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";
-  if (binding_->Entries().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position, sizeof position,
-                                                    label, sizeof label) != QUERY_OK)
+  if (binding_->Entries().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position,
+                                                    sizeof position, label, sizeof label) != QUERY_OK)
     return {};
   const auto destroy = [binding = binding_](tagVLISTBOXITERATOR* made) {
     if (const auto entry = binding->Entries().Query_DestroyListIterator) entry(binding->Handle(), made);
@@ -101,7 +110,8 @@ DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& re
 }
 
 std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::ListRequest& request) const {
-  if (request.kind == QUERYLIST_KEYWORDS) return std::make_shared<StringIterator>(Keywords(IsOlderInfobase()));
+  if (request.kind == QUERYLIST_KEYWORDS)
+    return std::make_shared<StringIterator>(Keywords(IsOlderInfobase()));
   const auto made = std::make_shared<TavListIterator>();
   const auto create = [&](const char* name, const char* mask, tagTAVITERATOR** handle) {
     switch (request.kind) {
@@ -133,9 +143,11 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
 }
 
 // The first heading is of the level that is named, and each further one of the level below.
-int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request, tagTAVITERATOR** handle) const {
+int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request,
+                                               tagTAVITERATOR** handle) const {
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());
-  const std::string named = request.name.substr(0, end), given = request.name.substr(std::min(end + 1, request.name.size()));
+  const std::string named = request.name.substr(0, end),
+                    given = request.name.substr(std::min(end + 1, request.name.size()));
   if (IsOlderInfobase())
     return Tav_CreateHeadingIteratorA(infobase_, named.c_str(), given.empty() ? "*" : given.c_str(), handle);
 
@@ -143,13 +155,16 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
   uint32_t depth = 0;
   char name[TAV_NAME_SIZE];
   const auto below = static_cast<uint32_t>(std::ranges::count(given, query::kPathSeparator));
-  if (Tav_GetLevelIDA(infobase_, named.c_str(), &level) != TAV_OK || Tav_GetLevelDepth(infobase_, &level, &depth) != TAV_OK ||
-      Tav_GetLevelByDepth(infobase_, depth + below, &level) != TAV_OK || Tav_GetLevelNameA(infobase_, &level, name) != TAV_OK)
+  if (Tav_GetLevelIDA(infobase_, named.c_str(), &level) != TAV_OK ||
+      Tav_GetLevelDepth(infobase_, &level, &depth) != TAV_OK ||
+      Tav_GetLevelByDepth(infobase_, depth + below, &level) != TAV_OK ||
+      Tav_GetLevelNameA(infobase_, &level, name) != TAV_OK)
     return TAV_NOT_FOUND;
   return Tav_CreateHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
 }
 
-std::optional<query::TypedQuery> DialogComponent::Typeahead(query::TypedQuery typed, const char* entry, bool force) const {
+std::optional<query::TypedQuery> DialogComponent::Typeahead(query::TypedQuery typed, const char* entry,
+                                                            bool force) const {
   const auto complete = binding_->Entries().Query_TypeaheadA;
   query::TypedQuery done{std::string(typed.text.size() + kRoomForEntry, '\0')};
   const tagQUERYSTRINGA in = RecordOf(typed);

@@ -89,7 +89,8 @@ int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
     Finish(static_cast<uint32_t>(value));
     return kGiveUp;
   }
-  if (code == TAV_QUERY_PARTITION) partition_ = value ? *reinterpret_cast<const tagTAVID*>(value) : tagTAVID{};
+  if (code == TAV_QUERY_PARTITION)
+    partition_ = value ? *reinterpret_cast<const tagTAVID*>(value) : tagTAVID{};
   if (steady_clock::now() >= eventsDue_) {
     hasHandledEvents_ = true;
     owner_.HandleEvents();

@@ -1,6 +1,7 @@
-// Searching while the user types. The engine has no thread of its own, and while one query runs it refuses every other:
-// so a search is one call, in which the window's events are handled, and which is given up when they make it useless.
-// No call is open while the user thinks, and the binder keeps its query until one is taken.
+// Searching while the user types. The engine has no thread of its own, and while one query runs it refuses
+// every other: so a search is one call, in which the window's events are handled, and which is given up when
+// they make it useless. No call is open while the user thinks, and the binder keeps its query until one is
+// taken.
 #pragma once
 
 #include <chrono>
@@ -27,7 +28,8 @@ class LiveSearch {
     virtual std::string ServerText() = 0;
     // Call `Run` after so long, in place of any time asked for before.
     virtual void RunLater(std::chrono::milliseconds delay) = 0;
-    // Every 20 ms of a search. It may call any function here; and when the search is over, `OnStopped` follows.
+    // Every 20 ms of a search. It may call any function here; and when the search is over, `OnStopped`
+    // follows.
     virtual void HandleEvents() = 0;
     virtual void OnStopped() = 0;
     // The binder's map is that of this query for as long as this lasts.
@@ -45,7 +47,8 @@ class LiveSearch {
   // Searches unless the newest text has its answer. A failure of the engine is thrown, here and below.
   void Run();
 
-  // These two act at once when they can, else when the running call has returned. A later wish replaces an earlier one.
+  // These two act at once when they can, else when the running call has returned. A later wish replaces an
+  // earlier one.
   void WhenFound(std::function<void(const Found&)> then);
   void WhenStopped(std::function<void()> then);
 

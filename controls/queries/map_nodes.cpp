@@ -32,7 +32,8 @@ tagQUERYMAPNODEA* TakeSiblings(std::vector<tagQUERYMAPNODEA*>& open, size_t coun
 void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
   for (; node; node = node->next) {
     Flatten(node->firstChild, nodes);
-    nodes.push_back({node->kind, node->childCount, {node->text, strnlen(node->text, sizeof node->text)}, node->hits});
+    nodes.push_back(
+        {node->kind, node->childCount, {node->text, strnlen(node->text, sizeof node->text)}, node->hits});
   }
 }
 
@@ -43,7 +44,8 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
     MapNodes nodes;
     int32_t code = ZRCTRL_OK;
   } reading;
-  const auto take = [](void* user, uint32_t kind, uint32_t children, const char* text, uint32_t hits) -> int32_t {
+  const auto take = [](void* user, uint32_t kind, uint32_t children, const char* text,
+                       uint32_t hits) -> int32_t {
     Reading& into = *static_cast<Reading*>(user);
     into.code = Guarded([&] {
       std::string line = text ? std::string(text, strcspn(text, "\n")) : "";
@@ -73,7 +75,8 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
   return labelled;
 }
 
-MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component, const char* serverText) {
+MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,
+                  const char* serverText) {
   const query::EntryPoints& entries = component.Entries();
   if (nodes.empty() || !entries.Query_TranslateMapA) return {};
   std::deque<tagQUERYMAPNODEA> tree;
@@ -89,7 +92,8 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   }
 
   tagQUERYMAPNODEA* copy = nullptr;
-  if (entries.Query_TranslateMapA(component.Handle(), serverText, TakeSiblings(open, open.size()), &copy) != QUERY_OK)
+  if (entries.Query_TranslateMapA(component.Handle(), serverText, TakeSiblings(open, open.size()), &copy) !=
+      QUERY_OK)
     Fail(ZRCTRL_FAILED, kNoComponentText);
   MapNodes labelled;
   const int32_t code = Guarded([&] { Flatten(copy, labelled); });
@@ -98,7 +102,8 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   return labelled;
 }
 
-MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight, const std::function<int32_t(std::string_view)>& widthOf) {
+MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
+                    const std::function<int32_t(std::string_view)>& widthOf) {
   MapLayout layout;
   std::vector<ZPOINT> ends;  // the upper right corners of what no operator has joined yet
   int32_t nextLine = kMargin;
@@ -107,10 +112,12 @@ MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight, const std::functi
     if (const size_t children = ChildrenOf(node, ends.size())) {
       const auto first = ends.end() - static_cast<ptrdiff_t>(children);
       const ZPOINT top = *first, bottom = ends.back(), middle{0, lineHeight / 2};
-      place = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap, (top.y + bottom.y) / 2};
+      place = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap,
+               (top.y + bottom.y) / 2};
       const int32_t upright = place.x - kOperatorGap / 2;
       const ZPOINT corners[] = {top, {upright, top.y}, {upright, bottom.y}, bottom};
-      for (size_t i = 1; i < std::size(corners); ++i) layout.lines.emplace_back(corners[i - 1] + middle, corners[i] + middle);
+      for (size_t i = 1; i < std::size(corners); ++i)
+        layout.lines.emplace_back(corners[i - 1] + middle, corners[i] + middle);
       layout.lines.emplace_back(ZPOINT{upright, place.y} + middle, place + middle);
       ends.erase(first, ends.end());
     } else {

@@ -23,7 +23,8 @@ MapNodes ReadMap(tagTAVBINDER* binder);
 
 // With texts for the user: the library's own, or those of a component that makes maps.
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase);
-MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component, const char* serverText);
+MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,
+                  const char* serverText);
 
 struct MapLayout {
   struct Text {
@@ -36,6 +37,7 @@ struct MapLayout {
   ZSIZE size;
 };
 
-MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight, const std::function<int32_t(std::string_view)>& widthOf);
+MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
+                    const std::function<int32_t(std::string_view)>& widthOf);
 
 }  // namespace controls

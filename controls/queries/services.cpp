@@ -20,7 +20,8 @@ int32_t Deliver(const query::Answer& answer, char* buffer, uint32_t size) {
   buffer[answer.text.copy(buffer, size)] = '\0';
   if (answer.code == QUERY_OK) return QUERY_OK;
   const std::string_view message = query::FindErrorMessage(answer.text);
-  return message.empty() ? Ctl_SetError(answer.code, kNoComponentText) : Ctl_SetErrorText(answer.code, message);
+  return message.empty() ? Ctl_SetError(answer.code, kNoComponentText)
+                         : Ctl_SetErrorText(answer.code, message);
 }
 
 query::Components ComponentsFor(tagTAV* infobase = nullptr) {
@@ -60,13 +61,16 @@ int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t
   return Query_TranslateExA(query, "", buffer, size, selected);
 }
 
-int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size, int32_t selected) {
+int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size,
+                           int32_t selected) {
   return Guarded([&] {
-    return Deliver(ComponentsFor().Translate(query, WithSelected(options ? options : "", selected)), buffer, size);
+    return Deliver(ComponentsFor().Translate(query, WithSelected(options ? options : "", selected)), buffer,
+                   size);
   });
 }
 
-int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer, uint32_t size, int32_t selected) {
+int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer, uint32_t size,
+                                int32_t selected) {
   return Guarded([&] {
     const std::string options = WithSelected(query::MaxHitsOption(maxHits), selected);
     return Deliver(ComponentsFor().TranslateNatural(query, options), buffer, size);

@@ -8,8 +8,10 @@ namespace controls {
 namespace {
 
 // What stands between `before` and `after`, if the text begins and ends with them.
-std::optional<std::string_view> Between(std::string_view text, std::string_view before, std::string_view after) {
-  if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after)) return {};
+std::optional<std::string_view> Between(std::string_view text, std::string_view before,
+                                        std::string_view after) {
+  if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after))
+    return {};
   return text.substr(before.size(), text.size() - before.size() - after.size());
 }
 
@@ -43,7 +45,8 @@ std::optional<TypedQuery> Surroundings::FieldOf(const TypedQuery& whole) const {
   // The first word of a field is not joined to the last one before it.
   constexpr std::string_view kJoint = "| ";
   const size_t joint = text->find_first_not_of(' ');
-  if (!before.empty() && joint != text->npos && text->substr(joint).starts_with(kJoint) && caret >= joint + kJoint.size()) {
+  if (!before.empty() && joint != text->npos && text->substr(joint).starts_with(kJoint) &&
+      caret >= joint + kJoint.size()) {
     text->remove_prefix(joint + kJoint.size());
     caret -= joint + kJoint.size();
   }

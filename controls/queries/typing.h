@@ -30,8 +30,8 @@ class Typing {
     kLetter,   // a letter or digit was typed, after which a completion is welcome
     kTooLong,  // and is taken back
   };
-  // The user has made this of the field; `Field` is then what it should hold. Typing over a completion takes back all
-  // of that, also a quote that it had put before the word.
+  // The user has made this of the field; `Field` is then what it should hold. Typing over a completion takes
+  // back all of that, also a quote that it had put before the word.
   Change Edited(const TypedQuery& now);
 
  private:

@@ -22,7 +22,8 @@ std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpo
   } else if (item.id == kResultsMap && purpose == Purpose::kAsking) {
     stored.class_name = kQueryMapClass;
     stored.style |= desk::WS_BORDER | desk::WS_HSCROLL | desk::WS_VSCROLL;
-  } else if (std::ranges::none_of(std::array{kButtonClass, kStaticClass, kEditClass, kAnimationClass}, isOf)) {
+  } else if (std::ranges::none_of(std::array{kButtonClass, kStaticClass, kEditClass, kAnimationClass},
+                                  isOf)) {
     return {};
   }
   return stored;
@@ -38,7 +39,8 @@ desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
 void CheckFirstRadioButtons(ZWND dialog, const desk::StoredDialog& stored) {
   bool isInRun = false;
   for (const desk::StoredItem& item : stored.items)
-    if (!std::exchange(isInRun, IsRadioButton(item.id)) && isInRun) desk::Dlg_SetChecked(dialog, item.id, true);
+    if (!std::exchange(isInRun, IsRadioButton(item.id)) && isInRun)
+      desk::Dlg_SetChecked(dialog, item.id, true);
 }
 
 }  // namespace templates

@@ -24,7 +24,8 @@ constexpr KindInfo kKinds[] = {
      "&Checked Branches"},
     {Kind::kAnimation, kAnimationClass, kAnimation, kAnimation, 1, 32, 32, 0x50020002, ""},
     {Kind::kCheckButton, kButtonClass, 200, kLastCheckBox, 21, 75, 11, kCheck, "&Check Button"},
-    {Kind::kRadioButton, kButtonClass, kFirstRadioButton, kLastRadioButton, 33, 75, 11, 0x50010009, "&Radio Button"},
+    {Kind::kRadioButton, kButtonClass, kFirstRadioButton, kLastRadioButton, 33, 75, 11, 0x50010009,
+     "&Radio Button"},
 };
 
 }  // namespace

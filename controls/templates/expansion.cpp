@@ -29,10 +29,12 @@ std::optional<Directive> TakeDirective(std::string_view& text) {
 
 }  // namespace
 
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf, int edited) {
+Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf,
+                         int edited) {
   const auto hidesRegion = [&](int id) {
     if (id == edited) return false;
-    return IsField(id) ? valueOf(id).text.empty() : (IsCheckBox(id) || IsRadioButton(id)) && !valueOf(id).isChecked;
+    return IsField(id) ? valueOf(id).text.empty()
+                       : (IsCheckBox(id) || IsRadioButton(id)) && !valueOf(id).isChecked;
   };
   Expansion expansion;
   std::set<int> hiding;

@@ -25,6 +25,7 @@ struct Expansion {
 };
 
 // The regions of the `edited` control stay, as if it had a text; 0 is none.
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf, int edited = 0);
+Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf,
+                         int edited = 0);
 
 }  // namespace templates

@@ -8,8 +8,8 @@
 //         each item: x, y, width, height and number, of 2 bytes each; the style, of 4; its class; its text
 //         the query
 //         the help query
-//         perhaps both again in their stored form, each with two zero bytes behind it. That form never holds two
-//         in a row, and never ends with one
+//         perhaps both again in their stored form, each with two zero bytes behind it. That form never holds
+//         two in a row, and never ends with one
 #include "controls/templates/template_file.h"
 
 #include "common/bytes.h"
@@ -47,7 +47,8 @@ void ReadEncodedTexts(std::string_view tail, TemplateFile* file) {
   // The very last zero may be missing.
   const size_t end = help.ends_with(kEndOfEncoded) ? 2 : help.size() > 1 && help.back() == '\0' ? 1 : 0;
   help.remove_suffix(end);
-  if (end == 0 || help.find(kEndOfEncoded) != help.npos || std::max(first, help.size()) > kMaxEncodedText) return;
+  if (end == 0 || help.find(kEndOfEncoded) != help.npos || std::max(first, help.size()) > kMaxEncodedText)
+    return;
   file->encodedQuery = tail.substr(0, first);
   file->encodedHelp = help;
 }
@@ -103,7 +104,8 @@ std::optional<std::string> WriteTemplate(const TemplateFile& file) {
 }
 
 void AppendItem(std::string& bytes, const CDlgItem& item) {
-  for (const int16_t length : {item.x, item.y, item.cx, item.cy}) AppendNumber(bytes, static_cast<uint16_t>(length));
+  for (const int16_t length : {item.x, item.y, item.cx, item.cy})
+    AppendNumber(bytes, static_cast<uint16_t>(length));
   AppendNumber(bytes, item.id);
   AppendNumber(bytes, item.style);
   AppendText(bytes, item.className);

@@ -1,5 +1,5 @@
-// A query template: a small form, and a text that says how what is filled in makes up a query. Files *.TEM and objects
-// of the class "Query Template" hold the same bytes.
+// A query template: a small form, and a text that says how what is filled in makes up a query. Files *.TEM
+// and objects of the class "Query Template" hold the same bytes.
 #pragma once
 
 #include <cstdint>
@@ -43,8 +43,8 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNoTemplate, kCutShort };
 
-// The versions are the caller's to judge. Encoded texts are taken only when both are there, whole and with nothing
-// behind them.
+// The versions are the caller's to judge. Encoded texts are taken only when both are there, whole and with
+// nothing behind them.
 ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file);
 // None for more than kMaxItems.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);

@@ -16,7 +16,8 @@ const TemplateFile kFile{{.width = 0x102, .height = 3, .caption = "C"},
                          "h",
                          "",
                          "a\0b"s};
-const std::string kBytes = "TEM\0\1\0\1\0\1\2\1\3\0C\0\xFF\xFF\2\0\3\0\4\0d\0\xC4\1\3PEdit\0t\0q\0h\0\0\0a\0b\0\0"s;
+const std::string kBytes =
+    "TEM\0\1\0\1\0\1\2\1\3\0C\0\xFF\xFF\2\0\3\0\4\0d\0\xC4\1\3PEdit\0t\0q\0h\0\0\0a\0b\0\0"s;
 
 TEST(TemplateFile, HasItsBytes) {
   EXPECT_EQ(WriteTemplate(kFile), kBytes);
@@ -37,8 +38,9 @@ TEST(TemplateFile, IsReadWithinItsBytes) {
   std::mt19937 random(3);
   for (size_t size = 0; size < kBytes.size(); ++size) {
     std::vector<char> cut(kBytes.begin(), kBytes.begin() + static_cast<ptrdiff_t>(size));
-    EXPECT_EQ(ReadTemplate({cut.data(), size}, &read),
-              size < 4 ? ReadResult::kNoTemplate : size < plainEnd ? ReadResult::kCutShort : ReadResult::kRead);
+    EXPECT_EQ(ReadTemplate({cut.data(), size}, &read), size < 4          ? ReadResult::kNoTemplate
+                                                       : size < plainEnd ? ReadResult::kCutShort
+                                                                         : ReadResult::kRead);
     for (int round = 0; size > 4 && round < 200; ++round) {
       cut[4 + random() % (size - 4)] = static_cast<char>(random() % 2 ? random() : 0);
       if (ReadTemplate({cut.data(), size}, &read) != ReadResult::kRead) continue;

@@ -9,7 +9,7 @@ namespace query {
 namespace {
 
 constexpr uint32_t kProductText = 184;
-constexpr uint32_t kVersion = 4 << 24;
+constexpr uint32_t kVersion = MAJOR_VERSION << 24 | MINOR_VERSION << 16;
 constexpr auto kUnexpected = static_cast<int32_t>(0x8000FFFF);
 
 }  // namespace

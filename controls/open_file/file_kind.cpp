@@ -1,0 +1,80 @@
+#include "controls/open_file/file_kind.h"
+
+#include <QMimeDatabase>
+#include <algorithm>
+
+#include "common/ascii.h"
+
+namespace controls {
+namespace {
+
+// With all that derive from them.
+constexpr const char* kRunningTypes[] = {"application/x-executable",
+                                         "application/x-sharedlib",
+                                         "application/x-pie-executable",
+                                         "application/x-ms-dos-executable",
+                                         "application/vnd.microsoft.portable-executable",
+                                         "application/x-msdownload",
+                                         "application/x-msi",
+                                         "application/x-ms-shortcut",
+                                         "application/x-mswinurl",
+                                         "application/x-desktop",
+                                         "application/x-java",
+                                         "application/x-java-archive",
+                                         "application/x-java-jnlp-file",
+                                         "application/x-php",
+                                         "application/x-python-bytecode",
+                                         "application/vnd.debian.binary-package",
+                                         "application/x-rpm",
+                                         "application/vnd.flatpak",
+                                         "application/vnd.flatpak.ref",
+                                         "application/vnd.flatpak.repo",
+                                         "application/vnd.snap",
+                                         "application/x-xpinstall",
+                                         "text/tcl",
+                                         "text/vbscript"};
+
+// The desktop's tables differ from one system to the next, and know little of other systems' programs.
+constexpr std::string_view kRunningExtensions =
+    " apk appimage bash bat bin class cmd com cpl csh deb desktop dll exe flatpak flatpakref hta jar jnlp js "
+    "jse ksh "
+    "lnk lua msi msp oxt php pif pl ps1 py pyc pyw rb reg rpm run scr sh snap so tcl url vbe vbs wsf wsh "
+    "zsh ";
+
+constexpr size_t kFirstNameInZip = 30;
+
+bool HasRunningExtension(std::string_view name) {
+  name = name.substr(0, name.find_last_not_of(". ") + 1);
+  const size_t dot = name.rfind('.');
+  return dot != name.npos &&
+         kRunningExtensions.find(' ' + common::AsciiLower(name.substr(dot + 1)) + ' ') != name.npos;
+}
+
+bool HasRunningContent(std::string_view bytes) {
+  const bool isJavaArchive = bytes.starts_with("PK") && bytes.find("META-INF/MANIFEST.MF") != bytes.npos &&
+                             !bytes.substr(std::min(kFirstNameInZip, bytes.size())).starts_with("mimetype");
+  return bytes.starts_with("#!") || bytes.starts_with("\177ELF") || bytes.starts_with("MZ") ||
+         bytes.find("[Desktop Entry]") != bytes.npos || isJavaArchive;
+}
+
+bool IsRunningType(const QMimeType& type) {
+  return std::ranges::any_of(kRunningTypes, [&](const char* running) { return type.inherits(running); });
+}
+
+}  // namespace
+
+FileKind JudgeFile(std::string_view name, std::string_view beginning) {
+  const QMimeDatabase types;
+  const QString fileName = QString::fromUtf8(name.data(), std::ssize(name));
+  const QByteArray data(beginning.data(), std::ssize(beginning));
+  const QMimeType byContent = types.mimeTypeForData(data);
+  const bool contentRuns = IsRunningType(byContent) || HasRunningContent(beginning);
+  const bool nameRuns =
+      HasRunningExtension(name) || std::ranges::any_of(types.mimeTypesForFileName(fileName), IsRunningType);
+  // A name that hides a program is not believed.
+  const QMimeType shown =
+      contentRuns && !nameRuns ? byContent : types.mimeTypeForFileNameAndData(fileName, data);
+  return {shown.comment().toStdString(), contentRuns || nameRuns};
+}
+
+}  // namespace controls

@@ -1,0 +1,86 @@
+#include "controls/open_file.h"
+
+#include <filesystem>
+#include <vector>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "controls/open_file/file_kind.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/messages.h"
+#include "platform/program.h"
+#include "platform/replacement.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kOpenFileDialog = 150;
+enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs };
+enum : uint32_t { kUnreadableText = 1201, kUnwritableText, kNotOpenedText };
+
+constexpr size_t kCopyPiece = 1 << 20;
+
+int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
+  return Dlg_Run(ResourceHandle(), kOpenFileDialog, owner,
+                 [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+                   if (message == WM_INITDIALOG) {
+                     Dlg_SetText(dialog, kName, name);
+                     Dlg_SetText(dialog, kKind, kind.description);
+                     Dlg_Show(dialog, kind.couldRun ? kWarning : kProgramWarning, false);
+                     Dlg_Enable(dialog, kOpen, !kind.couldRun);
+                     Dlg_Focus(dialog, kIdCancel);
+                   }
+                   if (message == WM_COMMAND && CommandCode(wparam) == kClicked)
+                     Dlg_End(dialog, CommandId(wparam));
+                   return 0;
+                 });
+}
+
+void Copy(platform::CFile& from, const std::string& fromPath, const std::string& toPath) {
+  platform::Replacement copy;
+  if (copy.Begin(toPath) != 0) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+  std::vector<char> piece(kCopyPiece);
+  for (uint64_t at = 0, size = from.GetSize(); at < size;) {
+    const size_t count = from.ReadAt(at, piece.data(), piece.size());
+    if (count == 0) Fail(ZRCTRL_FAILED, kUnreadableText, {fromPath});
+    if (!copy.GetFile().WriteAt(at, piece.data(), count)) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+    at += count;
+  }
+  if (copy.Commit() != 0) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+}
+
+int32_t OpenFile(ZWND owner, const std::string& given) {
+  // The desktop goes by what a link leads to, and must not take the path for an address or an option.
+  std::error_code error;
+  const std::filesystem::path path = std::filesystem::canonical(given, error);
+  platform::CFile file;
+  if (error || !std::filesystem::is_regular_file(path, error) ||
+      file.TryOpen(platform::kOpenShared, path) != 0)
+    Fail(ZRCTRL_FAILED, kUnreadableText, {given});
+  std::string beginning(kBytesToJudge, '\0');
+  beginning.resize(file.ReadAt(0, beginning.data(), beginning.size()));
+  if (beginning.empty() && file.GetSize() > 0) Fail(ZRCTRL_FAILED, kUnreadableText, {given});
+
+  const std::string name = SafeFileName(path.filename().string());
+  const FileKind kind = JudgeFile(name, beginning);
+  const int choice = Ask(owner, name, kind);
+  if (choice == kOpen && !kind.couldRun) {
+    const platform::ProgramResult started = platform::OpenWithDesktop(path);
+    if (started.kind != platform::ProgramResult::kRunning)
+      Fail(ZRCTRL_FAILED, kNotOpenedText, {name, started.error});
+    return ZRCTRL_OK;
+  }
+  FileDialog request{.path = name};
+  if (choice != kSaveAs || !Dlg_SaveFile(owner, &request)) return ZRCTRL_CANCELLED;
+  Copy(file, given, request.path);
+  return ZRCTRL_OK;
+}
+
+}  // namespace
+}  // namespace controls
+
+int32_t ZrCtrl_OpenFile(ZWND owner, const char* path) {
+  return controls::Guarded([&] { return controls::OpenFile(owner, path); });
+}

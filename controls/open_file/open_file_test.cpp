@@ -1,0 +1,77 @@
+#include "controls/open_file.h"
+
+#include <fstream>
+
+#include "controls/frame/library.h"
+#include "controls/open_file/file_kind.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/test_programs.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using namespace std::string_literals;
+
+TEST(FileKind, ProgramsAreKnownByNameAndByContent) {
+  const std::pair<const char*, std::string> kRunning[] = {
+      {"a.desktop", "x"},
+      {"a.JAR", "x"},
+      {"a.exe. ", "x"},
+      {"a.deb", "x"},
+      {"a.py", "x"},
+      {"a.txt", "#!/bin/sh\n"},
+      {"a.pdf", "\177ELF\2\1\1"},
+      {"a.doc", "MZ\x90\0"s},
+      {"a", "\n[Desktop Entry]\n"},
+      {"a.txt", "!<arch>\ndebian-binary   "},
+      {"a.zip", "PK\3\4" + std::string(26, '\0') + "META-INF/MANIFEST.MF"}};
+  for (const auto& [name, bytes] : kRunning) EXPECT_TRUE(JudgeFile(name, bytes).couldRun) << name << bytes;
+  const std::pair<const char*, const char*> kHarmless[] = {{"a.txt", "Dear Sir"},
+                                                           {"exe", ""},
+                                                           {"a.sh.pdf", "%PDF-1.4"},
+                                                           {"a.docx", "PK\3\4"},
+                                                           {"a.html", "<html>"}};
+  for (const auto& [name, bytes] : kHarmless) EXPECT_FALSE(JudgeFile(name, bytes).couldRun) << name;
+}
+
+TEST(SafeFileName, LeadsNowhereElse) {
+  const std::pair<const char*, const char*> kCases[] = {{"C:\\a/b\\c.txt", "c.txt"},
+                                                        {"../..", "data"},
+                                                        {"a/", "data"},
+                                                        {".\n.bash\trc", "bashrc"},
+                                                        {"\xE4.a", "\xE4.a"}};
+  for (const auto& [stored, safe] : kCases) EXPECT_EQ(SafeFileName(stored), safe);
+}
+
+using OpenFileTest = DeskTest;
+
+TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
+  constexpr int kDialog = 150, kOpen = 120, kSaveAs = 121;
+  ASSERT_EQ(StartLibrary(0x409, {}), ZRCTRL_OK);
+  platform::ProgramRecorder programs;
+  std::ofstream("letter.txt") << "Dear Sir";
+  std::ofstream("script.txt") << "#!/bin/sh\n";
+
+  OnDialog(kDialog, [](ZWND) { Press(VK_RETURN); });
+  EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_CANCELLED);
+  OnDialog(kDialog, [&](ZWND dialog) { ClickItem(dialog, kOpen); });
+  EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
+
+  OnDialog(kDialog, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kOpen));
+    SavePng(dialog, "open_file");
+    ClickItem(dialog, kSaveAs);
+  });
+  OnFileDialog(folder_ + "/copy");
+  EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "script.txt"), ZRCTRL_OK);
+  EXPECT_EQ(std::filesystem::file_size("copy"), 10u);
+  EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "missing"), ZRCTRL_FAILED);
+  EXPECT_EQ(programs.TakeCalls(), std::vector{"xdg-open|" + folder_ + "/letter.txt"});
+  StopLibrary();
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,174 @@
+// The dialog for the query of a link, which may lead into another infobase.
+#include "controls/errors/errors.h"
+#include "controls/queries/texts.h"
+#include "controls/query_dialogs/query_dialog.h"
+#include "controls/templates/control_kinds.h"
+#include "platform/desk/window.h"
+#include "query/binding/prefix.h"
+#include "uikit/base/file_names.h"
+#include "uikit/dialog/small_dialogs.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kLinkDialog = 102, kPassPhraseDialog = 104;
+
+std::string FileNameOf(const std::string& path) {
+  return path.substr(path.find_last_of("/\\") + 1);
+}
+
+// Where the link leads, as far as the dialog has opened that itself.
+struct Target {
+  std::string path;
+  std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> opened{nullptr, Tav_CloseInfobase};
+  std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binder{nullptr, Tav_DestroyBinder};
+};
+
+// The manager's code; TAV_PASS_PHRASE when the user has given up.
+int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& path, tagTAV** infobase) {
+  tagTAVOPENOPTIONSA options;
+  TAV_INIT(options);
+  int32_t result;
+  do {
+    result = Tav_OpenInfobaseA(session, path.c_str(), &options, infobase);
+  } while (result == TAV_PASS_PHRASE && uikit::PasswordDialog(nullptr, kPassPhraseDialog, owner,
+                                                              options.passPhrase, sizeof options.passPhrase));
+  return result;
+}
+
+// Without a path it is `home`. Null after a failure, of which the user has been told.
+std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& path) {
+  auto target = std::make_unique<Target>(path);
+  tagTAV* infobase = home;
+  int32_t result = TAV_OK;
+  if (!path.empty()) {
+    tagTAVSESSION* session = Tav_GetInfobaseSession(home);
+    result = OpenAsking(owner, session, path, &infobase);
+    if (result == TAV_NOT_FOUND && FileNameOf(path) != path)
+      result = OpenAsking(owner, session, FileNameOf(path), &infobase);
+    if (result == TAV_OK) target->opened.reset(infobase);
+  }
+  tagTAVBINDER* binder = nullptr;
+  if (result == TAV_OK) result = Tav_CreateBinderA(infobase, nullptr, 0, nullptr, nullptr, &binder);
+  if (result == TAV_OK) {
+    target->binder.reset(binder);
+    return target;
+  }
+  Ctl_SetManagerError(result);
+  if (result != TAV_PASS_PHRASE)
+    Dlg_MessageBox(owner, Ctl_ErrorText(), Ctl_Text(kOpenInfobaseCaptionText), kIconStop);
+  return nullptr;
+}
+
+class LinkDialog : public QueryDialog {
+ public:
+  LinkDialog(ZWND parent, tagQUERYDLGA& record, DialogComponent component, std::string query, tagTAV* home,
+             std::unique_ptr<Target> target)
+      : QueryDialog(kLinkDialog, parent, record, std::move(component), std::move(query)), home_(home) {
+    Aim(std::move(target));
+  }
+
+ private:
+  bool IsLink() const { return record_.infobasePath != nullptr; }
+  bool NeedsHits() const override { return !IsLink(); }
+  void OnHelp(int) override { SendHelp(IsLink() ? QUERYDLG_LINK : QUERYDLG_QUERY); }
+
+  void OnInitDialog() override {
+    Dlg_Enable(Window(), templates::kInfobaseButton, IsLink());
+    ShowCaption();
+    QueryDialog::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    QueryDialog::OnCommand(id, code);
+    if (id == templates::kInfobaseButton && code == kClicked) search_.WhenStopped([this] { Browse(); });
+  }
+
+  std::optional<std::string> ForCaller(const std::string& query) override {
+    if (!IsLink()) return query;
+    query::Answer stored = component_.Binding().Encode(query);
+    if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
+    return std::move(stored.text);
+  }
+
+  void OnAccepted() override {
+    if (IsLink())
+      record_.infobasePath[target_->path.copy(record_.infobasePath, QUERYDLG_PATH_SIZE - 1)] = '\0';
+  }
+
+  void Aim(std::unique_ptr<Target> target) {
+    tagTAVBINDER* binder = record_.binder && !target->opened ? record_.binder : target->binder.get();
+    component_.SetInfobase(Tav_GetBinderTav(binder), binder);
+    target_ = std::move(target);
+  }
+
+  void ShowCaption() {
+    tagTAVID id{};
+    const bool isOther =
+        target_->opened && Tav_GetID(target_->opened.get(), &id) == TAV_OK && id != record_.infobaseId;
+    Dlg_SetText(Window(), kSelf,
+                isOther ? Ctl_Text(kLinkToOtherCaptionText, {FileNameOf(target_->path)})
+                        : Ctl_Text(kLinkCaptionText));
+  }
+
+  void Browse() {
+    FileDialog request{.title = Ctl_Text(kOpenInfobaseCaptionText),
+                       .filters = uikit::ParseFilters(uikit::FastString(kInfobaseFilterText)),
+                       .path = target_->path};
+    std::unique_ptr<Target> target =
+        Dlg_OpenFile(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
+    if (!target) return;
+    StopWordList();
+    Aim(std::move(target));
+    StartWordList();
+    ShowCaption();
+    search_.Changed();
+    Wnd_SetFocus(Item(CurrentField()));
+  }
+
+  tagTAV* home_;
+  std::unique_ptr<Target> target_;
+};
+
+}  // namespace
+}  // namespace controls
+
+using namespace controls;
+
+int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog) {
+  return Guarded([&] {
+    const char* path = dialog->infobasePath;
+    const std::string_view given =
+        path ? std::string_view(dialog->query, std::min(dialog->queryLength, dialog->querySize))
+             : QueryOf(*dialog);
+    DialogComponent component = ComponentFor(given, *dialog);
+    query::Answer typed{QUERY_OK, std::string(query::SplitPrefix(given).rest)};
+    if (path) typed = component.Binding().Decode(typed.text);
+    if (typed.code != QUERY_OK) return Ctl_SetError(ZRCTRL_FAILED, kNoComponentText);
+
+    std::unique_ptr<Target> target =
+        OpenTarget(parent, infobase, path ? std::string(path, strnlen(path, QUERYDLG_PATH_SIZE)) : "");
+    if (!target) return Ctl_SetError(ZRCTRL_CANCELLED, kCancelledText);
+    return LinkDialog(parent, *dialog, std::move(component), typed.text, infobase, std::move(target)).Run();
+  });
+}
+
+int32_t Query_LinkDialogA(ZWND parent, tagTAV* infobase, tagQUERYHISTORY* history, tagTAVID* infobaseId,
+                          char* infobasePath, char* query, uint32_t* length, uint32_t size,
+                          int32_t* hitsOnly) {
+  tagQUERYDLGA record{.history = history,
+                      .flags = hitsOnly ? QUERYDLG_HITS_ONLY : 0u,
+                      .query = query,
+                      .querySize = size,
+                      .queryLength = length ? *length : 0,
+                      .hitsOnly = hitsOnly ? *hitsOnly : 0,
+                      .infobaseId = infobaseId ? *infobaseId : tagTAVID{},
+                      .infobasePath = infobasePath};
+  const int32_t result = Query_LinkDialogExA(parent, infobase, &record);
+  GiveBack(infobaseId, record.infobaseId);
+  GiveBack(length, record.queryLength);
+  GiveBack(hitsOnly, record.hitsOnly);
+  return result;
+}

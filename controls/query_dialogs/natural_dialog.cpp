@@ -1,0 +1,57 @@
+// The dialog for a question in plain words.
+#include "controls/errors/errors.h"
+#include "controls/query_dialogs/query_dialog.h"
+#include "controls/templates/control_kinds.h"
+#include "query/binding/prefix.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using templates::kFirstField;
+
+constexpr uint32_t kNaturalDialog = 103;
+
+DialogComponent NaturalComponent(const tagQUERYDLGA& record) {
+  return WithBinder(
+      {record.component ? record.component : query::kNaturalComponent, query::kNaturalComponent}, record);
+}
+
+class NaturalDialog : public SearchDialog {
+ public:
+  NaturalDialog(ZWND parent, tagQUERYDLGA& record)
+      : SearchDialog(kNaturalDialog, parent, record, NaturalComponent(record), 0) {}
+
+ private:
+  bool UpdateData(bool) override {
+    Dlg_SetText(Window(), kFirstField, query::SplitPrefix(QueryOf(record_)).rest);
+    return true;
+  }
+  void OnHelp(int) override { SendHelp(QUERYDLG_NATURAL); }
+
+  std::string Query() override { return Dlg_Text(Window(), kFirstField); }
+  std::string Options() override { return record_.maxHits ? query::MaxHitsOption(record_.maxHits) : ""; }
+
+  void ShowSearching(bool isSearching) override {
+    SearchDialog::ShowSearching(isSearching);
+    Dlg_Enable(Window(), kIdOk, !isSearching);
+  }
+};
+
+}  // namespace
+}  // namespace controls
+
+using namespace controls;
+
+int32_t NaturalQuery_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
+  return Guarded([&] { return NaturalDialog(parent, *dialog).Run(); });
+}
+
+int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query,
+                             uint32_t size, int32_t* checkedBranches, uint32_t maxHits) {
+  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, nullptr);
+  record.maxHits = maxHits;
+  const int32_t result = NaturalQuery_DialogExA(parent, &record);
+  GiveBack(checkedBranches, record.checkedBranches);
+  return result;
+}

@@ -1,0 +1,215 @@
+#include "controls/query_dialogs/query_dialog.h"
+
+#include "controls/errors/errors.h"
+#include "controls/queries/texts.h"
+#include "controls/query_dialogs/map_window.h"
+#include "controls/templates/control_kinds.h"
+#include "platform/desk/window.h"
+#include "query/binding/prefix.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using namespace templates;
+
+constexpr uint32_t kQueryDialog = 101;
+// The user has done something that may have moved the caret.
+constexpr uint32_t kSettleMessage = WM_USER + 100;
+
+// A caption as its button shows it. An "&" before a blank, or alone, is the operator.
+std::string WithoutMnemonic(std::string caption) {
+  for (size_t at = 0; (at = caption.find('&', at)) != caption.npos; ++at)
+    if (at + 1 < caption.size() && caption[at + 1] != ' ') caption.erase(at, 1);
+  return caption;
+}
+
+std::string LevelName(tagTAV* infobase, const tagTAVID& level) {
+  if (IsNone(level)) return Ctl_Text(kRecordsText);
+  char name[TAV_NAME_SIZE];
+  return Tav_GetLevelNameA(infobase, &level, name) == TAV_OK ? name : Ctl_Text(kUnknownLevelText);
+}
+
+}  // namespace
+
+QueryDialog::QueryDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+                         std::string query)
+    : SearchDialog(number, parent, record, std::move(component), TAVQUERY_COUNT_PARTITIONS),
+      firstQuery_(std::move(query)) {
+  SetSize({record.width, record.height});
+}
+
+std::string QueryDialog::Query() {
+  return component_.Modernized(Dlg_Text(Window(), kFirstField));
+}
+
+bool QueryDialog::UpdateData(bool) {
+  Dlg_SetText(Window(), kFirstField, firstQuery_);
+  return true;
+}
+
+void QueryDialog::OnInitDialog() {
+  hitsFormat_ = Dlg_Text(Window(), kResultsText);
+  if (hitsFormat_.find('%') == hitsFormat_.npos) hitsFormat_ = uikit::FastString(kHitsText);
+  Dlg_SetText(Window(), kResultsText, "");
+  Wnd_Enable(Item(kResultsMap), component_.HasMap());
+  for (const int id : {kWordList, kResultsMap})
+    if (record_.font) Wnd_SetFont(Item(id), *record_.font);
+  SearchDialog::OnInitDialog();
+
+  StartWordList();
+  keys_ = Loop_FilterKeys([this](ZWND target, Keystroke stroke) { return FilterKey(target, stroke); });
+  mouse_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
+    if (message == WM_LBUTTONUP && Wnd_IsWithin(target, Item(CurrentField())))
+      Wnd_Post(Window(), kSettleMessage);
+    return false;
+  });
+}
+
+void QueryDialog::StartWordList() {
+  words_.emplace(
+      Window(), component_, [this](int field) { return SurroundingsOf(field); },
+      [this] { search_.Changed(); });
+  words_->Follow(CurrentField());
+}
+
+void QueryDialog::OnDestroy() {
+  keys_ = {};
+  mouse_ = {};
+  StopWordList();
+  if (Dlg_IsResizable(Window())) {
+    record_.width = GetSize().width;
+    record_.height = GetSize().height;
+  }
+  SearchDialog::OnDestroy();
+}
+
+// --- Input
+
+bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
+  const bool isInField = Wnd_IsWithin(target, Item(CurrentField()));
+  if (!words_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
+  // Keys may come faster than posted messages.
+  Wnd_Send(Window(), kSettleMessage);
+  Wnd_Post(Window(), kSettleMessage);
+  if (stroke == Keystroke{VK_RETURN, kWithCtrl}) {
+    Wnd_Send(Window(), WM_COMMAND, MakeCommand(kWordList, VLBN_DBLCLK));
+    Wnd_Send(Item(kWordList), WM_KEYDOWN, VK_DOWN);
+    return true;
+  }
+  if (!isInField || stroke.modifiers != 0) return false;
+  // It may open a message box or run a search, in which no key must be held up.
+  if (stroke.key == VK_RETURN) Wnd_Post(Window(), WM_COMMAND, MakeCommand(kIdOk, kClicked));
+  const bool movesList =
+      stroke.key == VK_UP || stroke.key == VK_DOWN || stroke.key == VK_PRIOR || stroke.key == VK_NEXT;
+  if (movesList) Wnd_Send(Item(kWordList), WM_KEYDOWN, stroke.key);
+  return stroke.key == VK_RETURN || (movesList && Item(kWordList));
+}
+
+intptr_t QueryDialog::OnMessage(uint32_t message, uintptr_t, intptr_t) {
+  if (message == kSettleMessage && words_) words_->Settle();
+  return 0;
+}
+
+void QueryDialog::OnCommand(int id, int code) {
+  const int fieldBefore = CurrentField();
+  const ZWND sender = Sender();
+  SearchDialog::OnCommand(id, code);
+  if (!words_) return;
+  if (CurrentField() != fieldBefore) words_->Follow(CurrentField());
+  if (IsField(id)) Wnd_Post(Window(), kSettleMessage);
+
+  if (id == kWordList && code == VLBN_DBLCLK) {
+    if (sender) Wnd_SetFocus(Item(CurrentField()));
+    words_->ForceSelected();
+  } else if ((id == kInsertButton || id == kSecondInsertButton) && code == kClicked) {
+    Wnd_SetFocus(Item(CurrentField()));
+    words_->Insert(WithoutMnemonic(Dlg_Text(sender, kSelf)));
+  } else if (id == kApplyButton && code == kClicked) {
+    AcceptUnlessCompleting(true);
+  }
+}
+
+void QueryDialog::OnOK() {
+  AcceptUnlessCompleting(false);
+}
+
+void QueryDialog::AcceptUnlessCompleting(bool appliesToAll) {
+  words_->Settle();
+  if (Dlg_FocusedId(Window()) != CurrentField() || !words_->AcceptCompletion()) Accept(appliesToAll);
+}
+
+void QueryDialog::OnRestored() {
+  if (words_) words_->Follow(CurrentField());
+}
+
+// --- What is found
+
+std::string QueryDialog::CountedText() const {
+  return Ctl_Text(IsNone(partition_) ? kRecordsWithHitsText : kSectionsWithHitsText);
+}
+
+void QueryDialog::ShowSearching(bool isSearching) {
+  SearchDialog::ShowSearching(isSearching);
+  Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(kSearchingText, {CountedText()}) : status_);
+}
+
+void QueryDialog::OnFound(const LiveSearch::Found& found) {
+  const char* serverText = Tav_GetBinderQueryA(component_.Binder());
+  partition_ = found.partition;
+  const std::string counted = CountedText(), level = LevelName(component_.Infobase(), partition_);
+  const common::Insert inserts[] = {counted, found.hits, level};
+  status_ = *serverText ? common::FormatText(hitsFormat_, inserts) : "";
+  Dlg_SetText(Window(), kResultsText, status_);
+
+  MapNodes nodes;
+  if (Item(kResultsMap)) QueryMapCreateMap(&component_, serverText, QueryMapGetCallback, &nodes);
+  ShowInMap(Item(kResultsMap), std::move(nodes));
+}
+
+DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record) {
+  const std::string_view name = record.component ? record.component : query::kAdvancedComponent;
+  return {query::SplitPrefix(query, name).component, query::kAdvancedComponent};
+}
+
+DialogComponent WithBinder(DialogComponent component, const tagQUERYDLGA& record) {
+  if (!record.binder) Fail(ZRCTRL_FAILED, kNoDialogText);
+  component.SetInfobase(Tav_GetBinderTav(record.binder), record.binder);
+  return component;
+}
+
+tagQUERYDLGA MakeRecord(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
+                        const int32_t* checkedBranches, const int32_t* applyToAll) {
+  return {
+      .binder = binder,
+      .history = history,
+      .flags = (checkedBranches ? QUERYDLG_CHECKED_BRANCHES : 0u) | (applyToAll ? QUERYDLG_APPLY_TO_ALL : 0u),
+      .query = query,
+      .querySize = size,
+      .checkedBranches = checkedBranches ? *checkedBranches : 0};
+}
+
+}  // namespace controls
+
+using namespace controls;
+
+int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
+  return Guarded([&] {
+    const std::string_view given = QueryOf(*dialog);
+    return QueryDialog(kQueryDialog, parent, *dialog, WithBinder(ComponentFor(given, *dialog), *dialog),
+                       std::string(query::SplitPrefix(given).rest))
+        .Run();
+  });
+}
+
+int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
+                      int32_t* checkedBranches, int32_t* applyToAll, ZSIZE* dialogSize) {
+  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, applyToAll);
+  record.width = dialogSize ? dialogSize->width : 0;
+  record.height = dialogSize ? dialogSize->height : 0;
+  const int32_t result = Query_DialogExA(parent, &record);
+  GiveBack(checkedBranches, record.checkedBranches);
+  GiveBack(applyToAll, record.applyToAll);
+  GiveBack(dialogSize, {record.width, record.height});
+  return result;
+}

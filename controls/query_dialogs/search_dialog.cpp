@@ -1,0 +1,234 @@
+#include "controls/query_dialogs/search_dialog.h"
+
+#include <climits>
+#include <cstring>
+
+#include "controls/errors/errors.h"
+#include "controls/queries/texts.h"
+#include "controls/templates/control_kinds.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "query/characters.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using namespace templates;
+
+constexpr uintptr_t kSearchTimer = 1;
+
+struct Settings {
+  bool showsPreviousQuery = false;
+  QUERYDLGEVENTPROC handler = nullptr;
+  void* user = nullptr;
+} settings;
+
+constexpr std::pair<uint32_t, int> kOptionalControls[] = {{QUERYDLG_APPLY_TO_ALL, kApplyButton},
+                                                          {QUERYDLG_CHECKED_BRANCHES, kCheckedBranchesBox},
+                                                          {QUERYDLG_HITS_ONLY, kHitsOnlyBox}};
+
+}  // namespace
+
+std::string_view QueryOf(const tagQUERYDLGA& record) {
+  return record.query ? std::string_view(record.query, strnlen(record.query, record.querySize)) : "";
+}
+
+SearchDialog::SearchDialog(uint32_t number, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+                           uint32_t searchOptions)
+    : CZRDialog(number, parent),
+      record_(record),
+      component_(std::move(component)),
+      search_(*this, searchOptions),
+      history_(record.history) {}
+
+int32_t SearchDialog::Run(const StoredDialog* stored) {
+  const DialogProc procedure = [this, inner = Procedure()](ZWND dialog, uint32_t message, uintptr_t wparam,
+                                                           intptr_t lparam) -> intptr_t {
+    if (message == WM_COMMAND) sender_ = reinterpret_cast<ZWND>(lparam);
+    try {
+      return inner(dialog, message, wparam, lparam);
+    } catch (...) {
+      End(Ctl_SetCaughtError());
+      return 0;
+    }
+  };
+  const int ending = stored ? Dlg_RunCreated(Dlg_CreateStored(*stored, Parent(), procedure))
+                            : Dlg_Run(ModuleWithDialog(), Number(), Parent(), procedure);
+  if (!result_ && ending == kDialogFailed) return Ctl_SetError(ZRCTRL_FAILED, kNoDialogText);
+  const int32_t result = result_.value_or(ZRCTRL_CANCELLED);
+  return result == ZRCTRL_CANCELLED ? Ctl_SetError(result, kCancelledText) : result;
+}
+
+void SearchDialog::OnInitDialog() {
+  for (const int id : Dlg_Controls(Window())) {
+    if (!IsField(id)) continue;
+    if (!field_) field_ = id;
+    Dlg_SetLimit(Window(), id, INT_MAX);
+    if (record_.font) Wnd_SetFont(Item(id), *record_.font);
+  }
+  Dlg_Show(Window(), kAnimation, false);
+  ShowOptionBoxes();
+  EnableHistoryButtons();
+  CZRDialog::OnInitDialog();
+  if (settings.showsPreviousQuery && QueryOf(record_).empty()) Restore(history_.Previous());
+  Dlg_Focus(Window(), field_);
+  RunLater({});
+}
+
+void SearchDialog::ShowOptionBoxes() {
+  for (const auto& [flag, id] : kOptionalControls) Dlg_Show(Window(), id, record_.flags & flag);
+  Dlg_SetChecked(Window(), kHitsOnlyBox, record_.flags & QUERYDLG_HITS_ONLY && record_.hitsOnly);
+  Dlg_SetChecked(Window(), kCheckedBranchesBox,
+                 record_.flags & QUERYDLG_CHECKED_BRANCHES && record_.checkedBranches);
+  Dlg_Enable(Window(), kCheckedBranchesBox, !component_.IsOlderInfobase());
+}
+
+void SearchDialog::OnDestroy() {
+  search_.WhenStopped([] {});
+}
+
+void SearchDialog::OnCommand(int id, int code) {
+  if (IsField(id) && code == kGotFocus) field_ = id;
+  if (IsField(id) && code == kChanged) search_.Changed();
+  if (code != kClicked) return;
+  if (IsCheckBox(id) || IsRadioButton(id)) search_.Changed();
+  if (id == kPreviousButton) Restore(history_.Previous());
+  if (id == kNextButton) Restore(history_.Next());
+  if (id >= kFirstHelpButton && id <= kLastHelpButton) OnHelp(id);
+}
+
+void SearchDialog::SendHelp(uint32_t kind, const char* text) {
+  if (settings.handler) settings.handler(settings.user, QUERYDLG_EVENT_HELP, kind, text);
+}
+
+// --- Searching
+
+std::string SearchDialog::ServerText() {
+  const std::string typed = Query();
+  if (query::IsAllBlank(typed)) return {};
+  const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox);
+  return component_.Binding()
+      .ClientToServer(typed, Options() + (isLimited ? query::kSelectedOption : ""))
+      .text;
+}
+
+void SearchDialog::RunLater(std::chrono::milliseconds delay) {
+  Wnd_SetTimer(Window(), kSearchTimer, static_cast<int32_t>(delay.count()));
+}
+
+void SearchDialog::OnTimer(uintptr_t) {
+  Wnd_KillTimer(Window(), kSearchTimer);
+  if (!result_) search_.Run();
+}
+
+void SearchDialog::HandleEvents() {
+  if (!std::exchange(showsSearching_, true)) ShowSearching(true);
+  Loop_PumpOnly(Window());
+}
+
+void SearchDialog::OnStopped() {
+  showsSearching_ = false;
+  ShowSearching(false);
+}
+
+void SearchDialog::ShowSearching(bool isSearching) {
+  Dlg_Show(Window(), kAnimation, isSearching);
+}
+
+// --- The end
+
+void SearchDialog::Accept(bool appliesToAll) {
+  search_.WhenFound([this, appliesToAll](const LiveSearch::Found& found) { Decide(found, appliesToAll); });
+}
+
+void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
+  const std::string typed = Query();
+  if (found.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed))
+    return Refuse(Ctl_Text(kNoRecordsText) + (found.fault.empty() ? "" : "\n\n" + found.fault));
+  const std::optional<std::string> given = ForCaller(typed);
+  if (!given || !record_.query || given->size() >= record_.querySize)
+    return Refuse(Ctl_Text(kQueryTooLongText));
+  if (!search_.Take()) return;
+  history_.Append(TakeSnapshot());
+  WriteRecord(*given, appliesToAll);
+  OnAccepted();
+  End(ZRCTRL_OK);
+}
+
+void SearchDialog::Refuse(const std::string& reason) {
+  Dlg_MessageBox(Window(), reason, Ctl_Text(kQueryCaptionText), kIconInformation);
+  Wnd_SetFocus(Item(field_));
+}
+
+void SearchDialog::WriteRecord(const std::string& query, bool appliesToAll) {
+  record_.queryLength = static_cast<uint32_t>(query.copy(record_.query, query.size()));
+  record_.query[query.size()] = '\0';
+  // A template without this box has searched everywhere.
+  if (record_.flags & QUERYDLG_CHECKED_BRANCHES)
+    record_.checkedBranches = Dlg_IsChecked(Window(), kCheckedBranchesBox);
+  if (Dlg_IsShown(Window(), kHitsOnlyBox)) record_.hitsOnly = Dlg_IsChecked(Window(), kHitsOnlyBox);
+  record_.applyToAll = appliesToAll;
+  Check(Tav_GetID(component_.Infobase(), &record_.infobaseId));
+}
+
+void SearchDialog::OnCancel() {
+  End(ZRCTRL_CANCELLED);
+}
+
+void SearchDialog::End(int32_t result) {
+  if (!result_) result_ = result;
+  search_.WhenStopped([this] { EndDialog(result_ == ZRCTRL_OK ? kIdOk : kIdCancel); });
+}
+
+// --- The history
+
+Snapshot SearchDialog::TakeSnapshot() const {
+  Snapshot snapshot;
+  for (const int id : Dlg_Controls(Window()))
+    if ((IsField(id) || IsCheckBox(id) || IsRadioButton(id)) && Dlg_IsShown(Window(), id))
+      snapshot.push_back({id, IsField(id) ? Dlg_Text(Window(), id) : "", Dlg_IsChecked(Window(), id)});
+  return snapshot;
+}
+
+void SearchDialog::Restore(const Snapshot* snapshot) {
+  if (!snapshot) return;
+  for (const ControlState& control : *snapshot) {
+    if (!Dlg_IsShown(Window(), control.id)) continue;
+    IsField(control.id) ? Dlg_SetText(Window(), control.id, control.text)
+                        : Dlg_SetChecked(Window(), control.id, control.isChecked);
+  }
+  Wnd_SetFocus(Item(field_));
+  Dlg_SelectText(Window(), field_, -1, -1);
+  EnableHistoryButtons();
+  OnRestored();
+  search_.Changed();
+}
+
+void SearchDialog::EnableHistoryButtons() {
+  Dlg_Enable(Window(), kPreviousButton, history_.HasPrevious());
+  Dlg_Enable(Window(), kNextButton, history_.HasNext());
+}
+
+}  // namespace controls
+
+using controls::settings;
+
+int32_t QueryDlg_SetShowPreviousQuery(int32_t show) {
+  return settings.showsPreviousQuery = show != 0;
+}
+
+int32_t QueryDlg_GetShowPreviousQuery() {
+  return settings.showsPreviousQuery;
+}
+
+int32_t QueryDlg_SetEventHandler(QUERYDLGEVENTPROC proc, void* user) {
+  settings.handler = proc;
+  settings.user = user;
+  return ZRCTRL_OK;
+}
+
+void QueryDlg_GetEventHandler(QUERYDLGEVENTPROC* proc, void** user) {
+  if (proc) *proc = settings.handler;
+  if (user) *user = settings.user;
+}

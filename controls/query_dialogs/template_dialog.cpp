@@ -1,0 +1,119 @@
+// A query template of an infobase, run as a query dialog.
+#include <algorithm>
+#include <map>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "controls/queries/texts.h"
+#include "controls/query_dialogs/query_dialog.h"
+#include "controls/template_form/template_form.h"
+#include "controls/templates/control_kinds.h"
+#include "controls/templates/expansion.h"
+#include "platform/code_page.h"
+#include "query/binding/components.h"
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using namespace templates;
+
+std::string ReadObject(tagTAV* infobase, const char* name) {
+  tagTAVID id;
+  tagTAVOBJECT* opened = nullptr;
+  Check(Tav_GetObjectIDA(infobase, kTemplateClass, name, &id));
+  Check(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &opened));
+  const std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)> object(opened, Tav_CloseObject);
+  uint32_t size = 0, read = 0;
+  Check(Tav_GetObjectSize(opened, &size));
+  std::string bytes(size, '\0');
+  if (size > 0) Check(Tav_ReadObject(opened, bytes.data(), size, &read));
+  bytes.resize(read);
+  return bytes;
+}
+
+// With its queries in the user's language.
+TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
+  TemplateFile file;
+  const ReadResult result = ReadTemplate(ReadObject(infobase, name), &file);
+  if (file.header.firstVersion != 1 || file.header.secondVersion != 1)
+    Fail(ZRCTRL_FAILED, kTemplateVersionText);
+  if (result != ReadResult::kRead) Fail(ZRCTRL_FAILED, kNoTemplateText);
+  const auto isField = [](const CDlgItem& item) { return platform::EqualNoCase(item.className, kEditClass); };
+  if (std::ranges::none_of(file.items, isField)) Fail(ZRCTRL_FAILED, kNoQueryFieldText);
+
+  query::Components components(LibraryLocale());
+  for (const auto& [stored, plain] :
+       {std::tie(file.encodedQuery, file.query), std::tie(file.encodedHelp, file.help)}) {
+    if (stored.empty()) continue;
+    if (query::Answer decoded = components.Decode(stored); decoded.code == QUERY_OK)
+      plain = std::move(decoded.text);
+  }
+  return file;
+}
+
+class TemplateDialog : public QueryDialog {
+ public:
+  TemplateDialog(ZWND parent, tagQUERYDLGA& record, TemplateFile file)
+      : QueryDialog(0, parent, record, WithBinder(ComponentFor(file.query, {}), record), ""),
+        file_(std::move(file)),
+        form_(ToStoredDialog(file_, Purpose::kAsking)),
+        text_(query::SplitPrefix(file_.query).rest) {}
+
+  int32_t Run() { return QueryDialog::Run(&form_); }
+
+ private:
+  bool UpdateData(bool) override {
+    CheckFirstRadioButtons(Window(), form_);
+    return true;
+  }
+  void OnHelp(int) override { SendHelp(QUERYDLG_TEMPLATE, file_.help.c_str()); }
+
+  Expansion Expand(int edited) const {
+    std::map<int, ControlValue> values;
+    const auto valueOf = [&](int id) {
+      const auto [value, isNew] = values.try_emplace(id);
+      if (isNew) value->second = {Dlg_Text(Window(), id), Dlg_IsChecked(Window(), id)};
+      return value->second;
+    };
+    return ExpandTemplate(text_, valueOf, edited);
+  }
+
+  std::string Query() override { return Expand(0).query; }
+
+  std::optional<std::string> ForCaller(const std::string& query) override {
+    return file_.query.substr(0, file_.query.size() - text_.size()) + query;
+  }
+
+  Surroundings SurroundingsOf(int field) override {
+    const Expansion expansion = Expand(field);
+    if (!expansion.editedAt) return {};
+    const size_t end = *expansion.editedAt + Dlg_Text(Window(), field).size();
+    return {expansion.query.substr(0, *expansion.editedAt), expansion.query.substr(end)};
+  }
+
+  const TemplateFile file_;
+  const StoredDialog form_;
+  const std::string_view text_;  // its query behind the prefix
+};
+
+}  // namespace
+}  // namespace controls
+
+using namespace controls;
+
+int32_t Query_TemplateExA(ZWND parent, const char* name, tagQUERYDLGA* dialog) {
+  return Guarded([&] {
+    if (!dialog->binder) Fail(ZRCTRL_FAILED, kNoDialogText);
+    return TemplateDialog(parent, *dialog, QueryTemplate_Read(Tav_GetBinderTav(dialog->binder), name)).Run();
+  });
+}
+
+int32_t Query_TemplateA(ZWND parent, tagTAVBINDER* binder, const char* name, tagQUERYHISTORY* history,
+                        char* query, uint32_t size, int32_t* checkedBranches, int32_t* applyToAll) {
+  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, applyToAll);
+  const int32_t result = Query_TemplateExA(parent, name, &record);
+  GiveBack(checkedBranches, record.checkedBranches);
+  GiveBack(applyToAll, record.applyToAll);
+  return result;
+}

@@ -1,0 +1,326 @@
+#include <dlfcn.h>
+
+#include "controls/query_dialogs/testing/query_test_base.h"
+
+namespace {
+
+// While this is set, no search gets beyond its first report until it is given up.
+bool searchesAreSlow = false;
+std::vector<std::string> slowSearches;
+
+}  // namespace
+
+// Stands between the controls and the manager.
+int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options, TavQueryProc progress,
+                           void* user) {
+  const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryExA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryExA"));
+  if (!searchesAreSlow || !progress) return real(binder, query, options, progress, user);
+  slowSearches.emplace_back(query, strcspn(query, "["));
+  std::pair caller(progress, user);
+  const auto slowly = [](void* context, uint32_t code, uintptr_t value) {
+    const auto [report, reportUser] = *static_cast<decltype(caller)*>(context);
+    for (; searchesAreSlow; usleep(500))
+      if (report(reportUser, TAV_QUERY_WORKING, 0) == -1) return -1;
+    return report(reportUser, code, value);
+  };
+  return real(binder, query, options, slowly, &caller);
+}
+
+namespace controls {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using namespace templates;
+using namespace std::string_literals;
+
+constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 104;
+
+TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
+  record.flags = QUERYDLG_APPLY_TO_ALL;
+  OnDialog(kQuery, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsShown(dialog, kCheckedBranchesBox) || Dlg_IsEnabled(dialog, kPreviousButton));
+    Type("tr");
+    EXPECT_EQ(Field(dialog) + WordList(dialog), "tr{ee }Words: tree");
+    Press(VK_BACK);
+    EXPECT_EQ(Field(dialog), "tr{}");
+    Type("ee [f");
+    EXPECT_EQ(Field(dialog) + WordList(dialog), "tree [F{ield }Keywords: Field");
+    Press(VK_RETURN);
+    EXPECT_EQ(WordList(dialog), "Fields: City");
+    Type("City:n");
+    EXPECT_EQ(Field(dialog), "tree [Field City:'n{ew york' }");
+    Type("x");
+    EXPECT_EQ(Field(dialog), "tree [Field City:nx{}");
+    Press(VK_BACK), Press(VK_BACK), Press(VK_DOWN);
+    Press(VK_RETURN, kWithCtrl), Press(VK_RETURN, kWithCtrl);
+    EXPECT_EQ(Field(dialog), "tree [Field City:paris | rome {}");
+    ExpectStatus(dialog, "Records with hits: 2");
+    EXPECT_EQ(MapTexts(Dlg_Window(dialog, kResultsMap)),
+              "tree - 2;[City:paris] - 1;[City:rome] - 1;| - 2;& - 2;");
+    EXPECT_EQ(library.Hits(), "");
+    Press(VK_F1);
+    ClickItem(dialog, kApplyButton);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_STREQ(buffer, "tree [Field City:paris |rome ]");
+  EXPECT_EQ(library.Hits() + helps, "230");
+  EXPECT_TRUE(record.applyToAll && record.width > 0);
+}
+
+TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
+  OnDialog(kQuery, [&](ZWND dialog) {
+    Type("[Contents trees,e");
+    EXPECT_EQ(WordList(dialog), "Headings: elms mostly");
+    TypeInto(dialog, kFirstField, "[Headings Book,bones,");
+    EXPECT_EQ(WordList(dialog), "Headings: elms mostly");
+    DoubleClick(Dlg_Window(dialog, kWordList), {10, Style_Metric(Metric::kItemHeight) + 2});
+    Type("]");
+    EXPECT_EQ(Field(dialog), "[Headings Book,bones,scans]{}");
+    TypeInto(dialog, kFirstField, "[Partition Book] tree");
+    ExpectStatus(dialog, "Sections with hits: 1");
+    TypeInto(dialog, kFirstField, "tree");
+    ExpectStatus(dialog, "Records with hits: 2");
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
+}
+
+TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
+  record.querySize = 11;
+  OnDialog(kQuery, [&](ZWND dialog) {
+    for (const char* refused : {"zebra", "oak |", "oak | elm | ash"}) {
+      TypeInto(dialog, kFirstField, refused);
+      OnMessage();
+      Press(VK_RETURN);
+    }
+    EXPECT_EQ(Messages(),
+              (std::vector<std::string>{"No records were found.", "No records were found.\n\nWord expected",
+                                        "The query is too long, or cannot be stored."}));
+    TypeInto(dialog, kFirstField, "oak or elm");
+    Press(VK_HOME), Press(VK_DELETE), Press(VK_RETURN);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(buffer + library.Hits(), "ak or elm 5");
+
+  OnDialog(kQuery, [&](ZWND) { Press(VK_DELETE), Press(VK_RETURN); });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
+}
+
+TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
+  for (int32_t checkedBranches : {1, 0}) {
+    strcpy(buffer, checkedBranches ? "oak" : "elm");
+    int32_t applyToAll = 0;
+    OnDialog(kQuery, [](ZWND dialog) { ClickItem(dialog, kApplyButton); });
+    EXPECT_EQ(Query_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, &checkedBranches,
+                            &applyToAll, nullptr),
+              0);
+    EXPECT_EQ(std::string(Tav_GetBinderQueryA(library.binder)).starts_with("[selected]"), checkedBranches);
+  }
+  *buffer = '\0';
+  record.flags = QUERYDLG_CHECKED_BRANCHES;
+  QueryDlg_SetShowPreviousQuery(1);
+  OnDialog(kQuery, [&](ZWND dialog) {
+    EXPECT_EQ(Field(dialog), "{elm}");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kNextButton));
+    ClickItem(dialog, kPreviousButton);
+    EXPECT_EQ(Field(dialog), "oak{}");
+    EXPECT_TRUE(Dlg_IsChecked(dialog, kCheckedBranchesBox) && !Dlg_IsEnabled(dialog, kPreviousButton));
+    ClickItem(dialog, kNextButton);
+    Press(VK_RETURN);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(buffer + library.Hits(), "elm5");
+}
+
+TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
+  Tav_ChangeQueryA(library.binder, "scan", nullptr, nullptr);
+  slowSearches.clear();
+  // What a user does while the engine is at work can only be done from within that work.
+  static std::function<void(ZWND)> watch;
+  watch = [&, done = size_t{0}](ZWND dialog) mutable {
+    if (slowSearches.size() == done || Dlg_Text(dialog, kResultsText) != "Records with hits: searching")
+      return;
+    EXPECT_TRUE(Dlg_IsShown(dialog, kAnimation));
+    done = slowSearches.size();
+    if (slowSearches.back() != "oak ") return Press(VK_ESCAPE);
+    TypeInto(dialog, kFirstField, "el");
+    EXPECT_EQ(Field(dialog), "el{m }");
+  };
+  Wnd_RegisterClass({"Watch", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+                       if (message == WM_TIMER) watch(Wnd_GetParent(window));
+                       return Wnd_Default(window, message, wparam, lparam);
+                     }});
+  OnDialog(kQuery, [](ZWND dialog) {
+    Wnd_SetTimer(Wnd_Create({.class_name = "Watch", .style = 0, .parent = dialog}), 1, 5);
+    Dlg_SetText(dialog, kFirstField, "oak ");
+    searchesAreSlow = true;
+    Wnd_Send(dialog, WM_COMMAND, MakeCommand(kFirstField, kChanged));
+    WaitUntil([&] { return !Wnd_IsVisible(dialog); });
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  searchesAreSlow = false;
+  EXPECT_EQ(slowSearches, (std::vector<std::string>{"oak ", "elm "}));
+  EXPECT_EQ(buffer + library.Hits(), "8");
+}
+
+TEST_F(QueryTest, AQuestionIsRanked) {
+  OnDialog(kNatural, [&](ZWND dialog) {
+    Type("zebras?");
+    OnMessage();
+    Press(VK_RETURN);
+    TypeInto(dialog, kFirstField, "Old oaks?");
+    Press(VK_F1);
+    Press(VK_RETURN);
+  });
+  EXPECT_EQ(NaturalQuery_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, nullptr, 1), 0);
+  EXPECT_EQ(buffer + library.Hits() + helps, "Old oaks?21");
+}
+
+TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
+  tagTAVID id{}, otherId;
+  tagTAV* other = library.Create("other.tav", 0, "sesame");
+  ASSERT_EQ(Tav_CommitA(other, nullptr, nullptr) + Tav_GetID(other, &otherId), TAV_OK);
+  Tav_CloseInfobase(other);
+  const auto answer = [](const char* phrase) {
+    OnDialog(kPassPhrase, [phrase](ZWND) { Type(phrase), Press(VK_RETURN); });
+  };
+
+  char path[QUERYDLG_PATH_SIZE] = "";
+  const std::string stored = "[\3\17 \5\0Favourites\5]"s + std::string(3000, ' ');
+  uint32_t length = static_cast<uint32_t>(stored.copy(buffer, sizeof buffer));
+  int32_t hitsOnly = 0;
+  const auto run = [&] {
+    return Query_LinkDialogA(nullptr, library.tav, nullptr, &id, path, buffer, &length, sizeof buffer,
+                             &hitsOnly);
+  };
+  OnDialog(kLink, [&](ZWND dialog) {
+    ExpectStatus(dialog, "Records with hits: 1");
+    Press(VK_END), Type("x");
+    EXPECT_EQ(Dlg_Text(dialog, kFirstField), "[Group Favourites]" + std::string(3000, ' '));
+    OnFileDialog(folder_ + "/other.tav");
+    answer("wrong"), answer("sesame");
+    ClickItem(dialog, kInfobaseButton);
+    EXPECT_EQ(Dlg_Text(dialog, kSelf) + WordList(dialog), "Query link to other.tavWords: ");
+    ExpectStatus(dialog, "Records with hits: 0");
+    ClickItem(dialog, kHitsOnlyBox);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(run(), 0);
+  EXPECT_EQ(std::string(buffer, length), stored);
+  EXPECT_EQ(path, folder_ + "/other.tav");
+  EXPECT_TRUE(hitsOnly && id == otherId);
+
+  strcpy(path, "C:\\books\\other.tav");
+  answer("sesame");
+  OnDialog(kLink, [](ZWND) { Press(VK_ESCAPE); });
+  EXPECT_EQ(run(), ZRCTRL_CANCELLED);
+  strcpy(path, "missing.tav");
+  OnMessage();
+  EXPECT_EQ(run(), ZRCTRL_CANCELLED);
+}
+
+class TemplateTest : public QueryTest {
+ protected:
+  static CDlgItem Item(Kind kind, int16_t x, int16_t y, int id = 0, std::string text = {}) {
+    const KindInfo& info = InfoOf(kind);
+    return {x,
+            y,
+            info.cx,
+            info.cy,
+            static_cast<uint16_t>(id ? id : info.firstId),
+            info.style,
+            std::string(info.className),
+            text.empty() ? std::string(info.text) : text};
+  }
+
+  int32_t Run(const std::string& bytes) {
+    tagTAVOBJECT* object = nullptr;
+    Tav_DestroyObjectA(library.tav, kTemplateClass, "Form");
+    EXPECT_EQ(
+        Tav_CreateObjectA(library.tav, kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr, nullptr, &object),
+        0);
+    EXPECT_EQ(
+        Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())) + Tav_CloseObject(object),
+        0);
+    return Query_TemplateExA(nullptr, "Form", &record);
+  }
+
+  const std::string prefix = "[CQC:Brixa Advanced Query Component]";
+  TemplateFile file{
+      .header = {.width = 400},
+      .items = {Item(Kind::kEdit, 5, 5),
+                Item(Kind::kEdit, 5, 20, 131),
+                Item(Kind::kRadioButton, 5, 40, 331),
+                Item(Kind::kRadioButton, 5, 52, 332),
+                Item(Kind::kCheckButton, 5, 64, 220),
+                Item(Kind::kList, 110, 50),
+                Item(Kind::kListTitle, 110, 40),
+                Item(Kind::kResultsText, 5, 80, 0, "%2!lu! %3!s!%4!s!%2!s!"),
+                Item(Kind::kResultsMap, 215, 50),
+                Item(Kind::kInsert, 215, 5, 0, "&&"),
+                Item(Kind::kInsert, 280, 5, 0, "&or "),
+                Item(Kind::kHelp, 280, 20, 11),
+                {5, 95, 50, 50, 250, 0, "Brixa VComboBox", ""}},
+      .query = "never used",
+      .help = "[Group Help]",
+      .encodedQuery =
+          prefix + "#E1#R32 [\3\13 \2\0City\2:#E32]#R32#R232 tree#R232#R233 ray#R233#R121 \3\6 x#R121"s};
+};
+
+TEST_F(TemplateTest, EveryControlHasItsEffect) {
+  OnDialog(kStoredDialog, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_Window(dialog, 250));
+    EXPECT_TRUE(WaitUntil([&] { return Dlg_Text(dialog, kResultsText).starts_with("2 Records"); }));
+    Type("ash ");
+    Click(Wnd_At(Wnd_ToScreen(dialog, ZPOINT{Wnd_GetClientRect(dialog).Width() * 3 / 4,
+                                             Wnd_GetClientRect(dialog).Height() / 20})),
+          {5, 5});
+    Type("elm");
+    EXPECT_EQ(Field(dialog), "ash or elm{}");
+    Press(VK_TAB), Type("p");
+    EXPECT_EQ(Field(dialog, 131) + WordList(dialog), "p{aris }Words: paris");
+    Press(VK_BACK), Press(VK_BACK);
+    ClickItem(dialog, 332), ClickItem(dialog, 220), ClickItem(dialog, 11);
+    TypeInto(dialog, kLastField, "new york");
+    Press(VK_RETURN);
+  });
+  EXPECT_EQ(Run(*WriteTemplate(file)), 0);
+  EXPECT_EQ(buffer, prefix + "ash or elm [Field City:new york] ray not x");
+  EXPECT_EQ(library.Hits() + helps, "53[Group Help]");
+}
+
+TEST_F(TemplateTest, DamageGivesAMessage) {
+  const std::string whole = *WriteTemplate(file);
+  file.items = {Item(Kind::kOk, 0, 0)};
+  const std::pair<std::string, const char*> kCases[] = {{whole.substr(0, 40), "damaged"},
+                                                        {"TEX", "damaged"},
+                                                        {"TEM\0\2"s + whole.substr(5), "version"},
+                                                        {*WriteTemplate(file), "no field"}};
+  for (const auto& [bytes, message] : kCases) {
+    EXPECT_EQ(Run(bytes), ZRCTRL_FAILED);
+    EXPECT_NE(strstr(ZrCtrl_GetErrorA(), message), nullptr) << ZrCtrl_GetErrorA();
+  }
+  EXPECT_EQ(Query_TemplateExA(nullptr, "Missing", &record), ZRCTRL_FAILED);
+
+  // Whatever the items have become, the dialog runs and can be left.
+  uint32_t random = 1;
+  for (int round = 0; round < 40; ++round) {
+    TemplateFile mutated;
+    ReadTemplate(whole, &mutated);
+    mutated.header.width = mutated.header.height = round % 2 ? 0xFFFF : 0;
+    for (CDlgItem& item : mutated.items) {
+      random = random * 1664525 + 1013904223;
+      item.style = random;
+      item.id = mutated.items[(random >> 8) % mutated.items.size()].id;
+      item.cx = item.y = static_cast<int16_t>(random >> 16);
+    }
+    OnDialog(kStoredDialog, [](ZWND dialog) { Type("o"), Wnd_Send(dialog, WM_CLOSE); });
+    EXPECT_EQ(Run(*WriteTemplate(mutated)), ZRCTRL_CANCELLED) << round;
+  }
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,64 @@
+// For tests: the built library on a small infobase, and the steps of a conversation with a query dialog.
+#pragma once
+
+#include "controls/lists.h"
+#include "controls/queries.h"
+#include "controls/templates/control_kinds.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "query/testing/small_library.h"
+
+namespace controls {
+
+class QueryTest : public desk::test::DeskTest {
+ protected:
+  struct Started {
+    Started() { EXPECT_EQ(ZrCtrl_Initialize(0x409), ZRCTRL_OK) << ZrCtrl_GetErrorA(); }
+    ~Started() { ZrCtrl_Terminate(); }
+  };
+
+  QueryTest() {
+    QueryDlg_SetShowPreviousQuery(0);
+    QueryDlg_SetEventHandler(
+        [](void* user, uint32_t, uint32_t kind, const char* text) {
+          *static_cast<std::string*>(user) += std::to_string(kind) + (text ? text : "");
+          return 1;
+        },
+        &helps);
+  }
+  ~QueryTest() override {
+    QueryHistory_Destroy(history);
+    QueryDlg_SetEventHandler(nullptr, nullptr);
+  }
+
+  // The selection, or the caret, stands in braces.
+  static std::string Field(ZWND dialog, int id = templates::kFirstField) {
+    const desk::TextRange range = desk::Dlg_TextSelection(dialog, id);
+    return desk::Dlg_Text(dialog, id).insert(range.end, "}").insert(range.start, "{");
+  }
+  static std::string WordList(ZWND dialog) {
+    char entry[TAV_NAME_SIZE];
+    VListBox_GetString(desk::Dlg_Window(dialog, templates::kWordList), entry, sizeof entry);
+    return desk::Dlg_Text(dialog, templates::kListTitle) + ": " + entry;
+  }
+  static std::string MapTexts(ZWND map) {
+    std::string texts;
+    for (const std::string& text : desk::test::PaintedTexts(map))
+      texts += text.substr(text.find(' ') + 1) + ';';
+    return texts;
+  }
+  static void ExpectStatus(ZWND dialog, const std::string& status) {
+    desk::test::WaitUntil([&] { return desk::Dlg_Text(dialog, templates::kResultsText) == status; });
+    EXPECT_EQ(desk::Dlg_Text(dialog, templates::kResultsText), status);
+  }
+
+  Started started;
+  query::SmallLibrary library;
+  tagQUERYHISTORY* history = QueryHistory_Create();
+  char buffer[4096] = "";
+  tagQUERYDLGA record{
+      .binder = library.binder, .history = history, .query = buffer, .querySize = sizeof buffer};
+  std::string helps;
+};
+
+}  // namespace controls
