@@ -32,6 +32,8 @@ class ChildFrame : public QMdiSubWindow {
     setWidget(Wnd_Widget(child));
     setFocusProxy(widget());
     widget()->show();
+    // A minimised child is hidden already, and so says nothing until its widget goes.
+    connect(widget(), &QObject::destroyed, [self = Wnd_FromWidget(this)] { RemoveSoonIfEmpty(self); });
   }
 
   // Goes, and lets the next child take its place.
@@ -69,16 +71,17 @@ class ChildFrame : public QMdiSubWindow {
   }
 
   bool eventFilter(QObject* watched, QEvent* event) override {
-    if (watched == widget() && event->type() == QEvent::HideToParent) {
-      Loop_Post([self = Wnd_FromWidget(this)] {
-        if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child())
-          child_frame->Remove();
-      });
-    }
+    if (watched == widget() && event->type() == QEvent::HideToParent) RemoveSoonIfEmpty(Wnd_FromWidget(this));
     return QMdiSubWindow::eventFilter(watched, event);
   }
 
  private:
+  static void RemoveSoonIfEmpty(ZWND self) {
+    Loop_Post([self] {
+      if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child()) child_frame->Remove();
+    });
+  }
+
   bool IsNormal() const { return !isMaximized() && !isMinimized(); }
 
   ZWND child_ = nullptr;
@@ -198,7 +201,9 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view t
   auto* child_frame = new ChildFrame;
   window->Client()->addSubWindow(child_frame);
   const ZWND outside = Wnd_FromWidget(child_frame);
-  const QRect wanted = place.Empty() ? QRect({}, window->Client()->size() * 3 / 4) : ToQt(place);
+  constexpr int kSteps = 5;
+  const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
+  const QRect wanted = place.Empty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
   child_frame->SetNormalPlace(wanted);
   const ZWND child = Wnd_Create({.class_name = class_name,
                                  .text = title,

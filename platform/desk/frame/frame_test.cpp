@@ -83,6 +83,13 @@ TEST_F(Frame, AMaximisedChildHandsItsStateOnAndKeepsItsPlace) {
   EXPECT_EQ(Wnd_GetText(frame_), "Reader");
 }
 
+TEST_F(Frame, AMinimisedChildTakesItsFrameAlong) {
+  const ZWND a = Child("a"), b = Child("b");
+  Mdi_SetState(b, WindowState::kMinimized);
+  Wnd_Destroy(b);
+  EXPECT_TRUE(WaitUntil([&] { return Mdi_ActiveChild(frame_) == a; }));
+}
+
 TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
   const ZWND a = Child("a"), b = Child("b", true);
   const int whole = Mdi_Area(frame_).Height();
