@@ -8,6 +8,7 @@
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/small_dialogs.h"
 #include "uikit/dialog/testing/margins_dialog.h"
+#include "uikit/dialog/window_tools.h"
 
 namespace uikit {
 namespace {
@@ -186,6 +187,22 @@ TEST_F(Dialogs, TheFolderBrowserStartsAtTheGivenFolder) {
     Press(VK_RETURN);
   });
   EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &is_drive) && is_drive);
+}
+
+TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {
+  static ZPOINT point;
+  static bool dropped;
+  Wnd_RegisterClass({"Source", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+                       if (message != WM_LBUTTONDOWN) return Wnd_Default(window, message, wparam, lparam);
+                       point = Wnd_ToScreen(window, PointOf(lparam));
+                       dropped = DragRect(window, &point, Wnd_ToScreen(window, ZRECT{0, 0, 20, 20}), 3);
+                       return intptr_t{0};
+                     }});
+  const ZWND window = Open("Source");
+  Drag(window, {10, 10}, {90, 50});
+  EXPECT_TRUE(dropped && point == Wnd_ToScreen(window, ZPOINT{90, 50}));
+  Drag(window, {30, 30}, {90, 50});
+  EXPECT_FALSE(dropped);
 }
 
 TEST_F(Dialogs, TheAboutBoxNamesVersionAndSystem) {

@@ -226,6 +226,25 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
   EXPECT_EQ(Dlg_Run(Sample(), 99, nullptr, procedure), kDialogFailed);
 }
 
+TEST_F(Dialogs, ControlsUnderTabsAreTheDialogsOwn) {
+  std::vector<int> heard;
+  OnDialog(5, [](ZWND dialog) {
+    ClickItem(dialog, 197);
+    Press(VK_TAB, kWithCtrl);
+    EXPECT_EQ(List_Selection(dialog, 250), 1);
+    TypeInto(dialog, 100, "a");
+    Dlg_Enable(dialog, 300, false);
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, 100));
+    Dlg_End(dialog, kIdOk);
+  });
+  Dlg_Run(Sample(), 5, nullptr, [&](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+    const int code = CommandCode(wparam);
+    if (message == WM_COMMAND && code != kGotFocus && code != kLostFocus) heard.push_back(CommandId(wparam));
+    return 0;
+  });
+  EXPECT_THAT(heard, ElementsAre(197, 250, 100));
+}
+
 TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
   const uint32_t radio = 0x50010009;
   const StoredDialog stored{"Find",

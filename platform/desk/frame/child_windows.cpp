@@ -78,7 +78,8 @@ class ChildFrame : public QMdiSubWindow {
  private:
   static void RemoveSoonIfEmpty(ZWND self) {
     Loop_Post([self] {
-      if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child()) child_frame->Remove();
+      if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child())
+        child_frame->Remove();
     });
   }
 
@@ -203,7 +204,8 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view t
   const ZWND outside = Wnd_FromWidget(child_frame);
   constexpr int kSteps = 5;
   const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
-  const QRect wanted = place.Empty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
+  const QRect wanted =
+      place.Empty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
   child_frame->SetNormalPlace(wanted);
   const ZWND child = Wnd_Create({.class_name = class_name,
                                  .text = title,
