@@ -42,6 +42,13 @@ class Host {
     Log(message, inserts..., std::string(Tav_GetErrorA()));
     return result;
   }
+  // The same for a failure that ends the run, and gives the error. The manager's own code would not do: it is
+  // positive, and senders go on after that.
+  int32_t FailWithManager(uint32_t message) const {
+    const std::string reason = Tav_GetErrorA();
+    Log(message, reason);
+    return messages_.FailBecause(TFERR_GENERAL, reason);
+  }
   // For the result of defining something of the kind that this text names: logs it unless it is 0.
   int32_t CheckDefinition(int32_t result, uint32_t kindText) const {
     return result == TAV_OK ? 0 : LogFailure(result, 48, Text(kindText));

@@ -205,6 +205,8 @@ TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
   std::string codes = kDefinitions + date;
   for (const char* property : kProperties) codes += std::string(" ") + property;
   EXPECT_EQ(Import(codes), "");
+  // As an infobase that was made in another language has it.
+  ASSERT_EQ(Tav_RenameLevelA(infobase_, "Normal Level", "Normalebene"), TAV_OK) << Tav_GetErrorA();
   Copy();
   EXPECT_EQ(Said(), "");
 
@@ -227,9 +229,9 @@ TEST_F(RoundTripTest, RandomDocumentsComeBackAsTheyWent) {
     Renew();
     Import(kDefinitions + std::string("DEFINE_NAMED_POPUP({title='Help'}) END_NAMED_POPUP ") + records);
     EXPECT_EQ(Steady(Records()), records);
-    const std::string whole = Steady(Export());
+    const std::string whole = Steady(Export("", "RecID=1"));
     Copy();
-    EXPECT_EQ(Steady(Export()), whole);
+    EXPECT_EQ(Steady(Export("", "RecID=1")), whole);
     EXPECT_EQ(Said(), "");
   }
 }

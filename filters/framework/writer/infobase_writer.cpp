@@ -57,9 +57,8 @@ int32_t InfobaseWriter::Close() {
   writer_.reset();
   if (!own_) return result;
   if (Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
-    // The manager's own code is positive, and would count as success.
-    if (result == 0) result = FailBecause(TFERR_GENERAL, Tav_GetErrorA());
-    host_.LogFailure(result, 770);
+    const int32_t error = host_.FailWithManager(770);
+    if (result == 0) result = error;
   }
   Tav_CloseInfobase(std::exchange(own_, nullptr));
   return result;

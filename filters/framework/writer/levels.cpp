@@ -67,6 +67,7 @@ int32_t Levels::Add(const char* name) {
 
 int32_t Levels::Define(const char* name, const tagFLTCHARPARADEF& block) {
   hasNews_ = true;
+  if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   Definition given(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
     // What is due to the normal level would otherwise come later, and undo this.
@@ -102,6 +103,10 @@ int32_t Levels::CreatePending() {
   for (const Definition& level : std::exchange(pending_, {}))
     result = First(result, Write(level.name, level));
   return First(result, LinkWhatCan());
+}
+
+void Levels::SetSource(tagTAV* source) {
+  sourceNormalName_ = GetNormalName(source);
 }
 
 std::optional<tagTAVID> Levels::Find(const char* name) const {

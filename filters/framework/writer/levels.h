@@ -26,6 +26,9 @@ class Levels {
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
   int32_t CreatePending();
 
+  // The codes come from this infobase, which may call its normal level by another name.
+  void SetSource(tagTAV* source);
+
   std::optional<tagTAVID> Find(const char* name) const;
 
  private:
@@ -61,7 +64,7 @@ class Levels {
   const Host& host_;
   tagTAV* infobase_;
   Options options_;
-  std::string normalName_;
+  std::string normalName_, sourceNormalName_;
   Definition normal_;
   bool normalIsDue_ = true;
   std::vector<Definition> pending_;

@@ -11,11 +11,6 @@ int RecordOutput::Write(void* output, uint32_t token, uintptr_t a, uintptr_t b) 
   return 1;
 }
 
-bool RecordOutput::Finish() {
-  Close();
-  return !hasLostRecord_;
-}
-
 int32_t RecordOutput::Create(const tagTAVID* wanted) {
   tagTAVRECORD* record = nullptr;
   const int32_t result = Tav_CreateRecord(infobase_, IsNone(last_) ? nullptr : &last_, wanted, &record);
@@ -25,23 +20,18 @@ int32_t RecordOutput::Create(const tagTAVID* wanted) {
 }
 
 void RecordOutput::Close() {
-  if (!record_) return;
-  if (const int32_t result = Tav_CloseRecord(std::exchange(record_, nullptr), &last_)) {
-    trouble_.Note(host_.LogFailure(result, 770));
-    hasLostRecord_ = true;
-  }
+  if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &last_) != TAV_OK) trouble_.Note(host_.FailWithManager(770));
 }
 
 void RecordOutput::Break(const tagTAVID* wanted) {
   Close();
+  if (trouble_.IsError()) return;
   int32_t result = Create(wanted);
   if (result == TAV_EXISTS) {
     host_.LogFailure(result, 141);
     result = Create(nullptr);
   }
-  if (result == TAV_OK) return;
-  trouble_.Note(host_.LogFailure(result, 47));
-  hasLostRecord_ = true;
+  if (result != TAV_OK) trouble_.Note(host_.FailWithManager(47));
 }
 
 void RecordOutput::WriteToken(uint32_t token, uintptr_t a, uintptr_t b) {

@@ -14,14 +14,13 @@ class RecordOutput {
 
   // Makes the first record. Gives the manager's result, and logs nothing.
   int32_t Start() { return Create(nullptr); }
-  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble.
+  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble, a lost record as an error.
   static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
-  // Stores the last record. False when any record could not be stored.
-  bool Finish();
+  // Stores the record that is open.
+  void Close();
 
  private:
   int32_t Create(const tagTAVID* wanted);
-  void Close();
   void Break(const tagTAVID* wanted);
   void WriteToken(uint32_t token, uintptr_t a, uintptr_t b);
 
@@ -31,7 +30,6 @@ class RecordOutput {
   tagTAVRECORD* record_ = nullptr;
   tagTAVID last_{};
   bool isSpoiled_ = false;  // the open record fails with every token, which is said once
-  bool hasLostRecord_ = false;
 };
 
 }  // namespace framework::infobase

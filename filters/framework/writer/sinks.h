@@ -15,6 +15,7 @@ class Trouble {
   void Note(int32_t result) {
     if (result_ >= 0 && result != 0) result_ = result;
   }
+  bool IsError() const { return result_ < 0; }
   int32_t Take() { return std::exchange(result_, 0); }
 
  private:

@@ -64,7 +64,9 @@ int32_t Writer::Finish(const char* title) noexcept {
       return 0;
     });
   }
-  Guarded([&] { return !output_ || output_->Finish() ? 0 : TFERR_GENERAL; });
+  Guarded([&] {
+ if (output_) output_->Close();
+ return 0; });
   return firstError_;
 }
 
@@ -108,6 +110,8 @@ int32_t Writer::PassOn(TFCODE code, const void* data, uintptr_t number) {
     if (data) *static_cast<uint32_t*>(const_cast<void*>(data)) = recordCount_;
     return 0;
   }
+  if (code == TF_WAYPOST_DATA && Word(data) == FLTWAYPOST_INFOBASE && number != 0)
+    levels_.SetSource(reinterpret_cast<tagTAV*>(number));
   if (code != TF_STATUS_UPDATE || data) return host_.Session().sink(code, data, number);
   tagFLTPOSINFO position;
   position.kind = FLTPOS_RECORD;

@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "filters/framework/infobase/testing/infobase_bench.h"
 
 namespace framework::infobase {
@@ -232,6 +236,24 @@ TEST_F(WriterTest, AStopStandsUntilTheWriterIsEnabledAndIsTheResultOfTheClose) {
   EXPECT_EQ(TakeLog().size(), 1);
   EXPECT_EQ(writer.Close(), TFERR_RECORD_STOPPED);
   EXPECT_EQ(writer.Close(), 0);
+}
+
+TEST_F(WriterTest, AFullDiskIsTheResultOfTheClose) {
+  InfobaseWriter writer(Start());
+  ASSERT_EQ(writer.Open("full.tav"), 0);
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit small{std::filesystem::file_size("full.tav") + 100000, usual.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  for (int i = 0; i < 30000; ++i) {
+    writer.WriteCode({TF_RECORD_NEW});
+    writer.WriteCode({TF_TEXT, std::to_string(i * 7919).c_str()});
+  }
+  const int32_t closed = writer.Close();
+  setrlimit(RLIMIT_FSIZE, &usual);
+  EXPECT_EQ(closed, TFERR_GENERAL);
+  EXPECT_THAT(TakeLog(), testing::SizeIs(testing::AllOf(testing::Ge(1), testing::Le(3))));
 }
 
 TEST_F(WriterTest, AConversionGetsTheTitleOfItsBuildAndSaysWhyItCannotOpen) {

@@ -55,7 +55,7 @@ std::string InfobaseBench::Export(std::string_view wishes, std::string_view opti
 void InfobaseBench::Copy() {
   Save();
   SetWishes("");
-  InfobaseReader reader(Start("{Options:RecID=0}"));
+  InfobaseReader reader(Start("{Options:RecID=1}"));
   InfobaseWriter writer(Start());
   const std::string source = std::exchange(path_, "book" + std::to_string(++made_) + ".tav");
   ASSERT_EQ(writer.Open(path_), 0);
