@@ -1,6 +1,17 @@
+#include "filters/framework/pipeline/hosted.h"
 #include "filters/framework/reader/infobase_reader.h"
+#include "filters/tavflt.h"
 
 using framework::infobase::InfobaseReader;
+
+namespace {
+
+// Chain filters may be put in front of the writer after the session has begun.
+int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t number) {
+  return framework::GetChainHead(static_cast<tagFLTSESSION*>(session))(code, data, number);
+}
+
+}  // namespace
 
 FLT_READER(Infobase, InfobaseReader)
 FLT_FILE_TEST(FromFlt, Infobase, framework::infobase::IsInfobase)
@@ -8,3 +19,34 @@ FLT_FILE_TEST(FromFlt, Infobase, framework::infobase::IsInfobase)
 // Nobody who opens an infobase means its list of words, so that it is never offered for a file.
 FLT_READER(InfobaseTerms, framework::infobase::TermsReader)
 FLT_FILE_TEST(FromFlt, InfobaseTerms, [](const flt::FileCall&) { return ISMYFILE_NO; })
+
+int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
+                                   tagTAV* infobase, TXRPROC* procedure, void** context,
+                                   tagFLTSESSION** session) {
+  if (!procedure || !context) return TFERR_PARAMETER;
+  InfobaseReader* made = nullptr;
+  const auto makeReader = [&](flt::FilterStart start) {
+    start.next = {SendToChain, start.session};
+    auto reader = std::make_unique<InfobaseReader>(start, infobase);
+    made = reader.get();
+    return flt::HandOver(std::move(reader));
+  };
+  const int32_t result = framework::BeginExportSession(tool, toName, options, std::ref(makeReader), session);
+  *procedure = result == 0 ? InfobaseReader::FrTavTxrWrite : nullptr;
+  *context = result == 0 ? made : nullptr;
+  return result;
+}
+
+int32_t TavFlt_FromTavApiToFilterA(tagTOOLSESSION* tool, const char* toName, const char* options,
+                                   tagTAV* infobase, TXRPROC* procedure, void** context,
+                                   tagFLTSESSION** session) {
+  const int32_t result =
+      TavFlt_BeginExportSessionA(tool, toName, options, infobase, procedure, context, session);
+  if (result == 0) *procedure = InfobaseReader::TakeFromManager;
+  return result;
+}
+
+int32_t TavFlt_ResetExportTav(tagFLTSESSION* session, tagTAV* infobase) {
+  if (!session || !session->from) return TFERR_PARAMETER;
+  return TavFlt_RequestFromFilter(session, FLTREQUEST_RESET, infobase, 0);
+}

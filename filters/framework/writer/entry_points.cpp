@@ -1,5 +1,17 @@
 #include "filters/kit/entry_points.h"
 
+#include "filters/framework/pipeline/hosted.h"
 #include "filters/framework/writer/infobase_writer.h"
+#include "filters/tavflt.h"
 
-FLT_WRITER(Infobase, framework::infobase::InfobaseWriter)
+using framework::infobase::InfobaseWriter;
+
+FLT_WRITER(Infobase, InfobaseWriter)
+
+int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
+                                   TXRPROC procedure, void* context, tagFLTSESSION** session) {
+  const auto makeWriter = [&](const flt::FilterStart& start) {
+    return flt::HandOver(std::make_unique<InfobaseWriter>(start, infobase, procedure, context));
+  };
+  return framework::BeginImportSession(tool, options, std::ref(makeWriter), session);
+}

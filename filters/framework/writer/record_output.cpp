@@ -20,7 +20,8 @@ int32_t RecordOutput::Create(const tagTAVID* wanted) {
 }
 
 void RecordOutput::Close() {
-  if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &last_) != TAV_OK) trouble_.Note(host_.FailWithManager(770));
+  if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &last_) != TAV_OK)
+    trouble_.Note(host_.FailWithManager(770));
 }
 
 void RecordOutput::Break(const tagTAVID* wanted) {

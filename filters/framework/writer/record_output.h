@@ -14,7 +14,8 @@ class RecordOutput {
 
   // Makes the first record. Gives the manager's result, and logs nothing.
   int32_t Start() { return Create(nullptr); }
-  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble, a lost record as an error.
+  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble, a lost
+  // record as an error.
   static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
   // Stores the record that is open.
   void Close();

@@ -65,8 +65,9 @@ int32_t Writer::Finish(const char* title) noexcept {
     });
   }
   Guarded([&] {
- if (output_) output_->Close();
- return 0; });
+    if (output_) output_->Close();
+    return 0;
+  });
   return firstError_;
 }
 

@@ -29,7 +29,7 @@ class Writer {
   // After a negative result every code gets that one, until TF_ENABLE.
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
   // Ends what is open, and gives the infobase the title unless that is empty. The result is the first
-  // negative one of the run, or an error when a record was lost. No code may follow.
+  // negative one of the run. No code may follow.
   int32_t Finish(const char* title) noexcept;
 
  private:
