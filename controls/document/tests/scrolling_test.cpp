@@ -1,6 +1,4 @@
 // Scrolling, and keeping the place.
-#include <regex>
-
 #include "controls/document/tests/document_test.h"
 
 namespace document {
@@ -119,7 +117,9 @@ TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
   for (uint32_t seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
     // A generated field may be wider than its cell, and the caret stays inside that.
-    const std::string markup = std::regex_replace(RandomMarkup(random), std::regex("generate"), "dest");
+    std::string markup = RandomMarkup(random);
+    for (size_t at; (at = markup.find("generate")) != markup.npos;)
+      markup.replace(at, strlen("generate"), "dest");
     ShowText(markup);
     for (int32_t result = 0; result == 0; result = Document_CharRight(window_, 1, 0)) {
       const std::string position = Caret();
