@@ -4,11 +4,10 @@
 
 #include "controls/errors/errors.h"
 #include "controls/frame/object_handlers.h"
-#include "platform/desk/desktop.h"
-#include "platform/desk/loop.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/language_binding.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/dialog/window_tools.h"
 
 namespace controls {
 namespace {
@@ -45,10 +44,7 @@ void StartServices(uint32_t* locale) {
 
   uikit::BrixaHelpInit({}, *locale);
   AtLibraryStop(uikit::BrixaHelpExit);
-  uikit::BrixaHelpSetPause([](int32_t milliseconds) {
-    const desk::WaitCursor cursor;
-    desk::Loop_PumpOnly(nullptr, milliseconds);
-  });
+  uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
 }
 
 }  // namespace

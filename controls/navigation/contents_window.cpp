@@ -271,7 +271,9 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
     return ZRECT{left, painter.rect.top, right, painter.rect.bottom};
   };
   if (line.isContext) {
-    painter.Context(columns.text + measures.margin, line.marked, std::numeric_limits<double>::infinity());
+    // On the screen the rest can be scrolled to.
+    const double right = painter.onPaper ? painter.rect.right : std::numeric_limits<double>::infinity();
+    painter.Context(columns.text + measures.margin, line.marked, right);
     return;
   }
   if (line.hitCount > 0) {
@@ -308,7 +310,7 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
   const ZRECT rect = RectOfLine(*index);
   if (left + measures.font.Width(text) <= rect.right) return std::nullopt;
-  return Tip{text, rect, ZPOINT{left, rect.top}};
+  return Tip{text, rect, ZPOINT{left, rect.top + static_cast<int32_t>(std::lround((rect.Height() - measures.font.Height()) / 2))}};
 }
 
 }  // namespace controls

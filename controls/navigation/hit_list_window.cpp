@@ -17,6 +17,7 @@ constexpr RowWindow::Traits kTraits = {
     kHitListWallpaper,       AccessRole::kList,     kNameText};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kFullWeight = 100;
+constexpr uint8_t kTrackOpacity = 56;  // of the part of a bar that the weight leaves empty
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
 
 }  // namespace
@@ -143,11 +144,10 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
     return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink,
                       kEllipsis);
   }
-  const ZCOLOR color = painter.onPaper                  ? kBarOnPaper
-                       : painter.state & kStateSelected ? painter.ink
-                                                        : Style_Color(SystemColor::kHighlight);
+  const bool onHighlight = (painter.state & kStateSelected) && (painter.state & kStateFocused);
+  const ZCOLOR color = painter.onPaper ? kBarOnPaper : onHighlight ? painter.ink : Style_Color(SystemColor::kHighlight);
   RectF bar = cell.Inflated(0, -cell.Height() / 3);
-  Draw_Fill(painter.surface, bar, WithOpacity(color, 56));
+  Draw_Fill(painter.surface, bar, WithOpacity(color, kTrackOpacity));
   bar.right = bar.left + bar.Width() * std::min(weight, kFullWeight) / kFullWeight;
   Draw_Fill(painter.surface, bar, color);
 }
