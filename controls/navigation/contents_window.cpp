@@ -310,7 +310,9 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
   const ZRECT rect = RectOfLine(*index);
   if (left + measures.font.Width(text) <= rect.right) return std::nullopt;
-  return Tip{text, rect, ZPOINT{left, rect.top + static_cast<int32_t>(std::lround((rect.Height() - measures.font.Height()) / 2))}};
+  return Tip{text, rect,
+             ZPOINT{left, rect.top + static_cast<int32_t>(
+                                         std::lround((rect.Height() - measures.font.Height()) / 2))}};
 }
 
 }  // namespace controls

@@ -144,8 +144,9 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
     return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.ink,
                       kEllipsis);
   }
-  const bool onHighlight = (painter.state & kStateSelected) && (painter.state & kStateFocused);
-  const ZCOLOR color = painter.onPaper ? kBarOnPaper : onHighlight ? painter.ink : Style_Color(SystemColor::kHighlight);
+  const ZCOLOR color = painter.onPaper           ? kBarOnPaper
+                       : painter.IsOnHighlight() ? painter.ink
+                                                 : Style_Color(SystemColor::kHighlight);
   RectF bar = cell.Inflated(0, -cell.Height() / 3);
   Draw_Fill(painter.surface, bar, WithOpacity(color, kTrackOpacity));
   bar.right = bar.left + bar.Width() * std::min(weight, kFullWeight) / kFullWeight;

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "platform/desk/style.h"
-
 namespace controls {
 namespace {
 
@@ -18,8 +16,8 @@ double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR 
     desk::Draw_Text(line.surface, bold, {x, line.Baseline()}, word, color);
     return x + bold.Width(word);
   }
-  // A selected line has the highlight colour already: there the word gets the plain colours back.
-  const bool selected = line.state & desk::kStateSelected;
+  // On a line that has the highlight colour already, the word gets the plain colours back.
+  const bool selected = line.IsOnHighlight();
   const double top = line.Baseline() - line.measures.font.Ascent();
   desk::Draw_Fill(line.surface,
                   {x, top, x + line.measures.font.Width(word), top + line.measures.font.Height()},

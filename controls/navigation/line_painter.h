@@ -6,6 +6,7 @@
 
 #include "controls/rows/line.h"
 #include "platform/desk/drawing.h"
+#include "platform/desk/style.h"
 
 namespace controls {
 
@@ -28,6 +29,7 @@ struct LinePainter {
   double Baseline() const {
     return rect.top + (rect.Height() - measures.font.Height()) / 2 + measures.font.Ascent();
   }
+  bool IsOnHighlight() const { return (state & desk::kStateSelected) && (state & desk::kStateFocused); }
   // Each begins at x and answers where it ends.
   double Text(double x, std::string_view text, ZCOLOR color) const;
   // Only its first `length` characters.

@@ -216,6 +216,8 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
       painter.state |= kStateSelected;
       painter.ink = painter.dimInk = Style_ItemTextColor(surface, painter.state);
       Style_DrawItem(surface, painter.rect, painter.state);
+    } else if (GetWallpaper()) {
+      painter.state |= kStateOnPaper;
     }
     PaintLine(painter, *lines[i]);
     if (selected && focus) Style_DrawFocus(surface, painter.rect, painter.state);

@@ -52,6 +52,7 @@ constexpr uint32_t kStateSelected = 0x02;
 constexpr uint32_t kStateFocused = 0x04;  // its window has the focus
 constexpr uint32_t kStateHovered = 0x08;
 constexpr uint32_t kStatePressed = 0x10;
+constexpr uint32_t kStateOnPaper = 0x20;  // a mark on a light picture: in the colours of a printer
 
 enum class Check { kOff, kOn, kPartly };
 enum class Direction { kLeft, kUp, kRight, kDown };

@@ -3,6 +3,12 @@
 #include "controls/navigation/tests/navigation_test.h"
 #include "platform/desk/toolkit.h"
 
+// Stands in for the manager's, since only a rights server takes rights away.
+static uint32_t grantedRights = 0xFFFFFFFF;
+uint32_t Tav_GetSecurity(tagTAV*) {
+  return grantedRights;
+}
+
 namespace controls {
 namespace {
 
@@ -232,6 +238,12 @@ TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
                 window_, paper.Dc(), 1, 0, 4, [](void*, uint32_t, uintptr_t) { return 0; }, nullptr),
             0);
   EXPECT_EQ(LinesOf(paper.Texts()).back(), "Trees");
+  paper.Clear();
+  grantedRights ^= TAV_RIGHT_PRINT;
+  EXPECT_EQ(Contents_Print(window_, paper.Dc(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
+  grantedRights ^= TAV_RIGHT_PRINT;
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "You may not print this infobase.");
+  EXPECT_THAT(paper.Lines(), ElementsAre());
   const tagPAGEMARGINS huge = {0, 9000, 0, 9000};
   Contents_SetPageMargins(window_, &huge);
   EXPECT_EQ(Contents_Print(window_, paper.Dc(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);

@@ -22,9 +22,9 @@ QColor Mixed(const QColor& ground, const QColor& color, float share) {
                           mix(ground.blueF(), color.blueF()));
 }
 
-QPalette PaletteOf(ZDC surface) {
+QPalette PaletteOf(ZDC surface, uint32_t state = 0) {
   Desk_Start();
-  if (!Draw_IsPrinter(surface)) return QApplication::palette();
+  if (!Draw_IsPrinter(surface) && !(state & kStateOnPaper)) return QApplication::palette();
   QPalette paper(Qt::black, Qt::white, Qt::white, Qt::darkGray, Qt::gray, Qt::black, Qt::white, Qt::white,
                  Qt::white);
   paper.setColor(QPalette::Highlight, Qt::lightGray);
@@ -88,7 +88,7 @@ template <class Option = QStyleOption>
 Option OptionFor(ZDC surface, const ZRECT& rect, uint32_t state) {
   Option option;
   option.rect = ToQt(rect);
-  option.palette = PaletteOf(surface);
+  option.palette = PaletteOf(surface, state);
   option.palette.setCurrentColorGroup(state & kStateDisabled ? QPalette::Disabled : QPalette::Active);
   option.state = QStyle::State_Active;
   option.state.setFlag(QStyle::State_Enabled, !(state & kStateDisabled));
@@ -211,6 +211,7 @@ void Style_DrawItem(ZDC surface, const ZRECT& rect, uint32_t state) {
 
 ZCOLOR Style_ItemTextColor(ZDC surface, uint32_t state) {
   if (state & kStateDisabled) return Style_Color(surface, SystemColor::kDisabledText);
+  if (state & kStateOnPaper) return kBlack;
   if (!(state & kStateSelected)) return Style_Color(surface, SystemColor::kWindowText);
   return Style_Color(
       surface, state & kStateFocused ? SystemColor::kHighlightText : SystemColor::kInactiveHighlightText);
