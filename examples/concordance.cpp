@@ -1,17 +1,18 @@
 // concordance INFOBASE [QUERY]: a host of the controls library. It shows contents, headings, text and hit
-// list of an infobase in four panes; `scripture` makes one to try it on. The query is in the engine's own
-// syntax.
+// list of an infobase in four panes; `scripture` makes one to try it on.
 //
-//   F2  ask, within the checked branches   F5  context lines   F7  contents and hit list into concordance.pdf
-//   F3  hit counts                         F6  only the pane with the focus, or all again
-//   F4  only headings with hits
+//   F2  ask                       F5  context lines                                F8  ask in plain words
+//   F3  hit counts                F6  only the pane with the focus, or all again   F9  ask by a form
+//   F4  only headings with hits   F7  contents and hit list into concordance.pdf
 #include <iostream>
 #include <stdexcept>
 
 #include "controls/contents.h"
 #include "controls/document.h"
 #include "controls/hit_list.h"
+#include "controls/queries.h"
 #include "controls/reference.h"
+#include "controls/templates/control_kinds.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/printing.h"
@@ -23,10 +24,39 @@ namespace {
 using namespace desk;
 using namespace uikit;
 
-constexpr uint32_t kContextWords = 5;
+constexpr uint32_t kContextWords = 5, kQuerySize = 4096, kBestHits = 50;
 
 void Must(int32_t code, const char* (*error)() = ZrCtrl_GetErrorA) {
   if (code != 0) throw std::runtime_error(error());
+}
+
+// A query template, as an author would draw it. It is never saved.
+void AddForm(tagTAV* infobase) {
+  using enum templates::Kind;
+  templates::TemplateFile form{
+      .header = {.width = 330, .height = 190, .caption = "Find a Verse"},
+      .query =
+          "#E1#R2 ^(#E2)#R2#R202 [Contents The Old Testament]#R202#R203 [Contents The New Testament]#R203"};
+  const auto add = [&](templates::Kind kind, uint16_t nth, int16_t x, int16_t y, const char* text = nullptr) {
+    const templates::KindInfo& info = InfoOf(kind);
+    form.items.push_back({x, y, info.cx, info.cy, static_cast<uint16_t>(info.firstId + nth), info.style,
+                          std::string(info.className), std::string(text ? text : info.text)});
+  };
+  add(kStaticText, 0, 6, 8, "&With:"), add(kEdit, 0, 50, 6);
+  add(kStaticText, 0, 6, 24, "With&out:"), add(kEdit, 1, 50, 22);
+  add(kRadioButton, 0, 6, 42, "&Everywhere"), add(kRadioButton, 1, 86, 42, "O&ld Testament");
+  add(kRadioButton, 2, 166, 42, "&New Testament");
+  add(kListTitle, 0, 6, 60), add(kList, 0, 6, 72), add(kResultsMap, 0, 112, 72), add(kResultsText, 0, 6, 176);
+  form.items.back().cx = 200;
+  add(kOk, 0, 262, 6), add(kCancel, 0, 262, 22);
+
+  const std::string bytes = *WriteTemplate(form);
+  tagTAVOBJECT* object;
+  if (Tav_CreateObjectA(infobase, templates::kTemplateClass, "Verse", TAVOBJECT_WRITE, nullptr, nullptr,
+                        &object))
+    return;
+  Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())), Tav_GetErrorA);
+  Must(Tav_CloseObject(object), Tav_GetErrorA);
 }
 
 class Concordance {
@@ -58,11 +88,12 @@ class Concordance {
   ~Concordance() {
     Wnd_Destroy(frame_);
     PaneMgr_Destroy(panes_);
+    QueryHistory_Destroy(history_);
   }
 
   bool OnKey(uint32_t key) {
-    if (key == VK_F2)
-      Must(Tav_ChangeQueryA(binder_, ("[selected]" + query_).c_str(), nullptr, nullptr), Tav_GetErrorA);
+    if (Loop_IsBusy()) return false;
+    if (key == VK_F2 || key == VK_F8 || key == VK_F9) Ask(key);
     if (key == VK_F3) Must(Contents_SetShowQueryResults(contents_, !Contents_GetShowQueryResults(contents_)));
     if (key == VK_F4)
       Must(Contents_SetShowHeadingsWithHits(contents_, !Contents_GetShowHeadingsWithHits(contents_)));
@@ -76,7 +107,7 @@ class Concordance {
       Place();
     }
     if (key == VK_F7) Print();
-    return key >= VK_F2 && key <= VK_F7;
+    return key >= VK_F2 && key <= VK_F9;
   }
 
   // The strip follows the text.
@@ -133,6 +164,22 @@ class Concordance {
         this);
   }
 
+  void Ask(uint32_t key) {
+    query_.resize(kQuerySize);
+    char question[kQuerySize] = "";
+    tagQUERYDLGA dialog{.binder = binder_,
+                        .history = key == VK_F2 ? history_ : nullptr,
+                        .maxHits = kBestHits,
+                        .flags = QUERYDLG_CHECKED_BRANCHES,
+                        .query = key == VK_F2 ? query_.data() : question,
+                        .querySize = kQuerySize};
+    if (key == VK_F9) AddForm(Tav_GetBinderTav(binder_));
+    const int32_t result = key == VK_F2   ? Query_DialogExA(frame_, &dialog)
+                           : key == VK_F8 ? NaturalQuery_DialogExA(frame_, &dialog)
+                                          : Query_TemplateExA(frame_, "Verse", &dialog);
+    if (result != ZRCTRL_CANCELLED) Must(result);
+  }
+
   void ShowText(tagTAVPAGE* page, uint32_t record) {
     tagTAVID id;
     if (Tav_GetRecordID(page, record, &id) != TAV_OK) return;
@@ -173,6 +220,7 @@ class Concordance {
   }
 
   std::string query_;
+  tagQUERYHISTORY* history_ = QueryHistory_Create();
   CPaneMgr* panes_ = PaneMgr_Create();
   ZWND frame_, contents_, strip_, text_, hits_, bar_;
   tagTAVBINDER* binder_ = nullptr;

@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <utility>
 
 #include "query/component.h"
+#include "query/labels.h"
 #include "query/literals.h"
 #include "query/scanner.h"
+#include "query/server_text.h"
+#include "query/stored_form.h"
 
 namespace query {
 namespace {
@@ -94,6 +98,30 @@ TEST(Completion, NeverGetsInTheWayOfTyping) {
         if (isalnum(letter) && BeginsWith(entry, list.position)) query = completer.BlowInString(query, entry);
     }
     EXPECT_EQ(Show(query), wanted + std::string("{}"));
+  }
+}
+
+TEST(Completion, AnyTextAndCaretDo) {
+  const char* kPieces[] = {"[",   "]",     "[F ", "[L ",   "[C ",      "[Headings ", "[N",
+                           "[S]", "[R 1]", "[D",  "[W 1:", "[tocnode", "[rank",      "(",
+                           ")",   "'",     "\"",  ",",     ":",        "/",          "@",
+                           "\\",  " ",     "a",   "or",    "^",        "<",          "%"};
+  std::mt19937 random(GTEST_FLAG_GET(random_seed));
+  for (int round = 0; round < 10000; ++round) {
+    TypedQuery query;
+    while (random() % 10) query.text += kPieces[random() % std::size(kPieces)];
+    query.caret = random() % (query.text.size() + 2);
+    query.selection = random() % 3;
+    const Completer completer(round % 4 ? kCurrentSyntax : kHeadingPaths, EnglishVocabulary());
+    completer.ChooseList(query);
+    completer.BlowInString(query, "a'b,");
+    const TypedQuery forced = completer.ForceBlowIn(query, "or");
+    ASSERT_LE(forced.caret, forced.text.size()) << query.text;
+
+    std::string server;
+    TranslateQuery(server, DecodeQuery(EncodeQuery(query.text, EnglishVocabulary()), EnglishVocabulary()),
+                   EnglishVocabulary());
+    ASSERT_LT(TranslateMap(server, EnglishVocabulary()).size(), 128u);
   }
 }
 

@@ -55,7 +55,7 @@ class LiveSearch {
   // Makes the newest text the binder's query. False when it has changed meanwhile, or the search was stopped.
   bool Take();
 
-  bool IsRunning() const { return isRunning_; }
+  bool HasFound() const { return found_.has_value(); }
 
  private:
   enum class Purpose { kLooking, kTaking };

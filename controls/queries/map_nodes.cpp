@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t kMaxMessage = 272;
 constexpr int32_t kMargin = 5, kOperatorGap = 10;
+constexpr ZPOINT kClearance{2, 0};  // between a text and its lines
 
 size_t ChildrenOf(const MapNode& node, size_t available) {
   return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.children, available) : 0;
@@ -115,10 +116,10 @@ MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
       place = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap,
                (top.y + bottom.y) / 2};
       const int32_t upright = place.x - kOperatorGap / 2;
-      const ZPOINT corners[] = {top, {upright, top.y}, {upright, bottom.y}, bottom};
+      const ZPOINT corners[] = {top + kClearance, {upright, top.y}, {upright, bottom.y}, bottom + kClearance};
       for (size_t i = 1; i < std::size(corners); ++i)
         layout.lines.emplace_back(corners[i - 1] + middle, corners[i] + middle);
-      layout.lines.emplace_back(ZPOINT{upright, place.y} + middle, place + middle);
+      layout.lines.emplace_back(ZPOINT{upright, place.y} + middle, place - kClearance + middle);
       ends.erase(first, ends.end());
     } else {
       nextLine += lineHeight;

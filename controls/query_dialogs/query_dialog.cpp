@@ -151,6 +151,7 @@ std::string QueryDialog::CountedText() const {
 
 void QueryDialog::ShowSearching(bool isSearching) {
   SearchDialog::ShowSearching(isSearching);
+  if (isSearching && !search_.HasFound()) ShowInMap(Item(kResultsMap), {});
   Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(kSearchingText, {CountedText()}) : status_);
 }
 

@@ -1,6 +1,5 @@
 // A query template of an infobase, run as a query dialog.
 #include <algorithm>
-#include <map>
 
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
@@ -70,11 +69,8 @@ class TemplateDialog : public QueryDialog {
   void OnHelp(int) override { SendHelp(QUERYDLG_TEMPLATE, file_.help.c_str()); }
 
   Expansion Expand(int edited) const {
-    std::map<int, ControlValue> values;
     const auto valueOf = [&](int id) {
-      const auto [value, isNew] = values.try_emplace(id);
-      if (isNew) value->second = {Dlg_Text(Window(), id), Dlg_IsChecked(Window(), id)};
-      return value->second;
+      return ControlValue{Dlg_Text(Window(), id), Dlg_IsChecked(Window(), id)};
     };
     return ExpandTemplate(text_, valueOf, edited);
   }
@@ -82,6 +78,7 @@ class TemplateDialog : public QueryDialog {
   std::string Query() override { return Expand(0).query; }
 
   std::optional<std::string> ForCaller(const std::string& query) override {
+    if (query.size() >= kMaxExpansion) return {};
     return file_.query.substr(0, file_.query.size() - text_.size()) + query;
   }
 

@@ -1,5 +1,6 @@
 #include "controls/templates/expansion.h"
 
+#include <map>
 #include <set>
 
 #include "common/ascii.h"
@@ -31,14 +32,19 @@ std::optional<Directive> TakeDirective(std::string_view& text) {
 
 Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& valueOf,
                          int edited) {
+  std::map<int, ControlValue> values;
+  const auto value = [&](int id) -> const ControlValue& {
+    const auto [known, isNew] = values.try_emplace(id);
+    return isNew ? known->second = valueOf(id) : known->second;
+  };
   const auto hidesRegion = [&](int id) {
     if (id == edited) return false;
-    return IsField(id) ? valueOf(id).text.empty()
-                       : (IsCheckBox(id) || IsRadioButton(id)) && !valueOf(id).isChecked;
+    return IsField(id) ? value(id).text.empty()
+                       : (IsCheckBox(id) || IsRadioButton(id)) && !value(id).isChecked;
   };
   Expansion expansion;
   std::set<int> hiding;
-  while (!text.empty()) {
+  while (!text.empty() && expansion.query.size() < kMaxExpansion) {
     const std::optional<Directive> directive = TakeDirective(text);
     if (!directive) {
       if (hiding.empty()) expansion.query += text.front();
@@ -47,7 +53,7 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
       if (!hiding.erase(directive->id) && hidesRegion(directive->id)) hiding.insert(directive->id);
     } else if (hiding.empty() && directive->id < kNoId) {
       if (directive->id == edited && !expansion.editedAt) expansion.editedAt = expansion.query.size();
-      expansion.query += valueOf(directive->id).text;
+      expansion.query += value(directive->id).text;
     }
   }
   return expansion;

@@ -12,6 +12,8 @@
 namespace templates {
 
 constexpr int kDirectiveOffset = 99;
+// A query that has reached this length goes no further, and is of no use.
+constexpr size_t kMaxExpansion = 1 << 18;
 
 // Empty and unchecked for a control that is not there.
 struct ControlValue {

@@ -75,6 +75,12 @@ TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
   const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", valueOf, 101);
   EXPECT_EQ(edited.query, "oak [F f:]");
   EXPECT_EQ(edited.editedAt, 9u);
+
+  std::string many;
+  while (many.size() < 300000) many += "#E1";
+  EXPECT_EQ(
+      ExpandTemplate(many, [](int) { return ControlValue{std::string(kMaxExpansion, 'a')}; }).query.size(),
+      kMaxExpansion);
 }
 
 }  // namespace
