@@ -69,6 +69,25 @@ TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:2"));
 }
 
+TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
+  Show({"a cat among many other words that say nothing", "dog", "cat cat", "one cat here"});
+  Sample().Ask("[rank,10:[sum:cat]]");
+  Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS_SORTED);
+  Document_FirstHit(window_);
+  EXPECT_EQ(Caret(), "0:0");
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
+              ElementsAre("0:4", testing::StartsWith("1:"), testing::StartsWith("2:")));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit),
+              ElementsAre(testing::StartsWith("1:"), "0:4", "0:0"));
+}
+
+TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
+  ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));
+  Document_FirstHit(window_);
+  EXPECT_EQ(Caret(), "0:2");
+}
+
 TEST_F(Hits, PartitionsAreWalkedBothWays) {
   Sample().AddLevel("Chapter", "");
   const std::string chapter = "{level Chapter}{heading}Chapter{/heading}";

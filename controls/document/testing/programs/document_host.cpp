@@ -2,6 +2,7 @@
 //
 //   document_host                 a sampler of every format. F2 codes, F3 and F4 the next and the last hit,
 //                                 F5 hidden text, F6 wallpaper, F7 only the records with hits
+//   document_host INFOBASE        all its records
 //   document_host FACE < TEXT     the text, a paragraph a line, beside the toolkit's own text widget
 #include <QTextBrowser>
 #include <filesystem>
@@ -19,6 +20,7 @@ namespace {
 using namespace desk;
 using document::SampleInfobase;
 
+constexpr char kMadeInfobase[] = "document_host.tav";
 const std::string kProse =
     "To AVOID WAVY lines, the quick brown fox jumps over the lazy dog, and the dog, who has seen it all "
     "before, "
@@ -112,32 +114,58 @@ void ShowBeside(const std::vector<std::string>& lines, const char* face, int32_t
   browser->show();
 }
 
+// `is_beside` leaves room for the toolkit's widget, and takes its size of text.
+void Run(tagTAVPAGE* page, bool is_beside) {
+  const ZWND window = Wnd_Create({.class_name = kDocumentClass,
+                                  .text = "Document",
+                                  .style = WS_VISIBLE | WS_VSCROLL | (is_beside ? 0 : WS_HSCROLL),
+                                  .rect = is_beside ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
+  Document_SetZoom(window, is_beside ? 100 : 0);
+  Document_SetEventHandler(window, OnEvent, window);
+  Document_SetBinderPage(window, page);
+  Wnd_SetFocus(window);
+  Loop_Run();
+  Wnd_Destroy(window);
+}
+
+void RunSampler() {
+  SampleInfobase sample(kMadeInfobase);
+  FillSampler(sample);
+  Run(sample.page, false);
+}
+
+void RunBeside(std::string face) {
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(std::cin, line);) lines.push_back(line);
+  ShowBeside(lines, face.c_str(), 12);
+  std::ranges::replace(face, ' ', '_');
+  SampleInfobase sample(kMadeInfobase, "size=240 face=" + face);
+  sample.Fill(lines);
+  Run(sample.page, true);
+}
+
+void RunInfobase(const char* path) {
+  tagTAVSESSION* session;
+  tagTAV* infobase;
+  tagTAVBINDER* binder;
+  tagTAVPAGE* page;
+  const char* const all = "[include:[universe][fulltext]]";
+  document::Must(Tav_CreateSession(&session));
+  document::Must(Tav_OpenInfobaseA(session, path, nullptr, &infobase));
+  document::Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
+  Run(page, false);
+}
+
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   Desk_StartProgram("document_host", "Document");
   document::RegisterTestPictures();
-  if (ZrCtrl_Initialize(0) != 0) return std::cerr << ZrCtrl_GetErrorA() << '\n', 1;
-  {
-    std::string face = argc > 1 ? argv[1] : "Times New Roman";
-    std::ranges::replace(face, ' ', '_');
-    std::filesystem::remove("document_host.tav");
-    SampleInfobase sample("document_host.tav", "size=240 face=" + face);
-    std::vector<std::string> lines;
-    for (std::string line; argc > 1 && std::getline(std::cin, line);) lines.push_back(line);
-    argc > 1 ? sample.Fill(lines) : FillSampler(sample);
-    if (argc > 1) ShowBeside(lines, argv[1], 12);
-
-    const ZWND window = Wnd_Create({.class_name = kDocumentClass,
-                                    .text = "Document",
-                                    .style = WS_VISIBLE | WS_VSCROLL | (argc > 1 ? 0 : WS_HSCROLL),
-                                    .rect = argc > 1 ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
-    Document_SetZoom(window, argc > 1 ? 100 : 0);
-    Document_SetEventHandler(window, OnEvent, window);
-    Document_SetBinderPage(window, sample.page);
-    Wnd_SetFocus(window);
-    Loop_Run();
-    Wnd_Destroy(window);
-  }
+  if (ZrCtrl_Initialize(0) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
+  std::filesystem::remove(kMadeInfobase);
+  argc < 2 ? RunSampler() : std::filesystem::exists(argv[1]) ? RunInfobase(argv[1]) : RunBeside(argv[1]);
   ZrCtrl_Terminate();
+} catch (const std::exception& error) {
+  std::cerr << error.what() << '\n';
+  return 1;
 }
