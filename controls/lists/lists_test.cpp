@@ -135,6 +135,7 @@ TEST_F(ListsTest, AComboBoxScrollsWhileItIsTypedIn) {
   EXPECT_EQ(Wnd_GetText(combo) + Selected(list), "elelm");
   Press(VK_DOWN);
   EXPECT_EQ(Wnd_GetText(combo), "elm");
+  SavePng(combo, "combo_box");
   Press(VK_END, kWithCtrl);
   EXPECT_EQ(Wnd_GetText(combo), "oak");
   EXPECT_EQ(heard, (std::vector<int>{VCBN_EDITCHANGE, VCBN_EDITCHANGE, VCBN_SELCHANGE, VCBN_SELCHANGE}));

@@ -47,8 +47,8 @@ class LiveSearch {
   // Searches unless the newest text has its answer. A failure of the engine is thrown, here and below.
   void Run();
 
-  // These two act at once when they can, else when the running call has returned. A later wish replaces an
-  // earlier one.
+  // These two act at once when they can, else when the running call has returned. The wish to stop
+  // outweighs the other.
   void WhenFound(std::function<void(const Found&)> then);
   void WhenStopped(std::function<void()> then);
 
