@@ -22,6 +22,8 @@ function(loadable_library name)
   target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--exclude-libs,ALL)
 endfunction()
 
+include(${CMAKE_CURRENT_LIST_DIR}/descriptions.cmake)
+
 add_custom_target(product)
 function(add_to_product name)
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PRODUCT_FOLDER}
@@ -34,6 +36,7 @@ endfunction()
 # name, beside the program or library that asks for it. Once built it enters itself into the settings beside it.
 function(module name)
   loadable_library(${name} ${ARGN})
+  describe_library(${name})
   add_to_product(${name})
   if(NOT TARGET register_module)
     build_tool(register_module SOURCES ${PROJECT_SOURCE_DIR}/tools/register_module.cpp LIBRARIES platform)

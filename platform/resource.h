@@ -11,4 +11,8 @@ namespace platform {
 using FindResourceProc = const uint8_t* (*)(const char* name, uint32_t number, size_t* size);
 constexpr char kFindResource[] = "Module_FindResource";
 
+// The modules of the product also export two texts: what they are, and their version.
+constexpr char kModuleDescription[] = "Module_Description";
+constexpr char kModuleVersion[] = "Module_Version";
+
 }  // namespace platform

@@ -78,6 +78,8 @@ DESK_EXPORT int Dlg_RunCreated(ZWND dialog);
 DESK_EXPORT void Dlg_End(ZWND dialog, int result);
 // A dialog's `Wnd_GetId` is the number of its resource, or one of these.
 constexpr int kStoredDialog = -10;
+// The class of all dialogs, sheets and pages.
+constexpr char kDialogClass[] = "Dialog";
 constexpr int kSheetDialog = -11;
 
 // --- Size and place ---

@@ -19,8 +19,6 @@
 namespace desk {
 namespace {
 
-constexpr char kDialogClass[] = "Dialog";
-
 std::optional<FormNode> LoadDialog(void* module, uint32_t number) {
   return LoadForm(module, FormTableName("dialog", number));
 }

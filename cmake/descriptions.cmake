@@ -1,0 +1,31 @@
+# What each library says of itself (platform/resource.h), as System Information shows it. The first pattern that
+# matches its name holds.
+set(DESCRIPTIONS
+    "^desk$=Window layer"
+    "^tavmgr4$=Infobase manager"
+    "^tavsrv4$=Server binding"
+    "^zrsrv4$=Infobase engine"
+    "^zrctrl4$=Infobase controls"
+    "^tavflt4$=Filter framework"
+    "^zr(adv|nat)qc$=Query component"
+    "^zr(pict|bmp|wmf|hgx)4$=Object handler"
+    "^zrgflt4$=Graphics filters"
+    "^(bqr|fxr|zrc)...4$=Texts and dialogs"
+    "^(tav|nl)...4$=Language module"
+    ".=Brixa module")
+
+function(describe_library name)
+  foreach(entry ${DESCRIPTIONS})
+    string(REPLACE "=" ";" entry ${entry})
+    list(GET entry 0 pattern)
+    list(GET entry 1 description)
+    if(name MATCHES ${pattern})
+      break()
+    endif()
+  endforeach()
+  set(file ${CMAKE_CURRENT_BINARY_DIR}/${name}_description.cpp)
+  set(export "extern \"C\" __attribute__((visibility(\"default\"))) const char")
+  file(CONFIGURE OUTPUT ${file} CONTENT
+       "${export} Module_Description[] = \"${description}\";\n${export} Module_Version[] = \"${PRODUCT_VERSION}\";\n")
+  target_sources(${name} PRIVATE ${file})
+endfunction()

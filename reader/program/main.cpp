@@ -1,0 +1,5 @@
+#include "reader/shell/app/reader.h"
+
+int main(int count, char** arguments) {
+  return reader::shell::WinMain({arguments + (count > 0), arguments + count});
+}

@@ -1,0 +1,206 @@
+#include "reader/shell/app/app_commands.h"
+
+#include "platform/desk/frame.h"
+#include "platform/desk/window.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/program.h"
+#include "reader/shell/dialogs/about_dialog.h"
+#include "reader/shell/dialogs/customize.h"
+#include "reader/shell/dialogs/file_dialogs.h"
+#include "reader/shell/dialogs/options_dialog.h"
+#include "reader/shell/dialogs/toolbars_dialog.h"
+#include "reader/shell/dialogs/welcome_dialog.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/notifications.h"
+#include "uikit/base/help_client.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+constexpr char kFinder[] = "tavfind";
+
+WelcomeDialog* g_welcome = nullptr;  // while it shows
+
+// Empty when none lies beside the reader.
+const std::string& Frame_FindTavFind() {
+  static const auto* finder =
+      new std::string(platform::FindProgram(platform::GetDir(platform::ModulePath()) + '/' + kFinder));
+  return *finder;
+}
+
+bool App_DoNewFile() {
+  const std::optional<tagNEWDLG> chosen = NewDialog();
+  return !chosen || TavView_Create(chosen->path, chosen->options, chosen->indexPopups, chosen->indexNotes);
+}
+
+bool App_DoOpenFile() {
+  std::optional<tagOPENDLG> chosen = OpenDialog();
+  return !chosen || TavView_Open(chosen->path, &chosen->options);
+}
+
+bool TavView_DoClose() {
+  if (!Popup_GetHwnd()) Wnd_Send(ActiveInfobaseView(), WM_CLOSE);
+  return true;
+}
+
+bool App_DoExit() {
+  Wnd_Send(Frame_GetWindow(), WM_CLOSE);
+  return true;
+}
+
+bool App_DoInfobaseExplorer() {
+  const platform::ProgramResult result = platform::OpenWithDesktop(Frame_GetInfobaseDirectory());
+  return result.kind == platform::ProgramResult::kRunning || uikit::Brevio_Fail(10265, {result.error});
+}
+
+bool App_DoFindInfobases() {
+  const platform::ProgramCall call{
+      {Frame_FindTavFind(), Frame_GetInfobaseDirectory(), "-l" + std::to_string(Brevio_GetLocale())}};
+  return platform::StartProgram(call).kind == platform::ProgramResult::kRunning ||
+         uikit::Brevio_Fail(10266, {kFinder});
+}
+
+bool App_DoCustomize() {
+  constexpr MenuId kViewMenus[] = {kDocumentMenu,
+                                   kContentsMenu,
+                                   kHitListMenu,
+                                   kObjectMenu,
+                                   kPopupMenu,
+                                   kDocumentContextMenu,
+                                   kContentsContextMenu,
+                                   kHitListContextMenu,
+                                   kDocumentObjectContextMenu,
+                                   kDocumentTableContextMenu,
+                                   kExtensionMenu};
+  uint32_t name = 10267;
+  std::vector<tagMENUINFO> menus{{kFrameMenu, &TheFrame().settings.menu, uikit::FormatString(name)}};
+  for (const MenuId id : kViewMenus) menus.push_back({id, TavView_GetMenu(id), uikit::FormatString(++name)});
+  std::erase_if(menus, [](const tagMENUINFO& info) { return !info.menu; });
+  CustomUIDialog(Frame_GetWindow(), menus, TheFrame().customizePages);
+  return true;
+}
+
+bool App_DoToolBars() {
+  return !ToolBarDialog(Frame_GetWindow()) || App_DoCustomize();
+}
+
+bool App_DoOptions() {
+  const ZWND view = ActiveInfobaseView();
+  if (!view) return true;
+  tagOPTIONS options = Options_Get(view);
+  if (Options_Dialog(Frame_GetWindow(), &options) && IsOpenView(view)) Options_Set(view, options);
+  return true;
+}
+
+template <Arrangement How>
+bool App_DoArrange() {
+  Mdi_Arrange(Frame_GetWindow(), How);
+  return true;
+}
+
+bool App_DoCloseAllWindows() {
+  if (Popup_GetHwnd() || !Frame_CanClose()) return true;
+  for (const ZWND view : ViewSite_GetViews()) {
+    if (!IsOpenView(view)) continue;
+    ExtMgr_FirePreClose(view, false);
+    SetExtCloseNotificationFlag(view, true);
+    ExtMgr_FireClose(view);
+    ViewSite_DestroyMDIChild(view);
+    ExtMgr_FirePostClose(view, false);
+  }
+  return true;
+}
+
+template <CommandId Topic>
+bool App_DoHelp() {
+  return uikit::Help(uikit::kHelpForDialog, Topic) || uikit::Brevio_Fail(10279);
+}
+
+bool App_DoWelcomeDialog() {
+  if (!Popup_GetHwnd()) Frame_ShowWelcomeDialog(true);
+  return true;
+}
+
+bool App_DoAbout() {
+  CBrevioAboutDlg(Frame_GetWindow()).DoModal();
+  return true;
+}
+
+bool HasNoPopup() {
+  return !Popup_GetHwnd();
+}
+bool HasViewAndNoPopup() {
+  return ActiveInfobaseView() && HasNoPopup();
+}
+bool HasHelp() {
+  return !g_bBrixaHelp;
+}
+bool CanWelcome() {
+  return HasNoPopup() && HasHelp();
+}
+bool HasFinder() {
+  return !Frame_FindTavFind().empty();
+}
+
+template <bool (*Run)()>
+constexpr CmdExecuteProc kDo = [](const tagZRCMDINFOA*, ZWND, uint32_t) -> int32_t { return Run(); };
+template <bool (*Enabled)()>
+constexpr CmdUpdateProc kWhen = [](const tagZRCMDINFOA*, ZWND, tagCMDUI*) -> int32_t { return Enabled(); };
+
+// clang-format off
+constexpr uikit::CommandRow kCommands[] = {
+    {"New", kCmdNew, kCategoryFile, kDo<App_DoNewFile>, kWhen<HasNoPopup>, kMainStrip, 24},
+    {"Open", kCmdOpen, kCategoryFile, kDo<App_DoOpenFile>, kWhen<HasNoPopup>, kMainStrip, 25},
+    {"Close", kCmdClose, kCategoryFile, kDo<TavView_DoClose>, kWhen<HasNoPopup>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"Explore Infobases", kCmdExplore, kCategoryFile, kDo<App_DoInfobaseExplorer>, nullptr, kMainStrip, 11},
+    {"Find Infobases", kCmdFindInfobases, kCategoryFile, kDo<App_DoFindInfobases>, kWhen<HasFinder>, kSecondStrip, 4},
+    {"File List", kCmdFirstRecentFile, kCategoryFile, nullptr, nullptr, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"Exit", kCmdExit, kCategoryFile, kDo<App_DoExit>, nullptr, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"ToolBars", kCmdToolBars, kCategoryView, kDo<App_DoToolBars>, nullptr, kMainStrip, 41},
+    {"Customize", kCmdCustomize, kCategoryTools, kDo<App_DoCustomize>, kWhen<HasNoPopup>, kMainStrip, 81},
+    {"Options", kCmdOptions, kCategoryTools, kDo<App_DoOptions>, kWhen<HasViewAndNoPopup>, kMainStrip, 39},
+    {"Cascade", kCmdCascade, kCategoryWindow, kDo<App_DoArrange<Arrangement::kCascade>>, nullptr, kMainStrip, 60},
+    {"Tile Vertical", kCmdTileVertical, kCategoryWindow, kDo<App_DoArrange<Arrangement::kSideBySide>>, nullptr, kMainStrip, 92},
+    {"Tile Horizontally", kCmdTileHorizontal, kCategoryWindow, kDo<App_DoArrange<Arrangement::kOneAboveAnother>>, nullptr, kMainStrip, 61},
+    {"Arrange Icons", kCmdArrangeIcons, kCategoryWindow, kDo<App_DoArrange<Arrangement::kIcons>>, nullptr, kMainStrip, 91},
+    {"Close All", kCmdCloseAll, kCategoryWindow, kDo<App_DoCloseAllWindows>, kWhen<HasNoPopup>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"Contents", kCmdHelpContents, kCategoryHelp, kDo<App_DoHelp<kCmdHelpContents>>, kWhen<HasHelp>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"How Do I", kCmdHowDoI, kCategoryHelp, kDo<App_DoHelp<kCmdHowDoI>>, kWhen<HasHelp>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"Overview", kCmdOverview, kCategoryHelp, kDo<App_DoHelp<kCmdOverview>>, kWhen<HasHelp>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"Welcome Dialog", kCmdWelcome, kCategoryHelp, kDo<App_DoWelcomeDialog>, kWhen<CanWelcome>, 0, 0, CMDFLAG_NO_TOOLBAR},
+    {"About", kCmdAbout, kCategoryHelp, kDo<App_DoAbout>, nullptr, 0, 0, CMDFLAG_NO_TOOLBAR},
+};
+// clang-format on
+
+}  // namespace
+
+bool App_RegisterCommands() {
+  if (uikit::CmdMgr_RegisterCommands(kCommands)) return true;
+  uikit::CmdMgr_UnRegisterCommands(kCommands);
+  return false;
+}
+
+void Frame_ShowWelcomeDialog(bool asked) {
+  if (g_bBrixaHelp || (!asked && !Frame_GetWelcomeDialog())) return;
+  WelcomeDialog dialog(Frame_GetWindow(), TheFrame().settings.recentFiles.Files(), HasFinder());
+  g_welcome = &dialog;
+  dialog.DoModal();
+  g_welcome = nullptr;
+  if (!dialog.showAgain) Frame_SetWelcomeDialog(false);
+  if (dialog.choice == WelcomeDialog::kOpen && !dialog.file.empty()) return Frame_OpenOrComplain(dialog.file);
+  constexpr uint32_t kCommandOfChoice[] = {0,          kCmdExplore,  kCmdOpen,
+                                           kCmdHowDoI, kCmdOverview, kCmdFindInfobases};
+  if (dialog.choice != WelcomeDialog::kNothing) Frame_OnCommand(kCommandOfChoice[dialog.choice], nullptr, 0);
+}
+
+void Frame_CancelWelcomeDialog() {
+  if (g_welcome) Dlg_End(g_welcome->Window(), kIdCancel);
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,10 @@
+// What extensions can ask of the reader (uikit/extension/kx.h).
+#pragma once
+
+#include <cstdint>
+
+namespace reader::shell {
+
+intptr_t MsgProc(int32_t request, ...);
+
+}  // namespace reader::shell

@@ -1,0 +1,101 @@
+#include "reader/shell/app/frame_window.h"
+
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/shell/app/app_commands.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/notifications.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
+#include "uikit/progress/progress.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+constexpr uintptr_t kWelcomeTimer = 10;
+constexpr int32_t kWelcomeDelay = 500;
+
+void TellViews(uint32_t message, uintptr_t wparam) {
+  for (const ZWND view : ViewSite_GetViews()) Wnd_Send(view, message, wparam);
+}
+
+void OnClose() {
+  Frame_PostRequest([] {
+    if (!Frame_CanClose()) return;
+    TheFrame().requests.clear();
+    Loop_Quit();
+  });
+}
+
+void OnDropFiles(const std::vector<std::string>& paths) {
+  for (const std::string& path : paths) Frame_PostRequest([path] { Frame_OpenOrComplain(path); });
+  Wnd_Activate(Frame_GetWindow());
+}
+
+void OnTimer(uintptr_t timer) {
+  if (timer != kWelcomeTimer) return Wnd_KillTimer(Frame_GetWindow(), timer);
+  Frame_CancelWaitForWelcome();
+  Frame_PostRequest([] {
+    ExtMgr_FireFrameLoadCompleted(Frame_GetWindow(), Brevio_GetCmdLine());
+    if (TheFrame().requests.empty()) Frame_ShowWelcomeDialog(false);
+  });
+}
+
+}  // namespace
+
+intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (!TheFrame().bars) return Wnd_Default(window, message, wparam, lparam);  // being made, or going
+  switch (message) {
+    case WM_SIZE:
+      TheFrame().bars->RecalcLayout();
+      break;
+    case WM_SETFOCUS:
+      if (ActiveInfobaseView() && !Popup_GetHwnd()) Wnd_SetFocus(ActiveInfobaseView());
+      break;
+    case WM_CLOSE:
+      OnClose();
+      break;
+    case WM_QUERYENDSESSION:
+      return !uikit::IsProgressRunning() && Frame_CanClose();
+    case WM_SYSCOLORCHANGE:
+      TellViews(FM_WININICHANGE, 0);
+      break;
+    case WM_ACTIVATEAPP:
+      TellViews(FM_ACTIVATEAPP, wparam);
+      break;
+    case WM_HELP:
+      uikit::Help(uikit::kHelpForCommand, kCmdHelpContents);
+      return 1;
+    case WM_COMMAND:
+      Frame_OnCommand(LowWord(wparam), reinterpret_cast<ZWND>(lparam), HighWord(wparam));
+      break;
+    case WM_TIMER:
+      OnTimer(wparam);
+      break;
+    case WM_DROPFILES:
+      OnDropFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
+      break;
+    case FM_UPDATEUI:
+      Frame_UpdateMenu();
+      break;
+    case FM_GETMENU:
+      return reinterpret_cast<intptr_t>(&TheFrame().settings.menu);
+    default:
+      return Wnd_Default(window, message, wparam, lparam);
+  }
+  return 0;
+}
+
+void Frame_BeginWaitForWelcome() {
+  Wnd_SetTimer(Frame_GetWindow(), kWelcomeTimer, kWelcomeDelay);
+}
+
+void Frame_CancelWaitForWelcome() {
+  Wnd_KillTimer(Frame_GetWindow(), kWelcomeTimer);
+  Frame_IgnoreInput(false);
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,159 @@
+#include "reader/shell/app/outside.h"
+
+#include <filesystem>
+#include <thread>
+
+#include "platform/conversation.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "reader/shell/app/app_commands.h"
+#include "reader/shell/app/frame_window.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/model/outside_command.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+using Event = platform::ConversationServer::Event;
+
+constexpr char kService[] = "Brevio", kTopic[] = "system";
+
+struct Service {
+  platform::ConversationServer server;
+  Subscription watch;
+  int conversations = 0;
+};
+
+Service& TheService() {
+  static auto* service = new Service;
+  return *service;
+}
+
+// The manager does not look beside the program.
+std::string LocateHelp(const std::string& name) {
+  const bool isBare = name.find_first_of("/\\<") == std::string::npos;
+  const std::string beside =
+      isBare ? platform::FindFileAnyCase(platform::GetDir(platform::ModulePath()), name) : "";
+  return beside.empty() ? name : beside;
+}
+
+bool Shows(ZWND view, const std::string& locator) {
+  char shown[TAV_PATH_SIZE];
+  tagTAV* infobase = TavView_GetTav(view);
+  return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
+}
+
+// Null when the infobase can't be opened.
+ZWND ViewForHelp(const std::string& locator) {
+  const ZWND view = g_bBrixaHelp ? ActiveInfobaseView() : nullptr;
+  if (!view) return TavView_Open(locator);
+  return Shows(view, locator) || !TavView_CanClose(view, false) || TavView_Open(view, locator) ? view
+                                                                                               : nullptr;
+}
+
+void CarryOut(const HelpCommand& help) {
+  const ZWND view = ViewForHelp(LocateHelp(help.infobase));
+  if (!view) return Frame_ShowError();
+  if (help.query.empty()) return;
+  tagTAVCOUNT count{.size = sizeof count};
+  if (!TavView_DoQuery(view, help.query, 0, true, true, &count)) {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10294, {help.query}), uikit::Brevio_GetTitle(),
+                   kIconStop);
+  } else if (count.hits == 0) {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10293), uikit::Brevio_GetTitle());
+  } else {
+    TavView_ViewRecords(view, help.hitsOnly ? kViewRecordsWithHits : kViewAllRecords);
+  }
+}
+
+void CarryOut(const OpenCommand& open) {
+  Frame_OpenOrComplain(open.path);
+}
+void CarryOut(const CloseCommand&) {
+  Wnd_Send(Frame_GetWindow(), WM_CLOSE);
+}
+void CarryOut(std::monostate) {}
+void CarryOut(const HandOver& handOver) {
+  if (!OpenAll(CmdLine_ParseSingle(handOver.arguments, handOver.folder))) Frame_ShowError();
+}
+
+void OnDDEExecute(const OutsideCommand& command) {
+  if (std::holds_alternative<std::monostate>(command)) return;
+  Wnd_Activate(Frame_GetWindow());
+  Frame_PostRequest([command] {
+    uikit::Brevio_SetError({});
+    std::visit([](const auto& one) { CarryOut(one); }, command);
+  });
+  Frame_CancelWelcomeDialog();
+}
+
+void OnEvents() {
+  Service& service = TheService();
+  for (const Event& event : service.server.TakeEvents()) {
+    if (event.kind == Event::kBegan) {
+      ++service.conversations;
+      Frame_CancelWaitForWelcome();
+    } else if (event.kind == Event::kCommand) {
+      OnDDEExecute(ParseOutsideCommand(event.command));
+    } else if (--service.conversations == 0 && g_bBrixaHelp) {
+      Wnd_Send(Frame_GetWindow(), WM_CLOSE);
+    }
+  }
+}
+
+}  // namespace
+
+bool HandOverToRunningReader(const Arguments& arguments) {
+  constexpr int kTries = 100;
+  constexpr uint32_t kPatience = 60 * 60 * 1000;  // the other may be in the midst of a long save
+  std::error_code ignored;
+  const std::string command = FormatHandOver({std::filesystem::current_path(ignored), arguments});
+  // One that has the name may not listen yet, or may be ending.
+  for (int tries = 0; tries < kTries; ++tries) {
+    if (TheService().server.Listen(kService, kTopic) != platform::ConversationServer::Listening::kNameTaken)
+      break;
+    platform::ConversationClient client;
+    if (client.Connect(kService, kTopic) && client.Execute(command, kPatience)) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  return false;
+}
+
+void TakeServiceName() {
+  if (TheService().server.Descriptor() < 0)
+    TheService().server.Listen(g_bBrixaHelp ? uikit::kHelpService : kService, kTopic);
+}
+
+void ServeOutsideCommands() {
+  Service& service = TheService();
+  if (service.server.Descriptor() >= 0) service.watch = Loop_Watch(service.server.Descriptor(), OnEvents);
+}
+
+void GiveUpServiceName() {
+  Service& service = TheService();
+  service.watch = {};
+  service.server.Close();
+  service.conversations = 0;
+}
+
+bool OpenAll(const Openings& openings) {
+  for (const Opening& opening : openings.list) {
+    const ZWND view = TavView_Open(opening.name);
+    if (!view) return false;
+    if (opening.query.empty()) continue;  // the book's own stays
+    TavView_DoQuery(view, opening.query, false, 0);
+    if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
+  }
+  if (openings.error) uikit::Brevio_SetError(*openings.error);
+  return !openings.error;
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,21 @@
+// Other programs' commands (reader/shell/model/outside_command.h), under the service "Brevio" or "Brixa
+// Help".
+#pragma once
+
+#include "reader/shell/model/command_line.h"
+
+namespace reader::shell {
+
+// False when no reader runs; this one then has the name. It needs no toolkit.
+bool HandOverToRunningReader(const Arguments& arguments);
+
+// A reader that finds the name taken runs without it.
+void TakeServiceName();
+// From when the frame exists. A help reader ends with its last client.
+void ServeOutsideCommands();
+void GiveUpServiceName();
+
+// Up to the first that fails, which sets the current error.
+bool OpenAll(const Openings& openings);
+
+}  // namespace reader::shell

@@ -1,0 +1,210 @@
+#include "reader/shell/app/reader.h"
+
+#include <cstdio>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/window.h"
+#include "reader/shell/app/app_commands.h"
+#include "reader/shell/app/extension_requests.h"
+#include "reader/shell/app/frame_window.h"
+#include "reader/shell/app/outside.h"
+#include "reader/shell/app/registration.h"
+#include "reader/shell/extensions/extension_manager.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/dialog/window_tools.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+using uikit::Key;
+using uikit::KeyRoot;
+
+constexpr uint32_t kProgramIcon = 1, kSplashDialog = 118;
+
+// Where a step that ends saves its settings; both are null after a start that has failed.
+struct Saving {
+  const uikit::KeyBatch* batch = nullptr;
+  const Key* key = nullptr;
+};
+
+// One step of the start, and what undoes it.
+struct Step {
+  bool (*start)(const Key* key);
+  void (*end)(Saving saving);
+};
+
+bool StartLoop(const Key*);
+void EndLoop(Saving);
+
+const Step kSteps[] = {
+    {[](const Key*) { return TavView_InitializeControls(Brevio_GetLocale()); },
+     [](Saving) { TavView_TerminateControls(); }},
+    {[](const Key*) {
+       return Tav_Initialize(Brevio_GetLocale()) == 0 || uikit::Brevio_Fail(10451, {Tav_GetErrorA()});
+     },
+     [](Saving) { Tav_Terminate(); }},
+    {[](const Key*) {
+       return Tav_CreateSession(&g_pSession) == 0 || uikit::Brevio_Fail(10452, {Tav_GetErrorA()});
+     },
+     [](Saving) { Tav_DestroySession(std::exchange(g_pSession, nullptr)); }},
+    {[](const Key* key) { return QueryTool_Initialize(key), true; },
+     [](Saving saving) { QueryTool_Terminate(saving.key); }},
+    {[](const Key*) { return App_RegisterCommands(); }, [](Saving) { uikit::CmdMgr_Destroy(); }},
+    {[](const Key*) { return TavView_RegisterCommands(); }, [](Saving) { TavView_UnregisterCommands(); }},
+    {[](const Key* key) { return ExtMgr_Initialize(key, MsgProc), true; },
+     [](Saving) { ExtMgr_Terminate(); }},
+    {uikit::CmdMgr_Initialize, [](Saving saving) { uikit::CmdMgr_Terminate(saving.key); }},
+    {TavView_Initialize, [](Saving saving) { TavView_Terminate(saving.key); }},
+    {[](const Key* key) { return Frame_Initialize(key, Frame_WindowProc); },
+     [](Saving saving) { Frame_Terminate(saving.batch); }},
+    {StartLoop, EndLoop},
+};
+size_t g_startedSteps = 0;
+
+Subscription& KeyFilter() {
+  static auto* filter = new Subscription;
+  return *filter;
+}
+
+bool StartLoop(const Key*) {
+  KeyFilter() = Loop_FilterKeys(PreTranslate);
+  Loop_SetIdle(Frame_IdleProc);
+  Loop_SetMainWindow(Frame_GetWindow());
+  ServeOutsideCommands();
+  return true;
+}
+
+void EndLoop(Saving) {
+  Loop_SetIdle(nullptr);
+  KeyFilter() = {};
+}
+
+void EndSteps(Saving saving) {
+  GiveUpServiceName();
+  if (!g_bBrixaHelp) uikit::BrixaHelpExit();
+  while (g_startedSteps > 0) kSteps[--g_startedSteps].end(saving);
+}
+
+ZWND SplashDialog() {
+  constexpr char kSplashClass[] = "BrixaSplash";
+  Wnd_RegisterClass({.name = kSplashClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
+  const ZWND splash = Wnd_Create({.class_name = kSplashClass, .style = 0, .kind = WindowKind::kSplash});
+  const ZWND inside = Dlg_CreateChild(uikit::g_hinstResource->Handle(), kSplashDialog, splash,
+                                      [](ZWND, uint32_t, uintptr_t, intptr_t) { return intptr_t{0}; });
+  Wnd_Show(inside);
+  Wnd_Move(splash, Wnd_GetClientRect(inside));
+  Dlg_Center(splash);
+  Wnd_Show(splash);
+  Wnd_Update(splash);
+  return splash;
+}
+
+// None when it exists under neither root.
+std::optional<Key> OpenConfiguration() {
+  for (const KeyRoot root : {KeyRoot::kUser, KeyRoot::kMachine}) {
+    if (const Key key(root, Brevio_GetConfigurationPath()); key.Exists()) return key;
+  }
+  return std::nullopt;
+}
+
+void ChooseMode(const Arguments& arguments) {
+  g_bBrixaHelp = CmdLine_IsHelp(arguments);
+  uikit::Brevio_SetTitle(g_bBrixaHelp ? "Brixa Help" : "Brixa Brevio");
+  const std::string named = CmdLine_ParseConfiguration(arguments);
+  Brevio_SetConfigurationPath(!named.empty() ? named : g_bBrixaHelp ? kHelpReaderKey : kReaderKey);
+  Brevio_SetCmdLine(CmdLine_Join(arguments));
+}
+
+int Complain() {
+  std::fprintf(stderr, "brevio: %s\n", uikit::Brevio_GetError());
+  if (Desk_HasDisplay()) uikit::Brevio_ErrorMessageBox(nullptr);
+  return 1;
+}
+
+int Run(const Arguments& arguments) {
+  ChooseMode(arguments);
+  Desk_StartProgram("brevio", uikit::Brevio_GetTitle());
+  Res_SetToolkitLanguage(Brevio_GetLocale());
+  if (!Brevio_InitializeApplication() || !Brevio_InitializeInstance(arguments)) return Complain();
+  Loop_Run();
+  Brevio_CleanupInstance();
+  return 0;
+}
+
+}  // namespace
+
+int WinMain(const Arguments& arguments) {
+  if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && HandOverToRunningReader(arguments))
+    return 0;
+  if (!Brevio_LoadResources(arguments)) return Complain();
+  if (CmdLine_IsRegServer(arguments)) return Brevio_DoRegServer() ? 0 : 1;
+  if (CmdLine_IsUnRegServer(arguments)) return Brevio_DoUnRegServer(), 0;
+  const int status = Run(arguments);
+  Desk_EndProgram();
+  return status;
+}
+
+bool Brevio_LoadResources(const Arguments& arguments) {
+  uint32_t locale = CmdLine_ParseLocale(arguments);
+  std::string error;
+  uikit::g_hinstResource =
+      uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, "Bqr%s%s", &locale, &error);
+  uikit::Brevio_SetError(error);
+  Brevio_SetLocale(locale);
+  return uikit::g_hinstResource != nullptr;
+}
+
+bool Brevio_InitializeApplication() {
+  Brevio_DoRegServer();
+  Desk_SetIcon(Res_Picture(uikit::g_hinstResource->Handle(), kProgramIcon));
+  return TavView_Register();
+}
+
+bool Brevio_InitializeInstance(const Arguments& arguments) {
+  ChooseMode(arguments);
+  TakeServiceName();
+  const ZWND splash = SplashDialog();
+  if (!g_bBrixaHelp) uikit::BrixaHelpInit(CmdLine_ParseConfiguration(arguments), Brevio_GetLocale());
+  uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
+  const std::optional<Key> key = OpenConfiguration();
+  while (g_startedSteps < std::size(kSteps) && kSteps[g_startedSteps].start(key ? &*key : nullptr))
+    ++g_startedSteps;
+  Wnd_Destroy(splash);  // before any dialog can come
+  if (g_startedSteps < std::size(kSteps)) {
+    const std::string error = uikit::Brevio_GetError();
+    EndSteps({});
+    uikit::Brevio_SetError(error);
+    return false;
+  }
+
+  Frame_UpdateToolBars();
+  Frame_IgnoreInput(true);
+  const bool opened = OpenAll(CmdLine_Parse(arguments));
+  if (opened && ActiveInfobaseView()) {
+    Frame_IgnoreInput(false);
+  } else {
+    Frame_BeginWaitForWelcome();
+  }
+  if (!opened) Frame_ShowError();
+  return true;
+}
+
+void Brevio_CleanupInstance() {
+  if (g_startedSteps == 0) return;
+  uikit::KeyBatch batch;
+  const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).In(batch);
+  EndSteps({&batch, &key});
+  if (!batch.Commit()) std::fprintf(stderr, "brevio: %s\n", uikit::FastString(10523));
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,73 @@
+#include "reader/shell/app/registration.h"
+
+#include "platform/module.h"
+#include "platform/path.h"
+#include "reader/shell/model/frame_settings.h"
+#include "uikit/base/locale_resources.h"
+
+namespace reader::shell {
+namespace {
+
+using uikit::Key;
+using uikit::KeyRoot;
+
+struct FileType {
+  const char* extension;
+  std::string name;
+  uint32_t description;
+  const char* icon;
+};
+
+std::vector<FileType> FileTypes() {
+  return {{".tav", "Infobase", 10449, ",1"},
+          {".sdw", "ShadowFile", 10448, ",2"},
+          {".tvl", "Brixa.Link", 10450, ",3"}};
+}
+
+}  // namespace
+
+bool Brevio_DoRegServer() {
+  uikit::KeyBatch batch;
+  const Key seen(KeyRoot::kBoth, uikit::kClassesPath), users(KeyRoot::kUser, uikit::kClassesPath);
+  const Key installed(KeyRoot::kMachine, uikit::kClassesPath);
+  const auto write = [&](const std::string& path, const std::string& text, std::string_view name = {}) {
+    if (seen.Sub(path).Read(name) == text) return;
+    (users.Sub(path).Exists() ? users : installed).In(batch).Sub(path).Write(name, text);
+  };
+  const std::string program = platform::ProgramPath();
+  const std::string open = "[Open(\"%1\")]";
+  // In English, or readers of two languages would keep rewriting them.
+  const uikit::ResourceModule* texts =
+      uikit::g_hinstResource->English() ? uikit::g_hinstResource->English() : uikit::g_hinstResource;
+  for (const FileType& type : FileTypes()) {
+    write(type.extension, type.name);
+    write(type.name, texts->String(type.description));
+    write(type.name + "\\DefaultIcon", program + type.icon);
+    write(type.name + "\\shell\\open\\command", '"' + program + '"');
+    write(type.name + "\\shell\\open\\ddeexec", open);
+    write(type.name + "\\shell\\open\\ddeexec\\Application", "Brevio");
+    write(type.name + "\\shell\\open\\ddeexec\\ifexec", open);
+    write(type.name + "\\shell\\open\\ddeexec\\topic", "system");
+  }
+  if (const std::string sample = platform::FindFileAnyCase(platform::GetDir(program), "template.bin");
+      !sample.empty()) {
+    write(".tav\\Infobase\\ShellNew", sample, "FileName");
+  }
+  return batch.CommitOrGiveToUser();
+}
+
+void Brevio_DoUnRegServer() {
+  for (const KeyRoot root : {KeyRoot::kMachine, KeyRoot::kUser}) {
+    uikit::KeyBatch batch;
+    const Key top = Key(root, "").In(batch);
+    top.Delete(kReaderKey);
+    top.Delete(kHelpReaderKey);
+    for (const FileType& type : FileTypes()) {
+      top.Sub(uikit::kClassesPath).Delete(type.extension);
+      top.Sub(uikit::kClassesPath).Delete(type.name);
+    }
+    batch.Commit();
+  }
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,113 @@
+#include "reader/shell/bars/bar_layout.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace reader::shell {
+namespace {
+
+using Items = std::span<const BarItem>;
+
+constexpr ZSIZE kBorder{2, 3};
+
+// A row that has become too long at `last` ends at a separator, or else at a button before that item.
+std::optional<size_t> FindBreak(Items items, size_t first, size_t last) {
+  for (size_t i = last + 1; i-- > first;) {
+    if (items[i].kind == BarItem::kSeparator) return i;
+  }
+  for (size_t i = last; i-- > first;) {
+    if (items[i].kind != BarItem::kControl) return i;
+  }
+  return std::nullopt;
+}
+
+std::vector<bool> WrapToolBar(Items items, int32_t width) {
+  std::vector<bool> endsRow(items.size());
+  int32_t used = 0;
+  for (size_t first = 0, i = 0; i < items.size(); ++i) {
+    used += items[i].width;
+    const std::optional<size_t> end = used > width ? FindBreak(items, first, i) : std::nullopt;
+    if (!end) continue;
+    endsRow[*end] = true;
+    i = *end;
+    first = i + 1;
+    used = 0;
+  }
+  return endsRow;
+}
+
+BarLayout LayOut(Items items, int32_t width) {
+  if (items.empty()) return {.size = kButtonSize};
+  BarLayout layout{.endsRow = WrapToolBar(items, width)};
+  int32_t widest = kButtonSize.width;
+  ZPOINT at{kBorder.width / 2, kBorder.height / 2};
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (layout.endsRow[i] && items[i].kind == BarItem::kSeparator) {
+      layout.places.push_back(ZRECT::At({0, at.y + kButtonSize.height}, {0, items[i].width * 2 / 3}));
+    } else {
+      layout.places.push_back(ZRECT::At(at, {items[i].width, kButtonSize.height}));
+      at.x += items[i].width;
+      widest = std::max(widest, at.x - kBorder.width / 2);
+    }
+    if (layout.endsRow[i]) at = {kBorder.width / 2, layout.places.back().bottom};
+  }
+  layout.size = {widest + kBorder.width, at.y - kBorder.height / 2 + kButtonSize.height + kBorder.height};
+  for (ZRECT& place : layout.places) {
+    if (place.Width() == 0) place.right = layout.size.width;
+  }
+  return layout;
+}
+
+auto RowCount(Items items, int32_t width) {
+  const std::vector<bool> endsRow = WrapToolBar(items, width);
+  return 1 + std::count(endsRow.begin(), endsRow.end(), true);
+}
+
+// The smallest width up to `most` that is good; `most` itself when none is.
+template <class IsGood>
+int32_t Narrowest(int32_t most, IsGood isGood) {
+  for (int32_t least = 0; least < most;) {
+    const int32_t middle = (least + most) / 2;
+    if (isGood(middle)) {
+      most = middle;
+    } else {
+      least = middle + 1;
+    }
+  }
+  return most;
+}
+
+BarLayout SizeToolBar(Items items, int32_t width) {
+  const auto rows = RowCount(items, width);
+  return LayOut(items, Narrowest(width, [&](int32_t tried) { return RowCount(items, tried) <= rows; }));
+}
+
+}  // namespace
+
+BarLayout LayOutToWidth(Items items, int32_t width) {
+  // The bar's own width is what is stored, so that must give the same rows again.
+  BarLayout layout = SizeToolBar(items, width);
+  for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
+    width = layout.size.width;
+    layout = SizeToolBar(items, width);
+  }
+  return layout;
+}
+
+BarLayout LayOutToHeight(Items items, int32_t height) {
+  return LayOutToWidth(items, Narrowest(kSingleRow, [&](int32_t tried) {
+                         return LayOut(items, tried).size.height <= height;
+                       }));
+}
+
+size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool upright) {
+  for (size_t i = 0; i < layout.places.size(); ++i) {
+    const ZRECT& place = layout.places[i];
+    const bool inLastRow = place.top == layout.places.back().top;
+    if (place.bottom <= point.y && (upright || !inLastRow)) continue;
+    if (upright || place.right > point.x || layout.endsRow[i]) return i;
+  }
+  return layout.places.size();
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,32 @@
+// Bars are computed and stored in units, and shown larger: one unit is 4/3 of a pixel, or more when a combo
+// box would not fit a row.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/desk/style.h"
+#include "reader/shell/bars/bar_layout.h"
+
+namespace reader::shell {
+
+class BarUnits {
+ public:
+  BarUnits()
+      : pixels_(
+            std::max(4.0 / 3, 1.0 * desk::Style_Metric(desk::Metric::kFieldHeight) / kButtonSize.height)) {}
+
+  int32_t ToPixels(int32_t units) const { return static_cast<int32_t>(std::lround(units * pixels_)); }
+  ZPOINT ToPixels(ZPOINT point) const { return {ToPixels(point.x), ToPixels(point.y)}; }
+  ZSIZE ToPixels(ZSIZE size) const { return {ToPixels(size.width), ToPixels(size.height)}; }
+  ZRECT ToPixels(const ZRECT& rect) const {
+    return {ToPixels(rect.left), ToPixels(rect.top), ToPixels(rect.right), ToPixels(rect.bottom)};
+  }
+  int32_t ToUnits(int32_t pixels) const { return static_cast<int32_t>(std::lround(pixels / pixels_)); }
+  ZPOINT ToUnits(ZPOINT point) const { return {ToUnits(point.x), ToUnits(point.y)}; }
+
+ private:
+  double pixels_;
+};
+
+}  // namespace reader::shell

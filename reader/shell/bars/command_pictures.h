@@ -1,0 +1,17 @@
+// The pictures of commands. The reader's own come from the desktop's icon theme.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/desk/picture.h"
+
+namespace reader::shell {
+
+// Empty for a cell that no command has.
+desk::Picture StripPicture(uint32_t strip, int32_t index);
+// Empty when the command has none.
+desk::Picture CommandPicture(uint32_t id);
+// For a button: the initials of its name then.
+desk::Picture CommandPictureOrInitials(uint32_t id);
+
+}  // namespace reader::shell

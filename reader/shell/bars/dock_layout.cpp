@@ -1,0 +1,129 @@
+#include "reader/shell/bars/dock_layout.h"
+
+#include <algorithm>
+
+#include "reader/shell/bars/bar_layout.h"
+
+namespace reader::shell {
+namespace {
+
+// Seen so that x runs along the side's rows and y across them; turning twice gives the point again.
+ZPOINT Turned(DockSide side, ZPOINT point) {
+  return IsUpright(side) ? ZPOINT{point.y, point.x} : point;
+}
+
+ZPOINT WithMargins(DockSide side, ZSIZE size) {
+  return Turned(side, {size.width + 2 * kBarMargin.x, size.height + 2 * kBarMargin.y});
+}
+
+}  // namespace
+
+void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
+  std::vector<Docked>& bars = bars_[side];
+  const ZPOINT wanted = Turned(side, point);
+  Docked docked{bar, 0, wanted.x, bar->LayOutFor(side)};
+  // The rows count as the user sees them, with the bar still in its old place.
+  if (wanted.y < 0) {
+    for (Docked& other : bars) ++other.row;
+  } else {
+    for (int32_t end = 0; CalcDockSpacing(side, docked.row) > 0; ++docked.row) {
+      end += CalcDockSpacing(side, docked.row);
+      if (end > wanted.y) break;
+    }
+  }
+  if (std::erase_if(bars, [&](const Docked& other) { return other.bar == bar; }) == 0) Remove(bar);
+  bar->side = side;
+  bar->visible = true;
+  const auto next = std::ranges::find_if(bars, [&](const Docked& other) {
+    return other.row > docked.row ||
+           (other.row == docked.row && docked.offset != 0 && other.offset > docked.offset);
+  });
+  bars.insert(next, docked);
+  RepositionBars(side);
+}
+
+void CDockBar::Remove(CControlBar* bar) {
+  bar->visible = false;
+  for (const DockSide side : kDockSides) {
+    if (std::erase_if(bars_[side], [&](const Docked& docked) { return docked.bar == bar; }))
+      RepositionBars(side);
+  }
+}
+
+void CDockBar::RepositionBars(DockSide side) {
+  UpdateDockOfs(side);
+  Wrap(side);
+  UpdateDockOfs(side);
+  int32_t across = Turned(side, kBarMargin).y, row = 0;
+  for (const Docked& docked : bars_[side]) {
+    if (docked.row != row) across += CalcDockSpacing(side, row++);
+    docked.bar->position = Turned(side, {docked.offset, across});
+  }
+}
+
+// Also numbers the rows without gaps.
+void CDockBar::UpdateDockOfs(DockSide side) {
+  int32_t row = -1, formerRow = -1, start = 0;
+  for (Docked& docked : bars_[side]) {
+    if (std::exchange(formerRow, docked.row) != docked.row) {
+      ++row;
+      start = Turned(side, kBarMargin).x;
+    }
+    docked.row = row;
+    docked.size = docked.bar->LayOutFor(side);
+    docked.offset = std::max(docked.offset, start);
+    start = docked.offset + WithMargins(side, docked.size).x;
+  }
+}
+
+void CDockBar::Wrap(DockSide side) {
+  const ZRECT strip = StripRect(side);
+  const int32_t length = IsUpright(side) ? strip.Height() : strip.Width();
+  if (length <= 0) return;
+  std::vector<Docked>& bars = bars_[side];
+  for (size_t i = bars.size(); i-- > 0;) {
+    if (bars[i].offset <= length) continue;
+    bars[i].offset = Turned(side, kBarMargin).x;
+    for (size_t after = i; after < bars.size(); ++after) ++bars[after].row;
+  }
+}
+
+int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
+  int32_t spacing = 0;
+  for (const Docked& docked : bars_[side]) {
+    if (docked.row == row) spacing = std::max(spacing, WithMargins(side, docked.size).y);
+  }
+  return spacing;
+}
+
+int32_t CDockBar::Thickness(DockSide side) const {
+  int32_t thickness = 0;
+  for (int32_t row = 0; !bars_[side].empty() && row <= bars_[side].back().row; ++row)
+    thickness += CalcDockSpacing(side, row);
+  return thickness;
+}
+
+ZRECT CDockBar::ClientRect() const {
+  return {Thickness(kLeft), Thickness(kTop), area_.width - Thickness(kRight),
+          area_.height - Thickness(kBottom)};
+}
+
+ZRECT CDockBar::StripRect(DockSide side) const {
+  const ZRECT client = ClientRect();
+  if (side == kTop) return {0, 0, area_.width, client.top};
+  if (side == kBottom) return {0, client.bottom, area_.width, area_.height};
+  return {side == kLeft ? 0 : client.right, client.top, side == kLeft ? client.left : area_.width,
+          client.bottom};
+}
+
+DockSide CDockBar::HitTest(ZPOINT point) const {
+  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) {
+    const ZRECT strip = StripRect(side);
+    if ((IsUpright(side) ? strip.Inflated(kButtonSize.width, 0) : strip.Inflated(0, kButtonSize.height))
+            .Contains(point))
+      return side;
+  }
+  return kFloating;
+}
+
+}  // namespace reader::shell

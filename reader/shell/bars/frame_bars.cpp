@@ -1,0 +1,230 @@
+#include "reader/shell/bars/frame_bars.h"
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/frame.h"
+#include "platform/desk/window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+
+using namespace desk;
+
+namespace {
+
+constexpr char kStripClass[] = "BrixaDockBar";
+
+// Not larger than its screen; at `otherwise` when its title could not be grasped.
+ZRECT OnSomeScreen(ZRECT rect, ZPOINT otherwise) {
+  constexpr int32_t kGraspable = 16;
+  const ZRECT title{rect.left, rect.top, rect.right, rect.top + kGraspable};
+  const bool reachable = std::ranges::any_of(
+      Desk_WorkAreas(), [&](const ZRECT& area) { return title.Intersected(area).Width() >= kGraspable; });
+  const ZPOINT corner = reachable ? rect.TopLeft() : otherwise;
+  const ZRECT screen = Desk_WorkAreaAt(corner);
+  return ZRECT::At(corner,
+                   {std::min(rect.Width(), screen.Width()), std::min(rect.Height(), screen.Height())});
+}
+
+}  // namespace
+
+FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> tip)
+    : host_{frame, {}, std::move(tip), [this](CToolBar* bar, ZPOINT at) { Track(bar, at); }} {
+  Wnd_RegisterClass({.name = kStripClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
+  for (const DockSide side : kDockSides) {
+    strips_[side] = Wnd_Create({.class_name = kStripClass, .style = 0, .parent = frame, .id = side});
+  }
+}
+
+FrameBars::~FrameBars() {
+  bars_.clear();
+  for (const auto& [bar, frame] : floatFrames_) Wnd_Destroy(frame);
+  for (const ZWND strip : strips_) Wnd_Destroy(strip);
+}
+
+CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
+  if (settings.name.empty()) settings.name = FreeName();
+  CToolBar* bar = bars_.emplace_back(std::make_unique<CToolBar>(host_, settings)).get();
+  if (settings.visible) ShowControlBar(bar, true);
+  return bar;
+}
+
+std::string FrameBars::FreeName() const {
+  for (int number = 1;; ++number) {
+    const std::string name = uikit::FormatString(10290) + std::to_string(number);
+    if (std::ranges::none_of(bars_,
+                             [&](const auto& bar) { return platform::EqualNoCase(bar->ShownName(), name); }))
+      return name;
+  }
+}
+
+void FrameBars::DestroyToolBar(CToolBar* bar) {
+  ShowControlBar(bar, false);
+  std::erase_if(bars_, [&](const auto& one) { return one.get() == bar; });
+}
+
+void FrameBars::RenameToolBar(CToolBar* bar, std::string_view name) {
+  bar->SetName(name);
+  if (bar->IsFloating()) LayOutFloating(bar, bar->FloatingLayout());
+}
+
+std::vector<CToolBar*> FrameBars::ToolBars() const {
+  std::vector<CToolBar*> bars;
+  for (const auto& bar : bars_) bars.push_back(bar.get());
+  return bars;
+}
+
+std::vector<ToolBarSettings> FrameBars::Settings() const {
+  std::vector<ToolBarSettings> all;
+  for (const auto& bar : bars_) {
+    if (!bar->visible) all.push_back(bar->Settings());
+  }
+  for (const DockSide side : kDockSides) {
+    for (const CDockBar::Docked& docked : dock_.Bars(side))
+      all.push_back(static_cast<CToolBar*>(docked.bar)->Settings());
+  }
+  for (const auto& bar : bars_) {
+    if (bar->IsFloating()) all.push_back(bar->Settings());
+  }
+  return all;
+}
+
+void FrameBars::ShowControlBar(CToolBar* bar, bool show) {
+  if (show == bar->visible) return;
+  if (show)
+    return bar->side == kFloating ? FloatControlBar(bar, bar->position)
+                                  : DockControlBar(bar, bar->side, bar->position);
+  Wnd_Show(bar->Window(), false);
+  EndFloating(bar);
+  dock_.Remove(bar);
+  RecalcLayout();
+}
+
+void FrameBars::DockControlBar(CToolBar* bar, DockSide side, ZPOINT point) {
+  if (!bar->EnableDocking(side)) return FloatControlBar(bar, Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
+  EndFloating(bar);
+  Wnd_SetParent(bar->Window(), strips_[side]);
+  dock_.Dock(bar, side, point);
+  RecalcLayout();
+  Wnd_Show(bar->Window());
+}
+
+void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
+  dock_.Remove(bar);
+  bar->side = kFloating;
+  bar->position = corner;
+  bar->visible = true;
+  if (!floatFrames_.contains(bar)) {
+    floatFrames_[bar] = CreateFloatFrame(host_.frame, [this, bar](FloatPart part, ZPOINT at) {
+      if (part == FloatPart::kCloseBox) return ShowControlBar(bar, false);
+      part == FloatPart::kTitle ? Track(bar, at) : TrackEdge(bar, part, at);
+    });
+    Wnd_SetParent(bar->Window(), floatFrames_[bar]);
+    Wnd_Show(bar->Window());
+  }
+  LayOutFloating(bar, bar->FloatingLayout());
+  RecalcLayout();
+}
+
+void FrameBars::LayOutFloating(CToolBar* bar, BarLayout layout) {
+  const ZWND frame = floatFrames_.at(bar);
+  const ZSIZE size = bar->WindowSize(layout);
+  bar->Commit(std::move(layout));
+  Wnd_Move(bar->Window(), ZRECT::At(FloatFrameInside(), size));
+  Wnd_SetText(frame, bar->ShownName());
+  if (!frameIsShown_) return;
+  const ZRECT place = OnSomeScreen(ZRECT::At(bar->position, FloatFrameSize(size)),
+                                   Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
+  bar->position = place.TopLeft();
+  Wnd_Move(frame, place);
+  Wnd_Show(frame);
+  Wnd_Invalidate(frame);
+}
+
+void FrameBars::EndFloating(CToolBar* bar) {
+  const auto floating = floatFrames_.extract(bar);
+  if (!floating) return;
+  Wnd_Show(bar->Window(), false);
+  Wnd_SetParent(bar->Window(), host_.frame);
+  Wnd_Destroy(floating.mapped());
+}
+
+void FrameBars::Refresh(CToolBar* bar) {
+  bar->FixupToolBar();
+  if (bar->IsFloating()) return LayOutFloating(bar, bar->FloatingLayout());
+  if (!bar->IsDocked()) return;
+  if (!bar->EnableDocking(bar->side)) {
+    const ZPOINT corner = OuterRect(*bar).TopLeft();
+    bar->LayOutFor(kTop);
+    return FloatControlBar(bar, corner);
+  }
+  dock_.RepositionBars(bar->side);
+  RecalcLayout();
+}
+
+void FrameBars::FrameIsShown() {
+  frameIsShown_ = true;
+  RecalcLayout();
+  for (const auto& bar : bars_) {
+    if (bar->IsFloating()) LayOutFloating(bar.get(), bar->FloatingLayout());
+  }
+}
+
+void FrameBars::IgnoreInput(bool ignore) {
+  for (const auto& [bar, frame] : floatFrames_) Wnd_IgnoreInput(frame, ignore);
+}
+
+void FrameBars::RecalcLayout() {
+  if (!frameIsShown_) return;
+  const ZRECT area = Mdi_Area(host_.frame);
+  dock_.SetArea({host_.units.ToUnits(area.Width()), host_.units.ToUnits(area.Height())});
+  for (const DockSide side : kDockSides) {
+    Wnd_Move(strips_[side], InPixels(dock_.StripRect(side)));
+    Wnd_Show(strips_[side], !dock_.Bars(side).empty());
+    for (const CDockBar::Docked& docked : dock_.Bars(side)) {
+      const ZWND window = static_cast<CToolBar*>(docked.bar)->Window();
+      Wnd_Move(window, ZRECT::At(host_.units.ToPixels(docked.bar->position - kBarMargin),
+                                 Wnd_GetRect(window).Size()));
+    }
+  }
+  Wnd_Move(Mdi_Client(host_.frame), InPixels(dock_.ClientRect()));
+}
+
+// In the frame. Far edges are measured from the area's, which is no whole number of units.
+ZRECT FrameBars::InPixels(const ZRECT& part) const {
+  const ZRECT area = Mdi_Area(host_.frame), client = dock_.ClientRect();
+  const BarUnits& units = host_.units;
+  const auto x = [&](int32_t at) {
+    return at < client.right ? area.left + units.ToPixels(at)
+                             : area.right - units.ToPixels(units.ToUnits(area.Width()) - at);
+  };
+  const auto y = [&](int32_t at) {
+    return at < client.bottom ? area.top + units.ToPixels(at)
+                              : area.bottom - units.ToPixels(units.ToUnits(area.Height()) - at);
+  };
+  return {x(part.left), y(part.top), std::max(x(part.left), x(part.right)),
+          std::max(y(part.top), y(part.bottom))};
+}
+
+DockSide FrameBars::SideAt(ZPOINT point) const {
+  return dock_.HitTest(
+      host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - Mdi_Area(host_.frame).TopLeft()));
+}
+
+ZPOINT FrameBars::ToStrip(DockSide side, ZPOINT point) const {
+  return host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - InPixels(dock_.StripRect(side)).TopLeft());
+}
+
+ZRECT FrameBars::OuterRect(const CToolBar& bar) const {
+  return Wnd_GetScreenRect(bar.IsFloating() ? floatFrames_.at(&bar) : bar.Window());
+}
+
+CToolBar* FrameBars::BarAt(ZPOINT point) const {
+  CToolBar* found = nullptr;
+  for (const auto& bar : bars_) {
+    if (bar->visible && OuterRect(*bar).Contains(point) && (!found || bar->IsFloating())) found = bar.get();
+  }
+  return found;
+}
+
+}  // namespace reader::shell

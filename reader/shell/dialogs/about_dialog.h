@@ -1,0 +1,27 @@
+// The About box, and behind it the list of the files that make up the installation.
+#pragma once
+
+#include "uikit/dialog/small_dialogs.h"
+
+namespace reader::shell {
+
+void SysInfoDialog(ZWND parent);
+
+class CBrevioAboutDlg : public uikit::CAboutDlg {
+ public:
+  explicit CBrevioAboutDlg(ZWND owner) : CAboutDlg(owner, 178, kProgramPicture) {}
+
+ private:
+  enum { kProgramPicture = 1, kSlogan = 139, kSystemInformation = 159 };
+
+  void OnInitDialog() override {
+    CAboutDlg::OnInitDialog();
+    desk::Dlg_SetText(Window(), kSlogan, String(10281));
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kSystemInformation && code == desk::kClicked) SysInfoDialog(Window());
+  }
+};
+
+}  // namespace reader::shell

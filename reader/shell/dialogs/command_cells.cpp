@@ -1,0 +1,97 @@
+#include "reader/shell/dialogs/command_cells.h"
+
+#include "platform/desk/drawing.h"
+#include "platform/desk/window.h"
+#include "reader/shell/bars/bar_units.h"
+#include "reader/shell/bars/command_pictures.h"
+#include "uikit/dialog/window_tools.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+struct Panel {
+  CommandCells cells;
+  uint32_t pointedAt = 0;
+};
+
+ZRECT CellRect(ZWND window, size_t index) {
+  constexpr int32_t kMargin = 10;
+  constexpr ZSIZE kPitch{28, 26};
+  const BarUnits units;
+  const int32_t room = units.ToUnits(Wnd_GetClientRect(window).Width()) - kMargin - kButtonSize.width;
+  const int32_t columns = std::max(room, 0) / kPitch.width + 1, at = static_cast<int32_t>(index);
+  return units.ToPixels(ZRECT::At(
+      {kMargin + at % columns * kPitch.width, kMargin + at / columns * kPitch.height}, kButtonSize));
+}
+
+void Paint(ZWND window, const Panel& panel, ZDC surface) {
+  constexpr int32_t kPictureSize = 22;
+  for (size_t i = 0; i < panel.cells.commands.size(); ++i) {
+    const ZRECT cell = CellRect(window, i);
+    Style_DrawToolButton(surface, cell,
+                         panel.cells.commands[i] == panel.pointedAt ? kStatePressed : kStateHovered);
+    Draw_Picture(
+        surface, CommandPictureOrInitials(panel.cells.commands[i]),
+        ZRECT::At(cell.Center() - ZPOINT{kPictureSize / 2, kPictureSize / 2}, {kPictureSize, kPictureSize}));
+  }
+}
+
+void OnMouse(ZWND window, Panel& panel, uint32_t message, ZPOINT point) {
+  size_t index = 0;
+  while (index < panel.cells.commands.size() && !CellRect(window, index).Contains(point)) ++index;
+  const uint32_t command = index < panel.cells.commands.size() ? panel.cells.commands[index] : 0;
+  if (std::exchange(panel.pointedAt, command) != command) {
+    Wnd_SetCursor(window, command ? Cursor::kOpenHand : Cursor::kArrow);
+    Wnd_Invalidate(window);
+    panel.cells.pointedAt(command);
+  }
+  if (command && message == WM_RBUTTONUP) panel.cells.rightClicked(command);
+  if (!command || message != WM_LBUTTONDOWN) return;
+  constexpr int kOutline = 3;
+  ZPOINT at = Wnd_ToScreen(window, point);
+  if (uikit::DragRect(window, &at, Wnd_ToScreen(window, CellRect(window, index)), kOutline) &&
+      Wnd_Exists(window)) {
+    panel.cells.dropped(command, at);
+  }
+}
+
+intptr_t CommandCells_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  Panel* panel = Wnd_Data<Panel>(window);
+  switch (message) {
+    case WM_CREATE:
+      Wnd_SetData(window, new Panel);
+      return 0;
+    case WM_NCDESTROY:
+      delete panel;
+      return 0;
+    case WM_PAINT:
+      Paint(window, *panel, SurfaceOf(wparam));
+      return 0;
+    case WM_MOUSELEAVE:
+      OnMouse(window, *panel, message, {});
+      return 0;
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_RBUTTONUP:
+      OnMouse(window, *panel, message, PointOf(lparam));
+      return 0;
+    default:
+      return Wnd_Default(window, message, wparam, lparam);
+  }
+}
+
+}  // namespace
+
+void CommandCells_Register() {
+  Wnd_RegisterClass(
+      {.name = "BrixaCommandCells", .procedure = CommandCells_WindowProc, .background = SystemColor::kFace});
+}
+
+void CommandCells_Set(ZWND window, CommandCells cells) {
+  if (Panel* panel = Wnd_Data<Panel>(window)) *panel = {std::move(cells)};
+  Wnd_Invalidate(window);
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,72 @@
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/shell/dialogs/command_cells.h"
+#include "reader/shell/dialogs/customize.h"
+#include "reader/shell/frame/frame_state.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+class ToolBarsPage : public CustomizePage {
+ public:
+  ToolBarsPage() : CustomizePage(106, CMDFLAG_NO_TOOLBAR) {}
+
+ private:
+  void OnEnter() override {
+    EnableAllButtons();
+    mouse_ = Loop_FilterMouse(
+        [this](ZWND target, uint32_t message, ZPOINT at) { return OnMouse(target, message, at); });
+  }
+
+  bool OnLeave() override {
+    mouse_ = {};
+    return true;
+  }
+
+  void OnDestroy() override { mouse_ = {}; }
+
+  void ShowCommands(const std::vector<uint32_t>& commands) override {
+    const auto describe = [this](uint32_t command) { Dlg_SetText(Window(), kDescription, LabelOf(command)); };
+    const auto edit = [this, describe](uint32_t command) {
+      editing_ = true;
+      EditToolTip(command);
+      editing_ = false;
+      describe(command);
+    };
+    CommandCells_Set(Item(kCommands), {commands, describe, edit,
+                                       [this](uint32_t command, ZPOINT at) { OnDrop(command, at); }});
+  }
+
+  void OnDrop(uint32_t command, ZPOINT at) {
+    if (Wnd_GetScreenRect(Sheet_OfPage(Window())).Contains(at)) return;
+    bars_.DropCommand(command, at);
+    EnableAllButtons();
+  }
+
+  bool OnMouse(ZWND target, uint32_t message, ZPOINT at) {
+    CToolBar* bar = message == WM_LBUTTONDOWN && !editing_ ? bars_.BarAt(at) : nullptr;
+    if (!bar || !Wnd_IsWithin(target, bar->Window()) || !bar->HitTest(at)) return false;
+    bars_.TrackButton(bar, at);
+    EnableAllButtons();
+    return true;
+  }
+
+  // Greyed ones can be moved too.
+  void EnableAllButtons() {
+    for (CToolBar* bar : bars_.ToolBars()) bar->EnableAll();
+  }
+
+  FrameBars& bars_ = *TheFrame().bars;
+  Subscription mouse_;
+  bool editing_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<uikit::CZRPage> MakeToolBarsPage() {
+  return std::make_unique<ToolBarsPage>();
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,128 @@
+#include "reader/shell/dialogs/file_dialogs.h"
+
+#include "platform/desk/window.h"
+#include "platform/path.h"
+#include "reader/shell/dialogs/fixed_text.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/help_client.h"
+#include "uikit/dialog/small_dialogs.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+using uikit::FastString;
+
+constexpr uint32_t kFileDialogExtra = 154, kNewOptionsDialog = 156;
+constexpr int kExtraButton = 159;
+constexpr int kShadowType = 1;
+
+std::string& CurrentDirectory() {
+  static auto* directory = new std::string;
+  return *directory;
+}
+
+class CNewOptionsDlg : public uikit::CZRDialog {
+ public:
+  CNewOptionsDlg(ZWND parent, tagNEWDLG* chosen) : CZRDialog(kNewOptionsDialog, parent), chosen_(*chosen) {}
+
+ private:
+  enum { kLanguage = 100, kPhrases, kHeadings, kNotes, kPopups, kPassPhrase, kConfirmation };
+
+  void OnInitDialog() override {
+    const TavModuleProc add = [](void* dialog, const char* name) {
+      List_Add(static_cast<ZWND>(dialog), kLanguage, name);
+    };
+    if (Tav_EnumLanguageModulesA(g_pSession, "<.//>", add, Window()) != 0)
+      ErrorMessageBox(10482, kIconStop, {Tav_GetErrorA()});
+    List_Insert(Window(), kLanguage, 0, String(10502));
+    List_Select(Window(), kLanguage, std::max(0, List_Find(Window(), kLanguage, chosen_.options.language)));
+    for (const int id : {kPassPhrase, kConfirmation}) Dlg_SetText(Window(), id, chosen_.options.passPhrase);
+    CZRDialog::OnInitDialog();
+  }
+
+  bool UpdateData(bool save) override {
+    tagTAVCREATEOPTIONSA& options = chosen_.options;
+    const std::string phrase = Dlg_Text(Window(), kPassPhrase);
+    if (phrase != Dlg_Text(Window(), kConfirmation)) {
+      ErrorMessageBox(10144, kIconStop);
+      Dlg_Focus(Window(), kPassPhrase);
+      return false;
+    }
+    SetFixedText(options.passPhrase, phrase);
+    options.encryption = !phrase.empty();
+    SetFixedText(options.language,
+                 List_Selection(Window(), kLanguage) > 0 ? Dlg_Text(Window(), kLanguage) : "");
+    Exchange(save, kNotes, &chosen_.indexNotes);
+    Exchange(save, kPopups, &chosen_.indexPopups);
+    ExchangeFlag(save, kPhrases, TAVCREATE_PHRASES);
+    ExchangeFlag(save, kHeadings, TAVCREATE_HEADINGS);
+    return true;
+  }
+
+  void ExchangeFlag(bool save, int id, uint32_t flag) {
+    bool checked = chosen_.options.flags & flag;
+    Exchange(save, id, &checked);
+    chosen_.options.flags = (chosen_.options.flags & ~flag) | (checked ? flag : 0);
+  }
+
+  tagNEWDLG& chosen_;
+};
+
+// `pressed` is for the button below the toolkit's controls, which only the first type of file may need.
+void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
+  request->folder = CurrentDirectory().empty() ? Frame_GetInfobaseDirectory() : CurrentDirectory();
+  request->default_extension = "tav";
+  request->type_label = FastString(10129);
+  request->help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
+  request->module = uikit::g_hinstResource->Handle();
+  request->extra_dialog = kFileDialogExtra;
+  request->procedure = [=](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_INITDIALOG) Dlg_SetText(dialog, kExtraButton, FastString(buttonText));
+    if (message == WM_COMMAND && CommandId(wparam) == kIdFileType)
+      Dlg_Enable(dialog, kExtraButton, forAllTypes || request->filter == 0);
+    if (message == WM_COMMAND && wparam == MakeCommand(kExtraButton, kClicked))
+      pressed(Wnd_GetTopLevel(dialog));
+    return intptr_t{0};
+  };
+}
+
+}  // namespace
+
+std::optional<tagOPENDLG> OpenDialog() {
+  tagOPENDLG chosen;
+  FileDialog request{.title = FastString(10160),
+                     .filters = uikit::ParseFilters(FastString(12500)),
+                     .ok_text = FastString(10158)};
+  Prepare(&request, 10159, true, [&](ZWND dialog) {
+    auto& phrase = chosen.options.passPhrase;
+    if (!uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase))
+      SetFixedText(phrase, {});
+  });
+  if (!Dlg_OpenFile(Frame_GetWindow(), &request)) return std::nullopt;
+  chosen.path = request.path;
+  CurrentDirectory() = platform::GetDir(request.path);
+  return chosen;
+}
+
+std::optional<tagNEWDLG> NewDialog() {
+  tagNEWDLG chosen;
+  FileDialog request{.title = FastString(10130),
+                     .filters = uikit::ParseFilters(FastString(12501)),
+                     .ok_text = FastString(10128)};
+  tagTAV* master = ActiveInfobaseView() ? TavView_GetTav(ActiveInfobaseView()) : nullptr;
+  if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);
+  Prepare(&request, 10530, false, [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
+  if (!Dlg_SaveFile(Frame_GetWindow(), &request)) return std::nullopt;
+  if (request.filter == kShadowType) {
+    chosen.options.flags |= TAVCREATE_SHADOW;
+    chosen.options.master = master;
+  }
+  chosen.path = request.path;
+  CurrentDirectory() = platform::GetDir(request.path);
+  return chosen;
+}
+
+}  // namespace reader::shell

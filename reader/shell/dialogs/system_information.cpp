@@ -1,0 +1,141 @@
+#include <filesystem>
+
+#include "filters/tavflt.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/resource.h"
+#include "reader/shell/dialogs/about_dialog.h"
+#include "reader/shell/extensions/extension_manager.h"
+#include "reader/shell/frame.h"
+#include "uikit/dialog/window_tools.h"
+
+// The framework is loaded only when somebody asks for its filters.
+#define FRAMEWORK_FUNCTION(module, name) \
+  reinterpret_cast<decltype(&name)>(platform::FindInModule(module, #name))
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+class CSysInfoDlg : public uikit::CZRDialog {
+ public:
+  explicit CSysInfoDlg(ZWND parent) : CZRDialog(170, parent) {}
+
+ private:
+  enum { kComponents = 100, kFiles };
+  enum Component { kReader, kServers, kHandlers, kImport, kExport, kGraphics, kExtensions };
+
+  void OnInitDialog() override {
+    CZRDialog::OnInitDialog();
+    List_SetColumns(Window(), kFiles, {{String(12619), 340}, {String(12620), 170}, {String(12621), 70}});
+    List_Add(Window(), kComponents, "Brevio");
+    for (int component = kServers; component <= kExtensions; ++component)
+      List_Add(Window(), kComponents, String(12623 + component));
+    List_Select(Window(), kComponents, kReader);
+    Fill();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kComponents && code == kSelectionChanged) Fill();
+  }
+
+  void Fill() {
+    List_Clear(Window(), kFiles);
+    switch (List_Selection(Window(), kComponents)) {
+      case kReader:
+        List_AddRow(Window(), kFiles, {platform::ProgramPath(), "Brixa Brevio", PRODUCT_VERSION});
+        return AddLibrary("ZrCtrl4.dll");
+      case kServers:
+        AddLibrary("TavMgr4.dll");
+        AddLibrary("TavSrv4.dll");
+        AddRegistered("4\\Server\\Servers", {});
+        return AddRegistered("4\\Server\\LanguageModules", {});
+      case kHandlers:
+        return AddRegistered("4\\Object Handlers", {});
+      case kImport:
+        return AddTools("FromFlt");
+      case kExport:
+        return AddTools("ToFlt");
+      case kGraphics:
+        AddRegistered("Graphics Filters\\Import", "Path");
+        return AddRegistered("Graphics Filters\\Export", "Path");
+      case kExtensions:
+        for (void* module : ExtMgr_Enum()) AddFile(platform::PathOfModule(module), module);
+    }
+  }
+
+  void AddRegistered(const std::string& path, std::string_view value) {
+    const uikit::Key list(uikit::KeyRoot::kMachine, "Software\\Brixa\\" + path);
+    for (const std::string& name : list.Subkeys()) AddLibrary(list.Sub(name).Read(value).value_or(""));
+  }
+
+  void AddLibrary(const std::string& name) {
+    if (name.empty()) return;
+    if (void* module = platform::LoadModule(name)) return AddFile(platform::PathOfModule(module), module);
+    const std::string filter =
+        platform::FindFileAnyCase(platform::GetDir(platform::ModulePath()) + "/Graphflt", name);
+    if (!filter.empty()) AddFile(filter, nullptr);
+  }
+
+  void AddTools(const char* type) {
+    void* framework = platform::LoadModule("tavflt4.dll");
+    if (!framework) return Complain(platform::ModuleError());
+    AddLibrary("tavflt4.dll");
+    AddLibrary("fxrenu4.dll");
+    const auto lastError = FRAMEWORK_FUNCTION(framework, TavFlt_GetErrorA);
+    tagTOOLSESSION* tool = nullptr;
+    if (FRAMEWORK_FUNCTION(framework, TavFlt_BeginToolSession)(g_pSession, nullptr, Brevio_GetLocale(),
+                                                               &tool) != 0) {
+      return Complain(lastError());
+    }
+    if (!AddToolsOfSession(framework, tool, type)) {
+      FRAMEWORK_FUNCTION(framework, TavFlt_AutoRegisterToolsA)(tool, nullptr, nullptr);
+      if (!AddToolsOfSession(framework, tool, type)) Complain(lastError());
+    }
+    FRAMEWORK_FUNCTION(framework, TavFlt_EndToolSession)(tool);
+  }
+
+  bool AddToolsOfSession(void* framework, tagTOOLSESSION* tool, const char* type) {
+    char** keys = nullptr;
+    if (FRAMEWORK_FUNCTION(framework, TavFlt_CreateToolListA)(tool, type, nullptr, 0, &keys, nullptr, nullptr,
+                                                              nullptr) != 0)
+      return false;
+    for (char** name = keys; name && *name; ++name) {
+      std::optional<uikit::Key> key;
+      if (FRAMEWORK_FUNCTION(framework, TavFlt_RegOpenKeyA)(tool, type, *name, &key) != 0) continue;
+      const std::string path = key->Read("DllPath").value_or("");
+      void* module = platform::LoadModule(path);
+      AddFile(module ? platform::PathOfModule(module) : path, module);
+    }
+    FRAMEWORK_FUNCTION(framework, TavFlt_DestroyToolListA)(keys, nullptr, nullptr);
+    return true;
+  }
+
+  void AddFile(const std::string& path, void* module) {
+    if (path.empty() || List_Find(Window(), kFiles, path) != kNoItem) return;
+    const auto text = [&](const char* name) {
+      const void* found = platform::FindInModule(module, name);
+      return found ? static_cast<const char*>(found) : String(12622);
+    };
+    std::error_code ignored;
+    if (module) {
+      List_AddRow(Window(), kFiles,
+                  {path, text(platform::kModuleDescription), text(platform::kModuleVersion)});
+    } else {
+      List_AddRow(Window(), kFiles, {path, std::filesystem::exists(path, ignored) ? "" : String(12623)});
+    }
+  }
+
+  void Complain(const std::string& reason) {
+    uikit::SMessageBox(Window(), String(12630), String(12527), kIconStop, {reason});
+  }
+};
+
+}  // namespace
+
+void SysInfoDialog(ZWND parent) {
+  CSysInfoDlg(parent).DoModal();
+}
+
+}  // namespace reader::shell

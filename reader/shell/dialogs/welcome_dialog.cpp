@@ -1,0 +1,46 @@
+#include "reader/shell/dialogs/welcome_dialog.h"
+
+#include "platform/code_page.h"
+#include "uikit/base/infobase_names.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+constexpr int kFiles = 100, kNeverAgain = 101;
+constexpr int kBeforeChoices = 200;  // the radio buttons follow
+constexpr int kFirstChoice = kBeforeChoices + WelcomeDialog::kExplore,
+              kLastChoice = kBeforeChoices + WelcomeDialog::kFind;
+
+}  // namespace
+
+bool WelcomeDialog::UpdateData(bool save) {
+  if (!save) {
+    for (const std::string& path : recentFiles_) List_Add(Window(), kFiles, uikit::Tav_SplitUIL(path).name);
+    List_Add(Window(), kFiles, String(11021));
+    List_Select(Window(), kFiles, 0);
+    Dlg_Show(Window(), kFiles, !recentFiles_.empty());
+    Dlg_Enable(Window(), kBeforeChoices + kFind, canFind_);
+    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
+    Dlg_Focus(Window(), kBeforeChoices + kOpen);
+    return true;
+  }
+  showAgain = !Dlg_IsChecked(Window(), kNeverAgain);
+  choice = static_cast<Choice>(std::max(0, Dlg_Radio(Window(), kFirstChoice, kLastChoice) - kBeforeChoices));
+  const int selected = List_Selection(Window(), kFiles);
+  if (selected == kNoItem) file = platform::ToUtf8(Dlg_Text(Window(), kFiles));
+  if (selected != kNoItem && selected < std::ssize(recentFiles_)) file = recentFiles_[selected];
+  return true;
+}
+
+void WelcomeDialog::OnCommand(int id, int code) {
+  if (id == kFiles && (code == kSelectionChanged || code == kChanged)) {
+    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
+  }
+  if (id == kNeverAgain && code == kClicked && Dlg_IsChecked(Window(), kBeforeChoices + kOpen)) {
+    Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, 0);
+  }
+}
+
+}  // namespace reader::shell

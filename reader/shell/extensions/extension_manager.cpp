@@ -1,0 +1,228 @@
+#include "reader/shell/extensions/extension_manager.h"
+
+#include <deque>
+#include <set>
+
+#include "platform/code_page.h"
+#include "platform/desk/messages.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+struct KXES {
+  void* module;
+  KxEntryProc entry;
+  uintptr_t instance = 0;  // the extension has its address
+};
+
+std::deque<KXES>& Slots() {
+  static auto* slots = new std::deque<KXES>;
+  return *slots;
+}
+
+int g_notifying = 0;
+
+template <class T>
+uintptr_t Word(T value) {
+  if constexpr (std::is_pointer_v<T>) {
+    return reinterpret_cast<uintptr_t>(value);
+  } else {
+    return static_cast<uintptr_t>(value);
+  }
+}
+
+template <class First, class Second>
+intptr_t Tell(const KXES& slot, int32_t code, First first, Second second) {
+  ++g_notifying;
+  const intptr_t answer = slot.entry(slot.instance, code, Word(first), Word(second));
+  --g_notifying;
+  return answer;
+}
+
+template <class First, class Second>
+void TellAll(int32_t code, First first, Second second) {
+  for (const KXES& slot : Slots()) Tell(slot, code, first, second);
+}
+
+std::set<uint32_t> AllCommands() {
+  std::set<uint32_t> ids;
+  for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) ids.insert(command->uCommandID);
+  }
+  return ids;
+}
+
+// Libraries stay mapped, since the toolkit may still know code of theirs.
+void Load(const std::string& path, KxMsgProc requests) {
+  void* module = platform::LoadModule(path);
+  const auto entry =
+      reinterpret_cast<KxEntryProc>(module ? platform::FindInModule(module, "KxExtensionProc") : nullptr);
+  if (!entry) return;
+  const std::set<uint32_t> before = AllCommands();
+  KXES& slot = Slots().emplace_back(KXES{module, entry});
+  if (Tell(slot, KX_START, &slot.instance, requests) != KX_STOP) return;
+  for (const uint32_t id : AllCommands()) {
+    if (!before.contains(id)) uikit::CmdMgr_UnRegisterCommand(id);
+  }
+  Slots().pop_back();
+}
+
+void LoadList(const uikit::Key& list, KxMsgProc requests) {
+  for (const std::string& name : list.Subkeys()) {
+    if (const std::string path = list.Sub(name).Read().value_or(""); !path.empty()) Load(path, requests);
+  }
+}
+
+// A query as extensions see it, with room for a longer text.
+class QueryRecord {
+ public:
+  QueryRecord(const std::string& text, uint32_t type) : buffer_(text) {
+    buffer_.resize(std::max<size_t>(text.size(), KX_QUERY_SIZE));
+    record_ = {sizeof record_, buffer_.data(), (type & kNaturalQuery) != 0,
+               (type & kQueryCheckedBranches) != 0};
+  }
+
+  tagKXQUERY* Get() { return &record_; }
+  std::string Text() const { return record_.text ? record_.text : ""; }
+  uint32_t Type() const {
+    return (record_.natural ? kNaturalQuery : 0) | (record_.checkedBranches ? kQueryCheckedBranches : 0);
+  }
+
+ private:
+  std::string buffer_;
+  tagKXQUERY record_;
+};
+
+}  // namespace
+
+void ExtMgr_FirePreOpen(const std::string& locator) {
+  TellAll(KX_PRE_OPEN, locator.c_str(), 0);
+}
+void ExtMgr_FireOpen(ZWND view) {
+  TellAll(KX_EVENT, view, KX_EVENT_OPEN);
+}
+void ExtMgr_FirePostOpen(const std::string& locator, ZWND view) {
+  TellAll(KX_POST_OPEN, locator.c_str(), view);
+}
+void ExtMgr_FirePreClose(ZWND view, bool keepWindow) {
+  TellAll(KX_PRE_CLOSE, view, keepWindow);
+}
+void ExtMgr_FireClose(ZWND view) {
+  TellAll(KX_EVENT, view, KX_EVENT_CLOSE);
+}
+void ExtMgr_FirePostClose(ZWND view, bool keepWindow) {
+  TellAll(KX_POST_CLOSE, view, keepWindow);
+}
+void ExtMgr_FireQuery(ZWND view) {
+  TellAll(KX_EVENT, view, KX_EVENT_QUERY);
+}
+void ExtMgr_FirePostLink(ZWND view, const tagTAVLINKA* link) {
+  TellAll(KX_POST_LINK, view, link);
+}
+void ExtMgr_FirePostActiveViewChange(ZWND view, int32_t tab) {
+  TellAll(KX_POST_TAB, view, tab);
+}
+void ExtMgr_FirePreActiveControlChange(ZWND view, ZWND control) {
+  TellAll(KX_PRE_CONTROL, view, control);
+}
+void ExtMgr_FirePostActiveControlChange(ZWND view, ZWND control) {
+  TellAll(KX_POST_CONTROL, view, control);
+}
+void ExtMgr_FireSetFocusTavWndChange(ZWND losing, ZWND gaining) {
+  TellAll(KX_FOCUS, losing, gaining);
+}
+void ExtMgr_FireIdle(ZWND view) {
+  TellAll(KX_EVENT, view, KX_EVENT_IDLE);
+}
+void ExtMgr_FireFrameLoadCompleted(ZWND frame, const std::string& commandLine) {
+  TellAll(KX_FRAME_LOADED, frame, commandLine.c_str());
+}
+
+bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, uint32_t* type) {
+  for (const KXES& slot : Slots()) {
+    QueryRecord query(*text, *type);
+    const intptr_t answer = Tell(slot, KX_PRE_QUERY, view, query.Get());
+    if (answer == KX_VETO) return false;
+    if (answer == KX_CHANGED) {
+      *text = query.Text();
+      *type = query.Type();
+    }
+  }
+  return true;
+}
+
+void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, uint32_t type) {
+  for (const KXES& slot : Slots()) Tell(slot, KX_POST_QUERY, view, QueryRecord(text, type).Get());
+}
+
+bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link) {
+  for (const KXES& slot : Slots()) {
+    const intptr_t before = Tell(slot, KX_PRE_LINK, view, link);
+    if (before == KX_VETO) return true;
+    if (before == KX_STOP) break;
+    const intptr_t answer = Tell(slot, KX_LINK, view, link);
+    if (answer == KX_HANDLED) return true;
+    if (answer == KX_STOP) break;
+  }
+  return uikit::Brevio_Fail(
+      10447, {std::string_view(link->typeName, strnlen(link->typeName, sizeof link->typeName))});
+}
+
+bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab) {
+  return std::ranges::none_of(Slots(),
+                              [&](const KXES& slot) { return Tell(slot, KX_PRE_TAB, view, tab) == KX_VETO; });
+}
+
+void* ExtMgr_FindModule(std::string_view name) {
+  const std::string wanted = platform::ModuleFileName(platform::GetFileName(name));
+  for (const KXES& slot : Slots()) {
+    if (platform::EqualNoCase(platform::GetFileName(platform::PathOfModule(slot.module)), wanted))
+      return slot.module;
+  }
+  return nullptr;
+}
+
+ZWND ExtMgr_FireGetPaneControl(ZWND parent, void* module, int32_t viewId, int32_t pane) {
+  const auto slot = std::ranges::find(Slots(), module, &KXES::module);
+  if (slot == Slots().end()) return nullptr;
+  return reinterpret_cast<ZWND>(Tell(*slot, KX_PANE_CONTROL, parent, desk::MakeWords(viewId, pane)));
+}
+
+namespace shell {
+
+void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requests) {
+  const uikit::Key installed(uikit::KeyRoot::kMachine, kReaderKey);
+  LoadList(installed.Sub("Extensions"), requests);
+  if (key && !(key->Root() == installed.Root() && platform::EqualNoCase(key->Path(), installed.Path()))) {
+    LoadList(key->Sub("Extensions"), requests);
+  }
+}
+
+void ExtMgr_Terminate() {
+  TellAll(KX_END, 0, 0);
+  Slots().clear();
+}
+
+std::vector<void*> ExtMgr_Enum() {
+  std::vector<void*> modules;
+  for (const KXES& slot : Slots()) modules.push_back(slot.module);
+  return modules;
+}
+
+uintptr_t ExtMgr_FindExtension(void* module) {
+  const auto slot = std::ranges::find(Slots(), module, &KXES::module);
+  return slot == Slots().end() ? 0 : slot->instance;
+}
+
+bool ExtMgr_IsNotifying() {
+  return g_notifying > 0;
+}
+
+}  // namespace shell
+}  // namespace reader

@@ -1,0 +1,148 @@
+#include "reader/shell/frame/dispatch.h"
+
+#include <chrono>
+#include <set>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/notifications.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader::shell {
+
+using namespace desk;
+
+namespace {
+
+bool Frame_PassClipboardToEdit(uint32_t id) {
+  const uint32_t message = id == kCmdCut     ? WM_CUT
+                           : id == kCmdCopy  ? WM_COPY
+                           : id == kCmdPaste ? WM_PASTE
+                           : id == kCmdUndo  ? WM_UNDO
+                                             : 0;
+  const ZWND focus = Wnd_GetFocus();
+  if (message == 0 || !(Wnd_IsClass(focus, "Edit") || Wnd_IsClass(focus, "ComboBox"))) return false;
+  Wnd_Send(focus, message);
+  return true;
+}
+
+bool Frame_DoRecentFileList(size_t index) {
+  CRecentFileList& recent = TheFrame().settings.recentFiles;
+  if (index >= recent.Files().size()) return true;
+  const std::string locator = recent.Files()[index];
+  if (TavView_Open(locator)) return true;
+  recent.Remove(locator);
+  return false;
+}
+
+bool Execute(uint32_t id, ZWND control, uint32_t code) {
+  const ZWND view = ActiveInfobaseView();
+  switch (Frame_FoldCommand(id)) {
+    case kCmdFirstRecentFile:
+      return Frame_DoRecentFileList(id - kCmdFirstRecentFile);
+    case kCmdFirstQueryTemplate:
+      return !view || TavView_DoQueryTemplate(view, id - kCmdFirstQueryTemplate);
+    case kCmdObjectVerbs:
+      return !view || TavView_DoObjectVerb(view, static_cast<int32_t>(id - kCmdFirstVerb));
+  }
+  const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
+  if (!command) return uikit::Brevio_Fail(10291, {id});
+  if (!control && code == kFromAccelerator && !uikit::CmdMgr_GetState(id).enabled) {
+    Desk_Beep();
+    return true;
+  }
+  return !command->pfnExecute || command->pfnExecute(command, control, code);
+}
+
+// At most twenty times a second; what is put off comes with a timer.
+void UpdateToolBarsSoon() {
+  using namespace std::chrono;
+  constexpr milliseconds kBetweenUpdates(50);
+  static steady_clock::time_point next;
+  if (steady_clock::now() < next)
+    return Wnd_SetTimer(TheFrame().window, kToolBarTimer, kBetweenUpdates.count() + 5);
+  Wnd_KillTimer(TheFrame().window, kToolBarTimer);
+  Frame_UpdateToolBars();
+  next = steady_clock::now() + kBetweenUpdates;
+}
+
+}  // namespace
+
+void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
+  if (id >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(id)) return;
+  // A toolbar control also reports its focus, in the midst of other commands.
+  if (!control) uikit::Brevio_SetError({});
+  if (!Execute(id, control, code)) Frame_ShowError();
+  const ZWND popup = Popup_GetHwnd();
+  const bool isHelp = id == kCmdHelpContents || id == kCmdOverview || id == kCmdHowDoI;
+  const bool controlIsInUse = control && Wnd_IsWithin(Wnd_GetFocus(), control);
+  if (popup && !isHelp && !controlIsInUse && !Loop_IsBusy() && !Wnd_IsWithin(Wnd_GetFocus(), popup)) {
+    Wnd_Activate(popup);
+    Wnd_SetFocus(popup);
+  }
+}
+
+bool PreTranslate(ZWND target, Keystroke stroke) {
+  const tagFRAME& frame = TheFrame();
+  const bool inDialog = Wnd_IsClass(Wnd_GetTopLevel(target), kDialogClass);
+  if (inDialog || Loop_IsBusy() || uikit::IsProgressRunning() || Wnd_IgnoresInput(frame.window)) return false;
+  const uint32_t id = stroke == Keystroke{VK_F12, kWithCtrl | kWithShift | kWithAlt}
+                          ? kCmdCustomize
+                          : AccelMgr_Translate(frame.settings.keys, stroke);
+  if (id != 0) {
+    Wnd_Send(frame.window, WM_COMMAND, MakeWords(id, kFromAccelerator));
+  } else if (stroke == Keystroke{VK_F1}) {
+    Wnd_Send(ViewSite_GetActiveView(), WM_HELP);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void Frame_UpdateToolBars() {
+  for (CToolBar* bar : TheFrame().bars->ToolBars()) {
+    if (bar->visible) bar->UpdateCommandUI();
+  }
+}
+
+bool Frame_IdleProc() {
+  tagFRAME& frame = TheFrame();
+  if (!frame.window || uikit::IsProgressRunning()) return false;
+  if (!frame.requests.empty()) {
+    const std::function<void()> request = std::move(frame.requests.front());
+    frame.requests.pop_front();
+    request();
+    return true;
+  }
+  UpdateToolBarsSoon();
+  const std::vector<ZWND> views = ViewSite_GetViews();
+  if (views.empty()) ExtMgr_FireIdle(nullptr);
+  return std::ranges::any_of(views, [](ZWND view) { return Wnd_Send(view, FM_IDLE) != 0; }) ||
+         !frame.requests.empty();
+}
+
+bool Frame_CanClose() {
+  std::set<tagTAV*> asked;
+  return std::ranges::all_of(ViewSite_GetViews(), [&](ZWND view) {
+    if (!IsOpenView(view)) return true;
+    tagTAV* infobase = TavView_GetTav(view);
+    return (infobase && !asked.insert(infobase).second) || Wnd_Send(view, FM_QUERYENDSESSION) != 0;
+  });
+}
+
+void Frame_OpenOrComplain(const std::string& locator) {
+  uikit::Brevio_SetError({});
+  if (!TavView_Open(locator)) Frame_ShowError();
+}
+
+void Frame_ShowError() {
+  if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(Wnd_GetActive() ? nullptr : TheFrame().window);
+}
+
+}  // namespace reader::shell

@@ -1,0 +1,139 @@
+// Menus as they open: with the commands' present texts, keys and states, and with the lists that some
+// commands stand for.
+#include <filesystem>
+
+#include "common/ascii.h"
+#include "platform/desk/frame.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/model/menu_items.h"
+#include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+using namespace desk;
+using shell::TheFrame;
+
+namespace {
+
+Menu Numbered(const std::vector<std::string>& names, uint32_t first, uint32_t last) {
+  Menu items;
+  for (uint32_t i = 0; i < names.size() && first + i <= last; ++i)
+    items.push_back({.id = first + i, .text = Menu_Escape(names[i])});
+  return items;
+}
+
+Menu RecentFileItems() {
+  const shell::CRecentFileList& recent = TheFrame().settings.recentFiles;
+  std::error_code ignored;
+  const std::string folder = std::filesystem::current_path(ignored);
+  Menu items;
+  for (uint32_t i = 0; i < recent.Files().size(); ++i) {
+    items.push_back(
+        {.id = kCmdFirstRecentFile + i,
+         .text = '&' + std::to_string(i + 1) + ' ' + Menu_Escape(recent.GetDisplayName(i, folder))});
+  }
+  return items;
+}
+
+Menu VerbItems(ZWND view) {
+  const ObjectVerbs object = TavView_GetObjectVerbs(view);
+  if (object.verbs.empty()) return {};
+  const std::string name = object.objectName.empty() ? uikit::FormatString(10151) : object.objectName;
+  const bool isMadeUp = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
+  return {{.kind = MenuItem::kPopup,
+           .text = uikit::FormatString(isMadeUp ? 10153 : 10292, {Menu_Escape(name)}),
+           .items = Numbered(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
+}
+
+// What stands in the place of a command that is a list; none for the others.
+std::optional<Menu> ListFor(uint32_t id, ZWND view) {
+  if (id == kCmdFirstRecentFile) return RecentFileItems();
+  if (id == kCmdFirstQueryTemplate)
+    return view ? Numbered(TavView_GetQueryTemplates(view), id, kCmdLastQueryTemplate) : Menu();
+  if (id == kCmdObjectVerbs) return view ? VerbItems(view) : Menu();
+  return std::nullopt;
+}
+
+MenuItem CommandItem(uint32_t id, ZWND view) {
+  const uikit::CommandState state = uikit::CmdMgr_GetState(id);
+  MenuItem item{.id = id,
+                .text = state.text ? *state.text : uikit::CmdMgr_GetMenuText(id).value_or(""),
+                .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
+                .enabled = state.enabled};
+  if (state.check == 1) item.mark = state.radio ? MenuItem::kRadio : MenuItem::kChecked;
+  if (id == kCmdUndo && view) {
+    if (const std::string name = TavView_GetUndoName(view); !name.empty()) item.text += ' ' + name;
+  }
+  return item;
+}
+
+void OnInitMenuPopup(Menu* items) {
+  const ZWND view = shell::ActiveInfobaseView();
+  if (view && !Popup_GetHwnd() && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
+  Menu prepared;
+  for (MenuItem& item : *items) {
+    if (item.kind != MenuItem::kCommand || shell::Frame_FoldCommand(item.id) != item.id) {
+      prepared.push_back(std::move(item));
+    } else if (const std::optional<Menu> list = ListFor(item.id, view); !list) {
+      if (uikit::CmdMgr_GetCommandInfo(item.id)) prepared.push_back(CommandItem(item.id, view));
+    } else if (list->empty()) {
+      prepared.push_back(
+          {.id = item.id, .text = uikit::CmdMgr_GetMenuText(item.id).value_or(""), .enabled = false});
+    } else {
+      prepared.insert(prepared.end(), list->begin(), list->end());
+    }
+  }
+  *items = std::move(prepared);
+}
+
+MenuHooks Hooks() {
+  return {
+      .prepare = OnInitMenuPopup,
+      .picture = Frame_GetCommandPicture,
+      .highlighted =
+          [](uint32_t id) {
+            Status_BeginSimple(TheFrame().window,
+                               uikit::CmdMgr_GetQuickHelp(shell::Frame_FoldCommand(id)).value_or(""));
+          },
+      .closed = [] { Status_EndSimple(TheFrame().window); },
+      .help =
+          [](uint32_t id) {
+            if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_FoldCommand(id)))
+              uikit::Help(uikit::kHelpForCommand, kCmdHelpContents);
+          },
+  };
+}
+
+}  // namespace
+
+void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
+  // It belongs to the window that is in front, so that a popup stays active.
+  const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : TheFrame().window;
+  if (const uint32_t id = Menu_Track(owner, shell::MenuMgr_CreateMenu(menu), onScreen, Hooks())) {
+    Wnd_Post(TheFrame().window, WM_COMMAND, MakeWords(id, 0));
+  }
+}
+
+namespace shell {
+
+void Frame_UpdateMenu() {
+  tagFRAME& frame = TheFrame();
+  const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(ActiveInfobaseView(), FM_GETMENU));
+  if (!menu) menu = &frame.settings.menu;
+  if (frame.shownMenu && frame.shownMenu->items == menu->items) return;
+  frame.shownMenu = *menu;
+  Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), Hooks());
+}
+
+uint32_t Frame_FoldCommand(uint32_t id) {
+  if (id >= kCmdFirstRecentFile && id <= kCmdLastRecentFile) return kCmdFirstRecentFile;
+  if (id >= kCmdFirstQueryTemplate && id <= kCmdLastQueryTemplate) return kCmdFirstQueryTemplate;
+  return id >= kCmdObjectVerbs && id <= kCmdLastVerb ? kCmdObjectVerbs : id;
+}
+
+}  // namespace shell
+}  // namespace reader

@@ -1,0 +1,204 @@
+#include "reader/shell/frame/frame_state.h"
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/frame.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/shell/bars/command_pictures.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+using namespace desk;
+using shell::TheFrame;
+
+namespace {
+
+struct READERSTATE {
+  uint32_t locale = 0;
+  std::string commandLine;
+  std::string configurationPath{shell::kReaderKey};
+};
+
+READERSTATE& State() {
+  static auto* state = new READERSTATE;
+  return *state;
+}
+
+shell::tagFRAMEPREF& Preferences() {
+  return TheFrame().settings.preferences;
+}
+
+std::string ToolTipOf(uint32_t command) {
+  constexpr size_t kLongestWithKey = 75;
+  if (!Preferences().showToolTips) return {};
+  const std::string tip = uikit::CmdMgr_GetToolTip(command).value_or("");
+  const std::string cue =
+      Preferences().showShortCuts ? shell::AccelMgr_GetCue(TheFrame().settings.keys, command) : "";
+  return tip.empty() || cue.empty() || tip.size() + cue.size() > kLongestWithKey ? tip
+                                                                                 : tip + " (" + cue + ')';
+}
+
+void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
+  const ZRECT place = Mdi_NormalPlace(frame);
+  const std::vector<ZWND> views = ViewSite_GetViews();
+  *layout = {place.left,
+             place.top,
+             place.Width(),
+             place.Height(),
+             Mdi_State(frame) == WindowState::kMaximized,
+             views.empty() ? layout->maximizeChild : Mdi_State(views.front()) == WindowState::kMaximized};
+}
+
+}  // namespace
+
+tagTAVSESSION* g_pSession = nullptr;
+bool g_bBrixaHelp = false;
+
+uint32_t Brevio_GetLocale() {
+  return State().locale;
+}
+const std::string& Brevio_GetCmdLine() {
+  return State().commandLine;
+}
+
+ZWND Frame_GetWindow() {
+  return TheFrame().window;
+}
+ZWND Frame_GetStatusBar() {
+  return Status_Window(TheFrame().window);
+}
+Font Frame_GetToolbarFont() {
+  return {};
+}
+Picture Frame_GetCommandPicture(uint32_t id) {
+  return shell::CommandPicture(id);
+}
+
+void Frame_ShowStatusBar(bool show) {
+  Preferences().showStatusBar = show;
+  Status_Show(TheFrame().window, show);
+  if (show) Wnd_Post(shell::ActiveInfobaseView(), FM_STATUSBAR, 1);
+}
+
+void Frame_ResetToolBarControls(tagTAV* infobase) {
+  if (!TheFrame().bars) return;
+  for (shell::CToolBar* bar : TheFrame().bars->ToolBars()) bar->SetInfobase(infobase);
+}
+
+void Frame_PostRequest(std::function<void()> request) {
+  TheFrame().requests.push_back(std::move(request));
+  Loop_RequestIdle();
+}
+
+void Frame_AddToRecentFileList(std::string_view locator) {
+  TheFrame().settings.recentFiles.Add(std::string(locator));
+}
+
+std::string Frame_GetInfobaseDirectory() {
+  return Preferences().infobaseDirectory;
+}
+void Frame_SetInfobaseDirectory(std::string_view directory) {
+  Preferences().infobaseDirectory = directory;
+}
+std::string Frame_GetWebBrowserPath() {
+  return Preferences().webBrowser;
+}
+void Frame_SetWebBrowserPath(std::string_view path) {
+  Preferences().webBrowser = path;
+}
+bool Frame_GetWelcomeDialog() {
+  return Preferences().showWelcomeDialog;
+}
+void Frame_SetWelcomeDialog(bool show) {
+  Preferences().showWelcomeDialog = show;
+}
+bool Frame_GetRecycleView() {
+  return Preferences().recycleView;
+}
+void Frame_SetRecycleView(bool recycle) {
+  Preferences().recycleView = recycle;
+}
+ZSIZE Frame_GetQueryDialogSize() {
+  return Preferences().queryDialog;
+}
+void Frame_SetQueryDialogSize(ZSIZE size) {
+  Preferences().queryDialog = size;
+}
+std::string Frame_GetAdvancedQueryComponent() {
+  return Preferences().advancedQueryComponent;
+}
+void Frame_SetAdvancedQueryComponent(std::string_view name) {
+  Preferences().advancedQueryComponent = name;
+}
+std::string Frame_GetNaturalLanguageQueryComponent() {
+  return Preferences().naturalQueryComponent;
+}
+void Frame_SetNaturalLanguageQueryComponent(std::string_view name) {
+  Preferences().naturalQueryComponent = name;
+}
+
+namespace shell {
+
+tagFRAME& TheFrame() {
+  static auto* frame = new tagFRAME;
+  return *frame;
+}
+
+void Brevio_SetLocale(uint32_t locale) {
+  State().locale = locale;
+}
+void Brevio_SetCmdLine(std::string line) {
+  State().commandLine = std::move(line);
+}
+const std::string& Brevio_GetConfigurationPath() {
+  return State().configurationPath;
+}
+void Brevio_SetConfigurationPath(std::string_view path) {
+  State().configurationPath = path;
+}
+
+bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
+  std::optional<ZRFRAMEMGR> settings = key ? Frame_Read(*key) : std::nullopt;
+  if (!settings) settings = Frame_Load();
+  if (!settings) return false;
+  const ZWND window = Mdi_CreateFrame("BrixaFrame", uikit::Brevio_GetTitle(), procedure);
+  if (!window) return uikit::Brevio_Fail(10289);
+
+  tagFRAME& frame = TheFrame();
+  frame = {.window = window, .settings = std::move(*settings), .activeView = window};
+  frame.bars = std::make_unique<FrameBars>(window, ToolTipOf);
+  for (const ToolBarSettings& bar : frame.settings.toolBars) frame.bars->CreateToolBar(bar);
+  Frame_UpdateMenu();
+  Frame_ShowStatusBar(Preferences().showStatusBar);
+  Wnd_AcceptFiles(window, true);
+  Mdi_SetNormalPlace(window, PlaceOfFrame(frame.settings.layout, Desk_WorkAreas()));
+  Mdi_SetState(window, frame.settings.layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
+  frame.bars->FrameIsShown();
+  return true;
+}
+
+void Frame_Terminate(const uikit::KeyBatch* batch) {
+  tagFRAME& frame = TheFrame();
+  NotePlacement(frame.window, &frame.settings.layout);
+  Wnd_Show(frame.window, false);
+  while (!Mdi_Children(frame.window).empty()) Mdi_DestroyChild(Mdi_Children(frame.window).back());
+  frame.activeView = frame.window;
+  if (batch) {
+    frame.settings.toolBars = frame.bars->Settings();
+    Frame_Write(frame.settings, uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).In(*batch),
+                DirectoriesKey().In(*batch));
+  }
+  frame.bars.reset();
+  Wnd_Destroy(frame.window);
+  frame = {};
+}
+
+void Frame_IgnoreInput(bool ignore) {
+  Wnd_IgnoreInput(TheFrame().window, ignore);
+  TheFrame().bars->IgnoreInput(ignore);
+}
+
+}  // namespace shell
+}  // namespace reader

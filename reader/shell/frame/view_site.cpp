@@ -1,0 +1,90 @@
+// The views' windows within the frame.
+#include "platform/desk/frame.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/tav_view.h"
+
+namespace reader {
+
+using namespace desk;
+using shell::TheFrame;
+
+namespace {
+
+// Each a step further down and to the right, for as long as that takes less than a third of the client.
+ZRECT NextCascadePlace(shell::tagFRAME& frame) {
+  constexpr int32_t kBorder = 4;
+  if (Mdi_State(frame.window) == WindowState::kMinimized) return {};
+  const ZRECT client = Wnd_GetClientRect(Mdi_Client(frame.window));
+  const int32_t step = Mdi_CascadeStep(frame.window);
+  if (kBorder + frame.cascadeIndex * step > std::min(client.Width(), client.Height()) / 3)
+    frame.cascadeIndex = 0;
+  const int32_t offset = kBorder + frame.cascadeIndex++ * step;
+  return {offset, offset, client.right - kBorder, client.bottom - kBorder};
+}
+
+}  // namespace
+
+ZWND ViewSite_GetActiveView() {
+  return Wnd_Exists(TheFrame().activeView) ? TheFrame().activeView : TheFrame().window;
+}
+
+void ViewSite_SetActiveView(ZWND window) {
+  TheFrame().activeView = window;
+  Wnd_Post(TheFrame().window, FM_UPDATEUI);
+}
+
+ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* value) {
+  shell::tagFRAME& frame = TheFrame();
+  const ZWND active = shell::ActiveInfobaseView();
+  if (!active) frame.cascadeIndex = 0;
+  const bool maximized =
+      active ? Mdi_State(active) == WindowState::kMaximized : frame.settings.layout.maximizeChild;
+  const ZWND view =
+      Mdi_CreateChild(frame.window, className, title, NextCascadePlace(frame), maximized, value);
+  if (view && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
+  return view;
+}
+
+void ViewSite_DestroyMDIChild(ZWND view) {
+  shell::tagFRAME& frame = TheFrame();
+  if (!Wnd_Exists(view)) return;
+  if (shell::IsOpenView(view))
+    frame.settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
+  if (frame.activeView == view) ViewSite_SetActiveView(frame.window);
+  Mdi_DestroyChild(view);
+  std::erase(frame.leavingViews, view);
+  if (Mdi_Children(frame.window).empty()) Status_SetParts(frame.window, {});
+}
+
+intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_MDIACTIVATE) Wnd_Send(view, FM_ACTIVATEDOC, reinterpret_cast<ZWND>(lparam) == view);
+  return Wnd_Default(view, message, wparam, lparam);
+}
+
+std::vector<ZWND> ViewSite_GetViews() {
+  std::vector<ZWND> views = Mdi_Children(TheFrame().window);
+  for (const ZWND leaving : TheFrame().leavingViews) std::erase(views, leaving);
+  return views;
+}
+
+namespace shell {
+
+ZWND ActiveInfobaseView() {
+  return IsOpenView(TheFrame().activeView) ? TheFrame().activeView : nullptr;
+}
+
+// Also one that is still being made, and which the frame does not list yet.
+bool IsOpenView(ZWND window) {
+  return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().leavingViews, window);
+}
+
+void ViewSite_TakeOffScreen(ZWND view) {
+  TheFrame().settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
+  TheFrame().leavingViews.push_back(view);
+  Wnd_Show(view, false);
+  Wnd_Post(TheFrame().window, FM_UPDATEUI);
+}
+
+}  // namespace shell
+}  // namespace reader

@@ -1,0 +1,120 @@
+#include "reader/shell/model/accelerators.h"
+
+#include "reader/shell/model/fields.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using namespace desk;
+
+constexpr uint8_t kNoInvert = 2;
+constexpr uint32_t kModifiers = kWithShift | kWithCtrl | kWithAlt;
+constexpr uint32_t kFirstKeyName = 14000;  // the text of key 0
+
+uint32_t KeyNameNumber(uint32_t key) {
+  switch (key) {
+    case VK_LEFT:
+      return 10510;
+    case VK_UP:
+      return 10508;
+    case VK_RIGHT:
+      return 10511;
+    case VK_DOWN:
+      return 10509;
+    case VK_INSERT:
+      return 10434;
+    case VK_DELETE:
+      return 10435;
+    default:
+      return kFirstKeyName + (key <= UINT8_MAX ? key : 0);
+  }
+}
+
+std::string KeyName(uint32_t key) {
+  if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return {static_cast<char>(key)};
+  if (key >= VK_F1 && key <= VK_F24) return 'F' + std::to_string(key - VK_F1 + 1);
+  if (key >= VK_NUMPAD0 && key <= VK_NUMPAD9)
+    return uikit::FormatString(KeyNameNumber(VK_NUMPAD0), {key - VK_NUMPAD0});
+  const char* name = uikit::FindString(KeyNameNumber(key));
+  return name ? name : '#' + std::to_string(key);
+}
+
+std::string ModifierNames(uint32_t modifiers) {
+  std::string names;
+  if (modifiers & kWithCtrl) names += uikit::FastString(10431);
+  if (modifiers & kWithShift) names += uikit::FastString(10432);
+  if (modifiers & kWithAlt) names += uikit::FastString(10433);
+  return names;
+}
+
+}  // namespace
+
+std::optional<ZRACCEL> AccelMgr_Load(uint32_t number) {
+  std::optional<ZRACCEL> table = Res_Keys(uikit::g_hinstResource->Handle(), number);
+  if (table) {
+    for (KeyEntry& entry : *table) entry.flags |= kNoInvert;
+  }
+  return table;
+}
+
+std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey) {
+  ZRACCEL table;
+  for (const std::string& value : ReadSeries(key.Sub(subkey), "Accel")) {
+    std::string_view rest = value;
+    const std::optional<int32_t> flags = TakeNumber(rest), code = TakeNumber(rest);
+    const uint32_t command = uikit::CmdMgr_GetCommandID(rest);
+    if (!flags || !code || !command) continue;
+    table.push_back(
+        {static_cast<uint8_t>(*flags), static_cast<uint16_t>(*code), static_cast<uint16_t>(command)});
+  }
+  return table.empty() ? std::nullopt : std::optional(table);
+}
+
+bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey) {
+  std::vector<std::string> values;
+  for (const KeyEntry& entry : table) {
+    if (const char* name = uikit::CmdMgr_GetCommandName(entry.command)) {
+      values.push_back(common::FormatPrintf("%d,%d,%s", {entry.flags, entry.key, name}));
+    }
+  }
+  const std::optional<uikit::Key> stored = Renew(key, subkey);
+  return stored && WriteSeries(*stored, "Accel", values);
+}
+
+bool AccelMgr_IsAccelerator(const KeyEntry& entry, Keystroke stroke) {
+  return entry.key == stroke.key &&
+         (!(entry.flags & KeyEntry::kVirtualKey) || (entry.flags & kModifiers) == stroke.modifiers);
+}
+
+uint32_t AccelMgr_Translate(const ZRACCEL& table, Keystroke stroke) {
+  for (const KeyEntry& entry : table) {
+    if (AccelMgr_IsAccelerator(entry, stroke) && uikit::CmdMgr_GetCommandInfo(entry.command))
+      return entry.command;
+  }
+  return 0;
+}
+
+void AccelMgr_Assign(ZRACCEL* table, Keystroke stroke, uint32_t command) {
+  std::erase_if(*table, [&](const KeyEntry& entry) { return AccelMgr_IsAccelerator(entry, stroke); });
+  table->push_back({static_cast<uint8_t>(KeyEntry::kVirtualKey | kNoInvert | stroke.modifiers),
+                    static_cast<uint16_t>(stroke.key), static_cast<uint16_t>(command)});
+}
+
+std::string AccelMgr_GetCue(Keystroke stroke) {
+  return ModifierNames(stroke.modifiers) + KeyName(stroke.key);
+}
+
+std::string AccelMgr_GetCue(const KeyEntry& entry) {
+  if (entry.flags & KeyEntry::kVirtualKey) return AccelMgr_GetCue(Keystroke{entry.key, entry.flags});
+  return ModifierNames(entry.flags) + static_cast<char>(entry.key);
+}
+
+std::string AccelMgr_GetCue(const ZRACCEL& table, uint32_t command) {
+  const auto entry = std::ranges::find(table, command, &KeyEntry::command);
+  return entry == table.end() ? "" : AccelMgr_GetCue(*entry);
+}
+
+}  // namespace reader::shell

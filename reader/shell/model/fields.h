@@ -1,0 +1,51 @@
+// Stored values that hold several things, with commas between them.
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "uikit/base/key.h"
+
+namespace reader::shell {
+
+// Takes what stands before the next separator off the text, and that too.
+inline std::string_view TakeField(std::string_view& text, char separator = ',') {
+  const std::string_view field = text.substr(0, text.find(separator));
+  text.remove_prefix(std::min(text.size(), field.size() + 1));
+  return field;
+}
+
+inline std::optional<int32_t> TakeNumber(std::string_view& text) {
+  std::string_view field = TakeField(text);
+  while (field.starts_with(' ')) field.remove_prefix(1);
+  int32_t number = 0;
+  if (std::from_chars(field.begin(), field.end(), number).ec != std::errc()) return std::nullopt;
+  return number;
+}
+
+// The values "Name0", "Name1" and so on, or from "Name1", up to the first that is missing.
+inline std::vector<std::string> ReadSeries(const uikit::Key& key, const std::string& name, size_t first = 0) {
+  std::vector<std::string> values;
+  while (auto value = key.Read(name + std::to_string(first + values.size())))
+    values.push_back(std::move(*value));
+  return values;
+}
+
+inline bool WriteSeries(const uikit::Key& key, const std::string& name,
+                        const std::vector<std::string>& values, size_t first = 0) {
+  return std::ranges::all_of(
+      values, [&](const std::string& value) { return key.Write(name + std::to_string(first++), value); });
+}
+
+// The subkey, made anew and empty.
+inline std::optional<uikit::Key> Renew(const uikit::Key& key, std::string_view subkey) {
+  key.Delete(subkey);
+  return key.Create(subkey);
+}
+
+}  // namespace reader::shell

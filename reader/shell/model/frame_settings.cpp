@@ -1,0 +1,249 @@
+#include "reader/shell/model/frame_settings.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "platform/code_page.h"
+#include "reader/shell/model/fields.h"
+#include "reader/shell/model/menu_items.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::shell {
+namespace {
+
+using uikit::Key;
+
+constexpr std::string_view kMenuKey = "UI\\Menus\\Frame", kKeysKey = "UI\\Accels\\Frame";
+constexpr std::string_view kToolBarsKey = "UI\\ToolBars", kRecentFilesKey = "Frame\\RecentFileList";
+constexpr std::string_view kSeparator = "Separator";
+constexpr int32_t kFarthest = 32767;  // of all stored places and sizes
+
+constexpr std::pair<const char*, bool tagFRAMEPREF::*> kSwitches[] = {
+    {"ShowShortCuts", &tagFRAMEPREF::showShortCuts},         {"ShowToolTips", &tagFRAMEPREF::showToolTips},
+    {"ShowStatusBar", &tagFRAMEPREF::showStatusBar},         {"RecycleView", &tagFRAMEPREF::recycleView},
+    {"ShowWelcomeDialog", &tagFRAMEPREF::showWelcomeDialog},
+};
+constexpr std::pair<const char*, std::string tagFRAMEPREF::*> kTexts[] = {
+    {"WebBrowser", &tagFRAMEPREF::webBrowser},
+    {"NaturalLanguageQueryComponent", &tagFRAMEPREF::naturalQueryComponent},
+    {"AdvancedQueryComponent", &tagFRAMEPREF::advancedQueryComponent},
+};
+
+struct DefaultToolBar {
+  uint32_t name;
+  DockSide side;
+  int32_t y;
+  bool visible;
+  std::string_view commands;
+};
+constexpr DefaultToolBar kDefaultToolBars[] = {
+    {10295, kLeft, 0, false,
+     "Insert Table,Table Format,Table Border,Cell Format,Cell Border,Insert Row,Insert Column,Delete Row,"
+     "Delete Column,Merge Cells,Split Cells"},
+    {10296, kLeft, 0, false,
+     "Jump Link,Query Link,Popup Link,Named Popup Link,End Note Link,Object Link,Data Link,Program Link,"
+     "Separator,Jump Destination,Remove Link"},
+    {10297, kTop, 0, true,
+     "New,Open,Save,Separator,Import URL,Explore Infobases,Find Infobases,Separator,Print"},
+    {10298, kTop, 0, true, "Go Back,Go Forward,Show History,Go To,Synchronize Contents"},
+    {10299, kTop, 0, true, "Highlighter Control,Separator,Bookmark,Note,Highlighter"},
+    {10300, kTop, 50, false,
+     "Style Control,Separator,Font Control,Separator,Font Size Control,Separator,Bold,Italic,Underline,"
+     "Separator,Align Left,Align Center,Align Right,Separator,Undo"},
+    {10301, kBottom, 0, true,
+     "Advanced Query,Query Selection,Clear Query,Separator,Query Tool,Separator,Previous Hit,Next Hit,"
+     "Separator,Previous Partition Hit,Next Partition Hit"},
+};
+
+int32_t Bounded(int64_t number) {
+  return static_cast<int32_t>(std::clamp<int64_t>(number, -kFarthest, kFarthest));
+}
+
+std::string EnglishText(uint32_t number) {
+  return std::string(desk::Res_Text(EnglishModule(), number).value_or(""));
+}
+
+// The desktop notes it in a line such as: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
+std::string DocumentsFolder() {
+  constexpr std::string_view kLine = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME";
+  const std::string home = getenv("HOME") ? getenv("HOME") : "/";
+  const char* configuration = getenv("XDG_CONFIG_HOME");
+  std::ifstream file((configuration && *configuration ? configuration : home + "/.config") +
+                     "/user-dirs.dirs");
+  std::string folder = home + "/Documents";
+  for (std::string line; std::getline(file, line);) {
+    if (!line.starts_with(kLine)) continue;
+    folder = line.substr(kLine.size(), line.rfind('"') - kLine.size());
+    if (folder.starts_with(kHome)) folder.replace(0, kHome.size(), home);
+  }
+  std::error_code ignored;
+  return std::filesystem::is_directory(folder, ignored) ? folder : home;
+}
+
+tagFRAMELAYOUT ReadLayout(const Key& key) {
+  tagFRAMELAYOUT layout;
+  const std::string position = key.Read("AppPosition").value_or("");
+  std::string_view rest = position;
+  for (int32_t* number : {&layout.x, &layout.y, &layout.width, &layout.height}) {
+    *number = TakeNumber(rest).value_or(tagFRAMELAYOUT::kDefault);
+  }
+  layout.maximizeApp = key.ReadNumber("MaximizeApp").value_or(0);
+  layout.maximizeChild = key.ReadNumber("MaximizeChild").value_or(1);
+  return layout;
+}
+
+bool WriteLayout(const tagFRAMELAYOUT& layout, const Key& key) {
+  return key.Write("AppPosition",
+                   common::FormatPrintf("%d,%d,%d,%d", {layout.x, layout.y, layout.width, layout.height})) &&
+         key.WriteNumber("MaximizeApp", layout.maximizeApp) &&
+         key.WriteNumber("MaximizeChild", layout.maximizeChild);
+}
+
+tagFRAMEPREF ReadPreferences(const Key& key) {
+  tagFRAMEPREF preferences;
+  for (const auto& [name, member] : kSwitches) preferences.*member = key.ReadNumber(name).value_or(1);
+  for (const auto& [name, member] : kTexts)
+    preferences.*member = key.Read(name).value_or(preferences.*member);
+  preferences.queryDialog = {Bounded(key.ReadNumber("QueryDialogWidth").value_or(0)),
+                             Bounded(key.ReadNumber("QueryDialogHeight").value_or(0))};
+  return preferences;
+}
+
+bool WritePreferences(const tagFRAMEPREF& preferences, const Key& key) {
+  bool written = key.WriteNumber("QueryDialogWidth", preferences.queryDialog.width) &&
+                 key.WriteNumber("QueryDialogHeight", preferences.queryDialog.height);
+  for (const auto& [name, member] : kSwitches)
+    written = written && key.WriteNumber(name, preferences.*member);
+  for (const auto& [name, member] : kTexts) written = written && key.Write(name, preferences.*member);
+  return written;
+}
+
+ToolBarSettings ReadToolBar(const Key& key) {
+  ToolBarSettings bar;
+  for (const std::string& name : ReadSeries(key, "Button")) {
+    const uint32_t command = uikit::CmdMgr_GetCommandID(name);
+    if (command || platform::EqualNoCase(name, kSeparator)) bar.commands.push_back(command);
+  }
+  const int64_t side = key.ReadNumber("DockID").value_or(kFloating);
+  bar.side = side >= kLeft && side <= kBottom ? static_cast<DockSide>(side) : kFloating;
+  bar.width = std::max(0, Bounded(key.ReadNumber("Width").value_or(0)));
+  const std::string position = key.Read("Position").value_or("");
+  std::string_view rest = position;
+  bar.position = {Bounded(TakeNumber(rest).value_or(0)), Bounded(TakeNumber(rest).value_or(0))};
+  bar.visible = key.ReadNumber("Visible").value_or(0);
+  bar.name = key.Read("Name").value_or("").substr(0, kLongestToolBarName);
+  return bar;
+}
+
+bool WriteToolBar(const ToolBarSettings& bar, const Key& key) {
+  std::vector<std::string> names;
+  for (const uint32_t command : bar.commands) {
+    if (command == 0) names.emplace_back(kSeparator);
+    if (const char* name = uikit::CmdMgr_GetCommandName(command)) names.push_back(name);
+  }
+  return WriteSeries(key, "Button", names) && key.WriteNumber("Width", bar.width) &&
+         key.WriteNumber("DockID", bar.side) &&
+         key.Write("Position", common::FormatPrintf("%d,%d", {bar.position.x, bar.position.y})) &&
+         key.WriteNumber("Visible", bar.visible) && key.Write("Name", bar.name);
+}
+
+Key ToolBarKey(const Key& key, size_t index) {
+  return key.Sub(kToolBarsKey).Sub(std::to_string(index + 1));
+}
+
+std::nullopt_t Fail(uint32_t text) {
+  uikit::Brevio_Error(text);
+  return std::nullopt;
+}
+
+}  // namespace
+
+ZRECT PlaceOfFrame(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas) {
+  constexpr int32_t kSmallest = 200, kGraspable = 60, kTitleHeight = 32;
+  const auto sizeOn = [&](const ZRECT& area) {
+    if (layout.width < kSmallest || layout.height < kSmallest / 2)
+      return ZSIZE{area.Width() * 3 / 4, area.Height() * 3 / 4};
+    return ZSIZE{std::min(layout.width, area.Width()), std::min(layout.height, area.Height())};
+  };
+  if (layout.x == Bounded(layout.x) && layout.y == Bounded(layout.y)) {
+    for (const ZRECT& area : workAreas) {
+      const ZRECT title{layout.x, layout.y - kTitleHeight, layout.x + sizeOn(area).width, layout.y + 1};
+      if (title.Intersected(area).Width() >= kGraspable) return ZRECT::At({layout.x, layout.y}, sizeOn(area));
+    }
+  }
+  const ZRECT area = workAreas.empty() ? ZRECT{} : workAreas.front();
+  const ZSIZE size = sizeOn(area);
+  return ZRECT::At(area.Center() - ZPOINT{size.width / 2, size.height / 2}, size);
+}
+
+std::string TranslateToolBarName(const std::string& name) {
+  for (const DefaultToolBar& bar : kDefaultToolBars) {
+    if (name == EnglishText(bar.name)) return uikit::FastString(bar.name);
+  }
+  return name;
+}
+
+Key DirectoriesKey() {
+  return {uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Directories"};
+}
+
+std::optional<ZRFRAMEMGR> Frame_Load() {
+  const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Load(kFrameMenu, false);
+  if (!menu) return Fail(10284);
+  const std::optional<ZRACCEL> keys = AccelMgr_Load(kDefaultKeys);
+  if (!keys) return Fail(10285);
+
+  ZRFRAMEMGR settings{.menu = *menu, .keys = *keys};
+  settings.preferences.infobaseDirectory = DocumentsFolder();
+  for (const DefaultToolBar& given : kDefaultToolBars) {
+    ToolBarSettings bar{.name = EnglishText(given.name),
+                        .side = given.side,
+                        .position = {0, given.y},
+                        .visible = given.visible};
+    for (std::string_view rest = given.commands; !rest.empty();) {
+      bar.commands.push_back(uikit::CmdMgr_GetCommandID(TakeField(rest)));
+    }
+    settings.toolBars.push_back(std::move(bar));
+  }
+  return settings;
+}
+
+std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
+  const std::optional<Key> frame = key.Open("Frame");
+  if (!frame) return Fail(10286);
+  const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Read(key, kMenuKey);
+  if (!menu) return Fail(10287);
+  const std::optional<ZRACCEL> keys = AccelMgr_Read(key, kKeysKey);
+  if (!keys) return Fail(10288);
+
+  ZRFRAMEMGR settings{.layout = ReadLayout(frame->Sub("Layout")),
+                      .preferences = ReadPreferences(frame->Sub("Preferences")),
+                      .menu = *menu,
+                      .keys = *keys};
+  std::optional<std::string> directory = key.Read("Infobase");
+  if (!directory) directory = DirectoriesKey().Read("Infobase");
+  settings.preferences.infobaseDirectory = directory ? *directory : DocumentsFolder();
+  settings.recentFiles.Read(key, kRecentFilesKey);
+  for (size_t i = 0; ToolBarKey(key, i).Exists(); ++i)
+    settings.toolBars.push_back(ReadToolBar(ToolBarKey(key, i)));
+  return settings;
+}
+
+bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& directories) {
+  key.Delete("Frame");
+  key.Delete(kToolBarsKey);
+  const bool isUsualKey = platform::EqualNoCase(key.Path(), Key(key.Root(), kReaderKey).Path());
+  bool written = WriteLayout(settings.layout, key.Sub("Frame\\Layout")) &&
+                 WritePreferences(settings.preferences, key.Sub("Frame\\Preferences")) &&
+                 (isUsualKey ? directories : key).Write("Infobase", settings.preferences.infobaseDirectory) &&
+                 settings.recentFiles.Write(key, kRecentFilesKey);
+  for (size_t i = 0; i < settings.toolBars.size(); ++i)
+    written = written && WriteToolBar(settings.toolBars[i], ToolBarKey(key, i));
+  return written && MenuMgr_Write(settings.menu, key, kMenuKey) &&
+         AccelMgr_Write(settings.keys, key, kKeysKey);
+}
+
+}  // namespace reader::shell

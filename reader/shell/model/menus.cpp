@@ -1,0 +1,175 @@
+// A stored menu is "IsPopup" and the values "Menu0", "Menu1" and so on, each "type,text,name". The name is
+// the command's, or else a marker.
+#include "reader/shell/menus.h"
+
+#include <map>
+
+#include "platform/code_page.h"
+#include "platform/desk/resources.h"
+#include "reader/shell/model/fields.h"
+#include "reader/shell/model/menu_items.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+
+namespace reader {
+namespace {
+
+using Item = tagZRMENUITEM;
+
+constexpr int kDeepestMenu = 64;
+
+void Flatten(const desk::Menu& menu, std::vector<Item>* items) {
+  for (const desk::MenuItem& item : menu) {
+    if (item.kind == desk::MenuItem::kCommand) items->push_back({Item::kCommand, item.id});
+    if (item.kind == desk::MenuItem::kSeparator) items->push_back({Item::kSeparator});
+    if (item.kind == desk::MenuItem::kPopup) {
+      items->push_back({Item::kPopup, 0, item.text});
+      Flatten(item.items, items);
+    }
+  }
+  items->push_back({Item::kEnd});
+}
+
+std::optional<Item> ParseItem(std::string_view value) {
+  const std::optional<int32_t> type = shell::TakeNumber(value);
+  const size_t last = value.rfind(',');
+  if (!type || *type < Item::kCommand || *type > Item::kEnd || last == std::string_view::npos)
+    return std::nullopt;
+  Item item{static_cast<Item::Type>(*type)};
+  if (item.type == Item::kCommand) item.command = uikit::CmdMgr_GetCommandID(value.substr(last + 1));
+  if (item.type == Item::kPopup) item.text = value.substr(0, std::min(last, kLongestMenuText));
+  return item;
+}
+
+std::string FormatItem(const Item& item, bool isLast) {
+  std::string text = isLast ? "[End of Menu Bar]" : "[End of Popup]", name = text;
+  if (item.type == Item::kSeparator) text = name = "[Separator]";
+  if (item.type == Item::kPopup) {
+    text = item.text;
+    name = "[Popup]";
+  }
+  if (item.type == Item::kCommand) {
+    text = uikit::CmdMgr_GetMenuText(item.command).value_or("").substr(0, kLongestMenuText);
+    name = uikit::CmdMgr_GetCommandName(item.command);
+  }
+  return std::to_string(item.type) + ',' + text + ',' + name;
+}
+
+bool IsWindowMenu(std::string text) {
+  if (const size_t mark = text.find('&'); mark != std::string::npos) text.erase(mark, 1);
+  const uikit::ResourceModule* english = uikit::g_hinstResource->English();
+  return platform::EqualNoCase(text, uikit::FastString(10442)) ||
+         (english && platform::EqualNoCase(text, english->String(10442)));
+}
+
+desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsWindowMenu) {
+  desk::Menu menu;
+  while (*next < items.size()) {
+    const Item& item = items[(*next)++];
+    if (item.type == Item::kEnd) break;
+    if (item.type == Item::kPopup) {
+      const bool listsWindows = IsWindowMenu(item.text) && std::exchange(*wantsWindowMenu, false);
+      menu.push_back({.kind = desk::MenuItem::kPopup,
+                      .text = shell::MenuMgr_TranslateText(item.text),
+                      .lists_windows = listsWindows,
+                      .items = BuildLevel(items, next, wantsWindowMenu)});
+    } else if (item.type == Item::kSeparator) {
+      if (!menu.empty() && menu.back().kind != desk::MenuItem::kSeparator)
+        menu.push_back({.kind = desk::MenuItem::kSeparator});
+    } else if (const std::optional<std::string> text = uikit::CmdMgr_GetMenuText(item.command)) {
+      menu.push_back({.id = item.command, .text = *text});
+    }
+  }
+  if (!menu.empty() && menu.back().kind == desk::MenuItem::kSeparator) menu.pop_back();
+  return menu;
+}
+
+using Translations = std::map<std::string, std::string>;
+
+void PairTexts(const desk::Menu& english, const desk::Menu& local, Translations* translations) {
+  for (size_t i = 0; i < std::min(english.size(), local.size()); ++i) {
+    if (english[i].kind != desk::MenuItem::kPopup) continue;
+    translations->emplace(english[i].text, local[i].text);
+    PairTexts(english[i].items, local[i].items, translations);
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t number, bool popup) {
+  const std::optional<desk::Menu> loaded = desk::Menu_Load(shell::EnglishModule(), number);
+  if (!loaded) return nullptr;
+  auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{popup});
+  Flatten(*loaded, &menu->items);
+  return menu;
+}
+
+std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey) {
+  const uikit::Key stored = key.Sub(subkey);
+  const std::optional<int64_t> popup = stored.ReadNumber("IsPopup");
+  if (!popup) return nullptr;
+  auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{*popup != 0});
+  int depth = 1;
+  for (const std::string& value : shell::ReadSeries(stored, "Menu")) {
+    const std::optional<Item> item = ParseItem(value);
+    if (!item || depth == 0 || depth > kDeepestMenu) return nullptr;
+    depth += (item->type == Item::kPopup) - (item->type == Item::kEnd);
+    menu->items.push_back(*item);
+  }
+  return depth == 0 ? std::move(menu) : nullptr;
+}
+
+bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey) {
+  const std::vector<Item> items = shell::MenuMgr_CreateList(menu);
+  std::vector<std::string> values;
+  for (const Item& item : items) values.push_back(FormatItem(item, &item == &items.back()));
+  const std::optional<uikit::Key> stored = shell::Renew(key, subkey);
+  return stored && stored->WriteNumber("IsPopup", menu.popup) && shell::WriteSeries(*stored, "Menu", values);
+}
+
+namespace shell {
+
+std::vector<Item> MenuMgr_CreateList(const tagPZRMENU& menu) {
+  std::vector<Item> items = menu.items;
+  std::erase_if(items, [](const Item& item) {
+    return item.type == Item::kCommand && !uikit::CmdMgr_GetCommandInfo(item.command);
+  });
+  return items;
+}
+
+size_t MenuMgr_EndOfItem(const std::vector<Item>& items, size_t index) {
+  int depth = 0;
+  do {
+    depth += (items[index].type == Item::kPopup) - (items[index].type == Item::kEnd);
+  } while (++index < items.size() && depth > 0);
+  return index;
+}
+
+desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu) {
+  size_t next = 0;
+  bool wantsWindowMenu = !menu.popup;
+  return BuildLevel(menu.items, &next, &wantsWindowMenu);
+}
+
+std::string MenuMgr_TranslateText(const std::string& text) {
+  static auto* byModule = new std::map<void*, Translations>;
+  void* local = uikit::g_hinstResource->Handle();
+  if (local == EnglishModule()) return text;
+  const auto [entry, isNew] = byModule->try_emplace(local);
+  if (isNew) {
+    for (const uint32_t number : desk::Res_Numbers(local, "menu")) {
+      PairTexts(desk::Menu_Load(EnglishModule(), number).value_or(desk::Menu()),
+                desk::Menu_Load(local, number).value_or(desk::Menu()), &entry->second);
+    }
+  }
+  const auto found = entry->second.find(text);
+  return found == entry->second.end() ? text : found->second;
+}
+
+void* EnglishModule() {
+  const uikit::ResourceModule* english = uikit::g_hinstResource->English();
+  return (english ? english : uikit::g_hinstResource)->Handle();
+}
+
+}  // namespace shell
+}  // namespace reader

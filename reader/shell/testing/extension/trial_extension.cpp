@@ -1,0 +1,11 @@
+// An extension that hands all it is told to the test.
+#include "uikit/extension/kx.h"
+
+extern "C" {
+KX_EXPORT KxEntryProc g_trialEntry;
+KxEntryProc g_trialEntry = nullptr;
+}
+
+intptr_t KxExtensionProc(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
+  return g_trialEntry ? g_trialEntry(instance, code, first, second) : 0;
+}

@@ -1,0 +1,334 @@
+#include "reader/shell/testing/stand_in_view.h"
+
+#include <QComboBox>
+#include <filesystem>
+
+#include "platform/desk/frame.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+using namespace desk;
+using namespace test;
+
+StandIn& test::TheStandIn() {
+  static StandIn standIn;
+  return standIn;
+}
+
+namespace {
+
+std::unique_ptr<tagPZRMENU> g_menu;
+
+bool Note(const std::string& what) {
+  TheStandIn().log.push_back(what);
+  return true;
+}
+
+bool Start(const std::string& step) {
+  if (step != TheStandIn().failingStep) return Note("start " + step);
+  uikit::Brevio_SetError(step + " failed");
+  return false;
+}
+
+int32_t& Value(const std::string& name) {
+  return TheStandIn().values[name];
+}
+
+intptr_t ViewProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_CREATE:
+      Wnd_SetData(view, reinterpret_cast<const WindowSpec*>(lparam)->param);
+      return 0;
+    case WM_DESTROY:
+      Note("destroy " + Wnd_GetText(view));
+      if (TavView_GetTav(view)) Tav_CloseInfobase(TavView_GetTav(view));
+      Frame_ResetToolBarControls(nullptr);
+      return 0;
+    case WM_CLOSE:
+      return TavView_CanClose(view, false) && TavView_Close(view, false);
+    case FM_QUERYENDSESSION:
+      return TavView_CanClose(view, true);
+    case FM_ACTIVATEDOC:
+      if (wparam) ViewSite_SetActiveView(view);
+      return 0;
+    case FM_GETMENU:
+      return reinterpret_cast<intptr_t>(g_menu.get());
+    case FM_IDLE:
+      Status_SetParts(Frame_GetWindow(), {"Record: 1 / 1", "Hit: 0 / 0", "Query: "});
+      return 0;
+    default:
+      return ViewSite_DefMDIChildProc(view, message, wparam, lparam);
+  }
+}
+
+ZWND MakeQueryTool(uint32_t code, uintptr_t, uintptr_t) {
+  if (code != CMDCONTROL_CREATE) return nullptr;
+  auto* box = new QComboBox(Wnd_Widget(Frame_GetWindow()));
+  box->setEditable(true);
+  box->resize(250, 21);
+  return Wnd_FromWidget(box);
+}
+
+int32_t Execute(const tagZRCMDINFOA* command, ZWND, uint32_t) {
+  Note(command->lpszName);
+  if (command->uCommandID == kCmdBold) TheStandIn().bold = !TheStandIn().bold;
+  return command->uCommandID != kCmdSave || !TheStandIn().save || TheStandIn().save();
+}
+
+int32_t Update(const tagZRCMDINFOA* command, ZWND, tagCMDUI* ui) {
+  if (command->uCommandID == kCmdBold) ui->SetCheck(ui, TheStandIn().bold);
+  return !ViewSite_GetViews().empty();
+}
+
+}  // namespace
+
+bool TavView_Register() {
+  Wnd_RegisterClass({.name = kViewClass, .procedure = ViewProc});
+  return true;
+}
+bool TavView_InitializeControls(uint32_t) {
+  return Start("controls");
+}
+void TavView_TerminateControls() {
+  Note("end controls");
+}
+void QueryTool_Initialize(const uikit::Key*) {
+  Start("query tool");
+}
+void QueryTool_Terminate(const uikit::Key*) {
+  Note("end query tool");
+}
+void TavView_UnregisterCommands() {
+  Note("end commands");
+}
+void TavView_SetRegistryCommitState(bool write) {
+  Value("commit") = write;
+}
+
+bool TavView_RegisterCommands() {
+  const auto command = [](const char* name, uint32_t id, const char* texts, uint32_t strip, int32_t image) {
+    return tagZRCMDINFOA{sizeof(tagZRCMDINFOA),
+                         "Stand-in",
+                         name,
+                         Execute,
+                         Update,
+                         0,
+                         reinterpret_cast<uintptr_t>(texts),
+                         strip,
+                         image,
+                         id == kCmdQueryTool ? CMDKIND_CONTROL : CMDKIND_BUTTON,
+                         MakeQueryTool,
+                         id};
+  };
+  static tagZRCMDINFOA table[] = {
+      command("Save", kCmdSave, "&Save|Saves|Save", kMainStrip, 30),
+      command("Print", kCmdPrint, "&Print...|Prints|Print", kMainStrip, 26),
+      command("Bold", kCmdBold, "&Bold|Makes bold|Bold", kMainStrip, 33),
+      command("Undo", kCmdUndo, "&Undo|Takes back|Undo", kSecondStrip, 46),
+      command("Paste", kCmdPaste, "&Paste|Pastes|Paste", kMainStrip, 29),
+      command("Go Back", 1520, "Go &Back|Goes back|Go Back", kSecondStrip, 8),
+      command("Go Forward", 1521, "Go &Forward|Goes forward|Go Forward", kSecondStrip, 9),
+      command("Next Hit", 1515, "&Next Hit|Goes on|Next Hit", kMainStrip, 12),
+      command("Query Tool", kCmdQueryTool, "Query|Searches|Query", kSecondStrip, 21),
+      command("Query Template List", kCmdFirstQueryTemplate, "Templates|Asks|Templates", 0, 0),
+      command("Object Verbs", kCmdObjectVerbs, "Object|Acts|Object", 0, 0),
+      {},
+  };
+  return Start("commands") && uikit::CmdMgr_RegisterCommands(table, uikit::g_hinstResource->Handle());
+}
+
+bool TavView_Initialize(const uikit::Key* key) {
+  g_menu = key ? MenuMgr_Read(*key, "UI\\Menus\\Document") : nullptr;
+  if (!g_menu) g_menu = MenuMgr_Load(kDocumentMenu, false);
+  return Start("view");
+}
+
+void TavView_Terminate(const uikit::Key* key) {
+  if (key) MenuMgr_Write(*g_menu, *key, "UI\\Menus\\Document");
+  Note("end view");
+}
+
+ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t*) {
+  ExtMgr_FirePreOpen(locator);
+  Note("open " + locator +
+       (options && *options->passPhrase ? std::string(" with ") + options->passPhrase : ""));
+  if (locator.find("missing") != std::string::npos) return uikit::Brevio_SetError("No " + locator), nullptr;
+  tagTAV* infobase = nullptr;
+  tagTAVOPENOPTIONSA reading{.size = sizeof reading};
+  if (std::filesystem::exists(locator)) Tav_OpenInfobaseA(g_pSession, locator.c_str(), &reading, &infobase);
+  const ZWND view = ViewSite_CreateMDIChild(kViewClass, locator, infobase);
+  ExtMgr_FirePostOpen(locator, view);
+  if (!Wnd_Exists(view)) Note("destroyed under its own code");
+  return view;
+}
+
+bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA*, int32_t*) {
+  Wnd_SetText(view, locator);
+  return Note("reopen " + locator);
+}
+
+ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
+                    bool indexNotes) {
+  TheStandIn().created = options;
+  Note("create " + path + (indexPopups ? " popups" : "") + (indexNotes ? " notes" : ""));
+  return ViewSite_CreateMDIChild(kViewClass, path, nullptr);
+}
+
+bool TavView_CanClose(ZWND view, bool) {
+  Note("ask " + Wnd_GetText(view));
+  if (TheStandIn().mayClose) Frame_AddToRecentFileList(Wnd_GetText(view));
+  return TheStandIn().mayClose;
+}
+
+bool TavView_Close(ZWND view, bool keepWindow) {
+  ExtMgr_FirePreClose(view, keepWindow);
+  if (!keepWindow) ViewSite_DestroyMDIChild(view);
+  ExtMgr_FirePostClose(view, keepWindow);
+  return true;
+}
+
+bool TavView_DoQuery(ZWND view, const std::string& given, uint32_t type, bool, bool, tagTAVCOUNT* count) {
+  std::string text = given;
+  if (!ExtMgr_FirePreQueryChange(view, &text, &type)) return false;
+  if (count) count->hits = text != "nothing";
+  ExtMgr_FirePostQueryChange(view, text, type);
+  return Note("query " + text + (type ? " as " + std::to_string(type) : ""));
+}
+
+bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT&, bool) {
+  return ExtMgr_FireLink(view, link) || Note("link");
+}
+
+void SetExtCloseNotificationFlag(ZWND, bool) {}
+tagTAV* TavView_GetTav(ZWND view) {
+  return Wnd_Data<tagTAV>(view);
+}
+bool TavView_IsWriteable(ZWND) {
+  return true;
+}
+bool TavView_ClearQuery(ZWND, bool) {
+  return Note("clear query");
+}
+bool TavView_ViewRecords(ZWND, int32_t mode) {
+  return Note("mode " + std::to_string(mode));
+}
+std::vector<std::string> TavView_GetQueryTemplates(ZWND) {
+  return TheStandIn().templates;
+}
+bool TavView_DoQueryTemplate(ZWND, int32_t index) {
+  return Note("template " + std::to_string(index));
+}
+bool TavView_AddToHistory(ZWND, tagKXHISTORYNODEA*) {
+  return Note("history");
+}
+bool TavView_AddToBackTrack(ZWND, tagKXBACKTRACKNODE*) {
+  return Note("way back");
+}
+ZWND Popup_GetHwnd() {
+  return TheStandIn().popup;
+}
+ZWND Popup_GetDocumentHwnd(ZWND) {
+  return nullptr;
+}
+bool TavView_CloseAllPopups(ZWND) {
+  return Note("close popups");
+}
+tagPZRMENU* TavView_GetMenu(uint32_t number) {
+  return number == kDocumentMenu ? g_menu.get() : nullptr;
+}
+std::string TavView_GetUndoName(ZWND) {
+  return "Typing";
+}
+ObjectVerbs TavView_GetObjectVerbs(ZWND) {
+  return TheStandIn().object;
+}
+bool TavView_DoObjectVerb(ZWND, int32_t verb) {
+  return Note("verb " + std::to_string(verb));
+}
+
+// A control's window is its number and one.
+ZWND TavView_GetHwnd(ZWND, int32_t control) {
+  return reinterpret_cast<ZWND>(control + 1);
+}
+int32_t TavView_GetActiveView(ZWND) {
+  return Value("tab");
+}
+void TavView_SetActiveView(ZWND view, int32_t tab) {
+  if (ExtMgr_FirePreActiveViewChange(view, tab)) Value("tab") = tab;
+}
+int32_t TavView_FindView(ZWND, int32_t viewId) {
+  return viewId + 100;
+}
+ZWND TavView_GetActiveCtl(ZWND view, int32_t tab) {
+  return TavView_GetHwnd(view, tab);
+}
+bool TavView_SetActiveCtl(ZWND view, int32_t tab, ZWND control) {
+  return TavView_IsCtlVisible(view, tab, control);
+}
+bool TavView_ActivateCtl(ZWND, ZWND control) {
+  return control;
+}
+bool TavView_IsCtlVisible(ZWND view, int32_t tab, ZWND control) {
+  return TavView_GetHwnd(view, tab) == control;
+}
+void TavView_SetExtStatusText(ZWND, const char* text) {
+  Note(std::string("status ") + (text ? text : ""));
+}
+
+bool TavView_IsTabCtlVisible(ZWND, int32_t* style) {
+  if (style) *style = Value("tab style");
+  return Value("tabs");
+}
+void TavView_ShowTabCtl(ZWND, bool show, int32_t style) {
+  Value("tabs") = show;
+  Value("tab style") = style;
+}
+static int32_t& BarValue(ZWND control, bool vertical) {
+  return Value((vertical ? "vertical " : "horizontal ") +
+               std::to_string(reinterpret_cast<intptr_t>(control) - 1));
+}
+bool TavView_IsScrollBarVisible(ZWND, ZWND control, bool vertical) {
+  return BarValue(control, vertical);
+}
+void TavView_ShowScrollBar(ZWND, ZWND control, bool vertical, bool show) {
+  BarValue(control, vertical) = show;
+}
+ViewFont TavView_GetFont(ZWND) {
+  return TheStandIn().font;
+}
+void TavView_SetFont(ZWND, const ViewFont& font) {
+  TheStandIn().font = font;
+}
+std::optional<ViewFont> TavView_GetInfobaseFont(ZWND) {
+  return TheStandIn().infobaseFont;
+}
+tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND) {
+  return TheStandIn().print;
+}
+void TavView_SetPrintOptions(ZWND, const tagDOCUMENTPRINTOPTIONS& options) {
+  TheStandIn().print = options;
+}
+tagPAGEMARGINS TavView_GetPageMargins(ZWND) {
+  return TheStandIn().margins;
+}
+void TavView_SetPageMargins(ZWND, const tagPAGEMARGINS& margins) {
+  TheStandIn().margins = margins;
+}
+
+#define DEFINE_PREFERENCE(Type, Getter, Setter) \
+  Type Getter(ZWND) {                           \
+    return Value(#Getter);                      \
+  }                                             \
+  void Setter(ZWND, Type value) {               \
+    Value(#Getter) = value;                     \
+  }
+TAVVIEW_PREFERENCES(DEFINE_PREFERENCE)
+
+}  // namespace reader
