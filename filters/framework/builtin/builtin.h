@@ -1,0 +1,72 @@
+// The tools that the framework brings along, but for the infobase reader and writer.
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "filters/kit/entry_points.h"
+
+namespace framework {
+
+// Renames styles, or turns them into levels, fields, highlighters, groups and breaks.
+class Remapper final : public flt::ChainFilter {
+ public:
+  explicit Remapper(const flt::FilterStart& start);
+  int32_t WriteCode(const flt::Code& code) override;
+
+  static constexpr std::string_view kLevelSection = "Level Styles", kUsesLevelsOption = "Use Level Styles";
+  // Styles with their levels, from the highest level down.
+  static flt::OptionEntries ReadOrderedLevels(const tagFLTOPTREAD* options);
+  static std::string GetLevelSection(size_t number);
+
+  struct Kind;
+
+ private:
+  struct Mapping {
+    const Kind* kind;
+    std::string target, group;
+    TFCODE recordBreak = TF_NONE;
+  };
+
+  void Add(const Kind& kind, const flt::OptionEntry& entry);
+  int32_t Remap(const flt::Code& code, const Mapping& mapping);
+
+  std::unordered_map<std::string, Mapping> mappings_;  // by the style's name in small letters
+  std::vector<std::string> unsentLevels_;
+};
+
+// Begins a new output at each record of a level.
+class FileSplitter final : public flt::ChainFilter {
+ public:
+  explicit FileSplitter(const flt::FilterStart& start);
+  int32_t WriteCode(const flt::Code& code) override;
+
+ private:
+  std::string level_, pattern_;
+  bool resends_;
+};
+
+int32_t RunCommandLine(const flt::TransformCall& call);
+
+int32_t Create(const flt::StepCall& call);
+int32_t Confirm(const flt::StepCall& call);
+int32_t Optimize(const flt::StepCall& call);
+int32_t Convert(const flt::StepCall& call);
+int32_t Extract(const flt::StepCall& call);
+int32_t Transform(const flt::StepCall& call);
+
+// The values of the options "Language" and "Compression" that ask for nothing.
+constexpr char kDefaultLanguage[] = "Default";
+constexpr int32_t kKeepCompression = 83;
+
+using Pages = std::vector<flt::OptionPage>;
+Pages InfobasePages(const tagFLTOPTDATA& data);
+Pages RemapperPages(const tagFLTOPTDATA& data);
+Pages FileSplitterPages(const tagFLTOPTDATA& data);
+Pages CommandLinePages(const tagFLTOPTDATA& data);
+Pages CreatePages(const tagFLTOPTDATA& data);
+Pages ConfirmPages(const tagFLTOPTDATA& data);
+Pages OptimizePages(const tagFLTOPTDATA& data);
+
+}  // namespace framework

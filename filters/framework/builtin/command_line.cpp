@@ -1,0 +1,65 @@
+#include <filesystem>
+
+#include "filters/framework/builtin/builtin.h"
+#include "filters/framework/tools/tool_session.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/program.h"
+
+namespace framework {
+namespace {
+
+constexpr uint64_t kStatusInterval = 200;
+
+// The paths go in when the line has been cut, and as full ones, so that no name becomes an argument or an option.
+std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
+  std::vector<std::string> arguments = platform::SplitCommandLine(line);
+  for (std::string& argument : arguments) {
+    argument = flt::ExpandCodes(argument, [&](char letter) -> std::optional<std::string> {
+      if (letter != 'I' && letter != 'O') return std::nullopt;
+      return std::filesystem::absolute(letter == 'I' ? call.input : call.output).string();
+    });
+  }
+  return arguments;
+}
+
+std::filesystem::file_time_type GetFileTime(const std::string& path) {
+  std::error_code missing;
+  return std::filesystem::last_write_time(path, missing);
+}
+
+}  // namespace
+
+int32_t RunCommandLine(const flt::TransformCall& call) {
+  const flt::Messages messages(call.tool);
+  const std::string name = GetDisplayName(call.tool, FLTTYPE_TRANSFORM, call.name);
+  const std::vector<std::string> arguments = MakeArguments(flt::FltOptGetStr(call.options, "CmdLine"), call);
+  if (arguments.empty()) {
+    messages.FltLogMessage(2034, {name});
+    return TFERR_NO_OPTION;
+  }
+
+  const auto timeBefore = GetFileTime(call.output);
+  uint64_t asked = platform::Milliseconds();
+  const platform::ProgramResult result = platform::RunProgram({arguments}, [&] {
+    if (platform::Milliseconds() - asked < kStatusInterval) return true;
+    asked = platform::Milliseconds();
+    return messages.GoesOn();
+  });
+
+  if (result.kind == platform::ProgramResult::kCancelled) {
+    if (GetFileTime(call.output) != timeBefore) platform::DeleteFile(call.output);
+    return TFERR_CANCELLED;
+  }
+  if (result.kind == platform::ProgramResult::kNotStarted) {
+    std::string line;
+    for (const std::string& argument : arguments) line += (line.empty() ? "" : " ") + argument;
+    messages.FltLogMessage(2033, {line, result.code});
+    return TFERR_GENERAL;
+  }
+  constexpr int kSignalBase = 128;  // as a shell tells it
+  messages.FltLogMessage(2035, {name, result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0)});
+  return 0;
+}
+
+}  // namespace framework

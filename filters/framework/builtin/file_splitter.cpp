@@ -1,0 +1,27 @@
+#include "filters/framework/builtin/builtin.h"
+#include "filters/tavflt.h"
+#include "platform/code_page.h"
+
+namespace framework {
+
+FileSplitter::FileSplitter(const flt::FilterStart& start)
+    : ChainFilter(start),
+      level_(flt::FltOptGetStr(start.options, "Level")),
+      pattern_(flt::FltOptGetStr(start.options, "Format")),
+      resends_(flt::FltOptGetInt(start.options, "ReDef", 1) != 0) {
+  if (level_.empty()) {
+    FltLogMessage(2032);
+    flt::Fail(TFERR_NO_OPTION);
+  }
+  if (resends_) Session()->resendsDefinitions = true;
+}
+
+int32_t FileSplitter::WriteCode(const flt::Code& code) {
+  if (code.code == TF_RECORD_NEW && platform::EqualNoCase(code.Name(), level_)) {
+    if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.Data<char>())) return result;
+    if (resends_) flt::Check(TavFlt_RequestFromFilter(Session(), FLTREQUEST_RESEND_DEFINITIONS, nullptr, 0));
+  }
+  return next_(code);
+}
+
+}  // namespace framework

@@ -1,0 +1,280 @@
+// The steps that make, check and rewrite an infobase.
+#include <filesystem>
+
+#include "filters/framework/builtin/builtin.h"
+#include "filters/framework/builtin/step_tools.h"
+#include "filters/framework/tools/failures.h"
+#include "filters/kit/formats.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "platform/replacement.h"
+
+namespace framework {
+namespace {
+
+using flt::Fail;
+using flt::FltOptGetInt;
+
+enum : uint32_t { kNoCompression, kGoodCompression, kTableCompression, kBestCompression };
+constexpr uint32_t kBestTable = 2, kNoSecurity = 0, kEncryption = 2;
+constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
+
+class InfobaseStep : protected flt::Messages {
+ public:
+  // `failure` is the message for what the manager says.
+  InfobaseStep(const flt::StepCall& call, uint32_t failure) : Messages(call.tool), call_(call), failure_(failure) {
+    if (!call.tool->manager) Fail(TFERR_NO_MANAGER);
+  }
+
+ protected:
+  bool IsSet(std::string_view option) const { return FltOptGetInt(call_.options, option, 0) != 0; }
+  _FLTBUILDINFO& Build() { return Tool()->buildInfo ? *Tool()->buildInfo : noBuild_; }
+
+  [[noreturn]] void FailWith(uint32_t message, int32_t result) const {
+    FltLogMessage(message);
+    Fail(result);
+  }
+
+  // Ends the step when a call of the manager has failed.
+  void CheckCall(int32_t result) const { CheckCall(result, failure_); }
+  void CheckCall(int32_t result, uint32_t message) const {
+    if (result == TAV_OK) return;
+    const std::string reason = Tav_GetErrorA();
+    const FLTLOGTYPE type = flt::ParseMessage(String(message)).type;
+    // A message that the log would hide leaves it to the step's own.
+    if (Tool()->logObject && type > Tool()->logObject->GetHighestClass()) Fail(FailBecause(TFERR_GENERAL, reason));
+    FltLogMessage(message, {reason});
+    NoteFailure(reason);
+    Fail(TFERR_GENERAL);
+  }
+  void CheckCall(int32_t result, const Stage& stage, uint32_t message) const {
+    if (result != TAV_OK && stage.stopped) Fail(TFERR_CANCELLED);
+    CheckCall(result, message);
+  }
+  void CheckFile(int error, const std::string& path) const {
+    if (!error) return;
+    FltLogMessage(790, {path, FileErrorText(error)});
+    Fail(TFERR_FILE);
+  }
+
+  int32_t TryOpen(const std::string& path, const std::string& passPhrase, uint32_t masterDepth, InfobasePtr* infobase) const {
+    auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
+    options.masterDepth = masterDepth;
+    flt::FltStrNCopy(options.passPhrase, passPhrase, sizeof options.passPhrase);
+    tagTAV* opened = nullptr;
+    const int32_t result = Tav_OpenInfobaseA(Tool()->manager, path.c_str(), &options, &opened);
+    infobase->reset(opened);
+    return result;
+  }
+  InfobasePtr Open(const std::string& path) {
+    InfobasePtr infobase;
+    CheckCall(TryOpen(path, Build().passPhrase, kFileAlone, &infobase));
+    return infobase;
+  }
+
+  static std::string FileOf(const tagFLTFILENODE& node) {
+    if (flt::TextOf(node.file).empty()) Fail(TFERR_PARAMETER);
+    return node.file;
+  }
+
+  const flt::StepCall& call_;
+  const uint32_t failure_;
+
+ private:
+  _FLTBUILDINFO noBuild_;
+};
+
+class CreateStep : InfobaseStep {
+ public:
+  explicit CreateStep(const flt::StepCall& call) : InfobaseStep(call, 54) {}
+
+  int32_t Run() {
+    const std::string output = FileOf(call_.Output());
+    tagTAVCREATEOPTIONSA options = ReadOptions();
+    // The best compression needs a table that only the finished text can give.
+    const bool optimizes = options.compression == kBestCompression;
+    platform::Replacement draft;
+    if (optimizes) {
+      options.compression = kNoCompression;
+      CheckFile(draft.Begin(output), output);
+      draft.GetFile().Close();
+    }
+
+    tagTAV* made = nullptr;
+    CheckCall(Tav_CreateInfobaseA(Tool()->manager, (optimizes ? draft.GetPath() : output).c_str(), &options, &made));
+    InfobasePtr infobase(made);
+    AddField(made, "Note", "IndexNotes");
+    AddField(made, "Popup", "IndexPopups");
+    if (const int32_t result = Import(made)) return result;
+
+    Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, 640);
+    CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, 9228);
+    infobase.reset();
+    if (optimizes) Compress(draft.GetPath(), output);
+    return 0;
+  }
+
+ private:
+  tagTAVCREATEOPTIONSA ReadOptions() {
+    auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    if (IsSet("IndexHeadings")) options.flags |= TAVCREATE_HEADINGS;
+    if (IsSet("FastPhrase")) options.flags |= TAVCREATE_PHRASES;
+    if (IsSet("StopWords")) options.flags |= TAVCREATE_STOP_WORDS;
+    options.encryption = FltOptGetInt(call_.options, "Security", kNoSecurity);
+    if (options.encryption != kNoSecurity) {
+      if (Build().passPhrase.empty()) FailWith(9238, TFERR_NO_OPTION);
+      flt::FltStrNCopy(options.passPhrase, Build().passPhrase, sizeof options.passPhrase);
+    }
+    const std::string language = flt::FltOptGetStr(call_.options, "Language");
+    if (language != kDefaultLanguage && language != String(9237)) flt::FltStrNCopy(options.language, language, sizeof options.language);
+
+    options.compression = FltOptGetInt(call_.options, "Compress", kGoodCompression);
+    if (IsSet("Master")) OpenMaster();
+    if (master_) {
+      options.flags |= TAVCREATE_DEFINITIONS;
+      options.master = master_.get();
+      auto masters = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+      options.compression = Tav_GetOptionsA(master_.get(), &masters, nullptr) == TAV_OK ? masters.compression : kGoodCompression;
+      if (options.compression == kTableCompression) options.compression = kBestCompression;
+    }
+    return options;
+  }
+
+  void OpenMaster() {
+    if (Build().master.empty()) return FltLogMessage(9235);
+    if (Build().masterPassPhrase.empty()) FailWith(9239, TFERR_NO_OPTION);
+    if (TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_) != TAV_OK) FltLogMessage(9234, {Build().master});
+  }
+
+  void AddField(tagTAV* infobase, const char* name, std::string_view searchedOption) const {
+    constexpr uint32_t kTextField = 1, kSearchedAlone = 1, kSearchedWithText = 5;
+    const flt::CFltChar format;
+    tagTAVID id;
+    const int32_t result = Tav_AddFieldA(infobase, name, kTextField, IsSet(searchedOption) ? kSearchedWithText : kSearchedAlone, &format, 0, nullptr, &id);
+    if (result != TAV_EXISTS) CheckCall(result);
+  }
+
+  int32_t Import(tagTAV* infobase) const {
+    Stage reading{Tool(), 0, 2};
+    tagFLTSESSION* begun = nullptr;
+    if (const int32_t result = TavFlt_BeginImportSessionA(Tool(), nullptr, infobase, nullptr, nullptr, &begun)) return result;
+    const FilterSessionPtr session(begun);
+    if (const int32_t result = TavFlt_LoadChainFiltersA(begun, FLTTYPE_STEP, call_.name.c_str(), Tool()->stepOptionString)) return result;
+    TavFlt_RegisterFltStatusCallBackA(begun, Stage::OnStatus, &reading);
+    begun->outputName = call_.Output().file;
+    return ParseAndClose(begun, call_.input);
+  }
+
+  Stage Begin(const Stage& stage, uint32_t text) const {
+    if (!UpdateStatus(stage.base, 0, "", String(text))) Fail(TFERR_CANCELLED);
+    return stage;
+  }
+
+  void Compress(const std::string& draft, const std::string& output) {
+    Stage optimizing = Begin({Tool(), 75, 4}, 641);
+    auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
+    options.flags = TAVOPTIMIZE_COMPRESSION;
+    options.compression = kTableCompression;
+    options.table = kBestTable;
+    CheckCall(Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, Stage::OnProgress, &optimizing), optimizing, 9228);
+  }
+
+  InfobasePtr master_;
+};
+
+class ConfirmStep : InfobaseStep {
+ public:
+  explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, 792) {}
+
+  int32_t Run() {
+    const InfobasePtr infobase = Open(FileOf(call_.Input()));
+    std::string base;
+    flt::IsMainFilter(call_.name, &base);
+    Stage checking{Tool()};
+    if (platform::EqualNoCase(base, "Confirm")) CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
+    return 0;
+  }
+};
+
+class OptimizeStep : InfobaseStep {
+ public:
+  explicit OptimizeStep(const flt::StepCall& call) : InfobaseStep(call, 54) {}
+
+  int32_t Run() {
+    const std::string input = FileOf(call_.Input()), output(flt::TextOf(call_.Output().file));
+    if (output.empty() || platform::ArePathsEquivalent(input, output)) {
+      CopyInPlace(input);
+    } else {
+      Copy(Open(input).get(), output);
+    }
+    if (!newPassPhrase_.empty() && Build().capabilities & FLTBUILD_PASSPHRASE) {
+      Build().passPhrase = newPassPhrase_;
+      Build().changes |= FLTBUILD_PASSPHRASE;
+    }
+    return 0;
+  }
+
+ private:
+  void CopyInPlace(const std::string& path) {
+    if (const int error = platform::CFile().TryOpen(platform::kOpenWrite, path); error == platform::kSharingViolation) CheckFile(error, path);
+    std::error_code missing;
+    const auto before = std::filesystem::last_write_time(path, missing);
+    InfobasePtr infobase = Open(path);
+    platform::Replacement copy;
+    CheckFile(copy.Begin(path), path);
+    copy.GetFile().Close();
+    Copy(infobase.get(), copy.GetPath());
+    infobase.reset();
+    // Somebody may have come, saved and gone meanwhile.
+    CheckFile(std::filesystem::last_write_time(path, missing) == before ? copy.Commit() : platform::kSharingViolation, path);
+  }
+
+  void Copy(tagTAV* infobase, const std::string& output) {
+    auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
+    ReadCompression(&options);
+    ReadSecurity(infobase, &options);
+    Stage copying{Tool()};
+    CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying, failure_);
+  }
+
+  void ReadCompression(tagTAVOPTIMIZEOPTIONSA* options) const {
+    const uint32_t compression = FltOptGetInt(call_.options, "Compression", kKeepCompression);
+    if (compression > kTableCompression) return;
+    options->flags |= TAVOPTIMIZE_COMPRESSION;
+    options->compression = compression;
+    const uint32_t table = FltOptGetInt(call_.options, "Table", 0);
+    if (compression == kTableCompression && table <= kBestTable) options->table = table;
+  }
+
+  void ReadSecurity(tagTAV* infobase, tagTAVOPTIMIZEOPTIONSA* options) {
+    const std::string given = IsSet("Changepass") ? flt::FltOptGetStr(call_.options, "Passphrase") : "";
+    if (!IsSet("ChangeSecurity") && given.empty()) return;
+    auto present = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    CheckCall(Tav_GetOptionsA(infobase, &present, nullptr));
+    const uint32_t chosen = FltOptGetInt(call_.options, "Security", kNoSecurity);
+    options->flags |= TAVOPTIMIZE_SECURITY;
+    options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen : present.encryption;
+    if (options->encryption == kNoSecurity) return;
+    if (given.empty() && Build().passPhrase.empty()) FailWith(9238, TFERR_NO_OPTION);
+    flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given, sizeof options->passPhrase);
+    newPassPhrase_ = given;
+  }
+
+  std::string newPassPhrase_;  // that protects the copy
+};
+
+}  // namespace
+
+int32_t Create(const flt::StepCall& call) {
+  return CreateStep(call).Run();
+}
+
+int32_t Confirm(const flt::StepCall& call) {
+  return ConfirmStep(call).Run();
+}
+
+int32_t Optimize(const flt::StepCall& call) {
+  return OptimizeStep(call).Run();
+}
+
+}  // namespace framework

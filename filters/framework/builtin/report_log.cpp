@@ -1,0 +1,144 @@
+// A log that is an infobase. Its styles stand in ValRpt.STY.
+#include "filters/framework/builtin/step_tools.h"
+#include "filters/framework/pipeline/hosted.h"
+
+#include "filters/framework/tools/tool_session.h"
+#include "filters/kit/formats.h"
+
+using namespace framework;
+
+namespace framework {
+namespace {
+
+constexpr char kMessageIdStyle[] = "Filter Message ID";
+
+class ReportLog : public Log {
+ public:
+  ~ReportLog() override { EndImport(); }
+
+  int32_t Begin(tagTOOLSESSION* owner, tagTAV* infobase, TXRPROC procedure, void* context) {
+    // In a session of its own, or the writer would log into what it writes.
+    tool_ = MakePrivateSession(owner);
+    tagFLTSESSION* session = nullptr;
+    if (const int32_t result = TavFlt_BeginImportSessionA(tool_.get(), nullptr, infobase, procedure, context, &session)) return result;
+    session_.reset(session);
+    out_ = GetChainHead(session);
+    const std::string styles = flt::FltFullPath(flt::FltOptGetStr(session->toOptions, "Style Sheet", "ValRpt.STY"));
+    out_(TF_RECORD_NEW);
+    const int32_t answer = out_(TF_INCLUDE_DEF, styles.c_str());
+    if (answer) flt::Messages(owner).FltLogMessage(781, {styles});
+    return answer >= -TFERR_NOT_INITIALIZED ? -answer : answer;
+  }
+
+  flt::CodeSink Sink() override { return out_; }
+  int32_t Finish() override { return EndImport(); }
+
+ protected:
+  int32_t EndImport() {
+    const FilterSessionPtr session = std::move(session_);
+    return session ? TavFlt_CloseOutputFile(session.get()) : 0;
+  }
+
+ private:
+  void ShowSource(const std::string& file) override {
+    out_(TF_RECORD_NEW, "Source");
+    out_.Text(file);
+  }
+
+  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) override {
+    const char* field = flt::GetLogClassName(message.type);
+    out_(separator_);
+    if (field) {
+      out_(TF_FIELD, field);
+      out_.Text(field);
+      out_(TF_CHAR_STYLE, kMessageIdStyle);
+      out_.Text(" " + std::string(message.source) + std::to_string(message.number));
+      out_(TF_END_CHAR_STYLE, kMessageIdStyle);
+      out_.Text("  ");
+    }
+    if (position) ShowPosition(*position);
+    out_.Text(flt::OnOneLine(filled));
+    if (field) out_(TF_END_FIELD, field);
+  }
+
+  void ShowPosition(const tagFLTPOSINFO& position) {
+    const std::string place = flt::GetPosInfoStr(position);
+    if (place.empty()) return;
+    const std::string command = flt::FormatPosStr(flt::TextOf(position.programLink), position);
+    const FLTPROGRAMLINK link{.command = command.c_str()};
+    const bool isLinked = !command.empty() && out_(TF_PROGRAM_LINK, &link) == 0;
+    out_.Text(place);
+    if (isLinked) out_(TF_END_LINK);
+    out_.Text(" ");
+  }
+
+  std::unique_ptr<ToolSession> tool_;
+  FilterSessionPtr session_;
+  flt::CodeSink out_;
+};
+
+// The same in a file of its own, which is saved when the log ends.
+class ReportFile final : public ReportLog {
+ public:
+  explicit ReportFile(tagTOOLSESSION* owner) : messages_(owner) {}
+  ~ReportFile() override { EndImport(); }
+
+  int32_t Create(const char* path) {
+    if (!messages_.Tool()->manager) return TFERR_NO_MANAGER;
+    const auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    tagTAV* made = nullptr;
+    Note(Tav_CreateInfobaseA(messages_.Tool()->manager, path, &options, &made));
+    infobase_.reset(made);
+    if (made) Note(Tav_CreateRecord(made, nullptr, nullptr, &record_));
+    return failure_ ? Tell() : Begin(messages_.Tool(), made, WriteToken, this);
+  }
+
+  int32_t Finish() override {
+    const int32_t result = EndImport();
+    Note(Tav_CloseRecord(record_, nullptr));
+    Note(Tav_CommitA(infobase_.get(), nullptr, nullptr));
+    return failure_ ? Tell() : result;
+  }
+
+ private:
+  // A token that is refused is only left out; worse shows when the record is closed.
+  static int WriteToken(void* log, uint32_t token, uintptr_t a, uintptr_t b) {
+    Tav_WriteRecordA(static_cast<ReportFile*>(log)->record_, token, a, b);
+    return 1;
+  }
+  void Note(int32_t result) {
+    if (result != TAV_OK && !failure_) failure_ = Tav_GetErrorA();
+  }
+  int32_t Tell() const {
+    messages_.FltLogMessage(6716, {*failure_});
+    return TFERR_GENERAL;
+  }
+
+  flt::Messages messages_;
+  InfobasePtr infobase_;
+  tagTAVRECORD* record_ = nullptr;
+  std::optional<std::string> failure_;
+};
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
+  return Entry(tool, [&] {
+    const int32_t ended = ReplaceLog(tool, nullptr);
+    if (flt::TextOf(path).empty()) return ended;
+    auto log = std::make_unique<ReportFile>(tool);
+    const int32_t result = log->Create(path);
+    return result ? result : ReplaceLog(tool, std::move(log));
+  });
+}
+
+int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure, void* context) {
+  return Entry(tool, [&] {
+    const int32_t ended = ReplaceLog(tool, nullptr);
+    if (!procedure) return ended;
+    auto log = std::make_unique<ReportLog>();
+    const int32_t result = log->Begin(tool, infobase, procedure, context);
+    return result ? result : ReplaceLog(tool, std::move(log));
+  });
+}

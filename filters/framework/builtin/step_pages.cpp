@@ -1,0 +1,161 @@
+// The option pages of the built-in steps. Their dialogs stand in pages.forms. Pass phrases and the master belong to
+// the build information, not to the options.
+#include "filters/framework/builtin/builtin.h"
+#include "manager/tav.h"
+
+namespace framework {
+namespace {
+
+using namespace flt;
+
+enum CreateControl { kHeadings = 100, kNotes, kPopups, kFastPhrase, kStopWords, kCompress, kLanguage, kMaster, kMasterFile, kBrowse, kMasterPhrase };
+enum OptimizeControl { kInsertion = 100, kCompression, kTable };
+enum SecurityControl { kNone = 100, kPhraseOnly, kEncryption, kPhrase, kConfirmation, kChangeSecurity, kCurrentPhrase, kChangePhrase };
+
+// A page that shows a part of the build information, where that may be changed.
+class BuildPage : public PageProcedure {
+ public:
+  BuildPage(const tagFLTOPTDATA& data, uint32_t capability)
+      : messages_(data.tool), build_(data.tool->buildInfo && data.tool->buildInfo->capabilities & capability ? data.tool->buildInfo : nullptr), capability_(capability) {}
+
+ protected:
+  void Store(PageControls& page, int control, std::string _FLTBUILDINFO::*member) {
+    if (!build_ || build_->*member == page.GetText(control)) return;
+    build_->*member = page.GetText(control);
+    build_->changes |= capability_;
+  }
+  bool Refuse(PageControls& page, uint32_t text, int control) {
+    page.Ask(messages_.String(text), messages_.String(9236), PageControls::Question::kWarn);
+    page.Focus(control);
+    return false;
+  }
+  bool IsConfirmed(PageControls& page) {
+    return page.GetText(kPhrase) == page.GetText(kConfirmation) || Refuse(page, 9224, kConfirmation);
+  }
+  bool IsFilled(PageControls& page, int control) { return !page.GetText(control).empty() || Refuse(page, 9225, control); }
+
+  Messages messages_;
+  _FLTBUILDINFO* build_;
+
+ private:
+  uint32_t capability_;
+};
+
+class MasterPage final : public BuildPage {
+ public:
+  explicit MasterPage(const tagFLTOPTDATA& data) : BuildPage(data, FLTBUILD_MASTER) {}
+
+  void OnOpen(PageControls& page) override {
+    if (build_) {
+      page.SetText(kMasterFile, build_->master);
+      page.SetText(kMasterPhrase, build_->masterPassPhrase);
+    }
+    OnCommand(page, kMaster);
+  }
+  void OnCommand(PageControls& page, int control) override {
+    for (const int field : {kMasterFile, kBrowse, kMasterPhrase}) page.Enable(field, build_ && page.IsChecked(kMaster));
+    if (control != kBrowse) return;
+    if (const auto file = page.ChooseFile(messages_.String(9241), messages_.String(9240), page.GetText(kMasterFile))) page.SetText(kMasterFile, *file);
+  }
+  void OnApply(PageControls& page) override {
+    Store(page, kMasterFile, &_FLTBUILDINFO::master);
+    Store(page, kMasterPhrase, &_FLTBUILDINFO::masterPassPhrase);
+  }
+};
+
+class CreateSecurityPage final : public BuildPage {
+ public:
+  explicit CreateSecurityPage(const tagFLTOPTDATA& data) : BuildPage(data, FLTBUILD_PASSPHRASE) {}
+
+  void OnOpen(PageControls& page) override {
+    for (const int field : {kPhrase, kConfirmation}) {
+      page.Enable(field, build_);
+      if (build_) page.SetText(field, build_->passPhrase);
+    }
+  }
+  bool OnLeave(PageControls& page) override {
+    return !build_ || (IsConfirmed(page) && (page.IsChecked(kNone) || IsFilled(page, kPhrase)));
+  }
+  void OnApply(PageControls& page) override { Store(page, kPhrase, &_FLTBUILDINFO::passPhrase); }
+};
+
+class OptimizeSecurityPage final : public BuildPage {
+ public:
+  explicit OptimizeSecurityPage(const tagFLTOPTDATA& data)
+      : BuildPage(data, FLTBUILD_PASSPHRASE), takesNewPhrase_(data.flags & FLTOPT_RETURNS_STRING) {}
+
+  void OnOpen(PageControls& page) override {
+    page.Enable(kCurrentPhrase, build_);
+    if (build_) page.SetText(kCurrentPhrase, build_->passPhrase);
+    page.SetText(kConfirmation, page.GetText(kPhrase));
+    for (const int control : {kChangePhrase, kConfirmation}) page.Show(control, takesNewPhrase_);
+  }
+  bool OnLeave(PageControls& page) override {
+    if (takesNewPhrase_ && page.IsChecked(kChangePhrase)) return IsConfirmed(page) && IsFilled(page, kPhrase);
+    return !build_ || !page.IsChecked(kChangeSecurity) || page.IsChecked(kNone) || IsFilled(page, kCurrentPhrase);
+  }
+  void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
+
+ private:
+  bool takesNewPhrase_;  // the settings keep none
+};
+
+struct TableForBestOnly final : PageProcedure {
+  static constexpr int kBestRow = 3;
+  void OnOpen(PageControls& page) override { OnCommand(page, kCompression); }
+  void OnCommand(PageControls& page, int) override { page.Enable(kTable, page.GetSelection(kCompression) == kBestRow); }
+};
+
+std::vector<RowItem> ListLanguages(tagTOOLSESSION* tool) {
+  std::vector<RowItem> languages = {{kDefaultLanguage, Messages(tool).String(9237)}};
+  const auto add = [](void* list, const char* name) {
+    Guarded(nullptr, [&] {
+      static_cast<std::vector<RowItem>*>(list)->push_back({name, name});
+      return 0;
+    });
+  };
+  if (tool->manager) Tav_EnumLanguageModulesA(tool->manager, "", add, &languages);
+  return languages;
+}
+
+OptionRow SecurityRow() {
+  return RadioRow("Security", "0", {{kNone, "0"}, {kPhraseOnly, "1"}, {kEncryption, "2"}});
+}
+
+}  // namespace
+
+Pages CreatePages(const tagFLTOPTDATA& data) {
+  std::vector<OptionRow> rows = {CheckRow(kHeadings, "IndexHeadings"),
+                                 CheckRow(kNotes, "IndexNotes"),
+                                 CheckRow(kPopups, "IndexPopups"),
+                                 CheckRow(kFastPhrase, "FastPhrase"),
+                                 CheckRow(kStopWords, "StopWords").When(kFastPhrase),
+                                 NumberRow(kCompress, "Compress", 1, 0, 3),
+                                 ChoiceRow(kLanguage, "Language", kDefaultLanguage, ListLanguages(data.tool))};
+  for (OptionRow& row : rows) row = row.Unless(kMaster);
+  rows.push_back(CheckRow(kMaster, "Master"));
+  return {{.dialog = 121, .help = 9231, .rows = rows, .procedure = std::make_shared<MasterPage>(data)},
+          {.dialog = 481, .help = 9231, .rows = {SecurityRow()}, .procedure = std::make_shared<CreateSecurityPage>(data)}};
+}
+
+Pages ConfirmPages(const tagFLTOPTDATA&) {
+  enum { kFull = 100, kFast };
+  return {{.dialog = 477, .help = 9229, .rows = {RadioRow("Fast", "0", {{kFull, "0"}, {kFast, "1"}})}}};
+}
+
+Pages OptimizePages(const tagFLTOPTDATA& data) {
+  const auto item = [&](int value, uint32_t text) { return RowItem{std::to_string(value), Messages(data.tool).String(text)}; };
+  return {{.dialog = 106,
+           .help = 9233,
+           .rows = {CheckRow(kInsertion, "Insertion"),
+                    ChoiceRow(kCompression, "Compression", std::to_string(kKeepCompression), {item(kKeepCompression, 9217), item(0, 9218), item(1, 9219), item(2, 9220)}),
+                    ChoiceRow(kTable, "Table", "0", {item(0, 9221), item(1, 9222), item(2, 9223)})},
+           .procedure = std::make_shared<TableForBestOnly>()},
+          {.dialog = 482,
+           .help = 9233,
+           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().When(kChangeSecurity), CheckRow(kChangePhrase, "Changepass"),
+                    TextRow(kPhrase, "Passphrase").When(kChangePhrase), PlainRow(kConfirmation).When(kChangePhrase)},
+           .procedure = std::make_shared<OptimizeSecurityPage>(data)}};
+}
+
+}  // namespace framework

@@ -1,0 +1,50 @@
+// The framework as a tool library.
+#include "filters/framework/builtin/builtin.h"
+
+namespace framework {
+namespace {
+
+// "Type" says in which lists of the production application a step stands; "Input" and "Output" are STEPIOTYPE. Without
+// "convert" a user who may not see an infobase's definitions could copy it.
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_STEP, "Create", nullptr, "Create", nullptr, "{:Type=4;Input=4;Output=1}"},
+    {FLTTYPE_STEP, "Convert", nullptr, "Convert", nullptr, "{:Type=2;Input=4;Output=3}"},
+    {FLTTYPE_STEP, "Confirm", nullptr, "Confirm", nullptr, "{:Type=32;Input=1;Output=0}"},
+    {FLTTYPE_STEP, "Optimize", nullptr, "Optimize", nullptr, "{:Type=16;Input=1;Output=1}"},
+    {FLTTYPE_STEP, "Extract", nullptr, "Extract", nullptr, "{:Type=64;Input=1;Output=2}"},
+    {FLTTYPE_STEP, "Transform", nullptr, "Transform"},
+    {FLTTYPE_FROM, "Infobase", nullptr, 544, "*.TAV", "{Options:RecID=0}"},
+    {FLTTYPE_FROM, "InfobaseTerms", nullptr, 545, "*.TAV"},
+    {FLTTYPE_TO, "Infobase", nullptr, 544, "*.TAV", "{:convert=1}"},
+    {FLTTYPE_CHAIN, "Remapper", nullptr, 546},
+    {FLTTYPE_CHAIN, "FileSplitter", nullptr, 547},
+    {FLTTYPE_TRANSFORM, "CmdLine", nullptr, 548},
+};
+
+Pages NoPages(const tagFLTOPTDATA&) {
+  return {};
+}
+
+}  // namespace
+}  // namespace framework
+
+FLT_LIBRARY(framework::kTools)
+FLT_STEP(Create, framework::Create)
+FLT_STEP(Convert, framework::Convert)
+FLT_STEP(Confirm, framework::Confirm)
+FLT_STEP(Optimize, framework::Optimize)
+FLT_STEP(Extract, framework::Extract)
+FLT_STEP(Transform, framework::Transform)
+FLT_CHAIN(Remapper, framework::Remapper)
+FLT_CHAIN(FileSplitter, framework::FileSplitter)
+FLT_TRANSFORM(CmdLine, framework::RunCommandLine)
+
+FLT_PAGES(Step, Create, framework::CreatePages)
+FLT_PAGES(Step, Convert, framework::NoPages)
+FLT_PAGES(Step, Confirm, framework::ConfirmPages)
+FLT_PAGES(Step, Optimize, framework::OptimizePages)
+FLT_PAGES(Step, Extract, framework::NoPages)
+FLT_PAGES(FromFlt, Infobase, framework::InfobasePages)
+FLT_PAGES(ChainFlt, Remapper, framework::RemapperPages)
+FLT_PAGES(ChainFlt, FileSplitter, framework::FileSplitterPages)
+FLT_PAGES(Transform, CmdLine, framework::CommandLinePages)

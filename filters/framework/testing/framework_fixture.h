@@ -1,0 +1,102 @@
+// A tool session with a manager, a log, a status callback and the scripted tools.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <fstream>
+#include <functional>
+#include <set>
+
+#include "filters/kit/files.h"
+#include "filters/tavflt.h"
+#include "platform/test_folder.h"
+#include "script.h"
+
+namespace framework {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class FrameworkTest : public platform::TestFolder {
+ protected:
+  struct File {
+    const char *name, *tool = "Codes", *options = nullptr;
+  };
+
+  void SetUp() override {
+    ASSERT_EQ(Tav_Initialize(0x409), 0);
+    ASSERT_EQ(Tav_CreateSession(&manager_), 0);
+    const std::string library = platform::BuiltFile("tests/scriptedtools.so");
+    module_ = platform::LoadModule(library);
+    script_ = reinterpret_cast<Script* (*)()>(platform::FindInModule(module_, "GetScript"))();
+    *script_ = {};
+    ASSERT_EQ(TavFlt_RegisterLibraryA(library.c_str()), 0);
+    ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tool_), 0);
+    TavFlt_RegisterLogCallBackA(tool_, [](void* test, const char* text, FLTLOGTYPE type) {
+      static_cast<FrameworkTest*>(test)->log_.emplace_back(type, text ? text : "(null)");
+    }, this);
+    TavFlt_RegisterStatusCallBackA(tool_, [](void* context, uint32_t overall, uint32_t, const char*, const char*) {
+      auto& test = *static_cast<FrameworkTest*>(context);
+      test.progress_.push_back(overall);
+      return test.stops_ && test.stops_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+    }, this);
+    setenv("TEMP", folder_.c_str(), 1);
+  }
+  void TearDown() override {
+    unsetenv("TEMP");
+    TavFlt_EndToolSession(tool_);
+    EXPECT_EQ(script_->alive, 0);
+    platform::FreeModule(module_);
+    Tav_Terminate();
+  }
+
+  static void Put(const std::string& path, std::string_view bytes) { std::ofstream(path) << bytes; }
+  static std::string Get(const std::string& path) { return flt::ReadFileStart(path).value_or("(no file)"); }
+  static std::set<std::string> Files() {
+    std::set<std::string> names;
+    for (const auto& file : std::filesystem::directory_iterator(".")) names.insert(file.path().filename());
+    return names;
+  }
+
+  // Takes the log's failures, errors and warnings.
+  std::vector<std::string> Problems() {
+    std::vector<std::string> lines;
+    for (const auto& [type, text] : std::exchange(log_, {})) {
+      if (type >= FLTLOG_FAILURE && type <= FLTLOG_WARNING) lines.push_back(text);
+    }
+    return lines;
+  }
+
+  int32_t Step(const char* name, const char* options, const std::vector<File>& inputs, const std::vector<File>& outputs = {}) {
+    std::deque<tagFLTFILENODE> nodes;
+    const auto list = [&](const std::vector<File>& files) {
+      tagFLTFILELIST made{.kind = STEPIO_INFOBASE};
+      for (auto file = files.rbegin(); file != files.rend(); ++file) {
+        made.first = &nodes.emplace_back(tagFLTFILENODE{0, file->name, file->tool, file->options, made.first});
+      }
+      return made;
+    };
+    const tagFLTFILELIST input = list(inputs), output = list(outputs);
+    return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
+  }
+  // What the file "out.cod" holds afterwards, or the result.
+  std::string Convert(std::string_view codes, const char* fromOptions = nullptr, const char* toOptions = nullptr) {
+    Put("in.cod", codes);
+    const int32_t result = Step("Convert", nullptr, {{"in.cod", "Codes", fromOptions}}, {{"out.cod", "Codes", toOptions}});
+    return result ? std::to_string(result) : Get("out.cod");
+  }
+
+  tagTAVSESSION* manager_ = nullptr;
+  tagTOOLSESSION* tool_ = nullptr;
+  void* module_ = nullptr;
+  Script* script_ = nullptr;
+  _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL};
+  std::vector<std::pair<FLTLOGTYPE, std::string>> log_;
+  std::vector<uint32_t> progress_;
+  std::function<bool(uint32_t overall)> stops_;
+};
+
+}  // namespace framework

@@ -1,0 +1,117 @@
+#include "filters/kit/formats.h"
+#include "framework_fixture.h"
+
+namespace framework {
+namespace {
+
+class StepsTest : public FrameworkTest {
+ protected:
+  int32_t Create(const char* options = nullptr, const char* name = "a.tav") {
+    Put("in", "ADD_LEVEL('Part') RECORD_NEW('Part') 'one' RECORD_NEW 'two' RECORD_NEW('Part') 'three'");
+    return Step("Create", options, {{"in"}}, {{name}});
+  }
+  // All zero when it can't be opened.
+  tagTAVCREATEOPTIONSA OptionsOf(const char* name, const char* passPhrase = "") {
+    auto open = flt::NewRecord<tagTAVOPENOPTIONSA>();
+    auto made = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    flt::FltStrNCopy(open.passPhrase, passPhrase, sizeof open.passPhrase);
+    tagTAV* infobase;
+    if (Tav_OpenInfobaseA(manager_, name, &open, &infobase) != 0) return {};
+    Tav_GetOptionsA(infobase, &made, nullptr);
+    Tav_CloseInfobase(infobase);
+    return made;
+  }
+};
+
+TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
+  build_.passPhrase = "secret";
+  ASSERT_EQ(Create("{Options:Compress=3;Security=2;FastPhrase=1}{ChainFlt\\Mark::A:}"), 0) << TavFlt_GetErrorA();
+  EXPECT_TRUE(std::ranges::is_sorted(progress_));
+  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  const auto made = OptionsOf("a.tav", "secret");
+  EXPECT_EQ(std::tuple(made.compression, made.encryption, made.flags), std::tuple(2u, 2u, TAVCREATE_PHRASES));
+  EXPECT_EQ(Step("Confirm", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(Step("Optimize", "{Options:Compression=0}", {{"a.tav"}}, {{"b.tav"}}), 0);
+  EXPECT_EQ(OptionsOf("b.tav", "secret").compression, 0u);
+
+  EXPECT_EQ(Step("Extract", "{ChainFlt\\FileSplitter:Level=Part}", {{"b.tav", ""}}, {{"out.cod"}}), 0);
+  EXPECT_THAT(Get("out1.cod"), testing::AllOf(HasSubstr("ADD_LEVEL('Part')"), HasSubstr("RECORD_NEW('Part', #"), HasSubstr("'oneA'"), HasSubstr("'twoA'")));
+  EXPECT_THAT(Get("out2.cod"), HasSubstr("'threeA'"));
+  EXPECT_THAT(Problems(), IsEmpty());
+}
+
+TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
+  EXPECT_EQ(Create("{Options:Security=1}"), TFERR_NO_OPTION);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1803")));
+  EXPECT_THAT(Files(), ElementsAre("in"));
+  EXPECT_EQ(Create("{Options:Master=1;Compress=0}", "master.tav"), 0);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("No master infobase specified")));
+  build_.master = "master.tav";
+  EXPECT_EQ(Create("{Options:Master=1}"), TFERR_NO_OPTION);
+  build_.masterPassPhrase = "any";
+  EXPECT_EQ(Create("{Options:Master=1;Compress=1}"), 0);
+  EXPECT_EQ(OptionsOf("a.tav").compression, 0u);
+}
+
+TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
+  for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
+    EXPECT_EQ(Create(options, "no/a.tav"), TFERR_GENERAL);
+    EXPECT_THAT(Problems(), ElementsAre(HasSubstr(Tav_GetErrorA())));
+  }
+}
+
+TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesNoTemporaryFile) {
+  ASSERT_EQ(Create("{Options:Compress=3}"), 0);
+  for (const uint32_t percent : {0, 50, 51, 75, 76}) {
+    std::filesystem::remove("a.tav");
+    stops_ = [&](uint32_t overall) { return overall >= percent; };
+    EXPECT_EQ(Create("{Options:Compress=3}"), TFERR_CANCELLED) << percent;
+    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("User canceled"))) << percent;
+    EXPECT_THAT(Files(), ElementsAre("in")) << percent;
+  }
+}
+
+TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
+  ASSERT_EQ(Create(), 0);
+  const tagFLTREGISTERTOOL variant{FLTTYPE_STEP, "Confirm::Mine"};
+  TavFlt_RegisterToolsA(tool_, nullptr, nullptr, FLT_VERSION, 1, &variant);
+  progress_.clear();
+  EXPECT_EQ(Step("Confirm::Mine", nullptr, {{"a.tav"}}), 0);
+  EXPECT_FALSE(progress_.empty());
+  std::string bytes = Get("a.tav");
+  bytes[bytes.size() - 100] ^= 1;
+  Put("a.tav", bytes);
+  EXPECT_EQ(Step("Confirm::Mine", "{Options:Fast=1}", {{"a.tav"}}), TFERR_GENERAL);
+  EXPECT_EQ(Problems().size(), 1u);
+}
+
+TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
+  ASSERT_EQ(Create(), 0);
+  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0);
+  EXPECT_EQ(build_.passPhrase, "");
+  EXPECT_EQ(Step("Optimize", "{Options:ChangeSecurity=1;Security=1;Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
+  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
+  EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
+  EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);
+  EXPECT_EQ(OptionsOf("a.tav", "first").size, 0u);
+}
+
+TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
+  ASSERT_EQ(Create(), 0);
+  const std::string before = Get("a.tav");
+  tagTAVSESSION* other;
+  ASSERT_EQ(Tav_CreateSession(&other), 0);
+  tagTAV* infobase = nullptr;
+  stops_ = [&](uint32_t) { return !infobase && Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0; };
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE) << "open before";
+  Tav_DestroySession(other);
+  stops_ = [](uint32_t) { return true; };
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_CANCELLED);
+  EXPECT_EQ(Problems().size(), 3u);
+  EXPECT_EQ(Get("a.tav"), before);
+  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+}
+
+}  // namespace
+}  // namespace framework
