@@ -11,7 +11,8 @@ namespace {
 
 constexpr uint64_t kStatusInterval = 200;
 
-// The paths go in when the line has been cut, and as full ones, so that no name becomes an argument or an option.
+// The paths go in when the line has been cut, and as full ones, so that no name becomes an argument or an
+// option.
 std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
   std::vector<std::string> arguments = platform::SplitCommandLine(line);
   for (std::string& argument : arguments) {
@@ -58,7 +59,8 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     return TFERR_GENERAL;
   }
   constexpr int kSignalBase = 128;  // as a shell tells it
-  messages.FltLogMessage(2035, {name, result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0)});
+  messages.FltLogMessage(
+      2035, {name, result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0)});
   return 0;
 }
 

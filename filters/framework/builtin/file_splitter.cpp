@@ -18,7 +18,8 @@ FileSplitter::FileSplitter(const flt::FilterStart& start)
 
 int32_t FileSplitter::WriteCode(const flt::Code& code) {
   if (code.code == TF_RECORD_NEW && platform::EqualNoCase(code.Name(), level_)) {
-    if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.Data<char>())) return result;
+    if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.Data<char>()))
+      return result;
     if (resends_) flt::Check(TavFlt_RequestFromFilter(Session(), FLTREQUEST_RESEND_DEFINITIONS, nullptr, 0));
   }
   return next_(code);

@@ -26,11 +26,16 @@ class LevelStyles final : public PageProcedure {
       case kRemove:
         rows_.erase(rows_.begin() + row);
         return ShowRows(page, std::min(row, last - 1));
-      case kTop: return Move(page, row, 0);
-      case kUp: return Move(page, row, std::max(row - 1, 0));
-      case kDown: return Move(page, row, std::min(row + 1, last));
-      case kBottom: return Move(page, row, last);
-      default: return EnableButtons(page);
+      case kTop:
+        return Move(page, row, 0);
+      case kUp:
+        return Move(page, row, std::max(row - 1, 0));
+      case kDown:
+        return Move(page, row, std::min(row + 1, last));
+      case kBottom:
+        return Move(page, row, last);
+      default:
+        return EnableButtons(page);
     }
   }
 
@@ -59,7 +64,8 @@ class LevelStyles final : public PageProcedure {
   // The style becomes the key of an option.
   bool CanAdd(const std::string& style) const {
     return !style.empty() && !style.starts_with('[') && style.find('=') == std::string::npos &&
-           std::ranges::none_of(rows_, [&](const OptionEntry& row) { return platform::EqualNoCase(row.name, style); });
+           std::ranges::none_of(
+               rows_, [&](const OptionEntry& row) { return platform::EqualNoCase(row.name, style); });
   }
 
   void Add(PageControls& page) {
@@ -130,7 +136,9 @@ Pages RemapperPages(const tagFLTOPTDATA& data) {
 
 Pages FileSplitterPages(const tagFLTOPTDATA&) {
   enum { kLevel = 100, kFormat, kResend };
-  return {{.dialog = 119, .help = 1505, .rows = {TextRow(kLevel, "Level"), TextRow(kFormat, "Format"), CheckRow(kResend, "ReDef", true)}}};
+  return {{.dialog = 119,
+           .help = 1505,
+           .rows = {TextRow(kLevel, "Level"), TextRow(kFormat, "Format"), CheckRow(kResend, "ReDef", true)}}};
 }
 
 Pages CommandLinePages(const tagFLTOPTDATA&) {

@@ -22,7 +22,8 @@ constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 class InfobaseStep : protected flt::Messages {
  public:
   // `failure` is the message for what the manager says.
-  InfobaseStep(const flt::StepCall& call, uint32_t failure) : Messages(call.tool), call_(call), failure_(failure) {
+  InfobaseStep(const flt::StepCall& call, uint32_t failure)
+      : Messages(call.tool), call_(call), failure_(failure) {
     if (!call.tool->manager) Fail(TFERR_NO_MANAGER);
   }
 
@@ -42,7 +43,8 @@ class InfobaseStep : protected flt::Messages {
     const std::string reason = Tav_GetErrorA();
     const FLTLOGTYPE type = flt::ParseMessage(String(message)).type;
     // A message that the log would hide leaves it to the step's own.
-    if (Tool()->logObject && type > Tool()->logObject->GetHighestClass()) Fail(FailBecause(TFERR_GENERAL, reason));
+    if (Tool()->logObject && type > Tool()->logObject->GetHighestClass())
+      Fail(FailBecause(TFERR_GENERAL, reason));
     FltLogMessage(message, {reason});
     NoteFailure(reason);
     Fail(TFERR_GENERAL);
@@ -57,7 +59,8 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
-  int32_t TryOpen(const std::string& path, const std::string& passPhrase, uint32_t masterDepth, InfobasePtr* infobase) const {
+  int32_t TryOpen(const std::string& path, const std::string& passPhrase, uint32_t masterDepth,
+                  InfobasePtr* infobase) const {
     auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
     options.masterDepth = masterDepth;
     flt::FltStrNCopy(options.passPhrase, passPhrase, sizeof options.passPhrase);
@@ -101,7 +104,8 @@ class CreateStep : InfobaseStep {
     }
 
     tagTAV* made = nullptr;
-    CheckCall(Tav_CreateInfobaseA(Tool()->manager, (optimizes ? draft.GetPath() : output).c_str(), &options, &made));
+    CheckCall(Tav_CreateInfobaseA(Tool()->manager, (optimizes ? draft.GetPath() : output).c_str(), &options,
+                                  &made));
     InfobasePtr infobase(made);
     AddField(made, "Note", "IndexNotes");
     AddField(made, "Popup", "IndexPopups");
@@ -126,7 +130,8 @@ class CreateStep : InfobaseStep {
       flt::FltStrNCopy(options.passPhrase, Build().passPhrase, sizeof options.passPhrase);
     }
     const std::string language = flt::FltOptGetStr(call_.options, "Language");
-    if (language != kDefaultLanguage && language != String(9237)) flt::FltStrNCopy(options.language, language, sizeof options.language);
+    if (language != kDefaultLanguage && language != String(9237))
+      flt::FltStrNCopy(options.language, language, sizeof options.language);
 
     options.compression = FltOptGetInt(call_.options, "Compress", kGoodCompression);
     if (IsSet("Master")) OpenMaster();
@@ -134,7 +139,8 @@ class CreateStep : InfobaseStep {
       options.flags |= TAVCREATE_DEFINITIONS;
       options.master = master_.get();
       auto masters = flt::NewRecord<tagTAVCREATEOPTIONSA>();
-      options.compression = Tav_GetOptionsA(master_.get(), &masters, nullptr) == TAV_OK ? masters.compression : kGoodCompression;
+      options.compression = Tav_GetOptionsA(master_.get(), &masters, nullptr) == TAV_OK ? masters.compression
+                                                                                        : kGoodCompression;
       if (options.compression == kTableCompression) options.compression = kBestCompression;
     }
     return options;
@@ -143,23 +149,30 @@ class CreateStep : InfobaseStep {
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(9235);
     if (Build().masterPassPhrase.empty()) FailWith(9239, TFERR_NO_OPTION);
-    if (TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_) != TAV_OK) FltLogMessage(9234, {Build().master});
+    if (TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_) != TAV_OK)
+      FltLogMessage(9234, {Build().master});
   }
 
   void AddField(tagTAV* infobase, const char* name, std::string_view searchedOption) const {
     constexpr uint32_t kTextField = 1, kSearchedAlone = 1, kSearchedWithText = 5;
     const flt::CFltChar format;
     tagTAVID id;
-    const int32_t result = Tav_AddFieldA(infobase, name, kTextField, IsSet(searchedOption) ? kSearchedWithText : kSearchedAlone, &format, 0, nullptr, &id);
+    const int32_t result =
+        Tav_AddFieldA(infobase, name, kTextField, IsSet(searchedOption) ? kSearchedWithText : kSearchedAlone,
+                      &format, 0, nullptr, &id);
     if (result != TAV_EXISTS) CheckCall(result);
   }
 
   int32_t Import(tagTAV* infobase) const {
     Stage reading{Tool(), 0, 2};
     tagFLTSESSION* begun = nullptr;
-    if (const int32_t result = TavFlt_BeginImportSessionA(Tool(), nullptr, infobase, nullptr, nullptr, &begun)) return result;
+    if (const int32_t result =
+            TavFlt_BeginImportSessionA(Tool(), nullptr, infobase, nullptr, nullptr, &begun))
+      return result;
     const FilterSessionPtr session(begun);
-    if (const int32_t result = TavFlt_LoadChainFiltersA(begun, FLTTYPE_STEP, call_.name.c_str(), Tool()->stepOptionString)) return result;
+    if (const int32_t result =
+            TavFlt_LoadChainFiltersA(begun, FLTTYPE_STEP, call_.name.c_str(), Tool()->stepOptionString))
+      return result;
     TavFlt_RegisterFltStatusCallBackA(begun, Stage::OnStatus, &reading);
     begun->outputName = call_.Output().file;
     return ParseAndClose(begun, call_.input);
@@ -176,7 +189,8 @@ class CreateStep : InfobaseStep {
     options.flags = TAVOPTIMIZE_COMPRESSION;
     options.compression = kTableCompression;
     options.table = kBestTable;
-    CheckCall(Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, Stage::OnProgress, &optimizing), optimizing, 9228);
+    CheckCall(Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, Stage::OnProgress, &optimizing),
+              optimizing, 9228);
   }
 
   InfobasePtr master_;
@@ -191,7 +205,8 @@ class ConfirmStep : InfobaseStep {
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     Stage checking{Tool()};
-    if (platform::EqualNoCase(base, "Confirm")) CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
+    if (platform::EqualNoCase(base, "Confirm"))
+      CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
     return 0;
   }
 };
@@ -216,7 +231,9 @@ class OptimizeStep : InfobaseStep {
 
  private:
   void CopyInPlace(const std::string& path) {
-    if (const int error = platform::CFile().TryOpen(platform::kOpenWrite, path); error == platform::kSharingViolation) CheckFile(error, path);
+    if (const int error = platform::CFile().TryOpen(platform::kOpenWrite, path);
+        error == platform::kSharingViolation)
+      CheckFile(error, path);
     std::error_code missing;
     const auto before = std::filesystem::last_write_time(path, missing);
     InfobasePtr infobase = Open(path);
@@ -226,7 +243,9 @@ class OptimizeStep : InfobaseStep {
     Copy(infobase.get(), copy.GetPath());
     infobase.reset();
     // Somebody may have come, saved and gone meanwhile.
-    CheckFile(std::filesystem::last_write_time(path, missing) == before ? copy.Commit() : platform::kSharingViolation, path);
+    CheckFile(std::filesystem::last_write_time(path, missing) == before ? copy.Commit()
+                                                                        : platform::kSharingViolation,
+              path);
   }
 
   void Copy(tagTAV* infobase, const std::string& output) {
@@ -234,7 +253,8 @@ class OptimizeStep : InfobaseStep {
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
     Stage copying{Tool()};
-    CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying, failure_);
+    CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying,
+              failure_);
   }
 
   void ReadCompression(tagTAVOPTIMIZEOPTIONSA* options) const {
@@ -256,7 +276,8 @@ class OptimizeStep : InfobaseStep {
     options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen : present.encryption;
     if (options->encryption == kNoSecurity) return;
     if (given.empty() && Build().passPhrase.empty()) FailWith(9238, TFERR_NO_OPTION);
-    flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given, sizeof options->passPhrase);
+    flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given,
+                     sizeof options->passPhrase);
     newPassPhrase_ = given;
   }
 

@@ -1,5 +1,5 @@
-// Each section of the options maps styles to one kind of thing: "style=target", or "style=<HR> <GR:group>" for what
-// becomes of the record that has the style.
+// Each section of the options maps styles to one kind of thing: "style=target", or "style=<HR> <GR:group>"
+// for what becomes of the record that has the style.
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -17,7 +17,8 @@ namespace {
 
 constexpr Remapper::Kind kKinds[] = {
     {"Special Styles", TF_NONE, TF_NONE, TF_NONE, TF_NONE, TF_NONE},
-    {Remapper::kLevelSection, TF_DEFINE_LEVEL_STYLE, TF_DEFINE_LEVEL_STYLE, TF_APPLY_LEVEL, TF_APPLY_LEVEL, TF_NONE},
+    {Remapper::kLevelSection, TF_DEFINE_LEVEL_STYLE, TF_DEFINE_LEVEL_STYLE, TF_APPLY_LEVEL, TF_APPLY_LEVEL,
+     TF_NONE},
     {"Highlighters", TF_DEFINE_PARA_STYLE, TF_DEFINE_PEN, TF_PARA_STYLE, TF_PEN, TF_END_PEN},
     {"Paragraph Styles", TF_DEFINE_PARA_STYLE, TF_DEFINE_PARA_STYLE, TF_PARA_STYLE, TF_PARA_STYLE, TF_NONE},
     {"Field Styles", TF_DEFINE_PARA_STYLE, TF_DEFINE_FIELD, TF_PARA_STYLE, TF_FIELD, TF_END_FIELD},
@@ -36,7 +37,9 @@ bool Takes(std::string_view& text, std::string_view word) {
 }
 
 std::string TakeGroupName(std::string_view& text) {
-  const auto isBare = [](char c) { return platform::IsAlphanumeric(c) || c == ' ' || c == '@' || c == '_' || c == '`' || uint8_t(c) >= 0xC0; };
+  const auto isBare = [](char c) {
+    return platform::IsAlphanumeric(c) || c == ' ' || c == '@' || c == '_' || c == '`' || uint8_t(c) >= 0xC0;
+  };
   std::string name;
   SkipBlanks(text);
   const bool isQuoted = Takes(text, "\"");
@@ -56,7 +59,8 @@ std::string Remapper::GetLevelSection(size_t number) {
 flt::OptionEntries Remapper::ReadOrderedLevels(const tagFLTOPTREAD* options) {
   flt::OptionEntries levels;
   if (!flt::FltOptGetInt(options, kUsesLevelsOption, 1)) return levels;
-  for (flt::OptionEntries entries; !(entries = flt::FltOptGetEntries(options, GetLevelSection(levels.size()))).empty();) {
+  for (flt::OptionEntries entries;
+       !(entries = flt::FltOptGetEntries(options, GetLevelSection(levels.size()))).empty();) {
     levels.push_back(entries.front());
   }
   return levels;
@@ -75,11 +79,13 @@ Remapper::Remapper(const flt::FilterStart& start) : ChainFilter(start) {
 void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
   std::string_view text = entry.text;
   SkipBlanks(text);
-  Mapping mapping{&kind, (text.empty() || text.starts_with('<') ? entry.name : entry.text).substr(0, kLongestName)};
+  Mapping mapping{&kind,
+                  (text.empty() || text.starts_with('<') ? entry.name : entry.text).substr(0, kLongestName)};
   while (Takes(text, "<")) {
     if (Takes(text, "GR:")) {
       mapping.group = TakeGroupName(text);
-    } else if (const std::string code = platform::ToUpper(text.substr(0, 3)); code == "CR>" || code == "HR>" || code == "PB>") {
+    } else if (const std::string code = platform::ToUpper(text.substr(0, 3));
+               code == "CR>" || code == "HR>" || code == "PB>") {
       mapping.recordBreak = code == "CR>" ? TF_END_LINE : code == "HR>" ? TF_END_PARA : TF_PAGE_BREAK;
     }
     text.remove_prefix(std::min(text.find('>'), text.size()));
@@ -91,7 +97,8 @@ void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
 
 int32_t Remapper::WriteCode(const flt::Code& code) {
   // Not before: while a filter is made, no output is open.
-  for (const std::string& level : std::exchange(unsentLevels_, {})) flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
+  for (const std::string& level : std::exchange(unsentLevels_, {}))
+    flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
   if (!(flt::GetCodeInfo(code.code).classes & TFCLASS_STYLE_NAME) || !code.data) return next_(code);
   const auto found = mappings_.find(platform::ToLower(code.Name()));
   return found == mappings_.end() ? next_(code) : Remap(code, found->second);
@@ -103,7 +110,8 @@ int32_t Remapper::Remap(const flt::Code& code, const Mapping& mapping) {
   if (code.code == TF_DEFINE_PARA_STYLE) return send(kind.definePara);
   if (code.code == TF_DEFINE_CHAR_STYLE) return send(kind.defineChar);
   const bool ends = code.code == TF_END_CHAR_STYLE;
-  if (mapping.recordBreak) flt::Check(next_(TF_REMAP_RECORD_NEW, nullptr, ends ? TF_NONE : mapping.recordBreak));
+  if (mapping.recordBreak)
+    flt::Check(next_(TF_REMAP_RECORD_NEW, nullptr, ends ? TF_NONE : mapping.recordBreak));
   if (ends) return send(kind.endChar);
   if (!mapping.group.empty()) flt::Check(next_(TF_GROUP, mapping.group.c_str()));
   return send(code.code == TF_PARA_STYLE ? kind.applyPara : kind.applyChar);

@@ -20,10 +20,13 @@ class ReportLog : public Log {
     // In a session of its own, or the writer would log into what it writes.
     tool_ = MakePrivateSession(owner);
     tagFLTSESSION* session = nullptr;
-    if (const int32_t result = TavFlt_BeginImportSessionA(tool_.get(), nullptr, infobase, procedure, context, &session)) return result;
+    if (const int32_t result =
+            TavFlt_BeginImportSessionA(tool_.get(), nullptr, infobase, procedure, context, &session))
+      return result;
     session_.reset(session);
     out_ = GetChainHead(session);
-    const std::string styles = flt::FltFullPath(flt::FltOptGetStr(session->toOptions, "Style Sheet", "ValRpt.STY"));
+    const std::string styles =
+        flt::FltFullPath(flt::FltOptGetStr(session->toOptions, "Style Sheet", "ValRpt.STY"));
     out_(TF_RECORD_NEW);
     const int32_t answer = out_(TF_INCLUDE_DEF, styles.c_str());
     if (answer) flt::Messages(owner).FltLogMessage(781, {styles});
@@ -45,7 +48,8 @@ class ReportLog : public Log {
     out_.Text(file);
   }
 
-  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message, const std::string& filled) override {
+  void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+            const std::string& filled) override {
     const char* field = flt::GetLogClassName(message.type);
     out_(separator_);
     if (field) {
@@ -133,7 +137,8 @@ int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
   });
 }
 
-int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure, void* context) {
+int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
+                                      void* context) {
   return Entry(tool, [&] {
     const int32_t ended = ReplaceLog(tool, nullptr);
     if (!procedure) return ended;

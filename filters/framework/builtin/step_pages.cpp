@@ -1,5 +1,5 @@
-// The option pages of the built-in steps. Their dialogs stand in pages.forms. Pass phrases and the master belong to
-// the build information, not to the options.
+// The option pages of the built-in steps. Their dialogs stand in pages.forms. Pass phrases and the master
+// belong to the build information, not to the options.
 #include "filters/framework/builtin/builtin.h"
 #include "manager/tav.h"
 
@@ -8,15 +8,39 @@ namespace {
 
 using namespace flt;
 
-enum CreateControl { kHeadings = 100, kNotes, kPopups, kFastPhrase, kStopWords, kCompress, kLanguage, kMaster, kMasterFile, kBrowse, kMasterPhrase };
+enum CreateControl {
+  kHeadings = 100,
+  kNotes,
+  kPopups,
+  kFastPhrase,
+  kStopWords,
+  kCompress,
+  kLanguage,
+  kMaster,
+  kMasterFile,
+  kBrowse,
+  kMasterPhrase
+};
 enum OptimizeControl { kInsertion = 100, kCompression, kTable };
-enum SecurityControl { kNone = 100, kPhraseOnly, kEncryption, kPhrase, kConfirmation, kChangeSecurity, kCurrentPhrase, kChangePhrase };
+enum SecurityControl {
+  kNone = 100,
+  kPhraseOnly,
+  kEncryption,
+  kPhrase,
+  kConfirmation,
+  kChangeSecurity,
+  kCurrentPhrase,
+  kChangePhrase
+};
 
 // A page that shows a part of the build information, where that may be changed.
 class BuildPage : public PageProcedure {
  public:
   BuildPage(const tagFLTOPTDATA& data, uint32_t capability)
-      : messages_(data.tool), build_(data.tool->buildInfo && data.tool->buildInfo->capabilities & capability ? data.tool->buildInfo : nullptr), capability_(capability) {}
+      : messages_(data.tool),
+        build_(data.tool->buildInfo && data.tool->buildInfo->capabilities & capability ? data.tool->buildInfo
+                                                                                       : nullptr),
+        capability_(capability) {}
 
  protected:
   void Store(PageControls& page, int control, std::string _FLTBUILDINFO::*member) {
@@ -32,7 +56,9 @@ class BuildPage : public PageProcedure {
   bool IsConfirmed(PageControls& page) {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) || Refuse(page, 9224, kConfirmation);
   }
-  bool IsFilled(PageControls& page, int control) { return !page.GetText(control).empty() || Refuse(page, 9225, control); }
+  bool IsFilled(PageControls& page, int control) {
+    return !page.GetText(control).empty() || Refuse(page, 9225, control);
+  }
 
   Messages messages_;
   _FLTBUILDINFO* build_;
@@ -53,9 +79,12 @@ class MasterPage final : public BuildPage {
     OnCommand(page, kMaster);
   }
   void OnCommand(PageControls& page, int control) override {
-    for (const int field : {kMasterFile, kBrowse, kMasterPhrase}) page.Enable(field, build_ && page.IsChecked(kMaster));
+    for (const int field : {kMasterFile, kBrowse, kMasterPhrase})
+      page.Enable(field, build_ && page.IsChecked(kMaster));
     if (control != kBrowse) return;
-    if (const auto file = page.ChooseFile(messages_.String(9241), messages_.String(9240), page.GetText(kMasterFile))) page.SetText(kMasterFile, *file);
+    if (const auto file =
+            page.ChooseFile(messages_.String(9241), messages_.String(9240), page.GetText(kMasterFile)))
+      page.SetText(kMasterFile, *file);
   }
   void OnApply(PageControls& page) override {
     Store(page, kMasterFile, &_FLTBUILDINFO::master);
@@ -92,7 +121,8 @@ class OptimizeSecurityPage final : public BuildPage {
   }
   bool OnLeave(PageControls& page) override {
     if (takesNewPhrase_ && page.IsChecked(kChangePhrase)) return IsConfirmed(page) && IsFilled(page, kPhrase);
-    return !build_ || !page.IsChecked(kChangeSecurity) || page.IsChecked(kNone) || IsFilled(page, kCurrentPhrase);
+    return !build_ || !page.IsChecked(kChangeSecurity) || page.IsChecked(kNone) ||
+           IsFilled(page, kCurrentPhrase);
   }
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
@@ -103,7 +133,9 @@ class OptimizeSecurityPage final : public BuildPage {
 struct TableForBestOnly final : PageProcedure {
   static constexpr int kBestRow = 3;
   void OnOpen(PageControls& page) override { OnCommand(page, kCompression); }
-  void OnCommand(PageControls& page, int) override { page.Enable(kTable, page.GetSelection(kCompression) == kBestRow); }
+  void OnCommand(PageControls& page, int) override {
+    page.Enable(kTable, page.GetSelection(kCompression) == kBestRow);
+  }
 };
 
 std::vector<RowItem> ListLanguages(tagTOOLSESSION* tool) {
@@ -125,17 +157,21 @@ OptionRow SecurityRow() {
 }  // namespace
 
 Pages CreatePages(const tagFLTOPTDATA& data) {
-  std::vector<OptionRow> rows = {CheckRow(kHeadings, "IndexHeadings"),
-                                 CheckRow(kNotes, "IndexNotes"),
-                                 CheckRow(kPopups, "IndexPopups"),
-                                 CheckRow(kFastPhrase, "FastPhrase"),
-                                 CheckRow(kStopWords, "StopWords").When(kFastPhrase),
-                                 NumberRow(kCompress, "Compress", 1, 0, 3),
-                                 ChoiceRow(kLanguage, "Language", kDefaultLanguage, ListLanguages(data.tool))};
+  std::vector<OptionRow> rows = {
+      CheckRow(kHeadings, "IndexHeadings"),
+      CheckRow(kNotes, "IndexNotes"),
+      CheckRow(kPopups, "IndexPopups"),
+      CheckRow(kFastPhrase, "FastPhrase"),
+      CheckRow(kStopWords, "StopWords").When(kFastPhrase),
+      NumberRow(kCompress, "Compress", 1, 0, 3),
+      ChoiceRow(kLanguage, "Language", kDefaultLanguage, ListLanguages(data.tool))};
   for (OptionRow& row : rows) row = row.Unless(kMaster);
   rows.push_back(CheckRow(kMaster, "Master"));
   return {{.dialog = 121, .help = 9231, .rows = rows, .procedure = std::make_shared<MasterPage>(data)},
-          {.dialog = 481, .help = 9231, .rows = {SecurityRow()}, .procedure = std::make_shared<CreateSecurityPage>(data)}};
+          {.dialog = 481,
+           .help = 9231,
+           .rows = {SecurityRow()},
+           .procedure = std::make_shared<CreateSecurityPage>(data)}};
 }
 
 Pages ConfirmPages(const tagFLTOPTDATA&) {
@@ -144,17 +180,21 @@ Pages ConfirmPages(const tagFLTOPTDATA&) {
 }
 
 Pages OptimizePages(const tagFLTOPTDATA& data) {
-  const auto item = [&](int value, uint32_t text) { return RowItem{std::to_string(value), Messages(data.tool).String(text)}; };
+  const auto item = [&](int value, uint32_t text) {
+    return RowItem{std::to_string(value), Messages(data.tool).String(text)};
+  };
   return {{.dialog = 106,
            .help = 9233,
            .rows = {CheckRow(kInsertion, "Insertion"),
-                    ChoiceRow(kCompression, "Compression", std::to_string(kKeepCompression), {item(kKeepCompression, 9217), item(0, 9218), item(1, 9219), item(2, 9220)}),
+                    ChoiceRow(kCompression, "Compression", std::to_string(kKeepCompression),
+                              {item(kKeepCompression, 9217), item(0, 9218), item(1, 9219), item(2, 9220)}),
                     ChoiceRow(kTable, "Table", "0", {item(0, 9221), item(1, 9222), item(2, 9223)})},
            .procedure = std::make_shared<TableForBestOnly>()},
           {.dialog = 482,
            .help = 9233,
-           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().When(kChangeSecurity), CheckRow(kChangePhrase, "Changepass"),
-                    TextRow(kPhrase, "Passphrase").When(kChangePhrase), PlainRow(kConfirmation).When(kChangePhrase)},
+           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().When(kChangeSecurity),
+                    CheckRow(kChangePhrase, "Changepass"), TextRow(kPhrase, "Passphrase").When(kChangePhrase),
+                    PlainRow(kConfirmation).When(kChangePhrase)},
            .procedure = std::make_shared<OptimizeSecurityPage>(data)}};
 }
 

@@ -24,7 +24,8 @@ struct Stage {
   bool stopped = false;
 
   // An FLTSTATUSPROC and a TavProgressProc, whose context is the stage.
-  static FLTSTATUSRET OnStatus(void* stage, uint32_t overall, uint32_t filePercent, const char* file, const char* text);
+  static FLTSTATUSRET OnStatus(void* stage, uint32_t overall, uint32_t filePercent, const char* file,
+                               const char* text);
   static int OnProgress(void* stage, uint32_t percent, const char* text);
 };
 

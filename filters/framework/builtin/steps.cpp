@@ -41,7 +41,9 @@ class StepScope {
 FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* output) {
   if (!output || !output->first) flt::Fail(TFERR_PARAMETER);
   tagFLTSESSION* session = nullptr;
-  if (const int32_t result = TavFlt_BeginConversionSessionA(tool, output->first->tool, output->first->options, &session)) flt::Fail(result);
+  if (const int32_t result =
+          TavFlt_BeginConversionSessionA(tool, output->first->tool, output->first->options, &session))
+    flt::Fail(result);
   return FilterSessionPtr(session);
 }
 
@@ -53,9 +55,11 @@ int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const t
 
 }  // namespace
 
-FLTSTATUSRET Stage::OnStatus(void* context, uint32_t overall, uint32_t filePercent, const char* file, const char* text) {
+FLTSTATUSRET Stage::OnStatus(void* context, uint32_t overall, uint32_t filePercent, const char* file,
+                             const char* text) {
   Stage& stage = *static_cast<Stage*>(context);
-  const FLTSTATUSRET answer = TavFlt_UpdateStatusA(stage.tool, stage.base + overall / stage.divisor, filePercent, file, text);
+  const FLTSTATUSRET answer =
+      TavFlt_UpdateStatusA(stage.tool, stage.base + overall / stage.divisor, filePercent, file, text);
   stage.stopped |= answer == FLTSTATUS_STOP;
   return answer;
 }
@@ -63,7 +67,8 @@ FLTSTATUSRET Stage::OnStatus(void* context, uint32_t overall, uint32_t filePerce
 int Stage::OnProgress(void* context, uint32_t percent, const char* text) {
   Stage& stage = *static_cast<Stage*>(context);
   if (percent != UINT32_MAX) return OnStatus(context, percent, percent, nullptr, text);
-  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(9227), flt::Word(text ? text : "").value, 0);
+  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(9227),
+                     flt::Word(text ? text : "").value, 0);
   return !stage.stopped;
 }
 
@@ -74,7 +79,8 @@ int32_t ParseAndClose(tagFLTSESSION* session, const tagFLTFILELIST* input) {
 }
 
 int32_t Convert(const flt::StepCall& call) {
-  return TavFlt_DoStepConvertA(call.tool, call.name.c_str(), call.options, call.buildType, call.input, call.output);
+  return TavFlt_DoStepConvertA(call.tool, call.name.c_str(), call.options, call.buildType, call.input,
+                               call.output);
 }
 
 int32_t Extract(const flt::StepCall& call) {
@@ -88,7 +94,8 @@ int32_t Extract(const flt::StepCall& call) {
   input.first = &first;
 
   const FilterSessionPtr session = BeginConversion(call.tool, call.output);
-  const int32_t result = TavFlt_LoadChainFiltersA(session.get(), FLTTYPE_STEP, call.name.c_str(), call.tool->stepOptionString);
+  const int32_t result =
+      TavFlt_LoadChainFiltersA(session.get(), FLTTYPE_STEP, call.name.c_str(), call.tool->stepOptionString);
   return result ? result : ConvertInto(session.get(), &input, *call.output);
 }
 
@@ -97,31 +104,36 @@ int32_t Transform(const flt::StepCall& call) {
   if (!key) return TFERR_NO_TOOL;
   if (!call.Input().file) return TFERR_PARAMETER;
   return TransformRun(call.tool, call.Input().file)
-      .Run(ListAttached(call.tool, FLTTYPE_TRANSFORM, &*key, TextOf(call.tool->stepOptionString)), std::string(TextOf(call.Output().file)));
+      .Run(ListAttached(call.tool, FLTTYPE_TRANSFORM, &*key, TextOf(call.tool->stepOptionString)),
+           std::string(TextOf(call.Output().file)));
 }
 
 }  // namespace framework
 
-int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* options, STEPBUILDTYPE buildType, _FLTBUILDINFO* buildInfo,
-                       const tagFLTFILELIST* input, const tagFLTFILELIST* output) {
+int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* options, STEPBUILDTYPE buildType,
+                       _FLTBUILDINFO* buildInfo, const tagFLTFILELIST* input, const tagFLTFILELIST* output) {
   return Entry(tool, [&]() -> int32_t {
     const auto step = LoadTool(tool, FLTTYPE_STEP, TextOf(name), "");
     if (!step) return TFERR_NO_TOOL;
     const Operation operation(tool);
     const flt::OptionReader reader = flt::OpenOptions(&step->key, TextOf(options));
-    const StepScope scope(tool, reader.get(), options, static_cast<uint32_t>(step->key.ReadNumber("Type").value_or(0)));
+    const StepScope scope(tool, reader.get(), options,
+                          static_cast<uint32_t>(step->key.ReadNumber("Type").value_or(0)));
     tool->buildInfo = buildInfo;
-    return operation.End(step->As<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output), 9216, name);
+    return operation.End(step->As<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output), 9216,
+                         name);
   });
 }
 
-int32_t TavFlt_DoStepConvertA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader, STEPBUILDTYPE buildType,
-                              const tagFLTFILELIST* input, const tagFLTFILELIST* output) {
+int32_t TavFlt_DoStepConvertA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader,
+                              STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
+                              const tagFLTFILELIST* output) {
   return TavFlt_DoStepConvertWithStatusA(tool, name, reader, buildType, input, output, 0, 1);
 }
 
-int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char*, tagFLTOPTREAD*, STEPBUILDTYPE, const tagFLTFILELIST* input,
-                                        const tagFLTFILELIST* output, uint32_t base, uint32_t divisor) {
+int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char*, tagFLTOPTREAD*, STEPBUILDTYPE,
+                                        const tagFLTFILELIST* input, const tagFLTFILELIST* output,
+                                        uint32_t base, uint32_t divisor) {
   if (!divisor) return TFERR_PARAMETER;
   return Entry(tool, [&] {
     Stage stage{tool, base, divisor};

@@ -4,8 +4,8 @@
 namespace framework {
 namespace {
 
-// "Type" says in which lists of the production application a step stands; "Input" and "Output" are STEPIOTYPE. Without
-// "convert" a user who may not see an infobase's definitions could copy it.
+// "Type" says in which lists of the production application a step stands; "Input" and "Output" are
+// STEPIOTYPE. Without "convert" a user who may not see an infobase's definitions could copy it.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_STEP, "Create", nullptr, "Create", nullptr, "{:Type=4;Input=4;Output=1}"},
     {FLTTYPE_STEP, "Convert", nullptr, "Convert", nullptr, "{:Type=2;Input=4;Output=3}"},

@@ -74,7 +74,8 @@ int32_t TransformOutput(FilterSession& session) {
   const Operation operation(session.tool);
   const int32_t result =
       TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
-  if (result == 0) session.output.temporary.clear();
+  // It is the transforms' source, and stays like one, unless the run has failed.
+  if (result == 0 && session.lastWorkResult == 0) session.output.temporary.clear();
   return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
 }
 

@@ -35,14 +35,20 @@ class FrameworkTest : public platform::TestFolder {
     *script_ = {};
     ASSERT_EQ(TavFlt_RegisterLibraryA(library.c_str()), 0);
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tool_), 0);
-    TavFlt_RegisterLogCallBackA(tool_, [](void* test, const char* text, FLTLOGTYPE type) {
-      static_cast<FrameworkTest*>(test)->log_.emplace_back(type, text ? text : "(null)");
-    }, this);
-    TavFlt_RegisterStatusCallBackA(tool_, [](void* context, uint32_t overall, uint32_t, const char*, const char*) {
-      auto& test = *static_cast<FrameworkTest*>(context);
-      test.progress_.push_back(overall);
-      return test.stops_ && test.stops_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
-    }, this);
+    TavFlt_RegisterLogCallBackA(
+        tool_,
+        [](void* test, const char* text, FLTLOGTYPE type) {
+          static_cast<FrameworkTest*>(test)->log_.emplace_back(type, text ? text : "(null)");
+        },
+        this);
+    TavFlt_RegisterStatusCallBackA(
+        tool_,
+        [](void* context, uint32_t overall, uint32_t, const char*, const char*) {
+          auto& test = *static_cast<FrameworkTest*>(context);
+          test.progress_.push_back(overall);
+          return test.stops_ && test.stops_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+        },
+        this);
     setenv("TEMP", folder_.c_str(), 1);
   }
   void TearDown() override {
@@ -70,12 +76,14 @@ class FrameworkTest : public platform::TestFolder {
     return lines;
   }
 
-  int32_t Step(const char* name, const char* options, const std::vector<File>& inputs, const std::vector<File>& outputs = {}) {
+  int32_t Step(const char* name, const char* options, const std::vector<File>& inputs,
+               const std::vector<File>& outputs = {}) {
     std::deque<tagFLTFILENODE> nodes;
     const auto list = [&](const std::vector<File>& files) {
       tagFLTFILELIST made{.kind = STEPIO_INFOBASE};
       for (auto file = files.rbegin(); file != files.rend(); ++file) {
-        made.first = &nodes.emplace_back(tagFLTFILENODE{0, file->name, file->tool, file->options, made.first});
+        made.first =
+            &nodes.emplace_back(tagFLTFILENODE{0, file->name, file->tool, file->options, made.first});
       }
       return made;
     };
@@ -83,9 +91,11 @@ class FrameworkTest : public platform::TestFolder {
     return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
   }
   // What the file "out.cod" holds afterwards, or the result.
-  std::string Convert(std::string_view codes, const char* fromOptions = nullptr, const char* toOptions = nullptr) {
+  std::string Convert(std::string_view codes, const char* fromOptions = nullptr,
+                      const char* toOptions = nullptr) {
     Put("in.cod", codes);
-    const int32_t result = Step("Convert", nullptr, {{"in.cod", "Codes", fromOptions}}, {{"out.cod", "Codes", toOptions}});
+    const int32_t result =
+        Step("Convert", nullptr, {{"in.cod", "Codes", fromOptions}}, {{"out.cod", "Codes", toOptions}});
     return result ? std::to_string(result) : Get("out.cod");
   }
 

@@ -8,13 +8,17 @@ using testing::Pair;
 
 class LogTest : public FrameworkTest {
  protected:
-  void Log(const char* text, const tagFLTPOSINFO* position = nullptr) { TavFlt_LogMessageA(tool_, position, text, 0, 0); }
+  void Log(const char* text, const tagFLTPOSINFO* position = nullptr) {
+    TavFlt_LogMessageA(tool_, position, text, 0, 0);
+  }
 };
 
 TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
   Convert("EXTENSION('X')");
   EXPECT_THAT(log_, Contains(Pair(FLTLOG_SOURCE, "source")));
-  EXPECT_THAT(Problems(), ElementsAre("Error ToTav:2502 (12, 5) TFX_EXTENSION (type X) must be converted via Chain filter."));
+  EXPECT_THAT(
+      Problems(),
+      ElementsAre("Error ToTav:2502 (12, 5) TFX_EXTENSION (type X) must be converted via Chain filter."));
 }
 
 TEST_F(LogTest, ClassesAreLimitedAndCounted) {
@@ -23,7 +27,8 @@ TEST_F(LogTest, ClassesAreLimitedAndCounted) {
   Log("@6000,;line", &position);
   TavFlt_RegisterLogSeverity(tool_, FLTLOG_FAILURE, FLTLOG_TELL_SUPPRESSED);
   for (const char* text : {"@A:2000,;error", "@A:4000,;notice", "plain"}) Log(text);
-  EXPECT_THAT(log_, ElementsAre(Pair(0, "pending"), Pair(6, "line"), Pair(106, "  ^"), Pair(2, "(null)"), Pair(0, "plain")));
+  EXPECT_THAT(log_, ElementsAre(Pair(0, "pending"), Pair(6, "line"), Pair(106, "  ^"), Pair(2, "(null)"),
+                                Pair(0, "plain")));
   EXPECT_EQ(TavFltX_GetLogMessageClass(tool_)->GetCount(FLTLOG_NOTICE), 1u);
 
   TavFlt_RegisterLogCallBackA(tool_, nullptr, nullptr);
@@ -48,21 +53,27 @@ TEST_F(LogTest, ProgressIsThinnedOutAndSharedAmongFiles) {
 
 TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
   // Any tool of this name reads the styles; this one takes them from the printed codes of a transform.
-  Put("styles", "DEFINE_FIELD('Error', {type=1}) DEFINE_CHAR_STYLE('Filter Message ID', {char={}}) ADD_LEVEL('Source')");
+  Put("styles",
+      "DEFINE_FIELD('Error', {type=1}) DEFINE_CHAR_STYLE('Filter Message ID', {char={}}) "
+      "ADD_LEVEL('Source')");
   tool_->tools.Delete("FromFlt\\BrixaStyleSheet");
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), TFERR_NO_TOOL);
   EXPECT_THAT(TavFlt_GetErrorA(), HasSubstr("ValRpt.STY' not found"));
   EXPECT_THAT(Files(), ElementsAre("styles"));
-  const tagFLTREGISTERTOOL reader{FLTTYPE_FROM, "BrixaStyleSheet", "Codes", "", nullptr, "{Transform\\CmdLine:CmdLine=cp styles %O;FltOpt_DeleteOutput=1}"};
+  const tagFLTREGISTERTOOL reader{
+      FLTTYPE_FROM, "BrixaStyleSheet", "Codes",
+      "",           nullptr,           "{Transform\\CmdLine:CmdLine=cp styles %O;FltOpt_DeleteOutput=1}"};
   TavFlt_RegisterToolsA(tool_, nullptr, "scriptedtools.so", FLT_VERSION, 1, &reader);
 
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0) << TavFlt_GetErrorA();
-  const tagFLTPOSINFO position{.kind = FLTPOS_LINE, .file = "a.txt", .line = 1, .column = 2, .programLink = "edit %F"};
+  const tagFLTPOSINFO position{
+      .kind = FLTPOS_LINE, .file = "a.txt", .line = 1, .column = 2, .programLink = "edit %F"};
   Log("@A:2000,;wrong", &position);
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, ""), 0);
   ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", "Infobase", "{Options:}"}}, {{"out"}}), 0);
-  for (const char* piece : {"RECORD_NEW('Source')", "'a.txt'", "FIELD('Error') 'Error' CHAR_STYLE('Filter Message ID') ' A:2000'",
-                            "command='edit a.txt'}) '(1, 2)' END_LINK ' wrong' END_FIELD"}) {
+  for (const char* piece :
+       {"RECORD_NEW('Source')", "'a.txt'", "FIELD('Error') 'Error' CHAR_STYLE('Filter Message ID') ' A:2000'",
+        "command='edit a.txt'}) '(1, 2)' END_LINK ' wrong' END_FIELD"}) {
     EXPECT_THAT(Get("out"), HasSubstr(piece));
   }
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "no/folder.tav"), TFERR_GENERAL);

@@ -11,7 +11,8 @@ using uikit::Key;
 
 class RegistryTest : public FrameworkTest {
  protected:
-  void Register(const std::vector<tagFLTREGISTERTOOL>& tools, const char* library = "/some/scriptedtools.so") {
+  void Register(const std::vector<tagFLTREGISTERTOOL>& tools,
+                const char* library = "/some/scriptedtools.so") {
     EXPECT_EQ(TavFlt_RegisterToolsA(tool_, nullptr, library, FLT_VERSION, tools.size(), tools.data()), 0);
   }
   static std::string Joined(char** texts) {
@@ -30,13 +31,15 @@ class RegistryTest : public FrameworkTest {
 
 TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
   const std::vector<tagFLTREGISTERTOOL> tools = {
-      {"T", "A", "", 546, 544, "{:=C;convert=1}{Options:[FromFlt]NormLevelNULL=1}", "{ChainFlt\\DropLinks:}{ChainFlt\\B:=0}"},
+      {"T", "A", "", 546, 544, "{:=C;convert=1}{Options:[FromFlt]NormLevelNULL=1}",
+       "{ChainFlt\\DropLinks:}{ChainFlt\\B:=0}"},
       {"T", "A::V", nullptr, "Variant", nullptr, "Size=4;Comma=,"}};
   Register(tools);
   const Key key = tool_->tools.Sub("T\\A"), variant = tool_->tools.Sub("T\\A::V");
   using V = uikit::KeyValue;
-  EXPECT_THAT(key.Values(), testing::UnorderedElementsAre(V{"convert", "1"}, V{"DllPath", "scriptedtools.so"}, V{"Name", "Remapper"},
-                                                          V{"NameIDS", "546"}, V{"Patterns", "Infobase"}, V{"PatternsIDS", "544"}));
+  EXPECT_THAT(key.Values(), testing::UnorderedElementsAre(
+                                V{"convert", "1"}, V{"DllPath", "scriptedtools.so"}, V{"Name", "Remapper"},
+                                V{"NameIDS", "546"}, V{"Patterns", "Infobase"}, V{"PatternsIDS", "544"}));
   EXPECT_EQ(key.Sub("Options\\FromFlt").Read("NormLevelNULL"), "1");
   EXPECT_THAT(variant.Values(), ElementsAre(V{"Name", "Variant"}));
   char** chain;
@@ -61,8 +64,11 @@ TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
 }
 
 TEST_F(RegistryTest, ListsAreSortedAndSelected) {
-  Register({{"T", "a", "", "Zeta", "*.Z"}, {"T", "b", "", "Beta", nullptr, "{:=B;convert=1}"}, {"T", "b::v", "", "Alpha"},
-            {"T", "c", "", "Gamma", nullptr, "{:=a;convert=0}"}, {"T", "d", "", "D", nullptr, "{:Hidden}"}});
+  Register({{"T", "a", "", "Zeta", "*.Z"},
+            {"T", "b", "", "Beta", nullptr, "{:=B;convert=1}"},
+            {"T", "b::v", "", "Alpha"},
+            {"T", "c", "", "Gamma", nullptr, "{:=a;convert=0}"},
+            {"T", "d", "", "D", nullptr, "{:Hidden}"}});
   EXPECT_EQ(List("T", nullptr, FLTLIST_SORTED | FLTLIST_AUTO_DETECT), "|c|b::v|b|a|");
   EXPECT_EQ(List("T", "Convert", 1), "b|b::v|");
   EXPECT_EQ(List("T", "Convert", 0), "a|c|");
@@ -114,7 +120,8 @@ TEST_F(RegistryTest, DamagedLibrariesExportNothingOrWhatTheyDid) {
   std::mt19937 random(1);
   for (int round = 0; round < 300; ++round) {
     std::string bytes = library.substr(0, round % 10 ? library.size() : random() % library.size());
-    for (int i = 0; i < 40 && bytes.size() > 3000; ++i) bytes[i % 8 ? bytes.size() - 1 - random() % 3000 : random() % 1000] = char(random());
+    for (int i = 0; i < 40 && bytes.size() > 3000; ++i)
+      bytes[i % 8 ? bytes.size() - 1 - random() % 3000 : random() % 1000] = char(random());
     Put("damaged.so", bytes);
     EXPECT_FALSE(platform::FileExports("damaged.so", "BrixaTools_RegisterA"));
   }
@@ -123,10 +130,12 @@ TEST_F(RegistryTest, DamagedLibrariesExportNothingOrWhatTheyDid) {
 TEST_F(RegistryTest, AToolThatCannotBeLoadedSaysWhy) {
   Register({{FLTTYPE_STEP, "Gone"}}, "gone.so");
   EXPECT_EQ(Step("Gone", nullptr, {}), TFERR_NO_TOOL);
-  EXPECT_THAT(Problems(), ElementsAre("Failure TavFlt:1901 Filter DLL 'gone.so' not found.", HasSubstr("Cannot load Step 'Gone'")));
+  EXPECT_THAT(Problems(), ElementsAre("Failure TavFlt:1901 Filter DLL 'gone.so' not found.",
+                                      HasSubstr("Cannot load Step 'Gone'")));
   EXPECT_EQ(Step("Create::Other", nullptr, {}), TFERR_NO_TOOL);
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Step 'Create::Other' filter entry not found")));
-  EXPECT_EQ(TavFlt_LoadToolA(tool_, FLTTYPE_STEP, "Create", "Dance", nullptr, nullptr, nullptr), TFERR_NO_TOOL);
+  EXPECT_EQ(TavFlt_LoadToolA(tool_, FLTTYPE_STEP, "Create", "Dance", nullptr, nullptr, nullptr),
+            TFERR_NO_TOOL);
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1903"), HasSubstr("1900")));
 }
 
@@ -134,7 +143,9 @@ TEST_F(RegistryTest, OlderFilterNamesAreMapped) {
   tool_->tools.Sub("Remap\\OLD.DLL").Write("", "New");
   tool_->tools.Sub("Remap\\OLD.DLL").Write("A.INI", "Special");
   char name[FLT_NAME_SIZE];
-  const auto map = [&](const char* library, const char* file) { return TavFlt_RemapV31FilterA(tool_, "Remap", library, file, name) ? "none" : name; };
+  const auto map = [&](const char* library, const char* file) {
+    return TavFlt_RemapV31FilterA(tool_, "Remap", library, file, name) ? "none" : name;
+  };
   EXPECT_STREQ(map("C:\\old.dll", "C:\\a.ini"), "Special");
   EXPECT_STREQ(map("old.dll", "b.ini"), "New");
   EXPECT_STREQ(map("Codes", nullptr), "Codes");
@@ -142,12 +153,13 @@ TEST_F(RegistryTest, OlderFilterNamesAreMapped) {
 }
 
 TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
-  Register({{FLTTYPE_FROM, "Codes::Txt", "", "", "*.DOC, *.TXT"},
-            {FLTTYPE_FROM, "Codes::Any", "", "", "*.*"},
-            {FLTTYPE_FROM, "Codes::No", "", "", "*.TXT", "Answer=0"},
-            {FLTTYPE_FROM, "Codes::Yes", "", "", "*.RTF", "Answer=1"},
-            {FLTTYPE_FROM, "Codes::Also", "", "", "a*.*", "Answer=0", "{Transform\\CmdLine:}{Transform\\Sure:}"},
-            {FLTTYPE_TRANSFORM, "Sure", "", "", nullptr, "{:IsMyFile=1}"}});
+  Register(
+      {{FLTTYPE_FROM, "Codes::Txt", "", "", "*.DOC, *.TXT"},
+       {FLTTYPE_FROM, "Codes::Any", "", "", "*.*"},
+       {FLTTYPE_FROM, "Codes::No", "", "", "*.TXT", "Answer=0"},
+       {FLTTYPE_FROM, "Codes::Yes", "", "", "*.RTF", "Answer=1"},
+       {FLTTYPE_FROM, "Codes::Also", "", "", "a*.*", "Answer=0", "{Transform\\CmdLine:}{Transform\\Sure:}"},
+       {FLTTYPE_TRANSFORM, "Sure", "", "", nullptr, "{:IsMyFile=1}"}});
   const struct {
     const char* file;
     std::vector<std::string> candidates;

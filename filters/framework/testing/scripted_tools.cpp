@@ -93,7 +93,9 @@ FLT_EXPORT Script* GetScript() {
 
 FLT_LIBRARY(kTools)
 FLT_READER(Codes, Reader)
-FLT_FILE_TEST(FromFlt, Codes, [](const FileCall& call) { return static_cast<ISMYFILE>(FltOptGetInt(call.options, "Answer", ISMYFILE_UNKNOWN)); })
+FLT_FILE_TEST(FromFlt, Codes, [](const FileCall& call) {
+  return static_cast<ISMYFILE>(FltOptGetInt(call.options, "Answer", ISMYFILE_UNKNOWN));
+})
 FLT_FILE_INFO(Codes, TellSize)
 FLT_WRITER(Codes, Writer)
 FLT_CHAIN(Mark, Marker)

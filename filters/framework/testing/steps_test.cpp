@@ -25,7 +25,8 @@ class StepsTest : public FrameworkTest {
 
 TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
   build_.passPhrase = "secret";
-  ASSERT_EQ(Create("{Options:Compress=3;Security=2;FastPhrase=1}{ChainFlt\\Mark::A:}"), 0) << TavFlt_GetErrorA();
+  ASSERT_EQ(Create("{Options:Compress=3;Security=2;FastPhrase=1}{ChainFlt\\Mark::A:}"), 0)
+      << TavFlt_GetErrorA();
   EXPECT_TRUE(std::ranges::is_sorted(progress_));
   EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
   const auto made = OptionsOf("a.tav", "secret");
@@ -35,7 +36,9 @@ TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
   EXPECT_EQ(OptionsOf("b.tav", "secret").compression, 0u);
 
   EXPECT_EQ(Step("Extract", "{ChainFlt\\FileSplitter:Level=Part}", {{"b.tav", ""}}, {{"out.cod"}}), 0);
-  EXPECT_THAT(Get("out1.cod"), testing::AllOf(HasSubstr("ADD_LEVEL('Part')"), HasSubstr("RECORD_NEW('Part', #"), HasSubstr("'oneA'"), HasSubstr("'twoA'")));
+  EXPECT_THAT(Get("out1.cod"),
+              testing::AllOf(HasSubstr("ADD_LEVEL('Part')"), HasSubstr("RECORD_NEW('Part', #"),
+                             HasSubstr("'oneA'"), HasSubstr("'twoA'")));
   EXPECT_THAT(Get("out2.cod"), HasSubstr("'threeA'"));
   EXPECT_THAT(Problems(), IsEmpty());
 }
@@ -56,7 +59,7 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
   for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
     EXPECT_EQ(Create(options, "no/a.tav"), TFERR_GENERAL);
-    EXPECT_THAT(Problems(), ElementsAre(HasSubstr(Tav_GetErrorA())));
+    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'no/a.tav' could not be opened.")));
   }
 }
 
@@ -89,7 +92,9 @@ TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
   ASSERT_EQ(Create(), 0);
   EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0);
   EXPECT_EQ(build_.passPhrase, "");
-  EXPECT_EQ(Step("Optimize", "{Options:ChangeSecurity=1;Security=1;Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
+  EXPECT_EQ(
+      Step("Optimize", "{Options:ChangeSecurity=1;Security=1;Changepass=1;Passphrase=first}", {{"a.tav"}}),
+      0);
   EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
   EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);
