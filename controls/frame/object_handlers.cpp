@@ -141,4 +141,27 @@ int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID
   });
 }
 
+int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEINSERT& request,
+                               tagTAVID* id, std::unique_ptr<CHandlerObject>* object) {
+  return Guarded([&] {
+    const HandlerSlots* handler = HandlerOfClass(kOleClass);
+    if (!handler || !handler->Create) Fail(ZRCTRL_FAILED, kNoHandlerText, {kOleClass});
+    tagOBJECT* made = nullptr;
+    *id = {};
+    const int32_t code = handler->Create(parent, client, infobase, &request, id, &made);
+    return Wrap(code, std::make_unique<CHandlerObject>(*handler, made, infobase, *id), object);
+  });
+}
+
+int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected) {
+  const HandlerSlots* handler = HandlerOfClass(kOleClass);
+  if (!handler || !handler->UpdateLinks) {
+    Ctl_SetError(ZRCTRL_FAILED, kNoHandlerText, {kOleClass});
+    return 0;
+  }
+  const int32_t shown = handler->UpdateLinks(parent, infobase, selected);
+  if (!shown) Ctl_SetErrorText(ZRCTRL_FAILED, handler->GetErrorA());
+  return shown;
+}
+
 }  // namespace controls

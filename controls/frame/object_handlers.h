@@ -6,6 +6,7 @@
 #include <memory>
 #include <string_view>
 
+#include "controls/ole.h"
 #include "uikit/base/obj.h"
 
 namespace controls {
@@ -28,6 +29,9 @@ struct HandlerSlots {
   Obj_ExecuteVerb_Func* ExecuteVerb = Obj_ExecuteVerb;
   Obj_EnumVerbsA_Func* EnumVerbsA = Obj_EnumVerbsA;
   Obj_AddPages_Func* AddPages = Obj_AddPages;
+  // Only the handler of embedded objects has these.
+  decltype(Ole_Create)* Create = nullptr;
+  decltype(Ole_UpdateLinks)* UpdateLinks = nullptr;
 };
 
 // One loaded object. Each operation is the handler's (uikit/base/obj.h); after a failure `GetError` has its
@@ -93,5 +97,9 @@ int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& i
 bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed);
 int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object);
+// As Ole_Create and Ole_UpdateLinks, with their text as the library's.
+int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEINSERT& request,
+                               tagTAVID* id, std::unique_ptr<CHandlerObject>* object);
+int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);
 
 }  // namespace controls
