@@ -1,0 +1,150 @@
+// The Bible as a flat file with formats and links: reading it beside xmlwf on the same content as XML,
+// writing it beside reading, and building from it beside writing the same records through the client
+// interface.
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+
+#include "filters/kit/entry_points.h"
+#include "filters/kit/formats.h"
+#include "filters/tavflt.h"
+#include "platform/module.h"
+#include "platform/program.h"
+#include "platform/temp_folder.h"
+#include "texts.h"
+
+namespace {
+
+constexpr int kCopies = 5, kRounds = 5;
+
+// A number in bold, text, and a link on the last word.
+struct Verse {
+  std::string number, text, link, place;
+};
+
+void Check(int32_t result) {
+  if (result) Fail(std::string("Failed: ") + TavFlt_GetErrorA() + Tav_GetErrorA());
+}
+
+double Best(const std::function<void()>& work) {
+  double best = 1e9;
+  for (int round = 0; round < kRounds; ++round) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    best = std::min(
+        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+  }
+  return best;
+}
+
+std::vector<Verse> ReadVerses() {
+  TakeBook();
+  std::vector<Verse> verses;
+  for (int copy = 0; copy < kCopies; ++copy) {
+    ForEachText([&](const std::string& line) {
+      const size_t text = line.find(' ', line.find_first_not_of(' ')), link = line.rfind(' ');
+      if (text < link && link != line.npos)
+        verses.push_back({line.substr(0, text), line.substr(text, link - text), line.substr(link),
+                          "P" + std::to_string(verses.size() / 100)});
+    });
+  }
+  return verses;
+}
+
+void SendVerses(const std::vector<Verse>& verses, const flt::CodeSink& out) {
+  flt::CFltChar bold, plain;
+  bold.setBold(1);
+  for (const Verse& verse : verses) {
+    const FLTJUMPLINK link{.style = "Jump", .destination = verse.place.c_str()};
+    out(TF_RECORD_NEW), out(TF_CHARFORMAT, &bold), out.Text(verse.number), out(TF_CHARFORMAT, &plain),
+        out.Text(verse.text);
+    out(TF_JUMP_LINK, &link), out.Text(verse.link), out(TF_END_LINK);
+  }
+}
+
+void WriteRecords(tagTAVSESSION* session, const std::vector<Verse>& verses) {
+  tagTAVCREATEOPTIONSA options{sizeof options, TAVCREATE_PHRASES | TAVCREATE_HEADINGS, 1};
+  tagTAV* infobase;
+  tagTAVRECORD* record;
+  Check(Tav_CreateInfobaseA(session, "direct.tav", &options, &infobase));
+  flt::CFltChar bold, plain;
+  bold.setBold(1);
+  tagTAVID style, place;
+  Check(Tav_AddLinkStyleA(infobase, "Jump", &plain, nullptr, &style));
+  Check(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
+  const auto write = [&](uint32_t token, flt::Word a = {}, flt::Word b = {}) {
+    Check(Tav_WriteRecordA(record, token, a.value, b.value));
+  };
+  for (const Verse& verse : verses) {
+    if (Tav_GetDestinationIDA(infobase, verse.place.c_str(), &place))
+      Check(Tav_AddDestinationA(infobase, verse.place.c_str(), nullptr, &place));
+    uint8_t data[17];
+    const tagTAVLINKA link{sizeof link, "Jump",
+                           static_cast<uint32_t>(static_cast<uint8_t*>(Tav_CompressID(data, &place)) - data),
+                           data};
+    write(TXR_CHARFORMAT, &bold), write(TXR_TEXT, verse.number.data(), verse.number.size());
+    write(TXR_CHARFORMAT, &plain), write(TXR_TEXT, verse.text.data(), verse.text.size());
+    write(TXR_LINK, &link, &style), write(TXR_TEXT, verse.link.data(), verse.link.size()), write(TXR_LINK),
+        write(TXR_RECORD_BREAK);
+  }
+  Check(Tav_CloseRecord(record, nullptr));
+  Check(Tav_CommitA(infobase, nullptr, nullptr));
+  Tav_CloseInfobase(infobase);
+}
+
+}  // namespace
+
+int main() {
+  platform::TempFolder folder;
+  if (folder.Create()) Fail("No temporary folder can be made.");
+  std::filesystem::current_path(folder.GetPath());
+  tagTAVSESSION* manager;
+  tagTOOLSESSION* tool;
+  tagFLTSESSION* session;
+  Check(Tav_Initialize(0x409));
+  Check(Tav_CreateSession(&manager));
+  Check(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool));
+  Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
+  void* flatio = platform::LoadModule("flatio");
+  tagFLTFROMINFO reader;
+  tagFLTTOINFO writer;
+  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindInModule(flatio, "FromFltInit_"))(
+      FLT_VERSION, session, nullptr, "", &reader));
+  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindInModule(flatio, "ToFltInit_"))(FLT_VERSION, session,
+                                                                                      nullptr, "", &writer));
+
+  const std::vector<Verse> verses = ReadVerses();
+  std::ofstream xml("book.xml");
+  xml << "<b>";
+  for (const Verse& verse : verses)
+    xml << "\r\n<r><b>" << verse.number << "</b>" << verse.text << "<a s='Jump' d='" << verse.place << "'>"
+        << verse.link << "</a></r>";
+  (xml << "</b>").close();
+
+  char file[] = "book.tmf";
+  const double writing = Best([&] {
+    Check(writer.open(writer.instance, file));
+    SendVerses(verses, {writer.write, writer.instance});
+    Check(writer.close(writer.instance));
+  });
+  size_t codes = 0;
+  const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
+    return ++*static_cast<size_t*>(codes), 0;
+  };
+  const double reading = Best([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
+  const double peer = Best([] {
+    if (!platform::RunProgram({{"xmlwf", "book.xml"}}).Succeeded())
+      Fail("The program \"xmlwf\" is needed (package expat).");
+  });
+  const double direct = Best([&] { WriteRecords(manager, verses); });
+  const double building = Best([&] {
+    const tagFLTFILENODE from{.file = file, .tool = "BrixaFlatFile"}, to{.file = "built.tav"};
+    const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from},
+        output{.kind = STEPIO_INFOBASE, .first = &to};
+    Check(TavFlt_DoStepA(tool, "Create", nullptr, 0, nullptr, &input, &output));
+  });
+  printf("%zu records, %ju MB\n", verses.size(), std::filesystem::file_size(file) >> 20);
+  printf("reading  %6.0f ms, %.2f of xmlwf\n", reading, reading / peer);
+  printf("writing  %6.0f ms, %.2f of reading\n", writing, writing / reading);
+  printf("building %6.0f ms, %.2f of the client interface\n", building, building / direct);
+}

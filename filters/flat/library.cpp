@@ -1,0 +1,69 @@
+// FlatIO: the tools that read and write flat files and style sheets.
+#include "filters/flat/reading/reader.h"
+#include "filters/flat/writing/writer.h"
+
+namespace flat {
+namespace {
+
+using namespace flt;
+
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "BrixaFlatFile", "", 557, 579, "{:=A}"},
+    {FLTTYPE_TO, "BrixaFlatFile", "", 557, 579, "{:=A;convert=1;FromFlt=BrixaFlatFile}"},
+    {FLTTYPE_FROM, "BrixaStyleSheet", "", 558, 581, "{:=C}{Options:StyleSheet=1}"},
+    {FLTTYPE_TO, "BrixaStyleSheet", "", 558, 581, "{:=C}{Options:StyleSheet=1}"},
+    {FLTTYPE_TO, "BrixaFlatFile::TMF31", "", 560, 579,
+     "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:TMF31=1}"},
+    {FLTTYPE_TO, "BrixaFlatFile::RECID", "", 559, 579,
+     "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:RecID=1}"},
+};
+
+// For projects that name the filters of version 3.1.
+void WriteOlderNames(tagTOOLSESSION* tool) {
+  const uikit::Key key = tool->tools.Sub("RemapV31FromFlt\\FrTMF31.DLL");
+  if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);
+}
+
+enum Control {
+  kComments = 10037,
+  kRecordIds,
+  kPositionLink = 10090,
+  kInches = 10111,
+  kTwips,
+  kCentimetres,
+  kAllField = 10120,
+  kNoneField,
+  kInclude,
+  kFullPaths,
+  kPoints = 10164
+};
+
+std::vector<OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
+  if (FltOptGetInt(data.reader, "StyleSheet", 0)) return {};
+  return {{.dialog = 107,
+           .help = 1506,
+           .rows = {CheckRow(kComments, "Comments", true), InvertedCheckRow(kRecordIds, "RecID", true),
+                    TextRow(kAllField, "IxFieldAll", "Index All"),
+                    TextRow(kNoneField, "IxFieldNone", "Index None"), TextRow(kPositionLink, "PosLink")}}};
+}
+
+std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
+  if (FltOptGetInt(data.reader, "StyleSheet", 0)) return {};
+  const OptionRow unit =
+      RadioRow("Unit", "0", {{kInches, "0"}, {kTwips, "1"}, {kPoints, "2"}, {kCentimetres, "3"}});
+  return {{.dialog = 118,
+           .help = 1507,
+           .rows = {CheckRow(kComments, "Comments", true), CheckRow(kRecordIds, "RecID"),
+                    CheckRow(kInclude, "WriteDI", true), CheckRow(kFullPaths, "FullPath"),
+                    unit.With({.option = "TMF31", .on = false})}}};
+}
+
+}  // namespace
+}  // namespace flat
+
+FLT_LIBRARY_WITH_KEYS(flat::kTools, flat::WriteOlderNames)
+FLT_READER(, flat::From_TMF31)
+FLT_WRITER(, flat::ToTMF)
+FLT_FILE_TEST(FromFlt, , flat::IsFlatFile)
+FLT_PAGES(FromFlt, , flat::ReaderPages)
+FLT_PAGES(ToFlt, , flat::WriterPages)

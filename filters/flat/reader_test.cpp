@@ -1,0 +1,176 @@
+#include "filters/flat/reading/reader.h"
+
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+
+namespace flat {
+namespace {
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ReaderTest : public flt::Bench {
+ protected:
+  struct Case {
+    std::string text, codes, messages = "";
+  };
+
+  ReaderTest() {
+    printer_.hidden.insert(TF_OK_31_OBJECT);
+    printer_.answer = [this](const flt::Code& code) { return answers_[code.code]; };
+  }
+  // The numbers that the log shows.
+  std::string TakeMessages() {
+    std::string numbers;
+    for (const std::string& line : TakeLog())
+      numbers += (numbers.empty() ? "" : " ") + line.substr(line.find(':') + 1, 4);
+    return numbers;
+  }
+  void Check(const std::vector<Case>& cases, const std::string& before, const std::string& codesBefore,
+             const char* options = "") {
+    for (const auto& [text, codes, messages] : cases) {
+      EXPECT_EQ(Read<From_TMF31>(before + text, options),
+                codesBefore + (codes.empty() || codesBefore.empty() ? "" : " ") + codes)
+          << text;
+      EXPECT_EQ(TakeMessages(), messages) << text;
+    }
+  }
+
+  std::map<TFCODE, int32_t> answers_ = {{TF_OK_31_OBJECT, TFERR_NOT_HANDLED}};
+};
+
+// What only a producer writes; the writer's forms go through its own tests.
+TEST_F(ReaderTest, TakesWhatIsWrittenByHand) {
+  Check(
+      {{"a<<b<<<BD+>c\r\n\td<CH:$41><CH:66>", "'a<b<' CHARFORMAT({bold=1}) 'cdAB'"},
+       {"<UN:2+><PT:10.55><FC:255,0,0>a<UN:2><PT><FC:>b",
+        "CHARFORMAT({underline=2 size=211 color=0xFF}) 'a' CHARFORMAT({}) 'b'"},
+       {"<BP:1.5><AP:1.5 CM><LH:10pt><LW:100.9tw><KN>a<HR>",
+        "'a' PARAFORMAT({lineHeight=200 width=100 spaceBefore=2160 spaceAfter=850 keepWithNext=1}) END_PARA"},
+       {"<IN:1,0,-0.5><TS:right,RT,DO;1,NM,NO>",
+        "PARAFORMAT({leftIndent=1440 rightIndent=0 firstIndent=-720 tabs=[{position=1440} {position=32767 "
+        "kind=34}]})"},
+       {"<CS:A>a<CS:B c ><PN:Y><RD,7:Top,CH>b<BH>c<EH>",
+        "CHAR_STYLE('A') 'a' END_CHAR_STYLE('A') CHAR_STYLE('B c ') PEN('Y') CUSTOM_HEADING "
+        "END_CHAR_STYLE('B c ') END_PEN('Y') "
+        "RECORD_NEW('Top', #7) 'b' CUSTOM_HEADING(-, 1) 'c' CUSTOM_HEADING(-, 2)"},
+       {"<RD;ID:1.2><RD,12 Monkeys>", "RECORD_NEW(-, #2.1.0.0) RECORD_NEW('12 Monkeys')"},
+       {"<IF:5>a<ei:4>b<EI:3>c</IF><IF:Law>d</IF><IF:Tax>e</if><CM>f</cm>", "'bd' COMMENT('f')"},
+       {"<BD+><NT:\"T\",FD:F>a<CM>b</CM></NT>c",
+        "NOTE({title='T' field='F'}) 'a' COMMENT('b') END_NOTE CHARFORMAT({bold=1}) 'c'"},
+       {"<PW>a<LT>b</PW>", "POPUP_LINK 'a' START_LINK_TEXT 'b' END_LINK"},
+       {"<OL:S,Map,ZM,ID:9,\"o.tav\"></OL>",
+        "OBJECT_LINK({style='S' object='Map' fitsWindow=1 infobaseId=#9 locator='o.tav'}) END_LINK"},
+       {"<UX:T,a<b>\">\"<<>", "EXTENSION('T', 'a<b>\">\"<<')"},
+       {"<TA><RO:HE><CE:JU:RT>a</TA>",
+        "BEGIN_TABLE({}) BEGIN_ROW(-, 1) BEGIN_CELL({}) 'a' PARAFORMAT({alignment=2}) END_TABLE"},
+       {"<OB:Old,Bitmap,1;SD:1,2,3>", "BRIXA_OBJECT('Old', {width=1440 shade={pattern=1 color=0x30201}})"},
+       {"<IX+>a<IX->b<IX><IX+>",
+        "DEFINE_FIELD('Index All', {mode=3 char={} type=1 indexOptions=6}) FIELD('Index All') 'a' "
+        "END_FIELD('Index All') "
+        "DEFINE_FIELD('Index None', {mode=3 char={} type=1}) FIELD('Index None') 'b' END_FIELD('Index None') "
+        "FIELD('Index All')"},
+       {"<AU:\"A \"\"<B\"><SU:c>", "AUTHOR 'A \"<B' END_RESOURCE SUBJECT 'c' END_RESOURCE"}},
+      "<RD>", "RECORD_NEW", "{Options:[IF]Law=1}");
+  Check({{"<LN:A;B><LE:A,B,BD+:IN:LF:1,RP-><RN:FD:a,b><XX:OD:n,c>",
+          "ADD_LEVEL('A') ADD_LEVEL('B') END_LIST "
+          "DEFINE_LEVEL_STYLE('A', {mode=3 char={bold=1} para={leftIndent=1440} nextKind=1 nextName='B'}) "
+          "RENAME_FIELD('a', 'b') REMOVE_CLASS_OBJECT({className='c' name='n'})"},
+         {"<FE:D,DT,IX:TF,DT,\"M/D\",IT+><FE:U,UR:9,EX>",
+          "DEFINE_FIELD('D', {mode=1 char={italic=1} type=4 indexOptions=128 picture='M/D'}) "
+          "DEFINE_FIELD('U', {mode=1 char={} type=9 indexOptions=1})"},
+         {"<DF:FT:Arial><RC:AP><CM>no</CM>",
+          "PROPERTY_TAV_FONT('Arial', 0x10100C8) RECONCILE_OPTION({kind=1 value=7}, 1)"}},
+        "", "", "{Options:StyleSheet=1}");
+}
+
+TEST_F(ReaderTest, ReportsAMistakeOnceAndReadsOn) {
+  Check({{"a<b<ABC", "'a<b<ABC'", "3120 3120"},
+         {"<QQ:1></BD>", "':1>>'", "2103 2103"},
+         {"<LN:\"a>\">b</NT></AU></TA>", "'b'", "2104 2104 2104 2104"},
+         {"<JU:XY>a<JU>b<JL:S>c<CS:>d<CH:7><CH:A>", "'abcd'", "2105 2110 2111 2113 2118 2113"},
+         {"<CS:\"open\nb\1", "'b'", "2123 2123"},
+         {"<BP:-1><AP:40000t><IN:FI:-1>", "PARAFORMAT({spaceBefore=0 spaceAfter=32767 firstIndent=-1440})",
+          "2118 2118 3125"},
+         {"<NT><PW>a<RD>b", "NOTE POPUP_LINK 'a' START_LINK_TEXT END_NOTE RECORD_NEW 'b'", "2114 2114"},
+         {"<NT>a<LT>b", "NOTE 'a' END_NOTE 'b'", "3119"},
+         {"<TA>x<CM><RO></CM><RD></TA>", "BEGIN_TABLE({}) END_TABLE", "2102 2104 2104"},
+         {"<BH><RD:A><BH><EH><EH><RD,CH>", "RECORD_NEW('A') CUSTOM_HEADING(-, 2) RECORD_NEW",
+          "2151 2150 2153 2151"},
+         {"<CM>a", "'a'", "2121"},
+         {"<JD:a,ID:123456789><JD:", "", "2218 2113"},
+         {"<JD", "", "2125 2110"},
+         {"a\0b"s, "'a' => -903", "2123 1123"}},
+        "<RD>", "RECORD_NEW");
+  Check({{"<PA:A;JU:XY;BD+><PA:A;TB><DF><FE:A,XY><UG:a,b><RC:SM><RN:OD:a,b><XX:RD,ID:1>", "",
+          "2105 2105 2105 2142 3400 3401 2105 2140"},
+         {"<FE:A,TX,IX:TF,PF>", "DEFINE_FIELD('A', {mode=1 char={} type=1 indexOptions=2})", "5000"},
+         {"<RD>", " => -905", "1805"}},
+        "", "", "{Options:StyleSheet=1}");
+
+  Read<From_TMF31>("<RD>" + std::string(100000, '\n') + "<CM>\n</CM> <PA:x>");
+  EXPECT_THAT(TakeLog(), ElementsAre("Error FRTMF:2104 (100002, 6) Code '<PA>' is not valid here."));
+}
+
+TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
+  answers_.insert({{TF_HEADER, 1},
+                   {TF_AUTHOR, 1},
+                   {TF_DEFINE_NAMED_POPUP, TFERR_KEPT},
+                   {TF_NOTE, TFERR_REFUSED},
+                   {TF_HARD_SPACE, 1}});
+  Check({{"<HE>a</HE><AU>b</AU><HS>", "HEADER AUTHOR DISABLE 'b' ENABLE HARD_SPACE ' '"},
+         {"<DP:\"P\">a</DP>", "DEFINE_NAMED_POPUP({title='P'}) DISABLE 'a' ENABLE"},
+         {"<NT>a</NT>", "NOTE 'a' END_NOTE", "2150"}},
+        "<RD>", "RECORD_NEW");
+
+  std::vector<std::pair<TFCODE, uintptr_t>> heard;
+  printer_.answer = [&](const flt::Code& code) {
+    if (code.code == TF_RESERVED_D1) *const_cast<uintptr_t*>(code.Data<uintptr_t>()) = heard.size() + 1;
+    if (code.code == TF_RESERVED_D3 || code.code == TF_RESERVED_D4)
+      heard.emplace_back(code.code, code.number);
+    return 0;
+  };
+  Read<From_TMF31>("<RD><DW><DD>a</DD><DW><DD>b</DD>");
+  EXPECT_EQ(heard, (decltype(heard){{TF_RESERVED_D3, 1}, {TF_RESERVED_D4, 1}, {TF_RESERVED_D4, 3}}));
+}
+
+TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
+  std::filesystem::create_directory("Bücher");
+  Put("Bücher/law.def", "<OD:FO:Map,Bitmap,\"MAP.BMP\"><OD:IP:P,\"map.bmp\"><OD:IP:Q,none><DI:\"law.def\">");
+  Put("Bücher/map.bmp", "xy");
+  Put("Bücher/more.tmf", "<RD>b<FI:\"../input\">\0"s);
+  const std::string object =
+      "('Map', {file='" + folder_ + "/B\\xC3\\xBCcher/map.bmp' originalFile='MAP.BMP' handler='Bitmap'})";
+  Check(
+      {{"\xEF\xBB\xBF<DI:\"bücher\\LAW.DEF\"><DI:\"Bücher/law.def\"><RD>é←<FI:\"Bücher/more.tmf\">c<FI:none>",
+        "OK_BRIXA_OBJECT" + object + " DEFINE_BRIXA_OBJECT" + object +
+            " DEFINE_PROPERTY('P', {data='xy'}) RECORD_NEW '\\xE9<-' RECORD_NEW 'bc'",
+        "2500 3106 3106 3106 2123 1123 2107"}},
+      "", "");
+  EXPECT_EQ(Read<From_TMF31>("<FI:none><RD>", "{Options:FailFNF=1}"), " => -902");
+  EXPECT_EQ(Read<From_TMF31>("<FI:\"/dev/zero\"><RD>"), " => -903");
+  EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
+}
+
+TEST_F(ReaderTest, RecognisesItsFiles) {
+  const std::pair<std::string, ISMYFILE> kCases[] = {{"\xEF\xBB\xBF\r\n <RD>", ISMYFILE_YES},
+                                                     {"<BD+>", ISMYFILE_UNDECIDED},
+                                                     {"<html>", ISMYFILE_NO},
+                                                     {"ab\0"s, ISMYFILE_NO},
+                                                     {"", ISMYFILE_UNDECIDED}};
+  for (const auto& [bytes, answer] : kCases)
+    EXPECT_EQ(IsFlatFile({&tool_, nullptr, Put("file", bytes)}), answer) << bytes;
+}
+
+TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
+  for (const char* code : {"<PW>", "<CM>", "<IF:9>", "<TA><RO><CE><NT>"}) {
+    std::string text = "<RD>";
+    for (int i = 0; i < 5000; ++i) text += code;
+    EXPECT_THAT(Read<From_TMF31>(text + "end"), HasSubstr("'end'")) << code;
+  }
+}
+
+}  // namespace
+}  // namespace flat

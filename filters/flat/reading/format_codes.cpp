@@ -1,0 +1,272 @@
+#include "filters/flat/reading/format_codes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace flat {
+namespace {
+
+constexpr uint32_t kAutomaticInk = TAVCOLOR_SPECIAL, kAutomaticPaper = TAVCOLOR_SPECIAL | 0xFFFFFF;
+constexpr uint8_t kAnsi = 1, kDoubleLine = 2;
+
+void ReadAttribute(const Attribute& attribute, Parameters& in, tagTAVCHARA& format) {
+  const bool isDouble =
+      attribute.bit == TAVCHAR_UNDERLINE && in.TakeBeforeNumber(kColon) && in.Byte() == kDoubleLine;
+  const std::optional<uint8_t> state = in.Sign();
+  format.*attribute.member = state == 1 && isDouble ? kDoubleLine : state.value_or(0);
+  format.mask = state ? format.mask | attribute.bit : format.mask & ~attribute.bit;
+}
+
+void ReadFont(Parameters& in, flt::CFltChar& format) {
+  const std::string name = in.Take(kColon) ? in.NameOrNone() : "";
+  uint32_t family = 0, charSet = kAnsi;
+  while (true) {
+    if (const auto value = in.Take(kComma, kFamilies)) {
+      family = *value;
+    } else if (const auto set = in.Take(kComma, kCharSets)) {
+      charSet = *set;
+    } else if (in.TakeBeforeNumber(kComma)) {
+      charSet = in.Byte();
+    } else {
+      break;
+    }
+  }
+  format.setFont(name, static_cast<uint8_t>(family), static_cast<uint8_t>(charSet));
+  if (name.empty()) format.mask &= ~TAVCHAR_FONT;
+}
+
+std::optional<uint32_t> TakeColor(Parameters& in, uint32_t automatic) {
+  if (!in.Take(kColon) || in.IsNext('>')) return std::nullopt;
+  return in.Color(automatic);
+}
+
+// Behind a colon that may stand alone.
+bool HasNumber(Parameters& in) {
+  return !in.PeekWord(kColon) && in.Take(kColon) && in.IsNumberNext();
+}
+
+int32_t MeasureOrZero(Parameters& in) {
+  return HasNumber(in) ? in.Measure() : 0;
+}
+
+// Only a table may stand out to the left.
+void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
+  enum { kLeft, kRight, kFirst };
+  constexpr Meaning kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
+  flt::CFltPara given;
+  if (ValueOf(kIndents, in.PeekWord(kSeparator))) {
+    while (const auto which = in.Take(kSeparator, kIndents)) {
+      const int32_t twips =
+          which == kFirst || isTable ? in.Expect(kColon).SignedMeasure() : in.Expect(kColon).Measure();
+      which == kLeft    ? given.setLeftIndent(twips)
+      : which == kRight ? given.setRightIndent(twips)
+                        : given.setFirstIndent(twips);
+    }
+  } else {
+    given.setLeftIndent(in.Expect(kColon).Measure());
+    given.setRightIndent(in.Expect(kComma).Measure());
+    given.setFirstIndent(in.Expect(kComma).SignedMeasure());
+  }
+  para.Merge(given);
+  const int32_t left = para.mask & TAVPARA_LEFTINDENT ? para.leftIndent : 0;
+  if (given.mask & TAVPARA_FIRSTINDENT && left + given.firstIndent < 0) in.Warn(kFirstIndentRange);
+}
+
+int32_t ReadLineSpacing(Parameters& in) {
+  const double lines = in.Expect(kColon).Number();
+  if (lines < 0 || lines >= 256) throw BadCode{kOutOfRange};
+  const auto parts = std::min(static_cast<int32_t>(std::lround(lines * 256)), 0xFFFF);
+  return parts >> 8 | (parts & 0xFF) << 8;
+}
+
+template <size_t kCount>
+uint32_t KeywordOrZero(Parameters& in, const Meaning (&table)[kCount]) {
+  const std::optional<uint32_t> value = ValueOf(table, in.Expect(kComma).Keyword());
+  if (!value) in.Warn(kBadParameter);
+  return value.value_or(0);
+}
+
+void ReadTabs(Parameters& in, flt::CFltPara& para) {
+  std::vector<tagTAVTAB> tabs;
+  for (size_t count = 0; !in.PeekWord(kSeparator) && in.Take(kSeparator) && !in.IsNext('>'); ++count) {
+    tagTAVTAB tab{in.TabPosition()};
+    tab.kind = static_cast<uint8_t>(KeywordOrZero(in, kTabKinds));
+    tab.kind |= static_cast<uint8_t>(KeywordOrZero(in, kTabLeaders));
+    if (count == TAVPARA_MAX_TABS) in.Warn(kTooManyTabs);
+    if (count < TAVPARA_MAX_TABS) tabs.push_back(tab);
+  }
+  std::ranges::stable_sort(tabs, {}, &tagTAVTAB::position);
+  para.setTabs(tabs);
+}
+
+// Four widths, their colour, four spacings and a shading.
+void ReadOlderBorders(Parameters& in, Borders& borders) {
+  const auto inches = [&](Delimiter delimiter) {
+    const double number = in.Expect(delimiter).Number();
+    if (number < 0 || number > 1) throw BadCode{kOutOfRange};
+    return static_cast<int32_t>(std::lround(number * 1440));
+  };
+  tagTAVBORDER sides[4] = {};
+  for (tagTAVBORDER& side : sides) side.width = inches(&side == sides ? kColon : kComma);
+  const uint32_t color = in.Expect(kComma).Color(kAutomaticInk);
+  for (tagTAVBORDER& side : sides) side = {inches(kComma), side.width, color};
+  const uint32_t shade = in.Expect(kComma).Color(kAutomaticPaper);
+  std::ranges::copy(sides, borders.sides);
+  borders.shade = {shade & TAVCOLOR_SPECIAL ? 0 : 1, shade};
+}
+
+void ReadBorders(Parameters& in, Borders& borders) {
+  const auto isSide = [](Word word) { return word == "AL"_w || ValueOf(Borders::kWords, word); };
+  if (!isSide(in.PeekWord(kColon))) return ReadOlderBorders(in, borders);
+  for (Delimiter before = kColon; isSide(in.PeekWord(before)); before = kComma) {
+    const std::optional<uint32_t> side = ValueOf(Borders::kWords, in.TakeWord(before));
+    tagTAVBORDER border{.color = kAutomaticInk};
+    border.width = in.Expect(kColon).Measure();
+    border.space = in.Expect(kComma).Measure();
+    if (in.Take(kComma, "FC"_w)) border.color = in.Expect(kColon).Color(kAutomaticInk);
+    std::fill_n(borders.sides + side.value_or(0), side ? 1 : 4, border);
+  }
+}
+
+}  // namespace
+
+void ReadCharacterCode(Word code, Parameters& in, Formats& formats) {
+  flt::CFltChar& format = formats.character;
+  switch (code) {
+    case "FT"_w:
+      return ReadFont(in, format);
+    case "PT"_w:
+      return HasNumber(in) ? format.setPoints(in.Points()) : format.unsetPoints();
+    case "FC"_w:
+      if (const auto color = TakeColor(in, kAutomaticInk)) return format.setFgColorRaw(*color);
+      format.mask &= ~TAVCHAR_TEXTCOLOR;
+      return;
+    case "BC"_w:
+      if (const auto color = TakeColor(in, kAutomaticPaper)) return format.setBgColorRaw(*color);
+      format.mask &= ~TAVCHAR_BACKCOLOR;
+      return;
+    case "SP"_w:
+      return format.setOffset(-in.Expect(kColon).Measure());
+    case "SB"_w:
+      return format.setOffset(in.Expect(kColon).Measure());
+    case "SS"_w:
+      return format.unsetOffset();
+    case "ID"_w:
+      formats.id = in.Id();
+      return;
+    case "RP"_w:
+      formats.mode = in.ReplaceMode();
+      return;
+    default:
+      return ReadAttribute(*std::ranges::find(kAttributes, code, &Attribute::word), in, format);
+  }
+}
+
+void ReadParagraphCode(Word code, Parameters& in, Formats& formats) {
+  flt::CFltPara& para = formats.para;
+  switch (code) {
+    case "JU"_w:
+      return para.setAlign(in.Expect(kColon).Keyword(kAlignments));
+    case "IN"_w:
+      return ReadIndents(in, para, false);
+    case "BP"_w:
+      return para.setSpaceBefore(in.Expect(kColon).Measure());
+    case "AP"_w:
+      return para.setSpaceAfter(in.Expect(kColon).Measure());
+    case "LH"_w:
+      return para.setLineHeight(MeasureOrZero(in));
+    case "LW"_w:
+      return para.setLineWidth(MeasureOrZero(in));
+    case "LS"_w:
+      return para.setLineSpacing(ReadLineSpacing(in));
+    case "KN"_w:
+      return para.setKeepWithNext(in.Sign().value_or(1));
+    case "KT"_w:
+      return para.setKeepTogether(in.Sign().value_or(1));
+    case "TS"_w:
+      return ReadTabs(in, para);
+    case "BR"_w:
+      return ReadBorders(in, formats.borders);
+    case "SD"_w:
+      formats.borders.shade =
+          in.Take(kColon, "NO"_w) ? tagTAVSHADE{} : tagTAVSHADE{1, in.Expect(kColon).Color(kAutomaticPaper)};
+      return;
+    default:
+      formats.nextKind = *ValueOf(kNextKinds, code);
+      formats.nextName = in.Expect(kColon).Name();
+  }
+}
+
+void ReadTableCode(Word code, Parameters& in, Formats& formats) {
+  tagTAVTABLE& table = formats.table;
+  if (code == "IN"_w) return ReadIndents(in, formats.para, true);
+  if (code != "HG"_w && code != "VG"_w) return ReadParagraphCode(code, in, formats);
+  (code == "HG"_w ? table.gap : table.padding) = in.Expect(kColon).Measure();
+  table.mask |= code == "HG"_w ? TAVTABLE_GAP : TAVTABLE_PADDING;
+}
+
+void ReadCellCode(Word code, Parameters& in, Formats& formats) {
+  switch (code) {
+    case "HI"_w:
+      formats.cell.height = MeasureOrZero(in);
+      formats.cell.mask |= TAVCELL_HEIGHT;
+      break;
+    case "VA"_w:
+      if (const auto alignment = ValueOf(kCellAlignments, in.Expect(kColon).Keyword())) {
+        formats.cell.alignment = *alignment;
+        formats.cell.mask |= TAVCELL_ALIGNMENT;
+      } else {
+        in.Warn(kBadParameter);
+      }
+      break;
+    case "MD"_w:
+      formats.cellWord.furtherRows = in.Expect(kColon).Byte();
+      break;
+    case "MR"_w:
+      formats.cellWord.furtherColumns = in.Expect(kColon).Byte();
+      break;
+    case "HE"_w:
+    case "HR"_w:
+      formats.cellWord.flags |= code == "HE"_w ? FLTCELL_HEADER_COLUMN : FLTCELL_HEADER_ROW;
+      break;
+    case "HC"_w:
+      break;
+    default:
+      ReadParagraphCode(code, in, formats);
+  }
+}
+
+tagTAVPARA Formats::GetPara() const {
+  tagTAVPARA format = para;
+  SetBorders(format, borders);
+  return format;
+}
+
+tagTAVTABLE Formats::GetTable() const {
+  tagTAVTABLE format = table;
+  const auto take = [&](uint32_t paraBit, auto value, uint32_t bit, auto& member) {
+    if (!(para.mask & paraBit)) return;
+    member = value;
+    format.mask |= bit;
+  };
+  const uint32_t alignment = ValueOf(kTableAlignments, WordOf(kAlignments, para.alignment)).value_or(0);
+  take(TAVPARA_ALIGNMENT, alignment, TAVTABLE_ALIGNMENT, format.alignment);
+  take(TAVPARA_SPACEBEFORE, para.spaceBefore, TAVTABLE_SPACEBEFORE, format.spaceBefore);
+  take(TAVPARA_SPACEAFTER, para.spaceAfter, TAVTABLE_SPACEAFTER, format.spaceAfter);
+  take(TAVPARA_LEFTINDENT, para.leftIndent, TAVTABLE_LEFTINDENT, format.leftIndent);
+  take(TAVPARA_RIGHTINDENT, para.rightIndent, TAVTABLE_RIGHTINDENT, format.rightIndent);
+  SetBorders(format, borders);
+  return format;
+}
+
+tagTAVCELL Formats::GetCell() const {
+  tagTAVCELL format = cell;
+  format.flag1 = para.flag1;
+  format.flag2 = para.flag2;
+  if (para.mask & TAVPARA_FLAG1) format.mask |= TAVCELL_FLAG1;
+  if (para.mask & TAVPARA_FLAG2) format.mask |= TAVCELL_FLAG2;
+  SetBorders(format, borders);
+  return format;
+}
+
+}  // namespace flat

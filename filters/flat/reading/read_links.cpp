@@ -1,0 +1,188 @@
+// The codes of links, and of the texts that stand apart: popups, notes and sub-documents.
+#include "filters/flat/reading/reader.h"
+
+namespace flat {
+namespace {
+
+constexpr size_t kAnyLength = Parameters::kAnyLength;
+
+// The style, and the comma before the link's target.
+std::string ReadStyle(Parameters& in) {
+  std::string style = in.Expect(kColon).NameOrNone();
+  in.Expect(kComma);
+  return style;
+}
+
+struct OtherInfobase {
+  explicit OtherInfobase(Parameters& in) : id(in.TakeId()) {
+    if (in.TakeCommaUnless({"ZM"_w})) locator = in.Name(Parameters::kLocator);
+  }
+  std::optional<tagTAVID> id;
+  std::string locator;
+};
+
+struct Window {
+  // A quoted title, or width and height; then field and title in either order.
+  void Read(Parameters& in) {
+    if (in.IsNext('"')) {
+      title = in.NameOrNone(kAnyLength);
+    } else {
+      width = static_cast<uint32_t>(in.Measure(Parameters::kLargestWindow));
+      height = static_cast<uint32_t>(in.Expect(kComma).Measure(Parameters::kLargestWindow));
+    }
+    ReadField(in);
+    if (title.empty() && in.TakeCommaUnless({"RP"_w})) title = in.NameOrNone(kAnyLength);
+    ReadField(in);
+  }
+  void ReadField(Parameters& in) {
+    if (in.Take(kComma, "FD"_w)) field = in.Expect(kColon).Name();
+  }
+
+  uint32_t width = 0, height = 0;
+  std::string title, field;
+};
+
+}  // namespace
+
+void From_TMF31::SendLink(TFCODE code, const void* data, flt::Word number) {
+  SendCharacterFormat();
+  SendCode(code, data, number);
+}
+
+void From_TMF31::JumpLink(Word) {
+  const std::string style = ReadStyle(in_), destination = in_.Name();
+  const std::optional<tagTAVID> id = in_.TakeId();
+  const OtherInfobase other(in_);
+  Close();
+  const FLTJUMPLINK link{.style = style.c_str(),
+                         .destination = destination.c_str(),
+                         .infobaseId = PointerTo(other.id),
+                         .locator = TextOrNull(other.locator)};
+  SendLink(TF_JUMP_LINK, &link, PointerTo(id));
+}
+
+void From_TMF31::ObjectLink(Word) {
+  const std::string style = ReadStyle(in_), object = in_.Name();
+  bool fitsWindow = in_.Take(kComma, "ZM"_w);
+  const std::string className = in_.TakeCommaUnless({"ID"_w, "ZM"_w}) ? in_.NameOrNone() : "";
+  const OtherInfobase other(in_);
+  fitsWindow |= in_.Take(kComma, "ZM"_w);
+  Close();
+  const FLTOBJECTLINK link{.style = style.c_str(),
+                           .object = object.c_str(),
+                           .className = TextOrNull(className),
+                           .fitsWindow = fitsWindow,
+                           .infobaseId = PointerTo(other.id),
+                           .locator = TextOrNull(other.locator)};
+  SendLink(TF_OBJECT_LINK, &link);
+}
+
+void From_TMF31::PopupLink(Word) {
+  const bool hasParameters = in_.Take(kColon);
+  const std::string style = hasParameters ? in_.NameOrNone() : "";
+  Window window;
+  if (hasParameters && in_.Take(kComma)) window.Read(in_);
+  CloseAndNest();
+  const FLTPOPUPLINK link{.style = style.c_str(),
+                          .title = TextOrNull(window.title),
+                          .width = window.width,
+                          .height = window.height,
+                          .field = TextOrNull(window.field)};
+  SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
+  ReadSubDocument(Level::kPopupText, kInPopup, TF_START_LINK_TEXT);
+}
+
+void From_TMF31::NamedLink(Word code) {
+  const std::string style = ReadStyle(in_);
+  const std::string target = code == "PX"_w || code == "DL"_w ? in_.Name() : in_.NameOrNone(kAnyLength);
+  Close();
+  SendLink(static_cast<TFCODE>(*ValueOf(kNamedLinks, code)), target.c_str(), style.c_str());
+}
+
+void From_TMF31::ProgramLink(Word) {
+  const std::string style = ReadStyle(in_), command = in_.NameOrNone(kAnyLength);
+  Close();
+  const FLTPROGRAMLINK link{.style = style.c_str(), .command = command.c_str()};
+  SendLink(TF_PROGRAM_LINK, &link);
+}
+
+void From_TMF31::QueryLink(Word) {
+  const std::string style = ReadStyle(in_), query = in_.NameOrNone(kAnyLength);
+  const bool showsOnlyHits = in_.Take(kComma, "RH"_w);
+  const OtherInfobase other(in_);
+  Close();
+  const FLTQUERYLINK link{.style = style.c_str(),
+                          .query = query.c_str(),
+                          .showsOnlyHits = showsOnlyHits,
+                          .infobaseId = PointerTo(other.id),
+                          .locator = TextOrNull(other.locator)};
+  SendLink(TF_QUERY_LINK, &link);
+}
+
+void From_TMF31::EndNoteLink(Word) {
+  const std::string style = ReadStyle(in_), query = in_.NameOrNone(kAnyLength);
+  Window window;
+  if (in_.Take(kComma)) window.Read(in_);
+  Close();
+  const FLTQUERYNOTE link{.title = TextOrNull(window.title),
+                          .width = window.width,
+                          .height = window.height,
+                          .query = query.c_str()};
+  SendLink(TF_ENDNOTE_LINK, &link, style.c_str());
+}
+
+void From_TMF31::EndLink(Word) {
+  Close();
+  if (SendCode(TF_END_LINK) == TFERR_REFUSED) Report(kNotValidHere);
+}
+
+void From_TMF31::Note(Word code) {
+  const bool isNamed = code == "DP"_w,
+             hasParameters = isNamed || in_.PeekWord(kColon) != "RP"_w ? in_.Take(kColon) : false;
+  Window window;
+  if (hasParameters) window.Read(in_);
+  if (isNamed && window.title.empty()) throw BadCode{kEmptyParameter};
+  const uint32_t mode = in_.TakeReplaceMode(usualMode_);
+  CloseAndNest();
+
+  const FLTNOTE note{.title = TextOrNull(window.title),
+                     .width = window.width,
+                     .height = window.height,
+                     .field = TextOrNull(window.field)};
+  const int32_t answer =
+      SendCode(isNamed ? TF_DEFINE_NAMED_POPUP : TF_NOTE, hasParameters ? &note : nullptr, mode);
+  if (isNamed && answer == TFERR_KEPT) {
+    SendCode(TF_DISABLE);
+    return ReadSubDocument(Level::kNoteText, kInNote, TF_ENABLE);
+  }
+  if (answer > 0 && answer != TFERR_NOT_HANDLED) Report(kNoteRefused);
+  ReadSubDocument(Level::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
+}
+
+void From_TMF31::EndNote(Word) {
+  EndLevel(Level::kNoteText);
+}
+
+void From_TMF31::EndPopup(Word) {
+  if (level_->kind != Level::kNoteText) return EndLevel(Level::kPopupText);
+  EndLevel(Level::kNoteText);
+  Report(kNoteEndedAsPopup);
+}
+
+void From_TMF31::Capture(Word) {
+  CloseAndNest();
+  FreeCapture();
+  SendCode(TF_RESERVED_D1, &capture_);
+  ReadSubDocument(Level::kNoteText, kInSubDocument, TF_RESERVED_D2);
+}
+
+void From_TMF31::Replay(Word) {
+  Close();
+  if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
+}
+
+void From_TMF31::FreeCapture() {
+  if (capture_) SendCode(TF_RESERVED_D4, nullptr, std::exchange(capture_, 0));
+}
+
+}  // namespace flat

@@ -1,0 +1,101 @@
+#include "filters/flat/reading/source.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "filters/flat/syntax/words.h"
+#include "platform/code_page.h"
+
+namespace flat {
+
+int Source::Open(const std::string& path) {
+  if (const int error = file_.TryOpen(platform::kOpenShared | platform::kOpenSequential, path)) return error;
+  size_ = file_.GetSize();
+  char start[kByteOrderMark.size()];
+  isUtf8_ = std::string_view(start, file_.ReadAt(0, start, sizeof start)) == kByteOrderMark;
+  if (isUtf8_) read_ = sizeof start;
+  return 0;
+}
+
+bool Source::Reach(size_t ahead) {
+  while (at_ + ahead >= text_.size() && !hasEnded_) ReadBlock();
+  return at_ + ahead < text_.size();
+}
+
+void Source::ReadBlock() {
+  std::string block(kBlock, '\0');
+  block.resize(file_.ReadAt(read_, block.data(), block.size()));
+  read_ += block.size();
+  if (block.empty() && read_ < size_) readError_ = file_.SystemError();
+  if (const size_t zero = block.find('\0'); zero != std::string::npos) {
+    block.resize(zero);
+    hasMetZero_ = true;
+  }
+  hasEnded_ = block.empty() || hasMetZero_;
+  if (isUtf8_) return Convert(block);
+  text_ += block;
+}
+
+void Source::Convert(std::string_view bytes) {
+  constexpr size_t kLongestCharacter = 4;
+  undecoded_ += bytes;
+  std::string_view rest = undecoded_;
+  while (rest.size() >= (hasEnded_ ? 1 : kLongestCharacter)) {
+    const char32_t code = platform::TakeUtf8(rest).value_or(platform::kReplacement);
+    const size_t before = text_.size();
+    if (!platform::AppendNearest(code, &text_)) text_ += '?';
+    // The nearest form of an arrow begins no code.
+    for (size_t i = before; code != '<' && i < text_.size(); ++i)
+      if (text_[i] == '<') text_.insert(i++, 1, '<');
+  }
+  undecoded_ = std::string(rest);
+}
+
+void Source::Slide() {
+  if (at_ < text_.size() / 2) return;  // a search has read far ahead
+  Locate(Tell());
+  firstLine_ = line_;
+  text_.erase(0, at_);
+  start_ += std::exchange(at_, 0);
+}
+
+std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> ends,
+                                                    size_t* which) {
+  if (missing_.contains(*ends.begin())) return std::nullopt;
+  for (size_t ahead = 0; Peek(ahead) != kEnd; ++ahead) {
+    if (Peek(ahead) != '<') continue;
+    for (const std::string_view& end : ends) {
+      Peek(ahead + end.size());
+      if (!common::EqualIgnoringCase(std::string_view(text_).substr(at_ + ahead, end.size()), end)) continue;
+      if (which) *which = static_cast<size_t>(&end - ends.begin());
+      return std::string_view(text_).substr(std::exchange(at_, at_ + ahead + end.size()), ahead);
+    }
+  }
+  missing_.emplace(*ends.begin());
+  return std::nullopt;
+}
+
+tagFLTPOSINFO Source::Locate(uint64_t place) {
+  if (place < line_.start) line_ = firstLine_;
+  if (place > line_.countedTo) {
+    const std::string_view text = std::string_view(text_).substr(0, place - start_);
+    for (size_t at = line_.countedTo - start_; (at = text.find('\n', at)) != text.npos; ++line_.number)
+      line_.start = start_ + ++at;
+    line_.countedTo = place;
+  }
+  return {.kind = FLTPOS_LINE,
+          .file = GetPath().c_str(),
+          .line = line_.number,
+          .column = static_cast<uint32_t>(place - line_.start),
+          .offset = place,
+          .percent = GetPercent()};
+}
+
+uint32_t Source::GetPercent() const {
+  const uint64_t unread = text_.size() - at_;
+  return size_
+             ? static_cast<uint32_t>(std::min<uint64_t>((read_ - std::min(read_, unread)) * 100 / size_, 100))
+             : 0;
+}
+
+}  // namespace flat

@@ -1,0 +1,77 @@
+// A flat file while it is read: a window that slides over its text. A file that begins with the byte order
+// mark of UTF-8 is converted on the way, and a zero byte ends any file.
+#pragma once
+
+#include <initializer_list>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "filters/kit/session.h"
+#include "platform/file.h"
+
+namespace flat {
+
+class Source {
+ public:
+  static constexpr int kEnd = -1;
+
+  // 0 or a platform::FileError.
+  int Open(const std::string& path);
+  const std::string& GetPath() const { return file_.GetPath(); }
+
+  int Peek(size_t ahead = 0) {
+    return at_ + ahead < text_.size() || Reach(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
+  }
+  void Skip(size_t count = 1) { at_ += count; }  // over what has been looked at
+  // Some of what follows; empty only at the end. Valid until the next look ahead.
+  std::string_view Ahead() {
+    return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
+  }
+
+  uint64_t Tell() const { return start_ + at_; }
+  void Seek(uint64_t place) { at_ = place - start_; }
+  // From now on nobody goes back before this place.
+  void Release() {
+    if (at_ >= kBlock) Slide();
+  }
+
+  // Goes behind the first of these texts, in any case, and gives what stood before it; `which` tells the
+  // text. None, without moving, when none follows.
+  std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> ends,
+                                              size_t* which = nullptr);
+
+  tagFLTPOSINFO Locate(uint64_t place);
+  uint32_t GetPercent() const;
+
+  // Why the text has ended before the file.
+  bool HasMetZero() const { return hasMetZero_; }
+  int GetReadError() const { return readError_; }
+
+ private:
+  static constexpr size_t kBlock = 64 << 10;
+  struct Line {
+    uint64_t countedTo = 0, start = 0;
+    uint32_t number = 1;
+  };
+
+  bool Reach(size_t ahead);
+  void ReadBlock();
+  void Convert(std::string_view bytes);
+  void Slide();
+
+  platform::CFile file_;
+  uint64_t size_ = 0, read_ = 0;
+  bool isUtf8_ = false, hasEnded_ = false, hasMetZero_ = false;
+  int readError_ = 0;
+  std::string undecoded_;
+
+  std::string text_;
+  uint64_t start_ = 0;  // of `text_` in the whole text
+  size_t at_ = 0;
+  Line line_, firstLine_;
+  std::set<std::string, std::less<>> missing_;  // what has been sought in vain
+};
+
+}  // namespace flat

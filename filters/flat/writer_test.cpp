@@ -1,0 +1,165 @@
+#include "filters/flat/writing/writer.h"
+
+#include <gmock/gmock.h>
+
+#include "filters/flat/random_document.h"
+#include "filters/flat/reading/reader.h"
+#include "filters/kit/testing/bench.h"
+
+namespace flat {
+namespace {
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+namespace fs = std::filesystem;
+
+class WriterTest : public flt::Bench {
+ protected:
+  WriterTest() {
+    outputName_ = "out.tmf";
+    printer_.hidden.insert(TF_OK_31_OBJECT);
+  }
+
+  // The codes of a file, without banners, version and line ends.
+  static std::string Bare(std::string text) {
+    for (const auto& [begin, end] :
+         {std::pair("<CM> *", "</CM>"), {"<VI:", ">"}, {"<DI:", ">"}, {"\r", "\n"}})
+      for (size_t at; (at = text.find(begin)) != text.npos;)
+        text.erase(at, text.find(end, at) + strlen(end) - at);
+    return text;
+  }
+  int32_t WriteRandom(uint32_t seed, const std::string& options) {
+    ToTMF writer(Start(options));
+    if (const int32_t result = writer.Open(outputName_)) return result;
+    RandomDocument(seed, SinkOf(writer)).Send();
+    return writer.Close();
+  }
+};
+
+TEST_F(WriterTest, WhatItWritesTheReaderTakes) {
+  for (uint32_t first = std::random_device()(), seed = first; seed != first + 24; ++seed) {
+    SCOPED_TRACE(seed);
+    ASSERT_EQ(WriteRandom(seed, "{Options:RecID=1;IDs=1;Unit=" + std::to_string(seed % 4) + "}"), 0);
+    RandomDocument(seed, printer_.Sink()).Send();
+    const std::string sent = printer_.Take(), read = ReadFile<From_TMF31>(outputName_);
+    ASSERT_THAT(TakeLog(), IsEmpty());
+    const size_t from = std::max<size_t>(std::ranges::mismatch(sent, read).in1 - sent.begin(), 100) - 100;
+    ASSERT_EQ(read.substr(from, 300), sent.substr(from, 300));
+
+    ASSERT_EQ(WriteRandom(seed, "{Options:TMF31=1}"), 0);
+    TakeLog();
+    ReadFile<From_TMF31>(outputName_);
+    ASSERT_THAT(TakeLog(),
+                testing::Each(testing::AnyOf(HasSubstr("'<EL>'"), testing::StartsWith("Warning"))));
+  }
+}
+
+TEST_F(WriterTest, CutAndMutatedFilesAreReadToTheirEnd) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  WriteRandom(seed, "{Options:RecID=1;IDs=1}");
+  for (const bool isDefinitions : {false, true}) {
+    const std::string sound = Get(isDefinitions ? "out.DEF" : "out.tmf");
+    for (int round = 0; round < 150; ++round) {
+      std::string text = sound.substr(0, 1 + random() % sound.size());
+      for (int i = 0; i < 30; ++i)
+        text[random() % text.size()] =
+            i % 8 ? sound[random() % sound.size()] : static_cast<char>(1 + random() % 255);
+      EXPECT_THAT(Read<From_TMF31>(text, isDefinitions ? "{Options:StyleSheet=1}" : ""),
+                  testing::Not(HasSubstr("=> -901")));
+    }
+  }
+}
+
+TEST_F(WriterTest, HasTheBytesThatOthersRead) {
+  const struct {
+    std::string codes, text, options = "";
+  } kCases[] = {
+      {"'a<\\x00b' CHARFORMAT({bold=0 font='Times New Roman' family=1 charSet=1 size=210 offset=-60}) "
+       "CHARFORMAT({bold=0})",
+       "a<< b<BD-><FT:\"Times New Roman\",SR><PT:10.5><SP:3p><FT><PT></SS>"},
+      {"PARAFORMAT({spaceBefore=1440 firstIndent=0 lineHeight=0}) FIELD('ID') COMMENT('</cM>')",
+       "<LH><BP:2.54c><IN:FI:0><FD:\"ID\"><CM>< /cM></CM>", "Unit=3"},
+      {"BEGIN_TABLE(-, 0x1000) 'a' CELLFORMAT({height=1440}, 0x2000002) COLBRK 'b' RECORD_NEW "
+       "END_TABLE({columns=[-5000 720]})",
+       "<TA:2,50%,0.5><RO><CE:HE; MR:2; HI:1>a</CE><CE>b<HR></TA>"},
+      {"BEGIN_TABLE({}) 'a' BEGIN_CELL 'b' BEGIN_CELL 'c'", "<TA><RO><CE>ab</CE><CE>c</TA>"},
+      {"CHARFORMAT({bold=1}) NOTE({title='T'}) CHARFORMAT({bold=1}) NOTE 'a' END_NOTE 'b' END_NOTE "
+       "CHARFORMAT({bold=1}) END_NOTE",
+       "<BD+><NT:2,2,T><BD+>ab</NT>"},
+      {"DISABLE DISABLE ENABLE 'a' ENABLE REMAP_RECORD_NEW(-, END_LINE) RECORD_NEW", "<CR>"},
+      {"HARD_SPACE BEGIN_TABLE({columns=[-5000] leftBorder={width=2000}}) END_TABLE WWW_URL_LINK('x') "
+       "POPUP_LINK START_LINK_TEXT",
+       " <TA:1,4,BR:1,0,0,0,0,0,0,0,0,0,0,DC></TA><PW:Popup,2,2><LT>", "TMF31=1"},
+  };
+  for (const auto& [codes, text, options] : kCases)
+    EXPECT_EQ(Bare(Write<ToTMF>("RECORD_NEW " + codes, "{Options:" + options + "}")), "<RD>" + text);
+
+  Write<ToTMF>(
+      "DEFINE_LEVEL_STYLE(-, {char={bold=0 size=240 italic=1}}) DEFINE_FIELD('F', {type=1}) "
+      "DEFINE_FIELD('Note', {type=1})");
+  EXPECT_EQ(Bare(Get("out.DEF")), "<LE:\"Normal Level\"; IT+><FE:F,TX,IX:NO>");
+  EXPECT_THAT(Get("out.DEF"), HasSubstr("\r\n     **           Level Definitions               **\r\n"));
+  EXPECT_EQ(Bare(Write<ToTMF>("TITLE('t') DEFINE_PEN('P', {}) RECORD_NEW 'a'", "{Options:StyleSheet=1}")),
+            "<PD:P>");
+}
+
+TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
+  ToTMF writer(Start());
+  ASSERT_EQ(writer.Open(outputName_), 0);
+  std::vector<std::string> paths;
+  for (const char* source : {"../../.profile", "C:\\a\\Form.pdf", "form.PDF", "2", "..", "x\n.y", "a.b/"}) {
+    const FLTOBJECTNAME name{.className = "Data", .name = "d"};
+    FLTOBJECTDEF object{.originalFile = source};
+    ASSERT_EQ(SinkOf(writer)(TF_OK_CLASS_OBJECT, &name, &object), 0);
+    EXPECT_EQ(Get(Put(object.file, source)), source);
+    paths.push_back(object.file + folder_.size() + strlen("/out.OB/"));
+    if (paths.size() == 1) SinkOf(writer)(TF_DEFINE_CLASS_OBJECT, &name, &object);
+  }
+  flt::PlayCodes("DEFINE_PROPERTY('../P', {data='xy'}) DEFINE_OLE_OBJECT('o', {file='/o' flags=0x4})",
+                 SinkOf(writer));
+  ASSERT_EQ(writer.Close(), 0);
+  EXPECT_THAT(paths, ElementsAre("Data/.profile", "Data/Form.pdf", "Data/2/form.PDF", "Data/2/2", "TMF1.OB",
+                                 "TMF2.y", "TMF3.OB"));
+  EXPECT_EQ(Bare(Get("out.DEF")),
+            "<OD:DL:d,\"\",\"out.OB/Data/.profile\"><OD:IP:\"../P\",\"out.OB/Property/P.IP\"><OD:OL:o,0.0,\"/"
+            "o\",IC>");
+  EXPECT_THAT(ReadFile<From_TMF31>(outputName_), HasSubstr("DEFINE_PROPERTY('../P', {data='xy'})"));
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {
+  struct Disk : platform::FileJournal {
+    int Next() { return left-- == 0 ? platform::kDiskFull : 0; }
+    int OnCreate(const std::string&) override { return Next(); }
+    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return Next(); }
+    int OnResize(const std::string&, uint64_t) override { return Next(); }
+    int OnFlush(const std::string&) override { return 0; }
+    int OnFlushDirectory(const std::string&) override { return 0; }
+    int OnDelete(const std::string&) override { return 0; }
+    int left = 0;
+  } disk;
+  const std::string codes =
+      "RECORD_NEW '" + std::string(70000, 'a') + "' DISABLE ENABLE TAB '" + std::string(70000, 'b') + "' TAB";
+  Put("out.tmf", "old"), Put("out.DEF", "old");
+  for (int place = 0; disk.left <= 0; ++place) {
+    disk.left = place;
+    platform::SetFileJournal(&disk);
+    const std::string result = Write<ToTMF>(codes);
+    platform::SetFileJournal(nullptr);
+    if (disk.left >= 0) break;
+    EXPECT_THAT(result, testing::EndsWith(" => -903")) << place;
+    EXPECT_EQ(TakeLog().size(), 1u) << place;
+    EXPECT_EQ(Get("out.tmf") + Get("out.DEF"), "oldold");
+    EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
+  }
+  EXPECT_GT(fs::file_size("out.tmf"), 140000u);
+  outputName_ = "out.DEF";
+  EXPECT_THAT(Write<ToTMF>(""), testing::EndsWith(" => -903"));
+}
+
+}  // namespace
+}  // namespace flat

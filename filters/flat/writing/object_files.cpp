@@ -1,0 +1,53 @@
+#include "filters/flat/writing/object_files.h"
+
+#include <algorithm>
+
+#include "filters/flat/syntax/words.h"
+#include "filters/kit/files.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+
+namespace flat {
+namespace {
+
+constexpr size_t kLongestName = 200;
+
+bool CanBeInName(std::string_view text) {
+  return !text.empty() && text.size() <= kLongestName &&
+         std::ranges::none_of(text, [](uint8_t c) { return c < ' ' || c == '/' || c == '\\'; });
+}
+
+}  // namespace
+
+std::string ObjectFiles::Add(std::string_view className, std::string_view source,
+                             std::string_view extension) {
+  const std::string name(source.substr(source.find_last_of("/\\") + 1));
+  std::string path = folder_ + '/';
+  if ((className == kDataClass || className == kPropertyClass) && CanBeInName(name) && name != "." &&
+      name != "..") {
+    path += FindPlace(std::string(className) + '/', name);
+  } else {
+    if (extension.empty() && name.find('.') != name.npos)
+      extension = std::string_view(name).substr(name.rfind('.'));
+    extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
+    path += "TMF" + std::to_string(++count_) + '.' + std::string(CanBeInName(extension) ? extension : "OB");
+  }
+  flt::CreateDirRecursive(platform::GetDir(path));  // a failure shows when the file is written
+  return path;
+}
+
+std::string ObjectFiles::FindPlace(const std::string& classFolder, const std::string& name) {
+  if (const std::string key = platform::ToLower(classFolder + name);
+      !numberedFolders_.contains(key) && files_.insert(key).second)
+    return classFolder + name;
+  for (uint32_t number = 2;; ++number) {
+    const std::string folder = classFolder + std::to_string(number);
+    if (files_.contains(platform::ToLower(folder)) ||
+        !files_.insert(platform::ToLower(folder + '/' + name)).second)
+      continue;
+    numberedFolders_.insert(platform::ToLower(folder));
+    return folder + '/' + name;
+  }
+}
+
+}  // namespace flat

@@ -1,0 +1,337 @@
+#include "filters/flat/writing/spelling.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+#include "common/message.h"
+#include "filters/kit/formats.h"
+#include "platform/code_page.h"
+
+namespace flat {
+namespace {
+
+constexpr int32_t kInch = 1440, kUsualFontSize = 240, kUsualWindowSize = 2880, kOlderPageWidth = 11520;
+constexpr uint8_t kDoubleLine = 2, kLastLatinCharSet = 1;
+
+std::string Number(double value) {
+  char digits[32];
+  return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::general, 6).ptr};
+}
+std::string Inches(int32_t twips) {
+  return Number(twips / double{kInch});
+}
+std::string Rgb(uint32_t color) {
+  return common::FormatPrintf("%u,%u,%u", {color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF});
+}
+std::string AfterComma(Word word) {
+  return word ? ',' + Letters(word) : "";
+}
+std::string_view FaceOf(const tagTAVCHARA& format) {
+  return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
+}
+bool IsVisible(const std::optional<tagTAVBORDER>& border) {
+  return border && (border->width || border->space);
+}
+
+std::string Tabs(const tagTAVPARA& format) {
+  std::string text;
+  for (const tagTAVTAB& tab : std::span(format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS))) {
+    text += text.empty() ? ':' : ',';
+    text += tab.position == kCenterTab  ? "Center"
+            : tab.position == kRightTab ? "Right"
+                                        : Inches(std::max(tab.position, 0));
+    const Word kind = WordOf(kTabKinds, tab.kind & 0x0F), leader = WordOf(kTabLeaders, tab.kind & 0xF0);
+    text += AfterComma(kind ? kind : "NM"_w) + AfterComma(leader ? leader : "NO"_w);
+  }
+  return text;
+}
+
+std::string OlderBorders(const Borders& borders) {
+  const auto sides = std::span(borders.sides).first(4);
+  const auto color = [](uint32_t value) { return value & TAVCOLOR_SPECIAL ? "0,0,0,DC" : Rgb(value); };
+  std::string widths, spaces;
+  for (const std::optional<tagTAVBORDER>& side : sides) {
+    widths += (widths.empty() ? ':' : ',') + Inches(side ? std::clamp(side->width, 0, kInch) : 0);
+    spaces += ',' + Inches(side ? std::clamp(side->space, 0, kInch) : 0);
+  }
+  const auto first = std::ranges::find_if(sides, [](const auto& side) { return side.has_value(); });
+  const bool isShaded = borders.shade && borders.shade->pattern == 1;
+  return widths + ',' + color(first == sides.end() ? TAVCOLOR_SPECIAL : (*first)->color) + spaces + ',' +
+         (isShaded ? color(borders.shade->color) : "DC");
+}
+
+}  // namespace
+
+class Spelling::Members {
+ public:
+  Members(const Spelling& spelling, const Frame& frame, uint32_t mask)
+      : frame(frame), spelling_(spelling), mask_(mask) {}
+
+  // Whether a member is written.
+  bool Wants(uint32_t bit, bool isNeutral) const {
+    return mask_ & bit && (frame.hasNeutralValues || !isNeutral);
+  }
+  void Add(Word word, std::string_view value = {}) {
+    text.append(frame.before).append(Letters(word)).append(value).append(frame.after);
+  }
+  void AddSwitch(uint32_t bit, Word word, uint8_t value) {
+    if (Wants(bit, !value)) Add(word, value ? "+" : "-");
+  }
+  void AddMeasure(uint32_t bit, Word word, int32_t twips) {
+    if (Wants(bit, twips <= 0)) Add(word, ':' + spelling_.Measure(std::max(twips, 0)));
+  }
+  // The word alone means 0.
+  void AddSize(uint32_t bit, Word word, int32_t twips) {
+    if (Wants(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.Measure(twips) : "");
+  }
+  void AddColor(uint32_t bit, Word word, uint32_t color) {
+    if (Wants(bit, color & TAVCOLOR_SPECIAL)) Add(word, spelling_.Color(color));
+  }
+  template <size_t kCount>
+  void AddChoice(uint32_t bit, Word word, const Meaning (&table)[kCount], uint32_t value) {
+    if (Wants(bit, value == 0) && WordOf(table, value)) Add(word, ':' + Letters(WordOf(table, value)));
+  }
+
+  const Frame frame;
+  std::string text;
+
+ private:
+  const Spelling& spelling_;
+  const uint32_t mask_;
+};
+
+std::string Spelling::Quoted(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : text) quoted.append(c == '"' ? 2 : 1, static_cast<uint8_t>(c) < ' ' ? ' ' : c);
+  return quoted + '"';
+}
+
+std::string Spell(std::string_view name) {
+  const bool isWord = name.size() == 2 && IsCapital(name[0]) && IsCapital(name[1]);
+  return name.empty() || isWord || !std::ranges::all_of(name, IsLetter) ? Spelling::Quoted(name)
+                                                                        : std::string(name);
+}
+
+std::string Spelling::Id(const tagTAVID& id) {
+  if (id == tagTAVID{id.serial}) return common::FormatPrintf("ID:%X", {id.serial});
+  return common::FormatPrintf("ID:%X.%X.%X.%X", {id.replicaHigh, id.replicaLow, id.second, id.serial});
+}
+
+std::string Spelling::Mode(uintptr_t mode) const {
+  return isOlder_                 ? ""
+         : mode == FLTDEF_REPLACE ? ",RP+"
+         : mode == FLTDEF_KEEP    ? ",RP-"
+         : mode == FLTDEF_APPEND  ? ",RP++"
+                                  : "";
+}
+
+std::string Spelling::Measure(int32_t twips) const {
+  if (twips == 0) return "0";
+  switch (unit_) {
+    case kTwips:
+      return std::to_string(twips) + 't';
+    case kPoints:
+      return Number(twips * 0.05) + 'p';
+    case kCentimetres:
+      return Number(twips * 0.0017638888884479167) + 'c';
+    default:
+      return Inches(twips);
+  }
+}
+
+std::string Spelling::WindowSize(uint32_t width, uint32_t height) const {
+  const auto size = [&](uint32_t twips) {
+    return ',' + Measure(twips ? static_cast<uint16_t>(twips) : kUsualWindowSize);
+  };
+  return size(width) + size(height);
+}
+
+std::string Spelling::Color(uint32_t color) const {
+  return !(color & TAVCOLOR_SPECIAL) ? ':' + Rgb(color) : isOlder_ ? ':' + Rgb(color) + ",DC" : ":DC";
+}
+
+// A character set without a word goes by its number.
+std::string Spelling::Font(const tagTAVCHARA& format) const {
+  const Word charSet = WordOf(kCharSets, format.charSet);
+  const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isOlder_;
+  return ':' + Spell(FaceOf(format)) + AfterComma(WordOf(kFamilies, format.fontFamily)) +
+         (hasNumber ? ',' + std::to_string(format.charSet) : AfterComma(charSet));
+}
+
+std::string Spelling::Character(const tagTAVCHARA& format, const Frame& frame, uint32_t removed) const {
+  Members members(*this, frame, format.mask);
+  for (const auto& [word, bit, member] : kAttributes) {
+    if (bit == TAVCHAR_UNDERLINE && format.mask & bit && format.underline == kDoubleLine) {
+      members.Add(word, ":2+");
+    } else {
+      members.AddSwitch(bit, word, format.*member);
+    }
+    if (removed & bit) members.Add(word);
+  }
+
+  const bool isUsualFont =
+      platform::EqualNoCase(FaceOf(format), "Times New Roman") && format.charSet <= kLastLatinCharSet;
+  if (members.Wants(TAVCHAR_FONT, isUsualFont)) members.Add("FT"_w, Font(format));
+  if (removed & TAVCHAR_FONT) members.Add("FT"_w);
+  const int32_t size = std::max(format.fontSize, 0);
+  if (members.Wants(TAVCHAR_SIZE, size == kUsualFontSize))
+    members.Add("PT"_w, ':' + Number(isOlder_ ? size / 20 : size * 0.05));
+  if (removed & TAVCHAR_SIZE) members.Add("PT"_w);
+  members.AddColor(TAVCHAR_TEXTCOLOR, "FC"_w, format.textColor);
+  if (removed & TAVCHAR_TEXTCOLOR) members.Add("FC"_w);
+  members.AddColor(TAVCHAR_BACKCOLOR, "BC"_w, format.backColor);
+  if (removed & TAVCHAR_BACKCOLOR) members.Add("BC"_w);
+
+  if (members.Wants(TAVCHAR_OFFSET, format.offset == 0)) {
+    const Spelling inPoints(unit_ == kTwips ? kTwips : kPoints, isOlder_);
+    members.Add(format.offset > 0 ? "SB"_w : "SP"_w,
+                ':' + inPoints.Measure(std::abs(std::max(format.offset, -INT32_MAX))));
+  }
+  if (removed & TAVCHAR_OFFSET) members.text += "</SS>";
+  return members.text;
+}
+
+std::string Spelling::Indents(const tagTAVPARA& format, bool hasNeutralValues) const {
+  const std::tuple<uint32_t, const char*, int32_t> kIndents[] = {
+      {TAVPARA_LEFTINDENT, "LF:", format.leftIndent},
+      {TAVPARA_RIGHTINDENT, "RT:", format.rightIndent},
+      {TAVPARA_FIRSTINDENT, "FI:", format.firstIndent}};
+  std::string text, older;
+  for (const auto& [bit, word, twips] : kIndents) {
+    if (format.mask & bit && (twips || hasNeutralValues))
+      text += (text.empty() ? ":" : ",") + (word + Measure(twips));
+    older += (older.empty() ? ':' : ',') +
+             Inches(format.mask & bit && (twips > 0 || bit == TAVPARA_FIRSTINDENT) ? twips : 0);
+  }
+  return isOlder_ && !text.empty() ? older : text;
+}
+
+std::string Spelling::BorderLines(const Borders& borders, bool hasNeutralValues) const {
+  const bool areAlike =
+      std::all_of(borders.sides, borders.sides + 4, [&](const std::optional<tagTAVBORDER>& side) {
+        return side && std::memcmp(&*side, &*borders.sides[0], sizeof *side) == 0;
+      });
+  std::string text;
+  for (uint32_t side = 0; side < Borders::kSideCount; ++side) {
+    const std::optional<tagTAVBORDER>& border = borders.sides[side];
+    const bool isOfAll = areAlike && side <= Borders::kBottom;
+    if (!border || (isOfAll && side > 0) || !(hasNeutralValues || IsVisible(border))) continue;
+    text += (text.empty() ? ':' : ',') + Letters(isOfAll ? "AL"_w : WordOf(Borders::kWords, side));
+    text += ':' + Measure(std::max(border->width, 0)) + ',' + Measure(std::max(border->space, 0));
+    if (hasNeutralValues || !(border->color & TAVCOLOR_SPECIAL)) text += ",FC" + Color(border->color);
+  }
+  return text;
+}
+
+void Spelling::AddBorders(Members& members, const Borders& borders) const {
+  const bool hasNeutralValues = members.frame.hasNeutralValues,
+             isShaded = borders.shade && borders.shade->pattern == 1;
+  if (isOlder_) {
+    const auto isWritten = [&](const auto& side) {
+      return hasNeutralValues ? side.has_value() : IsVisible(side);
+    };
+    if (isShaded || std::any_of(borders.sides, borders.sides + 4, isWritten))
+      members.Add("BR"_w, OlderBorders(borders));
+    return;
+  }
+  if (const std::string lines = BorderLines(borders, hasNeutralValues); !lines.empty())
+    members.Add("BR"_w, lines);
+  if (isShaded) members.Add("SD"_w, Color(borders.shade->color));
+  if (borders.shade && borders.shade->pattern == 0 && hasNeutralValues) members.Add("SD"_w, ":NO");
+}
+
+std::string Spelling::Paragraph(const tagTAVPARA& given, const Frame& frame) const {
+  tagTAVPARA format = given;
+  flt::FltCheckParaAttr(&format, true);  // as an infobase would take it
+  Members members(*this, frame, format.mask);
+  members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
+  members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);
+  const int32_t spacing = format.lineSpacing ? format.lineSpacing : 1;
+  if (members.Wants(TAVPARA_LINESPACING, spacing == 1))
+    members.Add("LS"_w, ':' + Number((spacing & 0xFF) + (spacing >> 8 & 0xFF) / 256.0));
+  members.AddSize(TAVPARA_WIDTH, "LW"_w, format.width);
+  members.AddMeasure(TAVPARA_SPACEBEFORE, "BP"_w, format.spaceBefore);
+  members.AddMeasure(TAVPARA_SPACEAFTER, "AP"_w, format.spaceAfter);
+  if (const std::string indents = Indents(format, frame.hasNeutralValues); !indents.empty())
+    members.Add("IN"_w, indents);
+  if (members.Wants(TAVPARA_TABS, format.tabCount == 0) && (format.tabCount || !isOlder_))
+    members.Add("TS"_w, Tabs(format));
+  AddBorders(members, GetBorders(format));
+  members.AddSwitch(TAVPARA_FLAG1, "KT"_w, format.flag1);
+  members.AddSwitch(TAVPARA_FLAG2, "KN"_w, format.flag2);
+  return members.text;
+}
+
+std::string Spelling::Table(const tagTAVTABLE* given, uint32_t columns) const {
+  const tagTAVTABLE format = given ? *given : tagTAVTABLE{};
+  Members members(*this, List(), format.mask);
+  std::vector<int32_t> widths(isOlder_ ? columns : 0, kInch);
+  if (format.mask & TAVTABLE_COLUMNS)
+    widths.assign(format.columnWidths,
+                  format.columnWidths + std::min<size_t>(format.columnCount, TAVTABLE_MAX_COLUMNS));
+  if (isOlder_ || format.mask & TAVTABLE_COLUMNS) members.text = std::to_string(widths.size());
+  for (const int64_t width : widths) {
+    members.text += ',' + (width >= 0 ? Measure(static_cast<int32_t>(width))
+                           : isOlder_ ? Measure(static_cast<int32_t>(kOlderPageWidth * -width / 10000))
+                                      : Number(static_cast<double>(-width) * 0.01) + '%');
+  }
+  if (!isOlder_) {
+    members.AddChoice(TAVTABLE_ALIGNMENT, "JU"_w, kTableAlignments, format.alignment);
+    members.AddMeasure(TAVTABLE_GAP, "HG"_w, format.gap);
+    members.AddMeasure(TAVTABLE_PADDING, "VG"_w, format.padding);
+    members.AddMeasure(TAVTABLE_SPACEBEFORE, "BP"_w, format.spaceBefore);
+    members.AddMeasure(TAVTABLE_SPACEAFTER, "AP"_w, format.spaceAfter);
+    flt::CFltPara indents;
+    if (format.mask & TAVTABLE_LEFTINDENT) indents.setLeftIndent(format.leftIndent);
+    if (format.mask & TAVTABLE_RIGHTINDENT) indents.setRightIndent(format.rightIndent);
+    if (indents.mask) members.Add("IN"_w, Indents(indents, true));
+  }
+  AddBorders(members, GetBorders(format));
+  return "<TA:" + members.text + '>';
+}
+
+std::string Spelling::Cell(const tagTAVCELL* given, flt::CellWord word) const {
+  const tagTAVCELL format = given ? *given : tagTAVCELL{};
+  Members members(*this, List(), isOlder_ ? 0 : format.mask);
+  if (word.flags & FLTCELL_HEADER_COLUMN) members.text += ",HE";
+  if (word.flags & FLTCELL_HEADER_ROW) members.text += ",HR";
+  if (word.furtherColumns) members.Add("MR"_w, ':' + std::to_string(word.furtherColumns));
+  if (word.furtherRows) members.Add("MD"_w, ':' + std::to_string(word.furtherRows));
+  members.AddSize(TAVCELL_HEIGHT, "HI"_w, format.height);
+  members.AddChoice(TAVCELL_ALIGNMENT, "VA"_w, kCellAlignments, format.alignment);
+  AddBorders(members, GetBorders(format));
+  members.AddSwitch(TAVCELL_FLAG1, "KT"_w, format.flag1);
+  members.AddSwitch(TAVCELL_FLAG2, "KN"_w, format.flag2);
+  if (!members.text.empty()) members.text[0] = ':';
+  return "<CE" + members.text + '>';
+}
+
+std::string Spelling::Placement(const tagTAVXPICTURE* placement) const {
+  if (!placement) return "";
+  Members members(*this, {",", "", false}, 0);
+  if (placement->width || placement->height)
+    members.text =
+        ',' + Measure(std::max(placement->width, 0)) + ',' + Measure(std::max(placement->height, 0));
+  Borders borders = GetBorders(*placement), shading;
+  if (!isOlder_) shading.shade = std::exchange(borders.shade, std::nullopt);
+  AddBorders(members, borders);
+  Members behind(*this, List(false), 0);
+  AddBorders(behind, shading);
+  return members.text + behind.text;
+}
+
+uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& now) {
+  uint32_t changes = before.mask ^ now.mask;
+  const auto compare = [&](uint32_t bit, bool isEqual) { changes |= isEqual ? 0 : bit & now.mask; };
+  for (const auto& [word, bit, member] : kAttributes) compare(bit, before.*member == now.*member);
+  compare(TAVCHAR_FONT, platform::EqualNoCase(FaceOf(before), FaceOf(now)) &&
+                            before.fontFamily == now.fontFamily && before.charSet == now.charSet);
+  compare(TAVCHAR_SIZE, before.fontSize == now.fontSize);
+  compare(TAVCHAR_TEXTCOLOR, before.textColor == now.textColor);
+  compare(TAVCHAR_BACKCOLOR, before.backColor == now.backColor);
+  compare(TAVCHAR_OFFSET, before.offset == now.offset);
+  return changes;
+}
+
+}  // namespace flat

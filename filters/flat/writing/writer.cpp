@@ -1,0 +1,466 @@
+#include "filters/flat/writing/writer.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+
+namespace flat {
+namespace {
+
+using flt::Code;
+using flt::FltOptGetInt;
+using flt::TextOf;
+
+constexpr uint32_t kCannotClose = 783, kCannotCreate = 784;
+constexpr int32_t kNeedsName = 109;
+
+// With the comma before it; nothing for none.
+std::string OptionalName(const char* name) {
+  return TextOf(name).empty() ? "" : ',' + Spell(name);
+}
+std::string FieldUnless(const char* field, std::string_view usual) {
+  return TextOf(field).empty() || platform::EqualNoCase(field, usual) ? "" : ",FD:" + Spell(field);
+}
+std::string Opening(Word word) {
+  return '<' + Letters(word) + ':';
+}
+
+bool StandsInText(TFCODE code) {
+  return flt::GetCodeInfo(code).classes & (TFCLASS_IN_RECORD | TFCLASS_ENDS) || WordOf(kNamedLinks, code) ||
+         (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
+}
+
+}  // namespace
+
+ToTMF::ToTMF(const flt::FilterStart& start)
+    : CToFilter(start),
+      spelling_(static_cast<Spelling::Unit>(FltOptGetInt(start.options, "Unit", 0) & 3),
+                FltOptGetInt(start.options, "TMF31", 0)),
+      isOlder_(spelling_.IsOlder()),
+      isStyleSheet_(FltOptGetInt(start.options, "StyleSheet", 0) > 0),
+      hasDefinitions_(FltOptGetInt(start.options, "StyleSheet", 0) != -1),
+      writesRecordIds_(FltOptGetInt(start.options, "RecID", 0)),
+      writesIds_(FltOptGetInt(start.options, "IDs", 0) && !isOlder_),
+      writesComments_(FltOptGetInt(start.options, "Comments", 1)),
+      writesInclude_(FltOptGetInt(start.options, "WriteDI", 1)),
+      writesFullPaths_(FltOptGetInt(start.options, "FullPath", 0)),
+      folderExtension_(flt::FltOptGetStr(start.options, "ObjDirExt")),
+      flat_(*this),
+      definitions_(*this) {}
+
+int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view type) {
+  if (const int error = file.replacement.Begin(path)) {
+    FltLogMessage(kCannotCreate, {path, error});
+    return TFERR_FILE;
+  }
+  if (!platform::GetFullPath(path, &file.path)) file.path = path;
+  file.replacement.GetFile().Close();
+  if (const int32_t result = file.out.Open(file.replacement.GetPath())) return result;
+  if (isOlder_) return 0;
+  WriteBanner(file, kVersionBanner);
+  file.out << "<VI:Brixa," << type << ",4.4>" << kLineEnd;
+  return 0;
+}
+
+int32_t ToTMF::Open(const std::string& path) {
+  banners_.clear();
+  disabled_ = 0;
+  hasRecords_ = isHeadingAnnounced_ = isLevelListOpen_ = false;
+  heading_ = {};
+  const bool hasBoth = hasDefinitions_ && !isStyleSheet_;
+  const std::string definitions = hasBoth ? flt::GiveNewExtension(path, "DEF") : path;
+  int32_t result = 0;
+  if (hasBoth && platform::ArePathsEquivalent(path, definitions)) {
+    FltLogMessage(kCannotCreate, {definitions, +platform::kSharingViolation});
+    result = TFERR_FILE;
+  }
+  if (!result && !isStyleSheet_) result = BeginFile(flat_, path, "TMF");
+  if (!result && hasDefinitions_) result = BeginFile(definitions_, definitions, "DEF");
+  if (result) {
+    for (File* file : {&flat_, &definitions_}) {
+      file->out.Close();
+      file->replacement.Discard();
+    }
+    return result;
+  }
+
+  objects_ = ObjectFiles(
+      flt::GiveNewExtension(definitions_.path, folderExtension_.empty() ? "OB" : folderExtension_));
+  if (hasBoth && writesInclude_) {
+    WriteBanner(flat_, kIncludeBanner);
+    flat_.out << "<DI:" << Spell(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions))
+              << '>';
+  }
+  contents_ = {{TF_NONE, TFEXCLUDE_TOP}};
+  return 0;
+}
+
+int32_t ToTMF::Close() {
+  if (contents_.empty()) return GetFailure();
+  while (contents_.size() > 1) {
+    contents_.back().refusedNotes = 0;
+    EndContent(contents_.back().end);
+  }
+  EndTable(nullptr);
+  EndLevelList();
+  contents_.clear();
+
+  int32_t result = 0;
+  for (File* file : {&definitions_, &flat_})
+    if (file->out.IsOpen() && file->out.Close()) result = TFERR_FILE;
+  for (File* file : {&definitions_, &flat_}) {
+    if (const int error = result || file->replacement.GetPath().empty() ? 0 : file->replacement.Commit()) {
+      FltLogMessage(kCannotClose, {file->path, error});
+      result = TFERR_FILE;
+    }
+    file->replacement.Discard();
+  }
+  return result;
+}
+
+int32_t ToTMF::WriteCode(const Code& code) {
+  if (const int32_t failure = GetFailure(); failure || code.code == TF_NONE) return failure;
+  if (code.code == TF_DISABLE) ++disabled_;
+  if (disabled_ || code.code == TF_ENABLE || contents_.empty()) {
+    if (code.code == TF_ENABLE && disabled_) --disabled_;
+    return 0;
+  }
+  if (const int32_t missing = code.CheckWords()) return missing;
+  const uint32_t classes = flt::GetCodeInfo(code.code).classes;
+  const bool hasNoRecord = contents_.size() == 1 && !hasRecords_;
+  if (classes & contents_.back().excluded || (hasNoRecord && StandsInText(code.code))) return TFERR_REFUSED;
+  const int32_t result = Dispatch(code);
+  return GetFailure() ? GetFailure() : result;
+}
+
+int32_t ToTMF::Dispatch(const Code& code) {
+  if (code.code == TF_TEXT) return Text(code.Text());
+  if (const Word word = WordOf(kBreaks, code.code)) {
+    if (isOlder_ && (word == "PP"_w || word == "SE"_w)) return 0;
+    return Write(isOlder_ && word == "HS"_w ? " " : '<' + Letters(word) + '>');
+  }
+  if (const Word word = WordOf(kMarks, code.code))
+    return Write(Opening(word) + Spell(code.Name()) + OptionalId(code.Block<tagTAVID>()) + '>');
+  if (const Word word = WordOf(kApplied, code.code)) return Write(Opening(word) + Spell(code.Name()) + '>');
+  if (WordOf(kNamedLinks, code.code)) return Link(code);
+  if (WordOf(kInformation, code.code)) return Section(code);
+  if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return TableCode(code);
+  if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_REMOVE_CLASS_OBJECT) return Definition(code);
+  if (code.code >= TF_RECONCILE_OPTION && code.code <= TF_PROPERTY_TAV_FONT) return Definition(code);
+  if (code.code >= TF_BRIXA_OBJECT && code.code <= TF_CLASS_OBJECT) return PlaceObject(code);
+
+  switch (code.code) {
+    case TF_RECORD_NEW:
+      return Record(code);
+    case TF_REMAP_RECORD_NEW:
+      contents_.back().recordCode = code.number == TF_RECORD_NEW ? TF_NONE : static_cast<TFCODE>(code.number);
+      return 0;
+    case TF_CUSTOM_HEADING:
+      return Heading(code.number);
+    case TF_CHARFORMAT:
+      return CharacterFormat(*code.Data<tagTAVCHARA>());
+    case TF_CHAR_ATTR_FLAGS:
+      return CharacterChanges(*code.Data<tagTAVCHARA>());
+    case TF_PARAFORMAT:
+      return Write(spelling_.Paragraph(*code.Data<tagTAVPARA>(), kOwnCodes));
+    case TF_END_CHAR_STYLE:
+      return Write("</CS>");
+    case TF_END_PEN:
+      return Write("</PN>");
+    case TF_END_FIELD:
+      return Write("</FD:" + Spell(code.Name()) + '>');
+    case TF_COMMENT:
+      return Comment(code.Text());
+    case TF_GENERATE:
+      return WordOf(kGenerated, code.number) ? Write('<' + Letters(WordOf(kGenerated, code.number)) + '>')
+                                             : 0;
+
+    case TF_JUMP_LINK:
+    case TF_OBJECT_LINK:
+    case TF_PROGRAM_LINK:
+    case TF_QUERY_LINK:
+    case TF_ENDNOTE_LINK:
+    case TFX_CUSTOM_LINK:
+      return Link(code);
+    case TF_END_LINK:
+      return Write("<EL>");
+    case TF_POPUP_LINK:
+      return Popup(code);
+    case TF_NOTE:
+    case TF_DEFINE_NAMED_POPUP:
+      return Note(code);
+    case TF_HEADER:
+    case TF_FOOTER:
+      return Section(code);
+    case TF_START_LINK_TEXT:
+    case TF_END_NOTE:
+    case TF_END_NAMED_POPUP:
+      return EndContent(code.code);
+    case TF_END_HEADER:
+    case TF_END_FOOTER:
+    case TF_END_RESOURCE:
+      return EndContent(TF_END_RESOURCE);
+
+    case TF_TITLE:
+    case TF_REV_DATE:
+      return InformationText(code.code == TF_TITLE ? "TT"_w : "RE"_w, Spell(code.Name()), code.number);
+    case TF_TITLE_PAGE:
+      return isOlder_ ? TFERR_NOT_HANDLED : InformationText("TP"_w, Spell(code.Name()), code.number);
+    case TF_31_TITLE_PAGE:
+    case TF_WALLPAPER:
+    case TF_ADD_LEVEL:
+    case TF_END_LIST:
+      return Definition(code);
+    case TF_INCLUDE_DEF:
+      return hasDefinitions_ ? Definition(code) : Write("<DI:" + Spell(code.Name()) + '>');
+    case TF_INCLUDE_TMF:
+      return Write("<FI:" + Spell(code.Name()) + '>');
+    default:
+      return TavFltWriteCode(code);
+  }
+}
+
+// Into the innermost table or cell of these contents that waits for its format, else into the file.
+int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
+  if (isStyleSheet_) return TFERR_NOT_HANDLED;
+  if (intoCell) NeedCell();
+  for (size_t i = contents; i-- > 0; intoCell = true) {
+    std::optional<Table>& table = contents_[i].table;
+    std::string* waiting = !table                              ? nullptr
+                           : intoCell && table->DoesCellWait() ? &table->cellContent
+                           : table->waits                      ? &table->content
+                                                               : nullptr;
+    if (!waiting && !contents_[i].isQuoted) continue;
+    if (waiting) *waiting += bytes;
+    if (!waiting) definitions_.out << bytes;
+    return 0;
+  }
+  flat_.out << bytes;
+  return 0;
+}
+
+void ToTMF::WriteBanner(File& file, Banner banner) {
+  if ((hasRecords_ && &file == &flat_) || (!banners_.insert(banner).second && banner != kVersionBanner))
+    return;
+  const std::string_view text = String(banner);
+  const auto length = static_cast<int>(text.size());
+  const int indent = std::max(8, (46 - length) / 2 + 4);
+  const std::string stars(47, '*');
+  if (banner != kVersionBanner) file.out << kLineEnd << kLineEnd;
+  file.out << "<CM> " << stars << kLineEnd;
+  file.out << "     **" << std::string(indent - 7, ' ') << text
+           << std::string(std::max(1, 50 - indent - length), ' ') << "**" << kLineEnd;
+  file.out << "     " << stars << " </CM>" << kLineEnd;
+}
+
+std::string ToTMF::OptionalId(const tagTAVID* id, std::string_view before) const {
+  return id && writesIds_ ? std::string(before) + Spelling::Id(*id) : "";
+}
+
+int32_t ToTMF::Record(const Code& code) {
+  if (isStyleSheet_) return TFERR_NOT_HANDLED;
+  Content& content = contents_.back();
+  const std::string_view level = code.Name();
+  if (content.recordCode && level.empty() && (hasRecords_ || contents_.size() > 1))
+    return WriteCode({content.recordCode});
+  if (content.end == TF_END_RESOURCE && !content.table) return WriteCode({TF_END_LINE});
+  if (content.end != TF_NONE || content.table) return WriteCode({TF_END_PARA});
+
+  WriteBanner(flat_, kRecordsBanner);
+  hasRecords_ = true;
+  heading_.BeginRecord(!level.empty(), std::exchange(isHeadingAnnounced_, false));
+  content.format.mask = 0;
+  flat_.out << kLineEnd << "<RD";
+  if (const tagTAVID* id = code.Block<tagTAVID>(); id && writesRecordIds_)
+    flat_.out << ',' << (isOlder_ ? std::to_string(id->serial) : Spelling::Id(*id));
+  if (!level.empty()) flat_.out << ':' << Spell(level) << (heading_.IsAnnounced() ? ",CH" : "");
+  flat_.out << '>';
+  return 0;
+}
+
+int32_t ToTMF::Heading(uintptr_t what) {
+  if (isOlder_ || what > FLTHEADING_END || (what == FLTHEADING_END && heading_.IsAnnounced())) return 0;
+  if (what == FLTHEADING_ANNOUNCE) {
+    isHeadingAnnounced_ = true;
+  } else if (const uint32_t message = what == FLTHEADING_BEGIN ? heading_.Begin() : heading_.End()) {
+    FltLogMessage(message);
+  } else {
+    return Write(what == FLTHEADING_BEGIN ? "<BH>" : "<EH>");
+  }
+  return 0;
+}
+
+int32_t ToTMF::Text(std::string_view text) {
+  const char doubled = contents_.back().isQuoted ? '"' : '<';
+  while (true) {
+    const auto special =
+        std::ranges::find_if(text, [&](char c) { return static_cast<uint8_t>(c) < ' ' || c == doubled; });
+    const int32_t result = Write({text.begin(), special});
+    if (special == text.end()) return result;
+    Write(*special == doubled ? std::string(2, doubled) : " ");
+    text = {special + 1, text.end()};
+  }
+}
+
+int32_t ToTMF::Comment(std::string_view given) {
+  constexpr std::string_view kEnd = "</CM>";
+  if (!writesComments_ || contents_.back().excluded == TFEXCLUDE_INFORMATION) return 0;
+  std::string text(given);
+  std::ranges::replace(text, '\0', ' ');
+  for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at)
+    if (common::EqualIgnoringCase(std::string_view(text).substr(at, kEnd.size()), kEnd))
+      text.insert(at + 1, 1, ' ');
+  return Write("<CM>" + text + "</CM>" + kLineEnd);
+}
+
+int32_t ToTMF::CharacterFormat(const tagTAVCHARA& format) {
+  flt::CFltChar& current = contents_.back().format;
+  const uint32_t changes = FindChanges(current, format);
+  if (!changes) return 0;
+  tagTAVCHARA changed = current = format;
+  changed.mask &= changes;
+  return Write(spelling_.Character(changed, kOwnCodes, changes & ~format.mask));
+}
+
+// A member that is not in the mask, and not zero, is no longer given.
+int32_t ToTMF::CharacterChanges(const tagTAVCHARA& changes) {
+  tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
+  values.mask = UINT32_MAX;
+  const uint32_t removed = FindChanges(zero, values) & ~changes.mask;
+  flt::CFltChar& current = contents_.back().format;
+  current.Merge(changes);
+  current.mask &= ~removed;
+  return Write(spelling_.Character(changes, kOwnCodes, removed));
+}
+
+int32_t ToTMF::Link(const Code& code) {
+  const bool isNewer =
+      code.code == TF_ENDNOTE_LINK || code.code == TFX_CUSTOM_LINK || WordOf(kNamedLinks, code.code);
+  if (isOlder_ && isNewer) return TFERR_NOT_HANDLED;
+  if (code.code == TFX_CUSTOM_LINK)
+    return Write("<UL:" + Spell(code.Name()) + ',' + std::string(code.SecondName()) + '>');
+  const std::string_view given = flt::GetLinkStyleName(code);
+  const std::string style =
+      Spell(given.empty() ? String(flt::FindDefaultLinkStyle(code.code)->name) : given) + ',';
+
+  switch (code.code) {
+    case TF_JUMP_LINK: {
+      const auto& link = *code.Data<FLTJUMPLINK>();
+      return Write("<JL:" + style + Spell(TextOf(link.destination)) + OptionalId(code.Block<tagTAVID>()) +
+                   OptionalName(link.locator) + '>');
+    }
+    case TF_OBJECT_LINK: {
+      const auto& link = *code.Data<FLTOBJECTLINK>();
+      const std::string locator = OptionalName(link.locator);
+      std::string className = TextOf(link.className) == "Brixa Objects" ? "" : OptionalName(link.className);
+      if (className.empty() && !locator.empty()) className = ",";
+      return Write("<OL:" + style + Spell(TextOf(link.object)) + className + locator +
+                   (link.fitsWindow ? ",ZM>" : ">"));
+    }
+    case TF_PROGRAM_LINK:
+      return Write("<PL:" + style + Spell(TextOf(code.Data<FLTPROGRAMLINK>()->command)) + '>');
+    case TF_QUERY_LINK: {
+      const auto& link = *code.Data<FLTQUERYLINK>();
+      return Write("<QL:" + style + Spell(TextOf(link.query)) + (link.showsOnlyHits ? ",RH" : "") +
+                   OptionalName(link.locator) + '>');
+    }
+    case TF_ENDNOTE_LINK: {
+      const auto& link = *code.Data<FLTQUERYNOTE>();
+      const std::string title = OptionalName(link.title);
+      const std::string size =
+          link.width || link.height || !title.empty() ? spelling_.WindowSize(link.width, link.height) : "";
+      return Write("<EN:" + style + Spell(TextOf(link.query)) + size + title + '>');
+    }
+    default:
+      return Write(Opening(WordOf(kNamedLinks, code.code)) + style + Spell(code.Name()) + '>');
+  }
+}
+
+int32_t ToTMF::PlaceObject(const Code& code) {
+  if (isOlder_ != (code.code == TF_31_OBJECT)) return TFERR_NOT_HANDLED;
+  std::string object;
+  if (code.code == TF_BRIXA_OBJECT || code.code == TF_OLE_OBJECT) {
+    object = (code.code == TF_OLE_OBJECT ? "OL:" : "FO:") + Spell(code.Name());
+  } else {
+    const auto& name = *code.Data<FLTOBJECTNAME>();
+    const std::string_view className =
+        isOlder_ && TextOf(name.className) == "Picture" ? "Metafile" : TextOf(name.className);
+    object = (isOlder_ ? "" : "CL:") + Spell(TextOf(name.name)) + ',' + Spell(className);
+  }
+  return Write("<OB:" + object + spelling_.Placement(code.Block<tagTAVXPICTURE>()) + '>');
+}
+
+int32_t ToTMF::Popup(const Code& code) {
+  const FLTPOPUPLINK link = code.data ? *code.Data<FLTPOPUPLINK>() : FLTPOPUPLINK{};
+  std::string text = "<PW";
+  if (code.data || isOlder_) {
+    text += ':' + Spell(TextOf(link.style).empty() ? String(flt::FindDefaultLinkStyle(code.code)->name)
+                                                   : link.style);
+    text += spelling_.WindowSize(link.width, link.height);
+  }
+  if (!isOlder_) text += OptionalName(link.title) + FieldUnless(link.field, "Popup");
+  Write(text + '>');
+  contents_.push_back({TF_START_LINK_TEXT, TFEXCLUDE_POPUP, "<LT>"});
+  return 0;
+}
+
+int32_t ToTMF::Note(const Code& code) {
+  const bool isNamed = code.code == TF_DEFINE_NAMED_POPUP;
+  const FLTNOTE note = code.data ? *code.Data<FLTNOTE>() : FLTNOTE{};
+  if (isNamed && (isOlder_ || isStyleSheet_)) return TFERR_NOT_HANDLED;
+  if (isNamed && TextOf(note.title).empty()) return kNeedsName;
+  if (contents_.size() > 1) {
+    ++contents_.back().refusedNotes;
+    return TFERR_REFUSED;
+  }
+  if (isNamed) WriteBanner(flat_, kNamedPopupsBanner);
+  std::string text = isNamed ? "<DP" : "<NT";
+  if (code.data || isOlder_) text += ':' + spelling_.WindowSize(note.width, note.height).substr(1);
+  if (!isOlder_) text += OptionalName(note.title) + FieldUnless(note.field, "Note");
+  Write(text + spelling_.Mode(isNamed ? code.number : 0) + '>');
+  contents_.push_back(
+      {isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE, TFEXCLUDE_POPUP, isNamed ? "</DP>\r\n" : "</NT>\r\n"});
+  return 0;
+}
+
+// Headers, footers and information. They stand between records or in their text, not in what stands apart.
+int32_t ToTMF::Section(const Code& code) {
+  const bool isInformation = WordOf(kInformation, code.code), isQuoted = isInformation && isOlder_;
+  if (isStyleSheet_ || contents_.size() > 1 || contents_[0].table || (isQuoted && !hasDefinitions_))
+    return TFERR_REFUSED;
+  const std::string word = Letters(isInformation            ? WordOf(kInformation, code.code)
+                                   : code.code == TF_HEADER ? "HE"_w
+                                                            : "FO"_w);
+  EndLevelList();
+  WriteBanner(isQuoted ? definitions_ : flat_, kInformationBanner);
+  contents_.push_back({TF_END_RESOURCE, isInformation ? +TFEXCLUDE_INFORMATION : +TFEXCLUDE_HEADER,
+                       (isQuoted ? "\">" : "</" + word + '>') + kLineEnd, isQuoted});
+  return Write('<' + word + (isQuoted ? ":\"" : spelling_.Mode(code.number) + '>'));
+}
+
+int32_t ToTMF::EndContent(TFCODE end) {
+  Content& content = contents_.back();
+  if (content.refusedNotes && (end == TF_END_NOTE || end == TF_END_NAMED_POPUP)) {
+    --content.refusedNotes;
+    return TFERR_REFUSED;
+  }
+  if (content.end != end) return TFERR_REFUSED;
+  EndTable(nullptr);
+  Write(content.endText);
+  contents_.pop_back();
+  return 0;
+}
+
+int32_t ToTMF::InformationText(Word word, const std::string& parameters, uintptr_t mode) {
+  if (isStyleSheet_) return TFERR_NOT_HANDLED;
+  const std::string code = Opening(word) + parameters + spelling_.Mode(mode);
+  if (hasDefinitions_ && (isOlder_ || hasRecords_ || contents_.size() > 1))
+    return Define(kInformationBanner, code);
+  if (contents_.size() > 1 || contents_[0].table) return TFERR_REFUSED;
+  WriteBanner(flat_, kInformationBanner);
+  return Write(code + '>' + kLineEnd);
+}
+
+}  // namespace flat

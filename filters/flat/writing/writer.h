@@ -1,0 +1,147 @@
+// Writes a flat file with the text, a definition file beside it, and the files of the objects. Both take
+// their names only when they are complete: a source may include the very file that is being written.
+#pragma once
+
+#include <vector>
+
+#include "filters/flat/writing/object_files.h"
+#include "filters/flat/writing/spelling.h"
+#include "filters/kit/filter.h"
+#include "filters/kit/formats.h"
+#include "platform/replacement.h"
+
+namespace flat {
+
+class ToTMF final : public flt::CToFilter {
+ public:
+  explicit ToTMF(const flt::FilterStart& start);
+
+  int32_t Open(const std::string& path) override;
+  int32_t WriteCode(const flt::Code& code) override;
+  int32_t Close() override;
+
+ private:
+  struct File {
+    explicit File(const flt::Messages& messages) : out(messages) {}
+    std::string path;
+    platform::Replacement replacement;
+    flt::OutputFile out;
+  };
+
+  // The numbers of their texts.
+  enum Banner : uint32_t {
+    kCharStylesBanner = 1088,
+    kLinkStylesBanner,
+    kParaStylesBanner,
+    kLevelsBanner,
+    kFieldsBanner,
+    kPensBanner,
+    kOlderObjectsBanner,
+    kInformationBanner,
+    kIncludeBanner,
+    kRecordsBanner,
+    kNamedPopupsBanner,
+    kDataBanner,
+    kTemplatesBanner,
+    kObjectsBanner,
+    kOleObjectsBanner,
+    kVersionBanner,
+    kGroupsBanner,
+    kPropertiesBanner,
+  };
+
+  // The format of a table, and of a cell, may come behind its content, which waits for it then.
+  struct Table {
+    uint32_t flags;  // FLTTABLE_
+    bool waits;
+    std::string content;
+    enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellWaits, kCellWritten } state = kNoRow;
+    std::string cellContent;
+    bool isHeaderRow = false;
+
+    bool IsAutomatic() const {
+      return (flags & (FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS)) == FLTTABLE_AUTOMATIC;
+    }
+    bool DoesCellWait() const { return state == kFirstCellBegunByText || state == kCellWaits; }
+  };
+
+  // The records, or a text that stands apart from what is around it.
+  struct Content {
+    TFCODE end;  // the code that ends it
+    uint32_t excluded;
+    std::string endText;
+    bool isQuoted = false;  // information of the older format, which stands in the definition file
+    flt::CFltChar format;
+    TFCODE recordCode = TF_NONE;  // what TF_RECORD_NEW stands for
+    uint32_t refusedNotes = 0;
+    std::optional<Table> table;
+  };
+
+  // ---- writer.cpp
+  int32_t BeginFile(File& file, const std::string& path, std::string_view type);
+  int32_t GetFailure() const {
+    return flat_.out.GetResult() ? flat_.out.GetResult() : definitions_.out.GetResult();
+  }
+  int32_t Dispatch(const flt::Code& code);
+  int32_t Write(std::string_view bytes) { return Write(bytes, contents_.size(), true); }
+  int32_t Write(std::string_view bytes, size_t contents, bool intoCell);
+  void WriteBanner(File& file, Banner banner);
+  std::string OptionalId(const tagTAVID* id, std::string_view before = ",") const;
+
+  int32_t Record(const flt::Code& code);
+  int32_t Heading(uintptr_t what);
+  int32_t Text(std::string_view text);
+  int32_t Comment(std::string_view text);
+  int32_t CharacterFormat(const tagTAVCHARA& format);
+  int32_t CharacterChanges(const tagTAVCHARA& changes);
+  int32_t Link(const flt::Code& code);
+  int32_t PlaceObject(const flt::Code& code);
+  int32_t Popup(const flt::Code& code);
+  int32_t Note(const flt::Code& code);
+  int32_t Section(const flt::Code& code);
+  int32_t EndContent(TFCODE end);
+  int32_t InformationText(Word word, const std::string& parameters, uintptr_t mode);
+
+  // ---- write_tables.cpp
+  int32_t TableCode(const flt::Code& code);
+  void BeginTable(const flt::Code& code);
+  void BeginRow(bool isHeader);
+  void BeginCell(const tagTAVCELL* format, uintptr_t word);
+  void NeedCell();
+  void WriteCell(const tagTAVCELL* format, uintptr_t word);
+  void EndCell();
+  void EndTable(const tagTAVTABLE* format);
+
+  // ---- write_definitions.cpp
+  int32_t Definition(const flt::Code& code);
+  int32_t Define(std::optional<Banner> banner, const std::string& code);
+  void EndLevelList();
+  int32_t DefineCharacterStyle(Banner banner, const std::string& start, const tagFLTCHARPARADEF& definition);
+  int32_t DefineParagraphStyle(const flt::Code& code);
+  int32_t DefineField(const flt::Code& code);
+  int32_t DefineFont(const flt::Code& code);
+  int32_t DefineHitList(const flt::Code& code);
+  int32_t RenameOrRemove(const flt::Code& code);
+  int32_t NameObjectFile(const flt::Code& question);
+  int32_t DefineObject(const flt::Code& code);
+  int32_t DefineProperty(const flt::Code& code);
+  std::string SpellFile(std::string_view path) const;
+
+  const Spelling spelling_;
+  const bool isOlder_, isStyleSheet_, hasDefinitions_;
+  const bool writesRecordIds_, writesIds_, writesComments_, writesInclude_, writesFullPaths_;
+  const std::string folderExtension_;
+
+  File flat_, definitions_;
+  ObjectFiles objects_;
+  std::string objectPath_;  // lent to whoever asked for it
+  std::set<Banner> banners_;
+  std::vector<Content> contents_;  // empty while nothing is open
+  uint32_t disabled_ = 0;
+  bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;
+  HeadingState heading_;
+};
+
+constexpr char kLineEnd[] = "\r\n";
+
+}  // namespace flat

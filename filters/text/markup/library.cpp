@@ -1,0 +1,63 @@
+// Markup: the chain filter that makes fields of dates, times and numbers.
+#include "filters/kit/entry_points.h"
+#include "filters/text/markup/markup.h"
+
+namespace markup {
+namespace {
+
+using namespace flt;
+
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_CHAIN, "Markup", nullptr, 2100, nullptr,
+     "{Options:Overlapping=0;Exclusive=0;DateMarkup=1;DateMonthDayYear=1;DateMonthYear=1;DateYear=0;"
+     "DateMinYear=1950;"
+     "DateMaxYear=2010;TimeMarkup=1;TimeHoursMinutesSeconds=1;TimeHoursMinutes=1;Time24Hour=1;Time12Hour=1;"
+     "IntegerMarkup=1;IntegerMin=;IntegerMax=;RealMarkup=1;RealMin=;RealMax=}"}};
+
+enum Control {
+  kOverlapping = 101,
+  kExclusive,
+  kDates,
+  kDays,
+  kMonths,
+  kYears,
+  kFirstYear,
+  kLastYear,
+  kTimes,
+  kSeconds,
+  kMinutes,
+  k12Hours,
+  k24Hours,
+  kIntegers,
+  kLeastInteger,
+  kGreatestInteger,
+  kReals,
+  kLeastReal,
+  kGreatestReal
+};
+
+std::vector<OptionPage> Pages(const tagFLTOPTDATA&) {
+  return {
+      {.dialog = 1000,
+       .help = 2101,
+       .rows = {
+           CheckRow(kOverlapping, "Overlapping"), CheckRow(kExclusive, "Exclusive"),
+           CheckRow(kDates, "DateMarkup", true), CheckRow(kDays, "DateMonthDayYear", true).When(kDates),
+           CheckRow(kMonths, "DateMonthYear", true).When(kDates), CheckRow(kYears, "DateYear").When(kDates),
+           TextRow(kFirstYear, "DateMinYear", "1950").When(kDates),
+           TextRow(kLastYear, "DateMaxYear", "2010").When(kDates), CheckRow(kTimes, "TimeMarkup", true),
+           CheckRow(kSeconds, "TimeHoursMinutesSeconds", true).When(kTimes),
+           CheckRow(kMinutes, "TimeHoursMinutes", true).When(kTimes),
+           CheckRow(k12Hours, "Time12Hour", true).When(kTimes),
+           CheckRow(k24Hours, "Time24Hour", true).When(kTimes), CheckRow(kIntegers, "IntegerMarkup", true),
+           TextRow(kLeastInteger, "IntegerMin").When(kIntegers),
+           TextRow(kGreatestInteger, "IntegerMax").When(kIntegers), CheckRow(kReals, "RealMarkup", true),
+           TextRow(kLeastReal, "RealMin").When(kReals), TextRow(kGreatestReal, "RealMax").When(kReals)}}};
+}
+
+}  // namespace
+}  // namespace markup
+
+FLT_LIBRARY(markup::kTools)
+FLT_CHAIN(Markup, markup::MarkupFilter)
+FLT_PAGES(ChainFlt, Markup, markup::Pages)

@@ -1,0 +1,190 @@
+#include "filters/text/markup/markup.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <charconv>
+
+#include "filters/kit/formats.h"
+#include "language/nl.h"
+#include "platform/code_page.h"
+
+namespace markup {
+namespace {
+
+constexpr size_t kLongestRun = 64 << 10;
+constexpr struct {
+  const char* name;
+  uint32_t type, color;
+} kFields[] = {{"Date", 4, 0x0000FF}, {"Time", 5, 0x00FF00}, {"Integer", 2, 0xFF0000}, {"Real", 3, 0xFF00FF}};
+
+}  // namespace
+
+#define BIND(name) NL_##name##_Func* name = module.FindProcedure<NL_##name##_Func>("NL_" #name)
+struct MarkupFilter::Parsers {
+  const common::CSharedLibrary& module;
+  BIND(Init);
+  BIND(Terminate);
+  BIND(ParseDate);
+  BIND(ParseTime);
+  BIND(ParseLong);
+  BIND(ParseDouble);
+};
+#undef BIND
+
+MarkupFilter::MarkupFilter(const flt::FilterStart& start)
+    : ChainFilter(start),
+      language_("tavenu4"),
+      parsers_(new Parsers{language_}),
+      overlaps_(IsOn("Overlapping", false)),
+      isOn_{IsOn("DateMarkup"), IsOn("TimeMarkup"), IsOn("IntegerMarkup"), IsOn("RealMarkup")},
+      takesDays_(IsOn("DateMonthDayYear")),
+      takesMonths_(IsOn("DateMonthYear")),
+      takesYears_(IsOn("DateYear", false)),
+      takesSeconds_(IsOn("TimeHoursMinutesSeconds")),
+      takesMinutes_(IsOn("TimeHoursMinutes")),
+      takes12Hours_(IsOn("Time12Hour")),
+      takes24Hours_(IsOn("Time24Hour")),
+      years_(ReadLimits("DateMinYear", "DateMaxYear", {1950, 2010})),
+      integers_(ReadLimits("IntegerMin", "IntegerMax", {INT32_MIN, INT32_MAX})),
+      reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {
+  char error[512] = "";
+  if (parsers_->Init(error, sizeof error, 0) != 0) flt::Fail(FailBecause(TFERR_GENERAL, error));
+}
+
+MarkupFilter::~MarkupFilter() {
+  parsers_->Terminate();
+}
+
+MarkupFilter::Limits MarkupFilter::ReadLimits(const char* least, const char* most, Limits limits) const {
+  for (const auto& [option, limit] : {std::pair(least, &limits.least), {most, &limits.most}}) {
+    const std::string text = flt::FltOptGetStr(Options(), option);
+    std::from_chars(text.data() + std::min(text.find_first_not_of(" +"), text.size()),
+                    text.data() + text.size(), *limit);
+  }
+  return limits;
+}
+
+int32_t MarkupFilter::WriteCode(const flt::Code& code) {
+  if (code.code != TF_NONE && !std::exchange(areFieldsDefined_, true)) DefineFields();
+  if (code.code != TF_TEXT || !code.data) {
+    Pass(std::exchange(waiting_, {}));
+    return next_(code);
+  }
+  size_t from = std::max(waiting_.size(), kLongestRun), start = 0;
+  waiting_ += code.Text();
+  for (size_t blank; (blank = waiting_.find(' ', from)) != waiting_.npos; from = start + kLongestRun) {
+    Pass(std::string_view(waiting_).substr(start, blank + 1 - start));
+    start = blank + 1;
+  }
+  waiting_.erase(0, start);
+  return 0;
+}
+
+void MarkupFilter::DefineFields() {
+  constexpr uint32_t kOnlyInField = 1, kOutsideToo = 5;
+  for (int kind = 0; kind < kKindCount; ++kind) {
+    if (!isOn_[kind]) continue;
+    flt::CFltChar format;
+    format.setFgColorRaw(kFields[kind].color);
+    const tagFLTFIELDDEF definition{.charFormat = &format,
+                                    .type = kFields[kind].type,
+                                    .indexOptions = IsOn("Exclusive", false) ? kOnlyInField : kOutsideToo,
+                                    .picture = ""};
+    flt::Check(next_(TF_DEFINE_FIELD, kFields[kind].name, &definition));
+  }
+}
+
+void MarkupFilter::Pass(std::string_view text) {
+  struct Mark {
+    size_t at;
+    bool begins;
+    Kind kind;
+  };
+  std::vector<Mark> marks;
+  for (const Value& value : FindValues(text))
+    marks.insert(marks.end(), {{value.start, true, value.kind}, {value.end, false, value.kind}});
+  std::ranges::sort(marks, {}, [](const Mark& mark) { return std::tuple(mark.at, mark.begins, -mark.kind); });
+
+  size_t passed = 0;
+  bool isOpen[kKindCount] = {};
+  for (const auto& [at, begins, kind] : marks) {
+    flt::Check(next_.Text(text.substr(passed, at - passed)));
+    passed = at;
+    if (begins || isOpen[kind])
+      isOpen[kind] = flt::Check(next_(begins ? TF_FIELD : TF_END_FIELD, kFields[kind].name)) == 0 && begins;
+  }
+  flt::Check(next_.Text(text.substr(passed)));
+}
+
+// The accepted ones.
+std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text) const {
+  std::vector<Value> values, next;
+  for (const Kind kind : {kDate, kTime, kInteger, kReal})
+    if (const std::optional<Value> value = Find(kind, text, 0)) next.push_back(*value);
+  while (!next.empty()) {
+    const Value first = std::ranges::min(
+        next, {}, [](const Value& value) { return std::tuple(value.start, ~value.end, value.kind); });
+    if (first.isAccepted) values.push_back(first);
+    std::vector<Value> later;
+    for (const Value& value : next) {
+      const bool isHidden = value.kind == first.kind || (!overlaps_ && value.start < first.end);
+      if (const std::optional<Value> found = isHidden ? Find(value.kind, text, first.end) : value)
+        later.push_back(*found);
+    }
+    next = std::move(later);
+  }
+  return values;
+}
+
+std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_view text, size_t from) const {
+  while (from < text.size()) {
+    const bool mayBegin = from == 0 || std::string_view(" ([{").find(text[from - 1]) != text.npos;
+    Value value = Parse(kind, text.substr(from), NL_COMPLETE | (mayBegin ? NL_FROM_START : 0));
+    if (value.start == value.end) break;
+    value.start += from;
+    value.end += from;
+    value.isAccepted &= isOn_[kind];
+    if (value.isAccepted || !value.isLoneYear) return value;
+    from = value.end;  // it may still be a number
+  }
+  return std::nullopt;
+}
+
+MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32_t flags) const {
+  const auto size = static_cast<uint32_t>(text.size());
+  uint32_t start = 0, length = 0;
+  Value value{kind};
+  if (kind == kDate) {
+    int32_t month = 0, day = 0, year = 0;
+    parsers_->ParseDate(text.data(), size, flags, &month, &day, &year, &start, &length);
+    value.isLoneYear = year && !month && !day;
+    value.isAccepted =
+        year && years_.Hold(year) && (month ? (day ? takesDays_ : takesMonths_) : !day && takesYears_);
+  } else if (kind == kTime) {
+    int32_t hour, minute, second;
+    parsers_->ParseTime(text.data(), size, flags, &hour, &minute, &second, &start, &length);
+    value.isAccepted = length && AcceptsTime(text.substr(start, length));
+  } else if (kind == kInteger) {
+    int32_t number = NL_NO_LONG;
+    parsers_->ParseLong(text.data(), size, flags, &number, &start, &length);
+    value.isAccepted = number != NL_NO_LONG && integers_.Hold(number);
+  } else {
+    double number = 0;
+    uint32_t decimals;
+    parsers_->ParseDouble(text.data(), size, flags, &number, &start, &length, &decimals);
+    value.isAccepted = reals_.Hold(number);
+  }
+  value.start = start;
+  value.end = start + length;
+  return value;
+}
+
+bool MarkupFilter::AcceptsTime(std::string_view written) const {
+  int numbers = 0;
+  for (size_t i = 0; i < written.size(); ++i)
+    numbers += platform::IsDigit(written[i]) && (i == 0 || !platform::IsDigit(written[i - 1]));
+  const bool has12Hours = written.find_first_of("mM") != written.npos;
+  return (numbers > 2 ? takesSeconds_ : takesMinutes_) && (has12Hours ? takes12Hours_ : takes24Hours_);
+}
+
+}  // namespace markup

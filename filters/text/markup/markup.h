@@ -1,0 +1,57 @@
+// Puts fields around the dates, times and numbers in the text, so that queries can ask for ranges of them.
+#pragma once
+
+#include <optional>
+
+#include "common/shared_library.h"
+#include "filters/kit/filter.h"
+
+namespace markup {
+
+class MarkupFilter final : public flt::ChainFilter {
+ public:
+  explicit MarkupFilter(const flt::FilterStart& start);
+  ~MarkupFilter() override;
+
+  int32_t WriteCode(const flt::Code& code) override;
+
+ private:
+  // Of two values in one place, the earlier kind wins.
+  enum Kind { kDate, kTime, kInteger, kReal, kKindCount };
+  // One that is not accepted gets no field, but still hides what lies inside it.
+  struct Value {
+    Kind kind;
+    size_t start, end;
+    bool isAccepted;
+    bool isLoneYear = false;
+  };
+  struct Limits {
+    double least, most;
+    bool Hold(double value) const { return value >= least && value <= most; }
+  };
+
+  void DefineFields();
+  void Pass(std::string_view text);
+  std::vector<Value> FindValues(std::string_view text) const;
+  std::optional<Value> Find(Kind kind, std::string_view text, size_t from) const;
+  Value Parse(Kind kind, std::string_view text, uint32_t flags) const;
+  bool AcceptsTime(std::string_view written) const;
+
+  bool IsOn(const char* option, bool otherwise = true) const {
+    return flt::FltOptGetInt(Options(), option, otherwise);
+  }
+  Limits ReadLimits(const char* least, const char* most, Limits otherwise) const;
+
+  struct Parsers;
+  const common::CSharedLibrary language_;
+  const std::unique_ptr<const Parsers> parsers_;
+  const bool overlaps_, isOn_[kKindCount];
+  const bool takesDays_, takesMonths_, takesYears_, takesSeconds_, takesMinutes_, takes12Hours_,
+      takes24Hours_;
+  const Limits years_, integers_, reals_;
+
+  bool areFieldsDefined_ = false;
+  std::string waiting_;
+};
+
+}  // namespace markup

@@ -1,0 +1,61 @@
+#include "filters/text/markup/markup.h"
+
+#include <random>
+
+#include "filters/kit/testing/bench.h"
+
+namespace markup {
+namespace {
+
+class MarkupTest : public flt::Bench {
+ protected:
+  MarkupTest() { printer_.hidden.insert(TF_DEFINE_FIELD); }
+  static std::string In(const std::string& field, const std::string& text) {
+    return " FIELD('" + field + "') '" + text + "' END_FIELD('" + field + "') ";
+  }
+};
+
+TEST_F(MarkupTest, MarksWhatTheOptionsAccept) {
+  const struct {
+    std::string text, options, codes;
+  } kCases[] = {
+      {"on May 12, 1999 at 10:30:00 (7 or 2.5)", "",
+       "'on '" + In("Date", "May 12, 1999") + "' at '" + In("Time", "10:30:00") + "' ('" +
+           In("Integer", "7") + "' or '" + In("Real", "2.5") + "')'"},
+      {"on May 12, 2020.", "", "'on May 12, 2020.'"},
+      {"in 1999!", "", "'in '" + In("Integer", "1999") + "'!'"},
+      {"in 1999!", "DateYear=1", "'in '" + In("Date", "1999") + "'!'"},
+      {"at 10:30:00 or 9:15 pm or 9:15!", "TimeHoursMinutesSeconds=0;Time12Hour=0",
+       "'at 10:30:00 or 9:15 pm or '" + In("Time", "9:15") + "'!'"},
+      {"a 5 or 50!", "IntegerMin= +10", "'a 5 or '" + In("Integer", "50") + "'!'"},
+      {"a 5!", "Overlapping=1",
+       "'a ' FIELD('Real') FIELD('Integer') '5' END_FIELD('Real') END_FIELD('Integer') '!'"},
+  };
+  for (const auto& [text, options, codes] : kCases)
+    EXPECT_EQ(Pass<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
+}
+
+TEST_F(MarkupTest, GoesOnBehindARefusalButNotBehindAFailure) {
+  printer_.answer = [](const flt::Code& code) { return code.code == TF_TEXT ? 0 : TFERR_NOT_HANDLED; };
+  EXPECT_EQ(Pass<MarkupFilter>("'12 men' TAB '3'"), "FIELD('Integer') '12 men' TAB FIELD('Integer') '3'");
+  printer_.answer = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
+  EXPECT_EQ(Pass<MarkupFilter>("'men' TAB"), "'men' => -903");
+}
+
+TEST_F(MarkupTest, GivesTheSameHoweverItsTextIsCut) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  const char* const kPieces[] = {"May ", "12", ", ", "1999", " ",  " ", ":",
+                                 "30",   ".",  "(",  ")",    "pm", "/", "words and more words "};
+  std::string text, cut;
+  while (text.size() < 150000) text += kPieces[random() % std::size(kPieces)];
+  for (size_t at = 0, size; at < text.size(); at += size)
+    cut += "TEXT('" + text.substr(at, size = 1 + random() % 300) + "') ";
+  EXPECT_TRUE(Pass<MarkupFilter>(cut) == Pass<MarkupFilter>("'" + text + "'"));
+  printer_.hidden.insert({TF_FIELD, TF_END_FIELD});
+  EXPECT_TRUE(Pass<MarkupFilter>(cut, "{Options:Overlapping=1}") == "'" + text + "'");
+}
+
+}  // namespace
+}  // namespace markup

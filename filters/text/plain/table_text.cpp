@@ -1,0 +1,141 @@
+#include "filters/text/plain/table_text.h"
+
+#include <functional>
+
+#include "filters/text/plain/text_input.h"
+#include "platform/code_page.h"
+
+namespace plain {
+namespace {
+
+class Splitter {
+ public:
+  // `nextLine` sends what begins a row, and is told how many line ends stood before it.
+  Splitter(const Delimiter& delimiter, const flt::CodeSink& next, TFCODE nextCell,
+           std::function<void(uint32_t)> nextLine, tagFLTPOSINFO& position)
+      : delimiter_(delimiter),
+        next_(next),
+        nextCell_(nextCell),
+        nextLine_(std::move(nextLine)),
+        position_(position) {}
+
+  void Take(std::string_view text) {
+    for (const char character : text) Take(character, std::exchange(before_, character));
+    Flush();
+  }
+
+ private:
+  enum Skipping { kNothing, kBlanks, kDelimitersAndBlanks };
+
+  void Take(char character, char before) {
+    ++position_.column;
+    if (character == delimiter_.character && skipping_ == kDelimitersAndBlanks) return;
+    skipping_ = character == ' ' && skipping_ != kNothing ? kBlanks : kNothing;
+    if (skipping_ == kBlanks) return;
+    blanks_ = character == ' ' ? blanks_ + 1 : 0;
+    if (character == '\r' || character == '\n') {
+      const bool endsLine = character == '\r' || before != '\r';
+      lineEnds_ += endsLine;
+      position_.line += endsLine;
+      position_.column = 0;
+      return;
+    }
+    if (lineEnds_) {
+      Flush();
+      nextLine_(std::exchange(lineEnds_, 0));
+    }
+    if (character == delimiter_.character && (character != ' ' || blanks_ >= delimiter_.least)) {
+      Send(nextCell_);
+      skipping_ = delimiter_.joinsSeveral ? kDelimitersAndBlanks : kBlanks;
+    } else if (character == '\t') {
+      Send(TF_TAB);
+    } else if (character == kOldSectionSign || static_cast<uint8_t>(character) >= ' ') {
+      text_ += character == kOldSectionSign ? kSectionSign : character;
+    }
+  }
+  void Flush() {
+    flt::Check(next_.Text(text_));
+    text_.clear();
+  }
+  void Send(TFCODE code) {
+    Flush();
+    flt::Check(next_(code));
+  }
+
+  const Delimiter& delimiter_;
+  const flt::CodeSink& next_;
+  const TFCODE nextCell_;
+  const std::function<void(uint32_t)> nextLine_;
+  tagFLTPOSINFO& position_;
+
+  std::string text_;
+  char before_ = 0;
+  size_t blanks_ = 0;
+  uint32_t lineEnds_ = 0;
+  Skipping skipping_ = kNothing;
+};
+
+}  // namespace
+
+// An option cannot begin with a blank, so "s" and "b" stand for one.
+Delimiter::Delimiter(const tagFLTOPTREAD* options)
+    : joinsSeveral(flt::FltOptGetInt(options, "MultiAsOne", 0)) {
+  const std::string value = flt::FltOptGetStr(options, "Delimiter");
+  if (value.empty()) return;
+  character = value[0] == 's' || value[0] == 'b' ? ' ' : value[0];
+  least = value.size();
+}
+
+int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
+  position_ = {.kind = FLTPOS_LINE, .line = 1};
+  TextInput input(*this, stream);
+  const auto beginTable = [&] {
+    WriteRecordNew(nullptr);
+    SendStatus(input.GetPercent());
+    Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
+  };
+  const auto nextLine = [&](uint32_t lineEnds) {
+    Send(lineEnds == 1 ? TF_ROWBRK : TF_END_TABLE);
+    if (lineEnds > 1) beginTable();
+  };
+  beginTable();
+  Splitter splitter(delimiter_, Next(), TF_COLBRK, nextLine, position_);
+  for (std::string_view block; !(block = input.Next()).empty(); SendStatus(input.GetPercent())) {
+    if (block.find('\0') != block.npos) {
+      FltLogMessage(kNotText);
+      Send(TF_END_TABLE);
+      return TFERR_FILE;
+    }
+    splitter.Take(block);
+  }
+  Send(TF_END_TABLE);
+  return 0;
+}
+
+int32_t FromTableText::GetPositionInfo(tagFLTPOSINFO* position) {
+  *position = position_;
+  return 0;
+}
+
+TableTextChain::TableTextChain(const flt::FilterStart& start)
+    : ChainFilter(start), delimiter_(start.options) {
+  displayName_ = Tool()->tools.Sub(FLTTYPE_CHAIN).Sub(Name()).Read("Name").value_or(String(kTableTextName));
+}
+
+int32_t TableTextChain::WriteCode(const flt::Code& code) {
+  if (code.code != TFX_EXTENSION ||
+      !(platform::EqualNoCase(code.Name(), Name()) || platform::EqualNoCase(code.Name(), displayName_)))
+    return next_(code);
+  const auto beginRow = [&](uint32_t = 0) {
+    flt::Check(next_(TF_BEGIN_ROW));
+    flt::Check(next_(TF_BEGIN_CELL));
+  };
+  std::string_view text = code.SecondName();
+  while (!text.empty() && static_cast<uint8_t>(text[0]) <= ' ') text.remove_prefix(1);
+  beginRow();
+  tagFLTPOSINFO position;
+  Splitter(delimiter_, next_, TF_BEGIN_CELL, beginRow, position).Take(text);
+  return 0;
+}
+
+}  // namespace plain

@@ -1,0 +1,42 @@
+// Lines of values with a delimiter between them, as tables: a whole file of them, or those that a flat file
+// hands to the chain filter with its code UX.
+#pragma once
+
+#include "filters/kit/filter.h"
+
+namespace plain {
+
+struct Delimiter {
+  explicit Delimiter(const tagFLTOPTREAD* options);
+
+  char character = '\t';
+  size_t least = 1;  // of blanks in a row
+  bool joinsSeveral = false;
+};
+
+class FromTableText final : public flt::CFromFilter {
+ public:
+  static constexpr uint32_t kMode = FLTMODE_STREAM;
+  explicit FromTableText(const flt::FilterStart& start) : CFromFilter(start), delimiter_(start.options) {}
+
+  int32_t ParseStream(uikit::IZRStream& stream) override;
+  int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
+
+ private:
+  const Delimiter delimiter_;
+  tagFLTPOSINFO position_;
+};
+
+class TableTextChain final : public flt::ChainFilter {
+ public:
+  explicit TableTextChain(const flt::FilterStart& start);
+  int32_t WriteCode(const flt::Code& code) override;
+
+ private:
+  const Delimiter delimiter_;
+  std::string displayName_;
+};
+
+constexpr uint32_t kTableTextName = 565;
+
+}  // namespace plain

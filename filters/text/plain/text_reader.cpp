@@ -1,0 +1,109 @@
+#include "filters/text/plain/text_reader.h"
+
+#include "platform/code_page.h"
+
+namespace plain {
+
+FromASCII::FromASCII(const flt::FilterStart& start)
+    : CFromFilter(start),
+      break_(flt::FltOptGetInt(start.options, "Break", kRecord)),
+      stripsBlankLines_(flt::FltOptGetInt(start.options, "Strip Blank Lines", 0)) {
+  const bool isOem = flt::FltOptGetInt(start.options, "ASCII", 0);
+  for (size_t code = 0; code < characters_.size(); ++code) {
+    const std::string byte(1, static_cast<char>(code));
+    const std::string meant = isOem ? platform::ToNearest(platform::Decode(byte, platform::kOem)) : byte;
+    characters_[code] = meant.size() == 1 ? meant[0] : '?';
+  }
+  for (const flt::OptionEntry& entry : flt::FltOptGetEntries(start.options, "Remap Char")) {
+    const auto from = static_cast<uint64_t>(flt::LeadingNumber(entry.name)),
+               to = static_cast<uint64_t>(flt::LeadingNumber(entry.text));
+    if (from < characters_.size() && to < characters_.size()) characters_[from] = static_cast<char>(to);
+  }
+}
+
+int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
+  TextInput input(*this, stream);
+  input_ = &input;
+  text_.clear();
+  lineEnds_ = 0;
+  isIndented_ = false;
+  SendStatus(0);
+  WriteRecordNew(nullptr);
+  char before = 0;
+  for (std::string_view block; !(block = input.Next()).empty();) {
+    for (const char byte : block) {
+      const char character = characters_[static_cast<uint8_t>(byte)];
+      Take(character, std::exchange(before, character));
+    }
+  }
+  Flush();
+  SendStatus(100);
+  return 0;
+}
+
+void FromASCII::Take(char character, char before) {
+  if (static_cast<uint8_t>(character) > ' ') return AddText(character);
+  const bool beginsLine = before == '\r' || before == '\n';
+  switch (character) {
+    case '\0':
+      Flush();
+      FltLogMessage(kNotText);
+      flt::Fail(TFERR_FILE);
+    case ' ':
+      isIndented_ |= beginsLine;
+      return AddText(' ');
+    case '\t':
+      isIndented_ |= beginsLine;
+      SettleLineEnds();
+      Flush();
+      Send(TF_TAB);
+      return;
+    case '\n':
+    case '\r':
+      lineEnds_ += character == '\r' || before != '\r';
+      return;
+    case '\f':
+      Flush();
+      SendBlankLines();
+      Send(TF_PAGE_BREAK);
+      return;
+    case kOldSectionSign:
+      return AddText(kSectionSign);
+  }
+}
+
+void FromASCII::AddText(char character) {
+  constexpr size_t kLongestRun = 1024;
+  SettleLineEnds();
+  if (text_.size() >= kLongestRun) Flush();
+  text_ += character;
+}
+
+void FromASCII::Flush() {
+  SendText(text_);
+  text_.clear();
+}
+
+void FromASCII::SettleLineEnds() {
+  if (!lineEnds_ && !isIndented_) return;
+  Flush();
+  SendStatus(input_->GetPercent());
+  if (std::exchange(isIndented_, false) || lineEnds_ > 1) {
+    SendBlankLines();
+    WriteRecordNew(nullptr);
+  } else if (break_ == kBlank) {
+    text_ = " ";
+  } else if (break_ != kNothing) {
+    Send(break_ == kParagraph ? TF_END_PARA : break_ == kLine ? TF_END_LINE : TF_RECORD_NEW);
+  }
+  lineEnds_ = 0;
+}
+
+void FromASCII::SendBlankLines() {
+  // Where lines are joined, it takes an empty one to end a paragraph.
+  const uint32_t usual = break_ == kBlank || break_ == kNothing ? 2 : 1;
+  for (uint32_t count = std::exchange(lineEnds_, 0); count > usual && !stripsBlankLines_; --count)
+    Send(TF_END_LINE);
+}
+
+}  // namespace plain

@@ -1,0 +1,37 @@
+// Makes records of a text file. An empty line, or one that begins with a blank or a tab, always begins a
+// record.
+#pragma once
+
+#include <array>
+
+#include "filters/text/plain/text_input.h"
+
+namespace plain {
+
+class FromASCII final : public flt::CFromFilter {
+ public:
+  static constexpr uint32_t kMode = FLTMODE_STREAM;
+  // What any other line end becomes.
+  enum Break { kBlank, kRecord, kParagraph, kLine, kNothing };
+
+  explicit FromASCII(const flt::FilterStart& start);
+  int32_t ParseStream(uikit::IZRStream& stream) override;
+
+ private:
+  void Take(char character, char before);
+  void AddText(char character);
+  void Flush();
+  void SettleLineEnds();
+  void SendBlankLines();
+
+  const int32_t break_;
+  const bool stripsBlankLines_;
+  std::array<char, 256> characters_;
+
+  const TextInput* input_ = nullptr;
+  std::string text_;
+  uint32_t lineEnds_ = 0;
+  bool isIndented_ = false;
+};
+
+}  // namespace plain

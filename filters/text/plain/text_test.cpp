@@ -1,0 +1,93 @@
+#include <gmock/gmock.h>
+
+#include <random>
+#include <sstream>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/text/plain/table_text.h"
+#include "filters/text/plain/text_reader.h"
+#include "filters/text/plain/text_writer.h"
+
+namespace plain {
+namespace {
+
+using namespace std::string_literals;
+class TextTest : public flt::Bench {};
+
+TEST_F(TextTest, LineEndsBecomeWhatTheOptionsSay) {
+  const char kText[] = "a\r\nb\n\n\nc\r d\te\f\x15\1";
+  const std::string kRest = "RECORD_NEW 'c' RECORD_NEW ' d' TAB 'e' PAGE_BREAK '\\xA7'";
+  const std::pair<const char*, const char*> kCases[] = {{"Break=0", "'a b' END_LINE"},
+                                                        {"Break=1", "'a' RECORD_NEW 'b' END_LINE END_LINE"},
+                                                        {"Break=2", "'a' END_PARA 'b' END_LINE END_LINE"},
+                                                        {"Break=3;Strip Blank Lines=1", "'a' END_LINE 'b'"},
+                                                        {"Break=4", "'ab' END_LINE"}};
+  for (const auto& [options, codes] : kCases)
+    EXPECT_EQ(Read<FromASCII>(kText, "{Options:"s + options + "}"), "RECORD_NEW "s + codes + ' ' + kRest);
+}
+
+TEST_F(TextTest, Utf8IsConvertedOnlyWhereNothingElseIsMeant) {
+  EXPECT_EQ(Read<FromASCII>("\xEF\xBB\xBF"
+                            "café ﬁn"),
+            "RECORD_NEW 'caf\\xE9 fin'");
+  EXPECT_EQ(Read<FromASCII>("é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
+  EXPECT_EQ(Read<FromASCII>("\x84x\x94", "{Options:ASCII=1;[Remap Char]148=33}"), "RECORD_NEW '\\xE4x!'");
+  const std::string filling((64 << 10) - 1, 'x');
+  EXPECT_EQ(Read<FromASCII>(filling + "€"), "RECORD_NEW '" + filling + "\\x80'");
+  EXPECT_EQ(Read<FromASCII>("a\0b"s), "RECORD_NEW 'a' => -903");
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("Unicode or binary")));
+}
+
+TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
+  const std::string kBegin = "RECORD_NEW BEGIN_TABLE(-, 0x1000) ";
+  EXPECT_EQ(
+      Read<FromTableText>("a, b\r\nc,,d\n\ne\tf\n", "{Options:Delimiter=,}"),
+      kBegin + "'a' COLBRK 'b' ROWBRK 'c' COLBRK COLBRK 'd' END_TABLE " + kBegin + "'e' TAB 'f' END_TABLE");
+  EXPECT_EQ(Read<FromTableText>("a\t\t b", "{Options:MultiAsOne=1}"), kBegin + "'a' COLBRK 'b' END_TABLE");
+  EXPECT_EQ(Read<FromTableText>("a b    c d", "{Options:Delimiter=ss}"),
+            kBegin + "'a b ' COLBRK 'c d' END_TABLE");
+  EXPECT_EQ(Pass<TableTextChain>("EXTENSION('tool', '\\x0A a,b\\x0Ac') EXTENSION('other', 'x')",
+                                 "{Options:Delimiter=,}"),
+            "BEGIN_ROW BEGIN_CELL 'a' BEGIN_CELL 'b' BEGIN_ROW BEGIN_CELL 'c' EXTENSION('other', 'x')");
+  printer_.answer = [](const flt::Code& code) { return code.code == TF_COLBRK ? TFERR_FILE : 0; };
+  EXPECT_EQ(Read<FromTableText>("a\tb"), kBegin + "'a' COLBRK => -903");
+}
+
+TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
+  EXPECT_EQ(
+      Write<ToASCII>("RECORD_NEW '5' HARD_SPACE 'mg' END_PARA 'b' TAB END_LINE PAGE_BREAK RECORD_NEW 'c'"),
+      "5 mg\r\nb\t\r\n\f\r\nc");
+  for (const char* table :
+       {"BEGIN_TABLE 'a' COLBRK COLBRK 'b' ROWBRK 'c' END_TABLE",
+        "BEGIN_TABLE BEGIN_ROW BEGIN_CELL 'a' BEGIN_CELL BEGIN_CELL 'b' BEGIN_ROW BEGIN_CELL 'c' END_TABLE",
+        "BEGIN_TABLE BEGIN_ROW BEGIN_CELL 'a' COLBRK BEGIN_CELL COLBRK BEGIN_CELL 'b' ROWBRK BEGIN_ROW "
+        "BEGIN_CELL 'c' END_TABLE"})
+    EXPECT_EQ(Write<ToASCII>("RECORD_NEW 'x' "s + table + " 'y'", "{Options:CR=0}"), "x\na\t\tb\nc\ny")
+        << table;
+  EXPECT_EQ(Write<ToASCII>("RECORD_NEW 'abcdefgh i' END_PARA", "{Options:HardWrap=5;CR=0}"),
+            "abcde\nfgh i\n\n");
+}
+
+TEST_F(TextTest, WrappedTextHasTheSameWordsAndNoLineTooLong) {
+  const auto seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  for (const size_t width : {12, 80, 400}) {
+    std::string codes = "RECORD_NEW '";
+    std::vector<std::string> words(2000), found;
+    for (std::string& word : words) {
+      word = std::string(1 + random() % (random() % 9 ? 8 : width), static_cast<char>('a' + random() % 26));
+      codes += word + (random() % 40 ? std::string(1 + random() % 2, ' ') : "' END_LINE ' ");
+    }
+    std::istringstream text(
+        Write<ToASCII>(codes + "'", "{Options:CR=0;HardWrap=" + std::to_string(width) + "}"));
+    for (std::string line, word; std::getline(text, line);) {
+      EXPECT_LE(line.size(), width);
+      for (std::istringstream in(line); in >> word;) found.push_back(word);
+    }
+    EXPECT_EQ(found, words);
+  }
+}
+
+}  // namespace
+}  // namespace plain

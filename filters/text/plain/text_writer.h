@@ -1,0 +1,38 @@
+// Writes the bare text, wrapped or not. A table becomes lines of cells with tabs between them.
+#pragma once
+
+#include "filters/kit/filter.h"
+
+namespace plain {
+
+class ToASCII final : public flt::FileWriter {
+ public:
+  static constexpr uint32_t kMode = FLTMODE_STREAM;
+  explicit ToASCII(const flt::FilterStart& start);
+
+ private:
+  int32_t Begin(const std::string& path) override;
+  int32_t Write(const flt::Code& code) override;
+  int32_t End() override;
+
+  void TableCode(TFCODE code);
+  void Text(std::string_view text);
+  void Wrap(char character);
+  void FlushWord();
+  void Tab();
+  void EndLine(std::string_view bytes);
+
+  const size_t width_, tabSize_;  // a width of 0: not wrapped
+  const std::string lineEnd_;
+
+  struct {
+    bool hasText = false;
+    size_t column = 0, blanks = 0;
+    std::string word;
+    // Each has been begun, or has something in it.
+    bool isRowOpen = false, isCellOpen = false;
+    TFCODE last = TF_NONE;
+  } at_;
+};
+
+}  // namespace plain

@@ -1,0 +1,39 @@
+// KvdXform: has the program KVD turn a document into a file that can be imported.
+#include "filters/text/transforms/outside_program.h"
+#include "platform/code_page.h"
+
+namespace transforms {
+namespace {
+
+using namespace flt;
+
+constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_TRANSFORM, "KVD", nullptr, "KVD Transform", 577}};
+constexpr char kLocation[] = "KVD Location", kArgumentFile[] = "KVD Argument File";
+
+int32_t Transform(const TransformCall& call) {
+  const std::string file = FltOptGetStr(call.options, kArgumentFile);
+  std::vector arguments{FullPath(call.input), FullPath(call.output),
+                        "/f" + (file.empty() ? file : FullPath(file))};
+  if (platform::EqualNoCase(FltOptGetStr(call.options, "Overwrite"), "Yes")) arguments.push_back("/o");
+  return RunOutsideProgram(call, kLocation, arguments);
+}
+
+enum Control { kProgram = 1000, kArguments, kOverwrite, kFindProgram = 1009, kFindArguments };
+
+// The box shows what a run does: without the option nothing is overwritten.
+std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
+  const Messages texts(data.tool);
+  return {{.dialog = 101,
+           .title = data.displayName,
+           .help = 2120,
+           .rows = {FileRow(kProgram, kFindProgram, kLocation, texts.String(2121)),
+                    FileRow(kArguments, kFindArguments, kArgumentFile, texts.String(2122)),
+                    YesNoRow(kOverwrite, "Overwrite")}}};
+}
+
+}  // namespace
+}  // namespace transforms
+
+FLT_LIBRARY(transforms::kTools)
+FLT_TRANSFORM(KVD, transforms::Transform)
+FLT_PAGES(Transform, KVD, transforms::Pages)

@@ -1,0 +1,48 @@
+#include "filters/text/transforms/outside_program.h"
+
+#include <filesystem>
+
+#include "platform/path.h"
+#include "platform/program.h"
+
+namespace transforms {
+namespace {
+
+constexpr uint32_t kTransformFailed = 28, kNotStarted = 2110, kNoLocation = 2111;
+
+}  // namespace
+
+std::string FullPath(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+int32_t RunOutsideProgram(const flt::TransformCall& call, const char* locationOption,
+                          std::vector<std::string> arguments) {
+  const flt::Messages messages(call.tool);
+  const std::string location = flt::FltOptGetStr(call.options, locationOption);
+  if (location.empty()) {
+    messages.FltLogMessage(kNoLocation, {call.name, locationOption});
+    return TFERR_GENERAL;
+  }
+  arguments.insert(arguments.begin(), location);
+  std::error_code ignored;
+  const auto before = std::filesystem::last_write_time(call.output, ignored);
+  const platform::ProgramResult result =
+      platform::RunProgram({arguments}, [&] { return messages.UpdateStatus(0, 0, nullptr, nullptr); });
+  if (result.Succeeded()) return 0;
+
+  if (std::filesystem::last_write_time(call.output, ignored) != before)
+    std::filesystem::remove(call.output, ignored);
+  if (result.kind == platform::ProgramResult::kCancelled) return TFERR_CANCELLED;
+  if (result.kind == platform::ProgramResult::kNotStarted) {
+    messages.FltLogMessage(kNotStarted, {result.error, locationOption});
+  } else {
+    messages.FltLogMessage(
+        kTransformFailed,
+        {call.name, result.kind == platform::ProgramResult::kKilled ? -result.code : result.code});
+  }
+  return TFERR_GENERAL;
+}
+
+}  // namespace transforms

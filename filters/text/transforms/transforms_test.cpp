@@ -1,0 +1,74 @@
+// Both transforms as they are built, with a script in place of their programs.
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+
+namespace transforms {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+class TransformsTest : public flt::Bench {
+ protected:
+  TransformsTest() {
+    Put("my source.sgm", "<doc>");
+    // The test's own folder may lie where nothing can be run.
+    script_ = testing::TempDir() + "stand_in" + std::to_string(getpid());
+  }
+  ~TransformsTest() override { fs::remove(script_); }
+
+  int32_t Run(const std::string& tool, const std::string& rest, const std::string& options) {
+    Put(script_, "#!/bin/sh\nprintf '%s|' \"$@\" > called\n" + rest);
+    fs::permissions(script_, fs::perms::owner_all);
+    void* module = platform::LoadModule(tool == "KVD" ? "kvdxform" : "sgmlxform");
+    const auto run =
+        reinterpret_cast<FLTTRANSFORMPROC>(platform::FindInModule(module, ("Transform_" + tool).c_str()));
+    const std::string location =
+        options.find("Location") == options.npos ? tool + " Location=" + script_ + ';' : "";
+    return run(&tool_, Start("{Options:" + location + options + "}").options, tool.c_str(), "my source.sgm",
+               "out.tmf");
+  }
+
+  std::string script_;
+};
+
+TEST_F(TransformsTest, GiveTheirProgramsFullPaths) {
+  const std::string in = folder_ + '/';
+  EXPECT_EQ(Run("KVD", "", "KVD Argument File=a.kvd;Overwrite=yes"), 0);
+  EXPECT_EQ(Get("called"), in + "my source.sgm|" + in + "out.tmf|/f" + in + "a.kvd|/o|");
+
+  const char kOptions[] =
+      "SGML DTD=d.dtd;XOM=p.xom;Error Log=e.log;Append To Log=Yes;Enable Warnings=Yes;Limit=5;Incremental "
+      "Update=Yes";
+  EXPECT_EQ(Run("OmniMark", "touch -d tomorrow out.tmf", kOptions), 0);
+  EXPECT_EQ(Get("called"), "-argsfile|" + in + "out.arg|");
+  EXPECT_EQ(Get("out.arg"), in + "d.dtd\r\n\"" + in + "my source.sgm\"\r\n-s " + in + "p.xom\r\n-of " + in +
+                                "out.tmf\r\n-alog " + in + "e.log\r\n-warning\r\n-limit 5\r\n");
+  EXPECT_EQ(Run("OmniMark", "exit 1", kOptions), 0) << "the output is up to date";
+}
+
+TEST_F(TransformsTest, AFailureIsOneAndLeavesNoOutput) {
+  for (const char* end : {"exit 3", "kill -9 $$"}) {
+    EXPECT_EQ(Run("KVD", std::string("echo half > out.tmf; ") + end, ""), TFERR_GENERAL);
+    EXPECT_FALSE(fs::exists("out.tmf"));
+  }
+  TakeLog();
+  EXPECT_EQ(Run("KVD", "", "KVD Location=nowhere"), TFERR_GENERAL);
+  EXPECT_THAT(
+      TakeLog(),
+      ElementsAre(HasSubstr("(nowhere: No such file or directory). Set the option \"KVD Location\"")));
+
+  fs::remove("called");
+  EXPECT_EQ(Run("OmniMark", "", "XOM=a\"b"), TFERR_GENERAL);
+  fs::create_directory("out.arg");
+  EXPECT_EQ(Run("OmniMark", "", ""), TFERR_GENERAL);
+  EXPECT_FALSE(fs::exists("called"));
+
+  tool_.status = [](void*, uint32_t, uint32_t, const char*, const char*) { return FLTSTATUS_STOP; };
+  EXPECT_EQ(Run("KVD", "sleep 100", ""), TFERR_CANCELLED);
+}
+
+}  // namespace
+}  // namespace transforms
