@@ -1,0 +1,29 @@
+// The view's commands that read and write files, and its small dialogs.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "reader/view/command_procedure.h"
+#include "reader/view/view.h"
+
+namespace reader {
+
+EXECUTE_PROC(TavView_DoImport);
+UPDATE_PROC(TavView_DoImportUI);
+EXECUTE_PROC(TavView_DoExport);
+UPDATE_PROC(TavView_DoExportUI);
+EXECUTE_PROC(TavView_DoCreateShortcut);
+
+// Lends the contents and the document to `dialog`, which prints and answers 0 or a code of the controls
+// library, and gives them back as they were. Without the right to print it does nothing.
+bool TavView_Print(ZWND view, const std::function<int32_t(const tagDOCUMENTPRINTOPTIONS&)>& dialog);
+
+// Lists, imports, exports, renames and deletes them. False only when the dialog can't be made.
+bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);
+// In percent. None when cancelled.
+std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t most = 500);
+// Folds the contents to the level that the user chooses. False when cancelled.
+bool ExpandToLevelDialog(ZWND owner, tagTAV* infobase, ZWND contents);
+
+}  // namespace reader
