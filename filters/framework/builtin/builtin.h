@@ -45,6 +45,7 @@ class FileSplitter final : public flt::ChainFilter {
  private:
   std::string level_, pattern_;
   bool resends_;
+  bool holdsHeading_ = false;  // a heading is announced ahead of its record, which may begin the next output
 };
 
 int32_t RunCommandLine(const flt::TransformCall& call);

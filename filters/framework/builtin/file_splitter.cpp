@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "filters/framework/builtin/builtin.h"
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
@@ -17,11 +19,15 @@ FileSplitter::FileSplitter(const flt::FilterStart& start)
 }
 
 int32_t FileSplitter::WriteCode(const flt::Code& code) {
+  const bool heldHeading =
+      std::exchange(holdsHeading_, code.code == TF_CUSTOM_HEADING && code.number == FLTHEADING_ANNOUNCE);
+  if (holdsHeading_) return 0;
   if (code.code == TF_RECORD_NEW && platform::EqualNoCase(code.Name(), level_)) {
     if (const int32_t result = TavFlt_SplitOutputFileA(Session(), pattern_.c_str(), code.Data<char>()))
       return result;
     if (resends_) flt::Check(TavFlt_RequestFromFilter(Session(), FLTREQUEST_RESEND_DEFINITIONS, nullptr, 0));
   }
+  if (heldHeading) flt::Check(next_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE));
   return next_(code);
 }
 

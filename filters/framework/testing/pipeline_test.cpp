@@ -94,10 +94,10 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
 }
 
 TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
-  const char* codes = "'0' RECORD_NEW('a/b') '1' RECORD_NEW 'x' RECORD_NEW('A/B') '2'";
+  const char* codes = "'0' RECORD_NEW('a/b') '1' RECORD_NEW 'x' CUSTOM_HEADING RECORD_NEW('A/B') '2'";
   EXPECT_EQ(Convert(codes, nullptr, "{ChainFlt\\FileSplitter:Level=a/b}{Transform\\Append:}"), "'0' TAB");
   EXPECT_EQ(Get("out1.cod"), "RECORD_NEW('a/b') '1' RECORD_NEW 'x' TAB");
-  EXPECT_EQ(Get("out2.cod"), "RECORD_NEW('A/B') '2' TAB");
+  EXPECT_EQ(Get("out2.cod"), "CUSTOM_HEADING RECORD_NEW('A/B') '2' TAB");
 
   EXPECT_EQ(Convert("RECORD_NEW('a/b') '1' RECORD_NEW('a/b')", nullptr,
                     "{ChainFlt\\FileSplitter:Level=a/b;Format=%D%s%Q.%E}"),
