@@ -1,0 +1,17 @@
+// Plays Windows metafiles (WMF) and enhanced ones (EMF), each with or without a placeable header.
+// platform/metafile_header.h tells their size.
+#pragma once
+
+#include <string_view>
+
+#include "platform/desk/types.h"
+
+namespace desk {
+
+// Stretches the picture over `rect`. Nothing is drawn outside it, and the surface's state stays as it was.
+// `extent` is the window of a WMF that has no placeable header and sets none itself; without it, one unit is
+// one of the surface's. False when the bytes are no metafile, or damaged: what came before the damage is
+// drawn.
+DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent = {});
+
+}  // namespace desk

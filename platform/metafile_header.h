@@ -1,0 +1,46 @@
+// What the head of a Windows metafile (WMF) or an enhanced one (EMF) says. Playing them is the window
+// layer's.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// A WMF may begin with this box, and so may an EMF that an infobase holds.
+struct PlaceableHeader {
+  int16_t left = 0;
+  int16_t top = 0;
+  int16_t right = 0;
+  int16_t bottom = 0;
+  uint16_t units_per_inch = 0;
+};
+
+constexpr size_t kPlaceableHeaderSize = 22;
+constexpr size_t kLongestMetafileHeader = kPlaceableHeaderSize + 88;  // no more is looked at to measure
+
+// None when the bytes do not begin with one. Its check sum is not tested.
+std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes);
+std::string WritePlaceableHeader(const PlaceableHeader& header);
+// The bytes behind the placeable header, or all when there is none.
+std::string_view WithoutPlaceableHeader(std::string_view bytes);
+
+// Each with or without a placeable header.
+bool IsWindowsMetafile(std::string_view bytes);
+bool IsEnhancedMetafile(std::string_view bytes);
+
+struct TwipSize {
+  int64_t width = 0;
+  int64_t height = 0;
+
+  bool operator==(const TwipSize&) const = default;
+};
+
+// The frame of an EMF, else the placeable header's box; never negative. None when it has neither.
+std::optional<TwipSize> MetafileSize(std::string_view bytes);
+// A header from (0, 0), at `units_per_inch` or as many fewer as make the box fit.
+PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch = 1440);
+
+}  // namespace platform
