@@ -119,7 +119,7 @@ int main() {
   for (const Verse& verse : verses)
     xml << "\r\n<r><b>" << verse.number << "</b>" << verse.text << "<a s='Jump' d='" << verse.place << "'>"
         << verse.link << "</a></r>";
-  (xml << "</b>").close();
+  xml << "</b>" << std::flush;
 
   char file[] = "book.tmf";
   const double writing = Best([&] {

@@ -34,6 +34,7 @@ class RandomDocument {
       if (hasOwnHeading) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
       out_(TF_RECORD_NEW, hasLevel ? Name() : nullptr, Id());
       if (hasOwnHeading) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
+      if (hasLevel) out_.Text(Name());
       Paragraphs(kRecord);
       if (hasLevel) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
     }
@@ -186,7 +187,7 @@ class RandomDocument {
 
   void Table(Place place) {
     auto table = flt::NewRecord<tagTAVTABLE>();
-    for (table.columnCount = 0; Below(3) && table.columnCount < 32;)
+    for (table.columnCount = 0; table.columnCount < 8 || (Below(3) && table.columnCount < 32);)
       table.columnWidths[table.columnCount++] = Below(2) ? Twips() : -Twips();
     table.alignment = Below(3), table.gap = Twips(), table.padding = Twips(), table.spaceBefore = Twips(),
     table.spaceAfter = Twips();
