@@ -29,7 +29,7 @@ struct tagFLTOPTDATA {
   uint32_t size = sizeof(tagFLTOPTDATA);
   tagTOOLSESSION* tool = nullptr;
   tagFLTOPTREAD* reader = nullptr;
-  tagFLTOPTWRITE* writer = nullptr;  // null while pages are only counted
+  tagFLTOPTWRITE* writer = nullptr;
   uint32_t flags = 0;
   uintptr_t callerValue = 0;
   std::string name, displayName;

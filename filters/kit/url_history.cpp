@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/ascii.h"
 #include "filters/kit/option_string.h"
 
 namespace flt {
@@ -63,6 +64,20 @@ std::vector<std::string> SplitUrls(std::string_view text) {
     text.remove_prefix(start + urls.back().size());
   }
   return urls;
+}
+
+bool IsWellFormedUrl(std::string_view url) {
+  const std::string scheme = common::AsciiLower(url.substr(0, url.find(':')));
+  if (scheme.size() == url.size() || scheme.empty() || scheme[0] < 'a' ||
+      scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") != std::string::npos) {
+    return false;
+  }
+  if (scheme != "http" && scheme != "https" && scheme != "ftp") return true;
+  url.remove_prefix(scheme.size());
+  if (!url.starts_with("://")) return false;
+  std::string_view host = url.substr(3, url.find_first_of("/?#", 3) - 3);
+  host.remove_prefix(host.rfind('@') + 1);
+  return !host.empty() && host[0] != ':' && host.find(' ') == std::string_view::npos;
 }
 
 }  // namespace flt

@@ -18,5 +18,7 @@ bool AddToUrlHistory(const uikit::Key& filter, const std::vector<std::string>& u
 
 // The pieces between double quotes; a text without any is one address.
 std::vector<std::string> SplitUrls(std::string_view text);
+// It has a scheme and, for http, https and ftp, a host.
+bool IsWellFormedUrl(std::string_view url);
 
 }  // namespace flt

@@ -234,18 +234,17 @@ class OptimizeStep : InfobaseStep {
     if (const int error = platform::CFile().TryOpen(platform::kOpenWrite, path);
         error == platform::kSharingViolation)
       CheckFile(error, path);
-    std::error_code missing;
-    const auto before = std::filesystem::last_write_time(path, missing);
     InfobasePtr infobase = Open(path);
+    std::error_code missing;
+    const auto opened = std::filesystem::last_write_time(path, missing);
     platform::Replacement copy;
     CheckFile(copy.Begin(path), path);
     copy.GetFile().Close();
     Copy(infobase.get(), copy.GetPath());
-    infobase.reset();
     // Somebody may have come, saved and gone meanwhile.
-    CheckFile(std::filesystem::last_write_time(path, missing) == before ? copy.Commit()
-                                                                        : platform::kSharingViolation,
-              path);
+    const bool isUntouched = std::filesystem::last_write_time(path, missing) == opened;
+    infobase.reset();
+    CheckFile(isUntouched ? copy.Commit() : platform::kSharingViolation, path);
   }
 
   void Copy(tagTAV* infobase, const std::string& output) {

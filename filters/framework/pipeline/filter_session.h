@@ -49,6 +49,7 @@ struct FilterSession : tagFLTSESSION {
 
   Progress progress;
   bool isIncluding = false;
+  bool hasFailed = false;  // to load or parse something
   // A writer repeats at its close a failure that it has logged while the last file was parsed.
   Operation lastWork;
   int32_t lastWorkResult = 0;

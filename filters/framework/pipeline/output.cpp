@@ -75,7 +75,7 @@ int32_t TransformOutput(FilterSession& session) {
   const int32_t result =
       TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
   // It is the transforms' source, and stays like one, unless the run has failed.
-  if (result == 0 && session.lastWorkResult == 0) session.output.temporary.clear();
+  if (result == 0 && !session.hasFailed) session.output.temporary.clear();
   return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
 }
 

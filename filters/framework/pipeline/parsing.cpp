@@ -128,7 +128,9 @@ int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const c
   *link = nullptr;
   return Entry(session, [&] {
     const Operation operation(session->tool);
-    return operation.End(LoadReader(Own(session), name, options, link), 35, TextOf(name));
+    const int32_t result = LoadReader(Own(session), name, options, link);
+    Own(session).hasFailed |= result != 0;
+    return operation.End(result, 35, TextOf(name));
   });
 }
 
@@ -149,6 +151,7 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
     const Operation operation(session.tool);
     std::string parsed = file;
     const int32_t result = Parse(*link, file, &parsed);
+    session.hasFailed |= result != 0;
     session.lastWork = operation;
     return session.lastWorkResult = operation.End(result, 39, parsed);
   });

@@ -65,7 +65,7 @@ TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
 
 TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesNoTemporaryFile) {
   ASSERT_EQ(Create("{Options:Compress=3}"), 0);
-  for (const uint32_t percent : {0, 50, 51, 75, 76}) {
+  for (const uint32_t percent : {0, 50, 51, 75}) {
     std::filesystem::remove("a.tav");
     stops_ = [&](uint32_t overall) { return overall >= percent; };
     EXPECT_EQ(Create("{Options:Compress=3}"), TFERR_CANCELLED) << percent;

@@ -1,0 +1,116 @@
+// The calls that show something. All that needs no window happens here.
+
+#include "filters/framework/sheets/tool_pages.h"
+#include "filters/framework/tools/tool_session.h"
+#include "platform/module.h"
+
+using namespace framework;
+using flt::TextOf;
+
+namespace framework {
+namespace {
+
+// The library is never unloaded.
+template <typename Procedure, typename... Arguments>
+int32_t CallWindows(const char* name, Arguments... arguments) {
+  void* module = platform::LoadModule("TavFltUI4.dll");
+  auto* procedure = module ? reinterpret_cast<Procedure*>(platform::FindInModule(module, name)) : nullptr;
+  return procedure ? procedure(arguments...) : TFERR_NO_LIBRARY;
+}
+#define CALL_WINDOWS(procedure, ...) CallWindows<decltype(procedure)>(#procedure, __VA_ARGS__)
+
+class Sheet {
+ public:
+  Sheet(tagTOOLSESSION* tool, const tagFLTSHEET* frame) : request_{tool, frame ? *frame : tagFLTSHEET{}} {}
+
+  void Add(const tagFLTSHEETENTRY& entry) {
+    const size_t first = request_.pages.size();
+    if (entry.flags & FLTENTRY_PAGES) {
+      for (uint32_t i = 0; entry.pages && i < entry.pageCount; ++i) request_.pages.push_back({entry.pages[i], FLTOPT_MAIN_TOOL | FLTOPT_RETURNS_STRING});
+    } else if (const auto key = FindToolKey(request_.tool, entry.type, TextOf(entry.name))) {
+      if (name_.empty()) name_ = GetDisplayName(request_.tool, entry.type, entry.name);
+      tools_.push_back({&entry, std::make_unique<ToolPages>(request_.tool, entry, *key, batch_)});
+      loading_ = tools_.back().pages->AddPages(&request_.pages);
+    }
+    if (request_.pages.size() > kMostPages) request_.pages.resize(kMostPages);
+    if (entry.flags & FLTENTRY_START && request_.start < 0 && first < request_.pages.size()) request_.start = static_cast<int>(first);
+  }
+
+  int32_t CountPages(int32_t* count) const {
+    *count = static_cast<int32_t>(request_.pages.size());
+    return loading_;
+  }
+
+  int32_t Run() {
+    if (request_.pages.empty()) return loading_ ? loading_ : TFERR_CANCELLED;
+    const flt::Messages messages(request_.tool);
+    if (request_.frame.caption) name_ = request_.frame.caption;
+    request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF ? common::FormatPrintf(messages.String(4104), {name_}) : name_;
+    if (const int32_t result = CALL_WINDOWS(TavFltUI_RunSheet, &request_)) return result;
+
+    if (!batch_.Commit()) {
+      messages.FltLogMessage(4105, {name_, messages.String(4106)});
+      return TFERR_GENERAL;
+    }
+    for (const auto& [entry, pages] : tools_) {
+      if (entry->changed) *entry->changed = Duplicate(pages->GetOptionString());
+    }
+    return loading_;
+  }
+
+ private:
+  struct Tool {
+    const tagFLTSHEETENTRY* entry;
+    std::unique_ptr<ToolPages> pages;
+  };
+
+  uikit::KeyBatch batch_;
+  std::vector<Tool> tools_;
+  SheetRequest request_;
+  std::string name_;
+  int32_t loading_ = 0;  // how it went with the last tool
+};
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, const char* type, const char* name, uintptr_t callerValue,
+                             const char* options, char** changed) {
+  const tagFLTSHEETENTRY entry{.type = type, .name = name, .options = options, .changed = changed, .callerValue = callerValue};
+  return TavFlt_BuildOptionDialogA(tool, sheet, &entry, 1);
+}
+
+int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* frame, const tagFLTSHEETENTRY* entries, int32_t count) {
+  if (!entries) return 0;
+  return Entry(tool, [&] {
+    Sheet sheet(tool, frame);
+    for (int32_t i = 0; i != count && (entries[i].type || entries[i].flags & FLTENTRY_PAGES); ++i) sheet.Add(entries[i]);
+    return sheet.Run();
+  });
+}
+
+int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, const char* name, int32_t* count) {
+  if (!type || !count) return TFERR_PARAMETER;
+  *count = 0;
+  return Entry(tool, [&] {
+    const tagFLTSHEETENTRY entry{.type = type, .name = name};
+    Sheet sheet(tool, nullptr);
+    sheet.Add(entry);
+    return sheet.CountPages(count);
+  });
+}
+
+int32_t TavFlt_OpenUrlDlgA(tagFLTURLREQUEST* request) {
+  if (!request) return 0;
+  if (!request->url || !request->urlSize) return TFERR_PARAMETER;
+  return Entry(request->tool, [&] { return CALL_WINDOWS(TavFltUI_RunUrlDialog, request); });
+}
+
+int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST*) {
+  return -1;
+}
+
+int32_t TavFlt_OpenUrlDlgW(void*) {
+  flt::Guarded(nullptr, [] { return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implimented", "TAVFLT"); });
+  return 0;
+}

@@ -1,0 +1,134 @@
+#include "filters/framework/sheets/tool_pages.h"
+
+#include <algorithm>
+
+#include "filters/framework/tools/tool_session.h"
+
+namespace framework {
+namespace {
+
+void AddSections(const uikit::Key& key, const std::string& prefix, flt::OptionBlock* block) {
+  for (const std::string& name : key.Subkeys()) {
+    block->sections.push_back({prefix + name, key.Sub(name).Values()});
+    AddSections(key.Sub(name), prefix + name + "\\", block);
+  }
+}
+
+flt::OptionBlock BlockOf(const uikit::Key& key, std::string name) {
+  flt::OptionBlock block{std::move(name), {{"", key.Values()}}};
+  AddSections(key, "", &block);
+  return block;
+}
+
+// Knows whether a page has changed anything. What it has not changed need not be passed on: in the user's settings
+// it would hide the defaults of later versions.
+class WatchingWriter final : public tagFLTOPTWRITE {
+ public:
+  WatchingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* before, bool passesAll)
+      : target_(std::move(target)), before_(before), passesAll_(passesAll) {}
+
+  bool HasChanged() const { return changed_; }
+
+  int32_t BeginSection(std::string_view section, bool deleteFirst) override {
+    section_ = section;
+    changed_ |= deleteFirst;
+    passesAll_ |= deleteFirst;
+    return target_->BeginSection(section, deleteFirst);
+  }
+  int32_t WriteEntry(std::string_view name, std::string_view text) override {
+    const bool differs = !before_ || before_->Read(section_, name) != text;
+    changed_ |= differs;
+    return differs || passesAll_ ? target_->WriteEntry(name, text) : 0;
+  }
+
+ private:
+  std::unique_ptr<tagFLTOPTWRITE> target_;
+  const tagFLTOPTREAD* before_;
+  bool passesAll_, changed_ = false;
+  std::string section_;
+};
+
+}  // namespace
+
+// The tool, or one that is attached to it.
+struct ToolPages::Owner {
+  std::string type;
+  flt::OptionReader reader;
+  flt::OptionBlock block;        // its part of the string
+  std::optional<size_t> place;   // of that in the given string
+  std::optional<WatchingWriter> writer;
+  tagFLTOPTDATA data;
+};
+
+ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key, const uikit::KeyBatch& batch)
+    : tool_(tool), entry_(entry), batch_(batch), given_(flt::ParseOptionString(flt::TextOf(entry.options))) {
+  const flt::OptionBlock* own = flt::FindOptionBlock(given_, flt::kOptionsBlock);
+  const uikit::Key stored = key.Sub(flt::kOptionsBlock);
+  Owner& main = AddOwner(entry.type, entry.name, flt::OpenOptions(&key, flt::TextOf(entry.options)),
+                         own ? *own : flt::OptionBlock{std::string(flt::kOptionsBlock)}, &stored);
+  if (own) main.place = own - given_.data();
+
+  for (const std::string type : {FLTTYPE_CHAIN, FLTTYPE_TRANSFORM}) {
+    for (AttachedTool& attached : ListAttached(tool, type, &key, flt::TextOf(entry.options))) {
+      const flt::OptionBlock block = attached.key ? BlockOf(*attached.key, type + "\\" + attached.name) : given_[attached.block];
+      Owner& owner = AddOwner(type, attached.name, std::move(attached.options), block, attached.key ? &*attached.key : nullptr);
+      if (!attached.key) owner.place = attached.block;
+    }
+  }
+}
+
+ToolPages::~ToolPages() = default;
+
+ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, flt::OptionReader reader, flt::OptionBlock block, const uikit::Key* key) {
+  const bool isMain = owners_.empty(), toString = entry_.changed != nullptr;
+  Owner& owner = *owners_.emplace_back(new Owner{std::string(type), std::move(reader), std::move(block)});
+  owner.writer.emplace(toString || !key ? flt::WriteOptionBlock(&owner.block) : flt::WriteOptionKey(key->In(batch_)), owner.reader.get(), toString && isMain);
+  owner.data = {.tool = tool_,
+                .reader = owner.reader.get(),
+                .writer = &*owner.writer,
+                .flags = (isMain ? FLTOPT_MAIN_TOOL : 0u) | (toString ? FLTOPT_RETURNS_STRING : 0u),
+                .callerValue = entry_.callerValue,
+                .name = name,
+                .displayName = GetDisplayName(tool_, type, name)};
+  return owner;
+}
+
+int32_t ToolPages::AddPages(std::vector<SheetRequest::Page>* pages) {
+  const int32_t result = AddPagesOf(*owners_[0], pages);
+  for (size_t i = 1; i < owners_.size(); ++i) AddPagesOf(*owners_[i], pages);
+  return result;
+}
+
+int32_t ToolPages::AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pages) {
+  const auto loaded = LoadOptional(tool_, owner.type, owner.data.name, "GetPages");
+  if (!loaded) return TFERR_NO_TOOL;
+  if (!loaded->address) return 0;
+  const auto getPages = loaded->As<FLTGETPAGESPROC>();
+  uint32_t flags = 0;
+  int32_t count = 0;
+  if (const int32_t result = getPages(tool_, &owner.data, nullptr, 0, &flags, &count)) return result;
+  std::vector<flt::OptionPage> described(std::clamp<int32_t>(count, 0, kMostPages));
+  if (const int32_t result = getPages(tool_, &owner.data, described.data(), static_cast<uint32_t>(described.size()), &flags, &count)) return result;
+  for (flt::OptionPage& page : described) {
+    page.reader = owner.data.reader;
+    page.writer = owner.data.writer;
+    pages->push_back({std::move(page), owner.data.flags});
+  }
+  return 0;
+}
+
+std::string ToolPages::GetOptionString() const {
+  std::vector<flt::OptionBlock> blocks = given_;
+  for (const auto& owner : owners_) {
+    // A list in the string replaces that of the key, and so must name all its entries.
+    const auto changesList = [&](const auto& other) { return other != owners_[0] && other->type == owner->type && other->writer->HasChanged(); };
+    if (owner->place) {
+      blocks[*owner->place] = owner->block;
+    } else if (owner == owners_[0] ? owner->block != flt::OptionBlock{owner->block.name} : std::ranges::any_of(owners_, changesList)) {
+      blocks.push_back(owner->block);
+    }
+  }
+  return blocks == given_ ? std::string(flt::TextOf(entry_.options)) : flt::FormatOptionString(blocks);
+}
+
+}  // namespace framework

@@ -1,0 +1,36 @@
+// What the framework asks of the library that has its windows, TavFltUI4.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "filters/tavflt.h"
+
+namespace framework {
+
+constexpr size_t kMostPages = 100;
+
+struct SheetRequest {
+  struct Page {
+    flt::OptionPage description;
+    uint32_t flags;  // of tagFLTOPTDATA
+  };
+
+  tagTOOLSESSION* tool;
+  tagFLTSHEET frame;
+  std::string caption;
+  std::vector<Page> pages;
+  int start = -1;
+};
+
+}  // namespace framework
+
+#pragma GCC visibility push(default)
+extern "C" {
+// Without a display each answers TFERR_NO_LIBRARY.
+// 0 when the pages have been applied, or TFERR_CANCELLED.
+int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
+int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
+int32_t TavFltUI_Tell(const char* text, const char* caption);
+}
+#pragma GCC visibility pop

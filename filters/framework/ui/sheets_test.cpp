@@ -1,0 +1,194 @@
+#include <gmock/gmock.h>
+
+
+#include "filters/kit/files.h"
+#include "filters/kit/option_string.h"
+#include "filters/kit/url_history.h"
+#include "filters/tavflt.h"
+#include "platform/desk/sheet.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/settings.h"
+
+namespace framework {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using testing::ElementsAre;
+
+class SheetsTest : public DeskTest {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Tav_Initialize(0x409), 0);
+    ASSERT_EQ(Tav_CreateSession(&manager_), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/linesfilter.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tool_), 0);
+    tool_->buildInfo = &build_;
+  }
+  void TearDown() override {
+    TavFlt_EndToolSession(tool_);
+    Tav_Terminate();
+  }
+
+  static ZWND Page(ZWND sheet, int index) {
+    EXPECT_TRUE(Sheet_SelectPage(sheet, index));
+    return Sheet_CurrentPage(sheet);
+  }
+  static void OnSheet(std::function<void(ZWND)> work, int button = kIdOk) {
+    OnDialog(kSheetDialog, [=](ZWND sheet) {
+      work(sheet);
+      ClickItem(sheet, button);
+    });
+  }
+  // The string that comes back, or the result.
+  std::string Edit(const char* type, const char* name, const char* options) {
+    char* changed = nullptr;
+    const int32_t result = TavFlt_OptionDialogA(tool_, nullptr, type, name, 1, options, &changed);
+    const std::string text = changed ? changed : std::to_string(result);
+    TavFlt_DestroyOptionStringA(changed);
+    return text;
+  }
+  static std::string UserSettings() {
+    return flt::ReadFileStart(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt").value_or("");
+  }
+
+  tagTAVSESSION* manager_ = nullptr;
+  tagTOOLSESSION* tool_ = nullptr;
+  _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL, .passPhrase = "secret"};
+};
+
+TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
+  int shown = 0;
+  for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
+    for (const std::string& name : tool_->tools.Sub(type).Subkeys()) {
+      const uikit::Key key = tool_->tools.Sub(type).Sub(name);
+      int32_t pages = -1;
+      EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, type, name.c_str(), &pages), 0) << name;
+      if (!pages) continue;
+      shown += pages;
+      OnSheet([&](ZWND sheet) {
+        for (int i = 0; i < pages; ++i) Page(sheet, i);
+      });
+      const std::string options = Edit(type, name.c_str(), "{Options:Unknown=1}");
+      const flt::OptionReader before = flt::OpenOptions(&key, "{Options:Unknown=1}");
+      std::vector<flt::OptionBlock> blocks = flt::ParseOptionString(options);
+      ASSERT_EQ(blocks.size(), 1u) << name << options;
+      for (const flt::OptionSection& section : blocks[0].sections) {
+        for (const auto& [option, text] : section.entries) EXPECT_EQ(before->Read(section.name, option), text) << name << " " << option;
+      }
+    }
+  }
+  EXPECT_GE(shown, 11);
+  EXPECT_EQ(build_.changes, 0u);
+}
+
+TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
+  const uikit::Key key(uikit::KeyRoot::kMachine, tool_->tools.Path() + "\\FromFlt\\Lines");
+  key.Sub("ChainFlt\\Remapper").Write("", "0");
+  key.Sub("ChainFlt\\Remapper\\Field Styles").Write("a", "b");
+  key.Sub("ChainFlt\\FileSplitter").Write("", "1");
+  key.Sub("Transform\\CmdLine").Write("CmdLine", "cp");
+  const auto changeLevel = [](ZWND sheet) {
+    EXPECT_EQ(Dlg_Text(Page(sheet, 3), 100), "cp");
+    TypeInto(Page(sheet, 2), 100, "A;B");
+  };
+  OnSheet(changeLevel, kIdCancel);
+  EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", nullptr), "-906");
+  OnSheet(changeLevel);
+  EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", "{Other:x=1}"),
+            "{Other: x=1; } {Options: NoEmptyRecord=0; } {ChainFlt\\Remapper: [Field Styles] a=b; } {ChainFlt\\FileSplitter: Level=A;;B; } ");
+  EXPECT_EQ(UserSettings(), "");
+
+  OnSheet(changeLevel);
+  EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Lines", 0, nullptr, nullptr), 0);
+  const uikit::Key user(uikit::KeyRoot::kUser, key.Path());
+  EXPECT_EQ(user.Sub("ChainFlt\\FileSplitter").Read("Level"), "A;B");
+  EXPECT_EQ(user.Sub("Options").Read("NoEmptyRecord"), std::nullopt);
+}
+
+TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
+  tool_->tools.Sub("ChainFlt\\Remapper\\Options\\Level Styles\\2").Write("C", "3");
+  OnSheet([](ZWND sheet) {
+    const ZWND page = Page(sheet, 1);
+    TypeInto(page, 100, "a");
+    EXPECT_FALSE(Dlg_IsEnabled(page, 102));
+    for (int i = 0; i < 2; ++i) ClickItem(page, 104);
+    TypeInto(page, 100, "D");
+    TypeInto(page, 101, "4");
+    for (const int button : {102, 105}) ClickItem(page, button);
+  });
+  EXPECT_THAT(Edit(FLTTYPE_FROM, "Lines", "{ChainFlt\\Remapper:[Level Styles\\0]A=1;[Level Styles\\1]B=2}"),
+              testing::StartsWith("{ChainFlt\\Remapper: Use Level Styles=1; [Level Styles] [Level Styles\\0] D=4; [Level Styles\\1] C=3; [Level Styles\\2] } "));
+}
+
+TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
+  OnSheet([](ZWND sheet) {
+    const ZWND page = Page(sheet, 1);
+    ClickItem(page, 102);
+    TypeInto(page, 103, "new");
+    OnMessage();
+    ClickItem(sheet, kIdOk);
+    TypeInto(page, 104, "new");
+  });
+  EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "{Options: Security=2; } ");
+  EXPECT_THAT(Messages(), ElementsAre("The password does not match"));
+  EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("new", FLTBUILD_PASSPHRASE));
+
+  OnSheet([](ZWND sheet) { TypeInto(Page(sheet, 0), 10152, "a}b"); });
+  EXPECT_EQ(Edit(FLTTYPE_FROM, "Infobase", ""), "{Options: RecID=0; PassPhrase=a}}b; } ");
+  OnSheet([](ZWND sheet) { EXPECT_FALSE(Dlg_IsShown(Page(sheet, 0), 10152)); });
+  EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Infobase", 1, nullptr, nullptr), 0);
+}
+
+TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
+  flt::OptionBlock own{"Mine"};
+  const auto writer = flt::WriteOptionBlock(&own);
+  const flt::OptionPage page{.module = platform::LoadModule("linesfilter"), .dialog = 1, .rows = {flt::CheckRow(100, "Box")}, .writer = writer.get()};
+  const tagFLTSHEETENTRY entries[] = {{0, FLTTYPE_STEP, "Confirm"}, {0, FLTTYPE_STEP, "Unknown"},
+                                      {.flags = FLTENTRY_PAGES | FLTENTRY_START, .pages = &page, .pageCount = 1}, {}};
+  OnSheet([](ZWND sheet) {
+    EXPECT_EQ(Wnd_GetText(sheet), "Book Properties");
+    ClickItem(Sheet_CurrentPage(sheet), 100);
+  });
+  const tagFLTSHEET frame{.flags = FLTSHEET_PROPERTIES_OF, .caption = "Book"};
+  EXPECT_EQ(TavFlt_BuildOptionDialogA(tool_, &frame, entries, -1), 0);
+  EXPECT_EQ(flt::FormatOptionString({own}), "{Mine: Box=1; } ");
+}
+
+TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
+  const uikit::Key key = tool_->tools.Sub("FromFlt\\Lines");
+  key.Sub("Options").Write("HistoryCount", "3");
+  const char *const filters[] = {"Infobase", "Lines"}, *const names[] = {"Z", "A"};
+  const auto ask = [&](uint32_t flags) {
+    char url[100] = "";
+    tagFLTURLREQUEST request{.url = url, .urlSize = sizeof url, .tool = tool_, .filters = filters, .displayNames = names, .filterCount = 2, .flags = flags};
+    return TavFlt_OpenUrlDlgA(&request) == 1 ? url + std::to_string(request.chosenFilter) : "cancelled";
+  };
+  OnDialog(103, [](ZWND dialog) {
+    ClickItem(dialog, kIdOk);
+    for (const char* wrong : {"example.org", "\"file:a\" \"http:///x\""}) {
+      TypeInto(dialog, 1062, wrong);
+      OnMessage();
+      ClickItem(dialog, kIdOk);
+    }
+    TypeInto(dialog, 1062, "http://me:secret@host/");
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(ask(FLTURL_CHECK_SYNTAX), "\"http://me:secret@host/\"1");
+  EXPECT_THAT(UserSettings(), testing::Not(testing::HasSubstr("secret")));
+
+  flt::AddToUrlHistory(key, {"b"});
+  OnDialog(103, [](ZWND dialog) {
+    OnSheet([](ZWND) {});
+    ClickItem(dialog, 10006);
+    Dlg_Focus(dialog, 1067);
+    Press('A', kWithCtrl);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(ask(FLTURL_SEVERAL | FLTURL_CONFIGURE), "\"b\" \"http://me@host/\"1");
+  OnDialog(103, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  EXPECT_EQ(ask(0), "cancelled");
+}
+
+}  // namespace
+}  // namespace framework

@@ -1,0 +1,145 @@
+// The dialog in which addresses are typed or picked, with the import filter that is to read them.
+#include <algorithm>
+#include <cstring>
+
+#include "filters/framework/sheets/windows.h"
+#include "filters/framework/ui/help.h"
+#include "filters/kit/filter.h"
+#include "filters/kit/formats.h"
+#include "filters/kit/url_history.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/messages.h"
+
+namespace framework {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kDialog = 103;
+enum Control { kUrl = 1062, kOneOfHistory, kFilter, kSeveralOfHistory = 1067, kConfigure = 10006, kHelp = 10108 };
+
+class UrlDialog {
+ public:
+  explicit UrlDialog(tagFLTURLREQUEST& request)
+      : request_(request), messages_(request.tool), history_(request.flags & FLTURL_SEVERAL ? kSeveralOfHistory : kOneOfHistory) {}
+
+  int32_t Handle(ZWND dialog, uint32_t message, uintptr_t wparam) {
+    dialog_ = dialog;
+    if (message == WM_INITDIALOG) Fill();
+    if (message == WM_COMMAND) OnCommand(CommandId(wparam), CommandCode(wparam));
+    if (message == WM_HELP) ShowHelp();
+    return 0;
+  }
+
+ private:
+  void Fill() {
+    if (request_.caption) Dlg_SetText(dialog_, kSelf, request_.caption);
+    if (request_.flags & (FLTURL_ADD | FLTURL_SELECT)) Dlg_SetText(dialog_, kIdOk, messages_.String(request_.flags & FLTURL_ADD ? 4102 : 4103));
+    Dlg_Show(dialog_, kHelp, request_.flags & FLTURL_HELP);
+    Dlg_Show(dialog_, kConfigure, request_.flags & FLTURL_CONFIGURE);
+    for (const int list : {kOneOfHistory, kSeveralOfHistory}) Dlg_Show(dialog_, list, list == history_);
+    Dlg_SetText(dialog_, kUrl, {request_.url, strnlen(request_.url, request_.urlSize)});
+    for (uint32_t i = 0; request_.filters && i < request_.filterCount; ++i) {
+      List_Add(dialog_, kFilter, flt::TextOf((request_.displayNames ? request_.displayNames : request_.filters)[i]), i);
+    }
+    List_Select(dialog_, kFilter, 0);
+    ShowHistory();
+  }
+
+  void OnCommand(int control, int code) {
+    if (control == kIdOk) Accept(Quoted(Dlg_Text(dialog_, kUrl)));
+    if (control == kIdCancel) Dlg_End(dialog_, 0);
+    if (control == kHelp) ShowHelp();
+    if (control == kConfigure) Configure();
+    if (control == kFilter && code == kSelectionChanged) ShowHistory();
+    if (control == history_ && (code == kSelectionChanged || code == kDoubleClicked)) TakeFromHistory();
+    if (control == history_ && code == kDoubleClicked) Accept(Dlg_Text(dialog_, kUrl));
+  }
+
+  // Null when there is none.
+  const char* Filter() const {
+    const auto index = List_SelectedData(dialog_, kFilter);
+    return index ? request_.filters[*index] : nullptr;
+  }
+  std::optional<uikit::Key> FilterKey() const {
+    std::optional<uikit::Key> key;
+    if (Filter()) TavFlt_RegOpenKeyA(request_.tool, FLTTYPE_FROM, Filter(), &key);
+    return key;
+  }
+
+  void ShowHistory() {
+    List_Clear(dialog_, history_);
+    if (const auto key = FilterKey()) {
+      for (const std::string& url : flt::ReadUrlHistory(*key)) List_Add(dialog_, history_, url);
+    }
+    int32_t pages = 0;
+    if (request_.flags & FLTURL_CONFIGURE) TavFlt_OptionDialogPageCountA(request_.tool, FLTTYPE_FROM, Filter(), &pages);
+    Dlg_Enable(dialog_, kConfigure, pages > 0);
+  }
+
+  void TakeFromHistory() {
+    std::string text;
+    if (history_ == kOneOfHistory) {
+      text = List_Text(dialog_, history_, List_Selection(dialog_, history_));
+    } else {
+      for (const int row : List_Selections(dialog_, history_)) text += (text.empty() ? "" : " ") + Quoted(List_Text(dialog_, history_, row));
+    }
+    Dlg_SetText(dialog_, kUrl, text);
+  }
+
+  void Configure() {
+    const tagFLTSHEET sheet{.parent = dialog_};
+    if (TavFlt_OptionDialogA(request_.tool, &sheet, FLTTYPE_FROM, Filter(), 0, nullptr, nullptr) == TFERR_GENERAL) {
+      Dlg_MessageBox(dialog_, TavFlt_GetErrorA(), Dlg_Text(dialog_, kSelf), kIconWarning);
+    }
+    ShowHistory();
+  }
+
+  void ShowHelp() const {
+    if (request_.helpTopic) uikit::HelpEx(request_.helpTopic);
+  }
+
+  static std::string Quoted(const std::string& text) { return text.starts_with('"') ? text : '"' + text + '"'; }
+
+  void Accept(const std::string& text) {
+    const std::vector<std::string> urls = flt::SplitUrls(text);
+    if (urls.empty() || text.size() >= request_.urlSize) {
+      Desk_Beep();
+      return Dlg_Focus(dialog_, kUrl);
+    }
+    if (request_.flags & FLTURL_CHECK_SYNTAX && !std::ranges::all_of(urls, flt::IsWellFormedUrl)) {
+      Dlg_MessageBox(dialog_, messages_.String(4100), messages_.String(4101), kIconWarning);
+      return Dlg_Focus(dialog_, kUrl);
+    }
+    flt::FltStrNCopy(request_.url, text, text.size() + 1);
+    request_.urlSize = static_cast<uint32_t>(text.size());
+    request_.chosenFilter = static_cast<uint32_t>(List_SelectedData(dialog_, kFilter).value_or(0));
+    if (const auto key = FilterKey()) flt::AddToUrlHistory(*key, urls);
+    Dlg_End(dialog_, 1);
+  }
+
+  tagFLTURLREQUEST& request_;
+  const flt::Messages messages_;
+  const int history_;
+  ZWND dialog_ = nullptr;
+};
+
+int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
+  if (!Desk_HasDisplay()) return TFERR_NO_LIBRARY;
+  const HelpScope help(request.tool);
+  UrlDialog dialog(request);
+  const int result = Dlg_Run(request.tool->resources->Handle(), kDialog, static_cast<ZWND>(request.owner),
+                             [&](ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
+                               flt::Guarded(request.tool, [&] { return dialog.Handle(window, message, wparam); });
+                               return 0;
+                             });
+  return result == kDialogFailed ? TFERR_NO_LIBRARY : result;
+}
+
+}  // namespace
+}  // namespace framework
+
+int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request) {
+  return flt::Guarded(request->tool, [&] { return framework::RunUrlDialog(*request); });
+}

@@ -1,0 +1,44 @@
+// The controls of an option page that is a window.
+#pragma once
+
+#include <map>
+
+#include "filters/kit/pages.h"
+#include "platform/desk/dialog.h"
+
+namespace framework {
+
+class WindowControls final : public flt::PageControls {
+ public:
+  explicit WindowControls(ZWND page) : page_(page) {}
+
+  std::string GetText(int control) override { return desk::Dlg_Text(page_, control); }
+  void SetText(int control, std::string_view text) override { desk::Dlg_SetText(page_, control, text); }
+  bool IsChecked(int control) override { return desk::Dlg_IsChecked(page_, control); }
+  void SetChecked(int control, bool checked) override { desk::Dlg_SetChecked(page_, control, checked); }
+  int GetNumber(int control) override { return desk::Dlg_Int(page_, control).value_or(0); }
+  void SetNumber(int control, int number) override { desk::Dlg_SetInt(page_, control, number); }
+  void SetRange(int control, int least, int most, int step) override { desk::Dlg_SetRange(page_, control, least, most, step); }
+  void SetRows(int control, const std::vector<std::vector<std::string>>& rows) override;
+  int GetSelection(int control) override { return desk::List_Selection(page_, control); }
+  void SetSelection(int control, int row) override { desk::List_Select(page_, control, row); }
+  void SetTree(int control, const std::vector<flt::RowItem>& boxes) override;
+  bool IsBoxChecked(int control, size_t box) override;
+  void Enable(int control, bool enabled) override { desk::Dlg_Enable(page_, control, enabled); }
+  void Show(int control, bool shown) override { desk::Dlg_Show(page_, control, shown); }
+  void Focus(int control) override { desk::Dlg_Focus(page_, control); }
+  bool Ask(std::string_view text, std::string_view caption, Question question) override;
+  std::optional<std::string> ChooseFile(std::string_view title, std::string_view fileTypes, const std::string& start) override;
+  std::optional<std::string> ChooseFolder(std::string_view title, const std::string& start) override;
+  std::optional<flt::PageFont> ChooseFont(const flt::PageFont& start) override;
+  void* Window() override;
+
+ private:
+  void AddBoxes(int control, desk::TreeItem parent, const std::vector<flt::RowItem>& boxes);
+  ZWND Sheet() const;
+
+  ZWND page_;
+  std::map<int, std::vector<desk::TreeItem>> leaves_;
+};
+
+}  // namespace framework
