@@ -206,7 +206,8 @@ int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char* name, 
                                         STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
                                         const tagFLTFILELIST* output, uint32_t base, uint32_t divisor);
 
-// ---- Sheets and dialogs. Without a display or `tavfltui4` they answer TFERR_NO_LIBRARY; a cancelled sheet TFERR_CANCELLED.
+// ---- Sheets and dialogs. Without a display or `tavfltui4` they answer TFERR_NO_LIBRARY; a cancelled sheet
+// TFERR_CANCELLED.
 
 enum : uint32_t { FLTSHEET_PROPERTIES_OF = 1, FLTSHEET_ICON = 2, FLTSHEET_ICON_RESOURCE = 4 };
 struct tagFLTSHEET {

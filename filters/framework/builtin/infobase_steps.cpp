@@ -1,6 +1,4 @@
 // The steps that make, check and rewrite an infobase.
-#include <filesystem>
-
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/tools/failures.h"
@@ -231,20 +229,20 @@ class OptimizeStep : InfobaseStep {
 
  private:
   void CopyInPlace(const std::string& path) {
-    if (const int error = platform::CFile().TryOpen(platform::kOpenWrite, path);
-        error == platform::kSharingViolation)
-      CheckFile(error, path);
+    Open(path);  // undoes what a user who died has left half done, which needs writing
+    CheckFile(platform::CFile().TryOpen(platform::kOpenWrite, path), path);
+    // It keeps others from saving what the copy would not get. The engine does so only for a part of the
+    // time.
+    platform::CFile guard;
+    CheckFile(guard.TryOpen(0, path), path);
     InfobasePtr infobase = Open(path);
-    std::error_code missing;
-    const auto opened = std::filesystem::last_write_time(path, missing);
     platform::Replacement copy;
     CheckFile(copy.Begin(path), path);
     copy.GetFile().Close();
     Copy(infobase.get(), copy.GetPath());
-    // Somebody may have come, saved and gone meanwhile.
-    const bool isUntouched = std::filesystem::last_write_time(path, missing) == opened;
     infobase.reset();
-    CheckFile(isUntouched ? copy.Commit() : platform::kSharingViolation, path);
+    guard.Close();
+    CheckFile(copy.Commit(), path);
   }
 
   void Copy(tagTAV* infobase, const std::string& output) {

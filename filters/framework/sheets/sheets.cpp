@@ -26,14 +26,16 @@ class Sheet {
   void Add(const tagFLTSHEETENTRY& entry) {
     const size_t first = request_.pages.size();
     if (entry.flags & FLTENTRY_PAGES) {
-      for (uint32_t i = 0; entry.pages && i < entry.pageCount; ++i) request_.pages.push_back({entry.pages[i], FLTOPT_MAIN_TOOL | FLTOPT_RETURNS_STRING});
+      for (uint32_t i = 0; entry.pages && i < entry.pageCount; ++i)
+        request_.pages.push_back({entry.pages[i], FLTOPT_MAIN_TOOL | FLTOPT_RETURNS_STRING});
     } else if (const auto key = FindToolKey(request_.tool, entry.type, TextOf(entry.name))) {
       if (name_.empty()) name_ = GetDisplayName(request_.tool, entry.type, entry.name);
       tools_.push_back({&entry, std::make_unique<ToolPages>(request_.tool, entry, *key, batch_)});
       loading_ = tools_.back().pages->AddPages(&request_.pages);
     }
     if (request_.pages.size() > kMostPages) request_.pages.resize(kMostPages);
-    if (entry.flags & FLTENTRY_START && request_.start < 0 && first < request_.pages.size()) request_.start = static_cast<int>(first);
+    if (entry.flags & FLTENTRY_START && request_.start < 0 && first < request_.pages.size())
+      request_.start = static_cast<int>(first);
   }
 
   int32_t CountPages(int32_t* count) const {
@@ -45,7 +47,9 @@ class Sheet {
     if (request_.pages.empty()) return loading_ ? loading_ : TFERR_CANCELLED;
     const flt::Messages messages(request_.tool);
     if (request_.frame.caption) name_ = request_.frame.caption;
-    request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF ? common::FormatPrintf(messages.String(4104), {name_}) : name_;
+    request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF
+                           ? common::FormatPrintf(messages.String(4104), {name_})
+                           : name_;
     if (const int32_t result = CALL_WINDOWS(TavFltUI_RunSheet, &request_)) return result;
 
     if (!batch_.Commit()) {
@@ -74,22 +78,26 @@ class Sheet {
 }  // namespace
 }  // namespace framework
 
-int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, const char* type, const char* name, uintptr_t callerValue,
-                             const char* options, char** changed) {
-  const tagFLTSHEETENTRY entry{.type = type, .name = name, .options = options, .changed = changed, .callerValue = callerValue};
+int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, const char* type,
+                             const char* name, uintptr_t callerValue, const char* options, char** changed) {
+  const tagFLTSHEETENTRY entry{
+      .type = type, .name = name, .options = options, .changed = changed, .callerValue = callerValue};
   return TavFlt_BuildOptionDialogA(tool, sheet, &entry, 1);
 }
 
-int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* frame, const tagFLTSHEETENTRY* entries, int32_t count) {
+int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* frame,
+                                  const tagFLTSHEETENTRY* entries, int32_t count) {
   if (!entries) return 0;
   return Entry(tool, [&] {
     Sheet sheet(tool, frame);
-    for (int32_t i = 0; i != count && (entries[i].type || entries[i].flags & FLTENTRY_PAGES); ++i) sheet.Add(entries[i]);
+    for (int32_t i = 0; i != count && (entries[i].type || entries[i].flags & FLTENTRY_PAGES); ++i)
+      sheet.Add(entries[i]);
     return sheet.Run();
   });
 }
 
-int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, const char* name, int32_t* count) {
+int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, const char* name,
+                                      int32_t* count) {
   if (!type || !count) return TFERR_PARAMETER;
   *count = 0;
   return Entry(tool, [&] {
@@ -111,6 +119,8 @@ int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST*) {
 }
 
 int32_t TavFlt_OpenUrlDlgW(void*) {
-  flt::Guarded(nullptr, [] { return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implimented", "TAVFLT"); });
+  flt::Guarded(nullptr, [] {
+    return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implimented", "TAVFLT");
+  });
   return 0;
 }

@@ -20,8 +20,8 @@ flt::OptionBlock BlockOf(const uikit::Key& key, std::string name) {
   return block;
 }
 
-// Knows whether a page has changed anything. What it has not changed need not be passed on: in the user's settings
-// it would hide the defaults of later versions.
+// Knows whether a page has changed anything. What it has not changed need not be passed on: in the user's
+// settings it would hide the defaults of later versions.
 class WatchingWriter final : public tagFLTOPTWRITE {
  public:
   WatchingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* before, bool passesAll)
@@ -54,13 +54,14 @@ class WatchingWriter final : public tagFLTOPTWRITE {
 struct ToolPages::Owner {
   std::string type;
   flt::OptionReader reader;
-  flt::OptionBlock block;        // its part of the string
-  std::optional<size_t> place;   // of that in the given string
+  flt::OptionBlock block;       // its part of the string
+  std::optional<size_t> place;  // of that in the given string
   std::optional<WatchingWriter> writer;
   tagFLTOPTDATA data;
 };
 
-ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key, const uikit::KeyBatch& batch)
+ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
+                     const uikit::KeyBatch& batch)
     : tool_(tool), entry_(entry), batch_(batch), given_(flt::ParseOptionString(flt::TextOf(entry.options))) {
   const flt::OptionBlock* own = flt::FindOptionBlock(given_, flt::kOptionsBlock);
   const uikit::Key stored = key.Sub(flt::kOptionsBlock);
@@ -70,8 +71,10 @@ ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const 
 
   for (const std::string type : {FLTTYPE_CHAIN, FLTTYPE_TRANSFORM}) {
     for (AttachedTool& attached : ListAttached(tool, type, &key, flt::TextOf(entry.options))) {
-      const flt::OptionBlock block = attached.key ? BlockOf(*attached.key, type + "\\" + attached.name) : given_[attached.block];
-      Owner& owner = AddOwner(type, attached.name, std::move(attached.options), block, attached.key ? &*attached.key : nullptr);
+      const flt::OptionBlock block =
+          attached.key ? BlockOf(*attached.key, type + "\\" + attached.name) : given_[attached.block];
+      Owner& owner = AddOwner(type, attached.name, std::move(attached.options), block,
+                              attached.key ? &*attached.key : nullptr);
       if (!attached.key) owner.place = attached.block;
     }
   }
@@ -79,10 +82,13 @@ ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const 
 
 ToolPages::~ToolPages() = default;
 
-ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, flt::OptionReader reader, flt::OptionBlock block, const uikit::Key* key) {
+ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, flt::OptionReader reader,
+                                      flt::OptionBlock block, const uikit::Key* key) {
   const bool isMain = owners_.empty(), toString = entry_.changed != nullptr;
   Owner& owner = *owners_.emplace_back(new Owner{std::string(type), std::move(reader), std::move(block)});
-  owner.writer.emplace(toString || !key ? flt::WriteOptionBlock(&owner.block) : flt::WriteOptionKey(key->In(batch_)), owner.reader.get(), toString && isMain);
+  owner.writer.emplace(
+      toString || !key ? flt::WriteOptionBlock(&owner.block) : flt::WriteOptionKey(key->In(batch_)),
+      owner.reader.get(), toString && isMain);
   owner.data = {.tool = tool_,
                 .reader = owner.reader.get(),
                 .writer = &*owner.writer,
@@ -108,7 +114,9 @@ int32_t ToolPages::AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pag
   int32_t count = 0;
   if (const int32_t result = getPages(tool_, &owner.data, nullptr, 0, &flags, &count)) return result;
   std::vector<flt::OptionPage> described(std::clamp<int32_t>(count, 0, kMostPages));
-  if (const int32_t result = getPages(tool_, &owner.data, described.data(), static_cast<uint32_t>(described.size()), &flags, &count)) return result;
+  if (const int32_t result = getPages(tool_, &owner.data, described.data(),
+                                      static_cast<uint32_t>(described.size()), &flags, &count))
+    return result;
   for (flt::OptionPage& page : described) {
     page.reader = owner.data.reader;
     page.writer = owner.data.writer;
@@ -121,10 +129,13 @@ std::string ToolPages::GetOptionString() const {
   std::vector<flt::OptionBlock> blocks = given_;
   for (const auto& owner : owners_) {
     // A list in the string replaces that of the key, and so must name all its entries.
-    const auto changesList = [&](const auto& other) { return other != owners_[0] && other->type == owner->type && other->writer->HasChanged(); };
+    const auto changesList = [&](const auto& other) {
+      return other != owners_[0] && other->type == owner->type && other->writer->HasChanged();
+    };
     if (owner->place) {
       blocks[*owner->place] = owner->block;
-    } else if (owner == owners_[0] ? owner->block != flt::OptionBlock{owner->block.name} : std::ranges::any_of(owners_, changesList)) {
+    } else if (owner == owners_[0] ? owner->block != flt::OptionBlock{owner->block.name}
+                                   : std::ranges::any_of(owners_, changesList)) {
       blocks.push_back(owner->block);
     }
   }

@@ -1,7 +1,6 @@
-// The pages of one entry of a sheet: those of a tool, of its chain filters and of its transforms, and where the options
-// of each go.
+// The pages of one entry of a sheet: those of a tool, of its chain filters and of its transforms, and where
+// the options of each go.
 #pragma once
-
 
 #include "filters/framework/sheets/windows.h"
 #include "filters/framework/tools/attached.h"
@@ -11,7 +10,8 @@ namespace framework {
 class ToolPages {
  public:
   // What goes into the settings goes through the batch.
-  ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key, const uikit::KeyBatch& batch);
+  ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
+            const uikit::KeyBatch& batch);
   ~ToolPages();
 
   // The result of loading and asking the tool itself. The pages must go before this object does.
@@ -22,7 +22,8 @@ class ToolPages {
  private:
   struct Owner;
 
-  Owner& AddOwner(std::string_view type, std::string name, flt::OptionReader reader, flt::OptionBlock block, const uikit::Key* key);
+  Owner& AddOwner(std::string_view type, std::string name, flt::OptionReader reader, flt::OptionBlock block,
+                  const uikit::Key* key);
   int32_t AddPagesOf(Owner& owner, std::vector<SheetRequest::Page>* pages);
 
   tagTOOLSESSION* tool_;

@@ -52,19 +52,6 @@ TEST_F(LogTest, ProgressIsThinnedOutAndSharedAmongFiles) {
 }
 
 TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
-  // Any tool of this name reads the styles; this one takes them from the printed codes of a transform.
-  Put("styles",
-      "DEFINE_FIELD('Error', {type=1}) DEFINE_CHAR_STYLE('Filter Message ID', {char={}}) "
-      "ADD_LEVEL('Source')");
-  tool_->tools.Delete("FromFlt\\BrixaStyleSheet");
-  EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), TFERR_NO_TOOL);
-  EXPECT_THAT(TavFlt_GetErrorA(), HasSubstr("ValRpt.STY' not found"));
-  EXPECT_THAT(Files(), ElementsAre("styles"));
-  const tagFLTREGISTERTOOL reader{
-      FLTTYPE_FROM, "BrixaStyleSheet", "Codes",
-      "",           nullptr,           "{Transform\\CmdLine:CmdLine=cp styles %O;FltOpt_DeleteOutput=1}"};
-  TavFlt_RegisterToolsA(tool_, nullptr, "scriptedtools.so", FLT_VERSION, 1, &reader);
-
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0) << TavFlt_GetErrorA();
   const tagFLTPOSINFO position{
       .kind = FLTPOS_LINE, .file = "a.txt", .line = 1, .column = 2, .programLink = "edit %F"};
@@ -78,6 +65,17 @@ TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
   }
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "no/folder.tav"), TFERR_GENERAL);
   EXPECT_THAT(TavFlt_GetErrorA(), HasSubstr("Cannot create Report Infobase because"));
+
+  tool_->tools.Delete("FromFlt\\BrixaStyleSheet");
+  EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "bare.tav"), TFERR_NO_TOOL);
+  EXPECT_THAT(TavFlt_GetErrorA(), HasSubstr("ValRpt.STY' not found"));
+  EXPECT_THAT(Files(), ElementsAre("out", "report.tav"));
+}
+
+TEST_F(LogTest, TheReportsStylesAreReadWithoutComplaint) {
+  const std::string styles = platform::BuiltFile("bin/ValRpt.STY");
+  EXPECT_EQ(Step("Create", nullptr, {{styles.c_str(), "BrixaStyleSheet"}}, {{"a.tav"}}), 0);
+  EXPECT_THAT(Problems(), IsEmpty());
 }
 
 }  // namespace

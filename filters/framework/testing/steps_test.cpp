@@ -90,7 +90,8 @@ TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
 
 TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
   ASSERT_EQ(Create(), 0);
-  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0);
+  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
+      << TavFlt_GetErrorA();
   EXPECT_EQ(build_.passPhrase, "");
   EXPECT_EQ(
       Step("Optimize", "{Options:ChangeSecurity=1;Security=1;Changepass=1;Passphrase=first}", {{"a.tav"}}),
@@ -99,6 +100,29 @@ TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
   EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);
   EXPECT_EQ(OptionsOf("a.tav", "first").size, 0u);
+}
+
+TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
+  tagTAVSESSION* other;
+  ASSERT_EQ(Tav_CreateSession(&other), 0);
+  ASSERT_EQ(Create(), 0);
+  std::vector<std::string> saved;
+  tagTAV* infobase;
+  tagTAVID id;
+  stops_ = [&](uint32_t) {
+    if (Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0) return false;
+    const std::string name = "Group " + std::to_string(saved.size());
+    if (Tav_AddGroupA(infobase, name.c_str(), nullptr, &id) == 0 &&
+        Tav_CommitA(infobase, nullptr, nullptr) == 0)
+      saved.push_back(name);
+    Tav_CloseInfobase(infobase);
+    return false;
+  };
+  Step("Optimize", nullptr, {{"a.tav"}});
+  ASSERT_EQ(Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase), 0);
+  for (const std::string& name : saved) EXPECT_EQ(Tav_GetGroupIDA(infobase, name.c_str(), &id), 0) << name;
+  EXPECT_EQ(Tav_AddGroupA(infobase, "Later", nullptr, &id), 0);
+  EXPECT_THAT(Files(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
 TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {

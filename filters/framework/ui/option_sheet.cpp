@@ -20,9 +20,12 @@ using namespace desk;
 
 class PageWindow {
  public:
-  PageWindow(const SheetRequest& sheet, const SheetRequest::Page& page, int32_t* failure) : sheet_(sheet), page_(page), failure_(failure) {}
+  PageWindow(const SheetRequest& sheet, const SheetRequest::Page& page, int32_t* failure)
+      : sheet_(sheet), page_(page), failure_(failure) {}
 
-  void* Module() const { return page_.description.module ? page_.description.module : sheet_.tool->resources->Handle(); }
+  void* Module() const {
+    return page_.description.module ? page_.description.module : sheet_.tool->resources->Handle();
+  }
 
   intptr_t operator()(ZWND window, uint32_t message, uintptr_t wparam) {
     const int32_t answer = flt::Guarded(sheet_.tool, [&] { return Handle(window, message, wparam); });
@@ -39,12 +42,18 @@ class PageWindow {
     if (!open_) return 0;
     switch (message) {
       case WM_COMMAND:
-        if (CommandCode(wparam) != kGotFocus && CommandCode(wparam) != kLostFocus) open_->OnCommand(CommandId(wparam));
+        if (CommandCode(wparam) != kGotFocus && CommandCode(wparam) != kLostFocus)
+          open_->OnCommand(CommandId(wparam));
         return 0;
-      case WM_HELP: ShowHelp(); return 0;
-      case kPageLeaving: return open_->OnLeave() ? 0 : kRefuse;
-      case kPageApply: return open_->Apply();
-      default: return 0;
+      case WM_HELP:
+        ShowHelp();
+        return 0;
+      case kPageLeaving:
+        return open_->OnLeave() ? 0 : kRefuse;
+      case kPageApply:
+        return open_->Apply();
+      default:
+        return 0;
     }
   }
 
@@ -59,7 +68,8 @@ class PageWindow {
 
   void ShowHelp() const {
     const flt::TextOrNumber& topic = page_.description.help;
-    const std::string_view query = topic.number ? Res_Text(Module(), topic.number).value_or("") : flt::TextOf(topic.text);
+    const std::string_view query =
+        topic.number ? Res_Text(Module(), topic.number).value_or("") : flt::TextOf(topic.text);
     uikit::HelpEx(query.empty() ? "[Group Help Contents]" : query);
   }
 
@@ -79,7 +89,9 @@ int32_t RunSheet(const SheetRequest& request) {
   for (const SheetRequest::Page& page : request.pages) {
     PageWindow& window = windows.emplace_back(request, page, &failure);
     sheet.pages.push_back({window.Module(), page.description.dialog,
-                           [&window](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) { return window(self, message, wparam); },
+                           [&window](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
+                             return window(self, message, wparam);
+                           },
                            page.description.title});
   }
   return Sheet_Run(&sheet, static_cast<ZWND>(request.frame.parent)) == kIdOk ? failure : TFERR_CANCELLED;

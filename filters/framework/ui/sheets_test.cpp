@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-
 #include "filters/kit/files.h"
 #include "filters/kit/option_string.h"
 #include "filters/kit/url_history.h"
@@ -49,7 +48,8 @@ class SheetsTest : public DeskTest {
     return text;
   }
   static std::string UserSettings() {
-    return flt::ReadFileStart(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt").value_or("");
+    return flt::ReadFileStart(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt")
+        .value_or("");
   }
 
   tagTAVSESSION* manager_ = nullptr;
@@ -74,7 +74,8 @@ TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
       std::vector<flt::OptionBlock> blocks = flt::ParseOptionString(options);
       ASSERT_EQ(blocks.size(), 1u) << name << options;
       for (const flt::OptionSection& section : blocks[0].sections) {
-        for (const auto& [option, text] : section.entries) EXPECT_EQ(before->Read(section.name, option), text) << name << " " << option;
+        for (const auto& [option, text] : section.entries)
+          EXPECT_EQ(before->Read(section.name, option), text) << name << " " << option;
       }
     }
   }
@@ -96,7 +97,8 @@ TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", nullptr), "-906");
   OnSheet(changeLevel);
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", "{Other:x=1}"),
-            "{Other: x=1; } {Options: NoEmptyRecord=0; } {ChainFlt\\Remapper: [Field Styles] a=b; } {ChainFlt\\FileSplitter: Level=A;;B; } ");
+            "{Other: x=1; } {Options: NoEmptyRecord=0; } {ChainFlt\\Remapper: [Field Styles] a=b; } "
+            "{ChainFlt\\FileSplitter: Level=A;;B; } ");
   EXPECT_EQ(UserSettings(), "");
 
   OnSheet(changeLevel);
@@ -118,7 +120,8 @@ TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
     for (const int button : {102, 105}) ClickItem(page, button);
   });
   EXPECT_THAT(Edit(FLTTYPE_FROM, "Lines", "{ChainFlt\\Remapper:[Level Styles\\0]A=1;[Level Styles\\1]B=2}"),
-              testing::StartsWith("{ChainFlt\\Remapper: Use Level Styles=1; [Level Styles] [Level Styles\\0] D=4; [Level Styles\\1] C=3; [Level Styles\\2] } "));
+              testing::StartsWith("{ChainFlt\\Remapper: Use Level Styles=1; [Level Styles] [Level Styles\\0] "
+                                  "D=4; [Level Styles\\1] C=3; [Level Styles\\2] } "));
 }
 
 TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
@@ -143,9 +146,15 @@ TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
 TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
   flt::OptionBlock own{"Mine"};
   const auto writer = flt::WriteOptionBlock(&own);
-  const flt::OptionPage page{.module = platform::LoadModule("linesfilter"), .dialog = 1, .rows = {flt::CheckRow(100, "Box")}, .writer = writer.get()};
-  const tagFLTSHEETENTRY entries[] = {{0, FLTTYPE_STEP, "Confirm"}, {0, FLTTYPE_STEP, "Unknown"},
-                                      {.flags = FLTENTRY_PAGES | FLTENTRY_START, .pages = &page, .pageCount = 1}, {}};
+  const flt::OptionPage page{.module = platform::LoadModule("linesfilter"),
+                             .dialog = 1,
+                             .rows = {flt::CheckRow(100, "Box")},
+                             .writer = writer.get()};
+  const tagFLTSHEETENTRY entries[] = {
+      {0, FLTTYPE_STEP, "Confirm"},
+      {0, FLTTYPE_STEP, "Unknown"},
+      {.flags = FLTENTRY_PAGES | FLTENTRY_START, .pages = &page, .pageCount = 1},
+      {}};
   OnSheet([](ZWND sheet) {
     EXPECT_EQ(Wnd_GetText(sheet), "Book Properties");
     ClickItem(Sheet_CurrentPage(sheet), 100);
@@ -161,7 +170,13 @@ TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
   const char *const filters[] = {"Infobase", "Lines"}, *const names[] = {"Z", "A"};
   const auto ask = [&](uint32_t flags) {
     char url[100] = "";
-    tagFLTURLREQUEST request{.url = url, .urlSize = sizeof url, .tool = tool_, .filters = filters, .displayNames = names, .filterCount = 2, .flags = flags};
+    tagFLTURLREQUEST request{.url = url,
+                             .urlSize = sizeof url,
+                             .tool = tool_,
+                             .filters = filters,
+                             .displayNames = names,
+                             .filterCount = 2,
+                             .flags = flags};
     return TavFlt_OpenUrlDlgA(&request) == 1 ? url + std::to_string(request.chosenFilter) : "cancelled";
   };
   OnDialog(103, [](ZWND dialog) {

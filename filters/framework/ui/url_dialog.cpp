@@ -17,12 +17,21 @@ namespace {
 using namespace desk;
 
 constexpr uint32_t kDialog = 103;
-enum Control { kUrl = 1062, kOneOfHistory, kFilter, kSeveralOfHistory = 1067, kConfigure = 10006, kHelp = 10108 };
+enum Control {
+  kUrl = 1062,
+  kOneOfHistory,
+  kFilter,
+  kSeveralOfHistory = 1067,
+  kConfigure = 10006,
+  kHelp = 10108
+};
 
 class UrlDialog {
  public:
   explicit UrlDialog(tagFLTURLREQUEST& request)
-      : request_(request), messages_(request.tool), history_(request.flags & FLTURL_SEVERAL ? kSeveralOfHistory : kOneOfHistory) {}
+      : request_(request),
+        messages_(request.tool),
+        history_(request.flags & FLTURL_SEVERAL ? kSeveralOfHistory : kOneOfHistory) {}
 
   int32_t Handle(ZWND dialog, uint32_t message, uintptr_t wparam) {
     dialog_ = dialog;
@@ -35,19 +44,22 @@ class UrlDialog {
  private:
   void Fill() {
     if (request_.caption) Dlg_SetText(dialog_, kSelf, request_.caption);
-    if (request_.flags & (FLTURL_ADD | FLTURL_SELECT)) Dlg_SetText(dialog_, kIdOk, messages_.String(request_.flags & FLTURL_ADD ? 4102 : 4103));
+    if (request_.flags & (FLTURL_ADD | FLTURL_SELECT))
+      Dlg_SetText(dialog_, kIdOk, messages_.String(request_.flags & FLTURL_ADD ? 4102 : 4103));
     Dlg_Show(dialog_, kHelp, request_.flags & FLTURL_HELP);
     Dlg_Show(dialog_, kConfigure, request_.flags & FLTURL_CONFIGURE);
     for (const int list : {kOneOfHistory, kSeveralOfHistory}) Dlg_Show(dialog_, list, list == history_);
     Dlg_SetText(dialog_, kUrl, {request_.url, strnlen(request_.url, request_.urlSize)});
     for (uint32_t i = 0; request_.filters && i < request_.filterCount; ++i) {
-      List_Add(dialog_, kFilter, flt::TextOf((request_.displayNames ? request_.displayNames : request_.filters)[i]), i);
+      List_Add(dialog_, kFilter,
+               flt::TextOf((request_.displayNames ? request_.displayNames : request_.filters)[i]), i);
     }
     List_Select(dialog_, kFilter, 0);
     ShowHistory();
   }
 
   void OnCommand(int control, int code) {
+    if (code == kGotFocus || code == kLostFocus) return;
     if (control == kIdOk) Accept(Quoted(Dlg_Text(dialog_, kUrl)));
     if (control == kIdCancel) Dlg_End(dialog_, 0);
     if (control == kHelp) ShowHelp();
@@ -74,7 +86,8 @@ class UrlDialog {
       for (const std::string& url : flt::ReadUrlHistory(*key)) List_Add(dialog_, history_, url);
     }
     int32_t pages = 0;
-    if (request_.flags & FLTURL_CONFIGURE) TavFlt_OptionDialogPageCountA(request_.tool, FLTTYPE_FROM, Filter(), &pages);
+    if (request_.flags & FLTURL_CONFIGURE)
+      TavFlt_OptionDialogPageCountA(request_.tool, FLTTYPE_FROM, Filter(), &pages);
     Dlg_Enable(dialog_, kConfigure, pages > 0);
   }
 
@@ -83,14 +96,16 @@ class UrlDialog {
     if (history_ == kOneOfHistory) {
       text = List_Text(dialog_, history_, List_Selection(dialog_, history_));
     } else {
-      for (const int row : List_Selections(dialog_, history_)) text += (text.empty() ? "" : " ") + Quoted(List_Text(dialog_, history_, row));
+      for (const int row : List_Selections(dialog_, history_))
+        text += (text.empty() ? "" : " ") + Quoted(List_Text(dialog_, history_, row));
     }
     Dlg_SetText(dialog_, kUrl, text);
   }
 
   void Configure() {
     const tagFLTSHEET sheet{.parent = dialog_};
-    if (TavFlt_OptionDialogA(request_.tool, &sheet, FLTTYPE_FROM, Filter(), 0, nullptr, nullptr) == TFERR_GENERAL) {
+    if (TavFlt_OptionDialogA(request_.tool, &sheet, FLTTYPE_FROM, Filter(), 0, nullptr, nullptr) ==
+        TFERR_GENERAL) {
       Dlg_MessageBox(dialog_, TavFlt_GetErrorA(), Dlg_Text(dialog_, kSelf), kIconWarning);
     }
     ShowHistory();
@@ -100,7 +115,9 @@ class UrlDialog {
     if (request_.helpTopic) uikit::HelpEx(request_.helpTopic);
   }
 
-  static std::string Quoted(const std::string& text) { return text.starts_with('"') ? text : '"' + text + '"'; }
+  static std::string Quoted(const std::string& text) {
+    return text.starts_with('"') ? text : '"' + text + '"';
+  }
 
   void Accept(const std::string& text) {
     const std::vector<std::string> urls = flt::SplitUrls(text);
@@ -129,11 +146,12 @@ int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
   if (!Desk_HasDisplay()) return TFERR_NO_LIBRARY;
   const HelpScope help(request.tool);
   UrlDialog dialog(request);
-  const int result = Dlg_Run(request.tool->resources->Handle(), kDialog, static_cast<ZWND>(request.owner),
-                             [&](ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
-                               flt::Guarded(request.tool, [&] { return dialog.Handle(window, message, wparam); });
-                               return 0;
-                             });
+  const int result =
+      Dlg_Run(request.tool->resources->Handle(), kDialog, static_cast<ZWND>(request.owner),
+              [&](ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
+                flt::Guarded(request.tool, [&] { return dialog.Handle(window, message, wparam); });
+                return 0;
+              });
   return result == kDialogFailed ? TFERR_NO_LIBRARY : result;
 }
 

@@ -41,12 +41,16 @@ bool WindowControls::IsBoxChecked(int control, size_t box) {
 }
 
 bool WindowControls::Ask(std::string_view text, std::string_view caption, Question question) {
-  constexpr uint32_t kStyles[] = {kBoxOk | kIconInformation, kBoxOk | kIconWarning, kBoxOkCancel | kIconQuestion, kBoxYesNo | kIconQuestion};
-  const int button = Dlg_MessageBox(Sheet(), text, caption.empty() ? Dlg_Text(Sheet(), kSelf) : std::string(caption), kStyles[static_cast<int>(question)]);
+  constexpr uint32_t kStyles[] = {kBoxOk | kIconInformation, kBoxOk | kIconWarning,
+                                  kBoxOkCancel | kIconQuestion, kBoxYesNo | kIconQuestion};
+  const int button =
+      Dlg_MessageBox(Sheet(), text, caption.empty() ? Dlg_Text(Sheet(), kSelf) : std::string(caption),
+                     kStyles[static_cast<int>(question)]);
   return button == kIdOk || button == kIdYes;
 }
 
-std::optional<std::string> WindowControls::ChooseFile(std::string_view title, std::string_view fileTypes, const std::string& start) {
+std::optional<std::string> WindowControls::ChooseFile(std::string_view title, std::string_view fileTypes,
+                                                      const std::string& start) {
   FileDialog request{.title = std::string(title), .filters = uikit::ParseFilters(fileTypes), .path = start};
   return Dlg_OpenFile(Sheet(), &request) ? std::optional(request.path) : std::nullopt;
 }
@@ -62,8 +66,12 @@ std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& sta
   FontChoice choice{start.face, start.size / kPerPoint, start.bold, start.italic};
   if (!Dlg_ChooseFont(Sheet(), &choice)) return std::nullopt;
   const bool isSameFace = choice.face == start.face;
-  return flt::PageFont{choice.face, static_cast<int32_t>(std::lround(choice.points * kPerPoint)), choice.bold, choice.italic,
-                       isSameFace ? start.family : uint8_t{0}, isSameFace ? start.charSet : kAnsi};
+  return flt::PageFont{choice.face,
+                       static_cast<int32_t>(std::lround(choice.points * kPerPoint)),
+                       choice.bold,
+                       choice.italic,
+                       isSameFace ? start.family : uint8_t{0},
+                       isSameFace ? start.charSet : kAnsi};
 }
 
 void* WindowControls::Window() {

@@ -1,5 +1,5 @@
-// filter_sheets [de] TYPE NAME [OPTIONS]    a tool's sheet behind a page of our own; prints the new option string
-// filter_sheets [de] url FLAGS              the URL dialog; prints the addresses
+// filter_sheets [de] TYPE NAME [OPTIONS]    a tool's sheet behind a page of our own; prints the new option
+// string filter_sheets [de] url FLAGS              the URL dialog; prints the addresses
 //
 // To look at them (tools/desktop). It enters the filter "Lines" into the settings.
 #include <cstdio>
@@ -15,10 +15,12 @@
 static int32_t AskForUrls(tagTOOLSESSION* tool, uint32_t flags) {
   const uikit::Key key = tool->tools.Sub("FromFlt\\Lines");
   key.Sub("Options").Write("HistoryCount", "10");
-  flt::AddToUrlHistory(key, {"ftp://example.org/old.txt", "https://example.org/manual/", "https://example.com/"});
+  flt::AddToUrlHistory(key,
+                       {"ftp://example.org/old.txt", "https://example.org/manual/", "https://example.com/"});
   const char* const filters[] = {"Lines", "Lines::Full"};
   char url[1024] = "";
-  tagFLTURLREQUEST request{.url = url, .urlSize = sizeof url, .tool = tool, .filters = filters, .filterCount = 2, .flags = flags};
+  tagFLTURLREQUEST request{
+      .url = url, .urlSize = sizeof url, .tool = tool, .filters = filters, .filterCount = 2, .flags = flags};
   const int32_t result = TavFlt_OpenUrlDlgA(&request);
   puts(url);
   return result;
@@ -27,7 +29,8 @@ static int32_t AskForUrls(tagTOOLSESSION* tool, uint32_t flags) {
 static int32_t ShowSheet(tagTOOLSESSION* tool, const char* type, const char* name, const char* options) {
   const flt::OptionPage own{.module = platform::LoadModule("linesfilter"), .dialog = 1, .title = "Own Page"};
   char* changed = nullptr;
-  const tagFLTSHEETENTRY entries[] = {{.flags = FLTENTRY_PAGES, .pages = &own, .pageCount = 1}, {FLTENTRY_START, type, name, options, &changed, 1}};
+  const tagFLTSHEETENTRY entries[] = {{.flags = FLTENTRY_PAGES, .pages = &own, .pageCount = 1},
+                                      {FLTENTRY_START, type, name, options, &changed, 1}};
   const tagFLTSHEET sheet{.flags = FLTSHEET_PROPERTIES_OF};
   const int32_t result = TavFlt_BuildOptionDialogA(tool, &sheet, entries, 2);
   puts(changed ? changed : "");
@@ -44,12 +47,15 @@ int main(int count, char** words) {
   desk::Res_SetToolkitLanguage(locale);
   tagTAVSESSION* manager;
   tagTOOLSESSION* tool;
-  if (Tav_Initialize(locale) || Tav_CreateSession(&manager) || TavFlt_BeginToolSession(manager, nullptr, locale, &tool)) return 1;
+  if (Tav_Initialize(locale) || Tav_CreateSession(&manager) ||
+      TavFlt_BeginToolSession(manager, nullptr, locale, &tool))
+    return 1;
   TavFlt_RegisterLibraryA(platform::PathOfModule(platform::LoadModule("linesfilter")).c_str());
   _FLTBUILDINFO build{.capabilities = FLTBUILD_ALL};
   tool->buildInfo = &build;
 
-  printf("result %d\n", words[1] == std::string_view("url") ? AskForUrls(tool, atoi(words[2])) : ShowSheet(tool, words[1], words[2], words[3]));
+  printf("result %d\n", words[1] == std::string_view("url") ? AskForUrls(tool, atoi(words[2]))
+                                                            : ShowSheet(tool, words[1], words[2], words[3]));
   TavFlt_EndToolSession(tool);
   Tav_Terminate();
   desk::Desk_EndProgram();
