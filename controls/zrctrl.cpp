@@ -6,13 +6,16 @@
 #include "controls/frame/library.h"
 #include "controls/lists/start.h"
 #include "controls/navigation/navigation.h"
+#include "controls/object_pane/object_window.h"
 #include "controls/query_dialogs/map_window.h"
+#include "controls/ruler/ruler_window.h"
 
 int32_t ZrCtrl_Initialize(uint32_t locale) {
   // Each part of the library has its line here, and its room in CMakeLists.txt.
   static constexpr controls::StartPart kParts[] = {
       document::StartDocumentWindow, controls::StartNavigation, controls::StartListBox,
-      controls::StartComboBox,       controls::StartQueryMap,
+      controls::StartComboBox,       controls::StartQueryMap,   controls::StartRuler,
+      controls::StartObjectWindow,
   };
   return controls::StartLibrary(locale, kParts);
 }

@@ -1,0 +1,278 @@
+#include "controls/object_pane/object_window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "controls/document/printing/printed_pages.h"
+#include "controls/frame/library.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/keys.h"
+
+namespace controls {
+namespace {
+
+using desk::Bar;
+using desk::kPixelsPerInch;
+
+constexpr int32_t kInch = 1440;
+constexpr int32_t kSizeOfUnknown = 360;
+constexpr int32_t kZoomStep = 10, kLargestZoom = 100000;
+constexpr int32_t kPrimaryVerb = 0;
+constexpr uint32_t kNoObjectText = 118, kNoInfobaseText = 119, kNoSizeText = 126, kNotPrintedText = 127;
+
+ZSIZE NaturalSizeOf(CHandlerObject& object) {
+  ZSIZE size;
+  if (object.GetSize(&size.width, &size.height) != 0) size = {};
+  return {size.width > 0 ? size.width : kSizeOfUnknown, size.height > 0 ? size.height : kSizeOfUnknown};
+}
+
+}  // namespace
+
+void StartObjectWindow() {
+  RegisterControl({ObjectWindow::kClass, ControlProc<ObjectWindow>});
+}
+
+ObjectWindow::ObjectWindow(ZWND window) : Control(window) {
+  client_.user = window;
+  client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t, uintptr_t) -> intptr_t {
+    const auto shown = static_cast<ZWND>(client->user);
+    if (code == OBJ_CLIENT_CHANGED || code == OBJ_CLIENT_REPAINT) desk::Wnd_Invalidate(shown);
+    if (code == OBJ_CLIENT_REPAINT) desk::Wnd_Update(shown);
+    return 0;
+  };
+}
+
+intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  const int32_t notch = desk::Desk_WheelLines() * kObjectLineStep;
+  switch (message) {
+    case desk::WM_SIZE:
+      across_.window = desk::SizeOf(lparam).width;
+      down_.window = desk::SizeOf(lparam).height;
+      LayOut();
+      return 0;
+    case desk::WM_PAINT:
+      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::RectOf(lparam)))
+        object_->Paint(desk::SurfaceOf(wparam), rect.left, rect.top, rect, nullptr);
+      return 0;
+    case desk::WM_HSCROLL:
+    case desk::WM_VSCROLL:
+      Scroll(message == desk::WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, desk::LowWord(wparam),
+             desk::ScrollPositionOf(wparam));
+      return 0;
+    case desk::WM_MOUSEWHEEL:
+      OnWheel(Bar::kVertical, -wheel_.Steps(wparam, notch));
+      return 0;
+    case desk::WM_MOUSEHWHEEL:
+      OnWheel(Bar::kHorizontal, wheel_.Steps(wparam, notch));
+      return 0;
+    case desk::WM_SETFOCUS:
+      Notify(OBJECT_EVENT_SETFOCUS);
+      return 0;
+    case desk::WM_KILLFOCUS:
+      Notify(OBJECT_EVENT_KILLFOCUS);
+      return 0;
+    case desk::WM_LBUTTONDOWN:
+      desk::Wnd_SetFocus(Window());
+      return 0;
+    case desk::WM_LBUTTONUP:
+      Notify(OBJECT_EVENT_CLICK, 0, wparam);
+      return 0;
+    case desk::WM_LBUTTONDBLCLK:
+      Notify(OBJECT_EVENT_ACTIVATE, 0, wparam);
+      return 0;
+    case desk::WM_GETDLGCODE:
+      return desk::DLGC_WANTARROWS | desk::DLGC_WANTCHARS;
+    case desk::WM_KEYDOWN:
+      if (object_ && OnKey(static_cast<uint32_t>(wparam), lparam)) return 0;
+      break;
+    case desk::WM_CHAR:
+      if (object_ && OnChar(static_cast<uint32_t>(wparam))) return 0;
+      break;
+    default:
+      break;
+  }
+  return desk::Wnd_Default(Window(), message, wparam, lparam);
+}
+
+void ObjectWindow::Show(tagTAV* infobase, const tagTAVID& id) {
+  if (infobase == infobase_ && id == id_) return;
+  object_.reset();
+  infobase_ = infobase;
+  id_ = id;
+  across_.position = down_.position = 0;
+
+  std::unique_ptr<CHandlerObject> loaded;
+  const bool isWanted = infobase && id != tagTAVID{};
+  const int32_t code = isWanted ? ObjMgr_LoadObject(&client_, infobase, id, nullptr, &loaded) : ZRCTRL_OK;
+  loadFailure_ = code != ZRCTRL_OK ? Ctl_ErrorText() : "";
+  object_ = std::move(loaded);
+  natural_ = object_ ? NaturalSizeOf(*object_) : ZSIZE{};
+  if (palette_) SetPalette(palette_);
+  LayOut();
+  if (code != ZRCTRL_OK) throw common::CException(code, loadFailure_);
+}
+
+ZSIZE ObjectWindow::NaturalPixels() const {
+  const auto pixels = [](int64_t twips) {
+    return static_cast<int32_t>((twips * kPixelsPerInch + kInch - 1) / kInch);
+  };
+  return {pixels(natural_.width), pixels(natural_.height)};
+}
+
+void ObjectWindow::SetZoom(int32_t percent) {
+  if (std::exchange(zoom_, percent) != percent && !fitsWindow_) LayOut();
+}
+
+void ObjectWindow::SetFitsWindow(bool fits) {
+  if (std::exchange(fitsWindow_, fits) != fits) LayOut();
+}
+
+void ObjectWindow::SetPalette(void* palette) {
+  palette_ = palette;
+  if (object_) object_->SetPalette(palette);
+}
+
+ZRECT ObjectWindow::ObjectRect() const {
+  return ZRECT::At({across_.Origin(), down_.Origin()}, {across_.extent, down_.extent});
+}
+
+ZSIZE ObjectWindow::Resize(ZSIZE twips) {
+  return object_->SetSize(twips.width, twips.height) == 0 ? twips : natural_;
+}
+
+void ObjectWindow::LayOut() {
+  ZSIZE pixels;
+  if (object_) {
+    const ZSIZE wanted =
+        fitsWindow_ ? Scaled(FittedInto(natural_, {across_.window, down_.window}), kInch, kPixelsPerInch)
+                    : Scaled(natural_, zoom_, 100);
+    pixels = Scaled(Resize(wanted), kPixelsPerInch, kInch);
+  }
+  across_.extent = pixels.width;
+  down_.extent = pixels.height;
+  for (ScrolledAxis* axis : {&across_, &down_}) axis->position = std::min(axis->position, axis->Last());
+  desk::Wnd_Invalidate(Window());
+  ReportScrolling();
+}
+
+void ObjectWindow::ReportScrolling() {
+  for (const Bar bar : {Bar::kHorizontal, Bar::kVertical}) {
+    const ScrolledAxis& axis = AxisOf(bar);
+    const bool isUpright = bar == Bar::kVertical;
+    desk::Wnd_SetScrollRange(Window(), bar, {0, axis.Last(), axis.window});
+    Notify(isUpright ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.extent - 1, 0));
+    Notify(isUpright ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.window);
+    ReportPosition(bar);
+  }
+}
+
+void ObjectWindow::ReportPosition(Bar bar) {
+  desk::Wnd_SetScrollPosition(Window(), bar, AxisOf(bar).position);
+  Notify(bar == Bar::kVertical ? OBJECT_EVENT_VPOSITION : OBJECT_EVENT_HPOSITION, AxisOf(bar).position);
+}
+
+void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
+  ScrolledAxis& axis = AxisOf(bar);
+  const int32_t shift = axis.position - axis.Target(code, thumb);
+  if (shift == 0) return;
+  axis.position -= shift;
+  desk::Wnd_Scroll(Window(), bar == Bar::kHorizontal ? shift : 0, bar == Bar::kVertical ? shift : 0);
+  ReportPosition(bar);
+}
+
+void ObjectWindow::OnWheel(Bar bar, int32_t pixels) {
+  Scroll(bar, desk::SB_THUMBPOSITION, AxisOf(bar).position + pixels);
+}
+
+bool ObjectWindow::OnKey(uint32_t key, intptr_t lparam) {
+  const bool withCtrl = desk::Key_IsDown(desk::VK_CONTROL);
+  switch (key) {
+    case desk::VK_UP:
+      Scroll(Bar::kVertical, desk::SB_LINEUP);
+      break;
+    case desk::VK_DOWN:
+      Scroll(Bar::kVertical, desk::SB_LINEDOWN);
+      break;
+    case desk::VK_PRIOR:
+      Scroll(Bar::kVertical, desk::SB_PAGEUP);
+      break;
+    case desk::VK_NEXT:
+      Scroll(Bar::kVertical, desk::SB_PAGEDOWN);
+      break;
+    case desk::VK_LEFT:
+      Scroll(Bar::kHorizontal, withCtrl ? desk::SB_PAGEUP : desk::SB_LINEUP);
+      break;
+    case desk::VK_RIGHT:
+      Scroll(Bar::kHorizontal, withCtrl ? desk::SB_PAGEDOWN : desk::SB_LINEDOWN);
+      break;
+    case desk::VK_HOME:
+      SetZoom(100);
+      break;
+    case desk::VK_END:
+      Scroll(withCtrl ? Bar::kVertical : Bar::kHorizontal, desk::SB_THUMBPOSITION, INT32_MAX);
+      break;
+    case desk::VK_RETURN:
+      Notify(OBJECT_EVENT_ACTIVATE, 0, desk::HighWord(lparam));
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+bool ObjectWindow::OnChar(uint32_t character) {
+  if (character == '\r') {
+    ExecuteVerb(kPrimaryVerb);
+  } else if (character == '+') {
+    if (zoom_ <= kLargestZoom - kZoomStep) SetZoom(zoom_ + kZoomStep);
+  } else if (character == '-') {
+    if (zoom_ > kZoomStep) SetZoom(zoom_ - kZoomStep);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {
+  const std::shared_ptr<CHandlerObject> object = object_;
+  if (!object) return;
+  if (const int32_t code = call(*object)) throw common::CException(code, object->GetError());
+}
+
+void ObjectWindow::ExecuteVerb(int32_t verb) {
+  CallObject([&](CHandlerObject& object) {
+    return object.ExecuteVerb(Window(), across_.Origin(), down_.Origin(), verb);
+  });
+}
+
+void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user) {
+  if (id_ == tagTAVID{}) Fail(ZRCTRL_FAILED, kNoObjectText);
+  if (!infobase_) Fail(ZRCTRL_FAILED, kNoInfobaseText);
+  if (!object_) throw common::CException(ZRCTRL_FAILED, loadFailure_);
+  document::PrintedPages pages(infobase_, nullptr, printer, margins, pageNumber);
+  PrintInto(printer, pages.Start());
+  if (!progress || progress(user, 100, 0)) pages.End();
+}
+
+void ObjectWindow::PrintInto(ZDC printer, const ZRECT& room) {
+  ZSIZE size;
+  if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, kNoSizeText);
+  const int32_t resolution = desk::Draw_Resolution(printer);
+  size = Scaled(natural_, resolution, kInch);
+  const bool isScaled = fitsWindow_ || size.width > room.Width() || size.height > room.Height();
+  const ZSIZE fitted = FittedInto(natural_, room.Size());
+  const ZSIZE wanted = isScaled ? Scaled(fitted, kInch, resolution) : natural_;
+  if (Resize(wanted) == wanted && isScaled) size = fitted;
+
+  ZPOINT corner = room.TopLeft();
+  if (size.width <= room.Width() && size.height <= room.Height())
+    corner = corner + ZPOINT{(room.Width() - size.width) / 2, (room.Height() - size.height) / 2};
+  const desk::SavedState saved(printer);
+  desk::Draw_Clip(printer, room);
+  const int32_t code = object_->Paint(printer, corner.x, corner.y, ZRECT::At(corner, size), printer);
+  LayOut();
+  if (code != 0) Fail(ZRCTRL_FAILED, kNotPrintedText);
+}
+
+}  // namespace controls

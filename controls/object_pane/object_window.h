@@ -1,0 +1,67 @@
+// The window behind controls/object.h. Failures are thrown.
+#pragma once
+
+#include <functional>
+
+#include "controls/frame/control.h"
+#include "controls/frame/object_handlers.h"
+#include "controls/object.h"
+#include "controls/object_pane/geometry.h"
+
+namespace controls {
+
+void StartObjectWindow();
+
+class ObjectWindow : public Control {
+ public:
+  static constexpr const char* kClass = kObjectClass;
+  explicit ObjectWindow(ZWND window);
+  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+
+  void Show(tagTAV* infobase, const tagTAVID& id);
+  tagTAV* Infobase() const { return infobase_; }
+  const tagTAVID& Id() const { return id_; }
+  ZSIZE NaturalPixels() const;
+
+  void SetZoom(int32_t percent);
+  int32_t Zoom() const { return zoom_; }
+  void SetFitsWindow(bool fits);
+  bool FitsWindow() const { return fitsWindow_; }
+  void SetPalette(void* palette);
+  void Scroll(desk::Bar bar, uint32_t code, int32_t thumb = 0);
+  void ReportScrolling();
+
+  // Does nothing without an object. A code that `call` answers fails with the handler's text.
+  void CallObject(const std::function<int32_t(CHandlerObject&)>& call);
+  void ExecuteVerb(int32_t verb);
+  void Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user);
+
+  tagPAGEMARGINS margins = {};
+
+ private:
+  ScrolledAxis& AxisOf(desk::Bar bar) { return bar == desk::Bar::kHorizontal ? across_ : down_; }
+  ZRECT ObjectRect() const;
+  // The size that the object has taken, in twips: the natural one when it refuses.
+  ZSIZE Resize(ZSIZE twips);
+  void LayOut();
+  void ReportPosition(desk::Bar bar);
+  void PrintInto(ZDC printer, const ZRECT& room);
+  bool OnKey(uint32_t key, intptr_t lparam);
+  bool OnChar(uint32_t character);
+  void OnWheel(desk::Bar bar, int32_t pixels);
+
+  tagTAV* infobase_ = nullptr;
+  tagTAVID id_ = {};
+  tagCLIENT client_;
+  // Shared with a call into its handler, during which the host may show another.
+  std::shared_ptr<CHandlerObject> object_;
+  std::string loadFailure_;
+  ZSIZE natural_;  // twips
+  void* palette_ = nullptr;
+  int32_t zoom_ = 100;
+  bool fitsWindow_ = false;
+  ScrolledAxis across_, down_;
+  WheelCounter wheel_;
+};
+
+}  // namespace controls

@@ -1,0 +1,95 @@
+#include "controls/ruler/columns.h"
+
+#include <numeric>
+
+namespace controls::ruler {
+namespace {
+
+constexpr int64_t kWholeShare = 10000;
+// A column that the format knows nothing of takes this part of what is available.
+constexpr int32_t kUnknownColumnPart = 10;
+
+int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
+  return std::max(columns.available - scale.Pixels(format.left) - scale.Pixels(format.right), 0);
+}
+
+// How far a boundary may go towards `x`. A column that is too narrow already does not push it away.
+int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMirrored) {
+  const int32_t last = columns.Count() - 1, from = columns.boundaries[index];
+  const auto slack = [&](int32_t column) { return std::max(columns.Width(column) - 2 * columns.gap - 1, 0); };
+  const int32_t inwards = last == 0 ? slack(0) / 2 : std::min(slack(0), slack(last));
+  if (x < from) {
+    if (index == 0) return std::min(std::max(x, 0) - from, 0);
+    return -std::min(from - x, isMirrored ? inwards : slack(index - 1));
+  }
+  if (index > last) return x - from;
+  return std::min(x - from, isMirrored ? inwards : slack(index));
+}
+
+// A share is one of what the fixed columns leave, so all shares change when any width or indent does.
+void StoreWidths(const Columns& before, const Columns& after, const Scale& scale, TableFormat* format) {
+  std::vector<int32_t>& widths = format->widths;
+  const auto given = static_cast<int32_t>(widths.size());
+  widths.resize(std::max(given, after.Count()));
+  int32_t remainder = FreeWidth(*format, after, scale);
+  for (int32_t i = 0; i < after.Count(); ++i) {
+    if (widths[i] < 0) continue;
+    if (i >= given || after.Width(i) != before.Width(i)) widths[i] = scale.TwipsWithin(after.Width(i));
+    remainder -= after.Width(i);
+  }
+  for (int32_t i = 0; i < after.Count(); ++i) {
+    if (widths[i] >= 0) continue;
+    widths[i] = remainder > 0
+                    ? -std::max(Bounded((after.Width(i) * kWholeShare + remainder - 1) / remainder), 1)
+                    : scale.TwipsWithin(after.Width(i));
+  }
+}
+
+}  // namespace
+
+Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale) {
+  if (count <= 0) return {};
+  Columns columns;
+  columns.gap = std::max(scale.Pixels(format.gap), 0);
+  columns.available = std::max(textWidth + 2 * columns.gap, 0);
+  const int32_t free = FreeWidth(format, columns, scale), least = 2 * columns.gap;
+  const int32_t given = std::min(static_cast<int32_t>(format.widths.size()), count);
+
+  std::vector<int32_t> widths(count, given > 0 ? columns.available / kUnknownColumnPart : free / count);
+  int32_t remainder = free;
+  for (int32_t i = 0; i < given; ++i) {
+    if (format.widths[i] >= 0) remainder -= widths[i] = std::max(scale.Pixels(format.widths[i]), least);
+  }
+  for (int32_t i = 0; i < given; ++i) {
+    if (format.widths[i] < 0)
+      widths[i] = Bounded(-int64_t{format.widths[i]} * std::max(remainder, 0) / kWholeShare);
+  }
+  for (int32_t& width : widths) width = std::max(width, least);
+
+  const int32_t spare = std::max(free - std::reduce(widths.begin(), widths.end()), 0);
+  const int32_t moved = format.alignment == kTableCentered ? spare / 2
+                        : format.alignment == kTableRight  ? spare
+                                                           : 0;
+  columns.boundaries = {scale.Pixels(format.left) + moved - columns.gap};
+  for (const int32_t width : widths) columns.boundaries.push_back(columns.boundaries.back() + width);
+  return columns;
+}
+
+void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns, TableFormat* format) {
+  const Columns before = *columns;
+  const bool isLeftEdge = index == 0, isRightEdge = index == columns->Count();
+  const bool isMirrored = format->alignment == kTableCentered && (isLeftEdge || isRightEdge);
+  const int32_t move = AllowedMove(before, index, x, isMirrored);
+  const int32_t place = columns->boundaries[index] += move;
+
+  if (isMirrored) {
+    columns->boundaries[columns->Count() - index] -= move;
+  } else if (isLeftEdge && format->alignment != kTableRight && move != 0) {
+    format->left = scale.TwipsWithin(place + columns->gap);
+  } else if (isRightEdge && format->alignment == kTableRight && move != 0) {
+    format->right = scale.TwipsWithin(columns->available - columns->gap - place);
+  }
+  StoreWidths(before, *columns, scale, format);
+}
+
+}  // namespace controls::ruler

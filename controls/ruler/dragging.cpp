@@ -1,0 +1,206 @@
+// What a click on the ruler hits, and how far each mark may be dragged.
+#include <utility>
+
+#include "controls/ruler/model.h"
+
+namespace controls::ruler {
+namespace {
+
+constexpr int32_t kTabStripTop = 12, kTabStripBottom = kBaseline + 4;
+constexpr int32_t kWidestText = 31680;
+
+bool IsNear(ZPOINT point, int32_t x, int32_t reach, int32_t top, int32_t height) {
+  return ZRECT{x - reach, top, x + reach + 1, top + height}.Contains(point);
+}
+
+ZRECT RectOfTab(const Tab& tab, int32_t x) {
+  const int32_t width = tab.Type() == kCenterTab || tab.Type() == kDecimalTab ? 6 : 4;
+  return ZRECT::At({tab.Type() == kLeftTab ? x : x - 2, kBaseline - 7}, {width, 11});
+}
+
+// One that lies there already gives way.
+void InsertTab(const Tab& tab, std::vector<Tab>* tabs) {
+  std::erase_if(*tabs, [&](const Tab& other) { return other.position == tab.position; });
+  if (tabs->size() >= TAVPARA_MAX_TABS) return;
+  tabs->insert(std::ranges::find_if(*tabs, [&](const Tab& other) { return other.position > tab.position; }),
+               tab);
+}
+
+uint32_t MembersOf(Grip grip) {
+  switch (grip) {
+    case Grip::kFirstLine:
+      return TAVPARA_FIRSTINDENT;
+    case Grip::kLeftIndent:
+      return TAVPARA_LEFTINDENT | TAVPARA_FIRSTINDENT;
+    case Grip::kBothIndents:
+      return TAVPARA_LEFTINDENT;
+    case Grip::kRightIndent:
+      return TAVPARA_RIGHTINDENT;
+    case Grip::kEdge:
+      return TAVPARA_WIDTH;
+    case Grip::kTab:
+      return TAVPARA_TABS;
+    case Grip::kBoundary:
+      break;
+  }
+  return 0;
+}
+
+}  // namespace
+
+std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
+  const Columns columns = ShownColumns();
+  const int32_t origin = OriginAt(point);
+  for (size_t i = 0; i < columns.boundaries.size(); ++i) {
+    if (IsNear(point, origin + columns.boundaries[i], 3, kBaseline - 10, 7)) return static_cast<int32_t>(i);
+  }
+  return std::nullopt;
+}
+
+std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
+  const Marks marks = MarksOf(paragraph_);
+  const auto hits = [&](int32_t place, int32_t top, int32_t height) {
+    return IsNear(point, OriginAt(point) + setting.scale.Pixels(place), 4, kBaseline + top, height);
+  };
+  if (hits(marks.left, -6, 7)) return Grip::kLeftIndent;
+  if (hits(marks.left, 1, 14)) return Grip::kBothIndents;
+  if (!IsInTable() && hits(marks.edge, -16, 8)) return Grip::kEdge;
+  if (hits(marks.firstLine, -16, 8)) return Grip::kFirstLine;
+  if (hits(marks.right, -6, 8)) return Grip::kRightIndent;
+  return std::nullopt;
+}
+
+uint32_t Model::Press(ZPOINT point) {
+  const int32_t origin = OriginAt(point);
+  const Tab next = NewTab();
+  if (TabButton(origin).Contains(point)) {
+    tabKind_ = static_cast<uint8_t>(next.Leader() << 4 | (next.Type() + 1) % kTabTypes);
+  } else if (LeaderButton(origin).Contains(point)) {
+    tabKind_ = static_cast<uint8_t>((next.Leader() < kLeaders ? next.Leader() + 1 : 0) << 4 | next.Type());
+  } else if (WidthButton().Contains(point)) {
+    paragraph_.followsWindow = !paragraph_.followsWindow;
+    paragraphChanges_ |= TAVPARA_WIDTH;
+    return RULER_EVENT_PARAFORMAT;
+  } else if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
+    Begin(Grip::kBoundary, point);
+    drag_->boundary = *boundary;
+  } else if (const std::optional<Grip> grip = MarkerAt(point)) {
+    Begin(*grip, point);
+  } else if (ZRECT{origin - 1, kTabStripTop, setting.width - kMargin + 6, kTabStripBottom}.Contains(point)) {
+    GrabTab(point);
+  }
+  return 0;
+}
+
+void Model::Begin(Grip grip, ZPOINT point) {
+  const Columns columns = ShownColumns();
+  drag_ = Drag{.grip = grip,
+               .origin = OriginAt(point),
+               .columns = columns,
+               .formerParagraph = paragraph_,
+               .formerTable = table_,
+               .formerColumns = columns};
+}
+
+void Model::GrabTab(ZPOINT point) {
+  const Marks marks = MarksOf(paragraph_);
+  std::vector<Tab>& tabs = paragraph_.tabs;
+  const auto hit = std::ranges::find_if(tabs, [&](const Tab& tab) {
+    return RectOfTab(tab, OriginAt(point) + setting.scale.Pixels(marks.OfTab(tab))).Contains(point);
+  });
+  if (hit != tabs.end()) {
+    Begin(Grip::kTab, point);
+    drag_->formerTab = drag_->tab = *hit;
+    tabKind_ = hit->kind;
+    tabs.erase(hit);
+  } else if (tabs.size() < TAVPARA_MAX_TABS) {
+    Begin(Grip::kTab, point);
+    drag_->tab = NewTab();
+    MoveTo(point);
+  }
+}
+
+void Model::MoveTo(ZPOINT point) {
+  if (!drag_) return;
+  const int32_t place = setting.scale.Snapped(point.x - drag_->origin);
+  drag_->keepsTab = point.y >= kTabStripTop && point.y <= kTabStripBottom;
+  if (drag_->grip != Grip::kBoundary) return MoveMark(place);
+  // Always from the start, so that roundings do not add up.
+  drag_->columns = drag_->formerColumns;
+  table_ = drag_->formerTable;
+  MoveBoundary(drag_->boundary, setting.scale.Pixels(place), setting.scale, &drag_->columns, &table_);
+}
+
+void Model::MoveMark(int32_t place) {
+  const Marks marks = MarksOf(paragraph_);
+  const int32_t inner = std::max(marks.left, marks.firstLine), outer = std::min(marks.left, marks.firstLine);
+  switch (drag_->grip) {
+    case Grip::kFirstLine:
+      paragraph_.firstLine = Limited(place, marks.textLeft, marks.right) - marks.left;
+      break;
+    case Grip::kLeftIndent:
+      place = Limited(place, marks.textLeft, marks.right);
+      paragraph_.left = place - marks.textLeft;
+      paragraph_.firstLine = marks.firstLine - place;
+      break;
+    case Grip::kBothIndents:
+      paragraph_.left += Limited(place - marks.left, marks.textLeft - outer, marks.right - inner);
+      break;
+    case Grip::kRightIndent:
+      paragraph_.right = marks.edge - std::min(std::max(place, inner), marks.edge);
+      break;
+    case Grip::kEdge:
+      // A width of 0 would say that the text follows the window.
+      paragraph_.width = Limited(place, std::max(inner + paragraph_.right, 1), kWidestText);
+      paragraph_.followsWindow = false;
+      break;
+    case Grip::kTab:
+      drag_->tab.position = std::min(Limited(place, outer, marks.edge) - marks.textLeft, kWidestText);
+      break;
+    case Grip::kBoundary:
+      break;
+  }
+}
+
+uint32_t Model::Drop() {
+  if (!drag_) return 0;
+  const Drag drag = *std::exchange(drag_, std::nullopt);
+  if (drag.grip == Grip::kBoundary) {
+    tableChanges_ |= TAVTABLE_COLUMNS | TAVTABLE_LEFTINDENT | TAVTABLE_RIGHTINDENT;
+    return RULER_EVENT_TABLEFORMAT;
+  }
+  if (drag.grip == Grip::kTab && drag.keepsTab) InsertTab(drag.tab, &paragraph_.tabs);
+  paragraphChanges_ |= MembersOf(drag.grip);
+  return RULER_EVENT_PARAFORMAT;
+}
+
+void Model::Cancel() {
+  if (!drag_) return;
+  paragraph_ = drag_->formerParagraph;
+  table_ = drag_->formerTable;
+  drag_.reset();
+}
+
+std::optional<int32_t> Model::GuideX() const {
+  if (!drag_ || (drag_->grip == Grip::kTab && !drag_->keepsTab)) return std::nullopt;
+  const Marks marks = MarksOf(paragraph_);
+  const auto at = [&](int32_t place) { return drag_->origin + setting.scale.Pixels(place); };
+  switch (drag_->grip) {
+    case Grip::kFirstLine:
+      return at(marks.firstLine);
+    case Grip::kLeftIndent:
+    case Grip::kBothIndents:
+      return at(marks.left);
+    case Grip::kRightIndent:
+      return at(marks.right);
+    case Grip::kEdge:
+      return at(marks.edge);
+    case Grip::kTab:
+      return at(marks.OfTab(drag_->tab));
+    case Grip::kBoundary:
+      break;
+  }
+  return drag_->origin + drag_->columns.boundaries[drag_->boundary];
+}
+
+}  // namespace controls::ruler
