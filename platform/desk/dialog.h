@@ -218,6 +218,7 @@ struct ListColumn {
 // Replaces the columns. Whole rows are selected, long texts are shortened, and the last column fills the
 // list.
 DESK_EXPORT void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns);
+DESK_EXPORT int List_ColumnWidth(ZWND dialog, int id, int column);
 
 // --- Trees ---
 

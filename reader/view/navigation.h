@@ -8,14 +8,53 @@
 
 namespace reader {
 
+// --- Links ---
+
+// A link record that owns its data and its content.
+using LinkCopy = std::shared_ptr<const tagTAVLINKA>;
+LinkCopy TavView_CopyLink(const tagTAVLINKA& link);
+// The link that the caret touches; null when there is none.
+LinkCopy GetLinkAtCaret(ZWND document);
+// From its start to its end; false when the caret touches none.
+bool SelectLinkAtCaret(ZWND document);
+
+// On the selection; without one, in place of the whole link of that type that the caret touches.
+bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
+
+// Hides the selection while it lives, and then puts the caret back where it was, with nothing selected.
+class KeptCaret {
+ public:
+  explicit KeptCaret(ZWND document);
+  ~KeptCaret();
+  KeptCaret(const KeptCaret&) = delete;
+  KeptCaret& operator=(const KeptCaret&) = delete;
+
+ private:
+  ZWND document_;
+  uint32_t record_, offset_;
+};
+
+// The typed text of a query that a link stores, of any length. None when it is damaged.
+std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderForm);
+
+// --- Popups ---
+
 // The window classes of popups.
 bool Popup_Register();
+
+// Opens a popup, a note, a named popup or an end note on top of those that are open. `source` is the document
+// that has the link at its caret, or is to get it at its selection, and `place` lies in that window. `style`
+// is null for a note, and all zero for a link without style.
+bool Popup_ExecuteLink(ZWND view, ZWND source, const tagTAVLINKA& link, const tagTAVID* style,
+                       const ZRECT& place, bool readOnly);
 
 enum PopupKind : int32_t { kNotePopup = 1, kLinkPopup = 2, kNamedPopup = 3, kEndNotePopup = 4 };
 int32_t Popup_GetType(ZWND popup);  // 0 for any other window
 // False when it refuses.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
+// Without a question, since the view's infobase is about to go.
+void Popup_DestroyAll(ZWND view);
 std::string Popup_GetCaption(ZWND popup);
 void Popup_SetCaption(ZWND popup, const std::string& caption);
 // The newest first, until `proc` answers false; which is then the answer.
@@ -25,6 +64,15 @@ bool Popup_IsPrevHitParent(ZWND popup);
 
 // For DOCUMENT_EVENT_HITLINK: opens it when the view opens popups by itself, and it is one.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
+
+// --- For dialogs that show a sample in a document window ---
+
+// Between these two it can be changed, has no infobase and keeps its picture.
+void Preview_BeginUpdate(ZWND document);
+void Preview_EndUpdate(ZWND document, bool scrollToTop);
+void Preview_ShowZoom(ZWND document, ZWND label);
+
+// --- Commands ---
 
 EXECUTE_PROC(TavView_DoFollowLink);
 UPDATE_PROC(TavView_DoFollowLinkUI);

@@ -27,6 +27,13 @@ bool Brevio_XvtWindowsError();  // the system's text for `errno`
 // These take over the last error of the manager and of the controls library, and answer `code`.
 int32_t Brevio_XvtTavError(int32_t code);
 int32_t Brevio_XvtBrixaCtlError(int32_t code);
+// Whether such a call has answered 0; else its error is taken over.
+inline bool ManagerDid(int32_t code) {
+  return code == 0 || Brevio_XvtTavError(code) == 0;
+}
+inline bool ControlDid(int32_t code) {
+  return code == 0 || Brevio_XvtBrixaCtlError(code) == 0;
+}
 
 const char* Brevio_GetError();
 // With a style of platform/desk/common_dialogs.h, under the program's title; answers the button.

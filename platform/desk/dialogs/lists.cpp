@@ -247,6 +247,11 @@ void List_SetSelected(ZWND dialog, int id, int index, bool selected) {
   if (QTreeWidgetItem* row = RowOf(dialog, id, index)) row->setSelected(selected);
 }
 
+int List_ColumnWidth(ZWND dialog, int id, int column) {
+  auto* view = FindControl<QTreeWidget>(dialog, id);
+  return view ? view->columnWidth(column) : 0;
+}
+
 void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns) {
   auto* view = FindControl<QTreeWidget>(dialog, id);
   if (!view || columns.empty()) return;

@@ -1,0 +1,107 @@
+#include <map>
+
+#include "common/ascii.h"
+#include "dialogs/links/data_object.h"
+#include "dialogs/links/file_type.h"
+#include "dialogs/links/link_dialogs.h"
+#include "dialogs/links/name_list_dialog.h"
+#include "platform/code_page.h"
+#include "platform/desk/picture.h"
+#include "platform/path.h"
+#include "uikit/error/current_error.h"
+
+namespace dialogs {
+namespace {
+
+using namespace desk;
+
+class CDataLinkDlg : public CNameListDlg {
+ public:
+  CDataLinkDlg(ZWND owner, tagTAV* infobase, tagTAVID* object)
+      : CNameListDlg(owner, {10005, kListBox, kRename, kDelete, 12530, 12531, 12532, 12533}, infobase,
+                     kDataClass, nullptr),
+        object_(object) {}
+
+ private:
+  enum {
+    kExtensions = 100,
+    kContentType,
+    kProgram,
+    kTypeIcon = 132,
+    kProgramIcon,
+    kAdd = 159,
+    kRename,
+    kDelete,
+    kPreview
+  };
+
+  void OnInitDialog() override {
+    CNameListDlg::OnInitDialog();
+    if (!ShowNames(infobase_, NameOf(*object_))) EndDialog(kDialogFailed);
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kAdd) Add();
+    if (id == kPreview) Preview();
+    CNameListDlg::OnCommand(id, code);
+  }
+
+  void OnNameChanged() override {
+    CNameListDlg::OnNameChanged();
+    const std::optional<std::string> file = Data_GetFileName(infobase_, Selected());
+    const FileType type = file ? GetFileType(*file) : FileType{};
+    if (file && !programs_.contains(type.name)) programs_[type.name] = GetDefaultProgram(type);
+    const std::string& program = programs_[type.name];
+    Dlg_SetText(Window(), kExtensions, type.extensions);
+    Dlg_SetText(Window(), kContentType, type.name);
+    Dlg_SetText(Window(), kProgram, program);
+    Dlg_SetPicture(Window(), kTypeIcon, file ? Picture::FromTheme(type.icon) : Picture());
+    Dlg_SetPicture(Window(), kProgramIcon, program.empty() ? Picture() : Picture::FromTheme(program));
+    Dlg_Enable(Window(), kPreview, file.has_value());
+  }
+
+  void OnOK() override {
+    const tagTAVID id = Selected();
+    if (!IsNone(id)) *object_ = id;
+    EndDialog(IsNone(id) ? kDialogFailed : kIdOk);
+  }
+
+  tagTAVID Selected() const {
+    tagTAVID id{};
+    return Tav_GetObjectIDA(infobase_, kDataClass, Name().c_str(), &id) == TAV_OK ? id : tagTAVID{};
+  }
+
+  void Add() {
+    FileDialog request{.title = String(10606)};
+    if (!Dlg_OpenFile(Window(), &request)) return;
+    const std::string file = platform::GetFileName(request.path);
+    const std::string name = platform::IsUtf8(file) ? platform::FromUtf8(file) : file;
+    if (Data_AddFile(Window(), infobase_, request.path, name)) {
+      ShowChange(name);
+      Dlg_SetDefault(Window(), kIdOk);
+    } else if (*uikit::Brevio_GetError()) {
+      ErrorMessageBox(12528, kIconWarning, {uikit::Brevio_GetError()});
+    }
+  }
+
+  void Preview() {
+    const std::string file = common::AsciiLower(Data_GetFileName(infobase_, Selected()).value_or(""));
+    // These would open in the reader, which this dialog holds up.
+    if (file.ends_with(".tav") || file.ends_with(".sdw") || file.ends_with(".tvl")) {
+      ErrorMessageBox(12754, kIconWarning);
+    } else if (!Data_ExecuteLink(Window(), infobase_, Selected()) && *uikit::Brevio_GetError()) {
+      ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()});
+    }
+  }
+
+  tagTAVID* const object_;
+  std::map<std::string, std::string> programs_;  // by type, since asking starts a process
+};
+
+}  // namespace
+
+bool Data_LinkDialog(ZWND owner, tagTAV* infobase, tagTAVID* object) {
+  return CDataLinkDlg(owner, infobase, object).DoModal() == kIdOk;
+}
+
+}  // namespace dialogs

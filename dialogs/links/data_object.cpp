@@ -1,0 +1,193 @@
+#include "dialogs/links/data_object.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+
+#include "common/krypto.h"
+#include "common/locator.h"
+#include "controls/open_file.h"
+#include "dialogs/links/file_type.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "platform/replacement.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace dialogs {
+namespace {
+
+using uikit::Brevio_Fail;
+using uikit::ManagerDid;
+
+constexpr uint32_t kPieceSize = 8192;
+constexpr size_t kLongestFileName = 200;  // leaves room for the name of the unfinished copy
+
+uint64_t StoredTime(const timespec& time) {
+  constexpr int64_t kSecondsFrom1601To1970 = 11'644'473'600, kTicksPerSecond = 10'000'000;
+  return static_cast<uint64_t>((time.tv_sec + kSecondsFrom1601To1970) * kTicksPerSecond + time.tv_nsec / 100);
+}
+
+bool Cancelled() {
+  uikit::Brevio_SetError({});
+  return false;
+}
+
+bool CannotUse(const std::string& path) {
+  return Brevio_Fail(10604, {path});
+}
+
+// The folder of this object of this very infobase, made for the user alone. Empty when that fails.
+std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
+  const char* cache = getenv("XDG_CACHE_HOME");
+  const char* home = getenv("HOME");
+  std::string folder = cache && *cache == '/' ? cache
+                       : home && *home == '/' ? std::string(home) + "/.cache"
+                                              : "";
+
+  char locator[TAV_PATH_SIZE] = "";
+  std::string path;
+  common::ByteWriter identity;
+  if (folder.empty() || Tav_GetUILA(infobase, locator) != TAV_OK ||
+      !platform::GetFullPath(std::string(common::SplitUIL(locator).path), &path))
+    return {};
+  for (const uint32_t word : {object.serial, object.second, object.replicaLow, object.replicaHigh})
+    identity.U32(word);
+  identity.Append(path);
+  common::MD5Digest digest;
+  if (!common::MD5({identity.Get()}, &digest)) return {};
+  std::string name = "/";
+  for (const uint8_t byte : digest) name += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+
+  for (const std::string& step : {std::string(), std::string("/brixa"), name}) {
+    folder += step;
+    if (mkdir(folder.c_str(), S_IRWXU) != 0 && errno != EEXIST) return {};
+  }
+  return folder;
+}
+
+bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
+  uint8_t stored[8];
+  uint32_t read = 0;
+  struct stat copy {};
+  return Tav_ReadPropertyA(infobase, &object, kObjectProperty, "TME", stored, sizeof stored, &read) ==
+             TAV_OK &&
+         read == sizeof stored && stat(path.c_str(), &copy) == 0 &&
+         StoredTime(copy.st_mtim) >= common::LoadLittle<uint64_t>(stored);
+}
+
+bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, uikit::tagPROGRESSBAR* progress) {
+  platform::Replacement copy;
+  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), S_IRUSR | S_IWUSR) != 0) return CannotUse(path);
+  uint64_t at = 0;
+  const auto write = [&](std::string_view piece, uint32_t percent) {
+    if (!copy.GetFile().WriteAt(at, piece.data(), piece.size())) return CannotUse(path);
+    at += piece.size();
+    return uikit::ProgressStatusPercent(progress, percent) || Cancelled();
+  };
+  return ReadObjectInPieces(object, write) && (copy.Commit() == 0 || CannotUse(path));
+}
+
+bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRESSBAR* progress) {
+  const uint64_t size = file.GetSize();
+  if (file.SystemError() != 0 || size > UINT32_MAX) return CannotUse(file.GetPath());
+  char piece[kPieceSize];
+  for (uint64_t at = 0; at < size;) {
+    const auto count =
+        static_cast<uint32_t>(file.ReadAt(at, piece, std::min<uint64_t>(sizeof piece, size - at)));
+    if (count == 0) return CannotUse(file.GetPath());
+    if (!ManagerDid(Tav_WriteObject(object, piece, count))) return false;
+    at += count;
+    if (!uikit::ProgressStatusPercent(progress, static_cast<uint32_t>(at * 100 / size))) return Cancelled();
+  }
+  return true;
+}
+
+bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path) {
+  const uikit::Progress progress = uikit::StartProgressDialog(
+      owner, nullptr, uikit::FormatString(12535, {platform::GetFileName(path)}), uikit::FastString(12536));
+  if (!progress) return Brevio_Fail(10250);
+  tagTAVOBJECT* object = nullptr;
+  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return false;
+  const bool copied = ObjectToFile(object, path, progress.get());
+  Tav_CloseObject(object);
+  return copied;
+}
+
+bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& name, const std::string& path) {
+  const auto write = [&](const char* property, const void* value, size_t size) {
+    return ManagerDid(
+        Tav_WritePropertyA(infobase, &id, kObjectProperty, property, value, static_cast<uint32_t>(size)));
+  };
+  // The clock that files get their times from: a finer one would be ahead of a copy made at once.
+  timespec now{};
+  clock_gettime(CLOCK_REALTIME_COARSE, &now);
+  uint8_t time[8];
+  common::StoreLittle(time, StoredTime(now));
+  const std::string type = GetFileType(path).name;
+  return write("NME", name.c_str(), name.size() + 1) && write("TYP", type.c_str(), type.size() + 1) &&
+         write("TME", time, sizeof time);
+}
+
+}  // namespace
+
+bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
+  const auto fail = [] {
+    return *uikit::Brevio_GetError() && Brevio_Fail(10408, {std::string(uikit::Brevio_GetError())});
+  };
+  const std::optional<std::string> name = Data_GetFileName(infobase, object);
+  if (!name) return Brevio_Fail(10408, {uikit::FastString(12534)});
+  const std::string folder = MakeCacheFolder(infobase, object);
+  if (folder.empty()) return Brevio_Fail(10408, {uikit::FastString(10605)});
+  const std::string path = folder + '/' + *name;
+  if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path)) return fail();
+  const int32_t result = ZrCtrl_OpenFile(owner, path.c_str());
+  return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::ControlDid(result) || fail();
+}
+
+bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name) {
+  platform::CFile file;
+  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return CannotUse(path);
+  const uikit::Progress progress = uikit::StartProgressDialog(
+      owner, nullptr, uikit::FormatString(12526, {path}), uikit::FastString(10606));
+  if (!progress) return Brevio_Fail(10250);
+  tagTAVID id{};
+  tagTAVOBJECT* object = nullptr;
+  if (!ManagerDid(
+          Tav_CreateObjectA(infobase, kDataClass, name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &object)))
+    return false;
+  const bool copied = FileToObject(file, object, progress.get());
+  const int32_t closed = Tav_CloseObject(object);
+  if (copied && ManagerDid(closed) && WriteProperties(infobase, id, name, path)) return true;
+  Tav_DestroyObjectA(infobase, kDataClass, name.c_str());
+  return false;
+}
+
+std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& object) {
+  char stored[TAV_PATH_SIZE + 1] = "";
+  if (IsNone(object) || Tav_ReadPropertyA(infobase, &object, kObjectProperty, "NME", stored,
+                                          sizeof stored - 1, nullptr) != TAV_OK)
+    return std::nullopt;
+  const auto asUtf8 = [](const std::string& text) {
+    return platform::IsUtf8(text) ? text : platform::ToUtf8(text);
+  };
+  // The end stays, which tells the type.
+  std::string name = SafeFileName(stored);
+  while (asUtf8(name).size() > kLongestFileName) name.erase(0, 1);
+  return SafeFileName(asUtf8(name));
+}
+
+bool ReadObjectInPieces(tagTAVOBJECT* object, const std::function<bool(std::string_view, uint32_t)>& take) {
+  uint32_t size = 0;
+  if (!ManagerDid(Tav_GetObjectSize(object, &size))) return false;
+  char piece[kPieceSize];
+  for (uint32_t at = 0, read = 0; at < size; at += read) {
+    if (!ManagerDid(Tav_ReadObject(object, piece, std::min(kPieceSize, size - at), &read))) return false;
+    if (read == 0) return Brevio_Fail(12534);
+    if (!take({piece, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
+  }
+  return true;
+}
+
+}  // namespace dialogs

@@ -1,0 +1,164 @@
+// Choosing the destination of a jump, and naming a new one.
+#include "dialogs/links/link_dialogs.h"
+#include "dialogs/links/name_list_dialog.h"
+#include "platform/desk/window.h"
+#include "platform/foreign_path.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/dialog/small_dialogs.h"
+#include "uikit/error/current_error.h"
+
+namespace dialogs {
+namespace {
+
+using namespace desk;
+
+// A text that quotes a name has a twin without it: a message box can't show the infobase's own font.
+class CJumpDlg : public CNameListDlg {
+ protected:
+  enum { kRename = 159, kDelete, kBrowse };
+
+  CJumpDlg(ZWND owner, tagTAV* infobase, const Font* font)
+      : CNameListDlg(owner, {10004, kComboBox, kRename, kDelete, 12543, 12544, font ? 12779u : 12545u, 10607},
+                     infobase, nullptr, font),
+        hasOwnFont_(font != nullptr) {}
+
+  const bool hasOwnFont_;
+};
+
+class CJumpDestDlg : public CJumpDlg {
+ public:
+  CJumpDestDlg(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* destination)
+      : CJumpDlg(owner, infobase, font), destination_(destination) {}
+
+ private:
+  void OnInitDialog() override {
+    CJumpDlg::OnInitDialog();
+    Dlg_SetText(Window(), kSelf, String(12539));
+    Dlg_Show(Window(), kBrowse, false);
+    const std::string name = NameOf(*destination_);
+    if (!ShowNames(infobase_, name)) return EndDialog(kDialogFailed);
+    if (name.empty()) Wnd_SetText(Item(kComboBox), ProposeName());
+    OnNameChanged();
+    Dlg_Focus(Window(), kComboBox);
+  }
+
+  std::string ProposeName() const {
+    tagTAVID taken{};
+    for (uint32_t number = 1;; ++number) {
+      const std::string name = uikit::FormatString(12546, {number});
+      if (Tav_GetDestinationIDA(infobase_, name.c_str(), &taken) != TAV_OK) return name;
+    }
+  }
+
+  void OnOK() override {
+    if (const std::string name = NameOf(*destination_); !name.empty()) {
+      ErrorMessageBox(hasOwnFont_ ? 12780 : 12538, kIconInformation, {name});
+      return EndDialog(kIdOk);
+    }
+    const bool added = Tav_AddDestinationA(infobase_, Name().c_str(), nullptr, destination_) == TAV_OK;
+    if (!added) Complain(hasOwnFont_ ? 12782 : 12540);
+    EndDialog(added ? kIdOk : kDialogFailed);
+  }
+
+  tagTAVID* const destination_;
+};
+
+class CJumpLinkDlg : public CJumpDlg {
+ public:
+  CJumpLinkDlg(ZWND owner, tagTAV* infobase, const Font* font, JumpTarget* target)
+      : CJumpDlg(owner, infobase, font), target_(target) {}
+
+ private:
+  using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
+
+  void OnInitDialog() override {
+    CJumpDlg::OnInitDialog();
+    Dlg_SetText(Window(), kSelf, String(12542));
+    const bool shown = IsNone(target_->infobase) ? ShowNames(infobase_, NameOf(target_->destination))
+                                                 : ShowOther(target_->locator, target_->name);
+    if (!shown) EndDialog(kDialogFailed);
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id != kBrowse) return CJumpDlg::OnCommand(id, code);
+    FileDialog request{.filters = uikit::ParseFilters(String(12500))};
+    if (Dlg_OpenFile(Window(), &request)) ShowOther(request.path, {});
+  }
+
+  void OnNameChanged() override {
+    for (const int button : {kRename, kDelete}) Dlg_Enable(Window(), button, !other_ && !Name().empty());
+  }
+
+  void OnOK() override {
+    tagTAV* infobase = other_ ? other_.get() : infobase_;
+    JumpTarget chosen;
+    char name[TAV_NAME_SIZE] = "";
+    if ((other_ && Tav_GetID(infobase, &chosen.infobase) != TAV_OK) ||
+        Tav_GetDestinationIDA(infobase, Name().c_str(), &chosen.destination) != TAV_OK ||
+        Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
+      Complain(12541);
+      return EndDialog(kDialogFailed);
+    }
+    chosen.name = name;
+    if (other_) chosen.locator = locator_;
+    *target_ = chosen;
+    EndDialog(kIdOk);
+  }
+
+  bool ShowOther(const std::string& locator, const std::string& selected) {
+    Infobase other = Open(locator);
+    if (!other) return false;
+    tagTAVID own{}, id{};
+    if (Tav_GetID(infobase_, &own) == TAV_OK && Tav_GetID(other.get(), &id) == TAV_OK && id == own)
+      other.reset();
+    Wnd_SetText(Item(kComboBox), {});
+    if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
+    other_ = std::move(other);
+    locator_ = locator;
+    Dlg_SetText(Window(), kSelf, String(12542) + (other_ ? " [" + platform::GetFileName(locator) + "]" : ""));
+    OnNameChanged();
+    return true;
+  }
+
+  // Where a reader would look: beside this infobase, then as it stands, then by its bare name.
+  Infobase Open(const std::string& locator) {
+    char own[TAV_PATH_SIZE] = "";
+    Tav_GetUILA(infobase_, own);
+    const std::string beside =
+        platform::FindForeignPath(std::string(uikit::Tav_SplitUIL(own).directory), locator);
+    tagTAV* opened = nullptr;
+    int32_t result = TryOpen(beside.empty() ? locator : beside, &opened);
+    if (result == TAV_NOT_FOUND) result = TryOpen(std::string(uikit::Tav_SplitUIL(locator).name), &opened);
+    if (result != TAV_OK && result != TAV_PASS_PHRASE) ErrorMessageBox("%s", kIconWarning, {Tav_GetErrorA()});
+    return {result == TAV_OK ? opened : nullptr, Tav_CloseInfobase};
+  }
+
+  int32_t TryOpen(const std::string& locator, tagTAV** opened) {
+    tagTAVOPENOPTIONSA options;
+    TAV_INIT(options);
+    int32_t result = TAV_OK;
+    do {
+      result = Tav_OpenInfobaseA(Tav_GetInfobaseSession(infobase_), locator.c_str(), &options, opened);
+    } while (result == TAV_PASS_PHRASE &&
+             uikit::PasswordDialog(Module(), uikit::kPasswordDialog, Window(), options.passPhrase,
+                                   sizeof options.passPhrase));
+    return result;
+  }
+
+  JumpTarget* const target_;
+  Infobase other_{nullptr, Tav_CloseInfobase};
+  std::string locator_;
+};
+
+}  // namespace
+
+bool JumpLinkDialog(ZWND owner, tagTAV* infobase, const Font* font, JumpTarget* target) {
+  return CJumpLinkDlg(owner, infobase, font, target).DoModal() == kIdOk;
+}
+
+bool JumpDestDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* destination) {
+  return CJumpDestDlg(owner, infobase, font, destination).DoModal() == kIdOk;
+}
+
+}  // namespace dialogs

@@ -1,0 +1,109 @@
+#include "dialogs/links/name_list_dialog.h"
+
+#include "dialogs/rename_dialog.h"
+#include "platform/desk/window.h"
+
+namespace dialogs {
+
+using namespace desk;
+
+CNameListDlg::CNameListDlg(ZWND owner, const Form& form, tagTAV* infobase, const char* objectClass,
+                           const Font* font)
+    : CZRDialog(form.dialog, owner),
+      form_(form),
+      infobase_(infobase),
+      objectClass_(objectClass),
+      font_(font) {}
+
+void CNameListDlg::OnInitDialog() {
+  CZRDialog::OnInitDialog();
+  if (font_) Wnd_SetFont(Item(form_.names), *font_);
+  if (form_.names == kComboBox) VComboBox_LimitText(Item(kComboBox), TAV_NAME_SIZE - 1);
+  Dlg_Focus(Window(), form_.names);
+}
+
+void CNameListDlg::OnDestroy() {
+  SetIterator(nullptr);
+  names_.reset();
+}
+
+void CNameListDlg::OnCommand(int id, int code) {
+  if (id == form_.renameButton) Rename();
+  if (id == form_.deleteButton) Delete();
+  if (id != form_.names) return;
+  if (code == VLBN_SELCHANGE || (id == kComboBox && code == VCBN_EDITCHANGE)) OnNameChanged();
+  if (code == VLBN_DBLCLK && !Name().empty()) OnOK();
+}
+
+void CNameListDlg::OnNameChanged() {
+  for (const int button : {form_.renameButton, form_.deleteButton})
+    Dlg_Enable(Window(), button, !Name().empty());
+}
+
+bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
+  auto names = std::make_unique<TavListIterator>();
+  const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &names->handle)
+                                      : Tav_CreateDestinationIteratorA(infobase, "*", &names->handle);
+  if (result != TAV_OK) {
+    Complain(12512);
+    return false;
+  }
+  SetIterator(names.get());
+  names_ = std::move(names);
+  if (!selected.empty())
+    (form_.names == kComboBox ? VComboBox_SelectString : VListBox_SelectString)(Item(form_.names),
+                                                                                selected.c_str());
+  OnNameChanged();
+  return true;
+}
+
+void CNameListDlg::ShowChange(const std::string& selected) {
+  if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
+  ShowNames(infobase_, selected);
+  Dlg_SetText(Window(), kIdCancel, String(12537));
+  if (!Name().empty()) return;
+  Dlg_SetDefault(Window(), kIdCancel);
+  Dlg_Focus(Window(), kIdCancel);
+}
+
+std::string CNameListDlg::Name() const {
+  if (form_.names == kComboBox) return Wnd_GetText(Item(kComboBox));
+  char name[TAV_NAME_SIZE] = "";
+  VListBox_GetString(Item(kListBox), name, sizeof name);
+  return name;
+}
+
+std::string CNameListDlg::NameOf(const tagTAVID& item) const {
+  char name[TAV_NAME_SIZE] = "";
+  const auto getName = objectClass_ ? Tav_GetObjectNameA : Tav_GetDestinationNameA;
+  return !IsNone(item) && getName(infobase_, &item, name) == TAV_OK ? name : "";
+}
+
+void CNameListDlg::Complain(uint32_t text) {
+  ErrorMessageBox(text, kIconWarning, {Tav_GetErrorA()});
+}
+
+void CNameListDlg::Rename() {
+  const std::string name = Name();
+  const std::optional<std::string> wanted =
+      RenameDialog(Window(), font_, String(form_.renameTitle), name, TAV_NAME_SIZE - 1);
+  if (!wanted) return;
+  const int32_t result = objectClass_
+                             ? Tav_RenameObjectA(infobase_, objectClass_, name.c_str(), wanted->c_str())
+                             : Tav_RenameDestinationA(infobase_, name.c_str(), wanted->c_str());
+  result == TAV_OK ? ShowChange(*wanted) : Complain(form_.renameFailure);
+}
+
+void CNameListDlg::Delete() {
+  const std::string name = Name();
+  if (ErrorMessageBox(form_.deleteQuestion, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
+  const int32_t result = objectClass_ ? Tav_DestroyObjectA(infobase_, objectClass_, name.c_str())
+                                      : Tav_RemoveDestinationA(infobase_, name.c_str());
+  result == TAV_OK ? ShowChange(name) : Complain(form_.deleteFailure);
+}
+
+void CNameListDlg::SetIterator(tagVLISTBOXITERATOR* iterator) {
+  (form_.names == kComboBox ? VComboBox_SetIterator : VListBox_SetIterator)(Item(form_.names), iterator);
+}
+
+}  // namespace dialogs

@@ -1,0 +1,135 @@
+// The dialogs of the links whose data is a text: a command, a command line, an address.
+#include <algorithm>
+
+#include "dialogs/links/link_dialogs.h"
+#include "platform/code_page.h"
+#include "uikit/base/file_names.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace dialogs {
+namespace {
+
+using namespace desk;
+
+// Not those that work on a selection or follow a link, since the link itself is what the user has clicked.
+bool CanBeLinked(const tagZRCMDINFOA& command) {
+  constexpr std::pair<uint32_t, uint32_t> kLeftOut[] = {
+      {1529, 1531}, {2004, 2005}, {2030, 2031}, {2035, 2040}, {2048, 2048}, {2052, 2058},
+      {2070, 2070}, {2073, 2073}, {2082, 2082}, {2086, 2086}, {2504, 2512}, {3506, 3507}};
+  const auto holds = [&](const auto& range) {
+    return command.uCommandID >= range.first && command.uCommandID <= range.second;
+  };
+  return !(command.dwFlags & CMDFLAG_NO_TOOLBAR) && command.nKind != CMDKIND_CONTROL &&
+         std::ranges::none_of(kLeftOut, holds);
+}
+
+class CCommandLinkDlg : public uikit::CZRDialog {
+ public:
+  CCommandLinkDlg(ZWND owner, std::string* command) : CZRDialog(10027, owner), command_(command) {}
+
+ private:
+  enum { kCategories = 175, kCommands = 186 };
+
+  void OnInitDialog() override {
+    CZRDialog::OnInitDialog();
+    for (const std::string& category : uikit::CmdMgr_EnumCategories())
+      List_Add(Window(), kCategories, category);
+    const tagZRCMDINFOA* given = uikit::CmdMgr_GetCommandInfo(uikit::CmdMgr_GetCommandID(*command_));
+    List_Select(Window(), kCategories, given ? List_Find(Window(), kCategories, given->lpszCategory) : 0);
+    ListCommands();
+    if (given && !List_SelectData(Window(), kCommands, given->uCommandID))
+      List_Select(Window(), kCommands, 0);
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kCategories && code == kSelectionChanged) ListCommands();
+    if (id == kCommands && code == kDoubleClicked) OnOK();
+  }
+
+  bool UpdateData(bool save) override {
+    if (!save) return true;
+    const char* name = uikit::CmdMgr_GetCommandName(
+        static_cast<uint32_t>(List_SelectedData(Window(), kCommands).value_or(0)));
+    name ? void(*command_ = name) : Dlg_Focus(Window(), kCommands);
+    return name != nullptr;
+  }
+
+  void ListCommands() {
+    List_Clear(Window(), kCommands);
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(Dlg_Text(Window(), kCategories))) {
+      const std::string tip = uikit::CmdMgr_GetToolTip(command->uCommandID).value_or("");
+      if (CanBeLinked(*command))
+        List_Add(Window(), kCommands, tip.empty() ? command->lpszName : tip, command->uCommandID);
+    }
+    List_Select(Window(), kCommands, 0);
+    Dlg_Enable(Window(), kIdOk, List_Count(Window(), kCommands) > 0);
+  }
+
+  std::string* const command_;
+};
+
+class CProgramLinkDlg : public uikit::CZRDialog {
+ public:
+  CProgramLinkDlg(ZWND owner, std::string* commandLine, size_t size)
+      : CZRDialog(10016, owner), commandLine_(commandLine), longest_(size - 1) {}
+
+ private:
+  enum { kCommandLine = 100, kBrowse = 159 };
+
+  bool UpdateData(bool save) override {
+    Dlg_SetLimit(Window(), kCommandLine, static_cast<int>(longest_));
+    Exchange(save, kCommandLine, commandLine_);
+    return true;
+  }
+
+  void OnCommand(int id, int) override {
+    if (id != kBrowse) return;
+    static int lastFilter = 0;
+    FileDialog request{.filters = uikit::ParseFilters(String(12502)), .filter = lastFilter};
+    if (!Dlg_OpenFile(Window(), &request)) return;
+    lastFilter = request.filter;
+    Dlg_SetText(
+        Window(), kCommandLine,
+        '"' + (platform::IsUtf8(request.path) ? platform::FromUtf8(request.path) : request.path) + '"');
+  }
+
+  std::string* const commandLine_;
+  const size_t longest_;
+};
+
+class CWebLinkDlg : public uikit::CZRDialog {
+ public:
+  CWebLinkDlg(ZWND owner, std::string* address) : CZRDialog(10024, owner), address_(address) {}
+
+ private:
+  enum { kAddress = 100 };
+
+  bool UpdateData(bool save) override {
+    Exchange(save, kAddress, address_);
+    OnCommand(kAddress, kChanged);
+    return true;
+  }
+
+  void OnCommand(int, int) override {
+    Dlg_Enable(Window(), kIdOk, IsNonSpaceString(Dlg_Text(Window(), kAddress)));
+  }
+
+  std::string* const address_;
+};
+
+}  // namespace
+
+bool CommandLinkDialog(ZWND owner, std::string* command) {
+  return CCommandLinkDlg(owner, command).DoModal() == kIdOk;
+}
+
+bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t size) {
+  return size > 0 && CProgramLinkDlg(owner, commandLine, size).DoModal() == kIdOk;
+}
+
+bool WebLinkDialog(ZWND owner, std::string* address) {
+  return CWebLinkDlg(owner, address).DoModal() == kIdOk;
+}
+
+}  // namespace dialogs

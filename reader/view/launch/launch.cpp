@@ -1,0 +1,138 @@
+#include "reader/view/launch/launch.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+#include <fstream>
+
+#include "common/ascii.h"
+#include "platform/code_page.h"
+#include "platform/foreign_path.h"
+#include "platform/path.h"
+#include "platform/program.h"
+
+namespace reader {
+namespace {
+
+std::string AsUtf8(std::string_view text) {
+  return platform::IsUtf8(text) ? std::string(text) : platform::ToUtf8(text);
+}
+
+// On discs and sticks every file may be executed, so its first bytes have a say.
+bool IsProgram(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error) || access(path.c_str(), X_OK) != 0) return false;
+  std::string beginning(4, '\0');
+  std::ifstream(path, std::ios::binary).read(beginning.data(), std::ssize(beginning));
+  return beginning == "\177ELF" || beginning.starts_with("#!");
+}
+
+// What follows a variable was written on another system; the folder that it stands for was not.
+std::string FindWithVariables(const std::string& text, const LinkFolders& folders) {
+  if (text.starts_with("%%")) return platform::FindForeignPath(folders.infobase, "./" + text.substr(2));
+  if (text.starts_with("%?")) return platform::FindForeignPath(folders.program, "./" + text.substr(2));
+  return {};
+}
+
+std::string ConvertArgument(const std::string& argument, const LinkFolders& folders) {
+  const bool namesFile = argument.size() > 2;
+  const std::string file = namesFile ? FindWithVariables(argument, folders) : "";
+  return file.empty() ? ConvertPathVariables(AsUtf8(argument), folders)
+                      : std::filesystem::path(file).lexically_normal().string();
+}
+
+Launch Found(Launch::Kind kind, const std::string& path) {
+  return {kind, std::filesystem::absolute(path).lexically_normal(), {}};
+}
+
+// In lower case. Empty when there is none; one letter is a drive.
+std::string SchemeOf(std::string_view address) {
+  const std::string scheme = common::AsciiLower(address.substr(0, address.find(':')));
+  const bool isScheme = scheme.size() > 1 && scheme.size() < address.size() && scheme[0] >= 'a' &&
+                        scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") == scheme.npos;
+  return isScheme ? scheme : "";
+}
+
+std::string PathOfFileAddress(std::string_view address) {
+  address.remove_prefix(address.find(':') + 1);
+  address = address.substr(0, address.find('#'));
+  for (const std::string_view host : {"//localhost/", "///"}) {
+    if (common::AsciiLower(address).starts_with(host)) address.remove_prefix(host.size() - 1);
+  }
+  if (address.size() > 2 && address[0] == '/' && address[2] == ':') address.remove_prefix(1);
+
+  std::string path;
+  for (size_t i = 0; i < address.size(); ++i) {
+    uint8_t byte = 0;
+    const char* digits = address.data() + i + 1;
+    const bool isEscape = address[i] == '%' && i + 2 < address.size() &&
+                          std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2 && byte != 0;
+    path += isEscape ? static_cast<char>(byte) : address[i];
+    if (isEscape) i += 2;
+  }
+  return path;
+}
+
+}  // namespace
+
+Launch PlanProgramLink(std::string_view commandLine, const LinkFolders& folders) {
+  // Cut first: a folder's name with blanks or quotes must not make further arguments.
+  const std::vector<std::string> words = platform::SplitCommandLine(commandLine);
+  if (words.empty() || words[0].empty()) return {};
+
+  const std::string name = ConvertPathVariables(words[0], folders);
+  std::string path = FindWithVariables(words[0], folders);
+  if (path.empty()) path = FindLinkedFile(name, folders.infobase);
+  if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
+  if (path.empty()) return {Launch::kMissing, name, {}};
+  if (!IsProgram(path)) return Found(Launch::kFile, path);
+
+  Launch launch = Found(Launch::kProgram, path);
+  for (size_t i = 1; i < words.size(); ++i) launch.arguments.push_back(ConvertArgument(words[i], folders));
+  return launch;
+}
+
+Launch PlanWebLink(std::string_view address, const LinkFolders& folders) {
+  address = address.substr(0, address.find_last_not_of(' ') + 1);
+  address.remove_prefix(std::min(address.find_first_not_of(' '), address.size()));
+  const auto isControl = [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '\x7F'; };
+  if (address.empty() || address[0] == '-' || std::ranges::any_of(address, isControl)) return {};
+
+  if (common::AsciiLower(address).starts_with("www."))
+    return {Launch::kAddress, "http://" + AsUtf8(address), {}};
+  const std::string scheme = SchemeOf(address);
+  if (scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto")
+    return {Launch::kAddress, AsUtf8(address), {}};
+  if (!scheme.empty() && scheme != "file") return {Launch::kUnusualAddress, AsUtf8(address), {}};
+
+  const std::string name = scheme.empty() ? std::string(address) : PathOfFileAddress(address);
+  const std::string path = FindLinkedFile(name, folders.infobase);
+  return path.empty() ? Launch{Launch::kMissing, name, {}} : Found(Launch::kFile, path);
+}
+
+std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders) {
+  std::string converted;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const std::string_view pair = text.substr(i, 2);
+    if (pair == "%%" || pair == "%?") {
+      converted += pair == "%%" ? folders.infobase : folders.program;
+      if (!converted.ends_with('/')) converted += '/';
+      ++i;
+    } else {
+      converted += text[i];
+    }
+  }
+  return converted;
+}
+
+std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder) {
+  if (path.empty()) return {};
+  // Without a folder the search would go to the working one.
+  const std::string folder = infobaseFolder.empty() ? "/" : infobaseFolder;
+  const bool hasDrive = !platform::FindPathComponents(path).drive.empty();
+  return platform::FindForeignPath(folder, hasDrive ? platform::GetFileName(path) : std::string(path));
+}
+
+}  // namespace reader

@@ -1,0 +1,194 @@
+#include "reader/view/links/destination.h"
+
+#include <algorithm>
+
+#include "common/locator.h"
+#include "platform/code_page.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/frame.h"
+#include "reader/shell/frame.h"
+#include "reader/view/launch/launch.h"
+#include "reader/view/links/view_state.h"
+#include "reader/view/links/volumes.h"
+#include "reader/view/navigation.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using platform::EqualNoCase;
+
+std::string PathOf(std::string_view locator) {
+  return std::string(common::SplitUIL(locator).path);
+}
+
+std::string LocatorOf(ZWND view) {
+  tagTAV* infobase = TavView_GetTav(view);
+  return infobase ? GetLocator(infobase) : "";
+}
+
+template <class Test>
+ZWND FindView(Test matches) {
+  const std::vector<ZWND> views = ViewSite_GetViews();
+  const auto found =
+      std::ranges::find_if(views, [&](ZWND view) { return TavView_GetTav(view) && matches(view); });
+  return found == views.end() ? nullptr : *found;
+}
+
+// What a publisher's installation has noted, else the file's name.
+std::string GetTitleFromRegistry(const std::string& locator) {
+  const std::string name(uikit::Tav_SplitUIL(locator).name);
+  const std::string title =
+      uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\4\\Server\\TavTitle\\" + name)
+          .Read()
+          .value_or("");
+  return title.empty() ? name : title;
+}
+
+// A file beside the view's infobase goes before whatever the manager would find.
+std::string ResolveLocator(ZWND view, const std::string& locator) {
+  const std::string_view server = common::SplitUIL(locator).server;
+  if (!server.empty() && server != ".") return locator;
+  const std::string path = PathOf(locator) + (uikit::Tav_SplitUIL(locator).extension.empty() ? ".tav" : "");
+  const std::string found = FindLinkedFile(path, GetInfobaseFolder(view));
+  return found.empty() ? locator : found;
+}
+
+bool AskForDisc(const std::string& locator) {
+  const std::string text = uikit::FormatString(10405, {GetTitleFromRegistry(locator)});
+  return Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kBoxOkCancel | kIconInformation) == kIdOk;
+}
+
+bool OpenFromDisc(ZWND view, const std::string& locator) {
+  const std::string path = FindOnRemovableVolumes(PathOf(locator));
+  return !path.empty() && TavView_Open(view, path);
+}
+
+std::optional<std::string> BrowseForDestination(ZWND view, const std::string& locator) {
+  FileDialog request{.title = uikit::FormatString(10404, {GetTitleFromRegistry(locator)}),
+                     .filters = uikit::ParseFilters(uikit::FastString(12500)),
+                     .folder = GetInfobaseFolder(view)};
+  return Dlg_OpenFile(view, &request) ? std::optional(request.path) : std::nullopt;
+}
+
+// One attempt to reach an infobase, on whichever roads that takes. It asks about saving once at most.
+class Opening {
+ public:
+  Opening(ZWND view, const tagTAVID& id, bool recycle) : view_(view), id_(id), recycle_(recycle) {}
+
+  // `found` is a view that shows it already, or null.
+  ZWND Reach(ZWND found, const std::string& locator) {
+    const ZWND view = TavView_OpenEx(found, locator);
+    return view || result_ != TAV_NOT_FOUND ? view : Seek(locator);
+  }
+
+ private:
+  ZWND TavView_OpenEx(ZWND found, const std::string& locator) {
+    result_ = TAV_OK;
+    if (!Popup_CloseAll()) return Cancelled();
+    if (found) {
+      Mdi_Activate(found);
+    } else if (!recycle_ || !TavView_GetRecord(view_)) {
+      found = TavView_Open(locator, nullptr, &result_);
+    } else if (MayReuse() && TavView_Open(view_, locator, nullptr, &result_)) {
+      found = view_;
+    }
+    return WithoutQuery(found);
+  }
+
+  ZWND Seek(const std::string& locator) {
+    const std::optional<Volume> disc = FindRemovableVolume(PathOf(LocatorOf(view_)));
+    if (disc) {
+      const CViewState state = CViewState::SaveWithQuery(view_);
+      const std::string current = LocatorOf(view_);
+      if (!MayReuse()) return nullptr;
+      if (!CloseTavsOnDrive(view_, disc->mountPoint)) return nullptr;
+      if (TavView_OpenInterMedia(current, locator)) return WithoutQuery(view_);
+      if (!TavView_GetTav(view_)) return Cancelled();
+      state.Restore(view_);
+    }
+    const std::optional<std::string> path = BrowseForDestination(view_, locator);
+    if (!path) return Cancelled();
+    if (disc && FindRemovableVolume(disc->mountPoint) != disc) recycle_ = true;
+    return TavView_OpenEx(FindView([&](ZWND view) { return ShowsInfobase(view, id_, *path); }), *path);
+  }
+
+  // The view has no infobase now. After Cancel it gets its former one again, or else is closed.
+  bool TavView_OpenInterMedia(const std::string& current, const std::string& target) {
+    while (AskForDisc(target)) {
+      if (OpenFromDisc(view_, target)) return true;
+    }
+    while (!TavView_Open(view_, current) && !OpenFromDisc(view_, current)) {
+      if (AskForDisc(current)) continue;
+      TavView_Close(view_, false);
+      break;
+    }
+    return false;
+  }
+
+  bool MayReuse() {
+    uikit::Brevio_SetError({});
+    mayReuse_ = mayReuse_ || TavView_CanClose(view_, false);
+    return mayReuse_;
+  }
+
+  static ZWND Cancelled() {
+    uikit::Brevio_SetError({});
+    return nullptr;
+  }
+
+  static ZWND WithoutQuery(ZWND view) {
+    tagTAVVIEW* record = TavView_GetRecord(view);
+    if (!record) return nullptr;
+    if (Tav_ChangeQueryA(record->binder, "", nullptr, nullptr) == TAV_OK) record->lastQuery.reset();
+    ShowSomeRecords(view);
+    return view;
+  }
+
+  const ZWND view_;
+  const tagTAVID id_;
+  bool recycle_;
+  bool mayReuse_ = false;
+  int32_t result_ = TAV_OK;  // the manager's, of the last opening
+};
+
+}  // namespace
+
+ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle) {
+  const std::string resolved = ResolveLocator(view, locator);
+  return Opening(view, id, recycle).Reach(FindTavView(id, resolved), resolved);
+}
+
+ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
+  const ZWND found = FindView([&](ZWND other) { return ShowsInfobase(other, id, locator); });
+  return Opening(view, id, Frame_GetRecycleView()).Reach(found, locator);
+}
+
+bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {
+  const tagTAVVIEW* record = TavView_GetRecord(view);
+  if (!record || !record->infobase) return false;
+  return (!IsNone(id) && record->infobaseId == id) ||
+         platform::ArePathsEquivalent(PathOf(LocatorOf(view)), PathOf(locator));
+}
+
+ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
+  if (const ZWND same = FindView([&](ZWND view) { return ShowsInfobase(view, id, locator); })) return same;
+  const platform::PathComponents wanted = uikit::Tav_SplitUIL(locator);
+  return FindView([&](ZWND view) {
+    const std::string shownLocator = LocatorOf(view);
+    const platform::PathComponents shown = uikit::Tav_SplitUIL(shownLocator);
+    return EqualNoCase(uikit::Tav_GetTitleA(TavView_GetTav(view)), locator) ||
+           (EqualNoCase(shown.name, wanted.name) &&
+            (wanted.extension.empty() || EqualNoCase(shown.extension, wanted.extension)));
+  });
+}
+
+std::string GetInfobaseFolder(ZWND view) {
+  return platform::GetDir(PathOf(LocatorOf(view)));
+}
+
+}  // namespace reader

@@ -1,0 +1,166 @@
+// The links that move a view: to a destination, to the hits of a query, to an object.
+#include "controls/object.h"
+#include "platform/desk/common_dialogs.h"
+#include "reader/shell/frame.h"
+#include "reader/view/links/destination.h"
+#include "reader/view/links/link.h"
+#include "reader/view/links/link_query.h"
+#include "reader/view/navigation.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using common::LinkType;
+using uikit::Brevio_Fail;
+using uikit::ControlDid;
+using uikit::ManagerDid;
+
+bool IsOlderFormat(ZWND view) {
+  return Tav_GetInfobaseVersion(TavView_GetTav(view)) < kCurrentQuerySyntax;
+}
+
+class CInterLink : public CLink {
+ public:
+  CInterLink(ZWND view, common::LinkData data) : CLink(view), data_(std::move(data)) {}
+
+  bool Execute() override { return PrepareSourceAndDestination() && Arrive(); }
+
+  bool Repeat(ZWND view) override {
+    source_ = destination_ = view;
+    return Arrive();
+  }
+
+  std::optional<Description> Describe() const override {
+    return LeavesInfobase() ? std::nullopt : std::optional(DescribeWithin());
+  }
+
+  std::optional<CViewState> SaveStateBefore() const override {
+    const bool losesQuery = LeavesInfobase() || data_.type == LinkType::kQuery;
+    return losesQuery ? CViewState::SaveWithQuery(source_) : CViewState::Save(source_);
+  }
+
+ protected:
+  // In the destination view, which shows the right infobase.
+  virtual bool Arrive() = 0;
+  virtual Description DescribeWithin() const = 0;
+
+  bool LeavesInfobase() const { return common::LeadsToOtherInfobase(data_.type); }
+  tagTAV* Infobase() const { return TavView_GetTav(destination_); }
+
+  common::LinkData data_;
+
+ private:
+  bool PrepareSourceAndDestination() {
+    if (!LeavesInfobase()) return ClosePopups();
+    const ZWND view = OpenDestinationTav(source_, data_.locator, data_.infobaseId, Frame_GetRecycleView());
+    if (view) destination_ = view;
+    return view != nullptr;
+  }
+};
+
+class CJumpLink : public CInterLink {
+ public:
+  using CInterLink::CInterLink;
+
+ private:
+  bool Arrive() override {
+    if (LeavesInfobase() && !ManagerDid(Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id)))
+      return false;
+    char name[TAV_NAME_SIZE] = "";
+    if (Tav_GetDestinationNameA(Infobase(), &data_.id, name) != TAV_OK) return Brevio_Fail(12581);
+    data_.name = name;
+
+    const ZWND document = DocumentOf(destination_);
+    const CViewState before = CViewState::Save(destination_);
+    if (!TavView_ViewRecords(destination_, kViewAllRecords)) return false;
+    TavView_ActivateCtl(destination_, document);
+    const int32_t result = Document_FirstDestination(document, &data_.id);
+    if (result == ZRCTRL_OK) return true;
+    const std::string error = result == ZRCTRL_FAILED ? uikit::FormatString(12581) : ZrCtrl_GetErrorA();
+    before.Restore(destination_);
+    uikit::Brevio_SetError(error);
+    return false;
+  }
+
+  Description DescribeWithin() const override { return {kJumpText, data_.name}; }
+};
+
+class CQueryLink : public CInterLink {
+ public:
+  CQueryLink(ZWND view, common::LinkData data)
+      : CInterLink(view, std::move(data)), sourceIsOlder_(IsOlderFormat(view)) {}
+
+ private:
+  bool Arrive() override {
+    if (data_.query.empty()) return true;
+    if (!Decode()) return Brevio_Fail(10447, {common::GetLinkTypeName(data_.type)});
+    const bool found = Run();
+    const std::string error = found ? "" : uikit::Brevio_GetError();
+    TavView_ActivateCtl(destination_, DocumentOf(destination_));
+    // The view has left its former query all the same, so this is a step that can be taken back.
+    if (!error.empty()) desk::Dlg_MessageBox(nullptr, error, uikit::Brevio_GetTitle(), desk::kIconWarning);
+    return true;
+  }
+
+  bool Decode() {
+    if (query_) return true;
+    query_ = DecodeQuery(Infobase(), data_.query, sourceIsOlder_);
+    if (query_ && !IsOlderFormat(destination_)) query_ = ModernizeQuery(Infobase(), *query_);
+    return query_.has_value();
+  }
+
+  bool Run() {
+    const FrozenDocument frozen(DocumentOf(destination_));
+    return TavView_Query(destination_, *query_, 0) &&
+           TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
+  }
+
+  Description DescribeWithin() const override { return {kQueryText, query_.value_or("")}; }
+
+  const bool sourceIsOlder_;
+  std::optional<std::string> query_;
+};
+
+class CObjectLink : public CInterLink {
+ public:
+  using CInterLink::CInterLink;
+
+ private:
+  bool Arrive() override {
+    const char* className = data_.className.empty() ? "Brixa Objects" : data_.className.c_str();
+    if (LeavesInfobase() &&
+        !ManagerDid(Tav_GetObjectIDA(Infobase(), className, data_.name.c_str(), &data_.id)))
+      return false;
+    char name[TAV_NAME_SIZE] = "";
+    if (!ManagerDid(Tav_GetObjectNameA(Infobase(), &data_.id, name))) return false;
+    data_.name = name;
+
+    const ZWND control = TavView_GetHwnd(destination_, KX_CONTROL_OBJECT);
+    TavView_ActivateCtl(destination_, control);
+    Object_SetFitWindow(control, data_.fitsWindow);
+    return ControlDid(Object_SetObjectID(control, &data_.id));
+  }
+
+  Description DescribeWithin() const override { return {kObjectText, data_.name}; }
+};
+
+}  // namespace
+
+std::shared_ptr<CLink> MakeInterLink(ZWND view, const common::LinkData& data) {
+  switch (data.type) {
+    case LinkType::kJump:
+    case LinkType::kInterJump:
+      return std::make_shared<CJumpLink>(view, data);
+    case LinkType::kQuery:
+    case LinkType::kInterQuery:
+      return std::make_shared<CQueryLink>(view, data);
+    case LinkType::kObject:
+    case LinkType::kInterObject:
+      return std::make_shared<CObjectLink>(view, data);
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace reader

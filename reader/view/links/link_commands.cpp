@@ -1,0 +1,110 @@
+// The commands that follow links and walk the way back.
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "reader/shell/frame.h"
+#include "reader/view/links/entries.h"
+#include "reader/view/links/trail_dialog.h"
+#include "reader/view/navigation.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+ZWND FocusedDocument() {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+  return view ? view->activeDocument : nullptr;
+}
+
+// Empty when its ends can't be found.
+ZRECT PlaceOfLinkAtCaret(ZWND document) {
+  const KeptCaret caret(document);
+  ZRECT place;
+  if (SelectLinkAtCaret(document)) {
+    Document_GetRect(document, Document_GetAnchorRecord(document), Document_GetAnchorPos(document),
+                     Document_GetCaretRecord(document), Document_GetCaretPos(document), &place);
+  }
+  return place;
+}
+
+// A step into another window moves nothing in this one's list, and is no failure: only an error text is.
+bool Walk(int32_t (BackTrack::*go)()) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view) return true;
+  const std::shared_ptr<ViewTrail> trail = TrailOf(view->window);
+  uikit::Brevio_SetError({});
+  return (trail->backTrack.*go)() == BackTrack::kMoved || !*uikit::Brevio_GetError();
+}
+
+const ViewTrail* ActiveTrail(uint32_t needs) {
+  const tagTAVVIEW* view = TavView_GetActive(needs);
+  return view ? view->trail.get() : nullptr;
+}
+
+bool MoveCaret(ZWND document, uint32_t record, uint32_t offset) {
+  if (record < Document_GetRecordCount(document))
+    return uikit::ControlDid(Document_SetSelection(document, record, offset, record, offset));
+  desk::Desk_Beep();
+  return true;
+}
+
+}  // namespace
+
+EXECUTE_PROC(TavView_DoFollowLink) {
+  const ZWND document = FocusedDocument();
+  if (const LinkCopy link = GetLinkAtCaret(document))
+    TavView_ExecuteLink(TavView_GetHwnd(), link.get(), PlaceOfLinkAtCaret(document), false);
+  return true;
+}
+
+UPDATE_PROC(TavView_DoFollowLinkUI) {
+  const ZWND document = FocusedDocument();
+  return document && Document_GetLinkSize(document) != 0;
+}
+
+EXECUTE_PROC(TavView_DoGoBack) {
+  return Walk(&BackTrack::GoBack);
+}
+
+UPDATE_PROC(TavView_DoGoBackUI) {
+  const ViewTrail* trail = ActiveTrail(kNeedsNoPopup);
+  return trail && trail->backTrack.CanGoBack();
+}
+
+EXECUTE_PROC(TavView_DoGoForward) {
+  return Walk(&BackTrack::GoForward);
+}
+
+UPDATE_PROC(TavView_DoGoForwardUI) {
+  const ViewTrail* trail = ActiveTrail(kNeedsNoPopup);
+  return trail && trail->backTrack.CanGoForward();
+}
+
+EXECUTE_PROC(TavView_DoShowTrail) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return true;
+  const std::shared_ptr<ViewTrail> trail = TrailOf(view->window);
+  const History::Entry entry =
+      ShowTrailDialog(Frame_GetWindow(), view->infobaseFont ? &*view->infobaseFont : nullptr, trail->history);
+  uikit::Brevio_SetError({});
+  if (!entry || trail->history.Show(entry) != -1) return true;
+  return uikit::Brevio_Fail(10302, {std::string(uikit::Brevio_GetError())});
+}
+
+UPDATE_PROC(TavView_DoShowTrailUI) {
+  const ViewTrail* trail = ActiveTrail(kAnyView);
+  return trail && !trail->history.Entries().empty();
+}
+
+EXECUTE_PROC(TavView_DoNextLink) {
+  const ZWND document = FocusedDocument();
+  return !document || Document_NextLink(document) == ZRCTRL_OK ||
+         MoveCaret(document, Document_GetCaretRecord(document) + 1, 0);
+}
+
+EXECUTE_PROC(TavView_DoPrevLink) {
+  const ZWND document = FocusedDocument();
+  return !document || Document_PrevLink(document) == ZRCTRL_OK ||
+         MoveCaret(document, Document_GetCaretRecord(document) - 1, DOCUMENT_END);
+}
+
+}  // namespace reader

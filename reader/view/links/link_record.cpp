@@ -1,0 +1,62 @@
+// Link records outside the text that holds them.
+#include "controls/document_editing.h"
+#include "platform/code_page.h"
+#include "reader/view/navigation.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+LinkCopy TavView_CopyLink(const tagTAVLINKA& link) {
+  struct Copy : tagTAVLINKA {
+    std::string dataBytes, contentBytes;
+  };
+  const auto bytes = [](const void* first, uint32_t count) {
+    return first ? std::string(static_cast<const char*>(first), count) : std::string();
+  };
+  const auto copy = std::make_shared<Copy>(link, bytes(link.data, link.dataLength),
+                                           bytes(link.content, link.contentLength));
+  copy->typeName[sizeof copy->typeName - 1] = '\0';
+  copy->data = copy->dataBytes.data();
+  copy->dataLength = static_cast<uint32_t>(copy->dataBytes.size());
+  copy->content = copy->contentBytes.data();
+  copy->contentLength = static_cast<uint32_t>(copy->contentBytes.size());
+  return copy;
+}
+
+LinkCopy GetLinkAtCaret(ZWND document) {
+  const uint32_t size = Document_GetLinkSize(document);
+  std::vector<tagTAVLINKA> buffer(size / sizeof(tagTAVLINKA) + 1);
+  if (size == 0 || Document_GetLink(document, buffer.data(), size) == 0) return nullptr;
+  return TavView_CopyLink(buffer[0]);
+}
+
+bool SelectLinkAtCaret(ZWND document) {
+  return Document_StartOfLink(document, false) == ZRCTRL_OK &&
+         Document_EndOfLink(document, true) == ZRCTRL_OK;
+}
+
+bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVID* style) {
+  char type[TAV_NAME_SIZE] = "";
+  const bool replaces = link && !Document_IsSelection(document) &&
+                        Document_GetLinkTypeA(document, type) != 0 &&
+                        platform::EqualNoCase(type, link->typeName);
+  std::optional<KeptCaret> caret;
+  if (replaces) caret.emplace(document);
+  if ((!replaces || SelectLinkAtCaret(document)) && Document_SetLink(document, link, style) == ZRCTRL_OK)
+    return true;
+  return uikit::Brevio_Fail(10375, {ZrCtrl_GetErrorA()});
+}
+
+KeptCaret::KeptCaret(ZWND document)
+    : document_(document),
+      record_(Document_GetCaretRecord(document)),
+      offset_(Document_GetCaretPos(document)) {
+  Document_SetShowSelection(document_, false);
+}
+
+KeptCaret::~KeptCaret() {
+  Document_SetSelection(document_, record_, offset_, record_, offset_);
+  Document_SetShowSelection(document_, true);
+}
+
+}  // namespace reader

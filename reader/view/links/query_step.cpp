@@ -1,0 +1,67 @@
+// A query that the user asks, as a step that can be found again and taken back.
+#include "reader/shell/notifications.h"
+#include "reader/view/links/link.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+bool ShowsHitsOnly(ZWND view) {
+  const uint32_t mode = Document_GetViewRecords(DocumentOf(view));
+  return mode == DOCUMENT_VIEW_HITS || mode == DOCUMENT_VIEW_HITS_SORTED || mode == DOCUMENT_VIEW_HITPARTS ||
+         mode == DOCUMENT_VIEW_HITPARTS_SORTED;
+}
+
+class CQuery : public CLink {
+ public:
+  // Without `run`, a dialog has given the binder this query already.
+  CQuery(ZWND view, Query query, bool run) : CLink(view), query_(std::move(query)), run_(run) {}
+
+  bool Execute() override {
+    if (query_.text.empty() && ShowsHitsOnly(source_)) TavView_ViewRecords(source_, kViewAllRecords);
+    if (TavView_Query(source_, query_.text, query_.type, std::exchange(run_, true), true, &count_))
+      return true;
+    // The empty query has no hits, and wants none.
+    if (!query_.text.empty() || !TavView_GetLastQuery(source_).value_or(Query{}).text.empty()) return false;
+    uikit::Brevio_SetError({});
+    return true;
+  }
+
+  std::optional<Description> Describe() const override { return Description{kQueryText, query_.text}; }
+  std::optional<CViewState> SaveStateBefore() const override { return CViewState::SaveWithQuery(source_); }
+
+  const tagTAVCOUNT& Count() const { return count_; }
+
+ private:
+  Query query_;
+  bool run_;
+  tagTAVCOUNT count_{.size = sizeof(tagTAVCOUNT)};
+};
+
+}  // namespace
+
+bool TavView_DoQuery(ZWND view, const std::string& text, uint32_t type, bool run, bool addHistory,
+                     tagTAVCOUNT* count) {
+  Query query{text, type};
+  if (!ClosePopups()) return false;
+  if (!ExtMgr_FirePreQueryChange(view, &query.text, &query.type)) {
+    if (const std::optional<Query> last = run ? std::nullopt : TavView_GetLastQuery(view))
+      TavView_Query(view, last->text, last->type, true, false, count);
+    uikit::Brevio_SetError({});
+    return false;
+  }
+  if (!TavView_GetTav(view)) return false;
+
+  // What a dialog has run is not the query that an extension has made of it.
+  const auto step = std::make_shared<CQuery>(view, query, run || query.text != text);
+  if (!(addHistory ? TavView_DoLink(step) : step->Execute())) return false;
+  if (count) *count = step->Count();
+  ExtMgr_FirePostQueryChange(view, query.text, query.type);
+  return true;
+}
+
+bool TavView_ClearQuery(ZWND view, bool addHistory) {
+  return TavView_DoQuery(view, "", addHistory, 0);
+}
+
+}  // namespace reader

@@ -1,0 +1,64 @@
+#include "reader/view/links/view_state.h"
+
+#include "platform/desk/frame.h"
+#include "reader/shell/frame.h"
+#include "reader/view/links/destination.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+CViewState CViewState::Save(ZWND view) {
+  CViewState state;
+  const tagTAVVIEW* record = TavView_GetRecord(view);
+  if (!record || !record->infobase) return state;
+  state.infobaseId_ = record->infobaseId;
+  state.locator_ = GetLocator(record->infobase.get());
+  state.tab_ = TavView_GetActiveView(view);
+  state.control_ = TavView_GetActiveCtlID(view, state.tab_);
+  if (const uint32_t mode = Document_GetViewRecords(record->document)) state.mode_ = mode;
+  Document_GetViewPos(record->document, &state.position_);
+  return state;
+}
+
+CViewState CViewState::SaveWithQuery(ZWND view) {
+  CViewState state = Save(view);
+  state.query_ = TavView_GetLastQuery(view).value_or(Query{});
+  return state;
+}
+
+bool CViewState::IsOfInfobaseIn(ZWND view) const {
+  return ShowsInfobase(view, infobaseId_, locator_);
+}
+
+ZWND CViewState::ShowInfobase(ZWND view) const {
+  if (!IsOfInfobaseIn(view)) view = ReopenInfobase(view, locator_, infobaseId_);
+  if (view) desk::Mdi_Activate(view);
+  return view;
+}
+
+ZWND CViewState::Restore(ZWND view) const {
+  const Restoring restoring;
+  view = ShowInfobase(view);
+  if (!view) return nullptr;
+
+  const ZWND document = DocumentOf(view);
+  const FrozenDocument frozen(document);
+  TavView_SetActiveView(view, tab_);
+  TavView_SetActiveCtlID(view, tab_, control_);
+  // A query that finds nothing now found nothing then, or the text has changed: the place is still worth
+  // showing.
+  if (query_ && (!query_->text.empty() || TavView_GetLastQuery(view)))
+    TavView_Query(view, query_->text, query_->type);
+  TavView_ViewRecords(view, static_cast<int32_t>(mode_));
+  ShowSomeRecords(view);
+  Document_SetViewPos(document, &position_);
+  uikit::Brevio_SetError({});
+  return view;
+}
+
+void ShowSomeRecords(ZWND view) {
+  const tagTAVVIEW* record = TavView_GetRecord(view);
+  if (record && GetCount(record->documentPage).view == 0) TavView_ViewRecords(view, kViewAllRecords);
+}
+
+}  // namespace reader

@@ -1,0 +1,100 @@
+// What a popup shows.
+#include <algorithm>
+
+#include "dialogs/links/data_object.h"
+#include "platform/code_page.h"
+#include "reader/view/popups/popup.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using uikit::Brevio_Fail;
+using uikit::ControlDid;
+
+bool ShowText(ZWND document, tagTAV* infobase, std::string_view text) {
+  struct Reader : tagTAVREAD {
+    std::string_view rest;
+  };
+  const auto Popup_Read = [](tagTAVREAD* self, void* buffer, uint32_t size) {
+    std::string_view& rest = static_cast<Reader*>(self)->rest;
+    const size_t count = rest.copy(static_cast<char*>(buffer), size);
+    rest.remove_prefix(count);
+    return static_cast<uint32_t>(count);
+  };
+  Reader reader{{Popup_Read}, text};
+  return ControlDid(Document_SetInfobase(document, infobase)) &&
+         (text.empty() || ControlDid(Document_SetTxr(document, &reader)));
+}
+
+std::optional<std::string> ReadObject(tagTAV* infobase, const tagTAVID& id) {
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) return std::nullopt;
+  std::string bytes;
+  const bool isWhole = dialogs::ReadObjectInPieces(object, [&](std::string_view piece, uint32_t) {
+    bytes += piece;
+    return true;
+  });
+  Tav_CloseObject(object);
+  return isWhole ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+bool LoadPopup(tagPOPUP& popup, tagTAV* infobase) {
+  const tagTAVLINKA& link = *popup.link;
+  if (link.dataLength >= sizeof(dialogs::PopupSize)) popup.storedSize = {popup.data.width, popup.data.height};
+  popup.caption = popup.data.text;
+  return ShowText(popup.document, infobase, {static_cast<const char*>(link.content), link.contentLength});
+}
+
+bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
+  char name[TAV_NAME_SIZE] = "", className[TAV_NAME_SIZE] = "";
+  // Saving it would overwrite a picture or a file.
+  const bool isPopup = Tav_GetObjectClassA(infobase, &popup.data.id, className) == TAV_OK &&
+                       platform::EqualNoCase(className, dialogs::kNamedPopupClass);
+  const std::optional<std::string> text = isPopup ? ReadObject(infobase, popup.data.id) : std::nullopt;
+  if (!text || Tav_GetObjectNameA(infobase, &popup.data.id, name) != TAV_OK)
+    return Brevio_Fail(10447, {GetKindText(kNamedPopup)});
+  popup.storedSize = dialogs::ReadPopupSize(infobase, popup.data.id);
+  popup.caption = name;
+  return ShowText(popup.document, infobase, *text);
+}
+
+bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
+  popup.storedSize = {popup.data.width, popup.data.height};
+  popup.caption = popup.data.text;
+  const uint32_t version = Tav_GetInfobaseVersion(infobase);
+  std::optional<std::string> query = DecodeQuery(infobase, popup.data.query, version < kCurrentQuerySyntax);
+  if (query && version >= kCurrentQuerySyntax) query = TranslateQuery({*query}, version, false);
+  if (!query) return Brevio_Fail(10183);
+
+  std::string description(Document_GetBinderPageDescriptionA(popup.document, 0, nullptr), '\0');
+  Document_GetBinderPageDescriptionA(popup.document, static_cast<uint32_t>(description.size()),
+                                     description.data());
+  const char* const descriptions[] = {description.c_str()};
+  tagTAVPAGE* page = nullptr;
+  if (Tav_CreateBinderA(infobase, nullptr, 1, descriptions, &page, &popup.binder) != TAV_OK ||
+      Tav_ChangeQueryA(popup.binder, query->c_str(), nullptr, nullptr) != TAV_OK)
+    return Brevio_Fail(10447, {GetKindText(kEndNotePopup)});
+  return ControlDid(Document_SetBinderPage(popup.document, page)) &&
+         ControlDid(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
+}
+
+}  // namespace
+
+const char* GetKindText(PopupKind kind) {
+  constexpr uint32_t kTexts[] = {10177, 10178, 10180, 10182};
+  return uikit::FastString(kTexts[kind - kNotePopup]);
+}
+
+bool LoadContent(tagPOPUP& popup) {
+  const auto load = popup.kind == kNamedPopup     ? LoadNamedPopup
+                    : popup.kind == kEndNotePopup ? LoadEndNote
+                                                  : LoadPopup;
+  if (!load(popup, TavView_GetTav(popup.view))) return false;
+  popup.caption = popup.caption.c_str();
+  if (popup.caption.empty()) popup.caption = GetKindText(popup.kind);
+  return true;
+}
+
+}  // namespace reader

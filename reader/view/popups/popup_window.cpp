@@ -1,0 +1,273 @@
+// The windows of popups. They lie on top of each other, and only the newest takes input.
+#include <algorithm>
+#include <ranges>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/frame.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/view/popups/placement.h"
+#include "reader/view/popups/popup.h"
+#include "uikit/base/help_client.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using Popup = std::shared_ptr<tagPOPUP>;
+
+constexpr char kPopupClass[] = "Brixa Popup";
+constexpr int32_t kDocumentId = 229;
+constexpr uint32_t kHelpTopic = 10013;
+constexpr uint32_t kShowHitMessage = WM_USER + 1, kFollowLinkMessage = WM_USER + 2;
+
+// The oldest first.
+std::vector<Popup>& Popups() {
+  static auto& popups = *new std::vector<Popup>;
+  return popups;
+}
+
+Popup Find(ZWND window) {
+  const auto found = std::ranges::find(Popups(), window, &tagPOPUP::window);
+  return found == Popups().end() ? nullptr : *found;
+}
+
+void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key, bool withShift) {
+  if (key.key == VK_ESCAPE) Wnd_Post(popup.window, WM_CLOSE);
+  if (key.key == VK_RETURN && !withShift && (Key_Modifiers() & kWithCtrl)) {
+    key.key = 0;
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
+  }
+}
+
+int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
+  const Popup popup = Find(static_cast<ZWND>(window));
+  if (!popup) return false;
+  const auto* click = reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first);
+  switch (code) {
+    case DOCUMENT_EVENT_CLICK:
+    case DOCUMENT_EVENT_DOUBLECLICK:
+      if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
+      popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind == DOCUMENT_CLICK_NOTE};
+      Wnd_Post(popup->window, kFollowLinkMessage);
+      break;
+    case DOCUMENT_EVENT_KEYDOWN:
+      OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first), second != 0);
+      break;
+    case DOCUMENT_EVENT_ERROR:
+      if (first != ZRCTRL_NO_DATA && !uikit::ControlDid(static_cast<int32_t>(first)))
+        uikit::Brevio_ErrorMessageBox(popup->window, kIconWarning);
+      break;
+    case DOCUMENT_EVENT_HITLINK:
+      if (click) TavView_OpenHitPopup(popup->view, *click, second != 0);
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+void ShowContextMenu(ZWND window, ZPOINT point) {
+  const bool byKeyboard = point == ZPOINT{-1, -1};
+  if (const tagPZRMENU* menu = TavView_GetMenu(kPopupMenu))
+    Frame_TrackMenu(*menu, byKeyboard ? Wnd_GetScreenRect(window).Center() : point);
+}
+
+// Its document is gone by now.
+void Forget(const Popup& popup) {
+  if (popup->binder) Tav_DestroyBinder(popup->binder);
+  std::erase(Popups(), popup);
+  Wnd_IgnoreInput(popup->covered, false);
+  if (!TavView_GetRecord(popup->view)) return;
+  TavView_SetPopupHit(popup->view, kNoPopupHit);
+  TavView_SetActiveDocumentCtl(popup->view, popup->source);
+}
+
+intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  const Popup popup = Find(window);
+  if (!popup) return Wnd_Default(window, message, wparam, lparam);
+  switch (message) {
+    case WM_SIZE:
+      Wnd_Move(popup->document, Wnd_GetClientRect(window));
+      break;
+    case WM_SETFOCUS:
+      Wnd_SetFocus(popup->document);
+      break;
+    case WM_CLOSE:
+      Popup_Close(window);
+      break;
+    case WM_NCDESTROY:
+      Forget(popup);
+      break;
+    case WM_CONTEXTMENU:
+      ShowContextMenu(window, PointOf(lparam));
+      break;
+    case WM_HELP:
+      uikit::Help(uikit::kHelpForDialog, kHelpTopic);
+      break;
+    case kShowHitMessage:
+      if (wparam == kFirstPopupHit) Document_FirstHit(popup->document);
+      if (wparam == kLastPopupHit) Document_LastHit(popup->document);
+      break;
+    case kFollowLinkMessage:
+      if (const auto click = std::exchange(popup->pending, std::nullopt))
+        TavView_ExecuteLink(popup->view, click->link.get(), click->place, click->isNote);
+      break;
+    default:
+      return Wnd_Default(window, message, wparam, lparam);
+  }
+  return 0;
+}
+
+bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
+  popup->window =
+      Wnd_Create({.class_name = kPopupClass, .style = 0, .parent = owner, .kind = WindowKind::kTool});
+  if (!popup->window) return false;
+  Popups().push_back(popup);
+  const ZWND document = popup->document = Wnd_Create({.class_name = kDocumentClass,
+                                                      .style = WS_VISIBLE | WS_VSCROLL,
+                                                      .parent = popup->window,
+                                                      .id = kDocumentId});
+  Document_SetZoom(document, 100);
+  Document_SetShowHidden(document, TavView_IsHiddenTextVisible(popup->view));
+  Document_SetShowCodes(document, TavView_AreCodesVisible(popup->view));
+  Document_SetMargin(document, kPopupMargin);
+  Document_SetReadOnly(document, readOnly);
+  Document_SetUndoLevels(document, static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
+  return document != nullptr;
+}
+
+void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
+  constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
+  Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
+  Wnd_SetText(popup.window, popup.caption);
+  Wnd_Move(popup.window,
+           CalcPopupRect(popup.storedSize.InPixels(), linkOnScreen, Desk_WorkAreaAt(linkOnScreen.Center())));
+  popup.openedSize = Wnd_GetClientRect(popup.window).Size();
+  Document_SetEventHandler(popup.document, OnDocumentEvent, popup.window);
+  TavView_SetActiveDocumentCtl(popup.view, popup.document);
+  Wnd_Show(popup.window);
+  Wnd_IgnoreInput(popup.covered, true);
+  Wnd_Activate(popup.window);
+  Wnd_SetFocus(popup.document);
+  Wnd_Post(popup.window, kShowHitMessage, static_cast<uintptr_t>(TavView_GetPopupHit(popup.view)));
+}
+
+tagDOCUMENTVIEWPOS PositionIn(ZWND document) {
+  tagDOCUMENTVIEWPOS position{};
+  Document_GetViewPos(document, &position);
+  position.caretOffset = Document_GetCaretPos(document);
+  position.anchorOffset = Document_GetAnchorPos(document);
+  return position;
+}
+
+bool HasHitBelow(ZWND window, int32_t (*hasHit)(ZWND document)) {
+  const auto found = std::ranges::find(Popups(), window, &tagPOPUP::window);
+  return found != Popups().end() && std::any_of(Popups().begin(), found + 1, [&](const Popup& popup) {
+           return hasHit(popup->source) != 0;
+         });
+}
+
+}  // namespace
+
+bool Popup_Register() {
+  Wnd_RegisterClass({.name = kPopupClass, .procedure = PopupProc});
+  return true;
+}
+
+bool Popup_ExecuteLink(ZWND view, ZWND source, const tagTAVLINKA& link, const tagTAVID* style,
+                       const ZRECT& place, bool readOnly) {
+  using common::LinkType;
+  const auto popup = std::make_shared<tagPOPUP>();
+  popup->link = TavView_CopyLink(link);
+  const std::optional<common::LinkData> data = common::ReadLinkData(*popup->link);
+  if (!data) return uikit::Brevio_Fail(10447, {popup->link->typeName});
+  popup->data = *data;
+  popup->kind = data->type == LinkType::kNamedPopup ? kNamedPopup
+                : data->type != LinkType::kPopup    ? kEndNotePopup
+                : style                             ? kLinkPopup
+                                                    : kNotePopup;
+  if (style) popup->style = *style;
+  popup->view = view;
+  popup->source = source;
+  popup->sourcePosition = PositionIn(source);
+
+  const ZWND older = Popup_GetHwnd();
+  popup->covered = older ? older : Mdi_Client(Frame_GetWindow());
+  if (!CreateWindows(popup, older ? older : Frame_GetWindow(), readOnly) || !LoadContent(*popup)) {
+    Wnd_Destroy(popup->window);
+    return false;
+  }
+  Show(*popup, Wnd_ToScreen(source, place));
+  return true;
+}
+
+bool Popup_Close(ZWND window) {
+  const Popup popup = Find(window);
+  if (!popup) return true;
+  while (Popup_GetHwnd() != window) {
+    if (!Popup_Close(Popup_GetHwnd())) return false;
+  }
+  // Its question is up already.
+  if (std::exchange(popup->isClosing, true)) return false;
+  const bool mayClose = CanClose(*popup);
+  popup->isClosing = false;
+  if (!mayClose) return false;
+  Wnd_Destroy(window);
+  Wnd_Activate(popup->source);
+  Wnd_SetFocus(popup->source);
+  return true;
+}
+
+bool Popup_CloseAll() {
+  return Popups().empty() || Popup_Close(Popups().front()->window);
+}
+
+void Popup_DestroyAll(ZWND view) {
+  while (std::ranges::find(Popups(), view, &tagPOPUP::view) != Popups().end()) Wnd_Destroy(Popup_GetHwnd());
+}
+
+ZWND Popup_GetHwnd() {
+  return Popups().empty() ? nullptr : Popups().back()->window;
+}
+
+ZWND Popup_GetDocumentHwnd(ZWND window) {
+  const Popup popup = Find(window);
+  return popup ? popup->document : nullptr;
+}
+
+int32_t Popup_GetType(ZWND window) {
+  const Popup popup = Find(window);
+  return popup ? popup->kind : 0;
+}
+
+std::string Popup_GetCaption(ZWND window) {
+  const Popup popup = Find(window);
+  return popup ? popup->caption : "";
+}
+
+void Popup_SetCaption(ZWND window, const std::string& caption) {
+  const Popup popup = Find(window);
+  if (!popup || popup->caption == caption) return;
+  popup->caption = caption;
+  popup->isCaptionChanged = true;
+  Wnd_SetText(window, caption);
+}
+
+bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc) {
+  const std::vector<Popup> popups = Popups();
+  return std::ranges::all_of(popups | std::views::reverse, proc, &tagPOPUP::document);
+}
+
+bool Popup_IsNextHitParent(ZWND popup) {
+  return HasHitBelow(popup, Document_IsNextHit);
+}
+
+bool Popup_IsPrevHitParent(ZWND popup) {
+  return HasHitBelow(popup, Document_IsPrevHit);
+}
+
+}  // namespace reader

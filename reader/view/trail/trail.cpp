@@ -1,0 +1,69 @@
+#include "reader/view/trail/trail.h"
+
+#include <algorithm>
+
+namespace reader {
+namespace {
+
+template <class Node>
+std::shared_ptr<Node> Own(Node* node) {
+  return {node, [](Node* dropped) {
+            if (dropped->pfnFree) dropped->pfnFree(dropped);
+          }};
+}
+
+}  // namespace
+
+void History::Add(tagKXHISTORYNODEA* node) {
+  entries_.push_back(Own(node));
+  if (entries_.size() > kLongestTrail) entries_.pop_front();
+}
+
+int32_t History::Show(Entry entry) {
+  const int32_t result = entry->pfnDo ? entry->pfnDo(entry.get()) : -1;
+  if (std::erase(entries_, entry) > 0) entries_.push_back(entry);
+  return result;
+}
+
+void BackTrack::Add(tagKXBACKTRACKNODE* node) {
+  entries_.resize(position_);
+  entries_.push_back(Own(node));
+  if (entries_.size() > kLongestTrail) entries_.pop_front();
+  // The view stands before an entry that only leads away from it.
+  position_ = entries_.size() - (node->pfnGoBack ? 0 : 1);
+}
+
+int32_t BackTrack::GoBack() {
+  const Entry entry = Previous();
+  const int32_t result = entry ? entry->pfnGoBack(entry.get()) : kNowhereToGo;
+  if (result == kMoved) MoveTo(entry, 0);
+  return result;
+}
+
+int32_t BackTrack::GoForward() {
+  const Entry entry = Next();
+  const int32_t result = entry ? entry->pfnGoForward(entry.get()) : kNowhereToGo;
+  if (result == kMoved) MoveTo(entry, 1);
+  return result;
+}
+
+BackTrack::Entry BackTrack::Previous() const {
+  for (size_t i = position_; i-- > 0;) {
+    if (entries_[i]->pfnGoBack) return entries_[i];
+  }
+  return nullptr;
+}
+
+BackTrack::Entry BackTrack::Next() const {
+  for (size_t i = position_; i < entries_.size(); ++i) {
+    if (entries_[i]->pfnGoForward) return entries_[i];
+  }
+  return nullptr;
+}
+
+void BackTrack::MoveTo(const Entry& entry, size_t behind) {
+  const auto found = std::ranges::find(entries_, entry);
+  if (found != entries_.end()) position_ = static_cast<size_t>(found - entries_.begin()) + behind;
+}
+
+}  // namespace reader
