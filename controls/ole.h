@@ -5,23 +5,14 @@
 // The functions are as their namesakes in uikit/base/obj.h, and have an error text of their own.
 #pragma once
 
+#include "controls/ole_request.h"
 #include "controls/zrctrl.h"
 #include "uikit/base/obj.h"
 
-enum : uint32_t {
-  OLEINSERT_CREATE_NEW = 0x2,  // fails, as does a link
-  OLEINSERT_FROM_FILE = 0x4,
-  OLEINSERT_LINK = 0x8,
-};
-
-struct tagOLEINSERT {
-  uint32_t flags;
-  const char* path;
-};
-
 // Stores the file as a package named "OLE" and a free number, whole or not at all, and loads it.
+// New and linked objects fail.
 ZRCTRL_EXPORT int32_t Ole_Create(ZWND parent, tagCLIENT* client, tagTAV* infobase,
-                                 const tagOLEINSERT* request, tagTAVID* id, tagOBJECT** object);
+                                 const tagOLEREQUEST* request, tagTAVID* id, tagOBJECT** object);
 // Links cannot be edited here: answers 0, with an error text.
 ZRCTRL_EXPORT int32_t Ole_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);
 

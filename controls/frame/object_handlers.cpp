@@ -141,7 +141,7 @@ int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID
   });
 }
 
-int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEINSERT& request,
+int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEREQUEST& request,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&] {
     const HandlerSlots* handler = HandlerOfClass(kOleClass);

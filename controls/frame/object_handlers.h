@@ -98,7 +98,7 @@ bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed);
 int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object);
 // As Ole_Create and Ole_UpdateLinks, with their text as the library's.
-int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEINSERT& request,
+int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEREQUEST& request,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object);
 int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);
 
