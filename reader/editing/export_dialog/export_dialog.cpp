@@ -1,0 +1,74 @@
+#include "reader/editing/export_dialog/export_dialog.h"
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/window.h"
+#include "uikit/base/help_client.h"
+#include "uikit/base/locale_resources.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using uikit::FastString;
+
+constexpr uint32_t kExportPage = 181;
+constexpr int kRange = 175, kOptions = 159;
+
+void FillRanges(ZWND page, const ExportOffer& offer, EXPORT_RANGE selected) {
+  List_Add(page, kRange, FastString(10477), kExportAll);
+  List_Add(page, kRange, FastString(10478), kExportShown);
+  if (offer.hasTagged) List_Add(page, kRange, FastString(10479), kExportTagged);
+  if (offer.hasSelection) List_Add(page, kRange, FastString(10480), kExportSelection);
+  if (offer.hasChecked) List_Add(page, kRange, FastString(10507), kExportChecked);
+  List_SelectData(page, kRange, selected);
+}
+
+bool HasOptions(const ExportOffer& offer, size_t type) {
+  int32_t pages = 0;
+  return type < offer.toolNames.size() &&
+         TavFlt_OptionDialogPageCountA(offer.tools, FLTTYPE_TO, offer.toolNames[type].c_str(), &pages) == 0 &&
+         pages > 0;
+}
+
+void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
+  const tagFLTSHEET sheet{.parent = Wnd_GetTopLevel(page)};
+  const int32_t result =
+      TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(), 0, nullptr, nullptr);
+  if (result != 0 && result != TFERR_CANCELLED)
+    Dlg_MessageBox(Wnd_GetTopLevel(page), TavFlt_GetErrorA(), FastString(10399), kIconStop);
+}
+
+}  // namespace
+
+bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
+  choice->range = offer.hasSelection ? kExportSelection
+                  : offer.hasTagged  ? kExportTagged
+                  : offer.hasChecked ? kExportChecked
+                                     : kExportShown;
+  FileDialog request{.title = FastString(10399),
+                     .filters = offer.types,
+                     .filter = choice->type < std::ssize(offer.types) ? choice->type : 0,
+                     .folder = offer.folder,
+                     .path = choice->path,
+                     .default_extension = "txt",
+                     .ok_text = FastString(10399),
+                     .help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kExportPage); },
+                     .module = uikit::g_hinstResource->Handle(),
+                     .extra_dialog = kExportPage};
+  request.procedure = [&](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_INITDIALOG) FillRanges(page, offer, choice->range);
+    if (message == WM_INITDIALOG || (message == WM_COMMAND && CommandId(wparam) == kIdFileType))
+      Dlg_Enable(page, kOptions, HasOptions(offer, request.filter));
+    if (message == WM_COMMAND && wparam == MakeCommand(kRange, kSelectionChanged))
+      choice->range = static_cast<EXPORT_RANGE>(List_SelectedData(page, kRange).value_or(kExportShown));
+    if (message == WM_COMMAND && wparam == MakeCommand(kOptions, kClicked))
+      ShowOptions(page, offer, request.filter);
+    return intptr_t{0};
+  };
+  const bool confirmed = Dlg_SaveFile(owner, &request);
+  choice->type = request.filter;
+  if (confirmed) choice->path = request.path;
+  return confirmed;
+}
+
+}  // namespace reader

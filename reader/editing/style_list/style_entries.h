@@ -1,0 +1,21 @@
+// What a style list shows.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "reader/editing/style_list/style_list.h"
+
+namespace reader {
+
+struct StyleEntry {
+  std::string name;
+  tagTAVID id{};
+  StyleKind kind = kAnyStyleKind;
+  bool applied = false;
+};
+
+// With the entries for "no style". What can't be read is left out.
+std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted);
+
+}  // namespace reader

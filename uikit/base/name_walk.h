@@ -1,0 +1,20 @@
+// Goes through one of the manager's lists of names.
+#pragma once
+
+#include <memory>
+
+#include "manager/tav.h"
+
+namespace uikit {
+
+// Calls `take` with every name, and destroys the iterator. Answers 0, or the code that ended the list early.
+template <class Take>
+int32_t WalkNames(tagTAVITERATOR* iterator, Take take) {
+  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(iterator, Tav_DestroyIterator);
+  char name[TAV_NAME_SIZE];
+  int32_t result = Tav_FirstA(iterator, 0, name);
+  for (; result == 0; result = Tav_NextA(iterator, 0, name)) take(name);
+  return result == TAV_END_OF_DATA ? 0 : result;
+}
+
+}  // namespace uikit
