@@ -74,6 +74,10 @@ void Frame_PostRequest(std::function<void()> request);
 
 void Frame_AddToRecentFileList(std::string_view locator);
 
+// Where file dialogs start: the folder that was used last in this run, at first the infobase directory.
+std::string Frame_GetCurrentDirectory();
+void Frame_SetCurrentDirectory(std::string_view directory);
+
 // --- Preferences ---
 
 std::string Frame_GetInfobaseDirectory();

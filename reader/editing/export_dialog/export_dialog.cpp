@@ -32,8 +32,8 @@ bool HasOptions(const ExportOffer& offer, size_t type) {
 
 void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
   const tagFLTSHEET sheet{.parent = Wnd_GetTopLevel(page)};
-  const int32_t result =
-      TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(), 0, nullptr, nullptr);
+  const int32_t result = TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(),
+                                              0, nullptr, nullptr);
   if (result != 0 && result != TFERR_CANCELLED)
     Dlg_MessageBox(Wnd_GetTopLevel(page), TavFlt_GetErrorA(), FastString(10399), kIconStop);
 }

@@ -104,7 +104,8 @@ class CStyleList {
     StopListening();
     infobase_ = infobase;
     if (infobase && !noEvents)
-      Tav_RegisterEventHandler(infobase, kStyleEvents | kInfobaseEvents, StyleList_TavEventProc, this, &handler_);
+      Tav_RegisterEventHandler(infobase, kStyleEvents | kInfobaseEvents, StyleList_TavEventProc, this,
+                               &handler_);
     Fill();
   }
 
@@ -139,7 +140,8 @@ class CStyleList {
   }
 
   bool StyleExists(std::string_view name) const {
-    return std::ranges::any_of(entries_, [&](auto& entry) { return platform::EqualNoCase(entry.name, name); });
+    return std::ranges::any_of(entries_,
+                               [&](auto& entry) { return platform::EqualNoCase(entry.name, name); });
   }
 
  private:
@@ -180,7 +182,8 @@ class CStyleList {
     stale_ = false;
     entries_ = EnumerateStyles(infobase_, kinds_, sorted_);
     model_->clear();
-    for (const StyleEntry& entry : entries_) model_->appendRow(new QStandardItem(IconOf(entry), ToQt(entry.name)));
+    for (const StyleEntry& entry : entries_)
+      model_->appendRow(new QStandardItem(IconOf(entry), ToQt(entry.name)));
     Select(kNoItem);
   }
 
@@ -191,14 +194,15 @@ class CStyleList {
   }
 
   int FindInList(const tagTAVID& id, StyleKind kind) const {
-    const auto found = std::ranges::find_if(
-        entries_, [&](auto& entry) { return entry.id == id && (kind == kAnyStyleKind || entry.kind == kind); });
+    const auto found = std::ranges::find_if(entries_, [&](auto& entry) {
+      return entry.id == id && (kind == kAnyStyleKind || entry.kind == kind);
+    });
     return found == entries_.end() ? kNoItem : static_cast<int>(found - entries_.begin());
   }
 
   ZWND window_;
   QStandardItemModel* model_ = new QStandardItemModel;  // the child's
-  QComboBox* box_ = nullptr;  // one of these two
+  QComboBox* box_ = nullptr;                            // one of these two
   QListView* view_ = nullptr;
   bool quiet_ = false;
 

@@ -44,15 +44,18 @@ class StyleList : public DeskTest {
 
   ZWND Make(uint32_t style) {
     host_ = Open("Host");
-    const ZWND list = Wnd_Create(
-        {.class_name = kStyleListClass, .style = WS_VISIBLE | style, .rect = {0, 0, 250, 200}, .parent = host_});
+    const ZWND list = Wnd_Create({.class_name = kStyleListClass,
+                                  .style = WS_VISIBLE | style,
+                                  .rect = {0, 0, 250, 200},
+                                  .parent = host_});
     StyleList_SetInfobase(list, book_->infobase);
     return list;
   }
 
   std::vector<std::string> Names(uint32_t kinds, bool sorted) {
     std::vector<std::string> names;
-    for (const StyleEntry& entry : EnumerateStyles(book_->infobase, kinds, sorted)) names.push_back(entry.name);
+    for (const StyleEntry& entry : EnumerateStyles(book_->infobase, kinds, sorted))
+      names.push_back(entry.name);
     return names;
   }
 
@@ -70,8 +73,8 @@ class StyleList : public DeskTest {
 TEST_F(StyleList, ListsTheKindsThatAreAskedFor) {
   EXPECT_THAT(Names(7, true), ElementsAre("(No character style)", "(No paragraph style)", "Normal Level",
                                           "chapter", "Chapter", "quote", "Stress"));
-  EXPECT_THAT(Names(11, false),
-              ElementsAre("chapter", "Stress", "quote", "Jump", "(No paragraph style)", "(No character style)"));
+  EXPECT_THAT(Names(11, false), ElementsAre("chapter", "Stress", "quote", "Jump", "(No paragraph style)",
+                                            "(No character style)"));
 }
 
 TEST_F(StyleList, FollowsTheInfobase) {

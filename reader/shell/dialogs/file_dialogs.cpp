@@ -19,11 +19,6 @@ constexpr uint32_t kFileDialogExtra = 154, kNewOptionsDialog = 156;
 constexpr int kExtraButton = 159;
 constexpr int kShadowType = 1;
 
-std::string& CurrentDirectory() {
-  static auto* directory = new std::string;
-  return *directory;
-}
-
 class CNewOptionsDlg : public uikit::CZRDialog {
  public:
   CNewOptionsDlg(ZWND parent, tagNEWDLG* chosen) : CZRDialog(kNewOptionsDialog, parent), chosen_(*chosen) {}
@@ -73,7 +68,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
 
 // `pressed` is for the button below the toolkit's controls, which only the first type of file may need.
 void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
-  request->folder = CurrentDirectory().empty() ? Frame_GetInfobaseDirectory() : CurrentDirectory();
+  request->folder = Frame_GetCurrentDirectory();
   request->default_extension = "tav";
   request->type_label = FastString(10129);
   request->help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
@@ -103,7 +98,7 @@ std::optional<tagOPENDLG> OpenDialog() {
   });
   if (!Dlg_OpenFile(Frame_GetWindow(), &request)) return std::nullopt;
   chosen.path = request.path;
-  CurrentDirectory() = platform::GetDir(request.path);
+  Frame_SetCurrentDirectory(platform::GetDir(request.path));
   return chosen;
 }
 
@@ -121,7 +116,7 @@ std::optional<tagNEWDLG> NewDialog() {
     chosen.options.master = master;
   }
   chosen.path = request.path;
-  CurrentDirectory() = platform::GetDir(request.path);
+  Frame_SetCurrentDirectory(platform::GetDir(request.path));
   return chosen;
 }
 

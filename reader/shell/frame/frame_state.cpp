@@ -96,6 +96,13 @@ void Frame_AddToRecentFileList(std::string_view locator) {
   TheFrame().settings.recentFiles.Add(std::string(locator));
 }
 
+std::string Frame_GetCurrentDirectory() {
+  return TheFrame().currentDirectory.empty() ? Frame_GetInfobaseDirectory() : TheFrame().currentDirectory;
+}
+void Frame_SetCurrentDirectory(std::string_view directory) {
+  TheFrame().currentDirectory = directory;
+}
+
 std::string Frame_GetInfobaseDirectory() {
   return Preferences().infobaseDirectory;
 }

@@ -34,6 +34,7 @@ struct tagFRAME {
   std::vector<ExtensionPage> extensionPages;
 
   std::deque<std::function<void()>> requests;
+  std::string currentDirectory;
 };
 tagFRAME& TheFrame();
 

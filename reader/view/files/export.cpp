@@ -1,0 +1,157 @@
+#include <algorithm>
+
+#include "common/locator.h"
+#include "controls/document_editing.h"
+#include "platform/desk/window.h"
+#include "reader/editing/export_dialog/export_dialog.h"
+#include "reader/shell/frame.h"
+#include "reader/view/files.h"
+#include "reader/view/files/tool_list.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using namespace uikit;
+
+int g_lastType = 0;
+
+// For as long as it lives, the document's page holds the records of a range, while the window stays as it is.
+class ExportedRecords {
+ public:
+  ExportedRecords(const tagTAVVIEW& view, EXPORT_RANGE range)
+      : document_(view.document), mode_(Document_GetViewRecords(document_)) {
+    Document_SetUpdate(document_, 0);
+    const uint32_t wanted = range == kExportAll       ? DOCUMENT_VIEW_ALL
+                            : range == kExportTagged  ? DOCUMENT_VIEW_TAGGED
+                            : range == kExportChecked ? DOCUMENT_VIEW_CHECKED
+                                                      : mode_;
+    if (wanted != mode_) error = Document_GetViewPos(document_, &place_);
+    if (wanted != mode_ && !error) error = Document_SetViewRecords(document_, wanted);
+    count = GetCount(view.documentPage).view;
+    if (range == kExportSelection) {
+      const uint32_t caret = Document_GetCaretRecord(document_), anchor = Document_GetAnchorRecord(document_);
+      first = std::min(caret, anchor);
+      count = std::max(caret, anchor) - first + 1;
+    }
+  }
+  ~ExportedRecords() {
+    if (Document_GetViewRecords(document_) != mode_) {
+      Document_SetViewRecords(document_, mode_);
+      Document_SetViewPos(document_, &place_);
+    }
+    Document_SetUpdate(document_, 1);
+    desk::Wnd_Invalidate(document_);
+  }
+  ExportedRecords(const ExportedRecords&) = delete;
+  ExportedRecords& operator=(const ExportedRecords&) = delete;
+
+  int32_t error = 0;  // of the controls library
+  uint32_t first = 0, count = 0;
+
+ private:
+  ZWND document_;
+  uint32_t mode_;
+  tagDOCUMENTVIEWPOS place_{};
+};
+
+// The filter's procedure. The manager does not tell whether that has stopped a reading.
+struct Sink {
+  TXRPROC procedure = nullptr;
+  void* context = nullptr;
+  bool stopped = false;
+
+  static int Take(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+    auto* sink = static_cast<Sink*>(self);
+    sink->stopped = sink->stopped || !sink->procedure(sink->context, token, a, b);
+    return !sink->stopped;
+  }
+};
+
+// Answers the text of a failure. Cancel is none.
+std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
+                                       tagPROGRESSBAR* progress) {
+  const ExportedRecords records(view, range);
+  if (records.error) return ZrCtrl_GetErrorA();
+  for (uint32_t done = 0; done < records.count;) {
+    if (done > 0) Sink::Take(sink, TXR_RECORD_BREAK, 0, 0);
+    const int32_t result = Tav_ReadPageRecordsA(view.documentPage, records.first + done, 1, Sink::Take, sink);
+    if (sink->stopped) return TavFlt_GetErrorA();
+    if (result != 0) return Tav_GetErrorA();
+    if (!ProgressStatusPercent(progress, static_cast<uint32_t>(uint64_t{++done} * 100 / records.count)))
+      break;
+  }
+  return std::nullopt;
+}
+
+bool IsOpenInfobase(const std::string& path) {
+  for (const ZWND view : ViewSite_GetViews()) {
+    tagTAV* infobase = TavView_GetTav(view);
+    if (!infobase) continue;
+    for (const auto get : {Tav_GetUILA, Tav_GetMasterUILA}) {
+      char locator[TAV_PATH_SIZE];
+      if (get(infobase, locator) == 0 &&
+          platform::ArePathsEquivalent(path, std::string(common::SplitUIL(locator).path)))
+        return true;
+    }
+  }
+  return false;
+}
+
+bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoice& choice) {
+  const auto fail = [&](std::string_view reason) { return Brevio_Fail(10401, {choice.path, reason}); };
+  if (IsOpenInfobase(choice.path)) return fail(FastString(10651));
+  const Progress progress = StartProgressDialog(
+      view.document, nullptr, FormatString(10400, {platform::GetFileName(choice.path)}), FastString(10399));
+  if (!progress) return Brevio_Fail(10250);
+
+  Sink sink;
+  tagFLTSESSION* begun = nullptr;
+  const int32_t result =
+      TavFlt_FromTavApiToFilterA(tools.session.get(), tools.keys[choice.type].c_str(), nullptr,
+                                 view.infobase.get(), &sink.procedure, &sink.context, &begun);
+  const FilterSession session(begun);
+  if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
+  std::optional<std::string> failure = SendRecords(view, choice.range, &sink, progress.get());
+  if (TavFlt_CloseOutputFile(begun) != 0 && !failure) failure = TavFlt_GetErrorA();
+  return !failure || fail(*failure);
+}
+
+}  // namespace
+
+EXECUTE_PROC(TavView_DoExport) {
+  tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup, true);
+  if (!view || !(view->security & TAV_RIGHT_EXPORT)) return 1;
+  const ZWND window = view->window;
+  if (Document_Flush(view->document) != 0) return Brevio_Fail(10398, {ZrCtrl_GetErrorA()});
+  tagTAVCOUNT count{.size = sizeof count};
+  if (Tav_GetCount(view->documentPage, &count) != 0) return Brevio_Fail(10398, {Tav_GetErrorA()});
+  if (count.view == 0) return 1;
+
+  std::string error;
+  const std::optional<ToolList> tools = ListTools(FLTTYPE_TO, &error);
+  if (!tools) return Brevio_Fail(10398, {error});
+  const ExportOffer offer{.folder = Frame_GetCurrentDirectory(),
+                          .hasSelection = Document_IsSelection(view->document) != 0,
+                          .hasTagged = count.tagged != 0,
+                          .hasChecked = count.selected != 0,
+                          .tools = tools->session.get(),
+                          .types = tools->types,
+                          .toolNames = tools->keys};
+  ExportChoice choice{std::string(Tav_SplitUIL(GetLocator(view->infobase.get())).name), g_lastType};
+  const bool confirmed = ExportDialog(window, offer, &choice);
+  g_lastType = choice.type;
+  if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
+  Frame_SetCurrentDirectory(platform::GetDir(choice.path));
+  return ExportFile(*view, *tools, choice);
+}
+
+UPDATE_PROC(TavView_DoExportUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && (view->security & TAV_RIGHT_EXPORT) && GetCount(view->documentPage).view > 0;
+}
+
+}  // namespace reader

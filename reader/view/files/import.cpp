@@ -1,0 +1,101 @@
+#include "controls/document_editing.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/path.h"
+#include "reader/shell/frame.h"
+#include "reader/view/files.h"
+#include "reader/view/files/imported_records.h"
+#include "reader/view/files/tool_list.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using namespace uikit;
+
+constexpr uint32_t kImportNeeds = kNeedsNoPopup | kNeedsWriteable | kNeedsDocumentFocus;
+
+// While it lives, the panes hear nothing of the many new records. They then catch up at once.
+class QuietInfobase {
+ public:
+  explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
+    Tav_SetSuspendEvents(infobase, 1);
+  }
+  ~QuietInfobase() { Tav_SetSuspendEvents(infobase_, was_); }
+  QuietInfobase(const QuietInfobase&) = delete;
+  QuietInfobase& operator=(const QuietInfobase&) = delete;
+
+ private:
+  tagTAV* infobase_;
+  int32_t was_;
+};
+
+FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const char* file,
+                        const char* position) {
+  return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
+}
+
+// None at the very start of the text.
+std::optional<tagTAVID> RecordAtCaret(const tagTAVVIEW& view) {
+  const uint32_t record = Document_GetCaretRecord(view.document);
+  tagTAVID id;
+  if ((record == 0 && Document_GetCaretPos(view.document) == 0) ||
+      Tav_GetRecordID(view.documentPage, record, &id) != 0)
+    return std::nullopt;
+  return id;
+}
+
+bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen) {
+  const Progress progress =
+      StartProgressDialog(Frame_GetWindow(), nullptr,
+                          FormatString(10397, {platform::GetFileName(chosen.path)}), FastString(10396));
+  if (!progress) return Brevio_Fail(10250);
+  TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
+
+  const std::optional<tagTAVID> after = RecordAtCaret(view);
+  const QuietInfobase quiet(view.infobase.get());
+  const auto failure = ImportRecords(
+      tools.session.get(), view.documentPage, after ? &*after : nullptr, [&](tagFLTSESSION* session) {
+        const int32_t result =
+            TavFlt_ImportFileA(session, tools.keys[chosen.filter].c_str(), chosen.path.c_str());
+        return progress->WasCancelled() ? TFERR_CANCELLED : result;
+      });
+  TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
+  return !failure || Brevio_Fail(10402, {chosen.path, *failure});
+}
+
+}  // namespace
+
+EXECUTE_PROC(TavView_DoImport) {
+  tagTAVVIEW* view = TavView_GetActive(kImportNeeds, true);
+  if (!view) return 1;
+  const ZWND window = view->window;
+
+  std::string error;
+  const std::optional<ToolList> tools = ListTools(FLTTYPE_FROM, &error);
+  if (!tools) return Brevio_SetError(error), 0;
+  desk::FileDialog request{
+      .title = FastString(10396), .filters = tools->types, .folder = Frame_GetCurrentDirectory()};
+  if (!desk::Dlg_OpenFile(Frame_GetWindow(), &request) || !(view = TavView_GetRecord(window))) return 1;
+  Frame_SetCurrentDirectory(platform::GetDir(request.path));
+
+  tagDOCUMENTVIEWPOS place;
+  if (Document_Flush(view->document) != 0 || Document_GetViewPos(view->document, &place) != 0)
+    return Brevio_SetError(ZrCtrl_GetErrorA()), 0;
+  // Until it has caught up, the document must not read records by their former places.
+  Document_SetUpdate(view->document, 0);
+  const bool imported = ImportFile(*view, *tools, request);
+  const desk::WaitCursor waiting;
+  const bool refreshed = imported && TavView_Refresh(view);
+  Document_SetViewPos(view->document, &place);
+  Document_SetUpdate(view->document, 1);
+  return refreshed;
+}
+
+UPDATE_PROC(TavView_DoImportUI) {
+  return TavView_GetActive(kImportNeeds) != nullptr;
+}
+
+}  // namespace reader

@@ -1,0 +1,45 @@
+// A shortcut file stands for an infobase. It holds "[UIL]", CR, LF and the locator, and nothing behind that.
+#include "platform/desk/common_dialogs.h"
+#include "platform/error_text.h"
+#include "platform/replacement.h"
+#include "reader/shell/frame.h"
+#include "reader/view/files.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace uikit;
+
+// 0 or a FileError.
+int WriteShortcut(const std::string& path, const std::string& locator) {
+  const std::string text = "[UIL]\r\n" + locator;
+  platform::Replacement shortcut;
+  if (const int error = shortcut.Begin(path)) return error;
+  if (!shortcut.GetFile().WriteAt(0, text.data(), text.size())) return shortcut.GetFile().SystemError();
+  return shortcut.Commit();
+}
+
+}  // namespace
+
+EXECUTE_PROC(TavView_DoCreateShortcut) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return 1;
+  const std::string locator = GetLocator(view->infobase.get());
+  if (locator.empty()) return Brevio_Fail(10383, {Tav_GetErrorA()});
+
+  desk::FileDialog request{.title = FastString(10385),
+                           .filters = ParseFilters(FastString(10055)),
+                           .folder = Frame_GetInfobaseDirectory(),
+                           .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
+                           .default_extension = "tvl"};
+  if (request.filters.empty()) return Brevio_Fail(10384);
+  if (!desk::Dlg_SaveFile(view->window, &request)) return 1;
+  const int error = WriteShortcut(request.path, locator);
+  return !error || Brevio_Fail(10386, {request.path, platform::ErrorText(error)});
+}
+
+}  // namespace reader

@@ -1,0 +1,42 @@
+#include "reader/view/small_dialogs/picture_string_page.h"
+
+#include "uikit/dialog/window_tools.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr int kPictures = 186;
+constexpr int kColumnWidth = 175;
+constexpr size_t kPictureSize = 2048;
+
+}  // namespace
+
+PictureStringPage::PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
+                                     std::function<bool(uint32_t)> apply)
+    : CZRPage(149), infobase_(infobase), fieldType_(fieldType), index_(index), apply_(std::move(apply)) {}
+
+void PictureStringPage::OnInitDialog() {
+  List_SetColumns(Window(), kPictures, {{String(10174), kColumnWidth}, {String(10175), kColumnWidth}});
+  char picture[kPictureSize], example[kPictureSize];
+  uint32_t count = 0;
+  int32_t result = 0;
+  for (; (result = Tav_GetFieldPictureA(infobase_, fieldType_, count, picture, example)) == 0; ++count)
+    List_AddRow(Window(), kPictures, {picture, example});
+  if (result != TAV_END_OF_DATA)
+    uikit::SMessageBox(Window(), String(10176), String(10086), kIconWarning, {Tav_GetErrorA()});
+  if (count > 0) List_Select(Window(), kPictures, index_ < count ? static_cast<int>(index_) : 0);
+  CZRPage::OnInitDialog();
+}
+
+void PictureStringPage::OnCommand(int id, int code) {
+  if (id == kPictures && code == kSelectionChanged) SetChanged();
+}
+
+bool PictureStringPage::OnApply() {
+  const int row = List_Selection(Window(), kPictures);
+  return row != kNoItem && apply_(static_cast<uint32_t>(row));
+}
+
+}  // namespace reader

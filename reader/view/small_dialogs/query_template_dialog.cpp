@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "dialogs/rename_dialog.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "reader/view/files.h"
+#include "reader/view/small_dialogs/template_files.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/name_walk.h"
+#include "uikit/dialog/zr_dialog.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr size_t kLongestName = TAV_NAME_SIZE - 1;
+
+// Names in an infobase keep to the code page; those of files don't.
+std::string TemplateNameOf(const std::string& path) {
+  const std::string name = platform::GetFileName(path);
+  return (platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name)
+      .substr(0, kLongestName);
+}
+
+class CQueryTemplateDlg : public uikit::CZRDialog {
+ public:
+  CQueryTemplateDlg(ZWND owner, tagTAV* infobase) : CZRDialog(167, owner), infobase_(infobase) {}
+
+ private:
+  enum { kTemplates = 186, kImport = 159, kExport, kDelete, kRename };
+
+  void OnInitDialog() override {
+    EnumerateQueryTemplates();
+    Select(kNoItem);
+    CZRDialog::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kTemplates && code == kSelectionChanged) EnableButtons();
+    if (id == kImport && code == kClicked) OnImport();
+    const int index = List_Selection(Window(), kTemplates);
+    if (index == kNoItem) return;
+    const std::string name = List_Text(Window(), kTemplates, index);
+    if (id == kExport && code == kClicked) OnExport(name);
+    if (id == kRename && code == kClicked) OnRename(name);
+    if ((id == kDelete && code == kClicked) || code == kDeletePressed) OnDelete(name, index);
+  }
+
+  void EnumerateQueryTemplates() {
+    List_Clear(Window(), kTemplates);
+    tagTAVITERATOR* iterator = nullptr;
+    if (Tav_CreateObjectIteratorA(infobase_, kQueryTemplateClass, "*", &iterator) != 0 ||
+        uikit::WalkNames(iterator, [&](const char* name) { List_Add(Window(), kTemplates, name); }) != 0)
+      ShowManagerError(10184);
+  }
+
+  void OnImport() {
+    FileDialog request = TemplateFile();
+    if (!Dlg_OpenFile(Window(), &request)) return;
+    const std::string name = TemplateNameOf(request.path);
+    if (!ImportQueryTemplate(infobase_, request.path, name)) return ShowCurrentError();
+    Select(List_Add(Window(), kTemplates, name));
+  }
+
+  void OnExport(const std::string& name) {
+    FileDialog request = TemplateFile();
+    if (Dlg_SaveFile(Window(), &request) && !ExportQueryTemplate(infobase_, name, request.path))
+      ShowCurrentError();
+  }
+
+  void OnDelete(const std::string& name, int index) {
+    if (ErrorMessageBox(10186, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
+    if (Tav_DestroyObjectA(infobase_, kQueryTemplateClass, name.c_str()) != 0) return ShowManagerError(10187);
+    List_Remove(Window(), kTemplates, index);
+    Select(std::min(index, List_Count(Window(), kTemplates) - 1));
+  }
+
+  void OnRename(const std::string& name) {
+    const auto wanted = dialogs::RenameDialog(Window(), nullptr, String(10188), name, kLongestName);
+    if (!wanted || *wanted == name) return;
+    if (Tav_RenameObjectA(infobase_, kQueryTemplateClass, name.c_str(), wanted->c_str()) != 0)
+      return ShowManagerError(10189);
+    EnumerateQueryTemplates();
+    Select(List_Find(Window(), kTemplates, *wanted));
+  }
+
+  // With an empty list, importing is all that one can do.
+  void Select(int index) {
+    List_Select(Window(), kTemplates, index);
+    const bool isEmpty = List_Count(Window(), kTemplates) == 0;
+    if (isEmpty) Dlg_Focus(Window(), kImport);
+    Dlg_SetDefault(Window(), isEmpty ? int{kImport} : kIdOk);
+    EnableButtons();
+  }
+
+  void EnableButtons() {
+    for (const int id : {kExport, kDelete, kRename})
+      Dlg_Enable(Window(), id, List_Selection(Window(), kTemplates) != kNoItem);
+  }
+
+  FileDialog TemplateFile() const {
+    return {
+        .title = String(10185), .filters = uikit::ParseFilters(String(10190)), .default_extension = "tem"};
+  }
+
+  void ShowManagerError(uint32_t text) { ErrorMessageBox(text, kIconWarning, {Tav_GetErrorA()}); }
+  void ShowCurrentError() { ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()}); }
+
+  tagTAV* infobase_;
+};
+
+}  // namespace
+
+bool QueryTemplateDialog(ZWND owner, tagTAV* infobase) {
+  return CQueryTemplateDlg(owner, infobase).DoModal() != kDialogFailed;
+}
+
+}  // namespace reader

@@ -1,0 +1,155 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "controls/contents.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/file.h"
+#include "reader/editing/style_list/style_list.h"
+#include "reader/view/files.h"
+#include "reader/view/small_dialogs/locate_dialogs.h"
+#include "reader/view/small_dialogs/picture_string_page.h"
+#include "reader/view/small_dialogs/template_files.h"
+#include "uikit/dialog/length_field.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::string Contents(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+class SmallDialogs : public DeskTest {
+ protected:
+  SmallDialogs() {
+    uint32_t english = 0x409;
+    uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, "", "Bqr%s%s", &english, nullptr);
+    Tav_Initialize(english);
+    ZrCtrl_Initialize(english);
+    StyleList_Initialize();
+    book_.emplace("book.tav");
+  }
+  ~SmallDialogs() override {
+    book_.reset();
+    ZrCtrl_Terminate();
+    Tav_Terminate();
+  }
+
+  std::optional<document::SampleInfobase> book_;
+};
+
+TEST_F(SmallDialogs, ZoomRefusesAndCorrectsWhatIsOutOfRange) {
+  OnDialog(107, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Radio(dialog, 218, 221), 219);
+    for (const auto& [typed, corrected] : {std::pair{"9", 10}, {"501", 500}}) {
+      TypeInto(dialog, 100, typed);
+      EXPECT_EQ(Dlg_Radio(dialog, 218, 221), 221);
+      OnMessage();
+      ClickItem(dialog, kIdOk);
+      EXPECT_EQ(uikit::Length_Get(dialog, 100), corrected);
+    }
+    ClickItem(dialog, 220);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(ZoomDialog(nullptr, 0), 75);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("10 to 500"), HasSubstr("10 to 500")));
+}
+
+TEST_F(SmallDialogs, ExpandToLevelStartsAtTheDepthThatShows) {
+  for (const char* level : {"Volume", "Book", "Chapter"}) book_->AddLevel(level, "");
+  const ZWND contents = Open(kContentsClass);
+  OnDialog(168, [](ZWND) {
+    Press(VK_DOWN);
+    Press(VK_RETURN);
+  });
+  EXPECT_TRUE(ExpandToLevelDialog(nullptr, book_->infobase, contents));
+  EXPECT_EQ(Contents_GetHeadingDepth(contents), 2u);
+  Wnd_Destroy(contents);
+}
+
+TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
+  constexpr uint32_t kDateField = 4;
+  std::vector<uint32_t> applied;
+  PictureStringPage page(book_->infobase, kDateField, 1, [&](uint32_t index) {
+    applied.push_back(index);
+    return applied.size() > 1;
+  });
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    ClickItem(sheet, kIdOk);
+    Dlg_Focus(Sheet_CurrentPage(sheet), 186);
+    Press(VK_DOWN);
+    EXPECT_TRUE(Dlg_IsEnabled(sheet, kIdApply));
+    SavePng(sheet, "pictures");
+    ClickItem(sheet, kIdOk);
+  });
+  Sheet sheet{.pages = {page.Page()}};
+  EXPECT_EQ(Sheet_Run(&sheet, nullptr), kIdOk);
+  EXPECT_THAT(applied, ElementsAre(1, 2));
+}
+
+TEST_F(SmallDialogs, LocateGivesWhatWasBrowsedFor) {
+  OnDialog(158, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Text(dialog, 102), "/gone/book.tav");
+    OnFileDialog(std::filesystem::absolute("book.tav"));
+    ClickItem(dialog, 159);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(LocateTavDialog(nullptr, "Book", "/gone/book.tav"),
+            std::filesystem::absolute("book.tav").string());
+}
+
+TEST_F(SmallDialogs, TemplatesComeAndGoUnchanged) {
+  enum { kList = 186, kImport = 159, kExport, kDelete, kRename };
+  std::string bytes;
+  for (int i = 0; i < 20000; ++i) bytes += static_cast<char>(i * 7);
+  std::ofstream("Fälle.tem", std::ios::binary) << bytes;
+  std::ofstream("out.tem") << "older";
+
+  OnDialog(167, [&](ZWND dialog) {
+    EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kExport));
+    OnFileDialog(std::filesystem::absolute("Fälle.tem"));
+    ClickItem(dialog, kImport);
+    OnFileDialog(std::filesystem::absolute("Fälle.tem"));
+    OnMessage();
+    ClickItem(dialog, kImport);
+    EXPECT_EQ(List_Text(dialog, kList, List_Selection(dialog, kList)), "F\xE4lle.tem");
+
+    OnDialog(10003, [](ZWND) {
+      Type("Cases");
+      Press(VK_RETURN);
+    });
+    ClickItem(dialog, kRename);
+    EXPECT_EQ(List_Count(dialog, kList), 1);
+
+    OnFileDialog(std::filesystem::absolute("out"));
+    OnMessage("Yes");
+    ClickItem(dialog, kExport);
+    OnMessage("Yes");
+    ClickItem(dialog, kDelete);
+    EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(QueryTemplateDialog(nullptr, book_->infobase));
+  EXPECT_TRUE(Contents("out.tem") == bytes);
+  EXPECT_THAT(Messages(),
+              ElementsAre(HasSubstr("cannot be created"), HasSubstr("out.tem"), HasSubstr("\"Cases\"")));
+}
+
+TEST_F(SmallDialogs, ATemplateThatFailsLeavesNothingBehind) {
+  std::filesystem::create_directory("folder.tem");
+  EXPECT_FALSE(ImportQueryTemplate(book_->infobase, "folder.tem", "A"));
+  std::ofstream("kept.tem") << "kept";
+  EXPECT_FALSE(ExportQueryTemplate(book_->infobase, "A", "kept.tem"));
+  EXPECT_EQ(Contents("kept.tem"), "kept");
+}
+
+}  // namespace
+}  // namespace reader

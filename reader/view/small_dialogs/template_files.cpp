@@ -1,0 +1,81 @@
+#include "reader/view/small_dialogs/template_files.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/error_text.h"
+#include "platform/replacement.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using platform::CFile;
+using platform::ErrorText;
+using uikit::Brevio_Fail;
+
+constexpr uint32_t kPiece = 8192;
+
+bool CannotRead(const std::string& path, int error) {
+  return Brevio_Fail(10192, {path, ErrorText(error)});
+}
+
+bool CannotWrite(int error) {
+  return error == platform::kDiskFull ? Brevio_Fail(10198) : Brevio_Fail(10199, {ErrorText(error)});
+}
+
+bool Copy(CFile& file, tagTAVOBJECT* object) {
+  const uint64_t size = file.GetSize();
+  if (size == 0 && file.SystemError()) return CannotRead(file.GetPath(), file.SystemError());
+  char piece[kPiece];
+  for (uint64_t done = 0; done < size;) {
+    const auto count = static_cast<uint32_t>(file.ReadAt(done, piece, kPiece));
+    if (count == 0) return CannotRead(file.GetPath(), file.SystemError());
+    if (Tav_WriteObject(object, piece, count) != 0) return Brevio_Fail(10194, {Tav_GetErrorA()});
+    done += count;
+  }
+  return true;
+}
+
+bool Copy(tagTAVOBJECT* object, CFile& file) {
+  uint32_t size = 0;
+  if (Tav_GetObjectSize(object, &size) != 0) return Brevio_Fail(10197, {Tav_GetErrorA()});
+  char piece[kPiece];
+  for (uint32_t done = 0, count = 0; done < size; done += count) {
+    if (Tav_ReadObject(object, piece, std::min(kPiece, size - done), &count) != 0 || count == 0)
+      return Brevio_Fail(10197, {Tav_GetErrorA()});
+    if (!file.WriteAt(done, piece, count)) return CannotWrite(file.SystemError());
+  }
+  return true;
+}
+
+}  // namespace
+
+bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::string& name) {
+  CFile file;
+  if (const int error = file.TryOpen(platform::kOpenSequential, path)) return CannotRead(path, error);
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_CreateObjectA(infobase, kQueryTemplateClass, name.c_str(), TAVOBJECT_REPLACE, nullptr, nullptr,
+                        &object) != 0)
+    return Brevio_Fail(10193, {Tav_GetErrorA()});
+  bool whole = Copy(file, object);
+  if (Tav_CloseObject(object) != 0 && whole) whole = Brevio_Fail(10194, {Tav_GetErrorA()});
+  if (!whole) Tav_DestroyObjectA(infobase, kQueryTemplateClass, name.c_str());
+  return whole;
+}
+
+bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path) {
+  platform::Replacement target;
+  if (const int error = target.Begin(path)) return Brevio_Fail(10195, {path, ErrorText(error)});
+  tagTAVID id;
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_GetObjectIDA(infobase, kQueryTemplateClass, name.c_str(), &id) != 0 ||
+      Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != 0)
+    return Brevio_Fail(10196, {Tav_GetErrorA()});
+  const std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)> closer(object, Tav_CloseObject);
+  if (!Copy(object, target.GetFile())) return false;
+  const int error = target.Commit();
+  return !error || CannotWrite(error);
+}
+
+}  // namespace reader

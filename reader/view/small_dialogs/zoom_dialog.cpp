@@ -1,0 +1,68 @@
+#include <algorithm>
+
+#include "reader/view/files.h"
+#include "uikit/dialog/length_field.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr int32_t kLeastZoom = 10, kNaturalZoom = 100;
+
+class CZoomDlg : public uikit::CZRDialog {
+ public:
+  CZoomDlg(ZWND owner, int32_t zoom, int32_t most) : CZRDialog(107, owner), zoom_(zoom), most_(most) {}
+
+  int32_t Zoom() const { return zoom_; }
+
+ private:
+  enum { kPercent = 100, kFirstPreset = 218, kOther = 221 };
+  static constexpr int32_t kPresets[] = {200, 100, 75};
+
+  void OnInitDialog() override {
+    InitSpinner(kPercent, zoom_ ? zoom_ : kNaturalZoom, kLeastZoom, most_, 1, uikit::kUnitPlain);
+    CheckPreset();
+    Dlg_Focus(Window(), kPercent);
+    CZRDialog::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kPercent && code == kChanged) CheckPreset();
+    if (id >= kFirstPreset && id < kOther && code == kClicked)
+      uikit::Length_Set(Window(), kPercent, kPresets[id - kFirstPreset]);
+  }
+
+  bool UpdateData(bool save) override {
+    if (!save) return true;
+    const int32_t typed = Typed();
+    zoom_ = std::max(std::min(typed, most_), kLeastZoom);
+    if (zoom_ == typed) return true;
+    ErrorMessageBox(10512, kIconStop, {kLeastZoom, most_});
+    uikit::Length_Set(Window(), kPercent, zoom_);
+    CheckPreset();
+    Dlg_Focus(Window(), kPercent);
+    return false;
+  }
+
+  int32_t Typed() const { return uikit::Length_Get(Window(), kPercent).value_or(0); }
+
+  // Behind the presets comes "Other".
+  void CheckPreset() {
+    const auto index = static_cast<int>(std::ranges::find(kPresets, Typed()) - kPresets);
+    Dlg_SetRadio(Window(), kFirstPreset, kOther, kFirstPreset + index);
+  }
+
+  int32_t zoom_, most_;
+};
+
+}  // namespace
+
+std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t most) {
+  CZoomDlg dialog(owner, zoom, most);
+  if (dialog.DoModal() != kIdOk) return std::nullopt;
+  return dialog.Zoom();
+}
+
+}  // namespace reader
