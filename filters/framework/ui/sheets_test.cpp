@@ -164,6 +164,40 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
   EXPECT_EQ(flt::FormatOptionString({own}), "{Mine: Box=1; } ");
 }
 
+TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
+  flt::OptionBlock own{"Mine"};
+  const auto writer = flt::WriteOptionBlock(&own);
+  const flt::OptionPage page{.module = platform::LoadModule("rowspage"), .dialog = 1,
+      .rows = {flt::NumberRow(100, "Size", 40, 0, 50, 5, 20), flt::FileRow(101, 102, "File", "All|*|"),
+               flt::TreeRow(103, "Checks", {{.text = "Links", .children = {{"A", "Jumps"}, {.value = "B", .text = "Queries", .on = true}}}})},
+      .writer = writer.get()};
+  const std::string file = platform::BuiltFile("bin/ValRpt.STY");
+  OnSheet([&](ZWND sheet) {
+    const ZWND shown = Sheet_CurrentPage(sheet);
+    Dlg_Focus(shown, 100);
+    Press(VK_UP);
+    OnFileDialog(file);
+    ClickItem(shown, 102);
+    const TreeItem links = Tree_Children(shown, 103, 0).at(0);
+    EXPECT_EQ(Tree_Check(shown, 103, links), Check::kPartly);
+    Tree_SetChecked(shown, 103, links, true);
+  });
+  const tagFLTSHEETENTRY entry{.flags = FLTENTRY_PAGES, .pages = &page, .pageCount = 1};
+  EXPECT_EQ(TavFlt_BuildOptionDialogA(tool_, nullptr, &entry, 1), 0);
+  EXPECT_EQ(flt::FormatOptionString({own}), "{Mine: Size=140; File=" + file + "; [Checks] A=1; } ");
+}
+
+TEST_F(SheetsTest, CreateOffersTheLanguagesAndAChoiceLetsThePageTurn) {
+  OnSheet([](ZWND sheet) {
+    const ZWND first = Sheet_CurrentPage(sheet);
+    EXPECT_GT(List_Count(first, 106), 1);
+    Dlg_Focus(first, 106);
+    Press(VK_TAB, kWithCtrl);
+    EXPECT_NE(Sheet_CurrentPage(sheet), first);
+  });
+  EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "");
+}
+
 TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
   const uikit::Key key = tool_->tools.Sub("FromFlt\\Lines");
   key.Sub("Options").Write("HistoryCount", "3");

@@ -2,6 +2,7 @@
 
 #include <QBoxLayout>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTabWidget>
 #include <algorithm>
 
@@ -29,6 +30,10 @@ class SheetWindow : public DialogWindow {
     layout->addWidget(tabs_);
     layout->addLayout(MakeButtons());
     SetResizable(grows);
+    // A choice would take these keys for the first letter of an item.
+    const auto turn = [this](int step) { Select((current_ + step + tabs_->count()) % tabs_->count()); };
+    new QShortcut(Qt::CTRL | Qt::Key_Tab, this, [turn] { turn(1); });
+    new QShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, this, [turn] { turn(-1); });
   }
 
   bool HasPages() const { return !pages_.empty(); }
