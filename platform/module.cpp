@@ -11,11 +11,13 @@
 namespace platform {
 namespace {
 
-std::string& LastError() {
-  // Never destroyed: other libraries call in while the process ends.
-  static thread_local std::string* error = nullptr;
-  if (!error) error = new std::string;
-  return *error;
+// Null for none, so that a thread leaves nothing behind unless it has met a broken library. It is not
+// destroyed with the thread: other libraries call in while the process ends.
+thread_local std::string* lastError = nullptr;
+
+void SetLastError(std::string_view text) {
+  delete lastError;
+  lastError = text.empty() ? nullptr : new std::string(text);
 }
 
 const void* OwnAddress() {
@@ -26,8 +28,8 @@ void* Open(const std::string& path) {
   void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
   if (!module) {
     const char* reason = dlerror();
-    LastError() = reason ? reason : "";
-    if (LastError().starts_with(path + ": cannot open shared object file: No such file")) LastError().clear();
+    const std::string_view text = reason ? reason : "";
+    SetLastError(text.starts_with(path + ": cannot open shared object file: No such file") ? "" : text);
   }
   return module;
 }
@@ -58,7 +60,7 @@ void* LoadModule(const std::string& name, const void* beside, bool search) {
     if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
   if (search) return Open(file);
-  LastError().clear();
+  SetLastError("");
   return nullptr;
 }
 
@@ -71,7 +73,8 @@ void* FindInModule(void* module, const char* procedure) {
 }
 
 const std::string& ModuleError() {
-  return LastError();
+  static const std::string none;
+  return lastError ? *lastError : none;
 }
 
 std::string ModulePath(const void* address) {

@@ -75,6 +75,23 @@ TEST_F(OptionsTest, WhatIsWrittenIsReadBack) {
   }
 }
 
+TEST_F(OptionsTest, AnyTextCanBeRead) {
+  constexpr std::string_view kPieces[] = {"{",  "}",  ":", ";", "=", "[",      "]",         " ",
+                                          "\n", "\"", "@", "/", "1", "ftp://", "PassPhrase"};
+  std::mt19937 random(1);
+  for (int round = 0; round < 5000; ++round) {
+    std::string text;
+    for (int i = random() % 14; i > 0; --i) text += kPieces[random() % std::size(kPieces)];
+    EXPECT_EQ(
+        FltOptGetStr(OpenOptions(nullptr, StripPassPhrases("{Options:" + text)).get(), "PassPhrase", "none"),
+        "none")
+        << text;
+    ParseSettingsText(text);
+    ParseMessage(text);
+    for (const std::string& url : SplitUrls(text)) IsWellFormedUrl(url);
+  }
+}
+
 TEST_F(OptionsTest, PassPhrasesAreNotStored) {
   const auto writer = WriteOptionKey(key_);
   EXPECT_EQ(writer->WriteEntry("passphrase", "secret"), 0);

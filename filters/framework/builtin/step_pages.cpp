@@ -146,7 +146,8 @@ std::vector<RowItem> ListLanguages(tagTOOLSESSION* tool) {
       return 0;
     });
   };
-  if (tool->manager) Tav_EnumLanguageModulesA(tool->manager, "", add, &languages);
+  constexpr char kLocalServer[] = "<.//>";
+  if (tool->manager) Tav_EnumLanguageModulesA(tool->manager, kLocalServer, add, &languages);
   return languages;
 }
 

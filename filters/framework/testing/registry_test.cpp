@@ -112,8 +112,10 @@ TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
   EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, FLTTYPE_STEP, "Create", &pages), 0);
   EXPECT_EQ(pages, 2);
   const auto show = [&] {  // in a process of its own, which may load the toolkit
-    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "XDG_RUNTIME_DIR"}) unsetenv(variable);
-    _exit(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_STEP, "Create", 0, nullptr, nullptr) != TFERR_NO_LIBRARY);
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "XDG_RUNTIME_DIR"})
+      unsetenv(variable);
+    _exit(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_STEP, "Create", 0, nullptr, nullptr) !=
+          TFERR_NO_LIBRARY);
   };
   EXPECT_EXIT(show(), testing::ExitedWithCode(0), "");
 }

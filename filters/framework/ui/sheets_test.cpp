@@ -167,9 +167,13 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
 TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
   flt::OptionBlock own{"Mine"};
   const auto writer = flt::WriteOptionBlock(&own);
-  const flt::OptionPage page{.module = platform::LoadModule("rowspage"), .dialog = 1,
+  const flt::OptionPage page{
+      .module = platform::LoadModule("rowspage"),
+      .dialog = 1,
       .rows = {flt::NumberRow(100, "Size", 40, 0, 50, 5, 20), flt::FileRow(101, 102, "File", "All|*|"),
-               flt::TreeRow(103, "Checks", {{.text = "Links", .children = {{"A", "Jumps"}, {.value = "B", .text = "Queries", .on = true}}}})},
+               flt::TreeRow(103, "Checks",
+                            {{.text = "Links",
+                              .children = {{"A", "Jumps"}, {.value = "B", .text = "Queries", .on = true}}}})},
       .writer = writer.get()};
   const std::string file = platform::BuiltFile("bin/ValRpt.STY");
   OnSheet([&](ZWND sheet) {
