@@ -41,8 +41,8 @@ class CDataLinkDlg : public CNameListDlg {
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kAdd) Add();
-    if (id == kPreview) Preview();
+    if (id == kAdd && code == kClicked) Add();
+    if (id == kPreview && code == kClicked) Preview();
     CNameListDlg::OnCommand(id, code);
   }
 

@@ -81,7 +81,7 @@ class CJumpLinkDlg : public CJumpDlg {
   }
 
   void OnCommand(int id, int code) override {
-    if (id != kBrowse) return CJumpDlg::OnCommand(id, code);
+    if (id != kBrowse || code != kClicked) return CJumpDlg::OnCommand(id, code);
     FileDialog request{.filters = uikit::ParseFilters(String(12500))};
     if (Dlg_OpenFile(Window(), &request)) ShowOther(request.path, {});
   }

@@ -28,8 +28,8 @@ void CNameListDlg::OnDestroy() {
 }
 
 void CNameListDlg::OnCommand(int id, int code) {
-  if (id == form_.renameButton) Rename();
-  if (id == form_.deleteButton) Delete();
+  if (id == form_.renameButton && code == kClicked) Rename();
+  if (id == form_.deleteButton && code == kClicked) Delete();
   if (id != form_.names) return;
   if (code == VLBN_SELCHANGE || (id == kComboBox && code == VCBN_EDITCHANGE)) OnNameChanged();
   if (code == VLBN_DBLCLK && !Name().empty()) OnOK();

@@ -83,8 +83,8 @@ class CProgramLinkDlg : public uikit::CZRDialog {
     return true;
   }
 
-  void OnCommand(int id, int) override {
-    if (id != kBrowse) return;
+  void OnCommand(int id, int code) override {
+    if (id != kBrowse || code != kClicked) return;
     static int lastFilter = 0;
     FileDialog request{.filters = uikit::ParseFilters(String(12502)), .filter = lastFilter};
     if (!Dlg_OpenFile(Window(), &request)) return;

@@ -23,6 +23,7 @@ namespace {
 struct Answers {
   std::list<std::pair<int32_t, std::function<void(ZWND)>>> waiting;
   std::set<int32_t> allowed;
+  bool tolerates = false;
   std::vector<std::string> messages;
   std::map<const QObject*, int> showings;  // a dialog may be hidden and shown again
 };
@@ -60,7 +61,7 @@ void Answer(const QPointer<QWidget>& dialog, int showing) {
       std::ranges::find(answers.waiting, NumberOf(dialog), [](const auto& pair) { return pair.first; });
   if (found == answers.waiting.end()) {
     if (answers.allowed.contains(NumberOf(dialog))) return;
-    ADD_FAILURE() << "unexpected " << Describe(dialog);
+    if (!answers.tolerates) ADD_FAILURE() << "unexpected " << Describe(dialog);
     return Cancel(dialog);
   }
 
@@ -122,6 +123,10 @@ void CheckAnswersWereUsed() {
 
 void OnDialog(int32_t number, std::function<void(ZWND)> answer) {
   TheAnswers().waiting.emplace_back(number, std::move(answer));
+}
+
+void TolerateDialogs(bool tolerate) {
+  TheAnswers().tolerates = tolerate;
 }
 
 void AllowDialog(int32_t number) {

@@ -78,6 +78,8 @@ constexpr int32_t kFontDialog = -4;
 void OnDialog(int32_t number, std::function<void(ZWND dialog)> answer);
 // For a dialog that the program closes itself, as one of progress: it may come any number of times.
 void AllowDialog(int32_t number);
+// While this is on, a dialog that nobody expects is only cancelled: for input whose outcome is not known.
+void TolerateDialogs(bool tolerate);
 // The next message box is answered with the button of that text, without its "&", or else with its default
 // one. Its text is kept for `Messages`.
 void OnMessage(std::string button = {});

@@ -45,7 +45,7 @@ class CGoToDlg : public uikit::CZRDialog {
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kToDestination || id == kToRecord) Choose(id);
+    if ((id == kToDestination || id == kToRecord) && code == kClicked) Choose(id);
     if (id == kNumber && code == kChanged) Choose(kToRecord);
     if (id == kNames && (code == VCBN_SELCHANGE || code == VCBN_EDITCHANGE || code == VCBN_DBLCLK))
       Choose(kToDestination);

@@ -41,7 +41,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kGoTo || (id == kList && code == kDoubleClicked)) OnOK();
+    if ((id == kGoTo && code == kClicked) || (id == kList && code == kDoubleClicked)) OnOK();
   }
 
   void OnOK() override {

@@ -1,0 +1,202 @@
+#include "dialogs/links/link_dialogs.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/zrctrl.h"
+#include "dialogs/links/data_object.h"
+#include "dialogs/links/popup_size.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/test_programs.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+
+namespace dialogs {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using document::SampleInfobase;
+using testing::HasSubstr;
+
+class LinkDialogs : public DeskTest {
+ protected:
+  LinkDialogs() {
+    uint32_t english = 0x409;
+    uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {}, "Bqr%s%s", &english, nullptr);
+    document::Must(Tav_Initialize(english));
+    document::Must(ZrCtrl_Initialize(english));
+    book_.emplace("own.tav");
+    for (const char* name : {"Destination 1", "Destination 2"}) book_->AddDestination(name);
+    book_->Fill({"text"});
+    infobase_ = book_->infobase;
+  }
+  ~LinkDialogs() override {
+    book_.reset();
+    ZrCtrl_Terminate();
+    Tav_Terminate();
+  }
+
+  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_Window(dialog, 175)); }
+  static void Rename(ZWND dialog, int32_t button, const char* name) {
+    OnDialog(10003, [name](ZWND rename) {
+      TypeInto(rename, 100, name);
+      ClickItem(rename, kIdOk);
+    });
+    ClickItem(dialog, button);
+  }
+
+  std::optional<SampleInfobase> book_;
+  tagTAV* infobase_ = nullptr;
+};
+
+TEST_F(LinkDialogs, ANewDestinationGetsTheFirstFreeNameAndOldOnesCanBeRenamedAndDeleted) {
+  tagTAVID id{};
+  OnDialog(10004, [](ZWND dialog) {
+    EXPECT_EQ(Typed(dialog), "Destination 3");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(JumpDestDialog(nullptr, infobase_, nullptr, &id));
+
+  JumpTarget target{.destination = id};
+  OnDialog(10004, [](ZWND dialog) {
+    EXPECT_EQ(Typed(dialog), "Destination 3");
+    Rename(dialog, 159, "Alpha");
+    EXPECT_EQ(Typed(dialog), "Alpha");
+    EXPECT_EQ(Dlg_Text(dialog, kIdCancel), "Close");
+    OnMessage("Yes");
+    ClickItem(dialog, 160);
+    EXPECT_EQ(Typed(dialog), "Destination 1");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
+  EXPECT_EQ(target.destination, book_->names["Destination 1"]);
+  EXPECT_EQ(Tav_GetDestinationIDA(infobase_, "Alpha", &id), TAV_NOT_FOUND);
+}
+
+TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
+  {
+    SampleInfobase other("other.tav");
+    other.AddDestination("Far");
+    other.Fill({"text"});
+  }
+  const auto browse = [](ZWND dialog, const char* file) {
+    OnFileDialog(std::filesystem::absolute(file));
+    ClickItem(dialog, 161);
+  };
+  JumpTarget target;
+  OnDialog(10004, [&](ZWND dialog) {
+    browse(dialog, "other.tav");
+    EXPECT_EQ(Dlg_Text(dialog, kSelf), "Jump Link [other.tav]");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, 160));
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
+  EXPECT_EQ(target.name, "Far");
+  EXPECT_FALSE(IsNone(target.infobase));
+
+  OnDialog(10004, [&](ZWND dialog) {
+    EXPECT_EQ(Typed(dialog), "Far");
+    browse(dialog, "own.tav");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
+  EXPECT_TRUE(IsNone(target.infobase) && target.locator.empty());
+  EXPECT_EQ(target.name, "Destination 1");
+}
+
+TEST_F(LinkDialogs, ANewNameMakesANamedPopup) {
+  tagTAVID made{}, chosen{};
+  OnDialog(10018, [](ZWND) { Type("Gloss"), Press(VK_RETURN); });
+  ASSERT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &made, false), kNewNamedPopup);
+  uint32_t size = 0;
+  Tav_ReadPropertyA(infobase_, &made, kObjectProperty, "SZE", &size, sizeof size, nullptr);
+  EXPECT_EQ(size, 2250 << 16 | 3375);
+  OnDialog(10018, [](ZWND) { Type("Other"), Press(VK_RETURN); });
+  EXPECT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &chosen, true), kExistingNamedPopup);
+  EXPECT_EQ(chosen, made);
+}
+
+TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
+  setenv("XDG_CACHE_HOME", std::filesystem::absolute("cache").c_str(), 1);
+  platform::ProgramRecorder programs;
+  std::string bytes;
+  for (int i = 0; i < 9000; ++i) bytes += std::to_string(i);
+  std::ofstream("Übung.txt") << bytes;
+  std::ofstream("book.TAV") << "x";
+  AllowDialog(10019);
+  const auto add = [](ZWND dialog, const char* file) {
+    OnFileDialog(std::filesystem::absolute(file));
+    ClickItem(dialog, 159);
+  };
+  tagTAVID id{};
+  OnDialog(10005, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, 162));
+    add(dialog, "book.TAV");
+    OnMessage();
+    ClickItem(dialog, 162);
+    EXPECT_THAT(Messages().back(), HasSubstr("cannot be previewed"));
+    add(dialog, "Übung.txt");
+    OnMessage();
+    add(dialog, "Übung.txt");
+    EXPECT_THAT(Messages().back(), HasSubstr("cannot be added"));
+    Rename(dialog, 160, "Exercise");
+    EXPECT_EQ(Dlg_Text(dialog, 101), "text/plain");
+    SavePng(dialog, "data_link");
+    OnDialog(150, [](ZWND question) { ClickItem(question, 120); });
+    ClickItem(dialog, 162);
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(Data_LinkDialog(nullptr, infobase_, &id));
+  EXPECT_EQ(Data_GetFileName(infobase_, id), "Übung.txt");
+  const std::string call = programs.TakeCalls().at(0);
+  std::ifstream copy(call.substr(call.find('|') + 1));
+  EXPECT_EQ(std::string(std::istreambuf_iterator(copy), {}), bytes);
+}
+
+TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
+  const auto command = [](const char* category, const char* name, int32_t kind) {
+    return tagZRCMDINFOA{.cbSize = sizeof(tagZRCMDINFOA), .lpszCategory = category, .lpszName = name, .nKind = kind};
+  };
+  tagZRCMDINFOA commands[] = {command("A", "Box", CMDKIND_CONTROL), command("B", "Copy", CMDKIND_BUTTON), command("B", "First", CMDKIND_BUTTON), command("B", "Second", CMDKIND_BUTTON)};
+  for (uint32_t i = 0; i < std::size(commands); ++i) ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], i == 1 ? 2005 : 9000 + i, nullptr));
+  std::string name;
+  OnDialog(10027, [](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(CommandLinkDialog(nullptr, &name));
+  name = "second";
+  OnDialog(10027, [](ZWND dialog) {
+    EXPECT_EQ(List_Count(dialog, 186), 2);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(CommandLinkDialog(nullptr, &name));
+  EXPECT_EQ(name, "Second");
+  uikit::CmdMgr_Destroy();
+}
+
+TEST_F(LinkDialogs, AProgramIsQuotedAndAnAddressIsNeverBlank) {
+  std::string text;
+  OnDialog(10016, [](ZWND dialog) {
+    OnFileDialog("/bin/sh");
+    ClickItem(dialog, 159);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
+  EXPECT_THAT(text, testing::MatchesRegex("\"/.*sh\""));
+  OnDialog(10024, [](ZWND dialog) {
+    TypeInto(dialog, 100, "  ");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
+    TypeInto(dialog, 100, "www.a.example");
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(WebLinkDialog(nullptr, &text));
+  EXPECT_EQ(text, "www.a.example");
+}
+
+}  // namespace
+}  // namespace dialogs

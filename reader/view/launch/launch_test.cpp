@@ -1,0 +1,73 @@
+#include "reader/view/launch/launch.h"
+
+#include <fstream>
+
+#include "platform/program.h"
+#include "platform/test_folder.h"
+
+namespace reader {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Launches : public platform::TestFolder {
+ protected:
+  Launches() {
+    fs::create_directories(books_ + "/Docs");
+    Make(books_ + "/Docs/Übung 1.txt", "text");
+    Make(books_ + "/manual.pdf", "%PDF");  // executable, as everything on a disc
+    Make(books_ + "/tool", "#!/bin/sh");
+    Make("nearby", "#!/bin/sh");
+  }
+
+  static void Make(const std::string& path, const char* text) {
+    std::ofstream(path) << text;
+    fs::permissions(path, fs::perms::owner_all);
+  }
+
+  static std::string Told(const Launch& launch) {
+    constexpr const char* kKinds[] = {"refused", "missing", "program", "file", "address", "unusual"};
+    std::string told = kKinds[launch.kind] + (launch.target.empty() ? "" : " " + launch.target);
+    for (const std::string& argument : launch.arguments) told += "|" + argument;
+    return told;
+  }
+
+  const std::string books_ = fs::current_path() / "my \"own\" books";
+  const LinkFolders folders_{books_, "/opt/reader"};
+};
+
+TEST_F(Launches, OfProgramLinks) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"\"%%tool\"  -x %%new.txt \"a b\" %?x 5% %", "program " + books_ + "/tool|-x|" + books_ + "/new.txt|a b|/opt/reader/x|5%|%"},
+      {"TOOL %%docs\\\xFC" "bung ; $(x)", "program " + books_ + "/tool|" + books_ + "/docs\\übung|;|$(x)"},
+      {"tool \"%%docs\\\xDC" "bung 1.TXT\"", "program " + books_ + "/tool|" + books_ + "/Docs/Übung 1.txt"},
+      {"sh -c x", "program " + platform::FindProgram("sh") + "|-c|x"},
+      {"nearby", "missing nearby"},
+      {"./nearby", "missing ./nearby"},
+      {"D:\\BOOKS\\MANUAL.PDF ignored", "file " + books_ + "/manual.pdf"},
+      {"  ", "refused"},
+      {"\"\" x", "refused"},
+  };
+  for (const auto& [line, told] : cases) EXPECT_EQ(Told(PlanProgramLink(line, folders_)), told) << line;
+}
+
+TEST_F(Launches, OfWebLinks) {
+  const std::pair<std::string, std::string> cases[] = {
+      {" HTTPS://a.example/x y ", "address HTTPS://a.example/x y"},
+      {"mailto:a@b.example", "address mailto:a@b.example"},
+      {"www.a.example:80/\xE4", "address http://www.a.example:80/ä"},
+      {"ssh://a.example", "unusual ssh://a.example"},
+      {"--remote=x", "refused"},
+      {" -x:y", "refused"},
+      {"http://a.example/\n", "refused"},
+      {"", "refused"},
+      {"tool", "file " + books_ + "/tool"},
+      {"FILE://" + books_ + "/Docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
+      {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"file:/none%", "missing /none%"},
+  };
+  for (const auto& [address, told] : cases) EXPECT_EQ(Told(PlanWebLink(address, folders_)), told) << address;
+}
+
+}  // namespace
+}  // namespace reader

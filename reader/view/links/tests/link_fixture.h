@@ -1,0 +1,179 @@
+// For tests: the whole reader, and books with links.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "common/link_data.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/queries.h"
+#include "dialogs/links/data_object.h"
+#include "platform/desk/frame.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/test_programs.h"
+#include "reader/shell/app/reader.h"
+#include "reader/shell/frame.h"
+#include "reader/view/navigation.h"
+#include "uikit/commands/command_manager.h"
+
+namespace reader::test {
+
+using namespace desk;
+using namespace desk::test;
+using common::LinkType;
+using document::Must;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+inline std::string Encoded(const std::string& query) {
+  std::string stored(4 * query.size() + 256, '\0');
+  auto size = static_cast<uint32_t>(stored.size());
+  EXPECT_EQ(Query_EncodeA(nullptr, query.c_str(), stored.data(), &size), 0);
+  return stored.substr(0, size);
+}
+
+struct Link {
+  Link(const common::LinkData& data, const std::string& markup = {})
+      : type(data.type), bytes(common::WriteLinkData(data).value()), content(markup.empty() ? "" : document::StoredTextOf(markup)) {}
+
+  tagTAVLINKA Record() const {
+    tagTAVLINKA record = common::MakeLink(type, bytes);
+    record.content = content.data();
+    record.contentLength = static_cast<uint32_t>(content.size());
+    return record;
+  }
+
+  LinkType type;
+  std::vector<uint8_t> bytes;
+  std::string content;
+};
+
+// Its record N is "wordN everywhere", and the destination "dN". What is added goes behind these.
+class Book : public document::SampleInfobase {
+ public:
+  static constexpr uint32_t kRecords = 6;
+
+  explicit Book(const std::string& path) : SampleInfobase(path) {
+    AddField("Popup", "");
+    AddLinkStyle("Linked", "underline=1");
+    std::vector<std::string> records;
+    for (uint32_t i = 0; i < kRecords; ++i) {
+      const std::string number = std::to_string(i);
+      AddDestination(("d" + number).c_str());
+      records.push_back("{dest d" + number + "}word" + number + " everywhere");
+    }
+    Fill(records);
+  }
+  ~Book() { EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0); }
+
+  // A record in which each link has the text "link", and nothing stands between them.
+  void AddLinks(const std::vector<Link>& links, uint32_t token = TXR_LINK) {
+    const tagTAVID last = IdAt(GetCount(other_page).view - 1);
+    tagTAVRECORD* record = nullptr;
+    Must(Tav_CreatePageRecord(other_page, &last, nullptr, &record, nullptr));
+    for (const Link& link : links) {
+      const tagTAVLINKA stored = link.Record();
+      Must(Tav_WriteRecordA(record, token, reinterpret_cast<uintptr_t>(&stored), 0));
+      Write(record, token == TXR_LINK ? "link{/link}" : "link");
+    }
+    Must(Tav_CloseRecord(record, nullptr));
+  }
+
+  tagTAVID AddObject(const char* className, const char* name, std::string_view bytes, const char* property, std::string_view value) {
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, &names[name], &object));
+    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    Must(Tav_CloseObject(object));
+    Must(Tav_WritePropertyA(infobase, &names[name], dialogs::kObjectProperty, property, value.data(), static_cast<uint32_t>(value.size())));
+    return names[name];
+  }
+};
+
+class LinkTest : public DeskTest {
+ protected:
+  static constexpr int32_t kOpenFileQuestion = 150, kProgramQuestion = 10090, kAddressQuestion = 10091;
+
+  LinkTest() {
+    setenv("XDG_CACHE_HOME", (here_ + "/cache").c_str(), 1);
+    document::RegisterTestPictures();
+    for (const int32_t progress : {10019, 10021}) AllowDialog(progress);
+    EXPECT_TRUE(shell::Brevio_LoadResources({"-l1033"}) && shell::Brevio_InitializeApplication());
+    Must(Tav_Initialize(0));
+    EXPECT_EQ(ZrCtrl_Initialize(0), 0);
+  }
+  ~LinkTest() override {
+    shell::Brevio_CleanupInstance();
+    ZrCtrl_Terminate();
+    Tav_Terminate();
+  }
+
+  static void Start(const std::string& book) {
+    ASSERT_TRUE(shell::Brevio_InitializeInstance({"-l1033", book}));
+    Wnd_Activate(Frame_GetWindow());
+    Settle();
+    ASSERT_TRUE(View());
+  }
+
+  static ZWND View() { return TavView_GetHwnd(); }
+  static ZWND Text() { return TavView_GetHwnd(View(), KX_CONTROL_DOCUMENT); }
+  static ZWND PopupText() { return Popup_GetDocumentHwnd(Popup_GetHwnd()); }
+
+  static bool Follow(const Link& link) {
+    const tagTAVLINKA record = link.Record();
+    const bool followed = TavView_ExecuteLink(View(), &record, {}, false);
+    Settle();
+    return followed;
+  }
+
+  static void Command(const char* name) {
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, MakeWords(uikit::CmdMgr_GetCommandID(name), kFromAccelerator));
+    Settle();
+  }
+
+  // On the right edge of the character at this offset.
+  static void ClickAt(ZWND document, uint32_t record, uint32_t offset) {
+    Document_SetSelection(document, record, offset, record, offset);
+    ZRECT place;
+    Document_GetRect(document, record, offset, record, offset + 1, &place);
+    Click(document, {place.right - 2, place.Center().y});
+  }
+
+  static std::string BookIn(ZWND view) { return std::filesystem::path(GetLocator(TavView_GetTav(view))).stem(); }
+  static std::string QueryIn(ZWND view) { return TavView_GetLastQuery(view).value_or(Query{}).text; }
+
+  // Among all records, whichever of them the view shows.
+  static uint32_t RecordIn(ZWND view) {
+    const ZWND text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
+    const char* const all = "[include:[partition][universe]]";
+    tagTAVID id{};
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    uint32_t index = 0;
+    int32_t flag = 0;
+    Must(Document_GetRecordID(text, Document_GetCaretRecord(text), &id));
+    Must(Tav_CreateBinderA(TavView_GetTav(view), "", 1, &all, &page, &binder));
+    Must(Tav_FindRecordByID(page, &id, &index, &flag));
+    Tav_DestroyBinder(binder);
+    return index;
+  }
+
+  // "book record query"
+  static std::string Place() {
+    return BookIn(View()) + " " + std::to_string(RecordIn(View())) + (QueryIn(View()).empty() ? "" : " ") + QueryIn(View());
+  }
+
+  static std::string Shown(ZWND window) {
+    std::string all;
+    for (const std::string& text : PaintedTexts(window)) all += text;
+    return all;
+  }
+
+  static void Answer(int32_t dialog, int32_t button) {
+    OnDialog(dialog, [button](ZWND window) { ClickItem(window, button); });
+  }
+
+  const std::string here_ = std::filesystem::current_path();
+  platform::ProgramRecorder programs_;
+};
+
+}  // namespace reader::test

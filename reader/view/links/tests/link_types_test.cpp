@@ -1,0 +1,277 @@
+// Every type of link, sound and damaged, and a book that means harm.
+#include <sys/stat.h>
+
+#include <fstream>
+
+#include "controls/object.h"
+#include "dialogs/links/popup_size.h"
+#include "platform/desk/dialog.h"
+#include "reader/view/links/tests/link_fixture.h"
+
+namespace reader::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+class LinkTypes : public LinkTest {
+ protected:
+  struct Case {
+    Link link;
+    std::string outcome;
+    int32_t question = 0, button = 0;
+  };
+
+  std::vector<Case> MakeCases() {
+    fs::create_directory("shelf");
+    Book one("shelf/one.tav"), two("shelf/Two.tav");
+    one.AddPicture("map", 900, 900);
+    two.AddPicture("plan", 900, 900);
+    const tagTAVID form = one.AddObject("Data", "form", "fill in", "NME", "form.txt");
+    const tagTAVID gloss = one.AddObject("Named Popup", "Gloss", document::StoredTextOf("named text"), "SZE", "\xB8\x0B\xDC\x05");
+    return {
+        {{{.type = LinkType::kJump, .id = one.names["d3"]}}, "one 3"},
+        {{{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}}, "one 4 word4, hits only"},
+        {{{.type = LinkType::kObject, .id = one.names["map"]}}, "one 0, object"},
+        {{{.type = LinkType::kInterJump, .locator = "C:\\BOOKS\\TWO.TAV", .name = "d2"}}, "Two 2"},
+        {{{.type = LinkType::kInterQuery, .locator = "two", .query = Encoded("word5")}}, "Two 5 word5"},
+        {{{.type = LinkType::kInterObject, .locator = "Two.tav", .name = "plan"}}, "Two 0, object"},
+        {{{.type = LinkType::kPopup, .text = "Hint", .width = 3000, .height = 1500}, "own text"}, "one 0, Hint 200x100 own text"},
+        {{{.type = LinkType::kNamedPopup, .id = gloss}}, "one 0, Gloss 200x100 named text"},
+        {{{.type = LinkType::kEndNote, .query = Encoded("word1"), .width = 4500, .height = 1500}}, "one 0, End Note 300x100 word1 everywhere"},
+        {{{.type = LinkType::kWeb, .text = "http://a.example"}}, "one 0, xdg-open|http://a.example"},
+        {{{.type = LinkType::kProgram, .text = "/bin/sh %%x"}}, "one 0, /bin/sh|" + here_ + "/shelf/x", kProgramQuestion, kIdOk},
+        {{{.type = LinkType::kData, .id = form}}, "one 0, xdg-open|form.txt", kOpenFileQuestion, 120},
+        {{{.type = LinkType::kCommand, .text = "New Window"}}, "one 0, 2 views"},
+    };
+  }
+
+  std::string Outcome() {
+    std::string told = Place();
+    if (Document_GetViewRecords(Text()) == DOCUMENT_VIEW_HITS) told += ", hits only";
+    if (Wnd_IsVisible(TavView_GetHwnd(View(), KX_CONTROL_OBJECT))) told += ", object";
+    if (const ZWND popup = Popup_GetHwnd()) {
+      const ZRECT inside = Wnd_GetClientRect(popup);
+      told += ", " + Wnd_GetText(popup) + " " + std::to_string(inside.right) + "x" + std::to_string(inside.bottom) + " " + Shown(PopupText());
+    }
+    for (std::string call : programs_.TakeCalls()) {
+      if (const size_t cache = call.find(here_ + "/cache/"); cache != call.npos) call.erase(cache, call.rfind('/') + 1 - cache);
+      told += ", " + call;
+    }
+    if (BookIn(View()) == "one" && ViewSite_GetViews().size() == 2) told += ", 2 views";
+    return told;
+  }
+
+  static void StartAgain() {
+    Popup_CloseAll();
+    if (!ViewSite_GetViews().empty()) TavView_SetActiveView(View(), 0);
+    for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);
+    ASSERT_TRUE(TavView_Open("shelf/one.tav"));
+    Settle();
+  }
+};
+
+TEST_F(LinkTypes, AreFollowedAndTakenBack) {
+  const std::vector<Case> cases = MakeCases();
+  Start("shelf/one.tav");
+  for (const bool recycle : {true, false}) {
+    Frame_SetRecycleView(recycle);
+    for (const Case& test : cases) {
+      SCOPED_TRACE(common::GetLinkTypeName(test.link.type));
+      StartAgain();
+      if (test.question) Answer(test.question, test.button);
+      EXPECT_TRUE(Follow(test.link));
+      EXPECT_EQ(Outcome(), test.outcome);
+      if (test.link.type > LinkType::kInterObject) continue;
+      EXPECT_EQ(ViewSite_GetViews().size(), !recycle && common::LeadsToOtherInfobase(test.link.type) ? 2 : 1);
+      Command("Go Back");
+      EXPECT_THAT(Outcome(), testing::AnyOf("one 0", "one 0, 2 views"));
+      Command("Go Forward");
+      EXPECT_EQ(Outcome(), test.outcome);
+    }
+  }
+}
+
+TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
+  const std::vector<Case> cases = MakeCases();
+  Start("shelf/one.tav");
+  for (const Case& test : cases) {
+    for (size_t length = 0; length < test.link.bytes.size(); ++length) {
+      SCOPED_TRACE(common::GetLinkTypeName(test.link.type) + std::string(" ") + std::to_string(length));
+      Link cut = test.link;
+      cut.bytes = {test.link.bytes.begin(), test.link.bytes.begin() + static_cast<ptrdiff_t>(length)};
+      // What runs to the end is still something when it is cut: all that can be asked is that nothing breaks.
+      if (common::ReadLinkData(cut.Record())) {
+        TolerateDialogs(true);
+        Follow(cut);
+        TolerateDialogs(false);
+        if (cut.type == LinkType::kPopup && length < 4) { EXPECT_EQ(Outcome(), "one 0, Popup 225x150 own text"); }
+        programs_.TakeCalls();
+        Popup_CloseAll();
+        if (Outcome() != "one 0") StartAgain();
+        continue;
+      }
+      OnMessage();
+      EXPECT_FALSE(Follow(cut));
+      EXPECT_EQ(Messages().back(), std::string("This ") + common::GetLinkTypeName(cut.type) + " link cannot be followed.");
+      EXPECT_EQ(Outcome(), "one 0");
+    }
+  }
+}
+
+TEST_F(LinkTypes, ThatLeadNowhereSaySo) {
+  { Book one("one.tav"), two("two.tav"); }
+  Start("one.tav");
+  const tagTAVID gone{.serial = 999};
+  const std::pair<Link, const char*> cases[] = {
+      {{{.type = LinkType::kJump, .id = gone}}, "no longer exists"},
+      {{{.type = LinkType::kObject, .id = gone}}, ""},
+      {{{.type = LinkType::kNamedPopup, .id = gone}}, "Named Popup link"},
+      {{{.type = LinkType::kData, .id = gone}}, "missing from the infobase"},
+      {{{.type = LinkType::kProgram, .text = "no-such-program"}}, "no-such-program was not found"},
+      {{{.type = LinkType::kScript, .text = "x"}}, "Script link"},
+      {{{.type = LinkType::kQuery, .query = Encoded("absent")}}, "No records were found for: absent"},
+      {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, ""},
+  };
+  for (const auto& [link, message] : cases) {
+    OnMessage();
+    Follow(link);
+    EXPECT_THAT(Messages().back(), testing::AllOf(HasSubstr(message), testing::Not(IsEmpty())));
+    if (Place() != "one 0") Command("Go Back");
+    EXPECT_EQ(Place(), "one 0");
+  }
+
+  const Link moved({.type = LinkType::kInterJump, .locator = "elsewhere.tav", .name = "d1"});
+  OnFileDialog("");
+  EXPECT_FALSE(Follow(moved));
+  OnFileDialog(here_ + "/two.tav");
+  EXPECT_TRUE(Follow(moved));
+  Command("Go Back");
+  Command("Go Forward");
+  EXPECT_EQ(Place(), "two 1");
+}
+
+TEST_F(LinkTypes, IntoAnotherBookAskOnceAboutSavingAndOnlyWhenTheViewIsReused) {
+  { Book one("one.tav"), two("two.tav"); }
+  Start("one.tav");
+  Frame_SetRecycleView(true);
+  Must(Tav_AddGroupA(TavView_GetTav(View()), "unsaved", nullptr, nullptr));
+  const Link moved({.type = LinkType::kInterJump, .locator = "elsewhere.tav", .name = "d1"});
+  EXPECT_TRUE(Follow({{.type = LinkType::kInterJump, .locator = "one.tav", .name = "d2"}}));
+  OnMessage("Cancel");
+  EXPECT_FALSE(Follow(moved));
+  EXPECT_EQ(Place(), "one 2");
+  OnMessage("No");
+  OnFileDialog(here_ + "/two.tav");
+  EXPECT_TRUE(Follow(moved));
+  EXPECT_EQ(Place(), "two 1");
+}
+
+using HostileBook = LinkTest;
+
+TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
+  {
+    Book book("trap.tav");
+    const std::string bait = "{field Popup}bait{/field Popup}";
+    const std::string stored = "bait";
+    const auto baited = [&](const common::LinkData& data) {
+      Link link(data);
+      link.content = document::StoredTextOf(bait, book.names);
+      return link;
+    };
+    const tagTAVID file = book.AddObject("Data", "file", "x", "NME", "x.txt");
+    for (const uint32_t token : {TXR_LINK, TXR_NOTE}) {
+      book.AddLinks({baited({.type = LinkType::kProgram, .text = "/bin/sh"})}, token);
+      book.AddLinks({baited({.type = LinkType::kWeb, .text = "http://a.example"})}, token);
+      book.AddLinks({baited({.type = LinkType::kData, .id = file})}, token);
+      book.AddLinks({baited({.type = LinkType::kCommand, .text = "New Window"})}, token);
+      book.AddLinks({baited({.type = LinkType::kQuery, .query = Encoded("bait")})}, token);
+    }
+    book.AddLinks({baited({.type = LinkType::kEndNote, .query = Encoded("selfish | bait")})});
+    book.AddLinks({baited({.type = LinkType::kPopup})});
+    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", stored.data(), 4));
+  }
+  Start("trap.tav");
+  for (int i = 0; i < 10; ++i) {
+    EXPECT_FALSE(Popup_GetHwnd());
+    Command("Next Hit");
+  }
+  EXPECT_EQ(Popup_GetType(Popup_GetHwnd()), kEndNotePopup);
+  EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
+  EXPECT_FALSE(fs::exists("cache"));
+  EXPECT_EQ(ViewSite_GetViews().size(), 1);
+}
+
+TEST_F(HostileBook, AnEndNoteThatFindsItselfComesToAnEnd) {
+  {
+    Book book("trap.tav");
+    Link link({.type = LinkType::kEndNote, .query = Encoded("bait")});
+    link.content = document::StoredTextOf("{field Popup}bait{/field Popup}", book.names);
+    book.AddLinks({link});
+  }
+  Start("trap.tav");
+  TavView_DoQuery(View(), "bait", true, 0);
+  Settle();
+  EXPECT_TRUE(Popup_GetHwnd());
+  EXPECT_TRUE(Popup_CloseAll());
+  Command("Go Back");
+  Command("Go Forward");
+  EXPECT_FALSE(Popup_GetHwnd());
+}
+
+TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
+  { Book book("trap.tav"); }
+  Start("trap.tav");
+  OnDialog(kProgramQuestion, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Text(dialog, 100), "/bin/sh");
+    EXPECT_EQ(Dlg_Text(dialog, 101), "-c\necho\\x0Arm x");
+    SavePng(dialog, "program_question");
+    Press(VK_RETURN);
+  });
+  EXPECT_FALSE(Follow({{.type = LinkType::kProgram, .text = "/bin/sh -c \"echo\nrm x\""}}));
+  Answer(kAddressQuestion, kIdCancel);
+  EXPECT_FALSE(Follow({{.type = LinkType::kProgram, .text = "%@ telnet://a.example"}}));
+  Answer(kOpenFileQuestion, kIdCancel);
+  EXPECT_FALSE(Follow({{.type = LinkType::kWeb, .text = "/bin/sh"}}));
+  Frame_SetWebBrowserPath("/bin/sh");
+  OnMessage();
+  EXPECT_FALSE(Follow({{.type = LinkType::kWeb, .text = "-c x"}}));
+  EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
+  EXPECT_TRUE(Follow({{.type = LinkType::kProgram, .text = "%@www.a.example"}}));
+  EXPECT_THAT(programs_.TakeCalls(), ElementsAre("/bin/sh|http://www.a.example"));
+
+  const int32_t beeps = Beeps();
+  EXPECT_TRUE(Follow({{.type = LinkType::kCommand, .text = "Go Forward"}}));
+  EXPECT_EQ(Beeps(), beeps + 1);
+}
+
+TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
+  tagTAVID id{};
+  for (const char* name : {"one", "two"}) {
+    Book book(name + std::string(".tav"));
+    id = book.AddObject("Data", "file", name, "NME", "../../.profile.txt");
+    Must(Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", "\0\0\0\0\0\0\0", 8));
+    std::ofstream(name + std::string(".id")).write(reinterpret_cast<const char*>(&id), sizeof id);
+  }
+  const auto open = [&](const std::string& book) {
+    std::ifstream(book + ".id").read(reinterpret_cast<char*>(&id), sizeof id);
+    Answer(kOpenFileQuestion, 120);
+    EXPECT_TRUE(Follow({{.type = LinkType::kData, .id = id}}));
+    const std::string call = programs_.TakeCalls().at(0);
+    return fs::path(call.substr(call.find('|') + 1));
+  };
+  const auto contentOf = [](const fs::path& path) { return std::string(std::istreambuf_iterator(std::ifstream(path).rdbuf()), {}); };
+  Start("one.tav");
+  const fs::path first = open("one");
+  EXPECT_EQ(first.filename(), "profile.txt");
+  EXPECT_EQ(first.parent_path().parent_path(), here_ + "/cache/brixa");
+  EXPECT_EQ(fs::status(first).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  EXPECT_EQ(fs::status(first.parent_path()).permissions(), fs::perms::owner_all);
+  EXPECT_EQ(contentOf(first), "one");
+  std::ofstream(first) << "filled in";
+  EXPECT_EQ(contentOf(open("one")), "filled in");
+  TavView_Open("two.tav");
+  EXPECT_EQ(contentOf(open("two")), "two");
+}
+
+}  // namespace
+}  // namespace reader::test

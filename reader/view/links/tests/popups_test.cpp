@@ -1,0 +1,160 @@
+// Popups on top of each other, and what they write back.
+#include "dialogs/links/popup_size.h"
+#include "reader/view/links/tests/link_fixture.h"
+
+namespace reader::test {
+namespace {
+
+constexpr uint32_t kLinks = Book::kRecords;
+
+class Popups : public LinkTest {
+ protected:
+  static Link PopupWith(const std::string& markup) { return {{.type = LinkType::kPopup, .width = 3001, .height = 1501}, markup}; }
+
+  static void Close(const char* answer) {
+    OnMessage(answer);
+    Press(VK_ESCAPE);
+  }
+
+  static std::string TextOf(std::string_view stored) {
+    const document::Record record = document::RecordOfStoredText(stored).value();
+    const std::string& text = record.blocks[0].paragraph->text;
+    return text.substr(0, text.size() - 1);
+  }
+
+  // Saves the book, and reads it as another client: "link CAPTION WIDTHxHEIGHT TEXT" for each link and note.
+  static std::vector<std::string> Stored() {
+    EXPECT_TRUE(TavView_Save(TavView_GetRecord(View())));
+    const char* const all = "[include:[partition][universe]]";
+    tagTAVSESSION* session = nullptr;
+    tagTAV* infobase = nullptr;
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    Must(Tav_CreateSession(&session));
+    Must(Tav_OpenInfobaseA(session, "a.tav", nullptr, &infobase));
+    Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
+    std::vector<std::string> links;
+    const auto note = [](void* user, uint32_t token, uintptr_t a, uintptr_t) {
+      const auto* link = reinterpret_cast<const tagTAVLINKA*>(a);
+      if ((token != TXR_LINK && token != TXR_NOTE) || !link) return 1;
+      const common::LinkData data = common::ReadLinkData(*link).value();
+      const std::string text = link->contentLength ? TextOf({static_cast<const char*>(link->content), link->contentLength}) : "";
+      static_cast<std::vector<std::string>*>(user)->push_back((token == TXR_NOTE ? "note " : "link ") + data.text + " " + std::to_string(data.width) + "x" + std::to_string(data.height) + " " + text);
+      return 1;
+    };
+    Must(Tav_ReadPageRecordsA(page, 0, GetCount(page).view, note, &links));
+    Tav_DestroySession(session);
+    return links;
+  }
+};
+
+TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
+  {
+    Book book("a.tav");
+    const Link jump({.type = LinkType::kJump, .id = book.names["d3"]});
+    book.AddLinks({jump});
+    book.AddLinks({{{.type = LinkType::kEndNote, .query = Encoded("link"), .width = 4000, .height = 2000}}});
+  }
+  Start("a.tav");
+  ClickAt(Text(), kLinks + 1, 1);
+  const ZWND first = Popup_GetHwnd();
+  ASSERT_TRUE(first);
+  ClickAt(Text(), kLinks, 1);
+  EXPECT_EQ(Popup_GetHwnd(), first) << "what lies under a popup takes no input";
+  ClickAt(PopupText(), 1, 1);
+  ASSERT_NE(Popup_GetHwnd(), first);
+  Press(VK_ESCAPE);
+  EXPECT_EQ(Popup_GetHwnd(), first);
+  EXPECT_EQ(Wnd_GetFocus(), PopupText());
+  EXPECT_EQ(TavView_GetActiveDocumentCtl(View()), PopupText());
+  ClickAt(PopupText(), 1, 1);
+  ClickAt(PopupText(), 0, 1);
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_EQ(Place(), "a 3");
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+
+  ClickAt(Text(), kLinks + 1, 1);
+  TavView_Close(View(), false);
+  EXPECT_FALSE(Popup_GetHwnd());
+}
+
+TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
+  { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second"), PopupWith("third")}); }
+  Start("a.tav");
+  ClickAt(Text(), kLinks, 7);
+  ASSERT_EQ(Shown(PopupText()), "second");
+  Type("the ");
+  Document_SetSelection(Text(), 1, 2, 1, 0);
+  OnMessage("Cancel");
+  EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, 0));
+  Close("Yes");
+  ASSERT_FALSE(Popup_GetHwnd());
+
+  ClickAt(Text(), kLinks, 0);
+  Type("not ");
+  Close("No");
+  ClickAt(Text(), kLinks, 9);
+  Popup_SetCaption(Popup_GetHwnd(), "Mine");
+  Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
+  Close("Yes");
+  EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second", "link Mine 4500x3000 third"));
+  TavView_SetAutoOpenPopups(View(), true);
+  EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, 0));
+  EXPECT_EQ(Shown(PopupText()), "the second");
+}
+
+TEST_F(Popups, ANoteIsWrittenBackAndStaysOpenWhenItsRecordIsGone) {
+  {
+    Book book("a.tav");
+    for (const char* text : {"kept", "lost"}) book.AddLinks({PopupWith(text)}, TXR_NOTE);
+  }
+  Start("a.tav");
+  const auto edit = [](uint32_t record, const char* text) {
+    Document_SetSelection(Text(), record, 0, record, 0);
+    const Link note = PopupWith(text);
+    const tagTAVLINKA stored = note.Record();
+    ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
+    Settle();
+    Type("well ");
+  };
+  edit(kLinks, "kept");
+  Close("Yes");
+  edit(kLinks + 1, "lost");
+  tagTAVID record{};
+  Must(Document_GetRecordID(Text(), kLinks + 1, &record));
+  Must(Tav_DestroyRecord(TavView_GetTav(View()), &record));
+  OnMessage("Yes");
+  Close("OK");
+  EXPECT_THAT(Messages().back(), HasSubstr("no longer exists"));
+  Close("No");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 well kept"));
+}
+
+TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
+  tagTAVID gloss{};
+  {
+    Book book("a.tav");
+    gloss = book.AddObject("Named Popup", "Gloss", "", "SZE", "?");
+    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}}, {{.type = LinkType::kEndNote, .query = Encoded("word2"), .width = 3000, .height = 1500}}});
+  }
+  Start("a.tav");
+  ClickAt(Text(), kLinks, 1);
+  Type("meaning");
+  Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
+  Close("Yes");
+  EXPECT_EQ(dialogs::ReadPopupSize(TavView_GetTav(View()), gloss).InPixels(), (ZSIZE{300, 200}));
+
+  ClickAt(Text(), kLinks, 5);
+  Type("added ");
+  Popup_SetCaption(Popup_GetHwnd(), "See");
+  Close("Yes");
+  EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
+  ClickAt(Text(), kLinks, 1);
+  EXPECT_EQ(Shown(PopupText()), "meaning");
+  EXPECT_TRUE(TavView_DoQuery(View(), "added", true, 0));
+  EXPECT_EQ(Place(), "a 2 added");
+}
+
+}  // namespace
+}  // namespace reader::test

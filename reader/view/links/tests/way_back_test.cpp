@@ -1,0 +1,221 @@
+// Go Back, Go Forward, the history and Go To.
+#include <map>
+#include <random>
+
+#include "platform/desk/dialog.h"
+#include "reader/view/links/tests/link_fixture.h"
+
+namespace reader::test {
+namespace {
+
+constexpr int32_t kGoToDialog = 121, kHistoryDialog = 171;
+
+class WayBack : public LinkTest {
+ protected:
+  static void GoToRecord(uint32_t index) {
+    OnDialog(kGoToDialog, [index](ZWND dialog) {
+      TypeInto(dialog, 100, std::to_string(index + 1));
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Go To");
+  }
+
+  static void ShowHistory(size_t row) {
+    OnDialog(kHistoryDialog, [row](ZWND dialog) {
+      List_Select(dialog, 186, static_cast<int>(row));
+      ClickItem(dialog, 159);
+    });
+    Command("Show History");
+  }
+};
+
+// The reader beside plain lists of places, one pair of them for each window.
+class Walk : public WayBack, public testing::WithParamInterface<bool> {
+ protected:
+  struct Spot {
+    std::string book;
+    uint32_t record;
+    std::optional<std::string> query;  // none: whichever the window has for this book
+  };
+  struct Step {
+    std::optional<Spot> before, after;
+  };
+  struct Lists {
+    std::vector<Step> steps;
+    size_t position = 0;
+    std::vector<Spot> history;
+  };
+
+  // Does it, and expects to stand there.
+  void Arrive(const Spot& spot, const std::function<void()>& move) {
+    std::map<ZWND, std::string> queries;
+    for (const ZWND view : ViewSite_GetViews()) queries[view] = BookIn(view) == spot.book ? QueryIn(view) : "";
+    move();
+    ASSERT_EQ(BookIn(View()), spot.book);
+    ASSERT_EQ(RecordIn(View()), spot.record);
+    ASSERT_THAT(QueryIn(View()), testing::AnyOf(spot.query.value_or(""), spot.query.value_or(queries[View()])));
+  }
+
+  void Take(const Spot& after, bool leavesBook, const std::function<void()>& move) {
+    const ZWND source = View();
+    Spot before{BookIn(source), RecordIn(source), {}};
+    if (leavesBook || after.query) before.query = QueryIn(source);
+    Arrive(after, move);
+    if (!leavesBook) lists_[source].history.push_back(after);
+    if (View() == source) return Add(source, {before, after});
+    Add(View(), {before, {}});
+    Add(source, {{}, after});
+  }
+
+  void Add(ZWND view, const Step& step) {
+    Lists& lists = lists_[view];
+    lists.steps.resize(lists.position);
+    lists.steps.push_back(step);
+    lists.position += step.before.has_value();
+  }
+
+  void Back() {
+    const ZWND view = View();
+    Lists& lists = lists_[view];
+    for (size_t i = lists.position; i-- > 0;) {
+      if (!lists.steps[i].before) continue;
+      Arrive(*lists.steps[i].before, [] { Command("Go Back"); });
+      if (View() == view) lists.position = i;
+      return;
+    }
+    ASSERT_FALSE(uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID("Go Back")).enabled);
+  }
+
+  void Forward() {
+    const ZWND view = View();
+    Lists& lists = lists_[view];
+    for (size_t i = lists.position; i < lists.steps.size(); ++i) {
+      if (!lists.steps[i].after) continue;
+      Arrive(*lists.steps[i].after, [] { Command("Go Forward"); });
+      if (View() == view) lists.position = i + 1;
+      return;
+    }
+    ASSERT_FALSE(uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID("Go Forward")).enabled);
+  }
+
+  void History(size_t chosen) {
+    std::vector<Spot>& history = lists_[View()].history;
+    if (history.empty()) return;
+    const auto entry = history.begin() + static_cast<ptrdiff_t>(chosen % history.size());
+    Arrive(*entry, [&] { ShowHistory(chosen % history.size()); });
+    std::rotate(entry, entry + 1, history.end());
+  }
+
+  void OneStep(std::mt19937& random) {
+    const uint32_t record = random() % Book::kRecords;
+    const std::string here = BookIn(View()), book(1, static_cast<char>('a' + random() % 3));
+    const std::string word = "word" + std::to_string(record), name = "d" + std::to_string(record);
+    const bool hitsOnly = random() % 2;
+    const std::vector<ZWND> views = ViewSite_GetViews();
+    tagTAVID id{};
+    Must(Tav_GetDestinationIDA(TavView_GetTav(View()), name.c_str(), &id));
+    switch (random() % 16) {
+      case 0: return Take({here, record, {}}, false, [&] { Follow({{.type = LinkType::kJump, .id = id}}); });
+      case 1: return Take({here, record, word}, false, [&] { TavView_DoQuery(View(), word, true, 0); });
+      case 2: return Take({here, record, word}, false, [&] { Follow({{.type = LinkType::kQuery, .query = Encoded(word), .showsOnlyHits = hitsOnly}}); });
+      case 3: return Take({here, record, {}}, false, [&] { GoToRecord(record); });
+      case 4: return Take({book, record, {}}, true, [&] { Follow({{.type = LinkType::kInterJump, .locator = book, .name = name}}); });
+      case 5: return Take({book, record, word}, true, [&] { Follow({{.type = LinkType::kInterQuery, .locator = book, .query = Encoded(word), .showsOnlyHits = hitsOnly}}); });
+      case 6: return History(random());
+      case 7: return views.size() < 4 && random() % 2 ? Command("New Window") : Mdi_Activate(views[random() % views.size()]);
+      case 8: return views.size() > 1 ? Command("Close") : void();
+      case 9:
+      case 10:
+      case 11: return Forward();
+      default: return Back();
+    }
+  }
+
+  std::map<ZWND, Lists> lists_;
+};
+
+TEST_P(Walk, AlwaysArrivesInTheRightBook) {
+  { Book a("a.tav"), b("b.tav"), c("c.tav"); }
+  Start("a.tav");
+  Frame_SetRecycleView(GetParam());
+  const auto seed = static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed()) * GTEST_FLAG_GET(shuffle);
+  std::mt19937 random(seed);
+  for (int step = 0; step < 150; ++step) ASSERT_NO_FATAL_FAILURE(OneStep(random)) << "seed " << seed << ", step " << step;
+}
+INSTANTIATE_TEST_SUITE_P(Recycling, Walk, testing::Bool());
+
+TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
+  { Book book("a.tav"); }
+  Start("a.tav");
+  tagTAVID id{};
+  Must(Tav_GetDestinationIDA(TavView_GetTav(View()), "d2", &id));
+  Must(Tav_WritePropertyA(TavView_GetTav(View()), nullptr, 0, "TTL", "Title", 5));
+  Follow({{.type = LinkType::kJump, .id = id}});
+  TavView_DoQuery(View(), "[CQC:Brixa Advanced Query Component]word1", true, 0);
+  Follow({{.type = LinkType::kWeb, .text = "http://a.example"}});
+  GoToRecord(4);
+  OnDialog(kHistoryDialog, [](ZWND dialog) {
+    std::vector<std::string> rows;
+    for (int i = 0; i < List_Count(dialog, 186); ++i)
+      rows.push_back(List_Text(dialog, 186, i, 0) + "|" + List_Text(dialog, 186, i, 1) + "|" + List_Text(dialog, 186, i, 2));
+    EXPECT_THAT(rows, ElementsAre("Jump|d2|Title", "Query|word1|Title", "Web|http://a.example|Title", "Go To|Record 5|Title"));
+    ClickItem(dialog, kIdCancel);
+  });
+  Command("Show History");
+  ShowHistory(2);
+  EXPECT_EQ(programs_.TakeCalls().size(), 2);
+
+  Must(Tav_RemoveDestinationA(TavView_GetTav(View()), "d2"));
+  OnMessage();
+  ShowHistory(0);
+  EXPECT_THAT(Messages().back(), HasSubstr("cannot be shown again"));
+}
+
+TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
+  { Book book("a.tav"); }
+  Start("a.tav");
+  Follow({{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}});
+  OnDialog(kGoToDialog, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Text(dialog, 100) + " of " + Dlg_Text(dialog, 132), "5 of 6");
+    for (const char* number : {"0", "7", "2x", "99999999999", "6"}) {
+      TypeInto(dialog, 100, number);
+      EXPECT_EQ(Dlg_IsEnabled(dialog, kIdOk), number == std::string("6")) << number;
+    }
+    ClickItem(dialog, kIdCancel);
+  });
+  Command("Go To");
+  EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_HITS);
+
+  OnDialog(kGoToDialog, [](ZWND dialog) {
+    Type("nowhere");
+    OnMessage();
+    Press(VK_RETURN);
+    Type("d1");
+    Press(VK_RETURN);
+    EXPECT_FALSE(Wnd_IsVisible(dialog));
+  });
+  Command("Go To");
+  EXPECT_EQ(Place(), "a 1 word4");
+  Command("Go Back");
+  EXPECT_EQ(Place(), "a 4 word4");
+  EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
+}
+
+TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
+  {
+    Book book("a.tav");
+    book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d2"]}}});
+  }
+  Start("a.tav");
+  Command("Previous Link");
+  EXPECT_EQ(Beeps(), 1);
+  for (uint32_t i = 0; i < Book::kRecords; ++i) Command("Next Link");
+  EXPECT_EQ(Place(), "a 6");
+  Command("Next Link");
+  EXPECT_EQ(Beeps(), 2);
+  Press(VK_RETURN, kWithCtrl);
+  EXPECT_EQ(Place(), "a 2");
+}
+
+}  // namespace
+}  // namespace reader::test
