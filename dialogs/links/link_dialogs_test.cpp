@@ -26,7 +26,8 @@ class LinkDialogs : public DeskTest {
  protected:
   LinkDialogs() {
     uint32_t english = 0x409;
-    uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {}, "Bqr%s%s", &english, nullptr);
+    uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
+                                                           "Bqr%s%s", &english, nullptr);
     document::Must(Tav_Initialize(english));
     document::Must(ZrCtrl_Initialize(english));
     book_.emplace("own.tav");
@@ -159,10 +160,13 @@ TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
 
 TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
   const auto command = [](const char* category, const char* name, int32_t kind) {
-    return tagZRCMDINFOA{.cbSize = sizeof(tagZRCMDINFOA), .lpszCategory = category, .lpszName = name, .nKind = kind};
+    return tagZRCMDINFOA{
+        .cbSize = sizeof(tagZRCMDINFOA), .lpszCategory = category, .lpszName = name, .nKind = kind};
   };
-  tagZRCMDINFOA commands[] = {command("A", "Box", CMDKIND_CONTROL), command("B", "Copy", CMDKIND_BUTTON), command("B", "First", CMDKIND_BUTTON), command("B", "Second", CMDKIND_BUTTON)};
-  for (uint32_t i = 0; i < std::size(commands); ++i) ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], i == 1 ? 2005 : 9000 + i, nullptr));
+  tagZRCMDINFOA commands[] = {command("A", "Box", CMDKIND_CONTROL), command("B", "Copy", CMDKIND_BUTTON),
+                              command("B", "First", CMDKIND_BUTTON), command("B", "Second", CMDKIND_BUTTON)};
+  for (uint32_t i = 0; i < std::size(commands); ++i)
+    ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], i == 1 ? 2005 : 9000 + i, nullptr));
   std::string name;
   OnDialog(10027, [](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));

@@ -39,7 +39,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   if (!g_hinstResource) return false;
   const bool cancellable = form == kProgressDialog || form == kProgressInStatusBar;
   const DialogProc procedure = [this, cancellable](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
-    if (message == WM_COMMAND && CommandId(wparam) == kIdCancel && cancellable) {
+    if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked) && cancellable) {
       cancelled_ = true;
       Close();
     }

@@ -38,9 +38,14 @@ class Launches : public platform::TestFolder {
 
 TEST_F(Launches, OfProgramLinks) {
   const std::pair<std::string, std::string> cases[] = {
-      {"\"%%tool\"  -x %%new.txt \"a b\" %?x 5% %", "program " + books_ + "/tool|-x|" + books_ + "/new.txt|a b|/opt/reader/x|5%|%"},
-      {"TOOL %%docs\\\xFC" "bung ; $(x)", "program " + books_ + "/tool|" + books_ + "/docs\\übung|;|$(x)"},
-      {"tool \"%%docs\\\xDC" "bung 1.TXT\"", "program " + books_ + "/tool|" + books_ + "/Docs/Übung 1.txt"},
+      {"\"%%tool\"  -x %%new.txt \"a b\" %?x 5% %",
+       "program " + books_ + "/tool|-x|" + books_ + "/new.txt|a b|/opt/reader/x|5%|%"},
+      {"TOOL %%docs\\\xFC"
+       "bung ; $(x)",
+       "program " + books_ + "/tool|" + books_ + "/docs\\übung|;|$(x)"},
+      {"tool \"%%docs\\\xDC"
+       "bung 1.TXT\"",
+       "program " + books_ + "/tool|" + books_ + "/Docs/Übung 1.txt"},
       {"sh -c x", "program " + platform::FindProgram("sh") + "|-c|x"},
       {"nearby", "missing nearby"},
       {"./nearby", "missing ./nearby"},

@@ -13,7 +13,8 @@ struct Step : tagKXBACKTRACKNODE {
   static inline int alive = 0;
 
   Step(bool back, bool forward, std::function<int32_t()> act)
-      : tagKXBACKTRACKNODE{sizeof(tagKXBACKTRACKNODE), Free, forward ? Go : nullptr, back ? Go : nullptr}, action(std::move(act)) {
+      : tagKXBACKTRACKNODE{sizeof(tagKXBACKTRACKNODE), Free, forward ? Go : nullptr, back ? Go : nullptr},
+        action(std::move(act)) {
     ++alive;
   }
   static void Free(tagKXBACKTRACKNODE* node) {
@@ -56,7 +57,8 @@ TEST(BackTrack, WalksAsTwoStacksDo) {
         ASSERT_EQ(back ? list.CanGoBack() : list.CanGoForward(), expected != 0);
         ASSERT_EQ(back ? list.GoBack() : list.GoForward(), expected ? answer : BackTrack::kNowhereToGo);
         ASSERT_EQ(visited, expected);
-        if (expected && answer == 0) std::tie(done, undone) = back ? std::pair(from, to) : std::pair(to, from);
+        if (expected && answer == 0)
+          std::tie(done, undone) = back ? std::pair(from, to) : std::pair(to, from);
       }
       ASSERT_EQ(Step::alive, done.size() + undone.size());
     }
@@ -77,7 +79,9 @@ TEST(BackTrack, AnEntryOutlivesItsOwnDropping) {
 
 TEST(History, KeepsTheNewestHundredAndWhatIsShownBecomesTheNewest) {
   static int freed;
-  std::vector<tagKXHISTORYNODEA> nodes(kLongestTrail + 1, {sizeof(tagKXHISTORYNODEA), [](tagKXHISTORYNODEA*) { ++freed; }, [](tagKXHISTORYNODEA*) { return -1; }, ""});
+  std::vector<tagKXHISTORYNODEA> nodes(kLongestTrail + 1,
+                                       {sizeof(tagKXHISTORYNODEA), [](tagKXHISTORYNODEA*) { ++freed; },
+                                        [](tagKXHISTORYNODEA*) { return -1; }, ""});
   History history;
   freed = 0;
   for (tagKXHISTORYNODEA& node : nodes) history.Add(&node);

@@ -34,7 +34,9 @@ inline std::string Encoded(const std::string& query) {
 
 struct Link {
   Link(const common::LinkData& data, const std::string& markup = {})
-      : type(data.type), bytes(common::WriteLinkData(data).value()), content(markup.empty() ? "" : document::StoredTextOf(markup)) {}
+      : type(data.type),
+        bytes(common::WriteLinkData(data).value()),
+        content(markup.empty() ? "" : document::StoredTextOf(markup)) {}
 
   tagTAVLINKA Record() const {
     tagTAVLINKA record = common::MakeLink(type, bytes);
@@ -79,12 +81,14 @@ class Book : public document::SampleInfobase {
     Must(Tav_CloseRecord(record, nullptr));
   }
 
-  tagTAVID AddObject(const char* className, const char* name, std::string_view bytes, const char* property, std::string_view value) {
+  tagTAVID AddObject(const char* className, const char* name, std::string_view bytes, const char* property,
+                     std::string_view value) {
     tagTAVOBJECT* object = nullptr;
     Must(Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, &names[name], &object));
     Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
     Must(Tav_CloseObject(object));
-    Must(Tav_WritePropertyA(infobase, &names[name], dialogs::kObjectProperty, property, value.data(), static_cast<uint32_t>(value.size())));
+    Must(Tav_WritePropertyA(infobase, &names[name], dialogs::kObjectProperty, property, value.data(),
+                            static_cast<uint32_t>(value.size())));
     return names[name];
   }
 };
@@ -138,7 +142,9 @@ class LinkTest : public DeskTest {
     Click(document, {place.right - 2, place.Center().y});
   }
 
-  static std::string BookIn(ZWND view) { return std::filesystem::path(GetLocator(TavView_GetTav(view))).stem(); }
+  static std::string BookIn(ZWND view) {
+    return std::filesystem::path(GetLocator(TavView_GetTav(view))).stem();
+  }
   static std::string QueryIn(ZWND view) { return TavView_GetLastQuery(view).value_or(Query{}).text; }
 
   // Among all records, whichever of them the view shows.
@@ -159,7 +165,8 @@ class LinkTest : public DeskTest {
 
   // "book record query"
   static std::string Place() {
-    return BookIn(View()) + " " + std::to_string(RecordIn(View())) + (QueryIn(View()).empty() ? "" : " ") + QueryIn(View());
+    return BookIn(View()) + " " + std::to_string(RecordIn(View())) + (QueryIn(View()).empty() ? "" : " ") +
+           QueryIn(View());
   }
 
   static std::string Shown(ZWND window) {

@@ -27,19 +27,26 @@ class LinkTypes : public LinkTest {
     one.AddPicture("map", 900, 900);
     two.AddPicture("plan", 900, 900);
     const tagTAVID form = one.AddObject("Data", "form", "fill in", "NME", "form.txt");
-    const tagTAVID gloss = one.AddObject("Named Popup", "Gloss", document::StoredTextOf("named text"), "SZE", "\xB8\x0B\xDC\x05");
+    const tagTAVID gloss = one.AddObject("Named Popup", "Gloss", document::StoredTextOf("named text"), "SZE",
+                                         "\xB8\x0B\xDC\x05");
     return {
         {{{.type = LinkType::kJump, .id = one.names["d3"]}}, "one 3"},
-        {{{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}}, "one 4 word4, hits only"},
+        {{{.type = LinkType::kQuery, .query = Encoded("word4"), .showsOnlyHits = true}},
+         "one 4 word4, hits only"},
         {{{.type = LinkType::kObject, .id = one.names["map"]}}, "one 0, object"},
         {{{.type = LinkType::kInterJump, .locator = "C:\\BOOKS\\TWO.TAV", .name = "d2"}}, "Two 2"},
         {{{.type = LinkType::kInterQuery, .locator = "two", .query = Encoded("word5")}}, "Two 5 word5"},
         {{{.type = LinkType::kInterObject, .locator = "Two.tav", .name = "plan"}}, "Two 0, object"},
-        {{{.type = LinkType::kPopup, .text = "Hint", .width = 3000, .height = 1500}, "own text"}, "one 0, Hint 200x100 own text"},
+        {{{.type = LinkType::kPopup, .text = "Hint", .width = 3000, .height = 1500}, "own text"},
+         "one 0, Hint 200x100 own text"},
         {{{.type = LinkType::kNamedPopup, .id = gloss}}, "one 0, Gloss 200x100 named text"},
-        {{{.type = LinkType::kEndNote, .query = Encoded("word1"), .width = 4500, .height = 1500}}, "one 0, End Note 300x100 word1 everywhere"},
+        {{{.type = LinkType::kEndNote, .query = Encoded("word1"), .width = 4500, .height = 1500}},
+         "one 0, End Note 300x100 word1 everywhere"},
         {{{.type = LinkType::kWeb, .text = "http://a.example"}}, "one 0, xdg-open|http://a.example"},
-        {{{.type = LinkType::kProgram, .text = "/bin/sh %%x"}}, "one 0, /bin/sh|" + here_ + "/shelf/x", kProgramQuestion, kIdOk},
+        {{{.type = LinkType::kProgram, .text = "/bin/sh %%x"}},
+         "one 0, /bin/sh|" + here_ + "/shelf/x",
+         kProgramQuestion,
+         kIdOk},
         {{{.type = LinkType::kData, .id = form}}, "one 0, xdg-open|form.txt", kOpenFileQuestion, 120},
         {{{.type = LinkType::kCommand, .text = "New Window"}}, "one 0, 2 views"},
     };
@@ -51,10 +58,12 @@ class LinkTypes : public LinkTest {
     if (Wnd_IsVisible(TavView_GetHwnd(View(), KX_CONTROL_OBJECT))) told += ", object";
     if (const ZWND popup = Popup_GetHwnd()) {
       const ZRECT inside = Wnd_GetClientRect(popup);
-      told += ", " + Wnd_GetText(popup) + " " + std::to_string(inside.right) + "x" + std::to_string(inside.bottom) + " " + Shown(PopupText());
+      told += ", " + Wnd_GetText(popup) + " " + std::to_string(inside.right) + "x" +
+              std::to_string(inside.bottom) + " " + Shown(PopupText());
     }
     for (std::string call : programs_.TakeCalls()) {
-      if (const size_t cache = call.find(here_ + "/cache/"); cache != call.npos) call.erase(cache, call.rfind('/') + 1 - cache);
+      if (const size_t cache = call.find(here_ + "/cache/"); cache != call.npos)
+        call.erase(cache, call.rfind('/') + 1 - cache);
       told += ", " + call;
     }
     if (BookIn(View()) == "one" && ViewSite_GetViews().size() == 2) told += ", 2 views";
@@ -104,7 +113,9 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
         TolerateDialogs(true);
         Follow(cut);
         TolerateDialogs(false);
-        if (cut.type == LinkType::kPopup && length < 4) { EXPECT_EQ(Outcome(), "one 0, Popup 225x150 own text"); }
+        if (cut.type == LinkType::kPopup && length < 4) {
+          EXPECT_EQ(Outcome(), "one 0, Popup 225x150 own text");
+        }
         programs_.TakeCalls();
         Popup_CloseAll();
         if (Outcome() != "one 0") StartAgain();
@@ -112,7 +123,8 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
       }
       OnMessage();
       EXPECT_FALSE(Follow(cut));
-      EXPECT_EQ(Messages().back(), std::string("This ") + common::GetLinkTypeName(cut.type) + " link cannot be followed.");
+      EXPECT_EQ(Messages().back(),
+                std::string("This ") + common::GetLinkTypeName(cut.type) + " link cannot be followed.");
       EXPECT_EQ(Outcome(), "one 0");
     }
   }
@@ -259,7 +271,9 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
     const std::string call = programs_.TakeCalls().at(0);
     return fs::path(call.substr(call.find('|') + 1));
   };
-  const auto contentOf = [](const fs::path& path) { return std::string(std::istreambuf_iterator(std::ifstream(path).rdbuf()), {}); };
+  const auto contentOf = [](const fs::path& path) {
+    return std::string(std::istreambuf_iterator(std::ifstream(path).rdbuf()), {});
+  };
   Start("one.tav");
   const fs::path first = open("one");
   EXPECT_EQ(first.filename(), "profile.txt");

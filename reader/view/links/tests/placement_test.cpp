@@ -18,7 +18,8 @@ TEST(PopupPlace, IsAtTheLinkAndOnItsScreen) {
       {{200, 600}, {-520, 300, -480, 320}, {-600, 200, -400, 800}},
       {{4369, 4369}, {-520, 500, -480, 520}, {-996, 28, -4, 800}},
   };
-  for (const auto& test : cases) EXPECT_EQ(CalcPopupRect(test.wanted, test.link, kLeftScreen), test.place) << &test - cases;
+  for (const auto& test : cases)
+    EXPECT_EQ(CalcPopupRect(test.wanted, test.link, kLeftScreen), test.place) << &test - cases;
 }
 
 }  // namespace

@@ -9,7 +9,9 @@ constexpr uint32_t kLinks = Book::kRecords;
 
 class Popups : public LinkTest {
  protected:
-  static Link PopupWith(const std::string& markup) { return {{.type = LinkType::kPopup, .width = 3001, .height = 1501}, markup}; }
+  static Link PopupWith(const std::string& markup) {
+    return {{.type = LinkType::kPopup, .width = 3001, .height = 1501}, markup};
+  }
 
   static void Close(const char* answer) {
     OnMessage(answer);
@@ -38,8 +40,11 @@ class Popups : public LinkTest {
       const auto* link = reinterpret_cast<const tagTAVLINKA*>(a);
       if ((token != TXR_LINK && token != TXR_NOTE) || !link) return 1;
       const common::LinkData data = common::ReadLinkData(*link).value();
-      const std::string text = link->contentLength ? TextOf({static_cast<const char*>(link->content), link->contentLength}) : "";
-      static_cast<std::vector<std::string>*>(user)->push_back((token == TXR_NOTE ? "note " : "link ") + data.text + " " + std::to_string(data.width) + "x" + std::to_string(data.height) + " " + text);
+      const std::string text =
+          link->contentLength ? TextOf({static_cast<const char*>(link->content), link->contentLength}) : "";
+      static_cast<std::vector<std::string>*>(user)->push_back((token == TXR_NOTE ? "note " : "link ") +
+                                                              data.text + " " + std::to_string(data.width) +
+                                                              "x" + std::to_string(data.height) + " " + text);
       return 1;
     };
     Must(Tav_ReadPageRecordsA(page, 0, GetCount(page).view, note, &links));
@@ -97,7 +102,8 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   Popup_SetCaption(Popup_GetHwnd(), "Mine");
   Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
   Close("Yes");
-  EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second", "link Mine 4500x3000 third"));
+  EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",
+                                    "link Mine 4500x3000 third"));
   TavView_SetAutoOpenPopups(View(), true);
   EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, 0));
   EXPECT_EQ(Shown(PopupText()), "the second");
@@ -136,7 +142,8 @@ TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
   {
     Book book("a.tav");
     gloss = book.AddObject("Named Popup", "Gloss", "", "SZE", "?");
-    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}}, {{.type = LinkType::kEndNote, .query = Encoded("word2"), .width = 3000, .height = 1500}}});
+    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}},
+                   {{.type = LinkType::kEndNote, .query = Encoded("word2"), .width = 3000, .height = 1500}}});
   }
   Start("a.tav");
   ClickAt(Text(), kLinks, 1);

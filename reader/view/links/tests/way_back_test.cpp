@@ -49,11 +49,13 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
   // Does it, and expects to stand there.
   void Arrive(const Spot& spot, const std::function<void()>& move) {
     std::map<ZWND, std::string> queries;
-    for (const ZWND view : ViewSite_GetViews()) queries[view] = BookIn(view) == spot.book ? QueryIn(view) : "";
+    for (const ZWND view : ViewSite_GetViews())
+      queries[view] = BookIn(view) == spot.book ? QueryIn(view) : "";
     move();
     ASSERT_EQ(BookIn(View()), spot.book);
     ASSERT_EQ(RecordIn(View()), spot.record);
-    ASSERT_THAT(QueryIn(View()), testing::AnyOf(spot.query.value_or(""), spot.query.value_or(queries[View()])));
+    ASSERT_THAT(QueryIn(View()),
+                testing::AnyOf(spot.query.value_or(""), spot.query.value_or(queries[View()])));
   }
 
   void Take(const Spot& after, bool leavesBook, const std::function<void()>& move) {
@@ -115,19 +117,39 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
     tagTAVID id{};
     Must(Tav_GetDestinationIDA(TavView_GetTav(View()), name.c_str(), &id));
     switch (random() % 16) {
-      case 0: return Take({here, record, {}}, false, [&] { Follow({{.type = LinkType::kJump, .id = id}}); });
-      case 1: return Take({here, record, word}, false, [&] { TavView_DoQuery(View(), word, true, 0); });
-      case 2: return Take({here, record, word}, false, [&] { Follow({{.type = LinkType::kQuery, .query = Encoded(word), .showsOnlyHits = hitsOnly}}); });
-      case 3: return Take({here, record, {}}, false, [&] { GoToRecord(record); });
-      case 4: return Take({book, record, {}}, true, [&] { Follow({{.type = LinkType::kInterJump, .locator = book, .name = name}}); });
-      case 5: return Take({book, record, word}, true, [&] { Follow({{.type = LinkType::kInterQuery, .locator = book, .query = Encoded(word), .showsOnlyHits = hitsOnly}}); });
-      case 6: return History(random());
-      case 7: return views.size() < 4 && random() % 2 ? Command("New Window") : Mdi_Activate(views[random() % views.size()]);
-      case 8: return views.size() > 1 ? Command("Close") : void();
+      case 0:
+        return Take({here, record, {}}, false, [&] { Follow({{.type = LinkType::kJump, .id = id}}); });
+      case 1:
+        return Take({here, record, word}, false, [&] { TavView_DoQuery(View(), word, true, 0); });
+      case 2:
+        return Take({here, record, word}, false, [&] {
+          Follow({{.type = LinkType::kQuery, .query = Encoded(word), .showsOnlyHits = hitsOnly}});
+        });
+      case 3:
+        return Take({here, record, {}}, false, [&] { GoToRecord(record); });
+      case 4:
+        return Take({book, record, {}}, true,
+                    [&] { Follow({{.type = LinkType::kInterJump, .locator = book, .name = name}}); });
+      case 5:
+        return Take({book, record, word}, true, [&] {
+          Follow({{.type = LinkType::kInterQuery,
+                   .locator = book,
+                   .query = Encoded(word),
+                   .showsOnlyHits = hitsOnly}});
+        });
+      case 6:
+        return History(random());
+      case 7:
+        return views.size() < 4 && random() % 2 ? Command("New Window")
+                                                : Mdi_Activate(views[random() % views.size()]);
+      case 8:
+        return views.size() > 1 ? Command("Close") : void();
       case 9:
       case 10:
-      case 11: return Forward();
-      default: return Back();
+      case 11:
+        return Forward();
+      default:
+        return Back();
     }
   }
 
@@ -138,9 +160,11 @@ TEST_P(Walk, AlwaysArrivesInTheRightBook) {
   { Book a("a.tav"), b("b.tav"), c("c.tav"); }
   Start("a.tav");
   Frame_SetRecycleView(GetParam());
-  const auto seed = static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed()) * GTEST_FLAG_GET(shuffle);
+  const auto seed =
+      static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed()) * GTEST_FLAG_GET(shuffle);
   std::mt19937 random(seed);
-  for (int step = 0; step < 150; ++step) ASSERT_NO_FATAL_FAILURE(OneStep(random)) << "seed " << seed << ", step " << step;
+  for (int step = 0; step < 150; ++step)
+    ASSERT_NO_FATAL_FAILURE(OneStep(random)) << "seed " << seed << ", step " << step;
 }
 INSTANTIATE_TEST_SUITE_P(Recycling, Walk, testing::Bool());
 
@@ -157,8 +181,10 @@ TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
   OnDialog(kHistoryDialog, [](ZWND dialog) {
     std::vector<std::string> rows;
     for (int i = 0; i < List_Count(dialog, 186); ++i)
-      rows.push_back(List_Text(dialog, 186, i, 0) + "|" + List_Text(dialog, 186, i, 1) + "|" + List_Text(dialog, 186, i, 2));
-    EXPECT_THAT(rows, ElementsAre("Jump|d2|Title", "Query|word1|Title", "Web|http://a.example|Title", "Go To|Record 5|Title"));
+      rows.push_back(List_Text(dialog, 186, i, 0) + "|" + List_Text(dialog, 186, i, 1) + "|" +
+                     List_Text(dialog, 186, i, 2));
+    EXPECT_THAT(rows, ElementsAre("Jump|d2|Title", "Query|word1|Title", "Web|http://a.example|Title",
+                                  "Go To|Record 5|Title"));
     ClickItem(dialog, kIdCancel);
   });
   Command("Show History");
