@@ -165,8 +165,10 @@ TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
   };
   tagZRCMDINFOA commands[] = {command("A", "Box", CMDKIND_CONTROL), command("B", "Copy", CMDKIND_BUTTON),
                               command("B", "First", CMDKIND_BUTTON), command("B", "Second", CMDKIND_BUTTON)};
-  for (uint32_t i = 0; i < std::size(commands); ++i)
-    ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], i == 1 ? 2005 : 9000 + i, nullptr));
+  for (uint32_t i = 0; i < std::size(commands); ++i) {
+    commands[i].uCommandID = i == 1 ? 2005 : 9000 + i;
+    ASSERT_TRUE(uikit::CmdMgr_RegisterCommand(&commands[i], commands[i].uCommandID, nullptr));
+  }
   std::string name;
   OnDialog(10027, [](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
