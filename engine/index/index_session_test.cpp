@@ -91,6 +91,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
       position = random() % 9
                      ? CTumbler::Next(position)
                      : CTumbler::Middle(position, CTumbler{position[0] + 1 + uint32_t(random() % 99)});
+      if (i % 300 == 100) position = CTumbler{position[0] + 1, 7, 1};  // runs go on at any depth
       const uint32_t record = session.AddRecord(position);
       batch.BeginRecord(record, position);
       for (uint32_t place = 1, n = random() % 30; place <= n; ++place) {

@@ -60,6 +60,7 @@ Place SetEncoder::Last() const {
 
 SetEncoder::SetEncoder(const Place& before, uint32_t waiting) : key_(before.key), run_(waiting) {
   rest_.assign(before.rest, before.rest + before.restCount);
+  if (before.restCount) rest_.back() += before.added;
 }
 
 void SetEncoder::Append(const Place& place, uint32_t count, std::vector<uint8_t>* out) {
