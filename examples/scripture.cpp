@@ -1,7 +1,8 @@
 // scripture INFOBASE [QUERY]: finds verses of the King James Bible.
 //
 // The first start makes the infobase from what the command "bible" prints. Without a query it asks for
-// queries, one a line, and shows ten hits at a time.
+// queries, one a line, and shows ten hits at a time. With "--make" in the place of a query it only makes the
+// infobase.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -12,166 +13,13 @@
 #include <stdexcept>
 #include <string>
 
-#include "manager/tav.h"
+#include "examples/bible.h"
 
 namespace {
 
 const bool isTerminal = isatty(STDOUT_FILENO);
 const std::string kHit = isTerminal ? "\033[1;33m" : "*", kHitEnd = isTerminal ? "\033[0m" : "*";
 const std::string kDim = isTerminal ? "\033[36m" : "", kDimEnd = isTerminal ? "\033[0m" : "";
-
-void Check(int32_t result) {
-  if (result != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
-}
-
-uintptr_t At(const void* data) {
-  return reinterpret_cast<uintptr_t>(data);
-}
-
-void ShowProgress(const std::string& what) {
-  if (isTerminal) std::cout << "\r\033[K" << what << std::flush;
-}
-
-// ---- Making the infobase ----
-
-constexpr int32_t kTwipsPerPoint = 20;
-constexpr uint32_t kEveryMember = 0xFFFFFFFF;
-constexpr uint32_t kBlue = 0x7A4A1F;  // red is the low byte
-constexpr tagTAVSTYLE kNoNextStyle{sizeof kNoNextStyle};
-
-tagTAVCHARA Characters(int32_t points) {
-  tagTAVCHARA format;
-  TAV_INIT(format);
-  format.mask = kEveryMember;
-  strcpy(format.fontName, "Times New Roman");
-  format.fontSize = points * kTwipsPerPoint;
-  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // ink on paper
-  return format;
-}
-
-tagTAVPARA Paragraph(int32_t pointsBefore, int32_t pointsAfter, bool isCentered) {
-  tagTAVPARA para;
-  TAV_INIT(para);
-  para.mask = kEveryMember;
-  para.alignment = isCentered ? 1 : 0;
-  para.lineSpacing = 1;
-  para.spaceBefore = pointsBefore * kTwipsPerPoint;
-  para.spaceAfter = pointsAfter * kTwipsPerPoint;
-  return para;
-}
-
-struct Bible {
-  tagTAV* infobase;
-  tagTAVID testament, book, chapter, reference;
-  tagTAVRECORD* record = nullptr;
-
-  explicit Bible(tagTAV* made) : infobase(made) {
-    AddLevel("Testament", 24, true, &testament);
-    AddLevel("Book", 18, true, &book);
-    AddLevel("Chapter", 14, false, &chapter);
-    const tagTAVID verses{};  // the records without a level
-    const tagTAVPARA spaced = Paragraph(0, 3, false);
-    const tagTAVCHARA plain = Characters(12);
-    Check(Tav_WriteLevelA(infobase, &verses, &kNoNextStyle, &spaced, &plain));
-    tagTAVCHARA small = Characters(9);
-    small.mask = TAVCHAR_SIZE | TAVCHAR_TEXTCOLOR;
-    small.textColor = kBlue;
-    Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE, &small, 0, nullptr, &reference));
-    Check(Tav_CreateRecord(infobase, nullptr, nullptr, &record));
-  }
-
-  void AddLevel(const char* name, int32_t points, bool isCentered, tagTAVID* id) {
-    const tagTAVPARA para = Paragraph(points, points / 3, isCentered);
-    tagTAVCHARA format = Characters(points);
-    format.bold = 1;
-    format.textColor = kBlue;
-    Check(Tav_AddLevelA(infobase, name, "Normal Level", &kNoNextStyle, &para, &format, nullptr, id));
-  }
-
-  void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
-    Check(Tav_WriteRecordA(record, token, a, b));
-  }
-  void WriteText(const std::string& text) { Write(TXR_TEXT, At(text.data()), text.size()); }
-
-  void AddHeading(const tagTAVID& level, const std::string& heading) {
-    Write(TXR_LEVEL_ID, At(&level));
-    Write(TXR_CUSTOM_HEADING, 1);
-    WriteText(heading);
-    Write(TXR_CUSTOM_HEADING, 0);
-    Write(TXR_RECORD_BREAK);
-  }
-  void AddVerse(const std::string& where, const std::string& text) {
-    Write(TXR_FIELD, 1, At(&reference));
-    WriteText(where);
-    Write(TXR_FIELD, 0, At(&reference));
-    WriteText(" " + text);
-    Write(TXR_RECORD_BREAK);
-  }
-};
-
-// A chapter begins with a line such as "1 Samuel 3". Its verses follow: "  1 And the child Samuel
-// ministered".
-void ReadBible(Bible& bible) {
-  std::unique_ptr<FILE, int (*)(FILE*)> text(popen("bible -l2000 Gen1:1-Rev22:21", "r"), pclose);
-  std::string book, chapter;
-  int verses = 0;
-  char line[4096];
-  while (text && fgets(line, sizeof line, text.get())) {
-    std::string row = line;
-    row.resize(row.find_last_not_of(" \n") + 1);
-    const size_t start = row.find_first_not_of(' ');
-    if (row.empty()) continue;
-    if (start > 0) {
-      const size_t end = row.find(' ', start);
-      bible.AddVerse(chapter + ":" + row.substr(start, end - start), row.substr(end + 1));
-      ++verses;
-      continue;
-    }
-    chapter = row;
-    const size_t number = row.rfind(' ');
-    if (row.substr(0, number) != book) {
-      book = row.substr(0, number);
-      if (book == "Genesis") bible.AddHeading(bible.testament, "The Old Testament");
-      if (book == "Matthew") bible.AddHeading(bible.testament, "The New Testament");
-      bible.AddHeading(bible.book, book);
-      ShowProgress("Reading " + book);
-    }
-    bible.AddHeading(bible.chapter, "Chapter " + row.substr(number + 1));
-  }
-  if (verses == 0) throw std::runtime_error("The command \"bible\" gives no text. Is bible-kjv installed?");
-  if (pclose(text.release()) != 0) throw std::runtime_error("The command \"bible\" broke off.");
-}
-
-tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
-  tagTAVCREATEOPTIONSA options;
-  TAV_INIT(options);
-  options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
-  options.compression = 1;
-  tagTAV* infobase;
-  Check(Tav_CreateInfobaseA(session, path, &options, &infobase));
-  Bible bible(infobase);
-  ReadBible(bible);
-  Check(Tav_CloseRecord(bible.record, nullptr));
-  const auto progress = [](void*, uint32_t percent, const char*) {
-    if (percent <= 100) ShowProgress("Saving and indexing: " + std::to_string(percent) + " %");
-    return 1;
-  };
-  Check(Tav_CommitA(infobase, progress, nullptr));
-  ShowProgress("");
-  return infobase;
-}
-
-tagTAV* OpenOrMake(tagTAVSESSION* session, const char* path) {
-  tagTAV* infobase;
-  if (access(path, F_OK) == 0) {
-    const int32_t result = Tav_OpenInfobaseA(session, path, nullptr, &infobase);
-    // A file whose making was broken off is deleted when it is opened.
-    if (result == TAV_OK || access(path, F_OK) == 0) return Check(result), infobase;
-  }
-  return MakeInfobase(session, path);
-}
-
-// ---- Asking ----
 
 // Every word must occur; what stands in quotes is a phrase. A text in brackets is a query as it stands.
 std::string MakeQuery(const std::string& asked) {
@@ -305,7 +153,9 @@ int main(int argc, char** argv) try {
   Check(Tav_Initialize(0x409));
   tagTAVSESSION* session;
   Check(Tav_CreateSession(&session));
-  Answers answers(OpenOrMake(session, argv[1]));
+  tagTAV* infobase = OpenOrMakeBible(session, argv[1]);
+  if (argc == 3 && std::string(argv[2]) == "--make") return Tav_Terminate(), 0;
+  Answers answers(infobase);
   std::string asked;
   for (int i = 2; i < argc; ++i) {
     // The shell has taken the quotes off a phrase.

@@ -14,6 +14,8 @@
 #include "controls/queries.h"
 #include "platform/desk/font.h"
 #include "reader/shell/tav_view.h"
+#include "reader/view/command_procedure.h"
+#include "reader/view/settings/recent_queries.h"
 #include "reader/view/settings/view_settings.h"
 
 namespace reader {
@@ -37,11 +39,6 @@ struct QueryHistoryDeleter {
   void operator()(tagQUERYHISTORY* history) const { QueryHistory_Destroy(history); }
 };
 using QueryHistory = std::unique_ptr<tagQUERYHISTORY, QueryHistoryDeleter>;
-
-struct Query {
-  std::string text;
-  uint32_t type = 0;  // kNaturalQuery, kQueryCheckedBranches
-};
 
 // The history and the back-track list.
 struct ViewTrail;
@@ -70,6 +67,7 @@ struct tagTAVVIEW {
   tagINFOBASEPREF preferences;
   bool isBuilt = false;  // before that, no preference becomes a default
   std::optional<desk::Font> infobaseFont;
+  int32_t wheelRest = 0;  // of a notch
 
   // Shared with the view's clones; the last one closes it. Empty between two discs.
   std::shared_ptr<tagTAV> infobase;
@@ -126,16 +124,30 @@ enum ViewNeeds : uint32_t {
 tagTAVVIEW* TavView_GetActive(uint32_t needs = kAnyView, bool showMessage = false);
 ZWND TavView_GetHwnd();  // of the active view, or null
 
+// The update procedure of a command that asks for no more than such a view.
+template <uint32_t needs>
+UPDATE_PROC(ViewUI) {
+  return TavView_GetActive(needs) != nullptr;
+}
+// Whether text is selected, and not for the highlighter's pen.
+bool IsSelectionOK(const tagTAVVIEW* view);
+// For the controls library's answers: false, with its text as the current error, unless `code` is 0.
+bool ControlSucceeded(int32_t code);
+
 // --- Its infobase ---
 
 // Asks for the pass phrase where one is needed. Answers the manager's code.
 int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 ZWND TavView_Clone(ZWND view);
+// Writes the pending edits of all views on this infobase.
+bool TavView_FlushDocuments(const tagTAVVIEW* view);
 bool TavView_Save(tagTAVVIEW* view);
 // Before every query. Answers 0 or the code of the step that failed.
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);
 // Reads rights, templates and columns again, and refreshes the panes.
 bool TavView_Refresh(tagTAVVIEW* view);
+// Reads the infobase's own font, and gives it or the view's to the controls.
+void TavView_LoadInfobaseFont(tagTAVVIEW* view);
 void TavView_SetWindowCaption(tagTAVVIEW* view);
 // How many views show this handle.
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);

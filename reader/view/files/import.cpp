@@ -82,7 +82,7 @@ EXECUTE_PROC(TavView_DoImport) {
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
 
   tagDOCUMENTVIEWPOS place;
-  if (Document_Flush(view->document) != 0 || Document_GetViewPos(view->document, &place) != 0)
+  if (!TavView_FlushDocuments(view) || Document_GetViewPos(view->document, &place) != 0)
     return Brevio_SetError(ZrCtrl_GetErrorA()), 0;
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(view->document, 0);

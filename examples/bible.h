@@ -1,0 +1,13 @@
+// The King James Bible as an infobase, made from what the command "bible" prints.
+#pragma once
+
+#include <stdexcept>
+
+#include "manager/tav.h"
+
+inline void Check(int32_t result) {
+  if (result != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
+}
+
+// A file that is there is never made again: it may hold its reader's notes.
+tagTAV* OpenOrMakeBible(tagTAVSESSION* session, const char* path);

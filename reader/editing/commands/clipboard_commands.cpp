@@ -1,0 +1,26 @@
+// Also what the frame's menus ask about undoing and about the selected object.
+#include "reader/editing/commands/clipboard_commands.h"
+
+#include "controls/document_editing.h"
+#include "reader/view/view.h"
+
+namespace reader {
+
+std::string TavView_GetUndoName(ZWND) {
+  return {};
+}
+
+ObjectVerbs TavView_GetObjectVerbs(ZWND view) {
+  ObjectVerbs object;
+  const ZWND document = TavView_GetActiveDocumentCtl(view);
+  tagTAVID id;
+  if (!Document_GetPicture(document, nullptr, &id, nullptr, nullptr)) return object;
+  char name[TAV_NAME_SIZE];
+  if (Tav_GetObjectNameA(TavView_GetTav(view), &id, name) == TAV_OK) object.objectName = name;
+  Document_EnumVerbsA(
+      document, [](void* user, const char* verb) { static_cast<ObjectVerbs*>(user)->verbs.push_back(verb); },
+      &object);
+  return object;
+}
+
+}  // namespace reader

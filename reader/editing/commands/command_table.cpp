@@ -1,0 +1,116 @@
+// The commands on the text. Every one is registered, also while it is grey: menus and toolbars are stored by
+// the commands' names, and one that was stored without a command would lack it for good.
+#include "reader/editing/commands/clipboard_commands.h"
+#include "reader/editing/commands/view_commands.h"
+#include "reader/shell/commands.h"
+#include "reader/view/commands.h"
+#include "reader/view/navigation.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+
+namespace reader {
+namespace {
+
+constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
+
+// clang-format off
+const uikit::CommandRow kCommands[] = {
+    {"Ruler", 2016, kCategoryDocument, Doc_DoViewRuler, Doc_DoViewRulerUI, kMainStrip, 22},
+    {"All Records", 2074, kCategoryDocument, Doc_DoViewAllRecords, Doc_DoViewAllRecordsUI, kSecondStrip, 15},
+    {"Records with Hits", 2014, kCategoryDocument, Doc_DoViewRecordsWithHits, Doc_DoViewRecordsWithHitsUI,
+     kMainStrip, 19},
+    {"Tag Records", 2015, kCategoryDocument, Doc_DoViewTaggedRecords, Doc_DoViewTaggedRecordsUI, kMainStrip,
+     85},
+    {"Partitions with Hits", 2075, kCategoryDocument, Doc_DoViewPartitionsWithHits,
+     Doc_DoViewPartitionsWithHitsUI, kSecondStrip, 16},
+    {"Reconciled Records", 2084, kCategoryDocument, Doc_DoViewReconciledRecords,
+     Doc_DoViewReconciledRecordsUI, kSecondStrip, 45},
+    {"Checked Branches", 2085, kCategoryDocument, Doc_DoViewCheckedBranches, Doc_DoViewCheckedBranchesUI,
+     kSecondStrip, 44},
+    {"Record Break", 2019, kCategoryInsert, nullptr, GreyUI, kSecondStrip, 18, kNoBar},
+    {"Paragraph Break", 2020, kCategoryInsert, nullptr, GreyUI, kMainStrip, 103, kNoBar},
+    {"Line Break", 2021, kCategoryInsert, nullptr, GreyUI, kMainStrip, 101, kNoBar},
+    {"Page Break", 2022, kCategoryInsert, nullptr, GreyUI, kSecondStrip, 17, kNoBar},
+    {"Spelling", 2049, kCategoryTools, nullptr, GreyUI, kSecondStrip, 19},
+    {"Note", 2047, kCategoryTools, nullptr, GreyUI, kMainStrip, 13},
+    {"Remove Note", 2048, kCategoryTools, nullptr, GreyUI, kMainStrip, 97},
+    {"Jump Destination", 2050, kCategoryLinks, nullptr, GreyUI, kMainStrip, 63},
+    {"Jump Link", 2051, kCategoryLinks, nullptr, GreyUI, kMainStrip, 67},
+    {"Popup Link", 2052, kCategoryLinks, nullptr, GreyUI, kMainStrip, 70},
+    {"Named Popup Link", 2053, kCategoryLinks, nullptr, GreyUI, kMainStrip, 102},
+    {"End Note Link", 2054, kCategoryLinks, nullptr, GreyUI, kMainStrip, 99},
+    {"Query Link", 2055, kCategoryLinks, nullptr, GreyUI, kMainStrip, 66},
+    {"Data Link", 2057, kCategoryLinks, nullptr, GreyUI, kSecondStrip, 13},
+    {"Object Link", 2056, kCategoryLinks, nullptr, GreyUI, kMainStrip, 46},
+    {"Program Link", 2058, kCategoryLinks, nullptr, GreyUI, kMainStrip, 82},
+    {"Command Link", 2083, kCategoryLinks, nullptr, GreyUI, kSecondStrip, 43},
+    {"Web Link", 2086, kCategoryLinks, nullptr, GreyUI, kSecondStrip, 42},
+    {"Remove Link", 2059, kCategoryLinks, nullptr, GreyUI, kMainStrip, 65},
+    {"Cut", 2004, kCategoryEdit, nullptr, GreyUI, kMainStrip, 27},
+    {"Copy", 2005, kCategoryEdit, nullptr, GreyUI, kMainStrip, 28},
+    {"Paste", 2006, kCategoryEdit, nullptr, GreyUI, kMainStrip, 29},
+    {"Paste Special", 2007, kCategoryEdit, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Object Verbs", 2092, kCategoryEdit, nullptr, nullptr, 0, 0, kNoBar},
+    {"Object", 2010, kCategoryInsert, nullptr, GreyUI, kMainStrip, 100},
+    {"Links", 2008, kCategoryEdit, nullptr, GreyUI, kMainStrip, 98},
+    {"Undo", 2002, kCategoryEdit, nullptr, GreyUI, kSecondStrip, 46},
+    {"Replace", 2011, kCategoryEdit, nullptr, GreyUI, kMainStrip, 77},
+    {"Tag", 2012, kCategoryEdit, nullptr, GreyUI, kMainStrip, 49},
+    {"Clear All Tags", 2013, kCategoryEdit, nullptr, GreyUI, kMainStrip, 50},
+    {"Codes", 2018, kCategoryDocument, Doc_DoViewCodes, Doc_DoViewCodesUI, kMainStrip, 32},
+    {"View Hidden", 2017, kCategoryDocument, Doc_DoViewHidden, Doc_DoViewHiddenUI, kMainStrip, 58},
+    {"Font", 2023, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Paragraph", 2024, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Tabs", 2025, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Border", 2026, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Style", 2027, kCategoryFormat, nullptr, GreyUI, kMainStrip, 36},
+    {"Field", 2029, kCategoryTools, nullptr, GreyUI, kMainStrip, 83},
+    {"Remove Field", 2030, kCategoryTools, nullptr, GreyUI, kMainStrip, 84},
+    {"Set Heading", 2031, kCategoryFormat, nullptr, GreyUI, kMainStrip, 96},
+    {"Object Properties", 2032, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Style Control", kCmdStyleControl, kCategoryFormat, nullptr, GreyUI, kSecondStrip, 38,
+     CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
+    {"Highlighter Control", kCmdHighlighterControl, kCategoryFormat, nullptr, GreyUI, kSecondStrip, 14,
+     CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
+    {"Font Control", kCmdFontControl, kCategoryFormat, nullptr, GreyUI, kSecondStrip, 20,
+     CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
+    {"Font Size Control", kCmdFontSizeControl, kCategoryFormat, nullptr, GreyUI, kSecondStrip, 22,
+     CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
+    {"Bold", 2037, kCategoryFormat, nullptr, GreyUI, kMainStrip, 33},
+    {"Italic", 2038, kCategoryFormat, nullptr, GreyUI, kMainStrip, 34},
+    {"Underline", 2039, kCategoryFormat, nullptr, GreyUI, kMainStrip, 35},
+    {"Strikeout", 2040, kCategoryFormat, nullptr, GreyUI, kMainStrip, 86},
+    {"Align Left", 2041, kCategoryFormat, nullptr, GreyUI, kMainStrip, 87},
+    {"Align Center", 2042, kCategoryFormat, nullptr, GreyUI, kMainStrip, 88},
+    {"Align Right", 2043, kCategoryFormat, nullptr, GreyUI, kMainStrip, 89},
+    {"Align Full", 2044, kCategoryFormat, nullptr, GreyUI, kMainStrip, 90},
+    {"Text Properties", 2033, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Insert Table", 2061, kCategoryTable, nullptr, GreyUI, kMainStrip, 7},
+    {"Insert Row", 2062, kCategoryTable, nullptr, GreyUI, kMainStrip, 57},
+    {"Insert Column", 2063, kCategoryTable, nullptr, GreyUI, kMainStrip, 56},
+    {"Delete Row", 2064, kCategoryTable, nullptr, GreyUI, kMainStrip, 54},
+    {"Delete Column", 2065, kCategoryTable, nullptr, GreyUI, kMainStrip, 55},
+    {"Table Format", 2066, kCategoryTable, nullptr, GreyUI, kMainStrip, 80},
+    {"Cell Format", 2067, kCategoryTable, nullptr, GreyUI, kMainStrip, 43},
+    {"Table Border", 2068, kCategoryTable, nullptr, GreyUI, kMainStrip, 79},
+    {"Cell Border", 2069, kCategoryTable, nullptr, GreyUI, kMainStrip, 42},
+    {"Merge Cells", 2070, kCategoryTable, nullptr, GreyUI, kMainStrip, 37},
+    {"Split Cells", 2071, kCategoryTable, nullptr, GreyUI, kMainStrip, 38},
+    {"Bookmark", 2045, kCategoryTools, nullptr, GreyUI, kMainStrip, 3},
+    {"Highlighter", 2046, kCategoryTools, nullptr, GreyUI, kMainStrip, 9},
+    {"Remove Highlighter", 2073, kCategoryTools, nullptr, GreyUI, kMainStrip, 104},
+    {"Group", 2060, kCategoryTools, nullptr, GreyUI, kMainStrip, 52},
+    {"Remove Group", 2082, kCategoryTools, nullptr, GreyUI, kMainStrip, 53},
+    {"Next Link", 2078, kCategoryNavigate, TavView_DoNextLink, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Previous Link", 2079, kCategoryNavigate, TavView_DoPrevLink, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Set Popup Caption", 2080, kCategoryEdit, Doc_DoSetCaption, Doc_DoSetCaptionUI, 0, 0, kNoBar,
+     CMDKIND_NONE},
+};
+// clang-format on
+
+}  // namespace
+
+std::span<const uikit::CommandRow> Doc_GetCommands() {
+  return kCommands;
+}
+
+}  // namespace reader

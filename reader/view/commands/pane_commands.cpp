@@ -1,0 +1,208 @@
+// The commands of the contents, the hit list and the object pane.
+#include <algorithm>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "reader/shell/frame.h"
+#include "reader/view/commands/hit_list_sheet.h"
+#include "reader/view/commands/procedures.h"
+#include "reader/view/files.h"
+#include "reader/view/window/view_window.h"
+
+namespace reader {
+namespace {
+
+constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
+
+// Null without such a view.
+ZWND ActiveContents(uint32_t needs = kNeedsContentsFocus) {
+  const tagTAVVIEW* view = TavView_GetActive(needs);
+  return view ? view->contents : nullptr;
+}
+
+// Calls a function of the contents.
+template <auto call, auto... arguments>
+EXECUTE_PROC(Toc_Do) {
+  const ZWND contents = ActiveContents();
+  return !contents || ControlSucceeded(call(contents, arguments...));
+}
+
+template <int32_t state>
+UPDATE_PROC(Toc_BranchUI) {
+  const ZWND contents = ActiveContents();
+  return contents && Contents_GetPlusMinusState(contents) == state;
+}
+
+// It changes the control alone, and no preference.
+template <auto get, auto set, int32_t on = 1, uint32_t needs = kNeedsContentsFocus>
+EXECUTE_PROC(Toc_Toggle) {
+  const ZWND contents = ActiveContents(needs);
+  return !contents || ControlSucceeded(set(contents, get(contents) ? 0 : on));
+}
+
+template <auto get, uint32_t needs = kNeedsContentsFocus>
+UPDATE_PROC(Toc_ToggleUI) {
+  const ZWND contents = ActiveContents(needs);
+  ui->SetCheck(ui, contents && get(contents));
+  return contents != nullptr;
+}
+
+UPDATE_PROC(Toc_DoClearAllChecksUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsContentsFocus | kNeedsCurrentFormat);
+  return view && GetCount(view->contentsPage).selected != 0;
+}
+
+EXECUTE_PROC(Toc_DoExpandToLevel) {
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsContentsFocus))
+    ExpandToLevelDialog(Frame_GetWindow(), view->infobase.get(), view->contents);
+  return 1;
+}
+
+// clang-format off
+const uikit::CommandRow kContentsCommands[] = {
+    {"Show Expandable Branches", 2508, kCategoryContents,
+     Toc_Toggle<Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>,
+     Toc_ToggleUI<Contents_GetShowPlusMinus>, 0, 0, kNoBar},
+    {"Show Checked Branches", 2509, kCategoryContents,
+     Toc_Toggle<Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches, 1, kAnyView>,
+     Toc_ToggleUI<Contents_GetShowCheckedBranches, kNeedsCurrentFormat>, 0, 0, kNoBar},
+    {"Clear All Checks", 2510, kCategoryContents, Toc_Do<Contents_SetAllCheckedBranches, false>,
+     Toc_DoClearAllChecksUI, 0, 0, kNoBar},
+    {"Show Query Results", 2511, kCategoryContents,
+     Toc_Toggle<Contents_GetShowQueryResults, Contents_SetShowQueryResults>,
+     Toc_ToggleUI<Contents_GetShowQueryResults>, kMainStrip, 94},
+    {"Contents Words Around Hits", 2512, kCategoryContents,
+     Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kUsualKwic>, Toc_ToggleUI<Contents_GetKwic>, kMainStrip, 93},
+    {"Headings with Hits", 2513, kCategoryContents,
+     Toc_Toggle<Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>,
+     Toc_ToggleUI<Contents_GetShowHeadingsWithHits>, kSecondStrip, 6},
+    {"Expand To Level", 2507, kCategoryContents, Toc_DoExpandToLevel, ViewUI<kNeedsContentsFocus>, kMainStrip, 75},
+    {"Expand One Level", 2503, kCategoryContents, Toc_Do<Contents_AddChildren, false>,
+     Toc_BranchUI<CONTENTS_COLLAPSED>, kMainStrip, 95},
+    {"Expand All", 2505, kCategoryContents, Toc_Do<Contents_SetHeadingDepth, CONTENTS_ALL_LEVELS>,
+     ViewUI<kNeedsContentsFocus>, kMainStrip, 74},
+    {"Collapse Branch", 2506, kCategoryContents, Toc_Do<Contents_RemoveChildren>,
+     Toc_BranchUI<CONTENTS_EXPANDED>, kMainStrip, 72},
+    {"Expand Branch", 2504, kCategoryContents, Toc_Do<Contents_AddChildren, true>,
+     Toc_BranchUI<CONTENTS_COLLAPSED>, kMainStrip, 73},
+};
+// clang-format on
+
+// --- The hit list ---
+
+EXECUTE_PROC(Hit_DoViewHeader) {
+  if (const tagTAVVIEW* view = TavView_GetActive())
+    TavView_ShowHitListHeader(view->window, !HitList_GetShowHeader(view->hitList));
+  return 1;
+}
+
+EXECUTE_PROC(Hit_DoWordsAroundHits) {
+  if (const tagTAVVIEW* view = TavView_GetActive())
+    TavView_SetHitListKwic(view->window, HitList_GetKwic(view->hitList) ? 0 : kUsualKwic);
+  return 1;
+}
+
+template <auto get>
+UPDATE_PROC(Hit_ToggleUI) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (view) ui->SetCheck(ui, get(view->hitList) != 0);
+  return view != nullptr;
+}
+
+EXECUTE_PROC(Hit_DoProperties) {
+  if (const tagTAVVIEW* view = TavView_GetActive()) {
+    HitListPropertySheet(Frame_GetWindow(), view->infobase.get(), view->hitList);
+    TavView_SetHitListKwic(view->window, static_cast<int32_t>(HitList_GetKwic(view->hitList)));
+  }
+  return 1;
+}
+
+EXECUTE_PROC(Hit_DoSaveColumns) {
+  if (tagTAVVIEW* view = TavView_GetActive(kNeedsWriteable)) TavView_StoreHitListColumns(view);
+  return 1;
+}
+
+const uikit::CommandRow kHitListCommands[] = {
+    {"Column Header", 3004, kCategoryHitList, Hit_DoViewHeader, Hit_ToggleUI<HitList_GetShowHeader>,
+     kMainStrip, 106},
+    {"Words Around Hits", 3006, kCategoryHitList, Hit_DoWordsAroundHits, Hit_ToggleUI<HitList_GetKwic>,
+     kMainStrip, 93},
+    {"Hit List Properties", 3005, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>, kSecondStrip, 7},
+    {"Save Column Layout", 3007, kCategoryHitList, Hit_DoSaveColumns, ViewUI<kNeedsWriteable>, 0, 0, kNoBar},
+};
+
+// --- The object pane ---
+
+constexpr int32_t kZoomStep = 10;
+
+ZWND ActiveObject() {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsObjectFocus);
+  return view ? view->object : nullptr;
+}
+
+void ZoomObject(ZWND object, int32_t percent) {
+  Object_SetFitWindow(object, false);
+  Object_SetZoom(object, percent);
+}
+
+int32_t SteppedZoom(ZWND object, int32_t step) {
+  return std::clamp(Object_GetZoom(object) + step, kLeastZoom, kMostObjectZoom);
+}
+
+template <int32_t step>
+UPDATE_PROC(Obj_DoStepZoomUI) {
+  const ZWND object = ActiveObject();
+  return object && SteppedZoom(object, step) != Object_GetZoom(object);
+}
+
+template <int32_t step>
+EXECUTE_PROC(Obj_DoStepZoom) {
+  if (Obj_DoStepZoomUI<step>(command, control, nullptr))
+    ZoomObject(ActiveObject(), SteppedZoom(ActiveObject(), step));
+  return 1;
+}
+
+EXECUTE_PROC(TavView_DoZoomObj) {
+  const ZWND object = ActiveObject();
+  if (!object) return 1;
+  if (const auto zoom = ZoomDialog(TavView_GetHwnd(), Object_GetZoom(object), kMostObjectZoom))
+    ZoomObject(object, *zoom);
+  return 1;
+}
+
+EXECUTE_PROC(TavView_FitToWindow) {
+  Object_SetFitWindow(ActiveObject(), !Object_GetFitWindow(ActiveObject()));
+  return 1;
+}
+
+UPDATE_PROC(TavView_FitToWindowUI) {
+  const ZWND object = ActiveObject();
+  ui->SetCheck(ui, object && Object_GetFitWindow(object));
+  return object != nullptr;
+}
+
+const uikit::CommandRow kObjectCommands[] = {
+    {"Zoom In", 3505, kCategoryObject, Obj_DoStepZoom<kZoomStep>, Obj_DoStepZoomUI<kZoomStep>, kMainStrip,
+     20},
+    {"Zoom Out", 3506, kCategoryObject, Obj_DoStepZoom<-kZoomStep>, Obj_DoStepZoomUI<-kZoomStep>, kMainStrip,
+     105},
+    {"Zoom Object", 3508, kCategoryObject, TavView_DoZoomObj, ViewUI<kNeedsObjectFocus>, kSecondStrip, 41},
+    {"Fit to Window", 3507, kCategoryObject, TavView_FitToWindow, TavView_FitToWindowUI, kSecondStrip, 39},
+};
+
+}  // namespace
+
+std::span<const uikit::CommandRow> Toc_GetCommands() {
+  return kContentsCommands;
+}
+
+std::span<const uikit::CommandRow> Hit_GetCommands() {
+  return kHitListCommands;
+}
+
+std::span<const uikit::CommandRow> Obj_GetCommands() {
+  return kObjectCommands;
+}
+
+}  // namespace reader

@@ -1,0 +1,234 @@
+// Asking, and walking the hits.
+#include <cstring>
+
+#include "platform/code_page.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/menu.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/view/commands/procedures.h"
+#include "reader/view/files.h"
+#include "reader/view/navigation.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using uikit::FastString;
+
+constexpr size_t kLongestSelection = 4095;
+
+bool SeparatesWords(uint32_t token) {
+  constexpr uint32_t kLastOwnToken = 128;
+  return token == TXR_RECORD_BREAK || (token >= TXR_TAB && token <= TXR_PAGE_BREAK) || token == TXR_PICTURE ||
+         token == TXR_GENERATE || token == TXR_HARD_SPACE || token > kLastOwnToken;
+}
+
+int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+  std::string& text = *static_cast<std::string*>(user);
+  if (token == TXR_TEXT) text.append(reinterpret_cast<const char*>(a), b);
+  if (SeparatesWords(token)) text += ' ';
+  return text.size() <= kLongestSelection;
+}
+
+// A popup that has no further hit gives way to what lies under it.
+bool MoveToHit(int32_t (*move)(ZWND document)) {
+  const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
+  while (TavView_GetRecord(view)) {
+    const int32_t result = move(TavView_GetActiveDocumentCtl(view));
+    if (result == ZRCTRL_OK || !Popup_GetHwnd()) return ControlSucceeded(result);
+    if (!Popup_Close(Popup_GetHwnd())) break;
+  }
+  return true;
+}
+
+bool HasHit(int32_t (*inDocument)(ZWND document), bool (*underPopup)(ZWND popup)) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  return view && (inDocument(view->activeDocument) || (Popup_GetHwnd() && underPopup(Popup_GetHwnd())));
+}
+
+const char* ComponentOrUsual(const std::string& name) {
+  return name.empty() ? nullptr : name.c_str();
+}
+
+// With the name of the component that understands it.
+std::string WithComponent(const std::string& text, const std::string& component) {
+  if (text.empty() || component.empty()) return text;
+  constexpr size_t kRoomForPrefix = 16;
+  std::string whole = text + std::string(component.size() + kRoomForPrefix, '\0');
+  auto length = static_cast<uint32_t>(text.size() + 1);
+  Query_InsertQuerySyntaxA(whole.data(), &length, static_cast<uint32_t>(whole.size()), component.c_str());
+  return whole.c_str();
+}
+
+}  // namespace
+
+EXECUTE_PROC(TavView_DoQueryTool) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return 1;
+  const ZWND window = view->window;
+  if (code == kBoxDroppingDown) QueryTool_UpdateQueryToolEntries();
+  if (code == kBoxCancelled) Wnd_SetFocus(window);
+  if (code != kBoxAccepted) return 1;
+  const Query query = QueryTool_GetQuery(control, view->version);
+  if (query.text.empty()) return 1;
+  Wnd_SetFocus(window);
+  uikit::Brevio_SetError({});
+  return TavView_DoQuery(window, query.text, true, query.type);
+}
+
+UPDATE_PROC(TavView_DoQueryToolUI) {
+  if (control && Wnd_IsWithin(Wnd_GetFocus(), control)) return 1;
+  const bool hasView = TavView_GetActive() != nullptr;
+  const std::string newest = hasView ? QueryTool_GetNewest() : "";
+  if (platform::ToLower(Dlg_Text(control, kSelf)) != platform::ToLower(newest)) {
+    if (hasView) QueryTool_UpdateQueryToolEntries();
+    Dlg_SetText(control, kSelf, newest);
+  }
+  return hasView;
+}
+
+EXECUTE_PROC(TavView_DoQuerySelection) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+  if (!view) return 1;
+  std::string text;
+  const int32_t result = Document_GetSelectionTxr(view->activeDocument, QuerySelectionTxrProc, &text);
+  if (text.size() > kLongestSelection) return uikit::Brevio_Fail(10388);
+  if (!ControlSucceeded(result)) return 0;
+  for (char& c : text) {
+    if (std::strchr("\"+-%$", c)) c = ' ';  // they would be operators
+  }
+  text.erase(text.find_last_not_of(' ') + 1);
+  const uint32_t natural = view->version >= kCurrentQuerySyntax ? kNaturalQuery : 0;
+  return TavView_DoQuery(view->window, text, true, kQueryCheckedBranches | natural);
+}
+
+UPDATE_PROC(TavView_DoQuerySelectionUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+  return view && IsSelectionOK(view);
+}
+
+EXECUTE_PROC(TavView_DoNaturalQuery) {
+  tagTAVVIEW* view = TavView_GetActive(kNeedsCurrentFormat | kNeedsNoPopup);
+  if (!view) return 1;
+  tagQUERYDLGA dialog;
+  std::string buffer;
+  if (!PrepareQueryDialog(view, &dialog, &buffer)) return 0;
+  dialog.flags = QUERYDLG_CHECKED_BRANCHES;
+  dialog.history = view->naturalHistory.get();
+  dialog.component = ComponentOrUsual(view->naturalComponent);
+  const int32_t result = NaturalQuery_DialogExA(view->window, &dialog);
+  if (result == ZRCTRL_CANCELLED) return 1;
+  return ControlSucceeded(result) &&
+         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->naturalComponent),
+                         kNaturalQuery);
+}
+
+EXECUTE_PROC(TavView_DoAdvancedQuery) {
+  tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view) return 1;
+  tagQUERYDLGA dialog;
+  std::string buffer;
+  if (!PrepareQueryDialog(view, &dialog, &buffer)) return 0;
+  dialog.history = view->advancedHistory.get();
+  dialog.component = ComponentOrUsual(view->advancedComponent);
+  dialog.width = Frame_GetQueryDialogSize().width;
+  dialog.height = Frame_GetQueryDialogSize().height;
+  const int32_t result = Query_DialogExA(Frame_GetWindow(), &dialog);
+  Frame_SetQueryDialogSize({dialog.width, dialog.height});
+  if (result == ZRCTRL_CANCELLED) return 1;
+  return ControlSucceeded(result) &&
+         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->advancedComponent), 0);
+}
+
+EXECUTE_PROC(TavView_DoNumberedTemplate) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return !view || TavView_DoQueryTemplate(
+                      view->window, static_cast<int32_t>(command->uCommandID - kCmdFirstNumberedTemplate));
+}
+
+UPDATE_PROC(TavView_DoQueryTemplateUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  const size_t index = command->uCommandID - kCmdFirstNumberedTemplate;
+  if (!view || index >= view->queryTemplates.size()) return 0;
+  ui->SetText(ui, Menu_Escape(view->queryTemplates[index].name).c_str());
+  return 1;
+}
+
+EXECUTE_PROC(TavView_DoQueryTemplateDlg) {
+  tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup | kNeedsWriteable);
+  if (!view) return 1;
+  if (!QueryTemplateDialog(Frame_GetWindow(), view->infobase.get())) return uikit::Brevio_Fail(10395);
+  return TavView_EnumerateQueryTemplates(view);
+}
+
+EXECUTE_PROC(TavView_DoClearQuery) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  return !view || !view->lastQuery || TavView_ClearQuery(view->window, true);
+}
+
+UPDATE_PROC(TavView_DoClearQueryUI) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  return view && view->lastQuery && !view->lastQuery->text.empty();
+}
+
+EXECUTE_PROC(TavView_DoNextHit) {
+  return MoveToHit(Document_NextHit);
+}
+
+UPDATE_PROC(TavView_DoNextHitUI) {
+  return HasHit(Document_IsNextHit, Popup_IsNextHitParent);
+}
+
+EXECUTE_PROC(TavView_DoPrevHit) {
+  return MoveToHit(Document_PrevHit);
+}
+
+UPDATE_PROC(TavView_DoPrevHitUI) {
+  return HasHit(Document_IsPrevHit, Popup_IsPrevHitParent);
+}
+
+EXECUTE_PROC(TavView_DoNextPartitionHit) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return !view || ControlSucceeded(Document_NextPartitionHit(view->document));
+}
+
+UPDATE_PROC(TavView_DoNextPartitionHitUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && Document_IsNextPartitionHit(view->document);
+}
+
+EXECUTE_PROC(TavView_DoPrevPartitionHit) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return !view || ControlSucceeded(Document_PrevPartitionHit(view->document));
+}
+
+UPDATE_PROC(TavView_DoPrevPartitionHitUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && Document_IsPrevPartitionHit(view->document);
+}
+
+EXECUTE_PROC(TavView_DoTavHelp) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (!view || !Popup_CloseAll()) return 1;
+  const ZWND window = view->window;
+  tagTAVCOUNT count{sizeof count};
+  if (TavView_DoQuery(window, FastString(10392), 0, true, false, &count) && count.hits > 0) {
+    return TavView_ViewRecords(window, kViewRecordsWithHits);
+  }
+  Dlg_MessageBox(window, FastString(10393), uikit::Brevio_GetTitle());
+  return 1;
+}
+
+UPDATE_PROC(TavView_DoTavHelpUI) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  tagTAVID group;
+  return view && Tav_GetGroupIDA(view->infobase.get(), FastString(10394), &group) == TAV_OK;
+}
+
+}  // namespace reader

@@ -1,0 +1,70 @@
+#include "reader/view/commands/reconcile_sheet.h"
+
+#include "platform/desk/picture.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kPage = 166, kCaptionText = 10095, kFirstResultText = 10041;
+// A picture and a box for each of the options' bits.
+constexpr int kVersions = 3, kFirstPicture = 159, kFirstBox = 197;
+constexpr int kResultPicture = 162, kResultText = 133;
+
+// A page with a band for each version that it holds.
+Picture PagePicture(uint32_t versions) {
+  constexpr const char* kColors[kVersions] = {"#7f8c8d", "#3daee9", "#27ae60"};
+  std::string svg =
+      "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 64 64' width='64' height='64'>"
+      "<path d='M12.5 2.5h29l10 10v49h-39z' fill='none' stroke='#232629'/>";
+  for (int version = 0, top = 16; version < kVersions; ++version) {
+    if (!(versions & 1 << version)) continue;
+    svg +=
+        "<path d='M18 " + std::to_string(top) + "h28v3h-28zm0 5h20v3h-20z' fill='" + kColors[version] + "'/>";
+    top += 14;
+  }
+  return Picture::FromBytes(svg + "</svg>");
+}
+
+class CAppendPage : public uikit::CZRPage {
+ public:
+  explicit CAppendPage(uint32_t options) : CZRPage(kPage), options_(options) {}
+  uint32_t Options() const { return options_; }
+
+ protected:
+  void OnInitDialog() override {
+    for (int version = 0; version < kVersions; ++version) {
+      Dlg_SetPicture(Window(), kFirstPicture + version, PagePicture(1 << version));
+      Dlg_SetChecked(Window(), kFirstBox + version, options_ & 1 << version);
+    }
+    ShowResult();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (code != kClicked || id < kFirstBox || id >= kFirstBox + kVersions) return;
+    const uint32_t bit = 1 << (id - kFirstBox);
+    options_ = Dlg_IsChecked(Window(), id) ? options_ | bit : options_ & ~bit;
+    ShowResult();
+  }
+
+ private:
+  void ShowResult() {
+    Dlg_SetPicture(Window(), kResultPicture, PagePicture(options_));
+    Dlg_SetText(Window(), kResultText, String(kFirstResultText + options_));
+  }
+
+  uint32_t options_;
+};
+
+}  // namespace
+
+std::optional<uint32_t> GetReconcileOptions(ZWND owner, uint32_t options) {
+  CAppendPage page(options & ((1 << kVersions) - 1));
+  Sheet sheet{.caption = uikit::FastString(kCaptionText), .pages = {page.Page()}, .has_apply = false};
+  if (Sheet_Run(&sheet, owner) != kIdOk) return std::nullopt;
+  return page.Options();
+}
+
+}  // namespace reader

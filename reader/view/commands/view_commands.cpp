@@ -1,0 +1,196 @@
+// The view's own command table, and the registering of all five.
+#include "controls/contents.h"
+#include "reader/shell/frame.h"
+#include "reader/view/commands.h"
+#include "reader/view/commands/procedures.h"
+#include "reader/view/commands/reconcile_sheet.h"
+#include "reader/view/files.h"
+#include "reader/view/navigation.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+constexpr int32_t kMostClones = 15;
+
+EXECUTE_PROC(TavView_DoReconcile) {
+  tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return 1;
+  constexpr uint32_t kAllVersions =
+      TAVRECONCILE_WITH_ORIGINAL_MASTER | TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW;
+  const std::optional<uint32_t> options = GetReconcileOptions(view->window, kAllVersions);
+  return !options || (TavView_FlushDocuments(view) && TavView_Reconcile(view, TAVRECONCILE_ALL, *options));
+}
+
+UPDATE_PROC(TavView_DoReconcileUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsWriteable);
+  return view && Tav_IsReconcileNeeded(view->infobase.get());
+}
+
+// A failure of saving is the one to tell of.
+EXECUTE_PROC(TavView_DoSave) {
+  tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view) return 1;
+  const bool saved = TavView_Save(view);
+  const std::string error = uikit::Brevio_GetError();
+  TavView_Refresh(view);
+  uikit::Brevio_SetError(error);
+  return saved;
+}
+
+UPDATE_PROC(TavView_DoSaveUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && (Tav_IsModified(view->infobase.get()) || Document_IsRecordDirty(view->document));
+}
+
+EXECUTE_PROC(TavView_DoSyncContents) {
+  const tagTAVVIEW* view = TavView_GetActive();
+  tagTAVID record;
+  if (!view || Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) != TAV_OK) return 1;
+  Contents_ExpandToRecord(view->contents, &record);
+  if (const auto heading = FindRecordOrNearest(view->contentsPage, record))
+    Contents_SetCurrentRecord(view->contents, *heading);
+  return 1;
+}
+
+template <int32_t step>
+EXECUTE_PROC(TavView_DoStepPane) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view) return 1;
+  const tagTAVVIEW::Tab& tab = view->tabs[view->activeTab];
+  const int32_t count = PaneMgr_GetCount(tab.panes.get()),
+                active = std::max(PaneOf(tab, tab.activeControl), 0);
+  for (int32_t distance = 1; distance <= count; ++distance) {
+    if (TavView_SetActiveCtl(view->window, view->activeTab,
+                             PaneControl(tab, (active + count + step * distance) % count)))
+      break;
+  }
+  return 1;
+}
+
+template <int32_t step>
+EXECUTE_PROC(TavView_DoStepView) {
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup)) {
+    const auto count = static_cast<int32_t>(view->tabs.size());
+    TavView_SetActiveView(view->window, (view->activeTab + count + step) % count);
+  }
+  return 1;
+}
+
+template <ZWND tagTAVVIEW::*pane>
+EXECUTE_PROC(TavView_DoViewPane) {
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup))
+    TavView_ActivateCtl(view->window, view->*pane);
+  return 1;
+}
+
+EXECUTE_PROC(TavView_DoZoom) {
+  const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
+  if (const auto zoom = view ? ZoomDialog(view, TavView_GetZoom(view), kMostZoom) : std::nullopt)
+    TavView_SetZoom(view, *zoom);
+  return 1;
+}
+
+EXECUTE_PROC(TavView_DoRefresh) {
+  tagTAVVIEW* view = TavView_GetActive();
+  return !view || TavView_Refresh(view);
+}
+
+EXECUTE_PROC(TavView_DoNewWindow) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view || TavView_GetTavRefCount(view) >= kMostClones) return 1;
+  return TavView_FlushDocuments(view) && (TavView_Clone(view->window) || uikit::Brevio_Fail(10481));
+}
+
+UPDATE_PROC(TavView_DoNewWindowUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && TavView_GetTavRefCount(view) < kMostClones;
+}
+
+constexpr uikit::CommandRow NumberedTemplate(const char* name, int32_t number) {
+  constexpr int32_t kFirstImage = 23;
+  return {name,
+          kCmdFirstNumberedTemplate + number - 1,
+          kCategoryQuery,
+          TavView_DoNumberedTemplate,
+          TavView_DoQueryTemplateUI,
+          kSecondStrip,
+          kFirstImage + number - 1};
+}
+
+using V = tagTAVVIEW;
+constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
+
+// clang-format off
+const uikit::CommandRow kCommands[] = {
+    {"Reconcile Shadow", 1502, kCategoryFile, TavView_DoReconcile, TavView_DoReconcileUI, kMainStrip, 108},
+    {"Save", 1503, kCategoryFile, TavView_DoSave, TavView_DoSaveUI, kMainStrip, 30},
+    {"Page Setup", 1506, kCategoryFile, nullptr, GreyUI, kMainStrip, 69},
+    {"Print", 1507, kCategoryFile, nullptr, GreyUI, kMainStrip, 26},
+    {"Properties", 1538, kCategoryFile, nullptr, GreyUI, kSecondStrip, 5},
+    {"CreateShortcut", 1537, kCategoryFile, TavView_DoCreateShortcut, nullptr, 0, 0, kNoBar},
+    {"Synchronize Contents", 1532, kCategoryDocument, TavView_DoSyncContents, ViewUI<kAnyView>, kSecondStrip, 12},
+    {"Next Pane", 1533, kCategoryWindow, TavView_DoStepPane<1>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Previous Pane", 1534, kCategoryWindow, TavView_DoStepPane<-1>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Next View", 1535, kCategoryWindow, TavView_DoStepView<1>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Previous View", 1536, kCategoryWindow, TavView_DoStepView<-1>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"View Document", 1508, kCategoryView, TavView_DoViewPane<&V::document>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"View Contents", 1509, kCategoryView, TavView_DoViewPane<&V::contents>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"View HitList", 1510, kCategoryView, TavView_DoViewPane<&V::hitList>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"View Object", 1511, kCategoryView, TavView_DoViewPane<&V::object>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
+    {"Zoom", 1512, kCategoryView, TavView_DoZoom, nullptr, kSecondStrip, 40},
+    {"Query", 1513, kCategoryQuery, TavView_DoNaturalQuery, ViewUI<kNeedsCurrentFormat | kNeedsNoPopup>, kMainStrip, 18},
+    {"Clear Query", 1514, kCategoryQuery, TavView_DoClearQuery, TavView_DoClearQueryUI, kMainStrip, 5},
+    {"Next Hit", 1515, kCategoryNavigate, TavView_DoNextHit, TavView_DoNextHitUI, kMainStrip, 12},
+    {"Previous Hit", 1516, kCategoryNavigate, TavView_DoPrevHit, TavView_DoPrevHitUI, kMainStrip, 15},
+    {"Next Partition Hit", 1517, kCategoryNavigate, TavView_DoNextPartitionHit, TavView_DoNextPartitionHitUI,
+     kSecondStrip, 10},
+    {"Previous Partition Hit", 1518, kCategoryNavigate, TavView_DoPrevPartitionHit, TavView_DoPrevPartitionHitUI,
+     kSecondStrip, 11},
+    {"Go To", 1519, kCategoryNavigate, TavView_DoGoTo, TavView_DoGoToUI, kMainStrip, 51},
+    {"Go Back", 1520, kCategoryNavigate, TavView_DoGoBack, TavView_DoGoBackUI, kSecondStrip, 8},
+    {"Go Forward", 1521, kCategoryNavigate, TavView_DoGoForward, TavView_DoGoForwardUI, kSecondStrip, 9},
+    {"Show History", 1522, kCategoryNavigate, TavView_DoShowTrail, TavView_DoShowTrailUI, kMainStrip, 21},
+    {"Picture", 1527, kCategoryInsert, nullptr, GreyUI, kMainStrip, 48},
+    {"Query Template", 1528, kCategoryQuery, TavView_DoQueryTemplateDlg, ViewUI<kNeedsNoPopup | kNeedsWriteable>,
+     kMainStrip, 17},
+    {"Query Tool", kCmdQueryTool, kCategoryQuery, TavView_DoQueryTool, TavView_DoQueryToolUI, kSecondStrip, 21,
+     CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
+    {"Query Selection", 1529, kCategoryQuery, TavView_DoQuerySelection, TavView_DoQuerySelectionUI, kMainStrip, 114},
+    {"Advanced Query", 1539, kCategoryQuery, TavView_DoAdvancedQuery, ViewUI<kNeedsNoPopup>, kMainStrip, 16},
+    {"Query Template List", kCmdFirstQueryTemplate, kCategoryQuery, nullptr, nullptr, 0, 0, kNoBar},
+    NumberedTemplate("Query Template 1", 1), NumberedTemplate("Query Template 2", 2),
+    NumberedTemplate("Query Template 3", 3), NumberedTemplate("Query Template 4", 4),
+    NumberedTemplate("Query Template 5", 5), NumberedTemplate("Query Template 6", 6),
+    NumberedTemplate("Query Template 7", 7), NumberedTemplate("Query Template 8", 8),
+    NumberedTemplate("Query Template 9", 9), NumberedTemplate("Query Template 10", 10),
+    NumberedTemplate("Query Template 11", 11), NumberedTemplate("Query Template 12", 12),
+    {"Refresh", 1523, kCategoryWindow, TavView_DoRefresh, nullptr, kMainStrip, 76},
+    {"New Window", 1540, kCategoryWindow, TavView_DoNewWindow, TavView_DoNewWindowUI, 0, 0, kNoBar},
+    {"Import", 1504, kCategoryFile, TavView_DoImport, TavView_DoImportUI, kMainStrip, 45},
+    {"Export", 1505, kCategoryFile, TavView_DoExport, TavView_DoExportUI, kMainStrip, 44},
+    {"Follow Link", kCmdFollowLink, kCategoryNavigate, TavView_DoFollowLink, TavView_DoFollowLinkUI, 0, 0, kNoBar},
+    {"Infobase", 1524, kCategoryHelp, TavView_DoTavHelp, TavView_DoTavHelpUI, 0, 0, kNoBar},
+};
+// clang-format on
+
+std::array<std::span<const uikit::CommandRow>, 5> AllTables() {
+  return {Doc_GetCommands(), Toc_GetCommands(), Hit_GetCommands(), Obj_GetCommands(), kCommands};
+}
+
+}  // namespace
+
+bool TavView_RegisterCommands() {
+  for (const auto table : AllTables()) {
+    if (!uikit::CmdMgr_RegisterCommands(table)) return false;
+  }
+  return true;
+}
+
+void TavView_UnregisterCommands() {
+  for (const auto table : AllTables()) uikit::CmdMgr_UnRegisterCommands(table);
+}
+
+}  // namespace reader

@@ -1,0 +1,55 @@
+// The subkey "Query Tool" has "Maximum Queries", and from the oldest on "0", "1" ...: "type,text".
+#include "reader/view/settings/recent_queries.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "platform/code_page.h"
+#include "reader/shell/tav_view.h"
+
+namespace reader {
+namespace {
+
+constexpr char kSubkey[] = "Query Tool", kMostValue[] = "Maximum Queries";
+
+Query ParseEntry(const std::string& entry) {
+  const size_t comma = entry.find(',');
+  if (comma == std::string::npos) return {entry, kQueryCheckedBranches};
+  Query query{entry.substr(comma + 1)};
+  std::from_chars(entry.data(), entry.data() + comma, query.type);
+  return query;
+}
+
+}  // namespace
+
+void RecentQueries::Append(const Query& query) {
+  if (most_ < 1 || query.text.empty()) return;
+  if (std::ssize(list_) >= most_) list_.pop_back();
+  const std::string lower = platform::ToLower(query.text);
+  const auto same =
+      std::ranges::find(list_, lower, [](const Query& one) { return platform::ToLower(one.text); });
+  if (same == list_.end()) {
+    list_.push_front(query);
+  } else {
+    std::rotate(list_.begin(), same, same + 1);
+  }
+}
+
+void RecentQueries::Read(const uikit::Key& key) {
+  const uikit::Key stored = key.Sub(kSubkey);
+  most_ = stored.ReadNumber(kMostValue).value_or(most_);
+  for (int number = 0; const auto entry = stored.Read(std::to_string(number)); ++number)
+    Append(ParseEntry(*entry));
+}
+
+void RecentQueries::Write(const uikit::Key& key) const {
+  key.Delete(kSubkey);
+  const uikit::Key stored = key.Sub(kSubkey);
+  stored.WriteNumber(kMostValue, most_);
+  int number = 0;
+  for (auto query = list_.rbegin(); query != list_.rend(); ++query) {
+    stored.Write(std::to_string(number++), std::to_string(query->type) + ',' + query->text);
+  }
+}
+
+}  // namespace reader

@@ -1,0 +1,224 @@
+// Below the subkey:
+//
+//   Preferences      one value for each setting
+//   Brevio\1, 2 ...  the tabs: ViewName (empty for a built-in name), ModuleName, ViewID, ImageIndex,
+//                    NumberOfPanes, DefaultPane; SplitInfo with Split0 ... ("pane,orientation,position");
+//                    PaneInfo with Pane0 ...
+#include "reader/view/settings/view_settings.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "common/ascii.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/extension/kx.h"
+
+namespace reader {
+namespace {
+
+using uikit::Key;
+
+constexpr size_t kLongestName = 63;
+constexpr int32_t kMostPanes = 5, kInch = 1440;
+constexpr uint32_t kFirstViewNameText = 10410;
+
+// Calls `visit(name, &number)` for every stored number, of a manager that may be const.
+void VisitNumbers(auto& manager, const auto& visit) {
+  visit("DefTab", &manager.tabs.defaultTab);
+  visit("TabStyle", &manager.tabs.style);
+  visit("Tabs", &manager.tabs.shown);
+  visit("TopMargin", &manager.margins.top);
+  visit("BottomMargin", &manager.margins.bottom);
+  visit("LeftMargin", &manager.margins.left);
+  visit("RightMargin", &manager.margins.right);
+
+  auto& print = manager.printOptions;
+  visit("HiliteHits", &print.options);
+  visit("Headings", &print.path);
+  visit("PenAttribute", &print.highlighters);
+  visit("LinkAttribute", &print.links);
+  visit("FieldAttribute", &print.fields);
+  visit("PrintHiddenText", &print.hidden);
+  visit("PageBreaks", &print.pageBreaks);
+  visit("MarginalNotes", &print.notes);
+  visit("PopupLinks", &print.popups);
+  visit("HeadingSize", &print.pathFontSize);
+  visit("PrintColumns", &print.columns);
+  visit("PrintTOCInteract", &print.reserved);
+
+  using P = tagINFOBASEPREF;
+  static constexpr std::pair<const char*, int32_t P::*> kPreferences[] = {
+      {"Zoom", &P::zoom},
+      {"Units", &P::units},
+      {"Ruler", &P::ruler},
+      {"DocumentVScroll", &P::documentVScroll},
+      {"DocumentHScroll", &P::documentHScroll},
+      {"ContentsVScroll", &P::contentsVScroll},
+      {"ContentsHScroll", &P::contentsHScroll},
+      {"HitListVScroll", &P::hitListVScroll},
+      {"HitListApplyPictureString", &P::hitListApplyPictureString},
+      {"ObjectVScroll", &P::objectVScroll},
+      {"ObjectHScroll", &P::objectHScroll},
+      {"SyncDocumentToContents", &P::syncDocumentToContents},
+      {"SyncContentsToDocument", &P::syncContentsToDocument},
+      {"SingleClickLinks", &P::singleClickLinks},
+      {"HiddenText", &P::hiddenText},
+      {"Codes", &P::codes},
+      {"UndoLevels", &P::undoLevels},
+      {"ExpandableBranches", &P::expandableBranches},
+      {"CheckedBranches", &P::checkedBranches},
+      {"HeadingsWithHits", &P::headingsWithHits},
+      {"QueryResults", &P::queryResults},
+      {"SingleClickExpand", &P::singleClickExpand},
+      {"ContentsKwic", &P::contentsKwic},
+      {"ContentsImageID", &P::contentsImageID},
+      {"HitListHeader", &P::hitListHeader},
+      {"HitListKwic", &P::hitListKwic},
+      {"HitListRankDisplay", &P::hitListRankDisplay},
+      {"ObjectFitToWindow", &P::objectFitToWindow},
+      {"ObjectZoom", &P::objectZoom},
+      {"FontSize", &P::fontSize},
+      {"CurrentQuery", &P::currentQuery},
+      {"ViewAfterQuery", &P::viewAfterQuery},
+      {"ShadowCaption", &P::shadowCaption},
+      {"AutoOpenPopups", &P::autoOpenPopups},
+  };
+  for (const auto& [name, member] : kPreferences) visit(name, &(manager.preferences.*member));
+}
+
+// Remembers whether anything was missing.
+class ValueReader {
+ public:
+  int32_t Number(const Key& key, const std::string& name) {
+    const std::optional<int64_t> number = key.ReadNumber(name);
+    whole_ &= number && *number >= INT32_MIN && *number <= INT32_MAX;
+    return static_cast<int32_t>(number.value_or(0));
+  }
+  std::string Text(const Key& key, const std::string& name, size_t longest) {
+    const std::optional<std::string> text = key.Read(name);
+    whole_ &= text.has_value();
+    return text.value_or("").substr(0, longest);
+  }
+  void Require(bool condition) { whole_ &= condition; }
+  bool IsWhole() const { return whole_; }
+
+ private:
+  bool whole_ = true;
+};
+
+tagINFOBASEVIEW ReadView(ValueReader& values, const Key& key, std::string module) {
+  tagINFOBASEVIEW view{.moduleName = std::move(module),
+                       .viewName = values.Text(key, "ViewName", kLongestName),
+                       .viewId = values.Number(key, "ViewID"),
+                       .imageIndex = values.Number(key, "ImageIndex"),
+                       .defaultPane = values.Number(key, "DefaultPane")};
+  if (view.viewName.empty()) view.viewName = GetDefaultViewName(view.viewId);
+  const int32_t count = values.Number(key, "NumberOfPanes");
+  values.Require(count <= kMostPanes && view.defaultPane >= 0 && view.defaultPane < count);
+  for (int32_t i = 0; i < count && values.IsWhole(); ++i) {
+    view.panes.push_back(values.Number(key.Sub("PaneInfo"), "Pane" + std::to_string(i)));
+    if (i == count - 1) break;
+    const std::string text = values.Text(key.Sub("SplitInfo"), "Split" + std::to_string(i), kLongestName);
+    uikit::tagSPLITINFO& split = view.splits.emplace_back();
+    values.Require(
+        std::sscanf(text.c_str(), "%9d,%9d,%9d", &split.pane, &split.orientation, &split.position) == 3);
+    values.Require(split.pane >= 0 && split.pane <= i);
+    values.Require(split.orientation == uikit::kSplitHorizontal ||
+                   split.orientation == uikit::kSplitVertical);
+  }
+  return view;
+}
+
+bool WriteView(const tagINFOBASEVIEW& view, const Key& key) {
+  const bool hasDefaultName = view.viewName == GetDefaultViewName(view.viewId);
+  bool written = key.Write("ViewName", hasDefaultName ? "" : view.viewName) &&
+                 key.Write("ModuleName", view.moduleName) && key.WriteNumber("ViewID", view.viewId) &&
+                 key.WriteNumber("ImageIndex", view.imageIndex) &&
+                 key.WriteNumber("NumberOfPanes", std::ssize(view.panes)) &&
+                 key.WriteNumber("DefaultPane", view.defaultPane) && key.Create("SplitInfo");
+  for (size_t i = 0; i < view.splits.size() && written; ++i) {
+    const auto [pane, orientation, position] = view.splits[i];
+    const std::string text =
+        std::to_string(pane) + ',' + std::to_string(orientation) + ',' + std::to_string(position);
+    written = key.Sub("SplitInfo").Write("Split" + std::to_string(i), text);
+  }
+  for (size_t i = 0; i < view.panes.size() && written; ++i) {
+    written = key.Sub("PaneInfo").WriteNumber("Pane" + std::to_string(i), view.panes[i]);
+  }
+  return written;
+}
+
+}  // namespace
+
+std::string GetDefaultViewName(int32_t viewId) {
+  return viewId >= kAllPanesView && viewId <= kObjectView ? uikit::FastString(kFirstViewNameText + viewId)
+                                                          : "";
+}
+
+ZRTAVVIEWMGR TavViewMgr_Load() {
+  ZRTAVVIEWMGR manager{.margins = {kInch, kInch, kInch, kInch},
+                       .printOptions = {.pageBreaks = 1,
+                                        .popups = 1,
+                                        .pathFontSize = 12,
+                                        .pathFontName = "Arial",
+                                        .columns = 1,
+                                        .unused = sizeof(tagDOCUMENTPRINTOPTIONS),
+                                        .reserved = 1}};
+  const auto add = [&](ViewId id, std::vector<int32_t> panes, int32_t active,
+                       std::vector<uikit::tagSPLITINFO> splits) {
+    manager.views.push_back(
+        {kReaderModule, GetDefaultViewName(id), id, id, active, std::move(splits), std::move(panes)});
+  };
+  constexpr int32_t kText = KX_CONTROL_DOCUMENT, kContents = KX_CONTROL_CONTENTS,
+                    kStrip = KX_CONTROL_REFERENCE, kHits = KX_CONTROL_HITLIST;
+  constexpr int32_t kBelow = uikit::kSplitHorizontal, kBeside = uikit::kSplitVertical;
+  add(kAllPanesView, {kContents, kHits, kStrip, kText}, 3,
+      {{0, kBelow, 750}, {0, kBeside, 250}, {2, kBelow, 150}});
+  add(kResultsView, {kStrip, kText, kHits}, 1, {{0, kBelow, 150}, {1, kBelow, 750}});
+  add(kReadingView, {kContents, kStrip, kText}, 2, {{0, kBeside, 250}, {1, kBelow, 150}});
+  add(kDocumentView, {kStrip, kText}, 1, {{0, kBelow, 150}});
+  add(kContentsView, {kContents}, 0, {});
+  add(kHitListView, {kHits}, 0, {});
+  add(kObjectView, {KX_CONTROL_OBJECT}, 0, {});
+  return manager;
+}
+
+std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view subkey,
+                                            const std::function<bool(std::string_view module)>& isLoaded) {
+  ZRTAVVIEWMGR manager{.printOptions = {.unused = sizeof(tagDOCUMENTPRINTOPTIONS)}};
+  ValueReader values;
+  const Key preferences = key.Sub(subkey).Sub("Preferences");
+  VisitNumbers(manager, [&](const char* name, auto* number) { *number = values.Number(preferences, name); });
+  values.Text(preferences, "HeadingFont", kLongestFace).copy(manager.printOptions.pathFontName, kLongestFace);
+  manager.preferences.fontName = values.Text(preferences, "FontName", kLongestFace);
+
+  for (int number = 1; values.IsWhole(); ++number) {
+    const std::optional<Key> view = key.Sub(subkey).Sub("Brevio").Open(std::to_string(number));
+    if (!view) break;
+    const std::string module = values.Text(*view, "ModuleName", kLongestName);
+    if (common::EqualIgnoringCase(module, kReaderModule)) {
+      manager.views.push_back(ReadView(values, *view, kReaderModule));
+    } else if (isLoaded(module)) {
+      manager.views.push_back(ReadView(values, *view, module));
+    }
+  }
+  if (!values.IsWhole() || manager.views.empty()) return std::nullopt;
+  return manager;
+}
+
+bool TavViewMgr_Write(const ZRTAVVIEWMGR& manager, const Key& key, std::string_view subkey) {
+  key.Delete(subkey);
+  const Key preferences = key.Sub(subkey).Sub("Preferences");
+  const std::string_view headingFont(manager.printOptions.pathFontName, kLongestFace);
+  bool written = preferences.Write("HeadingFont", headingFont.substr(0, headingFont.find('\0'))) &&
+                 preferences.Write("FontName", manager.preferences.fontName);
+  VisitNumbers(manager, [&](const char* name, const auto* number) {
+    written = written && preferences.WriteNumber(name, static_cast<int32_t>(*number));
+  });
+  for (size_t i = 0; i < manager.views.size() && written; ++i) {
+    written = WriteView(manager.views[i], key.Sub(subkey).Sub("Brevio").Sub(std::to_string(i + 1)));
+  }
+  return written;
+}
+
+}  // namespace reader

@@ -1,0 +1,75 @@
+#include "reader/view/toolbar/query_tool.h"
+
+#include "platform/desk/dialog.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+ZWND g_box = nullptr;
+
+RecentQueries& Recent() {
+  static auto* queries = new RecentQueries;
+  return *queries;
+}
+
+}  // namespace
+
+std::string ShownQuery(const std::string& query) {
+  const char* rest = nullptr;
+  Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);
+  return rest ? rest : query;
+}
+
+void QueryTool_Initialize(const uikit::Key* key) {
+  Recent() = {};
+  if (key) Recent().Read(*key);
+}
+
+void QueryTool_Terminate(const uikit::Key* key) {
+  if (key) Recent().Write(*key);
+  Recent() = {};
+}
+
+void QueryTool_SetWindow(ZWND box) {
+  g_box = box;
+  QueryTool_UpdateQueryToolEntries();
+}
+
+void QueryTool_Append(const Query& query) {
+  Recent().Append(query);
+  QueryTool_UpdateQueryToolEntries();
+}
+
+void QueryTool_UpdateQueryToolEntries() {
+  List_Clear(g_box, kSelf);
+  for (const Query& query : Recent().List()) List_Add(g_box, kSelf, ShownQuery(query.text));
+  if (!Recent().List().empty()) List_Select(g_box, kSelf, 0);
+}
+
+void QueryTool_SetFont(const std::optional<Font>& font) {
+  // The toolbar's height does not follow an infobase's wishes.
+  const Font usual = Frame_GetToolbarFont();
+  Wnd_SetFont(g_box, font ? font->WithSize(usual.Size()) : usual);
+}
+
+Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
+  const int chosen = List_Selection(box, kSelf);
+  Query query{Dlg_Text(box, kSelf), kQueryCheckedBranches};
+  if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
+    query = Recent().List()[chosen];
+  } else if (query.text.find('[') == std::string::npos) {
+    query.type |= kNaturalQuery;
+  }
+  if (infobaseVersion < kCurrentQuerySyntax) query.type &= ~kNaturalQuery;
+  return query;
+}
+
+std::string QueryTool_GetNewest() {
+  return Recent().List().empty() ? "" : ShownQuery(Recent().List().front().text);
+}
+
+}  // namespace reader

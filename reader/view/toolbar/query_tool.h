@@ -1,0 +1,26 @@
+// The query box of the toolbar, with the queries that were run in any view.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "reader/view/view.h"
+
+namespace reader {
+
+// Without the name of its component.
+std::string ShownQuery(const std::string& query);
+
+void QueryTool_SetWindow(ZWND box);
+void QueryTool_Append(const Query& query);
+// Fills the list, and selects the newest query.
+void QueryTool_UpdateQueryToolEntries();
+// None: the toolbar's.
+void QueryTool_SetFont(const std::optional<desk::Font>& font);
+
+// The chosen query, or the typed one with the type that its text and the infobase call for.
+Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
+// As the box shows it; empty when there is none.
+std::string QueryTool_GetNewest();
+
+}  // namespace reader

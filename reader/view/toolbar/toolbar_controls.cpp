@@ -1,0 +1,158 @@
+#include "reader/view/toolbar/toolbar_controls.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include "platform/desk/dialog.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "reader/editing/style_list/style_list.h"
+#include "reader/shell/frame.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "uikit/commands/command_manager.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr int32_t kControlHeight = 21;
+
+// It reports once for each Enter, and never for a mere look through its list.
+class ToolBox : public QComboBox {
+ public:
+  explicit ToolBox(QWidget* parent) : QComboBox(parent) {
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);
+    setMaxVisibleItems(16);
+    setFocusPolicy(Qt::ClickFocus);
+    // On losing the focus the toolkit would choose an item that equals the text.
+    disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
+    connect(this, &QComboBox::activated, this, [this] { Report(kBoxAccepted); });
+    Wnd_KeepToCodePage(this);
+  }
+
+  void showPopup() override {
+    Report(kBoxDroppingDown);
+    QComboBox::showPopup();
+  }
+
+ protected:
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return QComboBox::event(event);
+    switch (static_cast<QKeyEvent*>(event)->key()) {
+      case Qt::Key_Tab:
+      case Qt::Key_Enter:
+      case Qt::Key_Return:
+        Report(kBoxAccepted);
+        break;
+      case Qt::Key_Escape:
+        Report(kBoxCancelled);
+        break;
+      case Qt::Key_Up:
+      case Qt::Key_Down:
+      case Qt::Key_PageUp:
+      case Qt::Key_PageDown:
+        showPopup();
+        break;
+      default:
+        return QComboBox::event(event);
+    }
+    event->accept();
+    return true;
+  }
+
+  // The first click selects the old text, so that typing replaces it.
+  void focusInEvent(QFocusEvent* event) override {
+    QComboBox::focusInEvent(event);
+    if (event->reason() == Qt::MouseFocusReason) {
+      QMetaObject::invokeMethod(lineEdit(), &QLineEdit::selectAll, Qt::QueuedConnection);
+    }
+  }
+
+  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+
+ private:
+  void Report(ToolBoxCode code) { Wnd_NotifyParent(Wnd_FromWidget(this), code); }
+};
+
+ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
+  auto* box = new ToolBox(Wnd_Widget(Frame_GetWindow()));
+  box->lineEdit()->setMaxLength(longestText);
+  box->setAccessibleName(ToQt(uikit::CmdMgr_GetToolTip(command).value_or("")));
+  if (command == kCmdQueryTool) box->lineEdit()->setPlaceholderText(box->accessibleName());
+  const ZWND window = Wnd_FromWidget(box);
+  Wnd_SetId(window, static_cast<int32_t>(command));
+  Wnd_SetFont(window, Frame_GetToolbarFont());
+  Wnd_Move(window, {0, 0, width, kControlHeight});
+  Wnd_Enable(window, false);
+  return window;
+}
+
+ZWND CreateQueryTool() {
+  const ZWND box = CreateBox(kCmdQueryTool, 250, 4095);
+  QueryTool_SetWindow(box);
+  return box;
+}
+
+// An item's data is its character set times 256, plus its family times 16.
+ZWND CreateFormatFont() {
+  constexpr int kSymbolCharacters = 2;
+  const ZWND box = CreateBox(kCmdFontControl, 150, kLongestFace);
+  for (const FaceInfo& face : Font_Faces()) {
+    List_Add(box, kSelf, face.name,
+             (face.symbol ? kSymbolCharacters << 8 : 0) | static_cast<int>(face.family) << 4);
+  }
+  return box;
+}
+
+ZWND CreateFormatFontSize() {
+  const ZWND box = CreateBox(kCmdFontSizeControl, 58, 9);
+  for (const int points : {6, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72}) {
+    List_Add(box, kSelf, std::to_string(points));
+  }
+  return box;
+}
+
+// A toolbar that lacked the control would be stored without it: where its class is unknown, an empty box
+// keeps the place.
+ZWND CreateOfClass(uint32_t command, const char* windowClass, int32_t width, uint32_t style) {
+  if (!Wnd_IsClassRegistered(windowClass)) return CreateBox(command, width, 0);
+  const ZWND control = Wnd_Create({.class_name = windowClass,
+                                   .style = WS_DISABLED | style,
+                                   .rect = {0, 0, width, kControlHeight},
+                                   .parent = Frame_GetWindow(),
+                                   .id = static_cast<int32_t>(command)});
+  Wnd_SetFont(control, Frame_GetToolbarFont());
+  return control;
+}
+
+ZWND CreateControl(uintptr_t command) {
+  switch (command) {
+    case kCmdQueryTool:
+      return CreateQueryTool();
+    case kCmdFontControl:
+      return CreateFormatFont();
+    case kCmdFontSizeControl:
+      return CreateFormatFontSize();
+    case kCmdStyleControl:
+      return CreateOfClass(kCmdStyleControl, kStyleListClass, 175, kStyleListCompact);
+    case kCmdHighlighterControl:
+      return CreateOfClass(kCmdHighlighterControl, "Brixa Highlighter", 150, 0);
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+ZWND TavView_ToolBarProc(uint32_t code, uintptr_t argument, uintptr_t value) {
+  if (code == CMDCONTROL_CREATE) return CreateControl(argument);
+  const auto control = reinterpret_cast<ZWND>(argument);
+  if (Wnd_IsClass(control, kStyleListClass)) StyleList_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
+  return nullptr;
+}
+
+}  // namespace reader

@@ -1,0 +1,230 @@
+// What the view does when its controls report. Their user value is the view's window.
+#include "controls/contents.h"
+#include "controls/document_editing.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "controls/reference.h"
+#include "controls/ruler.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/view/navigation.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+template <int32_t (*handle)(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second)>
+int32_t EventProc(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
+  tagTAVVIEW* view = TavView_GetRecord(static_cast<ZWND>(user));
+  return view ? handle(view, code, first, second) : 0;
+}
+
+void SetRange(tagTAVVIEW::ScrollBar& bar, uintptr_t first, uintptr_t last) {
+  bar.first = static_cast<int32_t>(first);
+  bar.last = static_cast<int32_t>(last);
+  UpdateScrollBar(bar);
+}
+
+void SetPosition(tagTAVVIEW::ScrollBar& bar, uintptr_t position) {
+  bar.position = static_cast<int32_t>(position);
+  UpdateScrollBar(bar);
+}
+
+void Activate(const tagTAVVIEW* view, ZWND control) {
+  if (view->isBuilt) TavView_SetActiveCtl(view->window, view->activeTab, control);
+}
+
+void ShowControlError(const tagTAVVIEW* view, int32_t code) {
+  uikit::Brevio_XvtBrixaCtlError(code);
+  uikit::Brevio_ErrorMessageBox(view->window, kIconWarning);
+}
+
+// --- The text ---
+
+void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
+  const auto* click = reinterpret_cast<const tagDOCUMENTLINKCLICK*>(datum);
+  if (click && click->link)
+    TavView_ExecuteLink(view->window, click->link, click->rect, click->kind == DOCUMENT_CLICK_NOTE);
+}
+
+void OnKeyDown(const tagDOCUMENTKEY* key) {
+  if (key->key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
+  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
+}
+
+int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
+  switch (code) {
+    case DOCUMENT_EVENT_SETFOCUS:
+      Activate(view, view->document);
+      break;
+    case DOCUMENT_EVENT_CLICK:
+    case DOCUMENT_EVENT_DOUBLECLICK:
+      if ((code == DOCUMENT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
+        FollowClick(view, first);
+      break;
+    case DOCUMENT_EVENT_VRANGE:
+      SetRange(view->scrollBars[kDocumentVBar], first, second);
+      break;
+    case DOCUMENT_EVENT_HRANGE:
+      SetRange(view->scrollBars[kDocumentHBar], first, second);
+      break;
+    case DOCUMENT_EVENT_VPOSITION:
+      SetPosition(view->scrollBars[kDocumentVBar], first);
+      break;
+    case DOCUMENT_EVENT_HPOSITION:
+      SetPosition(view->scrollBars[kDocumentHBar], first);
+      break;
+    case DOCUMENT_EVENT_HORIGIN:
+      Ruler_HScroll(view->ruler, static_cast<int32_t>(first));
+      break;
+    case DOCUMENT_EVENT_ZOOM:
+      Ruler_SetZoom(view->ruler, static_cast<int32_t>(first));
+      break;
+    case DOCUMENT_EVENT_KEYDOWN:
+      OnKeyDown(reinterpret_cast<const tagDOCUMENTKEY*>(first));
+      break;
+    case DOCUMENT_EVENT_CURSOR:
+      if (!(view->penFlags & kPenOn) || first != DOCUMENT_CURSOR_TEXT) return 0;
+      Wnd_SetCursor(view->document, Cursor::kCross);
+      break;
+    case DOCUMENT_EVENT_ERROR:
+      if (first != ZRCTRL_NO_DATA) ShowControlError(view, static_cast<int32_t>(first));
+      break;
+    case DOCUMENT_EVENT_HITLINK:
+      if (first)
+        TavView_OpenHitPopup(view->window, *reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first),
+                             second != 0);
+      break;
+    default:
+      return 0;
+  }
+  return 1;
+}
+
+// --- From the other panes into the text ---
+
+// Shows all records when the text lacks this one. `hit` counts from 1; 0 is the record's start.
+void GoToRecord(const tagTAVVIEW* view, tagTAVPAGE* page, uint32_t index, uint32_t hit) {
+  tagTAVID id;
+  int32_t isMissing = 0;
+  if (Tav_GetRecordID(page, index, &id) != TAV_OK) return;
+  TavView_ActivateCtl(view->window, view->document);
+  if (Tav_FindRecordByID(view->documentPage, &id, &index, &isMissing) != TAV_OK || isMissing) {
+    if (!TavView_ViewRecords(view->window, kViewAllRecords)) return;
+    if (Tav_FindRecordByID(view->documentPage, &id, &index, &isMissing) != TAV_OK) return;
+  }
+  if (hit > 0) {
+    Document_GotoRecordHit(view->document, index, hit);
+  } else {
+    Document_SetSelection(view->document, index, 0, index, 0);
+  }
+}
+
+int32_t ContentsEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
+  switch (code) {
+    case CONTENTS_EVENT_SETFOCUS:
+      Activate(view, view->contents);
+      break;
+    case CONTENTS_EVENT_ACTIVATE:
+      GoToRecord(view, view->contentsPage, Contents_GetCurrentRecord(view->contents), 0);
+      break;
+    case CONTENTS_EVENT_VRANGE:
+      SetRange(view->scrollBars[kContentsVBar], first, second);
+      break;
+    case CONTENTS_EVENT_HRANGE:
+      SetRange(view->scrollBars[kContentsHBar], first, second);
+      break;
+    case CONTENTS_EVENT_VPOSITION:
+      SetPosition(view->scrollBars[kContentsVBar], first);
+      break;
+    case CONTENTS_EVENT_HPOSITION:
+      SetPosition(view->scrollBars[kContentsHBar], first);
+      break;
+    default:
+      return 0;
+  }
+  return 1;
+}
+
+int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
+  switch (code) {
+    case HITLIST_EVENT_SETFOCUS:
+      Activate(view, view->hitList);
+      break;
+    case HITLIST_EVENT_ACTIVATE:
+      GoToRecord(view, view->hitListPage, HitList_GetCurrentRecord(view->hitList),
+                 HitList_GetCurrentHit(view->hitList));
+      break;
+    case HITLIST_EVENT_VRANGE:
+      SetRange(view->scrollBars[kHitListVBar], first, second);
+      break;
+    case HITLIST_EVENT_VPOSITION:
+      SetPosition(view->scrollBars[kHitListVBar], first);
+      break;
+    default:
+      return 0;
+  }
+  return 1;
+}
+
+int32_t ReferenceEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t heading, uintptr_t) {
+  if (code != REFERENCE_EVENT_DOUBLECLICK) return 0;
+  if (const auto index =
+          FindRecordOrNearest(view->documentPage, *reinterpret_cast<const tagTAVID*>(heading))) {
+    Document_SetSelection(view->document, *index, 0, *index, 0);
+  }
+  Activate(view, view->document);
+  return 1;
+}
+
+void SetPage(tagTAVVIEW::ScrollBar& bar, uintptr_t page) {
+  bar.page = static_cast<int32_t>(page);
+  UpdateScrollBar(bar);
+}
+
+int32_t ObjectEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
+  switch (code) {
+    case OBJECT_EVENT_SETFOCUS:
+    case OBJECT_EVENT_CLICK:
+      Activate(view, view->object);
+      break;
+    case OBJECT_EVENT_HRANGE:
+      SetRange(view->scrollBars[kObjectHBar], first, second);
+      break;
+    case OBJECT_EVENT_HPAGE:
+      SetPage(view->scrollBars[kObjectHBar], first);
+      break;
+    case OBJECT_EVENT_HPOSITION:
+      SetPosition(view->scrollBars[kObjectHBar], first);
+      break;
+    case OBJECT_EVENT_VRANGE:
+      SetRange(view->scrollBars[kObjectVBar], first, second);
+      break;
+    case OBJECT_EVENT_VPAGE:
+      SetPage(view->scrollBars[kObjectVBar], first);
+      break;
+    case OBJECT_EVENT_VPOSITION:
+      SetPosition(view->scrollBars[kObjectVBar], first);
+      break;
+    default:
+      return 0;
+  }
+  return 1;
+}
+
+}  // namespace
+
+void TavView_InstallEventProcs(tagTAVVIEW* view) {
+  Document_SetEventHandler(view->document, EventProc<DocumentEventProc>, view->window);
+  Contents_SetEventHandler(view->contents, EventProc<ContentsEventProc>, view->window);
+  HitList_SetEventHandler(view->hitList, EventProc<HitListEventProc>, view->window);
+  Reference_SetEventHandler(view->reference, EventProc<ReferenceEventProc>, view->window);
+  Object_SetEventHandler(view->object, EventProc<ObjectEventProc>, view->window);
+}
+
+}  // namespace reader

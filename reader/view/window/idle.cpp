@@ -1,0 +1,121 @@
+// What follows the user's moves once the reader has nothing else to do.
+#include <algorithm>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/reference.h"
+#include "platform/desk/frame.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/dialog/window_tools.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using uikit::FastString;
+using uikit::GetIntegerFormat;
+
+// All zero in an empty page.
+tagTAVLOCATION GetLocation(tagTAVPAGE* page, uint32_t index) {
+  tagTAVLOCATION location{sizeof location};
+  return Tav_GetLocation(page, index, &location) == TAV_OK ? location : tagTAVLOCATION{};
+}
+
+// What the page counts: records, or the headings of a level.
+std::string CountedThing(tagTAVPAGE* page) {
+  tagTAVID level{};
+  if (Tav_GetPagePartition(page, &level) != TAV_OK || IsNone(level)) return FastString(10427);
+  char name[TAV_NAME_SIZE];
+  return Tav_GetLevelNameA(Tav_GetBinderPageTav(page), &level, name) == TAV_OK ? name : FastString(10116);
+}
+
+std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, uint32_t places, uint32_t hit,
+                                    uint32_t hits) {
+  return {thing + ": " + GetIntegerFormat(place) + " / " + GetIntegerFormat(places),
+          uikit::FormatString(10429, {GetIntegerFormat(hit), GetIntegerFormat(hits)})};
+}
+
+std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
+  if (active == view->contents) {
+    const uint32_t index = Contents_GetCurrentRecord(active);
+    const tagTAVCOUNT count = GetCount(view->contentsPage);
+    return PlaceTexts(FastString(10427), std::min(index + 1, count.view), count.view,
+                      GetLocation(view->contentsPage, index).hit, count.hits);
+  }
+  const bool inHits = active == view->hitList;
+  tagTAVPAGE* page = inHits ? view->hitListPage : view->documentPage;
+  const tagTAVLOCATION location =
+      GetLocation(page, inHits ? HitList_GetCurrentRecord(active) : GetRecordInSight(view));
+  const tagTAVCOUNT count = GetCount(page);
+  return PlaceTexts(CountedThing(page), location.partition, count.partition, location.partitionHit,
+                    count.partitionHits);
+}
+
+void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
+  constexpr size_t kLongestText = 1023;
+  if (!Frame_GetStatusBar()) return;
+  std::vector<std::string> texts = PlaceTexts(view, active);
+  const std::string query = FastString(10430) + (view->lastQuery ? ShownQuery(view->lastQuery->text) : "");
+  texts.push_back(view->extStatusText.value_or(query).substr(0, kLongestText));
+  if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
+}
+
+void FollowText(const tagTAVVIEW* view, ZWND active) {
+  tagTAVID record;
+  if (Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) != TAV_OK) return;
+  if (TavView_IsCtlVisible(view->window, view->activeTab, view->reference))
+    Reference_SetRecordID(view->reference, &record);
+  if (active != view->document || !view->preferences.syncContentsToDocument ||
+      !TavView_IsCtlVisible(view->window, view->activeTab, view->contents)) {
+    return;
+  }
+  const std::optional<uint32_t> heading = FindRecordOrNearest(view->contentsPage, record);
+  if (heading && *heading != Contents_GetCurrentRecord(view->contents))
+    Contents_SetCurrentRecord(view->contents, *heading);
+}
+
+void FollowContents(const tagTAVVIEW* view) {
+  tagTAVID heading;
+  if (!view->preferences.syncDocumentToContents ||
+      !TavView_IsCtlVisible(view->window, view->activeTab, view->document) ||
+      Tav_GetRecordID(view->contentsPage, Contents_GetCurrentRecord(view->contents), &heading) != TAV_OK) {
+    return;
+  }
+  const std::optional<uint32_t> index = FindRecordOrNearest(view->documentPage, heading);
+  if (index && *index != Document_GetCaretRecord(view->document))
+    Document_SetSelection(view->document, *index, 0, *index, 0);
+}
+
+}  // namespace
+
+uint32_t GetRecordInSight(const tagTAVVIEW* view) {
+  const uint32_t caret = Document_GetCaretRecord(view->document);
+  return std::max(Document_GetTopVisibleRecord(view->document),
+                  std::min(caret, Document_GetBottomVisibleRecord(view->document)));
+}
+
+std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record) {
+  uint32_t index = 0;
+  int32_t side = 0;
+  if (Tav_FindRecordByID(page, &record, &index, &side) != TAV_OK) return std::nullopt;
+  return index;
+}
+
+bool TavView_Idle(tagTAVVIEW* view) {
+  constexpr uint32_t kLongIdle = 6;  // the count at which the document does all its work
+  const ZWND window = view->window, reference = view->reference,
+             active = view->tabs[view->activeTab].activeControl;
+  if (active == view->contents) FollowContents(view);
+  FollowText(view, active);
+  UpdateStatusBar(view, active);
+  if (active == view->document) TavView_UpdateRuler(view);
+  if (Document_Idle(view->document, kLongIdle) || Reference_Idle(reference, 0)) return true;
+  ExtMgr_FireIdle(window);
+  return false;
+}
+
+}  // namespace reader

@@ -1,0 +1,309 @@
+// What a view takes from its infobase: pages, rights, caption, font, title page and hit list columns.
+#include <algorithm>
+#include <cstring>
+
+#include "common/bytes.h"
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "controls/reference.h"
+#include "controls/ruler.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using uikit::FastString;
+
+constexpr uint32_t kOfInfobase = 0;  // a property's type
+constexpr uint32_t kCmdReconcile = 1502;
+constexpr uintptr_t kTitlePageTimer = 0;
+
+// "HIT" holds for each column its size, width and kind, and the ID of its field.
+constexpr char kColumnsProperty[] = "HIT";
+constexpr uint32_t kColumnSize = 28;
+constexpr size_t kMostColumnsRead = 50, kMostColumnsStored = 49;
+constexpr tagHITLISTCOLUMN kDefaultColumn{kColumnSize, 400, HITLIST_COLUMN_HEADING};
+
+common::ByteReader ReaderOf(const std::string& bytes) {
+  return common::ByteReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+tagTAVID ReadId(common::ByteReader& bytes) {
+  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+}
+
+tagHITLISTCOLUMN LoadHitListColumn(common::ByteReader& bytes) {
+  return {bytes.U32(), static_cast<int32_t>(bytes.U32()), bytes.U32(), ReadId(bytes)};
+}
+
+int32_t StoreColumns(tagTAV* infobase, std::span<const tagHITLISTCOLUMN> columns) {
+  if (columns.empty()) {
+    const int32_t result = Tav_DestroyPropertyA(infobase, nullptr, kOfInfobase, kColumnsProperty);
+    return result == TAV_NOT_FOUND ? TAV_OK : result;
+  }
+  common::ByteWriter bytes;
+  for (const auto& [size, width, kind, field] : columns) {
+    for (const uint32_t word : {kColumnSize, static_cast<uint32_t>(width), kind, field.serial, field.second,
+                                field.replicaLow, field.replicaHigh}) {
+      bytes.U32(word);
+    }
+  }
+  return Tav_WritePropertyA(infobase, nullptr, kOfInfobase, kColumnsProperty, bytes.Get().data(),
+                            static_cast<uint32_t>(bytes.Size()));
+}
+
+std::string DescribePage(uint32_t (*describe)(ZWND, uint32_t, char*), ZWND control) {
+  std::string description(describe(control, 0, nullptr), '\0');
+  describe(control, static_cast<uint32_t>(description.size()), description.data());
+  return description;
+}
+
+bool TavView_CreateBinder(tagTAVVIEW* view) {
+  // Columns and order may name the fields of another infobase.
+  int32_t kept = 0;
+  HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
+  HitList_SetSorting(view->hitList, kept, 0, nullptr);
+  HitList_SetColumns(view->hitList, 1, &kDefaultColumn);
+
+  const std::string document = DescribePage(Document_GetBinderPageDescriptionA, view->document);
+  const std::string hitList = DescribePage(HitList_GetBinderPageDescriptionA, view->hitList);
+  const std::string contents = DescribePage(Contents_GetBinderPageDescriptionA, view->contents);
+  const char* descriptions[] = {document.c_str(), hitList.c_str(), contents.c_str()};
+  tagTAVPAGE* pages[std::size(descriptions)];
+  tagTAVBINDER* binder = nullptr;
+  if (const int32_t result =
+          Tav_CreateBinderA(view->infobase.get(), "", std::size(pages), descriptions, pages, &binder)) {
+    return uikit::Brevio_XvtTavError(result), false;
+  }
+  view->binder = binder;
+  view->documentPage = pages[0];
+  view->hitListPage = pages[1];
+  view->contentsPage = pages[2];
+  return true;
+}
+
+// "FON" holds the size in twips (16 bits), the character set, the family, and the face to its end.
+std::optional<Font> ReadInfobaseFont(tagTAV* infobase) {
+  constexpr size_t kFaceOffset = 4;
+  constexpr int32_t kTwipsPerPoint = 20;
+  const std::optional<std::string> stored = ReadProperty(infobase, "FON");
+  if (!stored || stored->size() <= kFaceOffset) return std::nullopt;
+  common::ByteReader bytes = ReaderOf(*stored);
+  const int32_t points =
+      std::clamp(static_cast<int16_t>(bytes.U16()) / kTwipsPerPoint, kSmallestFont, kLargestFont);
+  const uint8_t characterSet = bytes.U8(), family = bytes.U8();
+  const bool isKnownFamily = family <= static_cast<uint8_t>(FontFamily::kDecorative);
+  return Font({.face = stored->substr(kFaceOffset, kLongestFace).c_str(),
+               .size = PointsToPixels(points),
+               .character_set = characterSet,
+               .family = isKnownFamily ? static_cast<FontFamily>(family) : FontFamily::kAny});
+}
+
+void ReadIdentity(tagTAVVIEW* view) {
+  tagTAV* infobase = view->infobase.get();
+  uint32_t writeable = 0;
+  Tav_IsWriteable(infobase, &writeable);
+  Tav_GetID(infobase, &view->infobaseId);
+  view->version = Tav_GetInfobaseVersion(infobase);
+  view->security = Tav_GetSecurity(infobase);
+  view->writeable = writeable != 0;
+  Document_SetReadOnly(view->document, !view->writeable);
+  Ruler_SetReadOnly(view->ruler, !view->writeable);
+}
+
+// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options.
+bool ReconcileIfNeeded(tagTAVVIEW* view) {
+  tagTAV* infobase = view->infobase.get();
+  if (!Tav_IsReconcileNeeded(infobase)) return true;
+  if (const auto stored = ReadProperty(infobase, "RECONCILE");
+      stored && stored->size() == 2 * sizeof(uint32_t)) {
+    common::ByteReader bytes = ReaderOf(*stored);
+    const uint32_t kind = bytes.U32();
+    return kind == 0 || TavView_Reconcile(view, kind, bytes.U32());
+  }
+  const std::string question = uikit::FormatString(10363, {uikit::Tav_GetTitleA(infobase)});
+  if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
+      kIdYes) {
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, kCmdReconcile);
+  }
+  return true;
+}
+
+}  // namespace
+
+std::string GetLocator(tagTAV* infobase) {
+  char locator[TAV_PATH_SIZE];
+  return infobase && Tav_GetUILA(infobase, locator) == TAV_OK ? locator : "";
+}
+
+std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name) {
+  uint32_t size = 0;
+  const int32_t found = Tav_GetPropertySizeA(infobase, nullptr, kOfInfobase, name, &size);
+  if (found != TAV_OK && found != TAV_END_OF_DATA) return std::nullopt;
+  std::string value(size, '\0');
+  if (size > 0 &&
+      Tav_ReadPropertyA(infobase, nullptr, kOfInfobase, name, value.data(), size, nullptr) != TAV_OK)
+    return std::nullopt;
+  return value;
+}
+
+tagTAVCOUNT GetCount(tagTAVPAGE* page) {
+  tagTAVCOUNT count{sizeof count};
+  return page && Tav_GetCount(page, &count) == TAV_OK ? count : tagTAVCOUNT{sizeof count};
+}
+
+tagTAV* TavView_GetTav(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view ? view->infobase.get() : nullptr;
+}
+
+bool TavView_IsWriteable(ZWND window) {
+  return TavView_GetTav(window) && TavView_GetRecord(window)->writeable;
+}
+
+uint32_t TavView_GetSecurity(ZWND window) {
+  return TavView_GetTav(window) ? TavView_GetRecord(window)->security : 0;
+}
+
+bool TavView_BindControls(tagTAVVIEW* view) {
+  ReadIdentity(view);
+  TavView_SetWindowCaption(view);
+  TavView_LoadInfobaseFont(view);
+  Object_SetInfobase(view->object, view->infobase.get(), nullptr);
+  if (!ControlSucceeded(Document_SetBinderPage(view->document, view->documentPage)) ||
+      !ControlSucceeded(Reference_SetBinderPage(view->reference, view->documentPage)) ||
+      !ControlSucceeded(Contents_SetBinderPage(view->contents, view->contentsPage)) ||
+      !ControlSucceeded(HitList_SetBinderPage(view->hitList, view->hitListPage))) {
+    return false;
+  }
+  TavView_LoadHitListColumns(view);
+  return true;
+}
+
+void TavView_DestroyBinder(tagTAVVIEW* view) {
+  TavView_RemoveTitlePage(view);
+  Document_SetBinderPage(view->document, nullptr);
+  Document_SetInfobase(view->document, nullptr);
+  Reference_SetBinderPage(view->reference, nullptr);
+  Contents_SetBinderPage(view->contents, nullptr);
+  HitList_SetBinderPage(view->hitList, nullptr);
+  Object_SetInfobase(view->object, nullptr, nullptr);
+  if (view->binder) Tav_DestroyBinder(std::exchange(view->binder, nullptr));
+  view->documentPage = view->hitListPage = view->contentsPage = nullptr;
+}
+
+bool TavView_Init(tagTAVVIEW* view) {
+  if (!TavView_CreateBinder(view) || !TavView_BindControls(view) ||
+      !TavView_ViewRecords(view->window, kViewAllRecords) || !ReconcileIfNeeded(view)) {
+    TavView_DestroyBinder(view);
+    return false;
+  }
+  TavView_EnumerateQueryTemplates(view);  // a book can be read without them
+  ExtMgr_FireOpen(view->window);
+  return true;
+}
+
+bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
+  const uikit::Progress progress =
+      uikit::StartProgressDialog(Frame_GetWindow(), Frame_GetStatusBar(), FastString(10361));
+  if (!progress) return uikit::Brevio_Fail(10250);
+  return Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
+                              progress.get()) == TAV_OK ||
+         uikit::Brevio_Fail(10362, {Tav_GetErrorA()});
+}
+
+bool TavView_Refresh(tagTAVVIEW* view) {
+  ReadIdentity(view);
+  TavView_EnumerateQueryTemplates(view);
+  if (!ControlSucceeded(Document_Refresh(view->document))) return false;
+  Contents_Refresh(view->contents);
+  TavView_LoadHitListColumns(view);
+  HitList_Refresh(view->hitList);
+  return true;
+}
+
+void TavView_SetWindowCaption(tagTAVVIEW* view) {
+  tagTAV* infobase = view->infobase.get();
+  if (!infobase) return;
+  std::string caption = uikit::Tav_GetTitleA(infobase);
+  char master[TAV_PATH_SIZE] = "";
+  if (view->preferences.shadowCaption && Tav_GetMasterUILA(infobase, master) == TAV_OK && *master) {
+    (caption += ' ') += FastString(10476);
+  }
+  if (!view->writeable) (caption += ' ') += FastString(10360);
+  Wnd_SetText(view->window, caption);
+}
+
+void TavView_LoadInfobaseFont(tagTAVVIEW* view) {
+  view->infobaseFont = ReadInfobaseFont(view->infobase.get());
+  TavView_ApplyFont(view);
+}
+
+void TavView_ShowTitlePage(tagTAVVIEW* view) {
+  constexpr int32_t kShownFor = 2500;
+  TavView_RemoveTitlePage(view);
+  const std::optional<std::string> stored = ReadProperty(view->infobase.get(), "TPG");
+  if (!stored || stored->size() != sizeof(tagTAVID)) return;
+  common::ByteReader bytes = ReaderOf(*stored);
+  const tagTAVID object = ReadId(bytes);
+  view->titlePage = Wnd_Create(
+      {.class_name = kObjectClass, .style = 0, .parent = view->window, .kind = WindowKind::kFramelessTool});
+  if (Object_SetInfobase(view->titlePage, view->infobase.get(), &object) != ZRCTRL_OK)
+    return TavView_RemoveTitlePage(view);
+  Object_SetObjectID(view->object, &object);
+
+  const ZRECT room = Wnd_GetScreenRect(view->window);
+  ZSIZE size;
+  Object_GetObjectSize(view->titlePage, &size.width, &size.height);
+  if (size.width <= 0 || size.height <= 0) return TavView_RemoveTitlePage(view);
+  const double scale = std::min({1.0, 1.0 * room.Width() / size.width, 1.0 * room.Height() / size.height});
+  size = {static_cast<int32_t>(size.width * scale), static_cast<int32_t>(size.height * scale)};
+  Object_SetFitWindow(view->titlePage, true);
+  Wnd_Move(view->titlePage, ZRECT::At(room.Center() - ZPOINT{size.width / 2, size.height / 2}, size));
+  Wnd_Show(view->titlePage);
+  Wnd_SetTimer(view->window, kTitlePageTimer, kShownFor);
+}
+
+void TavView_RemoveTitlePage(tagTAVVIEW* view) {
+  Wnd_KillTimer(view->window, kTitlePageTimer);
+  Wnd_Destroy(std::exchange(view->titlePage, nullptr));
+}
+
+void TavView_LoadHitListColumns(tagTAVVIEW* view) {
+  std::vector<tagHITLISTCOLUMN> columns;
+  if (const std::optional<std::string> stored = ReadProperty(view->infobase.get(), kColumnsProperty)) {
+    common::ByteReader bytes = ReaderOf(*stored);
+    while (bytes.Left() >= kColumnSize && columns.size() < kMostColumnsRead)
+      columns.push_back(LoadHitListColumn(bytes));
+  } else {
+    columns.push_back(kDefaultColumn);
+  }
+  HitList_SetColumns(view->hitList, static_cast<uint32_t>(columns.size()), columns.data());
+}
+
+void TavView_StoreHitListColumns(tagTAVVIEW* view) {
+  if (!view->writeable) return;
+  std::vector<tagHITLISTCOLUMN> columns(kMostColumnsStored);
+  columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
+                                  kMostColumnsStored));
+  if (StoreColumns(view->infobase.get(), columns) != TAV_OK) {
+    Dlg_MessageBox(view->window, uikit::FormatString(10381, {Tav_GetErrorA()}), FastString(10382),
+                   kIconWarning);
+  }
+}
+
+int32_t StoreDefaultHitListColumn(tagTAV* infobase) {
+  return StoreColumns(infobase, {&kDefaultColumn, 1});
+}
+
+}  // namespace reader

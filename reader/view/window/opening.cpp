@@ -1,0 +1,333 @@
+// Opening, making, cloning, saving and closing.
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <map>
+
+#include "common/ascii.h"
+#include "common/locator.h"
+#include "controls/document_editing.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/window.h"
+#include "platform/path.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/navigation.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/dialog/small_dialogs.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using uikit::Brevio_Fail;
+using uikit::FastString;
+
+// An infobase that was opened in this run.
+struct Opened {
+  std::string passPhrase;
+  bool isFirstTime;
+};
+
+// By locator, in lower case. It is never written anywhere.
+std::map<std::string, Opened>& SessionPasswords() {
+  static auto* passwords = new std::map<std::string, Opened>;
+  return *passwords;
+}
+
+std::shared_ptr<tagTAV> Own(tagTAV* infobase) {
+  return {infobase, Tav_CloseInfobase};
+}
+
+// The manager keeps a locator as it is given, and all who ask for it later need one that holds everywhere.
+std::string MakeAbsolute(const std::string& locator) {
+  std::error_code ignored;
+  std::string full;
+  return std::filesystem::exists(locator, ignored) && platform::GetFullPath(locator, &full) ? full : locator;
+}
+
+int32_t OpenAskingPassPhrase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase) {
+  int32_t result;
+  do {
+    result = Tav_OpenInfobaseA(g_pSession, locator.c_str(), options, infobase);
+  } while (result == TAV_PASS_PHRASE &&
+           uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, Frame_GetWindow(),
+                                 options->passPhrase, sizeof options->passPhrase));
+  return result;
+}
+
+// The common beginning of opening into a new view and into an old one.
+std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTIONSA* options,
+                                    int32_t* result) {
+  if (result) *result = TAV_FAILED;
+  ExtMgr_FirePreOpen(locator);
+  if (!Popup_CloseAll()) return Brevio_Fail(10365), nullptr;
+  tagTAV* infobase = nullptr;
+  const int32_t code = TavView_OpenInfobase(locator, options, &infobase);
+  if (result) *result = code;
+  return code == TAV_OK ? Own(infobase) : nullptr;
+}
+
+void GreetWithTitlePage(tagTAVVIEW* view) {
+  const auto opened = SessionPasswords().find(common::AsciiLower(GetLocator(view->infobase.get())));
+  if (!g_bBrixaHelp && (opened == SessionPasswords().end() || opened->second.isFirstTime))
+    TavView_ShowTitlePage(view);
+}
+
+// The default query comes once the window has its place, since a hit may open a popup.
+ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
+  const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
+  TavView_ExecuteDefaultQuery(window);
+  return TavView_GetRecord(window) ? window : nullptr;
+}
+
+ZWND OpenViewWindow(std::shared_ptr<tagTAV> infobase, const std::string& locator) {
+  const ZWND window = CreateViewWindow(std::move(infobase));
+  if (!window) return nullptr;
+  GreetWithTitlePage(TavView_GetRecord(window));
+  ExtMgr_FirePostOpen(locator, window);
+  return window;
+}
+
+// What a view needs to show its former infobase again.
+struct Former {
+  std::shared_ptr<tagTAV> infobase;
+  tagTAVBINDER* binder;
+  std::array<tagTAVPAGE*, 3> pages;
+  uint32_t mode;
+  tagDOCUMENTVIEWPOS position{};
+  std::optional<Query> lastQuery;
+  std::vector<tagTAVVIEW::QueryTemplate> queryTemplates;
+};
+
+Former TakeInfobaseOut(tagTAVVIEW* view) {
+  Former former{.infobase = std::move(view->infobase),
+                .binder = std::exchange(view->binder, nullptr),
+                .pages = {view->documentPage, view->hitListPage, view->contentsPage},
+                .mode = Document_GetViewRecords(view->document),
+                .lastQuery = std::exchange(view->lastQuery, std::nullopt),
+                .queryTemplates = std::move(view->queryTemplates)};
+  Document_GetViewPos(view->document, &former.position);
+  TavView_DestroyBinder(view);
+  return former;
+}
+
+void PutInfobaseBack(tagTAVVIEW* view, Former former) {
+  view->infobase = std::move(former.infobase);
+  view->binder = former.binder;
+  view->documentPage = former.pages[0];
+  view->hitListPage = former.pages[1];
+  view->contentsPage = former.pages[2];
+  view->lastQuery = std::move(former.lastQuery);
+  view->queryTemplates = std::move(former.queryTemplates);
+  if (!view->infobase) return;
+  TavView_BindControls(view);
+  Document_SetViewRecords(view->document, former.mode);
+  Document_SetViewPos(view->document, &former.position);
+}
+
+bool AddPopupField(tagTAV* infobase, const char* name, bool isFoundOutside) {
+  constexpr uint32_t kTextField = 1;
+  tagTAVCHARA format;
+  TAV_INIT(format);
+  const uint32_t index = TAVFIELD_WORDS | (isFoundOutside ? TAVFIELD_OUTSIDE : 0);
+  return Tav_AddFieldA(infobase, name, kTextField, index, &format, 0, nullptr, nullptr) == TAV_OK ||
+         Brevio_Fail(10366, {Tav_GetErrorA()});
+}
+
+bool ManagerSucceeded(int32_t code) {
+  return code == TAV_OK || uikit::Brevio_XvtTavError(code) == TAV_OK;
+}
+
+bool AskToSave(tagTAVVIEW* view) {
+  const ZWND window = view->window;
+  const std::string question = uikit::FormatString(10179, {uikit::Tav_GetTitleA(view->infobase.get())});
+  const int answer =
+      Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
+  if (answer != kIdYes) return answer == kIdNo;
+  if (TavView_Save(view)) return true;
+  uikit::Brevio_ErrorMessageBox(window);
+  return false;
+}
+
+bool LiesBelow(std::string_view path, std::string_view folder) {
+  if (folder.ends_with('/')) folder.remove_suffix(1);
+  return path.starts_with(folder) && path.substr(folder.size()).starts_with('/');
+}
+
+}  // namespace
+
+int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase) {
+  const WaitCursor wait;
+  tagTAVOPENOPTIONSA usual;
+  TAV_INIT(usual);
+  if (!options) options = &usual;
+  const std::string path = MakeAbsolute(locator);
+  const auto known = SessionPasswords().find(common::AsciiLower(path));
+  if (known != SessionPasswords().end() && !*options->passPhrase)
+    std::strcpy(options->passPhrase, known->second.passPhrase.c_str());
+
+  int32_t result = OpenAskingPassPhrase(path, options, infobase);
+  std::string error = Tav_GetErrorA();
+  // The manager may know the bare name from its search folders and lists.
+  if (result == TAV_NOT_FOUND)
+    result = OpenAskingPassPhrase(std::string(uikit::Tav_SplitUIL(path).name), options, infobase);
+  if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
+  if (result != TAV_OK) return Brevio_Fail(10364, {error}), result;
+
+  const std::string key = common::AsciiLower(GetLocator(*infobase));
+  const bool isFirstTime = !SessionPasswords().contains(key);
+  SessionPasswords()[key] = {
+      {options->passPhrase, strnlen(options->passPhrase, sizeof options->passPhrase - 1)}, isFirstTime};
+  return TAV_OK;
+}
+
+void TavView_ForgetPassPhrases() {
+  SessionPasswords().clear();
+}
+
+ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result) {
+  std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result);
+  return infobase ? OpenViewWindow(std::move(infobase), locator) : nullptr;
+}
+
+bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result) {
+  std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result);
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!infobase || !view) return false;
+  Former former = TakeInfobaseOut(view);
+  view->infobase = infobase;
+  if (!TavView_Init(view)) {
+    PutInfobaseBack(view, std::move(former));
+    return false;
+  }
+  if (former.binder) Tav_DestroyBinder(former.binder);
+  view->highlighter = {};
+  Wnd_Send(window, FM_ACTIVATEDOC, true);  // the toolbars let go of the former infobase before it closes
+  former.infobase.reset();
+  GreetWithTitlePage(view);
+  ExtMgr_FirePostOpen(locator, window);
+  return true;
+}
+
+ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
+                    bool indexNotes) {
+  ExtMgr_FirePreOpen(path);
+  if (!Popup_CloseAll()) return Brevio_Fail(10365), nullptr;
+  std::string full = path;
+  if (!common::DoesServerExist(path) && !platform::GetFullPath(path, &full)) full = path;
+  tagTAV* made = nullptr;
+  if (!ManagerSucceeded(Tav_CreateInfobaseA(g_pSession, full.c_str(), &options, &made))) return nullptr;
+  std::shared_ptr<tagTAV> infobase = Own(made);
+  if (!options.master &&
+      !(AddPopupField(made, "Popup", indexPopups) && AddPopupField(made, "Note", indexNotes) &&
+        ManagerSucceeded(StoreDefaultHitListColumn(made)))) {
+    return nullptr;
+  }
+  if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
+  return OpenViewWindow(std::move(infobase), path);
+}
+
+ZWND TavView_Clone(ZWND window) {
+  const tagTAVVIEW* source = TavView_GetRecord(window);
+  if (!source || !source->infobase) return nullptr;
+  const std::string locator = GetLocator(source->infobase.get());
+  const int32_t tab = source->activeTab;
+  tagDOCUMENTVIEWPOS position{};
+  Document_GetViewPos(source->activeDocument, &position);
+  ExtMgr_FirePreOpen(locator);
+  const ZWND clone = CreateViewWindow(source->infobase);
+  if (!clone) return nullptr;
+  TavView_SetActiveView(clone, tab);
+  Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
+  ExtMgr_FirePostOpen(locator, clone);
+  return clone;
+}
+
+// The document window takes no edits, and so has none pending.
+bool TavView_FlushDocuments(const tagTAVVIEW*) {
+  return true;
+}
+
+bool TavView_Save(tagTAVVIEW* view) {
+  if (!TavView_FlushDocuments(view)) return false;
+  uikit::Progress progress = uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(),
+                                                                 FastString(10376), FastString(10377));
+  if (!progress) return Brevio_Fail(10250);
+  if (Tav_CommitA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get()) != TAV_OK) {
+    return progress->WasCancelled() ? Brevio_Fail(10379) : Brevio_Fail(10378, {Tav_GetErrorA()});
+  }
+  Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
+  return true;
+}
+
+int32_t TavView_UpdateIndex(tagTAVVIEW* view) {
+  if (!TavView_FlushDocuments(view)) return TAV_FAILED;
+  if (!Tav_IsModified(view->infobase.get())) return TAV_OK;
+  const uikit::Progress progress =
+      uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(), FastString(10380));
+  if (!progress) return Brevio_Fail(10250), TAV_FAILED;
+  const int32_t result = Tav_UpdateIndexA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get());
+  return result == TAV_OK ? result : uikit::Brevio_XvtTavError(result);
+}
+
+bool TavView_CloseAllPopups(ZWND) {
+  return Popup_CloseAll();
+}
+
+// A refusal has been explained to the user, or was the user's own: it leaves no error text.
+bool TavView_CanClose(ZWND window, bool force) {
+  if (!Popup_CloseAll()) return uikit::Brevio_SetError({}), false;
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view || !view->infobase) return true;
+  const bool flushed = TavView_FlushDocuments(view);
+  if (flushed && !force && TavView_GetTavRefCount(view) > 1) return true;
+  if ((!flushed || Tav_IsModified(view->infobase.get())) && !AskToSave(view))
+    return uikit::Brevio_SetError({}), false;
+  Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
+  return true;
+}
+
+bool TavView_Close(ZWND window, bool keepWindow) {
+  ExtMgr_FirePreClose(window, keepWindow);
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return true;
+  if (view->infobase)
+    TavView_FlushDocuments(view);  // for the clones; whoever closes has asked about the rest
+  if (keepWindow) {
+    ExtMgr_FireClose(window);
+    Frame_ResetToolBarControls(nullptr);
+    Popup_DestroyAll(window);
+    TavView_DestroyBinder(view);
+    view->lastQuery.reset();
+    view->infobase.reset();
+  } else {
+    view->closeNotification = true;
+    ViewSite_DestroyMDIChild(window);
+  }
+  ExtMgr_FirePostClose(window, keepWindow);
+  return true;
+}
+
+bool CloseTavsOnDrive(ZWND kept, std::string_view drive) {
+  const auto isOnDrive = [&](ZWND window) {
+    tagTAV* infobase = TavView_GetTav(window);
+    return infobase && LiesBelow(common::SplitUIL(GetLocator(infobase)).path, drive);
+  };
+  for (const ZWND window : ViewSite_GetViews()) {
+    if (window != kept && isOnDrive(window) &&
+        !(TavView_CanClose(window, false) && TavView_Close(window, false)))
+      return false;
+  }
+  return !isOnDrive(kept) || (TavView_CanClose(kept, false) && TavView_Close(kept, true));
+}
+
+int32_t TavView_GetTavRefCount(const tagTAVVIEW* view) {
+  return static_cast<int32_t>(std::ranges::count(ViewSite_GetViews(), view->infobase.get(), TavView_GetTav));
+}
+
+}  // namespace reader

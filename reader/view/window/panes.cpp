@@ -1,0 +1,354 @@
+// The tabs of a view, the controls in their panes, and the scroll bars and ruler beside those.
+#include <algorithm>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "controls/ruler.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/tabs/tab_manager.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+using namespace desk;
+using namespace uikit;
+
+const std::array<ScrollBarKind, kScrollBarCount> kScrollBarKinds = {{
+    {&tagTAVVIEW::document, true, &tagINFOBASEPREF::documentVScroll, Document_VScroll},
+    {&tagTAVVIEW::document, false, &tagINFOBASEPREF::documentHScroll, Document_HScroll},
+    {&tagTAVVIEW::contents, true, &tagINFOBASEPREF::contentsVScroll, Contents_VScroll},
+    {&tagTAVVIEW::contents, false, &tagINFOBASEPREF::contentsHScroll, Contents_HScroll},
+    {&tagTAVVIEW::hitList, true, &tagINFOBASEPREF::hitListVScroll, HitList_VScroll},
+    {&tagTAVVIEW::object, true, &tagINFOBASEPREF::objectVScroll, Object_VScroll},
+    {&tagTAVVIEW::object, false, &tagINFOBASEPREF::objectHScroll, Object_HScroll},
+}};
+
+namespace {
+
+// By KX_CONTROL_.
+constexpr ZWND tagTAVVIEW::*kControls[] = {&tagTAVVIEW::document, &tagTAVVIEW::contents,
+                                           &tagTAVVIEW::reference, &tagTAVVIEW::hitList, &tagTAVVIEW::object};
+
+tagTAVVIEW::Tab* FindTab(ZWND window, int32_t tab) {
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  return view && tab >= 0 && tab < std::ssize(view->tabs) ? &view->tabs[tab] : nullptr;
+}
+
+int32_t FindScrollBar(const tagTAVVIEW* view, ZWND control, bool vertical) {
+  for (int32_t i = 0; view && control && i < kScrollBarCount; ++i) {
+    if (view->*kScrollBarKinds[i].control == control && kScrollBarKinds[i].vertical == vertical) return i;
+  }
+  return -1;
+}
+
+// Null when it is not shown.
+ZWND ScrollBarOf(const tagTAVVIEW* view, ZWND control, bool vertical) {
+  const int32_t index = FindScrollBar(view, control, vertical);
+  return index < 0 ? nullptr : view->scrollBars[index].window;
+}
+
+// Keeps a strip free beside the control, on every tab; none for a thickness of 0.
+void SetStrip(tagTAVVIEW* view, ZWND control, PaneSide side, int32_t thickness) {
+  for (const tagTAVVIEW::Tab& tab : view->tabs) {
+    PaneMgr_DelAttachment(tab.panes.get(), PaneOf(tab, control), side);
+    if (thickness > 0) PaneMgr_AddAttachment(tab.panes.get(), PaneOf(tab, control), side, thickness);
+  }
+  TavView_ReSizeControls(view);
+}
+
+void Place(ZWND window, const ZRECT& place) {
+  Wnd_Move(window, place);
+  Wnd_Show(window);
+}
+
+void PlacePane(const tagTAVVIEW* view, const tagTAVVIEW::Tab& tab, int32_t pane) {
+  const ZWND control = PaneControl(tab, pane);
+  const auto strip = [&](PaneSide side) { return PaneMgr_GetAttachmentRect(tab.panes.get(), pane, side); };
+  Place(control, PaneMgr_GetRect(tab.panes.get(), pane));
+  if (control == view->document) Place(view->ruler, strip(kPaneTop));
+  ZRECT upright = strip(kPaneRight);
+  if (const ZWND level = ScrollBarOf(view, control, false)) {
+    Place(level, strip(kPaneBottom));
+    upright.bottom = std::max(upright.top, upright.bottom - strip(kPaneBottom).Height());
+  }
+  Place(ScrollBarOf(view, control, true), upright);
+}
+
+void HidePane(const tagTAVVIEW* view, ZWND control) {
+  for (const ZWND window : {control, ScrollBarOf(view, control, true), ScrollBarOf(view, control, false)})
+    Wnd_Show(window, false);
+  if (control == view->document) Wnd_Show(view->ruler, false);
+}
+
+// Answers what they leave for the panes.
+ZRECT PlaceTabs(const tagTAVVIEW* view) {
+  ZRECT panes = Wnd_GetClientRect(view->window), tabs = panes;
+  if (!view->tabCtl) return panes;
+  if (view->tabSettings.style & TMS_TOP) {
+    panes.top = tabs.bottom = std::min(panes.bottom, TabMgr_GetHeight());
+  } else {
+    panes.bottom = tabs.top = std::max(0, panes.bottom - TabMgr_GetHeight());
+  }
+  Wnd_Move(view->tabCtl, tabs);
+  return panes;
+}
+
+// A cell of an extension's picture "TABS", without its light grey.
+Picture CreateBitmapEx(void* module, int32_t index) {
+  constexpr ZSIZE kCell{16, 15};
+  constexpr uint32_t kLightGrey = 0xFFC0C0C0;
+  if (!module) return {};
+  const Picture strip = Picture::FromBytes(ResourceModule(module, nullptr).Table("TABS"));
+  const ZSIZE size = strip.Size();
+  if (index < 0 || index >= size.width / kCell.width || size.height < kCell.height) return {};
+  const std::vector<uint32_t> all = strip.Pixels();
+  std::vector<uint32_t> cell;
+  for (int32_t y = 0; y < kCell.height; ++y) {
+    const auto row = all.begin() + y * size.width + index * kCell.width;
+    std::replace_copy(row, row + kCell.width, std::back_inserter(cell), kLightGrey, 0u);
+  }
+  return Picture::FromPixels(kCell, cell);
+}
+
+Picture TabPicture(const tagINFOBASEVIEW& tab) {
+  constexpr const char* kOwn[] = {"view-grid",      "view-split-top-bottom", "view-left-close",
+                                  "view-list-text", "view-list-tree",        "view-list-details",
+                                  "viewimage"};
+  if (tab.moduleName != kReaderModule)
+    return CreateBitmapEx(ExtMgr_FindModule(tab.moduleName), tab.imageIndex);
+  return tab.imageIndex >= 0 && tab.imageIndex < std::ssize(kOwn) ? Picture::FromTheme(kOwn[tab.imageIndex])
+                                                                  : Picture();
+}
+
+ZWND CreateTabCtl(const tagTAVVIEW* view, int32_t style) {
+  const ZWND tabs = Wnd_Create(
+      {.class_name = kTabMgrClass, .style = WS_VISIBLE | (style & TMS_TOP), .parent = view->window});
+  for (const tagINFOBASEVIEW& tab : ViewDefaults().views)
+    TabMgr_Insert(tabs, -1, tab.viewName, TabPicture(tab));
+  TabMgr_SetCurTab(tabs, view->activeTab);
+  TabMgr_SetEventHandler(tabs, [window = view->window](int32_t tab) {
+    if (tab != TavView_GetActiveView(window)) TavView_SetActiveView(window, tab);
+  });
+  return tabs;
+}
+
+ZWND ControlForPane(const tagTAVVIEW* view, const tagINFOBASEVIEW& tab, int32_t pane) {
+  const int32_t kind = tab.panes[pane];
+  if (kind >= 0 && kind < std::ssize(kControls)) return view->*kControls[kind];
+  void* module = ExtMgr_FindModule(tab.moduleName);
+  return module ? ExtMgr_FireGetPaneControl(view->window, module, tab.viewId, pane) : nullptr;
+}
+
+}  // namespace
+
+ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane) {
+  return reinterpret_cast<ZWND>(PaneMgr_GetData(tab.panes.get(), pane));
+}
+
+int32_t PaneOf(const tagTAVVIEW::Tab& tab, ZWND control) {
+  return control ? PaneMgr_GetPane(tab.panes.get(), reinterpret_cast<uintptr_t>(control)) : -1;
+}
+
+bool TavView_CreateTabs(tagTAVVIEW* view) {
+  for (const tagINFOBASEVIEW& definition : ViewDefaults().views) {
+    CPaneMgr* panes = PaneMgr_Create();
+    view->tabs.push_back({{panes, PaneMgr_Destroy}});
+    if (!PaneMgr_SetSplitInfo(panes, definition.splits)) return Brevio_Fail(10131);
+    for (int32_t pane = 0; pane < std::ssize(definition.panes); ++pane) {
+      PaneMgr_SetData(panes, pane, reinterpret_cast<uintptr_t>(ControlForPane(view, definition, pane)));
+    }
+    TavView_SetActiveCtl(view->window, static_cast<int32_t>(view->tabs.size()) - 1,
+                         PaneControl(view->tabs.back(), definition.defaultPane));
+  }
+  return true;
+}
+
+void TavView_StoreTabs(const tagTAVVIEW* view) {
+  for (size_t i = 0; i < std::min(view->tabs.size(), ViewDefaults().views.size()); ++i) {
+    const tagTAVVIEW::Tab& tab = view->tabs[i];
+    tagINFOBASEVIEW& definition = ViewDefaults().views[i];
+    definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
+    if (const int32_t pane = PaneOf(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
+  }
+  ViewDefaults().tabs = view->tabSettings;
+}
+
+void TavView_ReSizeControls(tagTAVVIEW* view) {
+  if (view->activeTab < 0) return;
+  const tagTAVVIEW::Tab& active = view->tabs[view->activeTab];
+  view->paneArea = PlaceTabs(view);
+  PaneMgr_SetPos(active.panes.get(), view->paneArea);
+  for (int32_t pane = 0; pane < PaneMgr_GetCount(active.panes.get()); ++pane) PlacePane(view, active, pane);
+  for (const tagTAVVIEW::Tab& tab : view->tabs) {
+    for (int32_t pane = 0; pane < PaneMgr_GetCount(tab.panes.get()); ++pane) {
+      if (PaneOf(active, PaneControl(tab, pane)) < 0) HidePane(view, PaneControl(tab, pane));
+    }
+  }
+  Wnd_Invalidate(view->window);
+}
+
+// --- Tabs and controls ---
+
+ZWND TavView_GetHwnd(ZWND window, int32_t control) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view && control >= 0 && control < std::ssize(kControls) ? view->*kControls[control] : nullptr;
+}
+
+int32_t TavView_GetActiveView(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view ? view->activeTab : -1;
+}
+
+void TavView_SetActiveView(ZWND window, int32_t tab) {
+  static bool isSwitching = false;
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view || std::exchange(isSwitching, true)) return;
+  if (ExtMgr_FirePreActiveViewChange(window, tab)) {
+    if (!FindTab(window, tab)) tab = 0;
+    view->activeTab = view->tabSettings.defaultTab = tab;
+    // Hiding the control with the focus hands that to any other, which then counts as the active one.
+    const ZWND control = view->tabs[tab].activeControl;
+    TavView_ReSizeControls(view);
+    TavView_SetActiveCtl(window, tab, control);
+    ExtMgr_FirePostActiveViewChange(window, tab);
+  }
+  TabMgr_SetCurTab(view->tabCtl, view->activeTab);
+  isSwitching = false;
+}
+
+int32_t TavView_FindView(ZWND, int32_t viewId) {
+  const std::vector<tagINFOBASEVIEW>& views = ViewDefaults().views;
+  const auto found = std::ranges::find(views, viewId, &tagINFOBASEVIEW::viewId);
+  return found == views.end() ? -1 : static_cast<int32_t>(found - views.begin());
+}
+
+ZWND TavView_GetActiveCtl(ZWND window, int32_t tab) {
+  const tagTAVVIEW::Tab* found = FindTab(window, tab);
+  return found ? found->activeControl : nullptr;
+}
+
+bool TavView_SetActiveCtl(ZWND window, int32_t tab, ZWND control) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return false;
+  ExtMgr_FirePreActiveControlChange(window, control);
+  if (!TavView_IsCtlVisible(window, tab, control) || control == view->reference) return false;
+  FindTab(window, tab)->activeControl = control;
+  if (view->isBuilt && tab == view->activeTab) {
+    if (TavView_GetHwnd() == window) ViewSite_SetActiveView(window);
+    if (!Wnd_IsWithin(Wnd_GetFocus(), control)) Wnd_SetFocus(control);
+  }
+  ExtMgr_FirePostActiveControlChange(window, control);
+  return true;
+}
+
+bool TavView_ActivateCtl(ZWND window, ZWND control) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view || !control) return false;
+  if (TavView_SetActiveCtl(window, view->activeTab, control)) return true;
+  const std::pair<ZWND, ViewId> kAlone[] = {{view->document, kDocumentView},
+                                            {view->contents, kContentsView},
+                                            {view->hitList, kHitListView},
+                                            {view->object, kObjectView}};
+  for (const auto& [shown, viewId] : kAlone) {
+    const int32_t tab = TavView_FindView(window, viewId);
+    if (shown != control || tab < 0) continue;
+    TavView_SetActiveView(window, tab);
+    return TavView_SetActiveCtl(window, tab, control);
+  }
+  return false;
+}
+
+bool TavView_IsCtlVisible(ZWND window, int32_t tab, ZWND control) {
+  const tagTAVVIEW::Tab* found = FindTab(window, tab);
+  return found && PaneOf(*found, control) >= 0;
+}
+
+int32_t TavView_GetActiveCtlID(ZWND window, int32_t tab) {
+  const ZWND active = TavView_GetActiveCtl(window, tab);
+  for (int32_t control = 0; active && control < std::ssize(kControls); ++control) {
+    if (TavView_GetHwnd(window, control) == active) return control;
+  }
+  return -1;
+}
+
+bool TavView_SetActiveCtlID(ZWND window, int32_t tab, int32_t control) {
+  return TavView_SetActiveCtl(window, tab,
+                              TavView_GetHwnd(window, control == -1 ? KX_CONTROL_DOCUMENT : control));
+}
+
+ZWND TavView_GetActiveDocumentCtl(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view ? view->activeDocument : nullptr;
+}
+
+void TavView_SetActiveDocumentCtl(ZWND window, ZWND document) {
+  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->activeDocument = document;
+}
+
+// --- What stands beside them ---
+
+bool TavView_IsTabCtlVisible(ZWND window, int32_t* style) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (view && style) *style = view->tabSettings.style;
+  return view && view->tabCtl;
+}
+
+void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return;
+  if (!show || style != view->tabSettings.style) Wnd_Destroy(std::exchange(view->tabCtl, nullptr));
+  if (show && !view->tabCtl) view->tabCtl = CreateTabCtl(view, style);
+  view->tabSettings.style = style;
+  view->tabSettings.shown = show;
+  TavView_ReSizeControls(view);
+}
+
+// A range includes its last page.
+void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar) {
+  Wnd_SetScrollRange(bar.window, Bar::kVertical,
+                     {bar.first, std::max(bar.first, bar.last - std::max(bar.page - 1, 0)), bar.page});
+  Wnd_SetScrollPosition(bar.window, Bar::kVertical, bar.position);
+}
+
+bool TavView_IsScrollBarVisible(ZWND window, ZWND control, bool vertical) {
+  return ScrollBarOf(TavView_GetRecord(window), control, vertical) != nullptr;
+}
+
+void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) {
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  const int32_t index = FindScrollBar(view, control, vertical);
+  if (index < 0) return;
+  tagTAVVIEW::ScrollBar& bar = view->scrollBars[index];
+  if (!show) Wnd_Destroy(std::exchange(bar.window, nullptr));
+  if (show && !bar.window) {
+    bar.window =
+        Wnd_Create({.class_name = kScrollBarClass, .style = vertical ? SBS_VERT : 0, .parent = window});
+    UpdateScrollBar(bar);
+  }
+  view->preferences.*kScrollBarKinds[index].shown = show;
+  SetStrip(view, control, vertical ? kPaneRight : kPaneBottom,
+           show ? Style_Metric(Metric::kScrollBarWidth) : 0);
+  TavView_SetDefaultPreferences(view);
+}
+
+bool TavView_IsRulerVisible(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view && view->ruler;
+}
+
+void TavView_ShowRuler(ZWND window, bool show) {
+  tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return;
+  if (!show) Wnd_Destroy(std::exchange(view->ruler, nullptr));
+  if (show && !view->ruler) view->ruler = TavView_CreateRuler(view);
+  view->preferences.ruler = view->ruler != nullptr;
+  SetStrip(view, view->document, kPaneTop, view->ruler ? Ruler_GetHeight(view->ruler) : 0);
+  TavView_SetDefaultPreferences(view);
+}
+
+}  // namespace reader

@@ -1,0 +1,231 @@
+// A view's preferences. Whichever view changes one last decides it for the next view.
+#include <algorithm>
+#include <cmath>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "controls/reference.h"
+#include "controls/ruler.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/window.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/locale_resources.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using P = tagINFOBASEPREF;
+using V = tagTAVVIEW;
+
+struct Preference {
+  int32_t P::*value;
+  void (*apply)(V* view, int32_t value) = nullptr;
+  // For what the control itself may have changed.
+  int32_t (*read)(const V* view) = nullptr;
+  int32_t least = INT32_MIN, most = INT32_MAX;
+};
+
+// One that a control keeps. Setting what it has already would fold its tree or lose its place.
+template <ZWND V::*control, auto get, auto set>
+constexpr Preference Kept(int32_t P::*value, int32_t least = 0, int32_t most = 1) {
+  const auto apply = [](V* view, int32_t wanted) {
+    if (std::abs(static_cast<int32_t>(get(view->*control))) != wanted) set(view->*control, wanted);
+  };
+  // Some answer -1 for a switch that is on.
+  const auto read = [](const V* view) { return std::abs(static_cast<int32_t>(get(view->*control))); };
+  return {value, apply, read, least, most};
+}
+
+void ApplyZoom(V* view, int32_t percent) {
+  Document_SetZoom(view->document, percent);
+  Contents_SetZoom(view->contents, percent);
+  Reference_SetZoom(view->reference, percent);
+  HitList_SetZoom(view->hitList, percent);
+  Ruler_SetZoom(view->ruler, percent);
+}
+
+void ApplyContentsImage(V* view, int32_t number) {
+  constexpr ZCOLOR kMagenta = 0xFF00FF;
+  if (number == kPlainContentsImage) {
+    Contents_SetImage(view->contents, nullptr, kNoColor);
+  } else if (const Picture picture = Res_Picture(uikit::g_hinstResource->Handle(), number)) {
+    Contents_SetImage(view->contents, &picture, kMagenta);
+  }
+}
+
+constexpr Preference kPreferences[] = {
+    {&P::zoom, ApplyZoom, nullptr, kLeastZoom, kMostZoom},
+    {&P::units, [](V* view, int32_t units) { Ruler_SetUnits(view->ruler, units); }},
+    {&P::contentsImageID, ApplyContentsImage},
+    {&P::shadowCaption, [](V* view, int32_t) { TavView_SetWindowCaption(view); }},
+    {&P::currentQuery, [](V*, int32_t show) { QueryDlg_SetShowPreviousQuery(show); },
+     [](const V*) -> int32_t { return QueryDlg_GetShowPreviousQuery() != 0; }},
+    Kept<&V::document, Document_GetShowHidden, Document_SetShowHidden>(&P::hiddenText),
+    Kept<&V::document, Document_GetShowCodes, Document_SetShowCodes>(&P::codes),
+    Kept<&V::document, Document_GetUndoLevels, Document_SetUndoLevels>(&P::undoLevels, 0, INT32_MAX),
+    Kept<&V::contents, Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>(&P::expandableBranches),
+    Kept<&V::contents, Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches>(&P::checkedBranches),
+    Kept<&V::contents, Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>(
+        &P::headingsWithHits),
+    Kept<&V::contents, Contents_GetShowQueryResults, Contents_SetShowQueryResults>(&P::queryResults),
+    Kept<&V::contents, Contents_GetSingleClickExpand, Contents_SetSingleClickExpand>(&P::singleClickExpand),
+    Kept<&V::contents, Contents_GetKwic, Contents_SetKwic>(&P::contentsKwic, 0, kMostKwic),
+    Kept<&V::hitList, HitList_GetShowHeader, HitList_SetShowHeader>(&P::hitListHeader),
+    Kept<&V::hitList, HitList_GetKwic, HitList_SetKwic>(&P::hitListKwic, 0, kMostKwic),
+    Kept<&V::hitList, HitList_GetRankDisplay, HitList_SetRankDisplay>(&P::hitListRankDisplay, 0, INT32_MAX),
+    Kept<&V::hitList, HitList_GetApplyPictureString, HitList_SetApplyPictureString>(
+        &P::hitListApplyPictureString),
+    Kept<&V::object, Object_GetFitWindow, Object_SetFitWindow>(&P::objectFitToWindow),
+    Kept<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kLeastZoom, kMostObjectZoom),
+};
+
+// Those that are not listed only stand in the record.
+Preference Find(int32_t P::*value) {
+  const auto found = std::ranges::find(kPreferences, value, &Preference::value);
+  return found == std::end(kPreferences) ? Preference{value} : *found;
+}
+
+int32_t Get(ZWND window, int32_t P::*value) {
+  V* view = TavView_GetRecord(window);
+  if (!view) return 0;
+  if (const auto read = Find(value).read) {
+    view->preferences.*value = read(view);
+    TavView_SetDefaultPreferences(view);
+  }
+  return view->preferences.*value;
+}
+
+void Set(ZWND window, int32_t P::*value, int32_t wanted) {
+  V* view = TavView_GetRecord(window);
+  if (!view) return;
+  const Preference preference = Find(value);
+  view->preferences.*value = std::clamp(wanted, preference.least, preference.most);
+  if (preference.apply) preference.apply(view, view->preferences.*value);
+  TavView_SetDefaultPreferences(view);
+}
+
+}  // namespace
+
+#define PREFERENCE(Type, Getter, Setter, member)     \
+  Type Getter(ZWND view) {                           \
+    return static_cast<Type>(Get(view, &P::member)); \
+  }                                                  \
+  void Setter(ZWND view, Type value) {               \
+    Set(view, &P::member, value);                    \
+  }
+
+PREFERENCE(int32_t, TavView_GetZoom, TavView_SetZoom, zoom)
+PREFERENCE(int32_t, TavView_GetUnits, TavView_SetUnits, units)
+PREFERENCE(bool, TavView_GetShowCurrentQuery, TavView_SetShowCurrentQuery, currentQuery)
+PREFERENCE(int32_t, TavView_GetViewAfterQuery, TavView_SetViewAfterQuery, viewAfterQuery)
+PREFERENCE(bool, TavView_GetShadowCaption, TavView_SetShadowCaption, shadowCaption)
+PREFERENCE(bool, TavView_GetAutoOpenPopups, TavView_SetAutoOpenPopups, autoOpenPopups)
+PREFERENCE(bool, TavView_GetSyncDocumentToContents, TavView_SetSyncDocumentToContents, syncDocumentToContents)
+PREFERENCE(bool, TavView_GetSingleClickLinks, TavView_SetSingleClickLinks, singleClickLinks)
+PREFERENCE(bool, TavView_IsHiddenTextVisible, TavView_ShowHiddenText, hiddenText)
+PREFERENCE(bool, TavView_AreCodesVisible, TavView_ShowCodes, codes)
+PREFERENCE(int32_t, TavView_GetUndoLevels, TavView_SetUndoLevels, undoLevels)
+PREFERENCE(bool, TavView_GetSyncContentsToDocument, TavView_SetSyncContentsToDocument, syncContentsToDocument)
+PREFERENCE(bool, TavView_AreExpandableBranchesVisible, TavView_ShowExpandableBranches, expandableBranches)
+PREFERENCE(bool, TavView_AreCheckedBranchesVisible, TavView_ShowCheckedBranches, checkedBranches)
+PREFERENCE(bool, TavView_AreHeadingsWithHitsVisible, TavView_ShowHeadingsWithHits, headingsWithHits)
+PREFERENCE(bool, TavView_AreQueryResultsVisible, TavView_ShowQueryResults, queryResults)
+PREFERENCE(bool, TavView_GetSingleClickExpand, TavView_SetSingleClickExpand, singleClickExpand)
+PREFERENCE(int32_t, TavView_GetContentsKwic, TavView_SetContentsKwic, contentsKwic)
+PREFERENCE(int32_t, TavView_GetContentsImageID, TavView_SetContentsImageID, contentsImageID)
+PREFERENCE(bool, TavView_IsHitListHeaderVisible, TavView_ShowHitListHeader, hitListHeader)
+PREFERENCE(int32_t, TavView_GetHitListKwic, TavView_SetHitListKwic, hitListKwic)
+PREFERENCE(int32_t, TavView_GetHitListRankDisplay, TavView_SetHitListRankDisplay, hitListRankDisplay)
+PREFERENCE(bool, TavView_GetHitlistApplyPictureString, TavView_SetApplyPictureString,
+           hitListApplyPictureString)
+PREFERENCE(bool, TavView_GetObjectFitToWindow, TavView_SetObjectFitToWindow, objectFitToWindow)
+PREFERENCE(int32_t, TavView_GetObjectZoom, TavView_SetObjectZoom, objectZoom)
+
+void TavView_SetDefaultPreferences(const tagTAVVIEW* view) {
+  if (view->isBuilt) ViewDefaults().preferences = view->preferences;
+}
+
+void TavView_ApplyPreferences(tagTAVVIEW* view) {
+  for (const Preference& preference : kPreferences)
+    Set(view->window, preference.value, view->preferences.*preference.value);
+  for (const ScrollBarKind& bar : kScrollBarKinds) {
+    TavView_ShowScrollBar(view->window, view->*bar.control, bar.vertical, view->preferences.*bar.shown);
+  }
+  TavView_ShowRuler(view->window, view->preferences.ruler);
+}
+
+int32_t TavView_GetPopupHit(ZWND window) {
+  const V* view = TavView_GetRecord(window);
+  return view ? view->popupHit : kNoPopupHit;
+}
+
+void TavView_SetPopupHit(ZWND window, int32_t hit) {
+  if (V* view = TavView_GetRecord(window)) view->popupHit = hit;
+}
+
+// --- Fonts ---
+
+void TavView_ApplyFont(tagTAVVIEW* view) {
+  const int32_t points = std::clamp(view->preferences.fontSize, kSmallestFont, kLargestFont);
+  const Font font = view->infobaseFont.value_or(Font({view->preferences.fontName, PointsToPixels(points)}));
+  for (const ZWND control : {view->contents, view->hitList, view->reference}) Wnd_SetFont(control, font);
+}
+
+ViewFont TavView_GetFont(ZWND window) {
+  const V* view = TavView_GetRecord(window);
+  return view ? ViewFont{view->preferences.fontName, view->preferences.fontSize} : ViewFont{};
+}
+
+void TavView_SetFont(ZWND window, const ViewFont& font) {
+  V* view = TavView_GetRecord(window);
+  if (!view) return;
+  view->preferences.fontName = font.face.substr(0, kLongestFace);
+  view->preferences.fontSize = font.points;
+  TavView_ApplyFont(view);
+  TavView_SetDefaultPreferences(view);
+}
+
+std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
+  const V* view = TavView_GetRecord(window);
+  if (!view || !view->infobaseFont) return std::nullopt;
+  const FontSpec font = view->infobaseFont->Spec();
+  return ViewFont{font.face, static_cast<int32_t>(std::lround(font.size / PointsToPixels(1)))};
+}
+
+// --- Printing ---
+
+tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
+  if (const V* view = TavView_GetRecord(window))
+    Document_GetPrintOptionsEx(view->document, &ViewDefaults().printOptions);
+  return ViewDefaults().printOptions;
+}
+
+void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options) {
+  const V* view = TavView_GetRecord(window);
+  if (!view) return;
+  ViewDefaults().printOptions = options;
+  Document_SetPrintOptionsEx(view->document, &options);
+  Contents_SetPrintOptions(view->contents, options.options);
+  HitList_SetPrintOptions(view->hitList, options.options);
+}
+
+tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
+  if (const V* view = TavView_GetRecord(window))
+    Document_GetPageMargins(view->document, &ViewDefaults().margins);
+  return ViewDefaults().margins;
+}
+
+void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
+  const V* view = TavView_GetRecord(window);
+  if (!view) return;
+  ViewDefaults().margins = margins;
+  Document_SetPageMargins(view->document, &margins);
+  Contents_SetPageMargins(view->contents, &margins);
+  HitList_SetPageMargins(view->hitList, &margins);
+  Object_SetPageMargins(view->object, &margins);
+}
+
+}  // namespace reader

@@ -1,0 +1,205 @@
+// Running a query in a view, and the infobase's own queries.
+#include "controls/hit_list.h"
+#include "platform/desk/desktop.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using uikit::Brevio_Fail;
+
+constexpr uint32_t kQueryBufferSize = 4096, kLargestQueryBuffer = 1 << 26;
+
+// A new query's hits come by relevance.
+void ResetHitListOrder(const tagTAVVIEW* view) {
+  int32_t kept = 0;
+  HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
+  HitList_SetSorting(view->hitList, kept, 0, nullptr);
+}
+
+bool HasCheckedBranches(const tagTAVVIEW* view) {
+  return GetCount(view->contentsPage).selected != 0;
+}
+
+bool Execute(const tagTAVVIEW* view, const Query& query) {
+  const bool inCheckedBranches = (query.type & kQueryCheckedBranches) && HasCheckedBranches(view);
+  const std::optional<std::string> server = TranslateQuery(query, view->version, inCheckedBranches);
+  if (!server) return false;
+  ResetHitListOrder(view);
+  return Tav_ChangeQueryA(view->binder, server->c_str(), nullptr, nullptr) == TAV_OK ||
+         Brevio_Fail(10367, {Tav_GetErrorA()});
+}
+
+// The engine answers what stands before a fault, and tells of the fault in the query's map alone.
+std::string FindFault(tagTAVBINDER* binder) {
+  std::string fault;
+  const auto take = [](void* user, uint32_t kind, uint32_t, const char* text, uint32_t) -> int32_t {
+    if (kind == QUERYMAP_MESSAGE) *static_cast<std::string*>(user) = text;
+    return kind != QUERYMAP_MESSAGE;
+  };
+  Tav_EnumQueryMapA(binder, take, &fault);
+  return fault;
+}
+
+void RememberQuery(tagTAVVIEW* view, Query query) {
+  for (char& c : query.text) {
+    if (c >= '\t' && c <= '\r') c = ' ';
+  }
+  view->lastQuery = query;
+  ExtMgr_FireQuery(view->window);
+  QueryTool_Append(query);
+}
+
+bool ShowsHitRecords(uint32_t mode) {
+  return mode == DOCUMENT_VIEW_HITS || mode == DOCUMENT_VIEW_HITS_SORTED;
+}
+
+bool ShowsHitParts(uint32_t mode) {
+  return mode == DOCUMENT_VIEW_HITPARTS || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
+}
+
+bool ShowFirstHit(const tagTAVVIEW* view) {
+  const uint32_t mode = Document_GetViewRecords(view->document);
+  const int32_t wanted = view->preferences.viewAfterQuery;
+  if (wanted == kAfterQueryRecordsWithHits && !ShowsHitRecords(mode))
+    Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITS);
+  if (wanted == kAfterQueryPartsWithHits && !ShowsHitParts(mode))
+    Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITPARTS);
+  return ControlSucceeded(Document_FirstHit(view->document));
+}
+
+void ShowNoHits(const tagTAVVIEW* view) {
+  const uint32_t mode = Document_GetViewRecords(view->document);
+  if (!ShowsHitRecords(mode) && !ShowsHitParts(mode)) return;
+  Document_SetViewRecords(view->document, DOCUMENT_VIEW_ALL);
+  Document_SetSelection(view->document, 0, 0, 0, 0);
+}
+
+tagTAVVIEW* FindOpenView(ZWND window) {
+  if (!TavView_GetTav(window)) uikit::Brevio_SetError({});
+  return TavView_GetTav(window) ? TavView_GetRecord(window) : nullptr;
+}
+
+}  // namespace
+
+std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
+                                          bool inCheckedBranches) {
+  if (query.text.empty()) return "";
+  const char* text = query.text.c_str();
+  for (uint32_t size = kQueryBufferSize;; size *= 4) {
+    std::string server(size, '\0');
+    const int32_t result =
+        infobaseVersion < kCurrentQuerySyntax
+            ? Query_TranslateExA(text, "[server,31]", server.data(), size, false)
+        : query.type & kNaturalQuery
+            ? Query_TranslateNaturalA(text, kMostRankedHits, server.data(), size, inCheckedBranches)
+            : Query_TranslateA(text, server.data(), size, inCheckedBranches);
+    if (result == QUERY_OK) return server.c_str();
+    if (result != QUERY_BUFFER_TOO_SMALL || size >= kLargestQueryBuffer)
+      return Brevio_Fail(10367, {ZrCtrl_GetErrorA()}), std::nullopt;
+  }
+}
+
+bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool execute, bool show,
+                   tagTAVCOUNT* count) {
+  tagTAVVIEW* view = FindOpenView(window);
+  if (!view) return false;
+  const Query query{text, type};  // `text` may be the last query itself
+  const desk::WaitCursor wait;
+  if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
+  if (execute && !show) return true;
+
+  RememberQuery(view, query);
+  const tagTAVCOUNT found = GetCount(view->documentPage);
+  if (count) *count = found;
+  const std::string fault = FindFault(view->binder);
+  if (found.partitionHits == 0) ShowNoHits(view);
+  if (!fault.empty()) return Brevio_Fail(10367, {fault});
+  return found.partitionHits > 0 ? ShowFirstHit(view) : Brevio_Fail(10368, {ShownQuery(query.text)});
+}
+
+std::optional<Query> TavView_GetLastQuery(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  return view ? view->lastQuery : std::nullopt;
+}
+
+bool TavView_ViewRecords(ZWND window, int32_t mode) {
+  const tagTAVVIEW* view = FindOpenView(window);
+  return view && (Document_GetViewRecords(view->document) == static_cast<uint32_t>(mode) ||
+                  ControlSucceeded(Document_SetViewRecords(view->document, mode)));
+}
+
+void TavView_ExecuteDefaultQuery(ZWND window) {
+  tagTAV* infobase = TavView_GetTav(window);
+  const std::optional<std::string> query = infobase ? ReadProperty(infobase, "QRY") : std::nullopt;
+  tagTAVCOUNT count{sizeof count};
+  if (query && TavView_DoQuery(window, query->c_str(), 0, true, false, &count) && count.hits > 0) {
+    TavView_ViewRecords(window, kViewRecordsWithHits);
+  }
+}
+
+// --- Dialogs and templates ---
+
+bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer) {
+  if (TavView_UpdateIndex(view) != TAV_OK) return false;
+  ResetHitListOrder(view);
+  buffer->assign(kQueryBufferSize, '\0');
+  *dialog = {.binder = view->binder,
+             .font = view->infobaseFont ? &*view->infobaseFont : nullptr,
+             .maxHits = kMostRankedHits,
+             .flags = QUERYDLG_CHECKED_BRANCHES | QUERYDLG_APPLY_TO_ALL,
+             .query = buffer->data(),
+             .querySize = kQueryBufferSize,
+             .checkedBranches = HasCheckedBranches(view)};
+  return true;
+}
+
+bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, uint32_t type) {
+  if (dialog.applyToAll) {
+    for (const ZWND other : ViewSite_GetViews()) {
+      if (other != window) TavView_DoQuery(other, text, true, 0);  // that one has no hits is no fault
+    }
+  }
+  return TavView_DoQuery(window, text, type | (dialog.checkedBranches ? kQueryCheckedBranches : 0), false,
+                         true, nullptr);
+}
+
+bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
+  view->queryTemplates.clear();
+  tagTAVITERATOR* names = nullptr;
+  if (Tav_CreateObjectIteratorA(view->infobase.get(), "Query Template", "*", &names) != TAV_OK) {
+    return Brevio_Fail(10184, {Tav_GetErrorA()});
+  }
+  char name[TAV_NAME_SIZE];
+  for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
+    view->queryTemplates.push_back({name, QueryHistory(QueryHistory_Create())});
+  }
+  Tav_DestroyIterator(names);
+  return true;
+}
+
+std::vector<std::string> TavView_GetQueryTemplates(ZWND window) {
+  std::vector<std::string> names;
+  if (!TavView_GetTav(window)) return names;
+  for (const auto& one : TavView_GetRecord(window)->queryTemplates) names.push_back(one.name);
+  return names;
+}
+
+bool TavView_DoQueryTemplate(ZWND window, int32_t index) {
+  tagTAVVIEW* view = FindOpenView(window);
+  if (!view || index < 0 || index >= std::ssize(view->queryTemplates)) return Brevio_Fail(10374);
+  if (!TavView_CloseAllPopups(window)) return true;
+  tagQUERYDLGA dialog;
+  std::string buffer;
+  if (!PrepareQueryDialog(view, &dialog, &buffer)) return false;
+  dialog.history = view->queryTemplates[index].history.get();
+  const int32_t result = Query_TemplateExA(window, view->queryTemplates[index].name.c_str(), &dialog);
+  return result == ZRCTRL_CANCELLED ||
+         (ControlSucceeded(result) && ShowDialogQuery(window, dialog, dialog.query, 0));
+}
+
+}  // namespace reader

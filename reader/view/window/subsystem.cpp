@@ -1,0 +1,149 @@
+// The start and end of all that views share: window classes, defaults and menus.
+#include <algorithm>
+
+#include "platform/desk/window.h"
+#include "reader/editing/style_list/style_list.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/navigation.h"
+#include "reader/view/tabs/tab_manager.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/help_client.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+constexpr char kViewsKey[] = "TavView";
+
+struct MenuKind {
+  MenuId number;
+  const char* subkey;
+  bool popup;
+};
+constexpr MenuKind kMenus[] = {
+    {kDocumentMenu, "UI\\Menus\\Document", false},
+    {kDocumentContextMenu, "UI\\Menus\\DocumentContext", true},
+    {kDocumentObjectContextMenu, "UI\\Menus\\DocumentObjectContext", true},
+    {kDocumentTableContextMenu, "UI\\Menus\\DocumentTableContext", true},
+    {kHitListMenu, "UI\\Menus\\HitList", false},
+    {kHitListContextMenu, "UI\\Menus\\HitListContext", true},
+    {kContentsMenu, "UI\\Menus\\Contents", false},
+    {kContentsContextMenu, "UI\\Menus\\ContentsContext", true},
+    {kObjectMenu, "UI\\Menus\\Object", false},
+    {kPopupMenu, "UI\\Menus\\Popup", true},
+    {kExtensionMenu, "UI\\Menus\\Extension", false},
+};
+
+struct Subsystem {
+  ZRTAVVIEWMGR defaults{};
+  std::vector<std::unique_ptr<tagPZRMENU>> menus;  // as kMenus
+};
+
+Subsystem& TheSubsystem() {
+  static auto* subsystem = new Subsystem;
+  return *subsystem;
+}
+
+bool g_writesSettings = true;
+
+bool TavView_Read(const uikit::Key& key) {
+  auto defaults =
+      TavViewMgr_Read(key, kViewsKey, [](std::string_view module) { return ExtMgr_FindModule(module); });
+  if (!defaults) return false;
+  Subsystem read{std::move(*defaults)};
+  for (const MenuKind& kind : kMenus) {
+    if (!read.menus.emplace_back(MenuMgr_Read(key, kind.subkey))) return false;
+    read.menus.back()->popup = kind.popup;
+  }
+  TheSubsystem() = std::move(read);
+  return true;
+}
+
+bool TavView_Load() {
+  Subsystem loaded{TavViewMgr_Load()};
+  for (const MenuKind& kind : kMenus) {
+    if (!loaded.menus.emplace_back(MenuMgr_Load(kind.number, kind.popup)))
+      return uikit::Brevio_Fail(10337, {static_cast<uint32_t>(kind.number)});
+  }
+  TheSubsystem() = std::move(loaded);
+  return true;
+}
+
+// The key is in a batch, which tells of a failure.
+void TavView_Write(const uikit::Key& key) {
+  if (!g_writesSettings) return;
+  TavViewMgr_Write(ViewDefaults(), key, kViewsKey);
+  for (const MenuKind& kind : kMenus) MenuMgr_Write(*TavView_GetMenu(kind.number), key, kind.subkey);
+}
+
+int32_t QueryDlgEventProc(void*, uint32_t event, uint32_t kind, const char* text) {
+  if (event != QUERYDLG_EVENT_HELP) return 1;
+  if (kind == QUERYDLG_TEMPLATE) {
+    uikit::HelpEx(text ? text : "");
+  } else {
+    uikit::Help(uikit::kHelpForText, kind == QUERYDLG_NATURAL ? 11029
+                                     : kind == QUERYDLG_LINK  ? 11027
+                                                              : 11028);
+  }
+  return 1;
+}
+
+}  // namespace
+
+bool TavView_Register() {
+  desk::Wnd_RegisterClass({kViewClass, TavView_WindowProc, desk::SystemColor::kFace});
+  TabMgr_Register();
+  return Popup_Register();
+}
+
+bool TavView_InitializeControls(uint32_t locale) {
+  return ControlSucceeded(ZrCtrl_Initialize(locale)) && StyleList_Initialize();
+}
+
+void TavView_TerminateControls() {
+  StyleList_Terminate();
+  ZrCtrl_Terminate();
+}
+
+bool TavView_Initialize(const uikit::Key* key) {
+  if (!(key && TavView_Read(*key)) && !TavView_Load()) return false;
+  g_writesSettings = true;
+  QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
+  return true;
+}
+
+void TavView_Terminate(const uikit::Key* key) {
+  if (key) TavView_Write(*key);
+  QueryDlg_SetEventHandler(nullptr, nullptr);
+  TheSubsystem() = {};
+  TavView_ForgetPassPhrases();
+}
+
+void TavView_SetRegistryCommitState(bool write) {
+  g_writesSettings = write;
+}
+
+ZRTAVVIEWMGR& ViewDefaults() {
+  return TheSubsystem().defaults;
+}
+
+tagPZRMENU* TavView_GetMenu(uint32_t number) {
+  const size_t index = std::ranges::find(kMenus, static_cast<MenuId>(number), &MenuKind::number) - kMenus;
+  return index < TheSubsystem().menus.size() ? TheSubsystem().menus[index].get() : nullptr;
+}
+
+tagPZRMENU* TavView_GetMenu(ZWND window, ZWND control) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return nullptr;
+  return TavView_GetMenu(control == view->document   ? kDocumentMenu
+                         : control == view->contents ? kContentsMenu
+                         : control == view->hitList  ? kHitListMenu
+                         : control == view->object   ? kObjectMenu
+                                                     : kExtensionMenu);
+}
+
+bool ControlSucceeded(int32_t code) {
+  return code == 0 || uikit::Brevio_XvtBrixaCtlError(code) == 0;
+}
+
+}  // namespace reader

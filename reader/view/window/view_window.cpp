@@ -1,0 +1,338 @@
+// The window procedure, and which view is the active one.
+#include "reader/view/window/view_window.h"
+
+#include <algorithm>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "controls/reference.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/notifications.h"
+#include "reader/view/navigation.h"
+#include "reader/view/toolbar/query_tool.h"
+#include "uikit/base/help_client.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kViewIcon = 2;
+constexpr int32_t kReferenceMargin = 10;
+
+tagTAVVIEW* g_pActiveTavView = nullptr;
+ZWND g_focusedView = nullptr;
+
+bool CreateControls(tagTAVVIEW* view) {
+  const struct {
+    ZWND* window;
+    const char* windowClass;
+    uint32_t error;
+  } controls[] = {
+      {&view->document, kDocumentClass, 10417}, {&view->contents, kContentsClass, 10418},
+      {&view->hitList, kHitListClass, 10419},   {&view->reference, kReferenceClass, 10420},
+      {&view->object, kObjectClass, 10421},
+  };
+  for (const auto& [window, windowClass, error] : controls) {
+    *window = Wnd_Create({.class_name = windowClass, .style = 0, .parent = view->window});
+    if (!*window) return uikit::Brevio_Fail(error);
+  }
+  view->activeDocument = view->document;
+  Document_SetPaintObjectsInIdle(view->document, true);
+  Reference_SetMargin(view->reference, kReferenceMargin);
+  return true;
+}
+
+bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
+  if (!infobase) return false;
+  auto* view = new tagTAVVIEW{.window = window,
+                              .preferences = ViewDefaults().preferences,
+                              .infobase = *infobase,
+                              .advancedHistory = QueryHistory(QueryHistory_Create()),
+                              .naturalHistory = QueryHistory(QueryHistory_Create()),
+                              .advancedComponent = Frame_GetAdvancedQueryComponent(),
+                              .naturalComponent = Frame_GetNaturalLanguageQueryComponent()};
+  Wnd_SetData(window, view);
+  Wnd_SetIcon(window, Res_Picture(uikit::g_hinstResource->Handle(), kViewIcon));
+  if (!CreateControls(view) || !TavView_CreateTabs(view)) return false;
+  TavView_ApplyPreferences(view);
+  TavView_SetPrintOptions(window, ViewDefaults().printOptions);
+  TavView_SetPageMargins(window, ViewDefaults().margins);
+  if (!TavView_Init(view)) return false;
+
+  const tagTABCTL tabs = ViewDefaults().tabs;
+  view->activeTab = 0;  // should an extension veto the default
+  TavView_SetActiveView(window, tabs.defaultTab);
+  TavView_ShowTabCtl(window, tabs.shown, tabs.style);
+  TavView_InstallEventProcs(view);
+  view->isBuilt = true;
+  return true;
+}
+
+// Also after a creation that has failed.
+void OnDestroy(tagTAVVIEW* view) {
+  const ZWND window = view->window;
+  const bool tells = view->isBuilt && !view->closeNotification;
+  if (tells) ExtMgr_FirePreClose(window, false);
+  const WaitCursor wait;
+  TavView_RemoveTitlePage(view);
+  if (view->isBuilt) TavView_StoreTabs(view);
+  if (g_pActiveTavView == view) Wnd_Send(window, FM_ACTIVATEDOC, false);
+  if (g_focusedView == window) QueryTool_SetFont(std::nullopt);
+  view->isBuilt = false;
+  Popup_DestroyAll(window);
+  view->trail.reset();
+  // Extensions' panes too: nothing may look at the infobase once it is closed.
+  for (const ZWND child : Wnd_Children(window)) Wnd_Destroy(child);
+  TavView_DestroyBinder(view);
+  view->infobase.reset();
+  if (tells) ExtMgr_FirePostClose(window, false);
+  Wnd_SetData(window, nullptr);
+  delete view;
+}
+
+void OnClose(ZWND window) {
+  ExtMgr_FirePreClose(window, false);
+  SetExtCloseNotificationFlag(window, true);
+  if (TavView_CanClose(window, false)) {
+    ViewSite_DestroyMDIChild(window);
+    ExtMgr_FirePostClose(window, false);
+  } else {
+    SetExtCloseNotificationFlag(window, false);
+  }
+  ExtMgr_FireClose(window);
+}
+
+ZWND ActiveControl(const tagTAVVIEW* view) {
+  return view->tabs[view->activeTab].activeControl;
+}
+
+void OnSetFocus(tagTAVVIEW* view) {
+  ExtMgr_FireSetFocusTavWndChange(std::exchange(g_focusedView, view->window), view->window);
+  if (ActiveControl(view)) Wnd_SetFocus(ActiveControl(view));
+  QueryTool_SetFont(view->infobaseFont);
+}
+
+void ShowSelections(const tagTAVVIEW* view, bool show) {
+  Document_SetShowSelection(view->document, show);
+  Contents_SetShowSelection(view->contents, show);
+  HitList_SetShowSelection(view->hitList, show);
+}
+
+void OnActivate(tagTAVVIEW* view, bool active) {
+  if (active) {
+    g_pActiveTavView = view;
+    ViewSite_SetActiveView(view->window);
+    ShowSelections(view, true);
+    QueryTool_SetFont(view->infobaseFont);
+    Frame_ResetToolBarControls(view->infobase.get());
+  } else if (g_pActiveTavView == view) {
+    g_pActiveTavView = nullptr;
+    Frame_ResetToolBarControls(nullptr);
+  }
+}
+
+void OnScroll(tagTAVVIEW* view, ZWND barWindow, uint32_t code, int32_t position) {
+  const auto bar = std::ranges::find(view->scrollBars, barWindow, &tagTAVVIEW::ScrollBar::window);
+  if (!barWindow || bar == view->scrollBars.end() || code == SB_ENDSCROLL) return;
+  const ScrollBarKind& kind = kScrollBarKinds[bar - view->scrollBars.begin()];
+  const ZWND control = view->*kind.control;
+  if (code == SB_TOP) position = bar->first;
+  if (code == SB_BOTTOM) position = bar->last;
+  if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
+  kind.scroll(control, std::min(code, SB_THUMBPOSITION), position);  // the text follows the thumb
+}
+
+void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
+  const ZWND window = view->window;
+  if (PaneMgr_Track(view->tabs[view->activeTab].panes.get(), window, point) && Wnd_Exists(window)) {
+    TavView_ReSizeControls(view);
+  }
+}
+
+// With Shift the wheel walks the back-track list.
+void OnShiftWheel(tagTAVVIEW* view, int32_t delta) {
+  view->wheelRest += delta;
+  if (std::abs(view->wheelRest) < kWheelNotch) return;
+  const bool back = std::exchange(view->wheelRest, 0) < 0;
+  (back ? TavView_DoGoBack : TavView_DoGoForward)(nullptr, nullptr, 0);
+}
+
+void OnHelp(const tagTAVVIEW* view) {
+  constexpr uint32_t kFirstTopic = 10422;  // in the order of KX_CONTROL_
+  const int32_t control = TavView_GetActiveCtlID(view->window, view->activeTab);
+  if (control >= 0) uikit::Help(uikit::kHelpForText, kFirstTopic + control);
+}
+
+ZWND ControlAt(const tagTAVVIEW* view, ZPOINT onScreen) {
+  const tagTAVVIEW::Tab& tab = view->tabs[view->activeTab];
+  const ZPOINT point = Wnd_FromScreen(view->window, onScreen);
+  for (int32_t pane = 0; pane < PaneMgr_GetCount(tab.panes.get()); ++pane) {
+    if (PaneMgr_GetRect(tab.panes.get(), pane).Contains(point)) return PaneControl(tab, pane);
+  }
+  return nullptr;
+}
+
+const tagPZRMENU* ContextMenuOf(const tagTAVVIEW* view, ZWND control) {
+  if (control == view->contents) return TavView_GetMenu(kContentsContextMenu);
+  if (control == view->hitList) return TavView_GetMenu(kHitListContextMenu);
+  if (control != view->document) return nullptr;
+  return TavView_GetMenu(Document_IsSelObject(control)        ? kDocumentObjectContextMenu
+                         : Document_IsSelWithinTable(control) ? kDocumentTableContextMenu
+                                                              : kDocumentContextMenu);
+}
+
+void OnContextMenu(const tagTAVVIEW* view, ZPOINT point) {
+  const bool byKey = point == ZPOINT{-1, -1};
+  const ZWND control = byKey ? ActiveControl(view) : ControlAt(view, point);
+  if (!control || control == view->reference) return;
+  if (byKey) point = Wnd_GetScreenRect(control).Center() - ZPOINT{20, 40};
+  if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
+  if (const tagPZRMENU* menu = ContextMenuOf(view, control)) Frame_TrackMenu(*menu, point);
+}
+
+// None for a message that the view leaves to the frame.
+std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  const uikit::CPaneMgr* panes = view->tabs[view->activeTab].panes.get();
+  switch (message) {
+    case WM_SIZE:
+      TavView_ReSizeControls(view);
+      break;
+    case WM_SETFOCUS:
+      OnSetFocus(view);
+      break;
+    case WM_PAINT:
+      PaneMgr_Draw(panes, SurfaceOf(wparam));
+      break;
+    case WM_MOUSEMOVE:
+      PaneMgr_SetCursor(panes, view->window, PointOf(lparam));
+      break;
+    case WM_MOUSELEAVE:
+      Wnd_SetCursor(view->window, Cursor::kArrow);
+      break;
+    case WM_LBUTTONDOWN:
+      OnButtonDown(view, PointOf(lparam));
+      break;
+    case WM_MOUSEWHEEL:
+      if (!(wparam & MK_SHIFT) || !TavView_GetActive(kNeedsNoPopup)) return std::nullopt;
+      OnShiftWheel(view, WheelOf(wparam));
+      break;
+    case WM_HSCROLL:
+    case WM_VSCROLL:
+      OnScroll(view, reinterpret_cast<ZWND>(lparam), LowWord(wparam), ScrollPositionOf(wparam));
+      break;
+    case WM_CONTEXTMENU:
+      OnContextMenu(view, PointOf(lparam));
+      break;
+    case WM_HELP:
+      return OnHelp(view), 1;
+    case WM_TIMER:
+      TavView_RemoveTitlePage(view);
+      break;
+    case WM_CLOSE:
+      OnClose(view->window);
+      break;
+    case FM_QUERYENDSESSION:
+      return TavView_CanClose(view->window, true);
+    case FM_ACTIVATEDOC:
+      OnActivate(view, wparam);
+      break;
+    case FM_ACTIVATEAPP:
+      ShowSelections(view, wparam);
+      break;
+    case FM_IDLE:
+      return view->infobase && view->window == ViewSite_GetActiveView() && TavView_Idle(view);
+    case FM_GETMENU:
+      return reinterpret_cast<intptr_t>(TavView_GetMenu(view->window, ActiveControl(view)));
+    default:
+      return std::nullopt;
+  }
+  return 0;
+}
+
+// The number of the text that says why the view does not meet the needs, 0 for a silent refusal.
+std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
+  const ZWND popup = Popup_GetHwnd(), focus = Wnd_GetFocus();
+  const bool editsNote = Popup_GetType(popup) == kNotePopup;
+  const struct {
+    uint32_t need;
+    bool isMet;
+    uint32_t text;
+  } conditions[] = {
+      {kNeedsOlderFormat, view.version < kCurrentFormat, 10369},
+      {kNeedsCurrentFormat, view.version >= kCurrentFormat, 10370},
+      {kNeedsNoPopup, !popup, 10371},
+      {kNeedsWriteable, view.writeable, 10540},
+      {kNeedsWriteable, !editsNote || (view.security & TAV_RIGHT_NOTES), 10541},
+      {kNeedsWriteable, editsNote || (view.security & TAV_RIGHT_WRITE), 10542},
+      {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, 10543},
+      {kNeedsBookmarkRight, (view.security & TAV_RIGHT_BOOKMARKS) != 0, 10544},
+      {kNeedsNoteRight, (view.security & TAV_RIGHT_NOTES) != 0, 10541},
+      {kNeedsDocumentFocus, focus == view.activeDocument || (popup && focus == Frame_GetWindow()), 0},
+      {kNeedsContentsFocus, focus == view.contents, 0},
+      {kNeedsHitListFocus, focus == view.hitList, 0},
+      {kNeedsObjectFocus, focus && focus == view.object, 0},
+  };
+  for (const auto& [need, isMet, text] : conditions) {
+    if ((needs & need) && !isMet) return text;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_CREATE) {
+    const void* infobase = reinterpret_cast<const WindowSpec*>(lparam)->param;
+    return OnCreate(window, static_cast<const std::shared_ptr<tagTAV>*>(infobase)) ? 0 : -1;
+  }
+  tagTAVVIEW* view = Wnd_Data<tagTAVVIEW>(window);
+  if (view && message == WM_DESTROY) return OnDestroy(view), 0;
+  if (view && view->isBuilt) {
+    if (const std::optional<intptr_t> answer = OnMessage(view, message, wparam, lparam)) return *answer;
+  }
+  return ViewSite_DefMDIChildProc(window, message, wparam, lparam);
+}
+
+tagTAVVIEW* TavView_GetRecord(ZWND view) {
+  return Wnd_IsClass(view, kViewClass) ? Wnd_Data<tagTAVVIEW>(view) : nullptr;
+}
+
+tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
+  tagTAVVIEW* view = g_pActiveTavView;
+  if (!view || !view->infobase) return nullptr;
+  const std::optional<uint32_t> refusal = needs == kAnyView ? std::nullopt : FindUnmetNeed(*view, needs);
+  if (!refusal) return view;
+  if (showMessage && *refusal != 0) {
+    const std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
+    Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
+  }
+  return nullptr;
+}
+
+bool IsSelectionOK(const tagTAVVIEW* view) {
+  return !(view->penFlags & kPenOn) && Document_IsSelection(view->activeDocument);
+}
+
+ZWND TavView_GetHwnd() {
+  return g_pActiveTavView ? g_pActiveTavView->window : nullptr;
+}
+
+void TavView_SetExtStatusText(ZWND window, const char* text) {
+  if (tagTAVVIEW* view = TavView_GetRecord(window))
+    view->extStatusText = text ? std::optional<std::string>(text) : std::nullopt;
+}
+
+void SetExtCloseNotificationFlag(ZWND window, bool told) {
+  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->closeNotification = told;
+}
+
+}  // namespace reader

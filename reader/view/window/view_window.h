@@ -1,0 +1,94 @@
+// What the parts of the view's window give each other, and its commands.
+#pragma once
+
+#include "reader/view/view.h"
+
+namespace reader {
+
+// --- The subsystem ---
+
+// What new views start from.
+ZRTAVVIEWMGR& ViewDefaults();
+// The menu bar that belongs to a control of the view.
+tagPZRMENU* TavView_GetMenu(ZWND view, ZWND control);
+
+// --- The window ---
+
+// The value of its WM_CREATE is a `const std::shared_ptr<tagTAV>*`.
+intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
+void TavView_InstallEventProcs(tagTAVVIEW* view);
+// Keeps status bar, reference strip, contents and ruler in step with the text. True when it wants more time.
+bool TavView_Idle(tagTAVVIEW* view);
+// The caret's record, or the nearest one in sight.
+uint32_t GetRecordInSight(const tagTAVVIEW* view);
+// Where the page lacks it, the one before it, or the first. None in an empty page.
+std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record);
+
+// --- The infobase ---
+
+// Makes the binder, gives its pages to the controls, and does all else that an infobase needs on arriving.
+// After a failure the view has no binder.
+bool TavView_Init(tagTAVVIEW* view);
+// Gives the controls the pages of its binder, and takes over what the infobase says of itself.
+bool TavView_BindControls(tagTAVVIEW* view);
+// The controls then show nothing.
+void TavView_DestroyBinder(tagTAVVIEW* view);
+// Without `append`, one of TAVRECONCILE_, changed texts go on waiting.
+bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
+void TavView_ForgetPassPhrases();
+
+void TavView_ShowTitlePage(tagTAVVIEW* view);
+void TavView_RemoveTitlePage(tagTAVVIEW* view);
+void TavView_LoadHitListColumns(tagTAVVIEW* view);
+void TavView_StoreHitListColumns(tagTAVVIEW* view);
+// For an infobase that has just been made.
+int32_t StoreDefaultHitListColumn(tagTAV* infobase);
+void TavView_ExecuteDefaultQuery(ZWND view);
+
+// --- Queries ---
+
+constexpr uint32_t kMostRankedHits = 50;
+
+// What a query dialog works on. False when the view cannot be asked.
+bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer);
+// Shows the query that such a dialog has run, also in the other views when the user wants that.
+bool ShowDialogQuery(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, uint32_t type);
+
+// --- Panes ---
+
+// From the defaults. False when a layout is impossible.
+bool TavView_CreateTabs(tagTAVVIEW* view);
+// Their splits and active panes become the defaults.
+void TavView_StoreTabs(const tagTAVVIEW* view);
+// Places the tabs, and the controls of the active one.
+void TavView_ReSizeControls(tagTAVVIEW* view);
+ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
+int32_t PaneOf(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 when it is in none
+
+struct ScrollBarKind {
+  ZWND tagTAVVIEW::*control;
+  bool vertical;
+  int32_t tagINFOBASEPREF::*shown;
+  void (*scroll)(ZWND control, uint32_t code, int32_t position);
+};
+// By ScrollBarIndex.
+extern const std::array<ScrollBarKind, kScrollBarCount> kScrollBarKinds;
+// The ruler shows the paragraph or table at the caret.
+ZWND TavView_CreateRuler(const tagTAVVIEW* view);
+void TavView_UpdateRuler(const tagTAVVIEW* view);
+// Shows what the record says of range and position.
+void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar);
+
+// --- Preferences ---
+
+constexpr int32_t kSmallestFont = 4, kLargestFont = 72;  // points
+constexpr int32_t kLeastZoom = 10, kMostZoom = 500, kMostObjectZoom = 1000;
+constexpr int32_t kUsualKwic = 5, kMostKwic = 50;  // words around a hit
+
+// Gives every one to its control.
+void TavView_ApplyPreferences(tagTAVVIEW* view);
+// The infobase's font, or else the view's, for contents, hit list and reference strip.
+void TavView_ApplyFont(tagTAVVIEW* view);
+void TavView_SetDefaultPreferences(const tagTAVVIEW* view);
+
+}  // namespace reader
