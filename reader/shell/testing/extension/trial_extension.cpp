@@ -2,8 +2,7 @@
 #include "uikit/extension/kx.h"
 
 extern "C" {
-KX_EXPORT KxEntryProc g_trialEntry;
-KxEntryProc g_trialEntry = nullptr;
+KX_EXPORT KxEntryProc g_trialEntry = nullptr;
 }
 
 intptr_t KxExtensionProc(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
