@@ -63,6 +63,7 @@ class CGoToDlg : public uikit::CZRDialog {
     if (Tav_GetDestinationIDA(infobase_, place_.name.c_str(), &place_.destination) == TAV_OK) return true;
     ErrorMessageBox(10602, kIconWarning, {place_.name});
     Dlg_Focus(Window(), kNames);
+    for (const ZWND field : Wnd_FindByClass(Item(kNames), "Edit")) Dlg_SelectText(field, kSelf);
     return false;
   }
 

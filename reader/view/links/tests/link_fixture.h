@@ -171,7 +171,7 @@ class LinkTest : public DeskTest {
 
   static std::string Shown(ZWND window) {
     std::string all;
-    for (const std::string& text : PaintedTexts(window)) all += text;
+    for (const std::string& text : PaintedTexts(window)) all += text.substr(text.find(' ') + 1);
     return all;
   }
 
