@@ -31,7 +31,7 @@ constexpr Cell kMainCells[] = {
     {22, "tool-measure"}, {24, "document-new"}, {25, "document-open"}, {26, "document-print"}, {27, "edit-cut"},
     {28, "edit-copy"}, {29, "edit-paste"}, {30, "document-save"}, {32, "format-text-code"},
     {33, "format-text-bold"}, {34, "format-text-italic"}, {35, "format-text-underline"}, {36, "draw-text"},
-    {37, "edit-table-cell-merge"}, {38, "edit-table-cell-split"}, {39, "configure"}, {41, "configure-toolbars"},
+    {37, "edit-table-cell-merge"}, {38, "edit-table-cell-split"}, {39, "configure"}, {41, "show-menu"},
     {42, "format-border-set-external"}, {43, "cell_edit"}, {44, "document-export"}, {45, "document-import"},
     {46, "viewimage", kLink}, {48, "insert-image"}, {49, "tag"}, {50, "tag-delete"}, {51, "go-jump"},
     {52, "object-group"}, {53, "object-ungroup"}, {54, "edit-table-delete-row"}, {55, "edit-table-delete-column"},
@@ -58,8 +58,8 @@ constexpr Cell kSecondCells[] = {
     {22, "format-font-size-more"}, {23, "view-form", "=1"}, {24, "view-form", "=2"}, {25, "view-form", "=3"},
     {26, "view-form", "=4"}, {27, "view-form", "=5"}, {28, "view-form", "=6"}, {29, "view-form", "=7"},
     {30, "view-form", "=8"}, {31, "view-form", "=9"}, {32, "view-form", "=10"}, {33, "view-form", "=11"},
-    {34, "view-form", "=12"}, {38, "draw-text", kList}, {39, "zoom-fit-best"}, {40, "page-zoom"},
-    {41, "zoom-select"}, {42, "globe"}, {43, "dialog-scripts"}, {44, "view-list-text", "checkmark"},
+    {34, "view-form", "=12"}, {38, "draw-text", kList}, {39, "zoom-fit-best"}, {40, "zoom-original"},
+    {41, "viewimage", kHits}, {42, "globe"}, {43, "dialog-scripts"}, {44, "view-list-text", "checkmark"},
     {45, "view-list-text", "vcs-merge"}, {46, "edit-undo"},
 };
 // clang-format on

@@ -76,7 +76,7 @@ void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::fu
   request->extra_dialog = kFileDialogExtra;
   request->procedure = [=](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) Dlg_SetText(dialog, kExtraButton, FastString(buttonText));
-    if (message == WM_COMMAND && CommandId(wparam) == kIdFileType)
+    if (message == WM_COMMAND && wparam == MakeCommand(kIdFileType, kSelectionChanged))
       Dlg_Enable(dialog, kExtraButton, forAllTypes || request->filter == 0);
     if (message == WM_COMMAND && wparam == MakeCommand(kExtraButton, kClicked))
       pressed(Wnd_GetTopLevel(dialog));

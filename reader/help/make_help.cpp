@@ -1,0 +1,62 @@
+// make_help OUTPUT FLAT_FILE...: builds the help infobase, read-only. Any complaint of the import fails it.
+#include <cstdio>
+#include <filesystem>
+
+#include "filters/tavflt.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr uint32_t kEnglish = 1033;
+
+bool Complain(const char* text) {
+  std::fprintf(stderr, "make_help: %s\n", text);
+  return false;
+}
+
+void Log(void* good, const char* text, FLTLOGTYPE type) {
+  if (type >= FLTLOG_FAILURE && type <= FLTLOG_WARNING) *static_cast<bool*>(good) = false;
+  if (text && (type == FLTLOG_SOURCE || !*static_cast<bool*>(good)) && type != FLTLOG_NOTICE) Complain(text);
+}
+
+bool Import(tagTAVSESSION* session, tagTAV* infobase, char** files) {
+  tagTOOLSESSION* tool = nullptr;
+  if (TavFlt_BeginToolSession(session, nullptr, kEnglish, &tool) != 0) return Complain(TavFlt_GetErrorA());
+  bool good = true;
+  TavFlt_RegisterLogCallBackA(tool, Log, &good);
+  tagFLTSESSION* import = nullptr;
+  if (TavFlt_BeginImportSessionA(tool, nullptr, infobase, nullptr, nullptr, &import) == 0) {
+    for (; *files; ++files) good = TavFlt_ImportFileA(import, "BrixaFlatFile", *files) == 0 && good;
+    good = TavFlt_CloseOutputFile(import) == 0 && good;
+    TavFlt_EndFilterSession(import);
+  }
+  TavFlt_EndToolSession(tool);
+  return good && import;
+}
+
+bool Build(tagTAVSESSION* session, const char* output, char** files) {
+  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_HEADINGS, .compression = 1};
+  tagTAV* infobase = nullptr;
+  if (Tav_CreateInfobaseA(session, output, &options, &infobase) != 0) return Complain(Tav_GetErrorA());
+  const bool built = Import(session, infobase, files) &&
+                     (Tav_CommitA(infobase, nullptr, nullptr) == 0 || Complain(Tav_GetErrorA()));
+  Tav_CloseInfobase(infobase);
+  return built;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  tagTAVSESSION* session = nullptr;
+  if (count < 3) return !Complain("OUTPUT FLAT_FILE... expected");
+  if (Tav_Initialize(kEnglish) != 0 || Tav_CreateSession(&session) != 0) return !Complain(Tav_GetErrorA());
+  const char* output = arguments[1];
+  fs::remove(output);
+  const bool built = Build(session, output, arguments + 2);
+  Tav_DestroySession(session);
+  Tav_Terminate();
+  if (!built) return fs::remove(output), 1;
+  fs::permissions(output, fs::perms::owner_read | fs::perms::group_read | fs::perms::others_read);
+  return 0;
+}

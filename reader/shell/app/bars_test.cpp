@@ -1,0 +1,180 @@
+// Toolbars under the mouse, and the dialogs that change toolbars, menus and keys.
+#include "platform/desk/sheet.h"
+#include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/bars/command_pictures.h"
+
+namespace reader::shell {
+namespace {
+
+class Bars : public ReaderTest {
+ protected:
+  Bars() { Start(); }
+
+  static ZRECT Client() { return Wnd_GetScreenRect(Mdi_Client(Frame_GetWindow())); }
+  static void DragBar(CToolBar* bar, ZPOINT to, uint32_t modifiers = 0) {
+    DragOnScreen(bar->Window(), Wnd_ToScreen(bar->Window(), ZPOINT{3, 3}), to, modifiers);
+  }
+  static void DragButton(CToolBar* bar, size_t index, ZPOINT by) {
+    const ZPOINT from = bar->GetItemRect(index).Center();
+    DragOnScreen(bar->GetCommandHwnd(index), from, from + by);
+  }
+  static std::vector<uint32_t> Commands(const char* name) { return Bar(name)->Settings().commands; }
+
+  // On that page, with that category chosen.
+  void Customize(int page, const char* category, const std::function<void(ZWND page)>& use) {
+    bool used = false;
+    Loop_Post([&] {
+      const ZWND sheet = FindDialog();
+      Sheet_SelectPage(sheet, page);
+      Choose(Sheet_CurrentPage(sheet), 100, category);
+      EXPECT_NO_THROW(use(Sheet_CurrentPage(sheet)));
+      used = true;
+      Dlg_End(sheet, kIdOk);
+    });
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, kCmdCustomize);
+    EXPECT_TRUE(used);
+    Idle();
+  }
+
+  static void Choose(ZWND page, int list, const char* text) {
+    List_Select(page, list, List_Find(page, list, text));
+    Wnd_Send(page, WM_COMMAND, MakeCommand(list, kSelectionChanged));
+  }
+};
+
+TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
+  const ZRECT before = Client();
+  DragBar(Bar("Standard"), {before.left + 3, before.Center().y});
+  EXPECT_EQ(Bar("Standard")->side, kLeft);
+  EXPECT_GT(Client().left, before.left);
+  DragBar(Bar("Query"), {before.right - 3, before.Center().y});
+  EXPECT_TRUE(Bar("Query")->IsFloating()) << "a control can't stand upright";
+  DragBar(Bar("Navigation"), {before.Center().x, Client().bottom - 3}, kWithAlt);
+  ASSERT_TRUE(Bar("Navigation")->IsFloating());
+
+  const ZWND floating = Wnd_GetTopLevel(Bar("Navigation")->Window());
+  const ZRECT wide = Wnd_GetScreenRect(floating);
+  DragOnScreen(floating, {wide.left + 1, wide.Center().y}, {wide.left + 30, wide.Center().y});
+  EXPECT_GT(Wnd_GetScreenRect(floating).Height(), wide.Height());
+  EXPECT_EQ(Wnd_GetScreenRect(floating).right, wide.right);
+  ClickItem(floating, 1520);
+  EXPECT_THAT(TakeLog(), ElementsAre("Go Back"));
+
+  const std::vector<ToolBarSettings> settings = TheFrame().bars->Settings();
+  const ZRECT client = Client(), narrow = Wnd_GetScreenRect(floating);
+  Restart();
+  EXPECT_EQ(TheFrame().bars->Settings(), settings);
+  EXPECT_EQ(Client(), client);
+  EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(Bar("Navigation")->Window())), narrow);
+}
+
+TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
+  const CToolBar* bar = TheFrame().bars->CreateToolBar(
+      {.commands = {0, kCmdNew, 0, 0, kCmdQueryTool, kCmdOpen, 0}, .position = {9000, 40}, .visible = true});
+  EXPECT_EQ(bar->position, Client().TopLeft());
+  EXPECT_THAT(Commands("Toolbar 1"), ElementsAre(kCmdNew, 0, kCmdQueryTool, 0, kCmdOpen));
+}
+
+TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
+  OnDialog(160, [](ZWND dialog) {
+    Choose(dialog, 100, "Formatting");
+    Dlg_Focus(dialog, 100);
+    Press(VK_SPACE);
+    OnDialog(10003, [](ZWND rename) {
+      TypeInto(rename, 100, "Mine");
+      ClickItem(rename, kIdOk);
+    });
+    ClickItem(dialog, 104);
+    Choose(dialog, 100, "Query");
+    OnMessage("Yes");
+    ClickItem(dialog, 105);
+    ClickItem(dialog, 101);
+    ClickItem(dialog, kIdCancel);
+  });
+  Command(kCmdToolBars);
+  Restart();
+  ASSERT_TRUE(Bar("Mine"));
+  EXPECT_TRUE(Bar("Mine")->IsDocked());
+  EXPECT_FALSE(Bar("Query") || TheFrame().settings.preferences.showToolTips);
+}
+
+TEST_F(Bars, ButtonsAreDraggedOnAndOff) {
+  Customize(0, "Window", [](ZWND page) {
+    const ZWND cells = Dlg_Window(page, 101);
+    const ZPOINT first = Wnd_ToScreen(cells, ZPOINT{25, 25});
+    DragOnScreen(cells, first, Bar("Navigation")->GetItemRect(1).Center());
+    EXPECT_THAT(Commands("Navigation"), ElementsAre(1520, kCmdArrangeIcons, 1521));
+    DragButton(Bar("Navigation"), 1, {6, 0});
+    EXPECT_THAT(Commands("Navigation"), ElementsAre(1520, 0, kCmdArrangeIcons, 1521));
+    DragButton(Bar("Navigation"), 2, {-6, 0});
+    DragButton(Bar("Navigation"), 0, {62, 0});
+    EXPECT_THAT(Commands("Navigation"), ElementsAre(kCmdArrangeIcons, 1521, 1520));
+
+    DragOnScreen(cells, first, {Client().left + 2, Client().top + 60});
+    ASSERT_TRUE(Bar("Toolbar 1"));
+    EXPECT_EQ(Bar("Toolbar 1")->side, kLeft);
+    DragButton(Bar("Toolbar 1"), 0, {90, 0});
+    EXPECT_FALSE(Bar("Toolbar 1"));
+  });
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_F(Bars, MenusAreEditedKeptAndReset) {
+  enum { kMenus = 110, kTree, kInsert, kDelete, kRename, kReset = 116 };
+  Customize(1, "Window", [](ZWND page) {
+    const auto select = [&](size_t menu, std::optional<size_t> item) {
+      const TreeItem top = Tree_Children(page, kTree, 0).at(menu);
+      Tree_Select(page, kTree, item ? Tree_Children(page, kTree, top).at(*item) : top);
+      Wnd_Send(page, WM_COMMAND, MakeCommand(kTree, kSelectionChanged));
+    };
+    Choose(page, kMenus, "Document");
+    Choose(page, 101, "Cascade");
+    select(1, {});
+    EXPECT_FALSE(Dlg_IsEnabled(page, kInsert));
+    ClickItem(page, kDelete);
+    select(0, 0);
+    ClickItem(page, kInsert);
+    ClickItem(page, kRename);
+    Type("One, on|another");
+    Press(VK_RETURN);
+  });
+  Restart();
+  EXPECT_EQ(MenuTexts("&File").at(0), "One, on another");
+  EXPECT_THAT(MenuTexts("&Window"), Contains("One, on another"));
+  EXPECT_THAT(MenuTexts("&Edit"), IsEmpty());
+  Customize(1, "File", [](ZWND page) { ClickItem(page, kReset); });
+  EXPECT_THAT(MenuTexts("&Window"), Contains("&Cascade"));
+  EXPECT_THAT(MenuTexts("&Edit"), testing::Not(IsEmpty()));
+}
+
+TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
+  enum { kNewKey = 111, kTaken, kAssign };
+  Customize(2, "Stand-in", [](ZWND page) {
+    Choose(page, 101, "Print");
+    Dlg_Focus(page, kNewKey);
+    Press(VK_F6, kWithCtrl);
+    EXPECT_FALSE(Dlg_IsEnabled(page, kAssign));
+    Press('S');
+    EXPECT_EQ(Dlg_Text(page, kTaken), "Now used for: Save");
+    ClickItem(page, kAssign);
+  });
+  Restart();
+  Press('S', kWithCtrl);
+  EXPECT_THAT(TakeLog(), ElementsAre("Print"));
+}
+
+TEST_F(Bars, EveryPictureIsThereAndLooksDifferent) {
+  std::map<std::vector<uint32_t>, int32_t> seen;
+  for (const uint32_t strip : {kMainStrip, kSecondStrip}) {
+    for (int32_t index = 0; index < 120; ++index) {
+      if (const Picture picture = StripPicture(strip, index)) {
+        const auto [other, isNew] = seen.emplace(picture.Pixels(), index);
+        EXPECT_TRUE(isNew) << strip << ':' << index << " looks like " << other->second;
+      }
+    }
+  }
+  EXPECT_EQ(seen.size(), 131);
+}
+
+}  // namespace
+}  // namespace reader::shell

@@ -1,0 +1,139 @@
+// Open, New, Options and About.
+#include "platform/desk/sheet.h"
+#include "reader/shell/app/reader_fixture.h"
+
+namespace reader::shell {
+namespace {
+
+class Dialogs : public ReaderTest {
+ protected:
+  static void TypeName(ZWND fileDialog, const std::string& name) {
+    Wnd_SetText(Wnd_FindByClass(fileDialog, "Edit").at(0), name);
+  }
+
+  static ZWND Page(ZWND sheet, int index) {
+    EXPECT_TRUE(Sheet_SelectPage(sheet, index));
+    return Sheet_CurrentPage(sheet);
+  }
+};
+
+TEST_F(Dialogs, OpenTakesAPassPhrase) {
+  Start();
+  std::ofstream("b.tav").flush();
+  OnDialog(kFileDialog, [&](ZWND dialog) {
+    OnDialog(10023, [](ZWND phrase) {
+      TypeInto(phrase, 100, "secret");
+      ClickItem(phrase, kIdOk);
+    });
+    ClickItem(dialog, 159);
+    TypeName(dialog, folder_ + "/b");
+    ClickItem(dialog, kIdOk);
+  });
+  Command(kCmdOpen);
+  EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/b.tav with secret"));
+}
+
+TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
+  Start({});
+  OnDialog(kFileDialog, [&](ZWND dialog) {
+    EXPECT_EQ(List_Count(dialog, kIdFileType), 1);
+    OnDialog(156, [](ZWND options) {
+      for (const int box : {101, 103}) ClickItem(options, box);
+      TypeInto(options, 105, "secret");
+      OnMessage();
+      ClickItem(options, kIdOk);
+      TypeInto(options, 106, "secret");
+      ClickItem(options, kIdOk);
+    });
+    ClickItem(dialog, 159);
+    TypeName(dialog, folder_ + "/book");
+    ClickItem(dialog, kIdOk);
+  });
+  Command(kCmdNew);
+  EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/book.tav notes"));
+  EXPECT_EQ(view_.created.flags, TAVCREATE_PHRASES);
+  EXPECT_EQ(view_.created.encryption, 1);
+  EXPECT_STREQ(view_.created.passPhrase, "secret");
+
+  tagTAV* made = nullptr;
+  const tagTAVCREATEOPTIONSA plain{.size = sizeof plain};
+  ASSERT_EQ(Tav_CreateInfobaseA(g_pSession, "book.tav", &plain, &made), 0);
+  ASSERT_EQ(Tav_CommitA(made, nullptr, nullptr), 0);
+  Tav_CloseInfobase(made);
+  tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    Dlg_Focus(dialog, kIdFileType);
+    Press(VK_DOWN);
+    EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
+    TypeName(dialog, "notes");
+    ClickItem(dialog, kIdOk);
+  });
+  Command(kCmdNew);
+  EXPECT_THAT(TakeLog(), Contains("create " + folder_ + "/notes.sdw"));
+  EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
+}
+
+TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {
+  Start();
+  view_.values = {
+      {"TavView_GetZoom", 120}, {"TavView_GetContentsKwic", 7}, {"TavView_GetContentsImageID", 151}};
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    ZWND page = Page(sheet, 0);
+    for (const int box : {200, 203, 211}) ClickItem(page, box);
+    TypeInto(page, 101, "large");
+    TypeInto(page, 102, "/no/such");
+    ClickItem(Page(sheet, 1), 225);
+    ClickItem(Page(sheet, 2), 244);
+    ClickItem(Page(sheet, 5), 270);
+    ClickItem(Page(sheet, 6), 283);
+    OnMessage("No");
+    ClickItem(sheet, kIdOk);
+    EXPECT_EQ(Sheet_CurrentPage(sheet), page);
+    TypeInto(page, 102, "/tmp");
+    ClickItem(sheet, kIdOk);
+  });
+  Command(kCmdOptions);
+  const std::map<std::string, int32_t> expected{
+      {"TavView_GetZoom", 120},      {"TavView_GetContentsImageID", 151}, {"TavView_GetViewAfterQuery", 2},
+      {"TavView_GetHitListKwic", 5}, {"TavView_GetObjectZoom", 100},      {"tabs", 1},
+      {"tab style", kTabsAtTop}};
+  std::erase_if(view_.values, [](const auto& value) { return value.second == 0; });
+  EXPECT_EQ(view_.values, expected);
+  EXPECT_TRUE(view_.print.hidden && view_.font.points == 9);
+  Restart();
+  EXPECT_FALSE(Frame_GetStatusBar() || Frame_GetRecycleView());
+  EXPECT_EQ(Frame_GetInfobaseDirectory(), "/tmp/");
+}
+
+TEST_F(Dialogs, OptionsHaveThePagesOfTheMaskAndRespectTheInfobasesFont) {
+  Start();
+  TheFrame().optionsPages = 0x81;
+  view_.infobaseFont = {"Own", 20};
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    EXPECT_EQ(List_Count(sheet, kIdSheetTabs), 2);
+    EXPECT_FALSE(Dlg_IsEnabled(Page(sheet, 0), 100));
+    ClickItem(sheet, kIdOk);
+  });
+  Command(kCmdOptions);
+  EXPECT_EQ(view_.font.face, "Arial");
+}
+
+TEST_F(Dialogs, SystemInformationNamesTheLibraries) {
+  Start();
+  OnDialog(178, [](ZWND about) {
+    OnDialog(170, [](ZWND files) {
+      Dlg_Focus(files, 100);
+      Press(VK_DOWN);
+      EXPECT_THAT(List_Text(files, 101, 0), testing::EndsWith("/tavmgr4.so"));
+      EXPECT_EQ(List_Text(files, 101, 0, 1), "Infobase manager");
+      EXPECT_GT(List_Count(files, 101), 3);
+      ClickItem(files, kIdOk);
+    });
+    ClickItem(about, 159);
+    ClickItem(about, kIdOk);
+  });
+  Command(kCmdAbout);
+}
+
+}  // namespace
+}  // namespace reader::shell

@@ -1,0 +1,220 @@
+// Start and end, commands, menus and keys, and what comes from outside.
+#include <future>
+
+#include "platform/conversation.h"
+#include "platform/program.h"
+#include "platform/test_programs.h"
+#include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/app/registration.h"
+#include "uikit/progress/progress.h"
+
+namespace reader::shell {
+namespace {
+
+class Reader : public ReaderTest {
+ protected:
+  // The sender waits until the reader has taken the command.
+  static void Tell(platform::ConversationClient& client, const std::string& command) {
+    auto sent = std::async(std::launch::async, [&] { return client.Execute(command, 30000); });
+    ASSERT_TRUE(
+        WaitUntil([&] { return sent.wait_for(std::chrono::milliseconds(1)) == std::future_status::ready; }));
+    EXPECT_TRUE(sent.get());
+  }
+
+  static bool Quits() {
+    Idle();
+    bool waited = false;
+    Loop_Post([&] { waited = true; });
+    const bool quits = !Loop_RunUntil([&] { return waited; });
+    Settle();
+    return quits;
+  }
+};
+
+TEST_F(Reader, EndsInTheReverseOfItsStartWithTheViewsFirst) {
+  ASSERT_TRUE(TryStart({"a.tav", "-Q", "love", "-I", "b.tav"}));
+  EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "start commands", "start view",
+                                     "open a.tav", "open b.tav", "query love", "mode 1"));
+  EXPECT_EQ(Mdi_State(ActiveInfobaseView()), WindowState::kMaximized);
+  Brevio_CleanupInstance();
+  Brevio_CleanupInstance();
+  EXPECT_THAT(TakeLog(), ElementsAre("destroy a.tav", "destroy b.tav", "end view", "end commands",
+                                     "end query tool", "end controls"));
+  EXPECT_EQ(uikit::CmdMgr_GetCommandID("Open"), 0);
+  EXPECT_EQ(key_.Sub("Frame\\Layout").Read("MaximizeChild"), "1");
+}
+
+TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
+  const std::pair<const char*, size_t> steps[] = {{"controls", 0}, {"commands", 2}, {"view", 3}};
+  for (const auto& [step, before] : steps) {
+    view_ = {.failingStep = step};
+    EXPECT_FALSE(TryStart({}));
+    EXPECT_EQ(uikit::Brevio_GetError(), std::string(step) + " failed");
+    ASSERT_EQ(view_.log.size(), 2 * before);
+    for (size_t i = 0; i < before; ++i) EXPECT_EQ("end" + view_.log[i].substr(5), view_.log.rbegin()[i]);
+    EXPECT_THAT(uikit::CmdMgr_EnumCategories(), IsEmpty());
+    EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
+  }
+}
+
+TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
+  OnMessage();
+  ASSERT_TRUE(TryStart({"missing.tav", "b.tav"}));
+  EXPECT_THAT(Messages(), ElementsAre("No missing.tav"));
+  Frame_AddToRecentFileList("/books/old.tav");
+  OnDialog(142, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Text(dialog, 100), "old");
+    ClickItem(dialog, kIdOk);
+  });
+  TakeLog();
+  ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
+  Idle();
+  EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
+}
+
+TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
+  Start({});
+  EXPECT_THAT(MenuTexts("&File"),
+              ElementsAre("&New...\tCtrl+N", "&Open...\tCtrl+O", "-", "Exp&lore Infobases",
+                          "(&Find Infobases...)", "-", "(Recent Infobases)", "-", "E&xit\tCtrl+Q"));
+  Frame_AddToRecentFileList("/b/missing.tav");
+  Frame_AddToRecentFileList("/b/R&D.tav");
+  EXPECT_THAT(MenuTexts("&File"), Contains("&1 /b/R&&D.tav"));
+  OnMessage();
+  Command(kCmdFirstRecentFile + 1);
+  EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/R&D.tav"));
+  Command(kCmdFirstRecentFile);
+
+  view_.templates.assign(40, "Ask");
+  view_.object = {"Map", {"Edit", "Play"}};
+  EXPECT_EQ(std::ranges::count(MenuTexts("&Search"), "Ask"), 33);
+  EXPECT_THAT(MenuTexts("&Edit"),
+              ElementsAre("&Undo Typing\tCtrl+Z", "-", "&Paste\tCtrl+V", "-", "Map Object {Edit} {Play}"));
+  TakeLog();
+  Command(kCmdFirstQueryTemplate + 2);
+  Command(kCmdFirstVerb + 1);
+  Command(kCmdCloseAll);
+  EXPECT_THAT(TakeLog(), ElementsAre("template 2", "verb 1", "ask /b/R&D.tav", "destroy /b/R&D.tav"));
+  EXPECT_THAT(MenuTexts("&Edit"), IsEmpty());
+  EXPECT_THAT(Status_Parts(Frame_GetWindow()), IsEmpty());
+}
+
+TEST_F(Reader, KeysAndButtonsStartCommandsUnlessTheyAreGreyed) {
+  Start();
+  Press('S', kWithCtrl);
+  ClickItem(Frame_GetWindow(), kCmdPrint);
+  EXPECT_THAT(TakeLog(), ElementsAre("Save", "Print"));
+  EXPECT_EQ(TipAt(Bar("Standard")->GetCommandHwnd(1), {5, 5}), "Open (Ctrl+O)");
+
+  Wnd_SetFocus(Bar("Query")->GetCommandHwnd(0));
+  Type("love");
+  Press('Z', kWithCtrl);
+  EXPECT_EQ(Wnd_GetText(Bar("Query")->GetCommandHwnd(0)), "");
+  Press('W', kWithCtrl);
+  Idle();
+  Press('S', kWithCtrl);
+  EXPECT_THAT(TakeLog(), ElementsAre("ask a.tav", "destroy a.tav"));
+  EXPECT_EQ(Beeps(), 1);
+  EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), kCmdPrint)));
+  OnMessage();
+  Command(4711);
+  EXPECT_THAT(Messages(), ElementsAre("There is no command 4711."));
+}
+
+TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
+  platform::ProgramRecorder programs;
+  Start();
+  Frame_SetInfobaseDirectory(folder_);
+  Command(kCmdExplore);
+  EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr(folder_)));
+}
+
+TEST_F(Reader, OtherProgramsOpenBooksAndCannotThrowEditsAway) {
+  Start();
+  platform::ConversationClient client;
+  ASSERT_TRUE(client.Connect("Brevio", "System"));
+  Tell(client, "[Open(\"b.tav\")]");
+  view_.mayClose = false;
+  Tell(client, "[close]");
+  EXPECT_FALSE(Quits());
+  EXPECT_THAT(TakeLog(), ElementsAre("open b.tav", "ask b.tav"));
+  view_.mayClose = true;
+  Tell(client, "[close]");
+  EXPECT_TRUE(Quits());
+}
+
+TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
+  Start({});
+  std::filesystem::create_directory("there");
+  std::ofstream("there/b.tav").flush();
+  std::future<platform::ProgramResult> copy;
+  OnDialog(142, [&](ZWND dialog) {
+    copy = std::async(std::launch::async, [&] {
+      return platform::RunProgram(
+          {{platform::BuiltFile("tests/stand_in_reader"), "-SingleInstance", "-Qlove", "-I", "b.tav"},
+           "there"},
+          {}, 60000);
+    });
+    EXPECT_TRUE(WaitUntil([&] { return !Wnd_IsVisible(dialog); }));
+  });
+  Command(kCmdWelcome);
+  EXPECT_TRUE(copy.get().Succeeded());
+  EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/there/b.tav", "query love", "mode 1"));
+}
+
+TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
+  Start({"-BrixaHelp"});
+  EXPECT_EQ(Wnd_GetText(Frame_GetWindow()), "Brixa Help");
+  platform::ConversationClient first, second;
+  ASSERT_TRUE(first.Connect("Brixa HELP", "System") && second.Connect("Brixa HELP", "System"));
+  Tell(first, "[Help(\"h.tav|TRUE|[Group A]\")]");
+  first.Close();
+  OnMessage();
+  Tell(second, "[Help(\"i.tav|FALSE|nothing\")]");
+  EXPECT_FALSE(Quits());
+  EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
+                                     "query nothing"));
+  second.Close();
+  Loop_Run();
+}
+
+TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
+  Start();
+  AllowDialog(uikit::kProgressDialog);
+  for (const bool inStatusBar : {true, false}) {
+    view_.save = [&] {
+      uikit::Progress progress = uikit::StartProgressDialog(
+          ActiveInfobaseView(), inStatusBar ? Frame_GetStatusBar() : nullptr, "Saving");
+      const ZWND dialog = FindDialog();
+      EXPECT_EQ(Wnd_GetId(dialog), inStatusBar ? uikit::kProgressInStatusBar : uikit::kProgressDialog);
+      DropFiles(Frame_GetWindow(), {"b.tav"});
+      Frame_PostRequest([] { Frame_OpenOrComplain("c.tav"); });
+      Wnd_Post(Frame_GetWindow(), WM_COMMAND, kCmdPrint);
+      while (Dlg_Int(dialog, 134) == 0 && uikit::ProgressStatus(progress.get(), 50, "")) continue;
+      EXPECT_EQ(Dlg_Int(dialog, 134), 50);
+      EXPECT_EQ(Dlg_Text(dialog, 133), "Saving");
+      EXPECT_THAT(TakeLog(), ElementsAre("Save"));
+      ClickItem(dialog, kIdCancel);
+      EXPECT_FALSE(uikit::Tav_ProgressStatus(progress.get(), 0xFFFFFFFF, ""));
+      Idle();
+      EXPECT_THAT(TakeLog(), testing::Not(Contains("open c.tav")));
+      return uikit::EndProgressDialog(std::move(progress));
+    };
+    Command(kCmdSave);
+    EXPECT_THAT(TakeLog(), Contains("open c.tav"));
+    EXPECT_FALSE(Wnd_IgnoresInput(Frame_GetWindow()));
+  }
+}
+
+TEST_F(Reader, RegistersItsFileTypesAndRemovesThemWithItsSettings) {
+  Start();
+  Brevio_CleanupInstance();
+  const uikit::Key types(uikit::KeyRoot::kBoth, uikit::kClassesPath);
+  EXPECT_EQ(types.Sub(".TVL").Read(), "Brixa.Link");
+  EXPECT_EQ(types.Sub("Infobase\\shell\\open\\command").Read(), '"' + platform::ProgramPath() + '"');
+  Brevio_DoUnRegServer();
+  EXPECT_FALSE(types.Sub("Infobase").Exists() || types.Sub(".tav").Exists() || key_.Exists());
+}
+
+}  // namespace
+}  // namespace reader::shell

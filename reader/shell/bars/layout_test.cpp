@@ -1,0 +1,138 @@
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <random>
+
+#include "reader/shell/bars/bar_layout.h"
+#include "reader/shell/bars/dock_layout.h"
+
+namespace reader::shell {
+namespace {
+
+// "b" is a button, "-" a separator, "C" a control of 100.
+std::vector<BarItem> Items(std::string_view text) {
+  std::vector<BarItem> items;
+  for (const char c : text)
+    items.push_back(c == 'b'   ? BarItem{}
+                    : c == '-' ? BarItem{BarItem::kSeparator, 8}
+                               : BarItem{BarItem::kControl, 100});
+  return items;
+}
+
+std::string Rows(std::string_view text, const BarLayout& layout) {
+  std::string rows;
+  for (size_t i = 0; i < text.size(); ++i) rows.append(1, text[i]).append(layout.endsRow[i] ? "/" : "");
+  return rows;
+}
+
+TEST(BarLayout, WrapsAtSeparatorsFirstAndEvenly) {
+  const struct {
+    const char* items;
+    int32_t width;
+    const char* rows;
+    ZSIZE size;
+  } cases[] = {
+      {"", 100, "", {23, 21}},
+      {"bb-b", kSingleRow, "bb-b", {79, 24}},
+      {"bb-b", kSingleColumn, "b/b-/b", {25, 71}},
+      {"bb-bbb", 100, "bb-/bbb", {71, 50}},
+      {"bbbbbb", 120, "bbb/bbb", {71, 45}},
+      {"b-C-b", 40, "b-/C-/b", {102, 76}},
+  };
+  for (const auto& one : cases) {
+    const BarLayout layout = LayOutToWidth(Items(one.items), one.width);
+    EXPECT_EQ(Rows(one.items, layout), one.rows);
+    EXPECT_EQ(layout.size, one.size) << one.rows;
+  }
+  EXPECT_EQ(Rows("bbbbbb", LayOutToHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
+
+  const BarLayout wrapped = LayOutToWidth(Items("bb-bbb"), 100);
+  EXPECT_EQ(PointToIndex(wrapped, {30, 5}, false), 1);
+  EXPECT_EQ(PointToIndex(wrapped, {30, 35}, false), 4);
+  EXPECT_EQ(PointToIndex(wrapped, {90, 35}, false), 6);
+}
+
+TEST(BarLayout, ItsOwnWidthGivesTheSameRows) {
+  std::mt19937 random(7);
+  for (int round = 0; round < 3000; ++round) {
+    std::vector<BarItem> items(1);
+    for (size_t count = random() % 16; count > 0; --count) {
+      const size_t kind = random() % 8;
+      if (kind < 2 || items.back().kind == BarItem::kControl) items.push_back({BarItem::kSeparator, 8});
+      items.push_back(kind == 0 ? BarItem{BarItem::kControl, static_cast<int32_t>(30 + random() % 200)}
+                                : BarItem{});
+    }
+    const BarLayout layout =
+        round % 2 ? LayOutToWidth(items, random() % 500) : LayOutToHeight(items, random() % 300);
+    ASSERT_EQ(LayOutToWidth(items, layout.size.width), layout) << round;
+    for (const ZRECT& place : layout.places)
+      ASSERT_EQ(place.Intersected(ZRECT::At({}, layout.size)), place) << round;
+  }
+}
+
+struct Bar : CControlBar {
+  explicit Bar(int32_t length = 100) : length(length) {}
+  ZSIZE LayOutFor(DockSide side) override { return IsUpright(side) ? ZSIZE{25, length} : ZSIZE{length, 24}; }
+  int32_t length;
+};
+
+TEST(Docking, ABarGoesWhereItIsDropped) {
+  const struct {
+    DockSide side;
+    ZPOINT dropped, first, second, third;
+  } cases[] = {
+      {kTop, {0, 0}, {7, 5}, {121, 5}, {235, 5}},     // behind the others
+      {kTop, {1, 20}, {121, 5}, {235, 5}, {7, 5}},    // before them
+      {kTop, {50, -3}, {7, 39}, {121, 39}, {50, 5}},  // above them
+      {kTop, {50, 200}, {7, 5}, {121, 5}, {50, 39}},  // below them
+      {kTop, {450, 5}, {7, 5}, {121, 5}, {7, 39}},    // beyond the end
+      {kLeft, {60, 30}, {7, 5}, {121, 5}, {7, 30}},
+  };
+  for (const auto& one : cases) {
+    CDockBar dock;
+    Bar bars[3];
+    dock.SetArea({400, 300});
+    dock.Dock(&bars[0], kTop, {});
+    dock.Dock(&bars[1], kTop, {});
+    dock.Dock(&bars[2], one.side, one.dropped);
+    EXPECT_THAT((std::array{bars[0].position, bars[1].position, bars[2].position}),
+                testing::ElementsAre(one.first, one.second, one.third));
+  }
+}
+
+TEST(Docking, EmptyStripsTakeNoRoomButDrops) {
+  CDockBar dock;
+  Bar bar;
+  dock.SetArea({400, 300});
+  dock.Dock(&bar, kRight, {});
+  EXPECT_EQ(dock.ClientRect(), (ZRECT{0, 0, 361, 300}));
+  EXPECT_EQ(dock.HitTest({200, 20}), kTop);
+  EXPECT_EQ(dock.HitTest({200, 21}), kFloating);
+  EXPECT_EQ(dock.HitTest({22, 100}), kLeft);
+  dock.Remove(&bar);
+  EXPECT_EQ(dock.ClientRect(), (ZRECT{0, 0, 400, 300}));
+}
+
+TEST(Docking, StoredPlacesGiveTheSameBars) {
+  std::mt19937 random(3);
+  for (int round = 0; round < 300; ++round) {
+    CDockBar dock, restarted;
+    dock.SetArea({500, 400});
+    std::deque<Bar> bars, copies;
+    for (int i = 0; i < 7; ++i) bars.emplace_back(25 + random() % 250);
+    for (int move = 0; move < 20; ++move) {
+      dock.Dock(&bars[random() % bars.size()], kDockSides[random() % 4],
+                {int32_t(random() % 550) - 30, int32_t(random() % 150) - 30});
+    }
+    for (const DockSide side : kDockSides) {
+      for (const CDockBar::Docked& docked : dock.Bars(side)) {
+        restarted.Dock(&copies.emplace_back(static_cast<Bar*>(docked.bar)->length), side,
+                       docked.bar->position);
+        ASSERT_EQ(copies.back().position, docked.bar->position) << round;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace reader::shell

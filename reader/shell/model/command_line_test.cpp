@@ -1,0 +1,91 @@
+#include "reader/shell/model/command_line.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "platform/test_folder.h"
+#include "reader/shell/model/outside_command.h"
+#include "uikit/base/locale_resources.h"
+
+namespace reader::shell {
+namespace {
+
+class CommandLine : public platform::TestFolder {
+ protected:
+  CommandLine() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Bqr%s%s"); }
+
+  // "name?query", and the error last.
+  static std::string Describe(const Openings& openings) {
+    std::string text;
+    for (const Opening& one : openings.list)
+      text += one.name + (one.query.empty() ? "" : '?' + one.query) + ';';
+    return text + openings.error.value_or("");
+  }
+};
+
+TEST_F(CommandLine, SaysWhatToOpenWithWhichQuery) {
+  std::ofstream("more")
+      << "\xEF\xBB\xBF\"two words.tav\" -q \"good -shepherd\" \\\"x well-known\r\n-I b.tav -i @c\n";
+  std::ofstream("outer") << "/Qfirst -x @more d.tav";
+  std::ofstream("self") << "a.tav @ ./self";
+  std::ofstream("empty").flush();
+  std::ofstream("long") << std::string(3000, ' ') << "last.tav";
+  const std::pair<Arguments, std::string> cases[] = {
+      {{"/home/user/My-Copy.tav", "/opt/unregserver"}, "/home/user/My-Copy.tav;/opt/unregserver;"},
+      {{"/tmp", "/SingleInstance", "-l1031", "-A", "a.tav"}, "/tmp;a.tav;"},
+      {{"-I", "a.tav", "/b/b.tav", "-Q", "love"}, "a.tav;/b/b.tav;"},
+      {{"-q", "\"good", "shepherd\"", "well-known", "/Ia.tav", "-Q", "-I", "b.tav"},
+       "a.tav?\"good shepherd\" well-known;b.tav;"},
+      {{"-Qfaith", "/books/a.tav"}, "/books/a.tav?faith;"},
+      {{"-Q", "K\xC3\xB6nig", "-I", "\xC3\xB6.tav"}, "\xC3\xB6.tav?K\xF6nig;"},
+      {{"-c", "Software\\Mine", "a.tav", "/CSoftware\\Other"}, "a.tav;"},
+      {{"@outer", "e.tav"},
+       "two words.tav?first;b.tav?\"good -shepherd\" \"x well-known;@c?\"good -shepherd\" \"x well-known;"
+       "d.tav?\"good -shepherd\" \"x well-known;e.tav?\"good -shepherd\" \"x well-known;"},
+      {{"~", "long"}, "last.tav;"},
+      {{"@self", "b.tav"}, "a.tav;The parameter file \"./self\" names itself."},
+      {{"@empty"}, "The parameter file \"empty\" is empty."},
+      {{"a.tav", "@/dev/zero"}, "a.tav;The parameter file \"/dev/zero\" could not be read."},
+      {{"", "-", "@"}, ""},
+      {{"@"}, "The name of a parameter file must follow \"@\" or \"~\"."},
+  };
+  for (const auto& [arguments, expected] : cases) EXPECT_EQ(Describe(CmdLine_Parse(arguments)), expected);
+}
+
+TEST_F(CommandLine, SwitchesAreNotFoundInNames) {
+  const Arguments arguments{"my-copy.tav", "/opt/unregserver", "a-l7.tav", "/singleinstance",
+                            "-C",          "My Key",           "-L1031"};
+  EXPECT_FALSE(CmdLine_IsUnRegServer(arguments));
+  EXPECT_TRUE(CmdLine_IsSingleInstance(arguments));
+  EXPECT_EQ(CmdLine_ParseConfiguration(arguments), "My Key");
+  EXPECT_EQ(CmdLine_ParseLocale(arguments), 1031);
+  EXPECT_THAT(CmdLine_Join(arguments), testing::EndsWith("-C \"My Key\" -L1031"));
+}
+
+TEST_F(CommandLine, AnotherCopysNamesAreFoundInItsFolder) {
+  std::filesystem::create_directory("there");
+  std::ofstream("there/a.tav").flush();
+  std::ofstream("there/list") << "a.tav registered";
+  EXPECT_EQ(Describe(CmdLine_ParseSingle({"@list"}, folder_ + "/there")),
+            folder_ + "/there/a.tav;registered;");
+}
+
+TEST(OutsideCommands, AreNeverCut) {
+  const std::string path = "/a \"b\")]/" + std::string(2000, 'c');
+  const HandOver handOver{"/x:y", {"", "12:3", path}};
+  const std::pair<std::string, OutsideCommand> cases[] = {
+      {"[Open(\"" + path + "\")]", OpenCommand{path}},
+      {"[CLOSE]", CloseCommand{}},
+      {"[Help(\"h.tav|true|(a|b) \"c\"\")]", HelpCommand{"h.tav", true, "(a|b) \"c\""}},
+      {"[help(\"h.tav\")]", HelpCommand{"h.tav"}},
+      {FormatHandOver(handOver), handOver},
+      {"[Arguments]99:a", {}},
+      {"[open(\")]", {}},
+      {"", {}},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_TRUE(ParseOutsideCommand(text) == expected) << text;
+}
+
+}  // namespace
+}  // namespace reader::shell

@@ -1,0 +1,155 @@
+#include "reader/shell/model/frame_settings.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "platform/test_folder.h"
+#include "reader/shell/commands.h"
+#include "reader/shell/model/menu_items.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/commands/command_manager.h"
+
+namespace reader::shell {
+namespace {
+
+using testing::ElementsAre;
+using uikit::Key;
+
+constexpr uikit::CommandRow kRows[] = {{"New", kCmdNew, kCategoryFile},
+                                       {"Open", kCmdOpen, kCategoryFile},
+                                       {"Close, really", kCmdClose, kCategoryFile},
+                                       {"Cascade", kCmdCascade, kCategoryWindow}};
+
+class FrameSettings : public platform::TestFolder {
+ protected:
+  FrameSettings() {
+    Speak(1033);
+    uikit::CmdMgr_RegisterCommands(std::span(kRows));
+  }
+  ~FrameSettings() override { uikit::CmdMgr_Destroy(); }
+
+  static void Speak(uint32_t locale) {
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, locale, "Bqr%s%s");
+  }
+
+  using Values = std::vector<std::pair<Key, uikit::KeyValue>>;
+  static Values AllValues(const Key& key) {
+    Values all;
+    for (const uikit::KeyValue& value : key.Values()) all.emplace_back(key, value);
+    for (const std::string& name : key.Subkeys())
+      std::ranges::copy(AllValues(key.Sub(name)), std::back_inserter(all));
+    return all;
+  }
+  static std::string Dump(const Key& key) {
+    std::string text;
+    for (const auto& [place, value] : AllValues(key))
+      text += place.Path() + ' ' + value.name + '=' + value.text + '\n';
+    return text;
+  }
+
+  uikit::KeyBatch batch_;
+  const Key key_ = Key(uikit::KeyRoot::kUser, "Software\\Mine").In(batch_);
+};
+
+TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
+  ZRFRAMEMGR settings = *Frame_Load();
+  settings.layout = {1, 2, 300, 400, true, false};
+  settings.preferences.infobaseDirectory = "/books/";
+  settings.recentFiles.Add("/books/a.tav");
+  settings.toolBars = {{"Mine", {kCmdNew, 0, 9999, kCmdOpen}, kRight, 25, {7, 40}, true}};
+  settings.menu.items = {{tagZRMENUITEM::kPopup, 0, "One, two"},
+                         {tagZRMENUITEM::kCommand, kCmdOpen},
+                         {tagZRMENUITEM::kSeparator},
+                         {tagZRMENUITEM::kEnd},
+                         {tagZRMENUITEM::kEnd}};
+  uikit::CmdMgr_SetMenuText(kCmdOpen, "Open, please");
+  ASSERT_TRUE(Frame_Write(settings, key_, DirectoriesKey()));
+  const std::string first = Dump(key_);
+  for (const char* line :
+       {"Mine Infobase=/books/", "Frame\\Layout AppPosition=1,2,300,400", "Frame\\Preferences ShowToolTips=1",
+        "Frame\\RecentFileList File1=/books/a.tav", "UI\\ToolBars\\1 Button1=Separator",
+        "UI\\ToolBars\\1 Button2=Open", "UI\\ToolBars\\1 Position=7,40", "UI\\ToolBars\\1 DockID=2",
+        "UI\\Menus\\Frame Menu0=2,One, two,[Popup]", "Menu1=0,Open, please,Open",
+        "Menu2=1,[Separator],[Separator]", "Menu4=3,[End of Menu Bar],[End of Menu Bar]",
+        "UI\\Accels\\Frame Accel0=11,78,New", "Accel2=11,87,Close, really"}) {
+    EXPECT_THAT(first, testing::HasSubstr(std::string(line) + '\n'));
+  }
+  ASSERT_TRUE(Frame_Write(*Frame_Read(key_), key_, DirectoriesKey()));
+  EXPECT_EQ(Dump(key_), first);
+
+  ASSERT_TRUE(Frame_Write(settings, {uikit::KeyRoot::kUser, kReaderKey}, DirectoriesKey()));
+  EXPECT_EQ(DirectoriesKey().Read("Infobase"), "/books/");
+  key_.Delete("UI\\Accels\\Frame");
+  EXPECT_FALSE(Frame_Read(key_));
+}
+
+TEST_F(FrameSettings, SurviveDamage) {
+  const char* junk[] = {"",
+                        ",",
+                        "-1",
+                        "2,,",
+                        "3,,",
+                        "9,x,y",
+                        "2147483647,2147483647,2147483647,-5",
+                        "99999999999999999999",
+                        "0,0,0,0"};
+  const std::vector<ZRECT> screens{{0, 0, 1000, 800}};
+  std::mt19937 random(1);
+  Frame_Write(*Frame_Load(), key_, DirectoriesKey());
+  const Values values = AllValues(key_);
+  for (const auto& [place, value] : values) {
+    for (int round = 0; round < 3; ++round) {
+      round == 0 ? place.DeleteValue(value.name) : place.Write(value.name, junk[random() % std::size(junk)]);
+      if (const std::optional<ZRFRAMEMGR> read = Frame_Read(key_)) {
+        MenuMgr_CreateMenu(read->menu);
+        EXPECT_TRUE(PlaceOfFrame(read->layout, screens).Intersects(screens[0]));
+        EXPECT_EQ(read->menu.items.back().type, tagZRMENUITEM::kEnd);
+      }
+    }
+    place.Write(value.name, value.text);
+  }
+}
+
+TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
+  const std::vector<ZRECT> screens{{0, 0, 1000, 800}, {1000, 0, 1600, 400}};
+  const std::pair<tagFRAMELAYOUT, ZRECT> cases[] = {
+      {{}, {125, 100, 875, 700}},
+      {{10, 50}, {10, 50, 760, 650}},
+      {{1100, 50, 900, 300}, {1100, 50, 1700, 350}},
+      {{3000, 50, 400, 200}, {300, 300, 700, 500}},
+      {{10, -500, 400, 700}, {300, 50, 700, 750}},
+  };
+  for (const auto& [layout, place] : cases) EXPECT_EQ(PlaceOfFrame(layout, screens), place) << layout.x;
+}
+
+TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
+  Speak(1031);
+  ASSERT_TRUE(MenuMgr_Write(*MenuMgr_Load(kDocumentMenu, false), key_, "Menu"));
+  EXPECT_EQ(key_.Sub("Menu").Read("Menu0"), "2,&File,[Popup]");
+  const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu"));
+  EXPECT_EQ(menu[0].text, "&Datei");
+  EXPECT_EQ(menu[0].items.size(), 2) << "New and Open, and no separators are left over";
+  EXPECT_EQ(std::ranges::find(menu, true, &desk::MenuItem::lists_windows)->text, "&Fenster");
+  EXPECT_EQ(TranslateToolBarName(Frame_Load()->toolBars[0].name), "Tabellen");
+  EXPECT_EQ(AccelMgr_GetCue(desk::Keystroke{desk::VK_DELETE, desk::kWithShift | desk::kWithCtrl}),
+            "Strg+Umschalt+Entf");
+}
+
+TEST_F(FrameSettings, RecentFilesMoveUpAndAreShortened) {
+  CRecentFileList list;
+  for (const char* file : {"/a/1", "/a/2", "/a/3", "/a/A", "/a/a", "/a/3"}) list.Add(file);
+  EXPECT_THAT(list.Files(), ElementsAre("/a/3", "/a/a", "/a/A", "/a/2"));
+  list.SetSize(50);
+  EXPECT_EQ(list.GetSize(), 9);
+  list.Add("/home/user/Documents/law/income/tax-code.tav");
+  list.Add("<server>/b/" + std::string(40, 'x'));
+  EXPECT_EQ(list.GetDisplayName(0, "/a"), std::string(27, 'x') + "...");
+  EXPECT_EQ(list.GetDisplayName(1, "/a"), "/home/.../income/tax-code.tav");
+  EXPECT_EQ(list.GetDisplayName(2, "/a"), "3");
+  list.SetSize(0);
+  EXPECT_EQ(list.Files().size(), 1);
+}
+
+}  // namespace
+}  // namespace reader::shell
