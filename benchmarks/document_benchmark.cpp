@@ -6,6 +6,7 @@
 #include <malloc.h>
 
 #include <QApplication>
+#include <QPdfWriter>
 #include <QScrollBar>
 #include <QTextBrowser>
 #include <chrono>
@@ -14,6 +15,7 @@
 #include "controls/document.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/printing.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "texts.h"
@@ -24,11 +26,11 @@ using namespace desk;
 
 constexpr ZSIZE kSize{900, 700};
 constexpr int kRounds = 5, kSteps = 100;
-constexpr char kInfobase[] = "document_benchmark.tav";
+constexpr char kInfobase[] = "document_benchmark.tav", kPdf[] = "document_benchmark.pdf";
 
 // Milliseconds.
 struct Times {
-  double first_screen = 1e9, page = 1e9, lines = 1e9, end = 1e9, select_all = 1e9;
+  double first_screen = 1e9, page = 1e9, lines = 1e9, end = 1e9, select_all = 1e9, print = 1e9;
 };
 
 // The least so far of what one of `count` steps takes with its painting.
@@ -81,6 +83,26 @@ size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
   return after - std::min(before, after);
 }
 
+void MeasurePrinting(tagTAVPAGE* page, Times& times) {
+  const ZWND window = Wnd_Create({.class_name = kDocumentClass, .style = 0});
+  Document_SetBinderPage(window, page);
+  Measure(times.print, 1, [&] {
+    const ZDC printer = Print_Begin({.file = kPdf, .paper = "A4"}, "Benchmark");
+    if (!printer ||
+        Document_Print(window, printer, 1, 0, 0, DOCUMENT_END, DOCUMENT_END, nullptr, nullptr) != 0 ||
+        !Print_Finish(printer))
+      Fail("The book was not printed.");
+  });
+  Wnd_Destroy(window);
+}
+
+void MeasurePrinting(const QString& text, Times& times) {
+  QTextDocument document(text);
+  document.setDefaultFont(QFont("Times New Roman", 12));
+  QPdfWriter printer(kPdf);
+  Measure(times.print, 1, [&] { document.print(&printer); });
+}
+
 // Each round has a new page, whose records nobody has read.
 Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nullptr) {
   std::filesystem::remove(kInfobase);
@@ -95,6 +117,7 @@ Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nu
     if (bytes) *bytes = taken;
     Tav_RemovePage(page);
   }
+  if (!bytes) MeasurePrinting(sample.page, times);
   return times;
 }
 
@@ -110,12 +133,14 @@ void CompareOnTheBook() {
   });
   Times browser;
   for (int round = 0; round < kRounds; ++round) MeasureBrowser(ToQt(plain), browser);
+  MeasurePrinting(ToQt(plain), browser);
   const Times many = MeasureRecords(verses), one = MeasureRecords({whole});
   printf("%-14s %10s %21s %21s\n", "", "browser", "a record a verse", "one record");
   for (const auto& [what, time] : {std::pair("first screen", &Times::first_screen),
                                    {"page down", &Times::page},
                                    {"three lines", &Times::lines},
-                                   {"Ctrl+End", &Times::end}}) {
+                                   {"Ctrl+End", &Times::end},
+                                   {"print to PDF", &Times::print}}) {
     printf("%-14s %7.2f ms %10.2f ms %7.3f %10.2f ms %7.3f\n", what, browser.*time, many.*time,
            many.*time / browser.*time, one.*time, one.*time / browser.*time);
   }
@@ -142,4 +167,5 @@ int main(int argc, char** argv) {
   argc > 1 ? MeasureAlone(std::stoul(argv[1])) : CompareOnTheBook();
   ZrCtrl_Terminate();
   std::filesystem::remove(kInfobase);
+  std::filesystem::remove(kPdf);
 }

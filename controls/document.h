@@ -367,6 +367,14 @@ ZRCTRL_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIO
 ZRCTRL_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
 
+// Prints the text between two places on pages of their own, with the window's options and margins and the
+// infobase's header and footer. A table that the range reaches into is printed whole. The host has begun the
+// job and ends it. When `progress`, which may be null, stops it, the answer is 0 and the page stays open, as
+// it does after a failure. It fails when the window goes meanwhile, or records enter or leave its page.
+ZRCTRL_EXPORT int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
+                                     uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
+                                     PRINTPROGRESSPROC progress, void* user);
+
 // Print the window's text at the top, or the bottom, of what its margins leave of a page that has been
 // started, and give the rectangle that it takes. Its fields show the number, and what they ask of the page,
 // which may be null.

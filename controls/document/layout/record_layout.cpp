@@ -71,7 +71,7 @@ bool RecordLayout::IsFollowedByParagraph(size_t block) const {
   return block + 1 < record_.blocks.size() && record_.blocks[block + 1].paragraph;
 }
 
-void RecordLayout::LayOutNext() {
+const Slot& RecordLayout::LayOutNext() {
   const uint32_t start = LaidOutLength();
   while (!kept_.empty() && kept_.back().start < start) kept_.pop_back();
   Slot slot{.start = start};
@@ -94,7 +94,7 @@ void RecordLayout::LayOutNext() {
   }
   slot.top = slots_.empty() ? 0 : slots_.back().bottom;
   slot.bottom = slot.top + (slot.table ? slot.table->height : slot.passage->Height());
-  slots_.push_back(std::move(slot));
+  return slots_.emplace_back(std::move(slot));
 }
 
 int64_t RecordLayout::HeightUpTo(int64_t y) {

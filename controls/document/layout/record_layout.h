@@ -54,8 +54,8 @@ class RecordLayout {
 
   bool IsComplete() const { return LaidOutLength() == record_.Length(); }
   uint32_t LaidOutLength() const { return slots_.empty() ? 0 : slots_.back().end; }
-  // One more slot of a record that is not complete.
-  void LayOutNext();
+  // One more slot of a record that is not complete. It lasts until more is laid out.
+  const Slot& LayOutNext();
   // Its height when that is less than `y`, else something that is not.
   int64_t HeightUpTo(int64_t y);
   int64_t Height();

@@ -20,6 +20,8 @@ struct PaintOptions {
   int32_t margin = 0;  // left of the text area
   // Puts the picture of an object into a rectangle of the surface; its frame is painted here.
   std::function<void(const ObjectPtr& object, ZSIZE twips, const ZRECT& picture)> paint_object;
+  // When it is set, only those lines are painted that it agrees to. Their places are the surface's.
+  std::function<bool(const LineBox& line)> shows_line;
 };
 
 // What is selected of a record: characters, or cells of the table that holds `from`.

@@ -19,9 +19,8 @@ class RecordPainter {
                 const SelectedPart& selected)
       : options_(options), record_(record), placement_(placement), selected_(selected) {}
 
-  void Paint() {
-    const int64_t top = options_.area.top - placement_.top, bottom = options_.area.bottom - placement_.top;
-    for (const Slot& slot : record_.SlotsIn(top - kOverhang, bottom + kOverhang)) {
+  void Paint(std::span<const Slot> slots) {
+    for (const Slot& slot : slots) {
       if (slot.table) {
         PaintLines();
         PaintTable(slot);
@@ -54,6 +53,7 @@ class RecordPainter {
     for (box.line = &box.passage->LineAt(options_.area.top - kOverhang - top); box.line != end; ++box.line) {
       box.top = top + box.line->top;
       if (box.top >= options_.area.bottom + kOverhang) break;
+      if (options_.shows_line && !options_.shows_line(box)) continue;
       if (box.Bottom() > options_.area.top - kOverhang) lines_.emplace_back(options_, record_, box);
     }
   }
@@ -218,7 +218,14 @@ class RecordPainter {
 
 void PaintRecord(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
                  const SelectedPart& selected) {
-  RecordPainter(options, record, placement, selected).Paint();
+  const int64_t top = options.area.top - placement.top, bottom = options.area.bottom - placement.top;
+  RecordPainter(options, record, placement, selected)
+      .Paint(record.SlotsIn(top - kOverhang, bottom + kOverhang));
+}
+
+void PaintSlot(const PaintOptions& options, RecordLayout& record, const Slot& slot,
+               const RecordPlacement& placement) {
+  RecordPainter(options, record, placement, {}).Paint({&slot, 1});
 }
 
 }  // namespace document

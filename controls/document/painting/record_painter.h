@@ -8,5 +8,8 @@ namespace document {
 // Paints what lies in the options' area, and breaks no lines beyond it.
 void PaintRecord(const PaintOptions& options, RecordLayout& record, const RecordPlacement& placement,
                  const SelectedPart& selected = {});
+// The same for one of its slots alone.
+void PaintSlot(const PaintOptions& options, RecordLayout& record, const Slot& slot,
+               const RecordPlacement& placement);
 
 }  // namespace document

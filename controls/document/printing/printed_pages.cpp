@@ -1,8 +1,8 @@
 #include "controls/document/printing/printed_pages.h"
 
 #include <algorithm>
-#include <memory>
 
+#include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/printing.h"
@@ -12,18 +12,6 @@ namespace document {
 namespace {
 
 constexpr char kLayoutClass[] = "Page Layout";
-constexpr uint32_t kNoRoomText = 1103;
-
-struct ObjectReader : tagTAVREAD {
-  explicit ObjectReader(tagTAVOBJECT* opened) : tagTAVREAD{Read}, object(opened, Tav_CloseObject) {}
-  static uint32_t Read(tagTAVREAD* reader, void* buffer, uint32_t size) {
-    uint32_t read = 0;
-    Tav_ReadObject(static_cast<ObjectReader*>(reader)->object.get(), buffer, size, &read);
-    return read;
-  }
-
-  std::unique_ptr<tagTAVOBJECT, int32_t (*)(tagTAVOBJECT*)> object;
-};
 
 void CheckPrinter(bool succeeded) {
   if (!succeeded) throw common::CException(ZRCTRL_FAILED, desk::Print_Error());

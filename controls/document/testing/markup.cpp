@@ -236,6 +236,7 @@ tagTAVPARA ParaFormatOf(std::string_view text, const tagTAVPARA& defaults) {
   settings.Take("spacing", TAVPARA_LINESPACING, format.lineSpacing);
   settings.Take("width", TAVPARA_WIDTH, format.width);
   settings.Take("before", TAVPARA_SPACEBEFORE, format.spaceBefore);
+  settings.Take("together", TAVPARA_FLAG1, format.flag1);
   settings.Take("after", TAVPARA_SPACEAFTER, format.spaceAfter);
   settings.Take("left", TAVPARA_LEFTINDENT, format.leftIndent);
   settings.Take("right", TAVPARA_RIGHTINDENT, format.rightIndent);

@@ -1,0 +1,36 @@
+#include "controls/document/printing/paper.h"
+
+#include "controls/document/window/generated_text.h"
+#include "platform/desk/drawing.h"
+
+namespace document {
+
+Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t page_number)
+    : page_(page), printer_(printer), page_number_(page_number) {
+  const tagDOCUMENTPRINTOPTIONS& options = document.GetOptions().print;
+  Setting setting = document.GetView().GetTypesetter().GetSetting();
+  setting.resolution = desk::Draw_Resolution(printer);
+  setting.shown = {options.hidden != 0, options.fields != 0, options.highlighters != 0, options.links != 0};
+  objects_.Bind(setting.infobase);
+  typesetter_.Change(setting);
+}
+
+PaintOptions Paper::PaintingIn(const ZRECT& area) {
+  const auto paint_object = [this](const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
+    const std::shared_ptr<ShownObject> shown = objects_.Get(object);
+    shown->Resize(twips);
+    shown->Paint(printer_, picture);
+  };
+  return {.surface = printer_, .area = area, .on_screen = false, .paint_object = paint_object};
+}
+
+void Paper::Trim() {
+  objects_.Prune();
+  typesetter_.Trim();
+}
+
+std::string Paper::GeneratedText(uint8_t kind) {
+  return GeneratedTextOnPaper(kind, typesetter_.GetSetting().infobase, page_, page_number_);
+}
+
+}  // namespace document

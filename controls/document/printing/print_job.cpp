@@ -1,0 +1,205 @@
+// Prints a range of a window's records. The job has records and layout of its own, one record at a time.
+#include "common/mul_div.h"
+#include "controls/document/exports/export_frame.h"
+#include "controls/document/painting/record_painter.h"
+#include "controls/document/printing/pagination.h"
+#include "controls/document/printing/paper.h"
+#include "controls/document/printing/printed_pages.h"
+#include "controls/document/printing/printed_text.h"
+#include "controls/rows/page_watch.h"
+#include "platform/desk/drawing.h"
+
+namespace document {
+namespace {
+
+constexpr int32_t kLeastRoom = 720;  // twips, each way
+constexpr int32_t kScreenResolution = 96;
+// Borders are centred on the edges of cells, so that half of them lies outside a table's portion.
+constexpr int32_t kBorderReach = 20;  // twips
+constexpr uint32_t kLoggedAsPrinted = 2;
+constexpr uint32_t kTextChangedText = 1104;
+
+// The columns of page after page. A page is started when something is to stand on it.
+class Columns {
+ public:
+  Columns(DocumentWindow& document, ZDC printer, uint32_t first_page)
+      : printer_(printer),
+        count_(static_cast<int32_t>(document.GetOptions().print.columns)),
+        next_number_(first_page),
+        pages_(document.GetBinding().Infobase(), document.GetBinding().Page(), printer,
+               document.GetOptions().page_margins, first_page, document.GetOptions().print),
+        paper_(document, document.GetBinding().Page(), printer, first_page),
+        margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
+                               kScreenResolution)),
+        body_(PageRect(printer, document.GetOptions().page_margins)) {
+    NeedRoom();
+  }
+
+  // False when `goes_on`, which is asked before every block and column, has said no.
+  bool Print(Record record, const std::function<bool()>& goes_on) {
+    paper_.Trim();
+    RecordLayout layout(paper_.GetTypesetter(), std::move(record), TextWidth());
+    while (!layout.IsComplete()) {
+      const Slot slot = layout.LayOutNext();
+      for (SlotPaginator paginator(slot, KeepsTogether(slot)); !paginator.IsDone();) {
+        if (!goes_on()) return false;
+        if (!is_open_) StartPage();
+        for (const Portion& portion : paginator.Fill(body_.Height() - filled_, body_.Height()))
+          Paint(layout, slot, portion);
+        if (!paginator.IsDone()) EndColumn();
+      }
+    }
+    return true;
+  }
+
+  void EndPage() {
+    if (std::exchange(is_open_, false)) pages_.End();
+    paper_.SetPageNumber(next_number_);
+  }
+
+ private:
+  // Each column has the window's margin on both sides; the outer two lie in the page's margins.
+  int32_t Pitch() const { return (body_.Width() + 2 * margin_) / count_; }
+  int32_t TextWidth() const { return Pitch() - 2 * margin_; }
+
+  void NeedRoom() {
+    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().Units(kLeastRoom))
+      controls::Fail(ZRCTRL_FAILED, kNoRoomText);
+  }
+
+  bool KeepsTogether(const Slot& slot) {
+    const Passage* passage = slot.passage.get();
+    return passage &&
+           paper_.GetTypesetter().LookOf(passage->level, *passage->paragraphs[passage->lead]).format.flag1;
+  }
+
+  void StartPage() {
+    body_ = pages_.Start();
+    NeedRoom();
+    ++next_number_;
+    is_open_ = true;
+    column_ = 0;
+    filled_ = 0;
+  }
+
+  void EndColumn() {
+    filled_ = 0;
+    if (++column_ == count_) EndPage();
+  }
+
+  void Paint(RecordLayout& layout, const Slot& slot, const Portion& portion) {
+    const int64_t left = body_.left + column_ * Pitch(), top = body_.top + filled_;
+    const int64_t reach = paper_.GetTypesetter().Units(kBorderReach), origin = top - portion.top;
+    const Box area{left - margin_, top - reach, left + TextWidth() + margin_,
+                   std::min<int64_t>(top + portion.Height(), body_.bottom) + reach};
+    PaintOptions options = paper_.PaintingIn(area.ToRect());
+    options.shows_line = [&](const LineBox& line) {
+      return portion.Shows(line.top - origin, line.Bottom() - origin);
+    };
+    const desk::SavedState saved(printer_);
+    desk::Draw_Clip(
+        printer_, slot.table ? options.area
+                             : Box{area.left, body_.top - reach, area.right, body_.bottom + reach}.ToRect());
+    PaintSlot(options, layout, slot, {left, origin});
+    filled_ += portion.Height();
+  }
+
+  ZDC printer_;
+  int32_t count_;
+  uint32_t next_number_;
+  PrintedPages pages_;
+  Paper paper_;
+  int32_t margin_;
+  ZRECT body_;
+  bool is_open_ = false;
+  int32_t column_ = 0;
+  int64_t filled_ = 0;
+};
+
+class PrintJob {
+ public:
+  PrintJob(DocumentWindow& document, ZDC printer, uint32_t first_page, std::function<bool(uint32_t)> progress)
+      : document_(document),
+        infobase_(document.GetBinding().Infobase()),
+        page_(document.GetBinding().Page()),
+        mode_(document.GetBinding().Mode()),
+        options_(document.GetOptions().print),
+        columns_(document, printer, first_page),
+        progress_(std::move(progress)) {}
+
+  void Run(Position first, Position last) {
+    if (page_ && !Records().IsEmptyPage()) {
+      watch_.Watch(page_);
+      controls::Check(
+          Tav_LogPageRecords(page_, kLoggedAsPrinted, first.record, last.record - first.record + 1));
+    }
+    HeadingPaths paths(page_, options_);
+    NoteList notes(options_);
+    for (uint32_t index = first.record; index <= last.record; ++index) {
+      percent_ =
+          static_cast<uint32_t>(uint64_t{index - first.record + 1} * 100 / (last.record - first.record + 1));
+      Record record = PartToPrint(Records().Peek(index), index == first.record ? first.offset : 0,
+                                  index == last.record ? last.offset : DOCUMENT_END);
+      const bool ends_page = record.has_page_break && options_.pageBreaks;
+      if (!Print(paths.WithPath(notes.Numbered(std::move(record))))) return;
+      if (ends_page) columns_.EndPage();
+    }
+    columns_.EndPage();
+
+    if (notes.Count() > 0 && !Print(NoteList::Title())) return;
+    for (size_t index = 0; index < notes.Count(); ++index) {
+      if (!Print(notes.Entry(index, infobase_))) return;
+    }
+    columns_.EndPage();
+  }
+
+ private:
+  LoadedRecords& Records() { return document_.GetView().Records(); }
+
+  bool Print(Record record) {
+    return columns_.Print(std::move(record), [this] { return GoesOn(); });
+  }
+
+  // The host handles events meanwhile, and may do anything.
+  bool GoesOn() {
+    if (!progress_(percent_)) return false;
+    const Binding& binding = document_.GetBinding();
+    if (has_other_records_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
+        binding.Page() != page_ || binding.Mode() != mode_)
+      controls::Fail(ZRCTRL_FAILED, kTextChangedText);
+    return true;
+  }
+
+  DocumentWindow& document_;
+  tagTAV* infobase_;
+  tagTAVPAGE* page_;
+  uint32_t mode_;
+  tagDOCUMENTPRINTOPTIONS options_;
+  Columns columns_;
+  std::function<bool(uint32_t percent)> progress_;
+  uint32_t percent_ = 0;
+  bool has_other_records_ = false;
+  controls::PageWatch watch_{[this](uint32_t event) { has_other_records_ |= event != TAV_PAGE_CHANGED; }};
+};
+
+}  // namespace
+}  // namespace document
+
+int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
+                       uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
+                       PRINTPROGRESSPROC progress, void* user) {
+  using namespace document;
+  return Tell(window, [&](DocumentWindow& document) {
+    PrintJob job(document, printer, firstPage,
+                 [&](uint32_t percent) { return !progress || progress(user, percent, 0); });
+    const uint32_t count = document.GetView().Records().Count();
+    const auto within = [count](Position place) {
+      return place.record < count ? place : Position{count - 1, DOCUMENT_END};
+    };
+    auto [first, last] = std::pair<Position, Position>(
+        std::minmax({within({firstRecord, firstOffset}), within({lastRecord, lastOffset})}));
+    // Nothing of that record is in the range: it must bring neither a path nor a page.
+    if (last.offset == 0 && last.record > first.record) last = {last.record - 1, DOCUMENT_END};
+    job.Run(first, last);
+  });
+}

@@ -1,0 +1,193 @@
+#include "controls/document/printing/printed_text.h"
+
+#include <algorithm>
+
+#include "common/link_data.h"
+#include "controls/document/view/reading.h"
+#include "controls/errors/errors.h"
+#include "controls/rows/manager_calls.h"
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+using common::LinkType;
+using controls::Ctl_Text;
+
+constexpr uint32_t kPopupText = 31, kNoteText = 32, kListTitleText = 33;
+constexpr int32_t kTwipsPerPoint = 20, kLargestPathSize = 1000;
+constexpr int32_t kListSize = 240, kSpaceBeforeHeading = 288;
+constexpr uint32_t kCentered = 1;
+constexpr uint8_t kRomanFamily = 1, kAnsiCharSet = 1;
+
+// An empty face and a size of 0 stand for the defaults.
+tagTAVCHARA BoldFormat(std::string_view face, int32_t twips) {
+  tagTAVCHARA format = DefaultCharFormat();
+  format.bold = 1;
+  if (twips > 0) format.fontSize = twips;
+  if (!face.empty()) {
+    std::ranges::fill(format.fontName, '\0');
+    face.copy(format.fontName, sizeof format.fontName - 1);
+    format.fontFamily = format.charSet = 0;
+  }
+  return format;
+}
+
+tagTAVCHARA ListFormat() {
+  tagTAVCHARA format = BoldFormat("Times New Roman", kListSize);
+  format.fontFamily = kRomanFamily;
+  format.charSet = kAnsiCharSet;
+  return format;
+}
+
+tagTAVPARA HeadingFormat() {
+  tagTAVPARA format = DefaultParaFormat();
+  format.spaceBefore = kSpaceBeforeHeading;
+  return format;
+}
+
+// The record with a paragraph before its text.
+Record Headed(Record record, std::string text, const tagTAVCHARA& characters, const tagTAVPARA& format) {
+  std::ranges::replace_if(text, IsControl, ' ');
+  Paragraph heading{.attributes = Interned(ParaAttributes{Canonical(format)})};
+  heading.Append(text + kEndMark, {.attributes = Interned(CharAttributes{Canonical(characters)})});
+  const Sequence<Block> blocks = std::exchange(record.blocks, {});
+  record.blocks.Append({std::make_shared<const Paragraph>(std::move(heading))});
+  for (const Block& block : blocks) record.blocks.Append(block);
+  return record;
+}
+
+LinkType TypeOf(const Link& link) {
+  return common::FindLinkType(link.type);
+}
+
+std::optional<common::LinkData> DataOf(const Link& link, LinkType type) {
+  return common::ReadLinkData(type, {reinterpret_cast<const uint8_t*>(link.data.data()), link.data.size()});
+}
+
+struct Content {
+  std::string name;
+  Record text;
+};
+
+Content NamedContent(const Link& link, tagTAV* infobase) {
+  const auto data = DataOf(link, LinkType::kNamedPopup);
+  if (!data || !infobase) return {"", Record::Empty()};
+  char name[TAV_NAME_SIZE];
+  tagTAVOBJECT* object = nullptr;
+  int32_t result = Tav_GetObjectNameA(infobase, &data->id, name);
+  if (result == TAV_OK) result = Tav_OpenObject(infobase, &data->id, TAVOBJECT_DIRECT, &object);
+  if (result != TAV_OK) {
+    controls::Ctl_SetManagerError(result);
+    return {"", Record::Error(controls::Ctl_ErrorText())};
+  }
+  ObjectReader reader(object);
+  return {name, ReadStoredText(&reader)};
+}
+
+// One without a caption is called by its kind.
+Content OwnContent(const Link& link, const std::string& label) {
+  constexpr size_t kSizeBytes = 4;
+  const auto data = DataOf(link, LinkType::kPopup);
+  BytesReader reader(link.content);
+  return {link.data.size() == kSizeBytes ? label
+          : data                         ? data->text.substr(0, common::kMaxLinkName)
+                                         : "",
+          ReadStoredText(&reader)};
+}
+
+}  // namespace
+
+Record PartToPrint(const Record& record, uint32_t from, uint32_t to) {
+  to = std::min(to, record.Length() - 1);
+  from = std::min(from, to);
+  if (from == 0 && to == record.Length() - 1) return record;
+  Record part = record;
+  part.blocks = {};
+  for (size_t index = record.blocks.IndexAt(from); index <= record.blocks.IndexAt(to); ++index) {
+    const Block& block = record.blocks[index];
+    const uint32_t start = record.blocks.StartOf(index), end_mark = LengthOf(block) - 1;
+    if (start == to && from < to) break;
+    if (block.table) {
+      part.blocks.Append(block);
+      continue;
+    }
+    Paragraph piece{.attributes = block.paragraph->attributes, .note = block.paragraph->note};
+    piece.Append(*block.paragraph, std::max(from, start) - start, std::min(to - start, end_mark));
+    piece.Append(*block.paragraph, end_mark, end_mark + 1);
+    part.blocks.Append({std::make_shared<const Paragraph>(std::move(piece))});
+  }
+  if (part.blocks.back().table) part.blocks.Append({EmptyParagraph()});
+  return part;
+}
+
+HeadingPaths::HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options)
+    : page_(options.path ? page : nullptr),
+      format_(BoldFormat({options.pathFontName, strnlen(options.pathFontName, sizeof options.pathFontName)},
+                         std::clamp(options.pathFontSize, 0, kLargestPathSize) * kTwipsPerPoint)) {}
+
+Record HeadingPaths::WithPath(Record record) {
+  if (!page_ || IsNone(record.id)) return record;
+  std::string path;
+  for (const controls::Heading& heading : controls::HeadingsAbove(page_, record.id))
+    path += (path.empty() ? "" : " / ") + heading.text;
+  if (platform::EqualNoCase(path, std::exchange(last_, path)) || path.empty()) return record;
+  return Headed(std::move(record), path, format_, HeadingFormat());
+}
+
+Record NoteList::Numbered(Record record) {
+  if (!takes_notes_ && !takes_popups_) return record;
+  // A link may run on into the next paragraph.
+  std::vector<LinkPtr> first_links;
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    first_links.push_back(place.run->link);
+    return true;
+  });
+  first_links.emplace_back();
+  size_t next = 0;
+  return record.Transformed(
+      [&](const ParagraphPtr& source) { return Numbered(*source, first_links[++next]); });
+}
+
+ParagraphPtr NoteList::Numbered(const Paragraph& source, const LinkPtr& following) {
+  const uint32_t end_mark = source.Length() - 1;
+  Paragraph numbered{.attributes = source.attributes};
+  for (size_t index = 0; index < source.runs.size(); ++index) {
+    const Run& run = source.runs[index];
+    numbered.Append(source, source.RunStart(index), std::min(run.end, end_mark));
+    if (!takes_popups_ || !run.link) continue;
+    const bool goes_on =
+        SameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
+    const LinkType type = TypeOf(*run.link);
+    if (!goes_on && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
+      AppendNumber({run.link, false}, run, &numbered);
+  }
+  if (takes_notes_ && source.note) AppendNumber({source.note, true}, source.runs.back(), &numbered);
+  numbered.Append(source, end_mark, end_mark + 1);
+  return std::make_shared<const Paragraph>(std::move(numbered));
+}
+
+void NoteList::AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph) {
+  entries_.push_back(noted);
+  const CharAttributes plain{.local = beside.attributes->local, .style = beside.attributes->style};
+  paragraph->Append('(' + std::to_string(entries_.size()) + ')', {.attributes = Interned(plain)});
+}
+
+Record NoteList::Title() {
+  tagTAVPARA format = DefaultParaFormat();
+  format.alignment = kCentered;
+  return Headed({}, Ctl_Text(kListTitleText), ListFormat(), format);
+}
+
+Record NoteList::Entry(size_t index, tagTAV* infobase) const {
+  const auto& [link, is_note] = entries_[index];
+  const std::string label = Ctl_Text(is_note ? kNoteText : kPopupText);
+  Content content = !is_note && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)
+                                                                       : OwnContent(*link, label);
+  content.text.level = {};
+  return Headed(std::move(content.text),
+                std::to_string(index + 1) + " (" + label + " - " + content.name + ")", ListFormat(),
+                HeadingFormat());
+}
+
+}  // namespace document

@@ -1,0 +1,51 @@
+// What a record becomes for printing. Records are values, so the window's own stay as they are.
+#pragma once
+
+#include "controls/document.h"
+#include "controls/document/text/record.h"
+
+namespace document {
+
+// The text from `from` up to `to`. A table that it reaches into stays whole.
+Record PartToPrint(const Record& record, uint32_t from, uint32_t to);
+
+// Puts the headings above a record before it, when they are others than those of the record before.
+class HeadingPaths {
+ public:
+  HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options);
+  Record WithPath(Record record);
+
+ private:
+  tagTAVPAGE* page_;
+  tagTAVCHARA format_;
+  std::string last_;
+};
+
+// Numbers notes and popups in the text, and keeps them for the list behind it.
+class NoteList {
+ public:
+  explicit NoteList(const tagDOCUMENTPRINTOPTIONS& options)
+      : takes_notes_(options.notes), takes_popups_(options.popups) {}
+
+  Record Numbered(Record record);
+
+  size_t Count() const { return entries_.size(); }
+  static Record Title();
+  // With its heading. Text that can't be read shows why. The infobase may be null.
+  Record Entry(size_t index, tagTAV* infobase) const;
+
+ private:
+  struct Noted {
+    LinkPtr link;
+    bool is_note;
+  };
+
+  ParagraphPtr Numbered(const Paragraph& source, const LinkPtr& following);
+  void AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph);
+
+  bool takes_notes_;
+  bool takes_popups_;
+  std::vector<Noted> entries_;
+};
+
+}  // namespace document

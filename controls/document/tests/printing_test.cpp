@@ -1,0 +1,207 @@
+#include "platform/desk/printing.h"
+
+#include <fstream>
+
+#include "common/link_data.h"
+#include "controls/document/tests/document_test.h"
+
+namespace document {
+namespace {
+
+class Printing : public DocumentTest {
+ protected:
+  Printing() {
+    const tagPAGEMARGINS none{};
+    Document_SetPageMargins(window_, &none);
+  }
+
+  void SetOptions(const tagDOCUMENTPRINTOPTIONS& options) { Document_SetPrintOptionsEx(window_, &options); }
+
+  int32_t PrintOn(ZDC surface, Position first = {}, Position last = {DOCUMENT_END, 0}) {
+    const PRINTPROGRESSPROC progress = [](void* test, uint32_t percent, uintptr_t) -> int32_t {
+      return static_cast<Printing*>(test)->on_progress_(percent);
+    };
+    return Document_Print(window_, surface, 7, first.record, first.offset, last.record, last.offset, progress,
+                          this);
+  }
+
+  // "page", and the texts with their places.
+  Texts Printed(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
+    Recording paper(size);
+    EXPECT_EQ(PrintOn(paper.Dc(), first, last), 0) << ZrCtrl_GetErrorA();
+    Texts texts;
+    for (const std::string& line : paper.Lines()) {
+      if (line == "page") texts.push_back(line);
+      if (line.starts_with("text ")) texts.push_back(line.substr(5, line.find(" [") - 5));
+    }
+    return texts;
+  }
+
+  // The same without places, and what stands in one line joined.
+  Texts Lines(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
+    Texts lines;
+    std::string baseline;
+    for (const std::string& text : Printed(size, first, last)) {
+      const size_t comma = text.find(','), blank = text.find(' ');
+      const std::string y = text == "page" ? "" : text.substr(comma, blank - comma);
+      if (y != std::exchange(baseline, y) || y.empty()) lines.emplace_back();
+      lines.back() += text.substr(blank + 1);
+    }
+    return lines;
+  }
+
+  tagTAVID AddObject(const char* kind, const char* name, const std::string& markup) {
+    const std::string stored = StoredTextOf(markup);
+    tagTAVID id;
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_CreateObjectA(Sample().infobase, kind, name, TAVOBJECT_REPLACE, nullptr, &id, &object));
+    Must(Tav_WriteObject(object, stored.data(), static_cast<uint32_t>(stored.size())));
+    Must(Tav_CloseObject(object));
+    return id;
+  }
+
+  std::function<bool(uint32_t percent)> on_progress_ = [](uint32_t) { return true; };
+};
+
+TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
+  Show({"a{n}b{n}c{n}d", "{para together=1}e{n}f{n}g", "{pagebreak}h", "i"});
+  SetOptions({.pageBreaks = 1, .columns = 2});
+  EXPECT_THAT(Printed({400, 50}), ElementsAre("page", "0,12 a", "0,28 b", "0,44 c", "224,12 d", "page",
+                                              "0,12 e", "0,28 f", "0,44 g", "224,12 h", "page", "0,12 i"));
+  SetOptions({});
+  EXPECT_THAT(Lines({400, 500}, {2, 0}), ElementsAre("page", "h", "i"));
+}
+
+TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
+  Show({"one two", "three{p}four", "x{p}{table}{cell}a{c}{cell}b{r}{cell}c{c}{cell}d{r}{/table}y"});
+  const Texts before = Shown();
+  EXPECT_THAT(Lines({400, 500}, {1, 8}, {0, 4}), ElementsAre("page", "two", "three", "fo"));
+  EXPECT_THAT(Lines({400, 500}, {2, 4}, {2, 5}), ElementsAre("page", "ab", "cd"));
+  EXPECT_EQ(Shown(), before);
+}
+
+TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
+  Sample().AddLevel("Book", "size=240");
+  Sample().AddLevel("Chapter", "size=240");
+  AddObject("Page Layout", "Footer", "-{generate 1}-");
+  Show({"{level Book}{heading}Trees{/heading}", "{level Chapter}{heading}Oaks{/heading}",
+        "{note}first{p}second", "see {popup}this{p}and that{/link}."});
+  SetOptions({.path = 1, .notes = 1, .popups = 1, .pathFontSize = 12});
+  EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "-7-", "Trees", "Trees", "Trees / Oaks", "Oaks",
+                                             "first(1)", "second", "see this", "and that(2).", "page", "-8-",
+                                             "Notes and Popups", "1 (Note - Note)", "2 (Popup - Popup)"));
+}
+
+TEST_F(Printing, ListsWhatPopupsHold) {
+  const tagTAVID id = AddObject("Named Popup", "Gloss", "kept{p}apart");
+  const auto data = *common::WriteLinkData({.type = common::LinkType::kNamedPopup, .id = id});
+  const Link named{"Named Popup", {data.begin(), data.end()}};
+  const Link own{"Popup", std::string(4, 0) + "Caption", StoredTextOf("inside")}, cut{"Named Popup", ""};
+  Paragraph paragraph;
+  for (const Link& link : {named, own, cut}) paragraph.Append("x", {.link = std::make_shared<Link>(link)});
+  paragraph.Append({&kEndMark, 1}, {});
+  Record record;
+  record.blocks.Append({std::make_shared<Paragraph>(paragraph)});
+  Document_SetInfobase(window_, Sample().infobase);
+  SetStoredText(window_, StoredTextOf(record));
+  SetOptions({.popups = 1});
+  EXPECT_THAT(Lines({400, 500}),
+              ElementsAre("page", "x(1)x(2)x(3)", "page", "Notes and Popups", "1 (Popup - Gloss)", "kept",
+                          "apart", "2 (Popup - Caption)", "inside", "3 (Popup - )"));
+}
+
+TEST_F(Printing, StopsWhenItMust) {
+  Show(Numbered(4));
+  Recording paper({400, 500}), strip({400, 47});
+  EXPECT_EQ(PrintOn(strip.Dc()), ZRCTRL_FAILED);
+  on_progress_ = [](uint32_t) { return false; };
+  EXPECT_EQ(PrintOn(paper.Dc()), 0);
+  EXPECT_THAT(strip.Lines(), IsEmpty());
+  EXPECT_THAT(paper.Lines(), IsEmpty());
+
+  const std::function<void()> disturbances[] = {
+      [&] { Sample().Remove(3); }, [&] { Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED); },
+      [&] { Wnd_Destroy(window_); }};
+  for (const auto& disturb : disturbances) {
+    on_progress_ = [&](uint32_t) { return disturb(), true; };
+    EXPECT_EQ(PrintOn(paper.Dc()), ZRCTRL_FAILED);
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("changed meanwhile"));
+  }
+}
+
+TEST_F(Printing, RepeatsHeadersAndSlicesWhatFitsNowhere) {
+  Sample().AddPicture("Tall", 150, 3000);
+  Show({"{table}{cell header=1}head{r}{cell}{picture Tall 150 3000}{r}{cell}foot{r}{/table}"});
+  EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "page", "head", "page", "head", "foot"));
+}
+
+TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
+  for (uint32_t seed = 0; seed < 300; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto pick = [&](uint32_t least, uint32_t most) { return least + random() % (most - least + 1); };
+    const auto number = [&](uint32_t least, uint32_t most) { return std::to_string(pick(least, most)); };
+    std::map<std::string, int> counts;
+    std::string markup;
+    const auto add_lines = [&] {
+      for (uint32_t lines = pick(0, 5) ? pick(1, 3) : pick(1, 25); lines > 0; --lines) {
+        const std::string word = std::to_string(counts.size());
+        counts[word] = 0;
+        markup += "{char size=" + number(100, 400) + "}" + word +
+                  (lines == 1   ? ""
+                   : pick(0, 1) ? "{n}"
+                                : "{p}");
+      }
+    };
+    add_lines();
+    markup += "{p}{table}";
+    const bool has_header = pick(0, 1);
+    if (has_header) markup += "{cell header=1}head{r}";
+    for (uint32_t rows = pick(1, 8); rows > 0; --rows) {
+      for (uint32_t cells = pick(1, 3); cells > 0; --cells) {
+        markup += "{cell rows=" + std::to_string(pick(0, 4) ? 1 : 2) + " align=" + number(0, 2) + "}";
+        if (pick(0, 15) == 0) markup += "{picture 1 100 " + number(100, 6000) + "}{p}";
+        add_lines();
+        markup += cells == 1 ? "{r}" : "{c}";
+      }
+    }
+    markup += "{/table}";
+    add_lines();
+    ShowText(markup);
+    SetOptions({.columns = static_cast<uint32_t>(pick(1, 3))});
+
+    const auto height = static_cast<int32_t>(pick(110, 400));
+    for (const std::string& text : Printed({4000, height})) {
+      if (text == "page" || text.ends_with("head")) continue;
+      ++counts[text.substr(text.find(' ') + 1)];
+      const double baseline = std::stod(text.substr(text.find(',') + 1));
+      ASSERT_TRUE(baseline >= 5 && baseline <= height) << text;
+    }
+    for (const auto& [word, count] : counts) ASSERT_EQ(count, 1) << word;
+  }
+}
+
+TEST_F(Printing, APdfFileHoldsRealText) {
+  UseRealFonts();
+  std::string table = "{table}{cell header=1}Name{c}{cell header=1}Remark{r}";
+  for (int row = 0; row < 90; ++row)
+    table +=
+        "{cell}row" + std::to_string(row) + "{c}{cell}Some words that need more than one line in a cell.{r}";
+  Show({"The quick brown fox.", table + "{/table}The end."});
+  const tagPAGEMARGINS inch{1440, 1440, 1440, 1440};
+  Document_SetPageMargins(window_, &inch);
+  SetOptions({.columns = 2});
+  const ZDC printer = Print_Begin({.file = "out.pdf", .paper = "A4"}, "Test");
+  ASSERT_EQ(PrintOn(printer), 0);
+  ASSERT_TRUE(Print_Finish(printer));
+
+  ASSERT_EQ(system("pdftotext out.pdf out.txt"), 0);
+  std::ifstream file("out.txt");
+  const Texts words(std::istream_iterator<std::string>(file), {});
+  for (int row = 0; row < 90; ++row) EXPECT_EQ(std::ranges::count(words, "row" + std::to_string(row)), 1);
+  EXPECT_EQ(std::ranges::count(words, "cell."), 90);
+  EXPECT_EQ(words.front(), "The");
+}
+
+}  // namespace
+}  // namespace document
