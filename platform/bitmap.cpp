@@ -1,0 +1,254 @@
+// file:         "BM", u32 size, u32 0, u32 offset of the bits; then the packed bitmap
+// core header:  u32 12, u16 width, u16 height, u16 planes, u16 depth; colours are blue, green, red
+// full header:  u32 size (40 or more), i32 width, i32 height (negative: top row first), u16 planes, u16
+// depth,
+//               u32 compression, u32 size of the bits, 2 x u32 resolution, u32 colours used, u32 important;
+//               from byte 40 the masks of red, green, blue and opacity, within the header or behind one of
+//               40; colours are blue, green, red, 0
+// bits:         rows from the bottom, each filled up to four bytes
+#include "platform/bitmap.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/cursor.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kCoreSize = 12;
+constexpr uint32_t kFullSize = 40;
+constexpr uint32_t kLongestHeader = 4096;
+constexpr uint32_t kMostColors = 1 << 16;
+constexpr uint32_t kOpaque = 0xFF000000;
+enum Compression : uint32_t { kPlain, kRuns8, kRuns4, kMasks, kMasksWithOpacity = 6 };
+
+using Palette = std::array<uint32_t, 256>;
+
+bool DepthFits(uint32_t compression, uint16_t depth) {
+  switch (compression) {
+    case kPlain:
+      return depth == 24 || (std::has_single_bit(depth) && depth <= 32);
+    case kRuns8:
+      return depth == 8;
+    case kRuns4:
+      return depth == 4;
+    case kMasks:
+    case kMasksWithOpacity:
+      return depth == 16 || depth == 32;
+  }
+  return false;
+}
+
+size_t RowSize(int32_t width, uint16_t depth) {
+  return (static_cast<size_t>(width) * depth + 31) / 32 * 4;
+}
+
+Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
+  Palette palette;
+  palette.fill(kOpaque);
+  Cursor in(info);
+  in.Skip(header.table_offset);
+  for (size_t i = 0; i < std::min<size_t>(header.colors, palette.size()); ++i) {
+    palette[i] |= in.U16();
+    palette[i] |= uint32_t{in.U8()} << 16;
+    if (header.table_offset != kCoreSize) in.Skip(1);
+  }
+  return palette;
+}
+
+// The bits of a pixel that hold one colour.
+class Channel {
+ public:
+  explicit Channel(uint32_t mask = 0) : shift_(mask ? std::countr_zero(mask) : 0), most_(mask >> shift_) {}
+  uint32_t Of(uint32_t pixel, uint32_t without_mask = 0) const {
+    const uint64_t value = pixel >> shift_ & most_;
+    if (most_ == 255) return static_cast<uint32_t>(value);
+    return most_ ? static_cast<uint32_t>((value * 255 + most_ / 2) / most_) : without_mask;
+  }
+
+ private:
+  int shift_;
+  uint32_t most_;
+};
+
+using Channels = std::array<Channel, 4>;  // red, green, blue, opacity
+
+Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
+  if (header.compression == kPlain)
+    return header.depth == 16 ? Channels{Channel(0x7C00), Channel(0x3E0), Channel(0x1F), Channel()}
+                              : Channels{Channel(0xFF0000), Channel(0xFF00), Channel(0xFF), Channel()};
+  Cursor in(info.substr(0, header.table_offset));
+  in.Skip(kFullSize);
+  return {Channel(in.U32()), Channel(in.U32()), Channel(in.U32()), Channel(in.U32())};
+}
+
+uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t stored_row) {
+  const size_t row = header.top_down ? stored_row : header.height - 1 - stored_row;
+  return raster.pixels.data() + row * header.width;
+}
+
+// Of pixels that are 8 bits or fewer, the first in the high bits.
+uint8_t IndexAt(std::string_view bytes, size_t pixel, uint16_t depth) {
+  const size_t bit = pixel * depth;
+  return static_cast<uint8_t>(bytes[bit / 8]) >> (8 - depth - bit % 8) & ((1 << depth) - 1);
+}
+
+void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_view bits, Raster& raster) {
+  const Palette palette = ReadPalette(header, info);
+  const auto [red, green, blue, opacity] = ReadChannels(header, info);
+  const size_t step = header.depth / 8;
+  for (int32_t y = 0; y < header.height && !bits.empty(); ++y) {
+    const std::string_view row = bits.substr(0, RowSize(header.width, header.depth));
+    bits.remove_prefix(row.size());
+    uint32_t* out = RowOf(raster, header, y);
+    const size_t count = std::min<size_t>(header.width, row.size() * 8 / header.depth);
+    if (header.depth <= 8) {
+      for (size_t x = 0; x < count; ++x) out[x] = palette[IndexAt(row, x, header.depth)];
+      continue;
+    }
+    for (size_t x = 0; x < count; ++x) {
+      uint32_t pixel = 0;
+      for (size_t i = 0; i < step; ++i) pixel |= uint32_t{static_cast<uint8_t>(row[x * step + i])} << (8 * i);
+      out[x] = opacity.Of(pixel, 255) << 24 | red.Of(pixel) << 16 | green.Of(pixel) << 8 | blue.Of(pixel);
+    }
+  }
+}
+
+// Pairs of count and value. After a count of 0: 0 ends the row, 1 the picture, 2 moves by two further bytes,
+// and any other value counts the plain pixels that follow, filled up to two bytes.
+void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_view bits, Raster& raster) {
+  enum Escape { kEndOfRow, kEndOfPicture, kMove };
+  const size_t per_byte = 8 / header.depth;
+  Cursor in(bits);
+  int64_t x = 0;
+  for (int32_t y = 0; y < header.height && in.Rest().size() >= 2;) {
+    const auto put = [&](uint8_t index) {
+      if (x < header.width) RowOf(raster, header, y)[x++] = palette[index];
+    };
+    const uint8_t count = in.U8();
+    const std::string_view value = in.Take(1);
+    const auto escape = static_cast<uint8_t>(value[0]);
+    if (count > 0) {
+      for (size_t i = 0; i < count; ++i) put(IndexAt(value, i % per_byte, header.depth));
+    } else if (escape == kEndOfRow) {
+      x = 0;
+      ++y;
+    } else if (escape == kEndOfPicture) {
+      return;
+    } else if (escape == kMove) {
+      x += in.U8();
+      y += in.U8();
+    } else {
+      const std::string_view plain = in.Take((escape * header.depth + 15) / 16 * 2);
+      for (size_t i = 0; i < escape && !plain.empty(); ++i) put(IndexAt(plain, i, header.depth));
+    }
+  }
+}
+
+}  // namespace
+
+std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
+  Cursor in(packed);
+  const uint32_t size = in.U32();
+  const bool core = size == kCoreSize;
+  if (!core && (size < kFullSize || size > kLongestHeader)) return std::nullopt;
+
+  BitmapHeader header;
+  const int64_t width = core ? in.U16() : in.I32();
+  const int64_t height = core ? in.U16() : in.I32();
+  header.depth = in.Skip(2).U16();
+  if (!core) {
+    header.compression = in.U32();
+    header.colors = in.Skip(12).U32();
+    in.Skip(4);
+  }
+  if (in.Overrun() || width <= 0 || height == 0 || width * std::abs(height) > kMostPixels ||
+      !DepthFits(header.compression, header.depth) || header.colors > kMostColors)
+    return std::nullopt;
+
+  header.width = static_cast<int32_t>(width);
+  header.height = static_cast<int32_t>(std::abs(height));
+  header.top_down = height < 0;
+  if (header.colors == 0 && header.depth <= 8) header.colors = 1 << header.depth;
+  const size_t masks = header.compression == kMasks ? 3 : header.compression == kMasksWithOpacity ? 4 : 0;
+  header.table_offset = size == kFullSize ? size + 4 * masks : size;
+  header.bits_offset = header.table_offset + header.colors * (core ? 3 : 4);
+  return header;
+}
+
+std::optional<Raster> DecodeBitmap(std::string_view packed) {
+  const auto header = ReadBitmapHeader(packed);
+  if (!header) return std::nullopt;
+  return DecodeBitmap(packed, Cursor(packed).Skip(header->bits_offset).Rest());
+}
+
+std::optional<Raster> DecodeBitmap(std::string_view header_and_table, std::string_view bits) {
+  const auto header = ReadBitmapHeader(header_and_table);
+  if (!header) return std::nullopt;
+  Raster raster{header->width, header->height};
+  raster.pixels.resize(static_cast<size_t>(header->width) * header->height);
+  if (header->compression == kRuns8 || header->compression == kRuns4)
+    DecodeRuns(*header, ReadPalette(*header, header_and_table), bits, raster);
+  else
+    DecodeRows(*header, header_and_table, bits, raster);
+  return raster;
+}
+
+uint32_t OnWhite(uint32_t pixel) {
+  const uint32_t opacity = pixel >> 24;
+  if (opacity == 255) return pixel;
+  uint32_t result = kOpaque;
+  for (const int shift : {0, 8, 16})
+    result |= (((pixel >> shift & 255) * opacity + 127) / 255 + 255 - opacity) << shift;
+  return result;
+}
+
+std::string EncodeBitmap(const Raster& raster) {
+  constexpr uint16_t kDepth = 24;
+  constexpr int kPixelsPerMetre = 3780;  // 96 to the inch
+  const size_t row_size = RowSize(raster.width, kDepth);
+  const auto size = static_cast<int64_t>(row_size * raster.height);
+  std::string packed;
+  AppendLittle<uint32_t>(&packed, {kFullSize, raster.width, raster.height});
+  AppendLittle<uint16_t>(&packed, {1, kDepth});
+  AppendLittle<uint32_t>(&packed, {kPlain, size, kPixelsPerMetre, kPixelsPerMetre, 0, 0});
+  packed.resize(kFullSize + size);
+  const uint32_t* in = raster.pixels.data();
+  for (size_t y = raster.height; y-- > 0;) {
+    char* out = &packed[kFullSize + y * row_size];
+    for (int32_t x = 0; x < raster.width; ++x) {
+      const uint32_t pixel = OnWhite(*in++);
+      for (const int shift : {0, 8, 16}) *out++ = static_cast<char>(pixel >> shift);
+    }
+  }
+  return packed;
+}
+
+std::optional<std::string> BitmapFromFile(std::string_view file) {
+  Cursor in(file);
+  if (in.Take(2) != "BM") return std::nullopt;
+  const size_t stated = in.Skip(8).U32();
+  const std::string_view rest = in.Rest();
+  const auto header = ReadBitmapHeader(rest);
+  if (!header || header->table_offset > rest.size()) return std::nullopt;
+
+  const bool sound = stated >= kBitmapFileHeaderSize + header->table_offset && stated <= file.size();
+  const size_t bits = sound ? stated - kBitmapFileHeaderSize : std::min(header->bits_offset, rest.size());
+  std::string packed(rest.substr(0, std::min(bits, header->bits_offset)));
+  packed.resize(header->bits_offset);
+  packed += rest.substr(bits);
+  return packed;
+}
+
+std::optional<std::string> BitmapToFile(std::string_view packed) {
+  const auto header = ReadBitmapHeader(packed);
+  if (!header) return std::nullopt;
+  std::string file = "BM";
+  AppendLittle<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packed.size()), 0,
+                                 static_cast<int64_t>(kBitmapFileHeaderSize + header->bits_offset)});
+  file += packed;
+  return file;
+}
+
+}  // namespace platform

@@ -1,0 +1,142 @@
+// Bitmaps. Paper has no raster operations, so those that show the ground become transparency, and a mask is
+// held back until it is known whether its picture follows.
+#include "platform/desk/metafile/player.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::metafile {
+namespace {
+
+enum Operation : uint32_t {
+  kAllBlack = 0x00,
+  kInverseCopy = 0x33,
+  kXor = 0x66,
+  kAnd = 0x88,
+  kBrushAnd = 0xA0,
+  kBrushWhereBlack = 0xB8,
+  kCopy = 0xCC,
+  kBrushWhereWhite = 0xE2,
+  kOr = 0xEE,
+  kBrush = 0xF0,
+  kAllWhite = 0xFF,
+};
+
+constexpr uint32_t kColorBits = 0xFFFFFF;
+constexpr double kReach = 1e7;
+
+uint32_t OperationOf(const Blit& blit) {
+  return blit.operation >> 16 & 0xFF;
+}
+
+platform::Raster PartOf(platform::Raster whole, const RectF& source) {
+  const QRect part = (ToQt(source).normalized() & QRectF(0, 0, whole.width, whole.height)).toRect();
+  if (part.isEmpty() || part.size() == QSize(whole.width, whole.height)) return whole;
+  platform::Raster result{part.width(), part.height()};
+  for (size_t y = part.top(); y <= static_cast<size_t>(part.bottom()); ++y) {
+    const uint32_t* row = &whole.pixels[y * whole.width + part.left()];
+    result.pixels.insert(result.pixels.end(), row, row + part.width());
+  }
+  return result;
+}
+
+void ClearWhere(platform::Raster* picture, const platform::Raster& mask, uint32_t color) {
+  for (size_t y = 0; y < static_cast<size_t>(picture->height); ++y) {
+    const uint32_t* mask_row = &mask.pixels[y * mask.height / picture->height * mask.width];
+    for (size_t x = 0; x < static_cast<size_t>(picture->width); ++x)
+      if ((mask_row[x * mask.width / picture->width] & kColorBits) == color)
+        picture->pixels[y * picture->width + x] = 0;
+  }
+}
+
+}  // namespace
+
+std::optional<platform::Raster> Player::Decode(std::string_view header_and_table, std::string_view bits) {
+  const auto header = platform::ReadBitmapHeader(header_and_table);
+  if (!header || (pixels_left_ -= int64_t{header->width} * header->height) < 0) return std::nullopt;
+  return platform::DecodeBitmap(header_and_table, bits);
+}
+
+std::optional<platform::Raster> Player::Decode(std::string_view packed) {
+  const auto header = platform::ReadBitmapHeader(packed);
+  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bits_offset).Rest()) : std::nullopt;
+}
+
+LogicalBrush Player::PatternBrush(std::optional<platform::Raster> pattern, bool is_stencil) {
+  constexpr size_t kMostPatternPixels = 512 * 512;
+  constexpr ZCOLOR kGrey = 0x808080;
+  if (!pattern || pattern->pixels.size() > kMostPatternPixels) return {{kGrey}};
+  const Picture picture = Picture::FromPixels({pattern->width, pattern->height}, pattern->pixels);
+  return {{.color = kGrey, .pattern = picture}, is_stencil ? picture : Picture()};
+}
+
+void Blit::CountSourceAsStored(std::string_view bitmap_header) {
+  const auto header = platform::ReadBitmapHeader(bitmap_header);
+  if (header && !header->top_down)
+    source = {source.left, header->height - source.bottom, source.right, header->height - source.top};
+}
+
+void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
+  const uint32_t operation = OperationOf(blit);
+  const bool uses_source = (operation >> 2 & 0x33) != (operation & 0x33);
+  if (!uses_source) return DrawWithoutSource(blit);
+  if (!raster) return;
+
+  RectF target = blit.target;
+  if (blit.source.Width() < 0) std::swap(target.left, target.right);
+  if (blit.source.Height() < 0) std::swap(target.top, target.bottom);
+  Layer layer{operation,
+              QTransform(target.Width(), 0, 0, target.Height(), target.left, target.top) * blit.placement *
+                  ToSurface(),
+              PartOf(std::move(*raster), blit.source)};
+  if (operation == kInverseCopy)
+    for (uint32_t& pixel : layer.raster.pixels) pixel ^= kColorBits;
+  if (operation == kBrushWhereBlack || operation == kBrushWhereWhite) {
+    const uint32_t ink = ToQColor(state.brush.brush.color).rgba();
+    for (uint32_t& pixel : layer.raster.pixels)
+      pixel = ((pixel & kColorBits) == 0) == (operation == kBrushWhereBlack) ? ink : 0;
+  }
+
+  if (held_ && held_->to_surface == layer.to_surface) {
+    const bool behind_and = held_->operation == kAnd && (operation == kOr || operation == kXor);
+    if (behind_and || (held_->operation == kOr && operation == kAnd)) {
+      ClearWhere(&layer.raster, held_->raster, behind_and ? kColorBits : 0);
+      layer.operation = kCopy;
+      held_.reset();
+    } else if (held_->operation == kXor && operation == kAnd) {
+      held_.reset();  // the same picture comes once more, behind this mask
+    }
+  }
+  Prepare();
+  if (layer.operation == kAnd || layer.operation == kOr || layer.operation == kXor)
+    held_ = std::move(layer);
+  else
+    DrawLayer(layer);
+}
+
+void Player::DrawWithoutSource(const Blit& blit) {
+  const Path target = Path().AddRect(blit.target);
+  const uint32_t operation = OperationOf(blit);
+  if (operation == kAllBlack || operation == kAllWhite)
+    Fill(target, {{operation == kAllBlack ? kBlack : kWhite}});
+  if (operation == kBrush || (operation == kBrushAnd && state.brush.brush.color != kWhite))
+    Fill(target, state.brush);
+}
+
+void Player::DrawHeldLayer() {
+  if (!held_) return;
+  ClearWhere(&held_->raster, held_->raster, held_->operation == kAnd ? kColorBits : 0);
+  DrawLayer(*held_);
+  held_.reset();
+}
+
+void Player::DrawLayer(const Layer& layer) {
+  const QTransform& t = layer.to_surface;
+  const double width = std::hypot(t.m11(), t.m12()), height = std::hypot(t.m21(), t.m22());
+  if (!(width > 0 && height > 0 && width + height + std::abs(t.dx()) + std::abs(t.dy()) < kReach)) return;
+  const SavedState saved(surface_);
+  Draw_Transform(surface_,
+                 {t.m11() / width, t.m12() / width, t.m21() / height, t.m22() / height, t.dx(), t.dy()});
+  Draw_Picture(surface_, Picture::FromPixels({layer.raster.width, layer.raster.height}, layer.raster.pixels),
+               {0, 0, width, height});
+}
+
+}  // namespace desk::metafile

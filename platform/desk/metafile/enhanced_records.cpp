@@ -1,0 +1,702 @@
+// An enhanced metafile is a row of records: u32 type, u32 size in bytes, arguments. The first is the header.
+// Texts and bitmaps lie at offsets that count from the start of their record.
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/metafile/player.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::metafile {
+namespace {
+
+using platform::Cursor;
+
+enum Type : uint32_t {
+  kCurves = 2,
+  kPolygon,
+  kPolyline,
+  kCurvesTo,
+  kLinesTo,
+  kPolylines,
+  kPolygons,
+  kSetWindowExtent,
+  kSetWindowOrigin,
+  kSetViewportExtent,
+  kSetViewportOrigin,
+  kEnd = 14,
+  kSetPixel,
+  kSetMapMode = 17,
+  kSetBackgroundMode,
+  kSetFillMode,
+  kSetMix,
+  kSetTextAlign = 22,
+  kSetTextColor = 24,
+  kSetBackground,
+  kOffsetClip,
+  kMoveTo,
+  kKeepClip,
+  kExcludeClip,
+  kIntersectClip,
+  kScaleViewport,
+  kScaleWindow,
+  kSave,
+  kRestore,
+  kSetWorld,
+  kModifyWorld,
+  kSelect,
+  kCreatePen,
+  kCreateBrush,
+  kDelete,
+  kAngleArc,
+  kEllipse,
+  kRectangle,
+  kRoundRectangle,
+  kArc,
+  kChord,
+  kPie,
+  kLineTo = 54,
+  kArcTo,
+  kFigures,
+  kSetArcDirection,
+  kBeginPath = 59,
+  kEndPath,
+  kCloseFigure,
+  kFillPath,
+  kStrokeAndFillPath,
+  kStrokePath,
+  kClipToPath = 67,
+  kAbortPath,
+  kFillRegion = 71,
+  kFrameRegion,
+  kPaintRegion = 74,
+  kSelectClip,
+  kBlit,
+  kStretch,
+  kMaskedBlit,
+  kSkewedBlit,
+  kBitsToDevice,
+  kStretchBits,
+  kCreateFont,
+  kByteText,
+  kWideText,
+  // The same as kCurves to kPolygons, and kFigures, with points of 16 bits.
+  kShortCurves,
+  kShortPolygons = 91,
+  kShortFigures,
+  kCreateMonoBrush,
+  kCreatePatternBrush,
+  kCreateExtendedPen,
+  kByteTexts,
+  kWideTexts,
+  kSmallText = 108,
+  kBlend = 114,
+  kTransparentBlit = 116,
+  kGradient = 118,
+};
+
+constexpr size_t kRecordHeadSize = 8;
+constexpr size_t kBoundsSize = 16;
+constexpr size_t kMostObjects = 1 << 16;
+constexpr uint32_t kOpaqueMode = 2, kWindingMode = 2, kClockwise = 2;
+constexpr uint32_t kGlyphNumbers = 0x10, kNoBox = 0x100, kSmallCharacters = 0x200, kTwoWayAdvances = 0x2000;
+constexpr int kLeastBoldWeight = 600;
+
+PointF Point(Cursor& in) {
+  return ZPOINT{in.I32(), in.I32()};
+}
+
+RectF Rect(Cursor& in) {
+  return ZRECT{in.I32(), in.I32(), in.I32(), in.I32()};
+}
+
+RectF At(PointF corner, PointF size) {
+  return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+}
+
+std::vector<PointF> Points(Cursor& in, uint64_t count, bool is_short) {
+  std::vector<PointF> points;
+  for (Cursor list(in.Take(count * (is_short ? 4 : 8))); !list.Rest().empty();)
+    points.push_back(is_short ? PointF(ZPOINT{list.I16(), list.I16()}) : Point(list));
+  return points;
+}
+
+QTransform Matrix(Cursor& in) {
+  const QTransform matrix{in.F32(), in.F32(), in.F32(), in.F32(), in.F32(), in.F32()};
+  return std::isfinite(matrix.determinant() + matrix.dx() + matrix.dy()) ? matrix : QTransform();
+}
+
+QPointF Scaled(QPointF extent, Cursor& in) {
+  const double x = in.I32(), x_by = in.I32(), y = in.I32(), y_by = in.I32();
+  return {extent.x() * x / x_by, extent.y() * y / y_by};
+}
+
+// A header of 32 bytes, then rectangles.
+Path RegionOf(std::string_view bytes) {
+  Path path;
+  path.winding = true;
+  Cursor in(bytes);
+  for (in.Skip(32); in.Rest().size() >= kBoundsSize;) path.AddRect(Rect(in));
+  return path;
+}
+
+Object StockObject(uint32_t number) {
+  constexpr ZCOLOR kBrushes[] = {kWhite, 0xC0C0C0, 0x808080, 0x404040, kBlack, kNoColor};
+  constexpr ZCOLOR kPens[] = {kWhite, kBlack, kNoColor};
+  constexpr uint32_t kFirstPen = 6, kFirstFont = 10, kPalette = 15, kLastFont = 17;
+  if (number < kFirstPen) return LogicalBrush{{kBrushes[number]}};
+  if (number < kFirstPen + std::size(kPens)) return LogicalPen{{kPens[number - kFirstPen], 0}};
+  if (number < kFirstFont || number == kPalette || number > kLastFont) return {};
+  const bool fixed = number <= kFirstFont + 1 || number == kPalette + 1;
+  return LogicalFont{.spec = {.face = fixed ? "Courier New" : "Arial"}};
+}
+
+LogicalFont ReadFont(Cursor& in) {
+  LogicalFont font;
+  font.height = in.I32();
+  font.width = in.I32();
+  font.escapement = in.I32();
+  font.spec.bold = in.Skip(4).I32() >= kLeastBoldWeight;
+  font.ReadLooks(in);
+  const std::u32string name = platform::Decode(in.Rest().substr(0, 64), platform::kUtf16);
+  font.spec.face = platform::ToNearest(name.substr(0, name.find(U'\0')));
+  return font;
+}
+
+// Opacity in the fourth byte, with the colours multiplied by it, which the header of such a bitmap does not
+// say.
+void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header, std::string_view bits) {
+  if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
+  for (size_t i = 0; i < raster->pixels.size(); ++i) {
+    const size_t row = header.top_down ? i / header.width : header.height - 1 - i / header.width;
+    raster->pixels[i] =
+        qUnpremultiply(Cursor(bits.substr(4 * (row * header.width + i % header.width))).U32());
+  }
+}
+
+class Reader {
+ public:
+  Reader(ZDC surface, const RectF& area, const Device& device) : player_(surface, area, device) {}
+
+  // False when the record is too short.
+  bool Play(Type type, std::string_view record) {
+    record_ = record;
+    in_ = Cursor(record.substr(kRecordHeadSize));
+    SetAttribute(type) || SetMapping(type) || SetClip(type) || HandleObject(type) || DrawPoints(type) ||
+        DrawShape(type) || HandlePath(type) || DrawText(type) || DrawBitmap(type);
+    return !in_.Overrun();
+  }
+
+ private:
+  struct Bitmap {
+    std::string_view header_and_table, bits;
+  };
+
+  // Whether that many more bytes of arguments are there; if not, the play ends.
+  bool Has(size_t count) { return in_.Rest().size() >= count || !in_.Skip(count).Overrun(); }
+
+  std::string_view BytesAt(uint64_t offset, uint64_t count) {
+    Cursor part(record_);
+    const std::string_view bytes = part.Skip(offset).Take(count);
+    if (part.Overrun() && count > 0) in_.Skip(record_.size());
+    return bytes;
+  }
+
+  Bitmap ReadBitmap() {
+    const uint32_t header_at = in_.U32(), header_size = in_.U32(), bits_at = in_.U32(), bits_size = in_.U32();
+    return {BytesAt(header_at, header_size), BytesAt(bits_at, bits_size)};
+  }
+
+  std::optional<platform::Raster> Decode(const Bitmap& bitmap) {
+    return player_.Decode(bitmap.header_and_table, bitmap.bits);
+  }
+
+  // Each of these answers whether the type is one of its own.
+  bool SetAttribute(Type type) {
+    switch (type) {
+      case kSetBackground:
+        state_.background = ColorOf(in_.U32());
+        break;
+      case kSetTextColor:
+        state_.text_color = ColorOf(in_.U32());
+        break;
+      case kSetBackgroundMode:
+        state_.opaque = in_.U32() == kOpaqueMode;
+        break;
+      case kSetFillMode:
+        state_.winding = in_.U32() == kWindingMode;
+        break;
+      case kSetMix:
+        state_.mix = in_.U32();
+        break;
+      case kSetTextAlign:
+        state_.text_align = in_.U32();
+        break;
+      case kSetArcDirection:
+        state_.clockwise = in_.U32() == kClockwise;
+        break;
+      case kSave:
+        player_.Save();
+        break;
+      case kRestore:
+        player_.Restore(in_.I32());
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  bool SetMapping(Type type) {
+    enum Modification { kIdentity = 1, kBefore, kBehind, kReplace };
+    switch (type) {
+      case kSetMapMode:
+        player_.SetMapMode(in_.U32());
+        break;
+      case kSetWindowExtent:
+        player_.SetWindowExtent(ToQt(Point(in_)));
+        break;
+      case kSetViewportExtent:
+        player_.SetViewportExtent(ToQt(Point(in_)));
+        break;
+      case kSetWindowOrigin:
+        state_.window_origin = ToQt(Point(in_));
+        break;
+      case kSetViewportOrigin:
+        state_.viewport_origin = ToQt(Point(in_));
+        break;
+      case kScaleWindow:
+        player_.SetWindowExtent(Scaled(state_.window_extent, in_));
+        break;
+      case kScaleViewport:
+        player_.SetViewportExtent(Scaled(state_.viewport_extent, in_));
+        break;
+      case kSetWorld:
+        state_.world = Matrix(in_);
+        break;
+      case kModifyWorld: {
+        const QTransform matrix = Matrix(in_);
+        const uint32_t how = in_.U32();
+        if (how == kIdentity) state_.world.reset();
+        if (how == kBefore) state_.world = matrix * state_.world;
+        if (how == kBehind) state_.world *= matrix;
+        if (how == kReplace) state_.world = matrix;
+        break;
+      }
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  bool SetClip(Type type) {
+    switch (type) {
+      case kOffsetClip:
+        player_.OffsetClip(Point(in_));
+        break;
+      case kKeepClip:
+        player_.KeepClip();
+        break;
+      case kExcludeClip:
+        player_.ExcludeClip(Rect(in_));
+        break;
+      case kIntersectClip:
+        player_.IntersectClip(Rect(in_));
+        break;
+      case kClipToPath:
+        player_.ClipToPath(static_cast<Combine>(in_.U32()));
+        break;
+      case kSelectClip: {
+        const uint32_t size = in_.U32();
+        const auto how = static_cast<Combine>(in_.U32());
+        if (size == 0)
+          player_.ResetClip();
+        else
+          player_.CombineDeviceClip(RegionOf(in_.Take(size)), how);
+        break;
+      }
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  bool HandleObject(Type type) {
+    if (type == kSelect) return player_.Select(Find(in_.U32())), true;
+    if (type == kDelete) return objects_.erase(in_.U32()), true;
+    const Cursor start = in_;
+    const uint32_t number = in_.U32();
+    std::optional<Object> object = ReadObject(type);
+    if (!object) return in_ = start, false;
+    if (objects_.size() < kMostObjects) objects_[number] = std::move(*object);
+    return true;
+  }
+
+  std::optional<Object> ReadObject(Type type) {
+    switch (type) {
+      case kCreatePen: {
+        const uint32_t style = in_.U32();
+        const double width = Point(in_).x;
+        return LogicalPen::FromStyle(style, width, in_.U32());
+      }
+      case kCreateExtendedPen: {
+        constexpr uint32_t kGeometric = 0x10000, kNullBrush = 1;
+        const uint32_t style = in_.Skip(16).U32(), width = in_.U32(), brush = in_.U32(), color = in_.U32();
+        if (brush == kNullBrush) return LogicalPen{Pen{}};
+        return LogicalPen::FromStyle(style, style & kGeometric ? width : 0, color);
+      }
+      case kCreateBrush: {
+        const uint32_t style = in_.U32(), color = in_.U32();
+        return LogicalBrush::FromStyle(style, color, in_.U32());
+      }
+      case kCreateMonoBrush:
+      case kCreatePatternBrush: {
+        in_.Skip(4);
+        const Bitmap bitmap = ReadBitmap();
+        if (type == kCreatePatternBrush) return Player::PatternBrush(Decode(bitmap), false);
+        std::string header(bitmap.header_and_table.substr(0, 40));  // it comes without a table
+        platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
+        return Player::PatternBrush(Decode({header, bitmap.bits}), true);
+      }
+      case kCreateFont:
+        return ReadFont(in_);
+      default:
+        return std::nullopt;
+    }
+  }
+
+  Object Find(uint32_t number) const {
+    constexpr uint32_t kStock = 0x80000000;
+    if (number & kStock) return StockObject(number & ~kStock);
+    const auto found = objects_.find(number);
+    return found == objects_.end() ? Object() : found->second;
+  }
+
+  bool DrawPoints(Type type) {
+    const bool is_short = type >= kShortCurves && type <= kShortFigures;
+    if (is_short) type = type == kShortFigures ? kFigures : static_cast<Type>(type - kShortCurves + kCurves);
+    if (type != kFigures && (type < kCurves || type > kPolygons)) return false;
+    const uint32_t count = in_.Skip(kBoundsSize).U32();
+    if (type == kPolylines || type == kPolygons) {
+      Path path;
+      for (Cursor counts(in_.Skip(4).Take(uint64_t{4} * count)); !counts.Rest().empty();) {
+        const std::vector<PointF> points = Points(in_, counts.U32(), is_short);
+        type == kPolylines ? player_.Lines(points) : void(path.AddPolygon(points));
+      }
+      if (!in_.Overrun()) player_.Shape(std::move(path));
+      return true;
+    }
+    const std::vector<PointF> points = Points(in_, count, is_short);
+    if (points.empty()) return true;
+    if (type == kCurves) player_.Curves(points);
+    if (type == kPolygon) player_.Shape(Path().AddPolygon(points));
+    if (type == kPolyline) player_.Lines(points);
+    if (type == kCurvesTo) player_.CurvesTo(points);
+    if (type == kLinesTo) player_.LinesTo(points);
+    if (type == kFigures) DrawFigures(points, in_.Take(count));
+    return true;
+  }
+
+  void DrawFigures(std::span<const PointF> points, std::string_view kinds) {
+    constexpr char kCloses = 1, kCurve = 4, kMove = 6;
+    PointF start = state_.position;
+    for (size_t i = 0; i < kinds.size(); ++i) {
+      const char kind = kinds[i] & ~kCloses;
+      if (kind == kMove) {
+        player_.MoveTo(start = points[i]);
+      } else if (kind == kCurve && i + 3 <= kinds.size()) {
+        player_.CurvesTo(points.subspan(i, 3));
+        i += 2;
+      } else {
+        player_.LinesTo(points.subspan(i, 1));
+      }
+      if (kinds[i] & kCloses) {
+        player_.LinesTo({&start, 1});
+        player_.CloseFigure();
+      }
+    }
+  }
+
+  bool DrawShape(Type type) {
+    switch (type) {
+      case kMoveTo:
+        player_.MoveTo(Point(in_));
+        break;
+      case kLineTo:
+        if (Has(8)) player_.LinesTo({{Point(in_)}});
+        break;
+      case kEllipse:
+        if (Has(16)) player_.Ellipse(Rect(in_));
+        break;
+      case kRectangle:
+      case kRoundRectangle: {
+        const RectF box = Rect(in_);
+        const PointF corner = type == kRectangle ? PointF() : Point(in_);
+        if (!in_.Overrun()) player_.Rectangle(box, corner);
+        break;
+      }
+      case kArc:
+      case kChord:
+      case kPie:
+      case kArcTo:
+        if (Has(32)) DrawArc(type);
+        break;
+      case kAngleArc: {
+        const PointF center = Point(in_);
+        const double radius = in_.U32(), start = in_.F32(), sweep = in_.F32();
+        if (!in_.Overrun()) player_.AngleArcTo(center, radius, start, sweep);
+        break;
+      }
+      case kSetPixel:
+        if (Has(12)) {
+          const PointF point = Point(in_);
+          player_.Dot(point, ColorOf(in_.U32()));
+        }
+        break;
+      case kFillRegion:
+      case kFrameRegion:
+      case kPaintRegion:
+        DrawRegion(type);
+        break;
+      case kGradient:
+        DrawGradient();
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  void DrawArc(Type type) {
+    const RectF box = Rect(in_);
+    const PointF from = Point(in_), to = Point(in_);
+    if (type == kArcTo) return player_.ArcTo(box, from, to);
+    player_.Arc(type == kArc     ? ArcKind::kOpen
+                : type == kChord ? ArcKind::kChord
+                                 : ArcKind::kPie,
+                box, from, to);
+  }
+
+  void DrawRegion(Type type) {
+    const uint32_t size = in_.Skip(kBoundsSize).U32();
+    const Object object = type == kPaintRegion ? state_.brush : Find(in_.U32());
+    const double thickness = type == kFrameRegion ? Point(in_).x : 0;
+    const Path region = RegionOf(in_.Take(size));
+    if (const auto* brush = std::get_if<LogicalBrush>(&object))
+      type == kFrameRegion ? player_.Frame(region, *brush, thickness) : player_.Fill(region, *brush);
+  }
+
+  // Rectangles shade from one corner's colour to the other's; a triangle takes its first corner's.
+  void DrawGradient() {
+    enum Mode { kSideways, kDownwards, kTriangles };
+    constexpr int kShades = 256;
+    const uint32_t corner_count = in_.Skip(kBoundsSize).U32(), count = in_.U32(), mode = in_.U32();
+    std::vector<std::pair<PointF, QColor>> corners;
+    for (Cursor list(in_.Take(uint64_t{16} * corner_count)); !list.Rest().empty(); list.Skip(2))
+      corners.push_back({Point(list), QColor{list.U16() >> 8, list.U16() >> 8, list.U16() >> 8}});
+    for (uint32_t i = 0; i < count; ++i) {
+      const uint32_t first = in_.U32(), second = in_.U32(), third = mode == kTriangles ? in_.U32() : 0;
+      if (in_.Overrun() || std::max({first, second, third}) >= corners.size()) return;
+      const auto& [from, begin] = corners[first];
+      const auto& [to, end] = corners[second];
+      if (mode == kTriangles) {
+        player_.Fill(Path().AddPolygon({{from, to, corners[third].first}}), {{FromQt(begin)}});
+        continue;
+      }
+      platform::Raster shades{mode == kSideways ? kShades : 1, mode == kSideways ? 1 : kShades};
+      for (int step = 0; step < kShades; ++step) {
+        const auto mixed = [&](int a, int b) { return a + (b - a) * step / (kShades - 1); };
+        shades.pixels.push_back(qRgb(mixed(begin.red(), end.red()), mixed(begin.green(), end.green()),
+                                     mixed(begin.blue(), end.blue())));
+      }
+      player_.Draw({{from.x, from.y, to.x, to.y}}, std::move(shades));
+    }
+  }
+
+  bool HandlePath(Type type) {
+    switch (type) {
+      case kBeginPath:
+        player_.BeginPath();
+        break;
+      case kEndPath:
+        player_.EndPath();
+        break;
+      case kCloseFigure:
+        player_.CloseFigure();
+        break;
+      case kAbortPath:
+        player_.DropPath();
+        break;
+      case kFillPath:
+        player_.FillPath();
+        break;
+      case kStrokePath:
+        player_.StrokePath();
+        break;
+      case kStrokeAndFillPath:
+        player_.StrokeAndFillPath();
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  bool DrawText(Type type) {
+    constexpr size_t kModeAndScales = 12;
+    if (type == kSmallText) {
+      TextRun run{Point(in_)};
+      const uint64_t length = in_.U32();
+      run.options = in_.U32();
+      in_.Skip(kModeAndScales);
+      if (!(run.options & kNoBox)) run.box = Rect(in_);
+      const bool wide = !(run.options & kSmallCharacters);
+      Write(run, in_.Take(wide ? 2 * length : length), wide, {});
+      return true;
+    }
+    if (type != kByteText && type != kWideText && type != kByteTexts && type != kWideTexts) return false;
+    in_.Skip(kBoundsSize + kModeAndScales);
+    const bool wide = type == kWideText || type == kWideTexts;
+    for (uint32_t count = type >= kByteTexts ? in_.U32() : 1; count > 0 && !in_.Overrun(); --count) {
+      TextRun run{Point(in_)};
+      const uint64_t length = in_.U32(), text_at = in_.U32();
+      run.options = in_.U32();
+      if (!(run.options & kNoBox)) run.box = Rect(in_);
+      const uint32_t advances_at = in_.U32();
+      const size_t step = run.options & kTwoWayAdvances ? 8 : 4;
+      std::vector<double> advances;
+      for (Cursor list(advances_at ? Cursor(record_).Skip(advances_at).Take(length * step) : "");
+           !list.Rest().empty(); list.Skip(step - 4))
+        advances.push_back(list.I32());
+      Write(run, BytesAt(text_at, wide ? 2 * length : length), wide, advances);
+    }
+    return true;
+  }
+
+  void Write(TextRun run, std::string_view bytes, bool wide, std::span<const double> advances) {
+    if (in_.Overrun()) return;
+    if (run.options & kNoBox) run.options &= ~(TextRun::kFillsBox | TextRun::kClipsToBox);
+    if (!wide) return player_.Text(std::move(run), bytes, advances);
+    run.text = platform::Decode(bytes, platform::kUtf16);
+    // Glyph numbers are the maker's font's; the usual fonts have the blank to the tilde from number 3 on.
+    constexpr char32_t kBlankGlyph = 3, kTildeGlyph = 97;
+    if (run.options & kGlyphNumbers)
+      for (char32_t& code : run.text)
+        code = code >= kBlankGlyph && code <= kTildeGlyph ? code - kBlankGlyph + ' ' : U'?';
+    if (advances.size() == run.text.size()) run.advances.assign(advances.begin(), advances.end());
+    player_.Text(run);
+  }
+
+  bool DrawBitmap(Type type) {
+    if ((type < kBlit || type > kStretchBits) && type != kBlend && type != kTransparentBlit) return false;
+    in_.Skip(kBoundsSize);
+    if (type == kBitsToDevice || type == kStretchBits)
+      DrawBits(type);
+    else
+      DrawBlit(type);
+    return true;
+  }
+
+  void DrawBits(Type type) {
+    const PointF corner = Point(in_), source_corner = Point(in_), source_size = Point(in_);
+    const Bitmap bitmap = ReadBitmap();
+    Blit blit{At(corner, source_size), At(source_corner, source_size)};
+    if (type == kStretchBits) {
+      blit.operation = in_.Skip(4).U32();
+      blit.target = At(corner, Point(in_));
+    }
+    blit.CountSourceAsStored(bitmap.header_and_table);
+    if (!in_.Overrun()) player_.Draw(blit, Decode(bitmap));
+  }
+
+  void DrawBlit(Type type) {
+    constexpr size_t kSourceLooks = 32;  // its transform, background and kind of table
+    Blit blit;
+    const PointF corner = Point(in_);
+    PointF size = Point(in_), source_corner;
+    uint32_t word = Blit::kCopy;  // the operation, the way of blending, or the colour that is left out
+    if (type == kSkewedBlit) {
+      const PointF below = Point(in_);
+      blit.placement = {size.x - corner.x,  size.y - corner.y, below.x - corner.x,
+                        below.y - corner.y, corner.x,          corner.y};
+      blit.target = {0, 0, 1, 1};
+      source_corner = Point(in_);
+      size = Point(in_);
+    } else {
+      blit.target = At(corner, size);
+      word = in_.U32();
+      source_corner = Point(in_);
+    }
+    in_.Skip(kSourceLooks);
+    const Bitmap bitmap = ReadBitmap();
+    const bool stretches = type == kStretch || type == kBlend || type == kTransparentBlit;
+    blit.source = At(source_corner, stretches ? Point(in_) : PointF(std::abs(size.x), std::abs(size.y)));
+    if (type == kBlit || type == kStretch) blit.operation = word;
+    if (in_.Overrun()) return;
+
+    std::optional<platform::Raster> raster = Decode(bitmap);
+    if (raster && type == kBlend) {
+      constexpr uint32_t kOwnOpacity = 1 << 24;
+      if (word & kOwnOpacity)
+        TakeOpacity(&*raster, *platform::ReadBitmapHeader(bitmap.header_and_table), bitmap.bits);
+      for (uint32_t& pixel : raster->pixels)
+        pixel = (pixel >> 24) * (word >> 16 & 0xFF) / 255 << 24 | (pixel & 0xFFFFFF);
+    }
+    if (raster && type == kTransparentBlit)
+      std::ranges::replace(raster->pixels, ToQColor(ColorOf(word)).rgba(), 0u);
+    if (raster && (type == kMaskedBlit || type == kSkewedBlit)) {
+      in_.Skip(12);
+      ApplyMask(&*raster, ReadBitmap());
+    }
+    player_.Draw(blit, std::move(raster));
+  }
+
+  // The picture shows where the mask has a 1.
+  void ApplyMask(platform::Raster* raster, const Bitmap& bitmap) {
+    std::string header(bitmap.header_and_table.substr(0, 40));
+    platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
+    const auto mask = Decode({header, bitmap.bits});
+    if (!mask || mask->width != raster->width || mask->height != raster->height) return;
+    for (size_t i = 0; i < mask->pixels.size(); ++i)
+      if ((mask->pixels[i] & 0xFFFFFF) == 0) raster->pixels[i] = 0;
+  }
+
+  Player player_;
+  State& state_ = player_.state;
+  std::map<uint32_t, Object> objects_;
+  std::string_view record_;
+  Cursor in_{{}};  // its arguments
+};
+
+// The header has the bounds in pixels, the frame in hundredths of a millimetre, and at byte 72 the size of
+// the device in pixels and in millimetres.
+Device DeviceOf(std::string_view bytes) {
+  constexpr double kMillimetresPerInch = 25.4;
+  Cursor in(bytes);
+  const RectF bounds = Rect(in.Skip(kRecordHeadSize)), frame = Rect(in);
+  const PointF pixels = Point(in.Skip(32)), millimetres = Point(in);
+  QPointF per_inch(kPixelsPerInch, kPixelsPerInch);
+  if (pixels.x > 0 && pixels.y > 0 && millimetres.x > 0 && millimetres.y > 0)
+    per_inch = QPointF(pixels.x / millimetres.x, pixels.y / millimetres.y) * kMillimetresPerInch;
+  const QPointF scale = per_inch / (100 * kMillimetresPerInch);
+  if (frame.Width() == 0 || frame.Height() == 0)
+    return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, per_inch};
+  // The frame's right and bottom edges lie inside.
+  return {{frame.left * scale.x(), frame.top * scale.y(), frame.right * scale.x() + 1,
+           frame.bottom * scale.y() + 1},
+          per_inch};
+}
+
+}  // namespace
+
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes) {
+  Reader reader(surface, area, DeviceOf(bytes));
+  for (Cursor in(bytes); !in.Rest().empty();) {
+    Cursor head = in;
+    const auto type = static_cast<Type>(head.U32());
+    const std::string_view record = in.Take(head.U32());
+    if (record.size() < kRecordHeadSize || !reader.Play(type, record)) return false;
+    if (type == kEnd) break;
+  }
+  return true;
+}
+
+}  // namespace desk::metafile

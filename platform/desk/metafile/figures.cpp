@@ -1,0 +1,249 @@
+// Lines, shapes and paths.
+#include <numbers>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing/surface.h"
+#include "platform/desk/metafile/player.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::metafile {
+namespace {
+
+constexpr double kWidestPen = 1e4;
+
+RectF Ordered(const RectF& box) {
+  return {std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
+          std::max(box.top, box.bottom)};
+}
+
+// In degrees on the ellipse, of the place where the ray to `point` crosses it.
+double AngleOf(const RectF& box, PointF point) {
+  const double x = (point.x - (box.left + box.right) / 2) * box.Height();
+  const double y = ((box.top + box.bottom) / 2 - point.y) * box.Width();
+  return std::atan2(y, x) * 180 / std::numbers::pi;
+}
+
+Path ArcOf(const RectF& any_box, PointF from, PointF to, bool clockwise) {
+  const RectF box = Ordered(any_box);
+  const double start = AngleOf(box, from);
+  double sweep = AngleOf(box, to) - start;
+  if (clockwise ? sweep >= 0 : sweep <= 0) sweep += clockwise ? -360 : 360;
+  return Path().ArcTo(box, start, sweep);
+}
+
+bool HasOnlyLevelAndUprightLines(const Path& path) {
+  if (std::ranges::count(path.steps, Path::Step::kCurve) > 0) return false;
+  size_t next = 0, first = 0;
+  for (const Path::Step step : path.steps) {
+    if (step == Path::Step::kMove) first = next;
+    if (step != Path::Step::kMove && next > 0) {
+      const PointF from = path.points[next - 1], to = path.points[step == Path::Step::kClose ? first : next];
+      if (from.x != to.x && from.y != to.y) return false;
+    }
+    if (step != Path::Step::kClose) ++next;
+  }
+  return true;
+}
+
+// Onto the device's pixels, so that rules are crisp and neighbouring bars meet without a seam. A bar that is
+// thinner than a pixel would vanish, and stays as it is.
+void Sharpen(ZDC surface, Path* path, Pen* pen) {
+  if (Draw_IsPrinter(surface) || surface->lines || !HasOnlyLevelAndUprightLines(*path)) return;
+  const double pixel = 1 / surface->DeviceScale();
+  const bool outlined = pen->color != kNoColor;
+  const double pixels = outlined ? std::max(std::round(pen->width / pixel), 1.0) : 0;
+  const double half = std::fmod(pixels, 2) * pixel / 2;
+  std::vector<PointF> points;
+  for (size_t i = 0; i < path->points.size(); ++i) {
+    const PointF snapped = Draw_Snap(surface, path->points[i]);
+    points.emplace_back(snapped.x + half, snapped.y + half);
+    if (!outlined && i > 0 && points[i] == points[i - 1] && path->points[i] != path->points[i - 1]) return;
+  }
+  path->points = std::move(points);
+  pen->width = pixels * pixel;
+}
+
+Picture Colored(const Picture& stencil, ZCOLOR for_black, ZCOLOR for_white) {
+  std::vector<uint32_t> pixels = stencil.Pixels();
+  for (uint32_t& pixel : pixels) pixel = ToQColor(pixel & 0xFFFFFF ? for_white : for_black).rgba();
+  return Picture::FromPixels(stencil.Size(), pixels);
+}
+
+}  // namespace
+
+void Player::MoveTo(PointF point) {
+  state.position = point;
+  figure_open_ = false;
+}
+
+void Player::LinesTo(std::span<const PointF> points) {
+  Path path = Path().MoveTo(state.position);
+  for (const PointF point : points) path.LineTo(point);
+  Continue(path);
+}
+
+void Player::CurvesTo(std::span<const PointF> points) {
+  Path path = Path().MoveTo(state.position);
+  for (size_t i = 0; i + 3 <= points.size(); i += 3) path.CurveTo(points[i], points[i + 1], points[i + 2]);
+  Continue(path);
+}
+
+void Player::Lines(std::span<const PointF> points) {
+  Path path;
+  for (const PointF point : points) path.LineTo(point);
+  Outline(path);
+}
+
+void Player::Curves(std::span<const PointF> points) {
+  if (points.empty()) return;
+  Path path = Path().MoveTo(points[0]);
+  for (size_t i = 1; i + 3 <= points.size(); i += 3) path.CurveTo(points[i], points[i + 1], points[i + 2]);
+  Outline(path);
+}
+
+// `logical` begins with a move to the position.
+void Player::Continue(const Path& logical) {
+  Path rest = logical;
+  if (in_path_ && figure_open_) {
+    rest.steps.erase(rest.steps.begin());
+    rest.points.erase(rest.points.begin());
+  }
+  Outline(rest);
+  state.position = logical.points.back();
+  figure_open_ = in_path_;
+}
+
+void Player::Outline(const Path& logical) {
+  Path path = Mapped(logical, ToSurface());
+  if (!in_path_) return Paint(std::move(path), SurfacePen(), nullptr);
+  path_.steps.insert(path_.steps.end(), path.steps.begin(), path.steps.end());
+  path_.points.insert(path_.points.end(), path.points.begin(), path.points.end());
+  figure_open_ = false;
+}
+
+void Player::Shape(Path logical) {
+  if (in_path_) return Outline(logical);
+  logical.winding = state.winding;
+  Paint(Mapped(std::move(logical), ToSurface()), SurfacePen(), &state.brush);
+}
+
+void Player::Rectangle(const RectF& box, PointF corner_ellipse) {
+  Shape(Path().AddRect(Ordered(box), std::abs(corner_ellipse.x) / 2, std::abs(corner_ellipse.y) / 2));
+}
+
+void Player::Ellipse(const RectF& box) {
+  Shape(Path().AddEllipse(Ordered(box)));
+}
+
+void Player::Arc(ArcKind kind, const RectF& box, PointF from, PointF to) {
+  Path path = ArcOf(box, from, to, state.clockwise);
+  if (kind == ArcKind::kOpen) return Outline(path);
+  if (kind == ArcKind::kPie) path.LineTo({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+  Shape(path.Close());
+}
+
+void Player::ArcTo(const RectF& box, PointF from, PointF to) {
+  const Path arc = ArcOf(box, from, to, state.clockwise);
+  LinesTo(std::span(arc.points).first(1));
+  CurvesTo(std::span(arc.points).subspan(1));
+}
+
+void Player::AngleArcTo(PointF center, double radius, double start_degrees, double sweep_degrees) {
+  const RectF box(center.x - radius, center.y - radius, center.x + radius, center.y + radius);
+  Continue(Path().MoveTo(state.position).ArcTo(box, start_degrees, sweep_degrees));
+}
+
+void Player::Dot(PointF point, ZCOLOR color) {
+  Prepare();
+  const Path dot = Mapped(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
+  Draw_Fill(surface_, Ordered({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}), color);
+}
+
+void Player::Fill(const Path& logical, const LogicalBrush& brush) {
+  Paint(Mapped(logical, ToSurface()), Pen{}, &brush);
+}
+
+void Player::Frame(const Path& logical, const LogicalBrush& brush, double thickness) {
+  // A region is a pile of rectangles, whose inner edges must not show.
+  QRegion region;
+  constexpr size_t kMostCorners = 4096;
+  for (size_t i = 0; i + 4 <= std::min(logical.points.size(), kMostCorners); i += 4)
+    region += QRectF(ToQt(logical.points[i]), ToQt(logical.points[i + 2]))
+                  .intersected({-1e6, -1e6, 2e6, 2e6})
+                  .toRect();
+  const int step = static_cast<int>(std::clamp(thickness, 1.0, kWidestPen));
+  const QRegion inner = region.translated(step, 0) & region.translated(-step, 0) &
+                        region.translated(0, step) & region.translated(0, -step);
+  Path frame;
+  for (const QRect& rect : region - inner) frame.AddRect(FromQt(rect));
+  Fill(frame, brush);
+}
+
+void Player::BeginPath() {
+  DropPath();
+  in_path_ = true;
+}
+
+void Player::CloseFigure() {
+  if (in_path_ && !path_.steps.empty()) path_.Close();
+  figure_open_ = false;
+}
+
+void Player::DropPath() {
+  path_ = {};
+  in_path_ = figure_open_ = false;
+}
+
+void Player::StrokePath() {
+  Paint(std::move(path_), SurfacePen(), nullptr);
+  DropPath();
+}
+
+void Player::FillPath() {
+  path_.winding = state.winding;
+  Paint(std::move(path_), Pen{}, &state.brush);
+  DropPath();
+}
+
+void Player::StrokeAndFillPath() {
+  CloseFigure();
+  path_.winding = state.winding;
+  Paint(std::move(path_), SurfacePen(), &state.brush);
+  DropPath();
+}
+
+Pen Player::SurfacePen() const {
+  Pen pen = state.pen.pen;
+  const QTransform to_surface = ToSurface();
+  const double width = pen.width * std::hypot(to_surface.m11(), to_surface.m12());
+  const double thinnest =
+      (surface_->is_printer ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
+  pen.width = pen.width == 0 ? 0 : width > thinnest ? std::min(width, kWidestPen) : thinnest;
+  pen.color = Mixed(pen.color);
+  return pen;
+}
+
+// Paper cannot be read back, so of the ways to mix with the ground only what they do on white is kept.
+ZCOLOR Player::Mixed(ZCOLOR color) const {
+  enum Mix : uint32_t { kAllBlack = 1, kInverse = 4, kAnd = 9, kLeave = 11, kOr = 15, kAllWhite = 16 };
+  if (color == kNoColor || state.mix == kLeave) return kNoColor;
+  if ((state.mix == kAnd && color == kWhite) || (state.mix == kOr && color == kBlack)) return kNoColor;
+  if (state.mix == kInverse) return color ^ kWhite;
+  return state.mix == kAllBlack ? kBlack : state.mix == kAllWhite ? kWhite : color;
+}
+
+void Player::Paint(Path on_surface, const Pen& any_pen, const LogicalBrush* logical) {
+  Pen pen = any_pen;
+  Brush brush = logical ? logical->brush : Brush{};
+  brush.color = Mixed(brush.color);
+  if (logical && logical->stencil)
+    brush.pattern = Colored(logical->stencil, state.text_color, state.background);
+  if (on_surface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
+    return;
+  Prepare();
+  Sharpen(surface_, &on_surface, &pen);
+  if (brush.hatch != Hatch::kNone && state.opaque) Draw_Path(surface_, on_surface, {}, {state.background});
+  Draw_Path(surface_, on_surface, pen, brush);
+}
+
+}  // namespace desk::metafile

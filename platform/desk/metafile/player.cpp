@@ -1,0 +1,247 @@
+// Objects, mapping and clipping.
+#include "platform/desk/metafile/player.h"
+
+#include <QPolygonF>
+
+#include "platform/desk/metafile.h"
+#include "platform/desk/toolkit.h"
+#include "platform/metafile_header.h"
+
+namespace desk::metafile {
+namespace {
+
+constexpr size_t kMostSaves = 1024;
+constexpr qsizetype kMostClipShapes = 64;
+constexpr double kReach = 1e6;  // the toolkit is slow or wrong with places far beyond
+
+double Limited(double value) {
+  return std::isnan(value) ? 0 : std::clamp(value, -kReach, kReach);
+}
+
+RectF BoundsOf(const Path& path) {
+  QPolygonF points;
+  for (const PointF point : path.points) points << ToQt(point);
+  const QRectF bounds = points.boundingRect();
+  return {bounds.left(), bounds.top(), bounds.right(), bounds.bottom()};
+}
+
+void Append(Path* path, const Path& more) {
+  path->steps.insert(path->steps.end(), more.steps.begin(), more.steps.end());
+  path->points.insert(path->points.end(), more.points.begin(), more.points.end());
+}
+
+bool IsUprightRectangle(const Path& path) {
+  const std::vector<PointF>& p = path.points;
+  return p.size() == 4 && path.steps.size() == 5 && p[0].y == p[1].y && p[1].x == p[2].x &&
+         p[2].y == p[3].y && p[3].x == p[0].x;
+}
+
+void Narrow(Clip* clip, const RectF& rect) {
+  const RectF box = clip->box.value_or(rect);
+  clip->box = {std::max(box.left, rect.left), std::max(box.top, rect.top), std::min(box.right, rect.right),
+               std::min(box.bottom, rect.bottom)};
+}
+
+}  // namespace
+
+LogicalPen LogicalPen::FromStyle(uint32_t style, double width, uint32_t color) {
+  constexpr uint32_t kLastDashed = 4, kNull = 5, kOwnDashes = 7, kAlternate = 8;
+  const uint32_t kind = style & 0xF, cap = style >> 8 & 0xF, join = style >> 12 & 0xF;
+  return {{.color = kind == kNull ? kNoColor : ColorOf(color),
+           .width = std::abs(width),
+           .dashes = kind <= kLastDashed  ? static_cast<Dashes>(kind)
+                     : kind == kOwnDashes ? Dashes::kDash
+                     : kind == kAlternate ? Dashes::kDot
+                                          : Dashes::kSolid,
+           .cap = cap == 1   ? LineCap::kSquare
+                  : cap == 2 ? LineCap::kFlat
+                             : LineCap::kRound,
+           .join = join == 1   ? LineJoin::kBevel
+                   : join == 2 ? LineJoin::kMiter
+                               : LineJoin::kRound}};
+}
+
+LogicalBrush LogicalBrush::FromStyle(uint32_t style, uint32_t color, uint32_t hatch) {
+  constexpr uint32_t kNull = 1, kHatched = 2, kHatches = 6;
+  if (style == kNull) return {Brush{}};
+  return {
+      {ColorOf(color), style == kHatched && hatch < kHatches ? static_cast<Hatch>(hatch + 1) : Hatch::kNone}};
+}
+
+Player::Player(ZDC surface, const RectF& area, const Device& device)
+    : surface_(surface), area_(area), units_per_inch_(device.units_per_inch) {
+  SetFrame(device.frame);
+  Draw_Save(surface_);
+  Draw_Clip(surface_, area_);
+  Draw_Save(surface_);  // to come back to whenever the metafile's clip changes
+}
+
+Player::~Player() {
+  DrawHeldLayer();
+  Draw_Restore(surface_);
+  Draw_Restore(surface_);
+}
+
+void Player::Save() {
+  if (saved_.size() < kMostSaves) saved_.push_back(state);
+}
+
+void Player::Restore(int32_t which) {
+  const int64_t index = which < 0 ? std::ssize(saved_) + which : which - 1;
+  if (index < 0 || index >= std::ssize(saved_)) return;
+  ChangeClip();
+  state = saved_[index];
+  saved_.resize(index);
+}
+
+void Player::SetFrame(const RectF& frame) {
+  if (frame.Width() == 0 || frame.Height() == 0) return;
+  device_to_surface_ = QTransform::fromTranslate(-frame.left, -frame.top) *
+                       QTransform::fromScale(area_.Width() / frame.Width(), area_.Height() / frame.Height()) *
+                       QTransform::fromTranslate(area_.left, area_.top);
+}
+
+void Player::SetMapMode(uint32_t mode) {
+  constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // of the modes between pixels and free
+  if (mode < kPixels || mode > kAnisotropic) return;
+  state.map_mode = mode;
+  if (mode == kPixels) state.window_extent = state.viewport_extent = {1, 1};
+  if (mode == kPixels || mode > kTwips) return;
+  const double units = kUnitsPerInch[mode - kPixels - 1];
+  state.window_extent = {units, units};
+  state.viewport_extent = {units_per_inch_.x(), -units_per_inch_.y()};
+}
+
+void Player::SetWindowExtent(QPointF extent) {
+  if (state.map_mode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.window_extent = extent;
+}
+
+void Player::SetViewportExtent(QPointF extent) {
+  if (state.map_mode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.viewport_extent = extent;
+}
+
+QTransform Player::ToDevice() const {
+  double x = state.viewport_extent.x() / state.window_extent.x();
+  double y = state.viewport_extent.y() / state.window_extent.y();
+  if (state.map_mode == kIsotropic) {
+    const double least = std::min(std::abs(x), std::abs(y));
+    x = std::copysign(least, x);
+    y = std::copysign(least, y);
+  }
+  return state.world * QTransform(x, 0, 0, y, state.viewport_origin.x() - x * state.window_origin.x(),
+                                  state.viewport_origin.y() - y * state.window_origin.y());
+}
+
+Path Player::Mapped(Path path, const QTransform& transform) {
+  for (PointF& point : path.points) {
+    const QPointF mapped = transform.map(ToQt(point));
+    point = {Limited(mapped.x()), Limited(mapped.y())};
+  }
+  return path;
+}
+
+void Player::Select(const Object& object) {
+  if (const auto* pen = std::get_if<LogicalPen>(&object)) state.pen = *pen;
+  if (const auto* brush = std::get_if<LogicalBrush>(&object)) state.brush = *brush;
+  if (const auto* font = std::get_if<LogicalFont>(&object)) state.font = *font;
+  if (const auto* region = std::get_if<Region>(&object)) CombineClip(region->shape, Combine::kReplace);
+}
+
+void Player::IntersectClip(const RectF& rect) {
+  CombineClip(Path().AddRect(rect), Combine::kAnd);
+}
+
+void Player::ExcludeClip(const RectF& rect) {
+  CombineClip(Path().AddRect(rect), Combine::kWithout);
+}
+
+void Player::OffsetClip(PointF distance) {
+  ChangeClip();
+  const QPointF moved = ToSurface().map(ToQt(distance)) - ToSurface().map(QPointF());
+  const QTransform move = QTransform::fromTranslate(Limited(moved.x()), Limited(moved.y()));
+  if (state.clip.box) state.clip.box = BoundsOf(Mapped(Path().AddRect(*state.clip.box), move));
+  for (Path& shape : state.clip.shapes) shape = Mapped(shape, move);
+}
+
+void Player::CombineClip(const Path& logical, Combine how) {
+  CombineOnSurface(Mapped(logical, ToSurface()), how);
+}
+
+void Player::CombineDeviceClip(const Path& on_device, Combine how) {
+  CombineOnSurface(Mapped(on_device, device_to_surface_), how);
+}
+
+void Player::ClipToPath(Combine how) {
+  path_.winding = state.winding;
+  CombineOnSurface(path_, how);
+  DropPath();
+}
+
+void Player::CombineOnSurface(Path shape, Combine how) {
+  ChangeClip();
+  Clip& clip = state.clip;
+  if (how == Combine::kReplace) clip = {};
+  if (how == Combine::kWithout) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
+  if (how == Combine::kOr || how == Combine::kXor) {
+    // The newest shape stands for all that were intersected before.
+    Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
+    shape.winding = how == Combine::kOr;
+    clip = {};
+  }
+  if (shape.points.empty() || IsUprightRectangle(shape))
+    Narrow(&clip, BoundsOf(shape));
+  else if (clip.shapes.size() < kMostClipShapes)
+    clip.shapes.append(std::move(shape));
+}
+
+void Player::ResetClip() {
+  ChangeClip();
+  state.clip = {};
+}
+
+void Player::KeepClip() {
+  if (state.clip.box) Narrow(&state.lasting_clip, *state.clip.box);
+  if (state.lasting_clip.shapes.size() < kMostClipShapes) state.lasting_clip.shapes += state.clip.shapes;
+  ResetClip();
+}
+
+void Player::ChangeClip() {
+  DrawHeldLayer();
+  clip_changed_ = true;
+}
+
+void Player::Prepare() {
+  DrawHeldLayer();
+  if (!std::exchange(clip_changed_, false)) return;
+  Draw_Restore(surface_);
+  Draw_Save(surface_);
+  for (const Clip* clip : {&state.lasting_clip, &state.clip}) {
+    if (clip->box) Draw_Clip(surface_, *clip->box);
+    for (const Path& shape : clip->shapes) Draw_Clip(surface_, shape);
+  }
+}
+
+}  // namespace desk::metafile
+
+namespace desk {
+
+bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent) {
+  const bool enhanced = platform::IsEnhancedMetafile(bytes);
+  if (!enhanced && !platform::IsWindowsMetafile(bytes)) return false;
+  if (!surface || !(rect.Width() > 0 && rect.Height() > 0)) return true;
+  const std::string_view records = platform::WithoutPlaceableHeader(bytes);
+  if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records);
+
+  RectF window(0, 0, extent.width ? extent.width : rect.Width(),
+               extent.height ? extent.height : rect.Height());
+  QPointF units_per_inch(Draw_Resolution(surface) * std::abs(window.Width()) / rect.Width(),
+                         Draw_Resolution(surface) * std::abs(window.Height()) / rect.Height());
+  const auto box = platform::ReadPlaceableHeader(bytes);
+  if (box && box->left != box->right && box->top != box->bottom) {
+    window = RectF(box->left, box->top, box->right, box->bottom);
+    if (box->units_per_inch) units_per_inch = QPointF(box->units_per_inch, box->units_per_inch);
+  }
+  return metafile::PlayWindowsMetafile(surface, rect, records, {window, units_per_inch});
+}
+
+}  // namespace desk

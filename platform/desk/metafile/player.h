@@ -1,0 +1,225 @@
+// The drawing state that both kinds of metafile drive. Their records give logical places; the world
+// transform, then window and viewport make the places of the metafile's device of them, and that device is
+// stretched over the picture's area on the surface.
+#pragma once
+
+#include <QList>
+#include <QTransform>
+#include <map>
+#include <optional>
+#include <set>
+#include <variant>
+
+#include "platform/bitmap.h"
+#include "platform/cursor.h"
+#include "platform/desk/drawing.h"
+
+namespace desk::metafile {
+
+struct LogicalPen {
+  static LogicalPen FromStyle(uint32_t style, double width, uint32_t color);
+  Pen pen{kBlack, 0};
+};
+
+struct LogicalBrush {
+  static LogicalBrush FromStyle(uint32_t style, uint32_t color, uint32_t hatch);
+  Brush brush{kWhite};
+  Picture stencil;  // black takes the text's colour, white the background's
+};
+
+struct LogicalFont {
+  // The eight bytes from "italic" to "pitch and family", which both kinds of metafile share.
+  void ReadLooks(platform::Cursor& in);
+  bool IsSymbol() const;
+  uint32_t CodePage() const;
+
+  double height = 0;  // negative: of the em; positive: of the line
+  double width = 0;
+  double escapement = 0;  // in tenths of a degree
+  uint8_t character_set = 0;
+  FontSpec spec;
+};
+
+struct Region {
+  Path shape;
+};
+
+// The first stands for the kinds that take a place in the table and draw nothing.
+using Object = std::variant<std::monostate, LogicalPen, LogicalBrush, LogicalFont, Region>;
+
+enum MapMode : uint32_t { kPixels = 1, kTwips = 6, kIsotropic, kAnisotropic };
+enum class Combine : uint32_t { kAnd = 1, kOr, kXor, kWithout, kReplace };
+enum class ArcKind { kOpen, kChord, kPie };
+
+// All of these, in the surface's places.
+struct Clip {
+  std::optional<RectF> box;
+  QList<Path> shapes;
+};
+
+// What a save keeps.
+struct State {
+  QTransform world;
+  uint32_t map_mode = kPixels;
+  QPointF window_origin, viewport_origin;
+  QPointF window_extent{1, 1}, viewport_extent{1, 1};
+
+  LogicalPen pen;
+  LogicalBrush brush;
+  LogicalFont font;
+  ZCOLOR text_color = kBlack;
+  ZCOLOR background = kWhite;
+  bool opaque = true;
+  bool winding = false;
+  bool clockwise = false;
+  uint32_t mix = 13;  // of pens and brushes with the ground; this one covers it
+  uint32_t text_align = 0;
+  double character_extra = 0;
+  PointF position;
+  Clip clip;
+  Clip lasting_clip;  // which no record widens
+};
+
+struct Device {
+  RectF frame;  // what the picture shows of it
+  QPointF units_per_inch;
+};
+
+struct TextRun {
+  static constexpr uint32_t kFillsBox = 2, kClipsToBox = 4;
+
+  PointF origin;
+  std::u32string text;
+  std::vector<double> advances;  // one for each character, or none
+  uint32_t options = 0;
+  RectF box;
+};
+
+struct Blit {
+  static constexpr uint32_t kCopy = 0x00CC0020;
+
+  // For the records whose source counts rows in the order in which the bitmap stores them.
+  void CountSourceAsStored(std::string_view bitmap_header);
+
+  RectF target;  // mirrored where it runs backwards
+  RectF source;  // in pixels from the top left corner; empty for all
+  uint32_t operation = kCopy;
+  QTransform placement;  // of the target, before all other mapping
+};
+
+// Colours that name a palette's entry or ask for the nearest one have a mark in the high byte.
+constexpr ZCOLOR ColorOf(uint32_t stored) {
+  return stored & 0xFFFFFF;
+}
+
+class Player {
+ public:
+  Player(ZDC surface, const RectF& area, const Device& device);
+  ~Player();
+  Player(const Player&) = delete;
+  Player& operator=(const Player&) = delete;
+
+  State state;
+
+  // --- State (player.cpp) ---
+  void Save();
+  void Restore(int32_t which);  // negative: counted from the last save
+  size_t Saves() const { return saved_.size(); }
+  void SetFrame(const RectF& frame);
+  void SetMapMode(uint32_t mode);
+  // These hold in the two modes that have free extents, and when no side is 0.
+  void SetWindowExtent(QPointF extent);
+  void SetViewportExtent(QPointF extent);
+  void Select(const Object& object);
+
+  void IntersectClip(const RectF& rect);
+  void ExcludeClip(const RectF& rect);
+  void OffsetClip(PointF distance);
+  void CombineClip(const Path& logical, Combine how);
+  void CombineDeviceClip(const Path& on_device, Combine how);
+  void ClipToPath(Combine how);
+  void ResetClip();
+  void KeepClip();
+
+  // --- Shapes (figures.cpp). While a path is open they are added to it. ---
+  void MoveTo(PointF point);
+  void LinesTo(std::span<const PointF> points);
+  void CurvesTo(std::span<const PointF> points);
+  void Lines(std::span<const PointF> points);
+  void Curves(std::span<const PointF> points);
+  void Shape(Path logical);
+  void Rectangle(const RectF& box, PointF corner_ellipse = {});
+  void Ellipse(const RectF& box);
+  void Arc(ArcKind kind, const RectF& box, PointF from, PointF to);
+  void ArcTo(const RectF& box, PointF from, PointF to);
+  void AngleArcTo(PointF center, double radius, double start_degrees, double sweep_degrees);
+  void Dot(PointF point, ZCOLOR color);
+  void Fill(const Path& logical, const LogicalBrush& brush);
+  void Frame(const Path& logical, const LogicalBrush& brush, double thickness);
+
+  void BeginPath();
+  void EndPath() { in_path_ = false; }
+  void CloseFigure();
+  void DropPath();
+  void StrokePath();
+  void FillPath();
+  void StrokeAndFillPath();
+
+  // --- Text (lettering.cpp) ---
+  void Text(const TextRun& run);
+  // Of bytes in the font's character set, with an advance for each byte or none.
+  void Text(TextRun run, std::string_view bytes, std::span<const double> byte_advances);
+
+  // --- Bitmaps (blits.cpp) ---
+  // None as well when the metafile has used up its share of pixels.
+  std::optional<platform::Raster> Decode(std::string_view header_and_table, std::string_view bits);
+  std::optional<platform::Raster> Decode(std::string_view packed);
+  // Grey without a pattern, or with one too large to be one.
+  static LogicalBrush PatternBrush(std::optional<platform::Raster> pattern, bool is_stencil);
+  void Draw(const Blit& blit, std::optional<platform::Raster> raster);
+  void DrawWithoutSource(const Blit& blit);
+
+ private:
+  struct Layer {
+    uint32_t operation;
+    QTransform to_surface;  // from the unit square
+    platform::Raster raster;
+  };
+
+  QTransform ToDevice() const;
+  QTransform ToSurface() const { return ToDevice() * device_to_surface_; }
+  static Path Mapped(Path path, const QTransform& transform);
+  void CombineOnSurface(Path shape, Combine how);
+  void ChangeClip();
+  // Before anything is drawn: what was held back is drawn first, and the surface gets the clip.
+  void Prepare();
+
+  void Continue(const Path& logical);
+  void Outline(const Path& logical);
+  void Paint(Path on_surface, const Pen& pen, const LogicalBrush* brush);
+  Pen SurfacePen() const;
+  ZCOLOR Mixed(ZCOLOR color) const;
+
+  Font FontOfSize(double size);
+  void DrawHeldLayer();
+  void DrawLayer(const Layer& layer);
+
+  const ZDC surface_;
+  const RectF area_;
+  const QPointF units_per_inch_;
+  QTransform device_to_surface_;
+  std::vector<State> saved_;
+  bool clip_changed_ = false;
+  Path path_;  // in the surface's places
+  bool in_path_ = false;
+  bool figure_open_ = false;  // the path ends at the position
+  std::set<std::string> faces_;
+  std::optional<Layer> held_;  // a mask that may belong to the next bitmap
+  int64_t pixels_left_ = 2 * platform::kMostPixels;
+};
+
+// `bytes` begin with the metafile's own header. False when they are damaged.
+bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device);
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes);
+
+}  // namespace desk::metafile

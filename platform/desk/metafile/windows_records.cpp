@@ -1,0 +1,529 @@
+// A Windows metafile is a header of 18 bytes and records: u32 size in 16-bit words, u16 function, arguments.
+// Most functions have their arguments in reverse order: y before x, bottom before left.
+#include "platform/desk/metafile/player.h"
+#include "platform/desk/toolkit.h"
+
+namespace desk::metafile {
+namespace {
+
+using platform::Cursor;
+
+// The low byte of a record's function; the high one only counts arguments.
+enum Function : uint8_t {
+  kEnd = 0x00,
+  kSetBackground = 0x01,
+  kSetBackgroundMode = 0x02,
+  kSetMapMode = 0x03,
+  kSetMix = 0x04,
+  kSetFillMode = 0x06,
+  kSetCharacterExtra = 0x08,
+  kSetTextColor = 0x09,
+  kSetWindowOrigin = 0x0B,
+  kSetWindowExtent = 0x0C,
+  kSetViewportOrigin = 0x0D,
+  kSetViewportExtent = 0x0E,
+  kOffsetWindow = 0x0F,
+  kScaleWindow = 0x10,
+  kOffsetViewport = 0x11,
+  kScaleViewport = 0x12,
+  kLineTo = 0x13,
+  kMoveTo = 0x14,
+  kExcludeClip = 0x15,
+  kIntersectClip = 0x16,
+  kArc = 0x17,
+  kEllipse = 0x18,
+  kPie = 0x1A,
+  kRectangle = 0x1B,
+  kRoundRectangle = 0x1C,
+  kPatternBlit = 0x1D,
+  kSave = 0x1E,
+  kSetPixel = 0x1F,
+  kOffsetClip = 0x20,
+  kTextOut = 0x21,
+  kDeviceBlit = 0x22,
+  kDeviceStretch = 0x23,
+  kPolygon = 0x24,
+  kPolyline = 0x25,
+  kRestore = 0x27,
+  kFillRegion = 0x28,
+  kFrameRegion = 0x29,
+  kPaintRegion = 0x2B,
+  kSelectClip = 0x2C,
+  kSelect = 0x2D,
+  kSetTextAlign = 0x2E,
+  kChord = 0x30,
+  kExtendedTextOut = 0x32,
+  kBitsToDevice = 0x33,
+  kPolygons = 0x38,
+  kBlit = 0x40,
+  kStretch = 0x41,
+  kCreateBitmapBrush = 0x42,
+  kStretchBits = 0x43,
+  kDelete = 0xF0,
+  kCreatePalette = 0xF7,
+  kCreateOldBrush = 0xF8,
+  kCreatePatternBrush = 0xF9,
+  kCreatePen = 0xFA,
+  kCreateFont = 0xFB,
+  kCreateBrush = 0xFC,
+  kCreateBitmapIndirect = 0xFD,
+  kCreateBitmap = 0xFE,
+  kCreateRegion = 0xFF,
+};
+
+constexpr size_t kHeaderSize = 18;
+constexpr size_t kRecordHeadSize = 6;
+constexpr size_t kMostObjects = 1 << 16;
+constexpr uint16_t kOpaqueMode = 2, kWindingMode = 2, kPatternStyle = 3;
+constexpr int kLeastBoldWeight = 600;
+
+PointF Backwards(Cursor& in) {
+  const double y = in.I16();
+  return {static_cast<double>(in.I16()), y};
+}
+
+RectF BackwardsRect(Cursor& in) {
+  const PointF end = Backwards(in), start = Backwards(in);
+  return {start.x, start.y, end.x, end.y};
+}
+
+RectF At(PointF corner, PointF size) {
+  return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+}
+
+RectF SizeAndCorner(Cursor& in) {
+  const PointF size = Backwards(in);
+  return At(Backwards(in), size);
+}
+
+QPointF Scaled(QPointF extent, Cursor& in) {
+  const double y_by = in.I16(), y = in.I16(), x_by = in.I16(), x = in.I16();
+  return {extent.x() * x / x_by, extent.y() * y / y_by};
+}
+
+std::vector<PointF> Points(Cursor& in, size_t count) {
+  std::vector<PointF> points;
+  for (Cursor list(in.Take(4 * count)); !list.Rest().empty();)
+    points.push_back(ZPOINT{list.I16(), list.I16()});
+  return points;
+}
+
+LogicalFont ReadFont(Cursor& in) {
+  LogicalFont font;
+  font.height = in.I16();
+  font.width = in.I16();
+  font.escapement = in.I16();
+  font.spec.bold = in.Skip(2).I16() >= kLeastBoldWeight;
+  font.ReadLooks(in);
+  const std::string_view name = in.Rest().substr(0, 32);
+  font.spec.face = name.substr(0, name.find('\0'));
+  return font;
+}
+
+// 10 bytes, u16 bands, 10 bytes; a band is u16 count, top, bottom, that many edges, and the count again.
+Region ReadRegion(Cursor& in) {
+  Region region;
+  region.shape.winding = true;
+  Cursor bands = in;
+  size_t count = bands.Skip(10).U16();
+  for (bands.Skip(10); count > 0 && !bands.Overrun(); --count, bands.Skip(2)) {
+    const size_t edges = bands.U16();
+    const double top = bands.I16(), bottom = bands.I16();
+    for (const PointF span : Points(bands, edges / 2)) region.shape.AddRect({span.x, top, span.y, bottom});
+  }
+  return region;
+}
+
+// A device's bitmap as a packed one: u16 type, width, height, bytes in a row, u8 planes, depth; rows from the
+// top. It has no colour table, so only black and white and true colours can be told.
+std::string PackDeviceBitmap(Cursor in, size_t gap) {
+  const int64_t width = in.Skip(2).U16(), height = in.U16(), row_size = in.U16();
+  const int64_t planes = in.U8(), depth = in.U8();
+  const auto packed_row_size = static_cast<size_t>((width * depth + 31) / 32 * 4);
+  if (planes != 1 || (depth != 1 && depth < 16) || row_size * 8 < width * depth) return {};
+  std::string packed;
+  platform::AppendLittle<uint32_t>(&packed, {40, width, -height, depth << 16 | planes, 0, 0, 0, 0, 0, 0});
+  if (depth == 1) platform::AppendLittle<uint32_t>(&packed, {kBlack, kWhite});
+  in.Skip(gap);
+  for (int64_t y = 0; y < height && !in.Overrun(); ++y) {
+    std::string row(in.Take(row_size));
+    row.resize(packed_row_size);
+    packed += row;
+  }
+  return packed;
+}
+
+class Reader {
+ public:
+  Reader(ZDC surface, const RectF& area, const Device& device)
+      : size_(std::abs(device.frame.Width()), std::abs(device.frame.Height())),
+        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.units_per_inch}) {
+    state_.map_mode = kAnisotropic;
+    state_.window_origin = {device.frame.left, device.frame.top};
+    state_.window_extent = {device.frame.Width(), device.frame.Height()};
+    state_.viewport_extent = size_;
+  }
+
+  // False when the record is too short.
+  bool Play(uint16_t function, Cursor in) {
+    const auto low = static_cast<Function>(function);
+    // A blit of a source's kind that has exactly its arguments has a spare word in the place of a bitmap.
+    const bool has_source = in.Rest().size() != 2u * (function >> 8);
+    SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
+        DrawText(low, in) || DrawBitmap(low, in, has_source);
+    return !in.Overrun();
+  }
+
+ private:
+  // Each of these answers whether the function is one of its own.
+  bool SetAttribute(Function function, Cursor& in) {
+    switch (function) {
+      case kSetBackground:
+        state_.background = ColorOf(in.U32());
+        break;
+      case kSetTextColor:
+        state_.text_color = ColorOf(in.U32());
+        break;
+      case kSetBackgroundMode:
+        state_.opaque = in.U16() == kOpaqueMode;
+        break;
+      case kSetMix:
+        state_.mix = in.U16();
+        break;
+      case kSetFillMode:
+        state_.winding = in.U16() == kWindingMode;
+        break;
+      case kSetCharacterExtra:
+        state_.character_extra = in.I16();
+        break;
+      case kSetTextAlign:
+        state_.text_align = in.U16();
+        break;
+      case kSave:
+        player_.Save();
+        break;
+      case kRestore:
+        player_.Restore(in.I16());
+        break;
+      case kExcludeClip:
+        player_.ExcludeClip(BackwardsRect(in));
+        break;
+      case kIntersectClip:
+        player_.IntersectClip(BackwardsRect(in));
+        break;
+      case kOffsetClip:
+        player_.OffsetClip(Backwards(in));
+        break;
+      case kSelectClip:
+        if (const Region* region = Find<Region>(in.U16()))
+          player_.Select(*region);
+        else
+          player_.ResetClip();
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  // Whoever plays a metafile chooses its viewport, and what a file says of the device that it was made on
+  // must not shrink or move the picture: the window always fills the area.
+  bool SetMapping(Function function, Cursor& in) {
+    switch (function) {
+      case kSetMapMode:
+        if (const uint16_t mode = in.U16(); mode != kPixels && !(has_window_ && mode <= kTwips))
+          player_.SetMapMode(mode);
+        break;
+      case kSetWindowOrigin:
+        state_.window_origin = ToQt(Backwards(in));
+        break;
+      case kSetWindowExtent:
+        SetWindowExtent(ToQt(Backwards(in)));
+        break;
+      case kSetViewportOrigin:
+        if (player_.Saves() > 0 && has_viewport_) state_.viewport_origin = ToQt(Backwards(in));
+        break;
+      case kSetViewportExtent:
+        SetViewportExtent(ToQt(Backwards(in)));
+        break;
+      case kOffsetWindow:
+        state_.window_origin += ToQt(Backwards(in));
+        break;
+      case kOffsetViewport:
+        state_.viewport_origin += ToQt(Backwards(in));
+        break;
+      case kScaleWindow:
+        player_.SetWindowExtent(Scaled(state_.window_extent, in));
+        break;
+      case kScaleViewport:
+        player_.SetViewportExtent(Scaled(state_.viewport_extent, in));
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  void SetWindowExtent(QPointF extent) {
+    if (extent.x() == 0 || extent.y() == 0) return;
+    // A square is what a metafile of unknown shape is given. Its letters must be squeezed with the rest.
+    if (!std::exchange(has_window_, true) && !has_viewport_ && size_.x() == size_.y()) {
+      size_.ry() *= std::abs(extent.y() / extent.x());
+      state_.viewport_extent = size_;
+      player_.SetFrame({0, 0, size_.x(), size_.y()});
+    }
+    if (state_.map_mode < kIsotropic) {
+      state_.map_mode = kAnisotropic;
+      state_.viewport_extent = size_;
+    }
+    player_.SetWindowExtent(extent);
+  }
+
+  // The first one tells how large the file's own device was.
+  void SetViewportExtent(QPointF extent) {
+    if (extent.x() == 0 || extent.y() == 0 || state_.map_mode < kIsotropic) return;
+    if (!std::exchange(has_viewport_, true)) {
+      size_ = extent;
+      player_.SetFrame({0, 0, extent.x(), extent.y()});
+    }
+    player_.SetViewportExtent(extent);
+  }
+
+  bool HandleObject(Function function, Cursor& in) {
+    switch (function) {
+      case kCreatePen: {
+        const uint16_t style = in.U16();
+        const int16_t width = in.I16();
+        Add(LogicalPen::FromStyle(style, width, in.Skip(2).U32()));
+        break;
+      }
+      case kCreateBrush: {
+        const uint16_t style = in.U16();
+        const uint32_t color = in.U32();
+        Add(LogicalBrush::FromStyle(style, color, Cursor(in).U16()));
+        break;
+      }
+      case kCreateBitmapBrush: {
+        const bool of_device = in.U16() == kPatternStyle;
+        const std::string_view bitmap = in.Skip(2).Rest();
+        const bool is_packed = platform::ReadBitmapHeader(bitmap).has_value();
+        AddPattern(is_packed ? std::string(bitmap) : PackDeviceBitmap(in, 0), of_device);
+        break;
+      }
+      case kCreatePatternBrush:
+        AddPattern(PackDeviceBitmap(in, 22), true);
+        break;
+      case kCreateFont:
+        Add(ReadFont(in));
+        break;
+      case kCreateRegion:
+        Add(ReadRegion(in));
+        break;
+      case kCreatePalette:
+      case kCreateOldBrush:
+      case kCreateBitmapIndirect:
+      case kCreateBitmap:
+        Add({});
+        break;
+      case kSelect:
+        if (const size_t slot = in.U16(); slot < objects_.size()) player_.Select(objects_[slot]);
+        break;
+      case kDelete:
+        if (const size_t slot = in.U16(); slot < objects_.size()) {
+          objects_[slot] = {};
+          free_slots_.insert(slot);
+        }
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  void Add(const Object& object) {
+    if (!free_slots_.empty())
+      objects_[free_slots_.extract(free_slots_.begin()).value()] = object;
+    else if (objects_.size() < kMostObjects)
+      objects_.push_back(object);
+  }
+
+  void AddPattern(std::string_view packed, bool of_device) {
+    const auto header = platform::ReadBitmapHeader(packed);
+    Add(Player::PatternBrush(player_.Decode(packed), of_device && header && header->depth == 1));
+  }
+
+  template <class Kind>
+  const Kind* Find(size_t slot) const {
+    return slot < objects_.size() ? std::get_if<Kind>(&objects_[slot]) : nullptr;
+  }
+
+  bool DrawShape(Function function, Cursor& in) {
+    // Nothing of a record that is too short is drawn.
+    const auto whole = [&](size_t words) {
+      return !Cursor(in).Skip(2 * words).Overrun() || !in.Skip(2 * words).Overrun();
+    };
+    switch (function) {
+      case kMoveTo:
+        player_.MoveTo(Backwards(in));
+        break;
+      case kLineTo:
+        if (whole(2)) player_.LinesTo({{Backwards(in)}});
+        break;
+      case kRectangle:
+        if (whole(4)) player_.Rectangle(BackwardsRect(in));
+        break;
+      case kEllipse:
+        if (whole(4)) player_.Ellipse(BackwardsRect(in));
+        break;
+      case kRoundRectangle:
+        if (whole(6)) {
+          const PointF corner = Backwards(in);
+          player_.Rectangle(BackwardsRect(in), corner);
+        }
+        break;
+      case kArc:
+        if (whole(8)) DrawArc(ArcKind::kOpen, in);
+        break;
+      case kChord:
+        if (whole(8)) DrawArc(ArcKind::kChord, in);
+        break;
+      case kPie:
+        if (whole(8)) DrawArc(ArcKind::kPie, in);
+        break;
+      case kPolyline:
+        player_.Lines(Points(in, in.U16()));
+        break;
+      case kPolygon:
+        player_.Shape(Path().AddPolygon(Points(in, in.U16())));
+        break;
+      case kPolygons:
+        DrawPolygons(in);
+        break;
+      case kSetPixel:
+        if (whole(4)) {
+          const ZCOLOR color = ColorOf(in.U32());
+          player_.Dot(Backwards(in), color);
+        }
+        break;
+      case kFillRegion:
+      case kFrameRegion:
+      case kPaintRegion:
+        DrawRegion(function, in);
+        break;
+      default:
+        return false;
+    }
+    return true;
+  }
+
+  void DrawArc(ArcKind kind, Cursor& in) {
+    const PointF to = Backwards(in), from = Backwards(in);
+    player_.Arc(kind, BackwardsRect(in), from, to);
+  }
+
+  void DrawPolygons(Cursor& in) {
+    Path path;
+    const size_t count = in.U16();
+    for (Cursor counts(in.Take(2 * count)); !counts.Rest().empty();)
+      path.AddPolygon(Points(in, counts.U16()));
+    if (!in.Overrun()) player_.Shape(std::move(path));
+  }
+
+  void DrawRegion(Function function, Cursor& in) {
+    const Region* region = Find<Region>(in.U16());
+    const LogicalBrush* brush = function == kPaintRegion ? &state_.brush : Find<LogicalBrush>(in.U16());
+    if (!region || !brush) return;
+    if (function == kFrameRegion)
+      player_.Frame(region->shape, *brush, Backwards(in).x);
+    else
+      player_.Fill(region->shape, *brush);
+  }
+
+  bool DrawText(Function function, Cursor& in) {
+    if (function != kTextOut && function != kExtendedTextOut) return false;
+    TextRun run;
+    if (function == kExtendedTextOut) run.origin = Backwards(in);
+    const size_t length = in.U16();
+    if (function == kExtendedTextOut) run.options = in.U16();
+    if (run.options & (TextRun::kFillsBox | TextRun::kClipsToBox)) {
+      if (in.Rest().size() >= length + 8)
+        run.box = ZRECT{in.I16(), in.I16(), in.I16(), in.I16()};
+      else
+        run.options = 0;  // some writers set them and leave the box out
+    }
+    const std::string_view bytes = in.Take(length);
+    in.Skip(length % 2);
+    if (function == kTextOut) run.origin = Backwards(in);
+    std::vector<double> advances;
+    while (advances.size() < length && in.Rest().size() >= 2) advances.push_back(in.I16());
+    if (function == kTextOut) advances.clear();
+    if (!in.Overrun()) player_.Text(std::move(run), bytes, advances);
+    return true;
+  }
+
+  bool DrawBitmap(Function function, Cursor& in, bool has_source) {
+    Blit blit;
+    switch (function) {
+      case kPatternBlit:
+        blit.operation = in.U32();
+        has_source = false;
+        blit.target = SizeAndCorner(in);
+        break;
+      case kBlit:
+      case kDeviceBlit: {
+        blit.operation = in.U32();
+        const PointF corner = Backwards(in);
+        blit.target = SizeAndCorner(in.Skip(has_source ? 0 : 2));
+        blit.source = At(corner, {std::abs(blit.target.Width()), std::abs(blit.target.Height())});
+        break;
+      }
+      case kStretch:
+      case kDeviceStretch:
+      case kStretchBits:
+        blit.operation = in.U32();
+        blit.source = SizeAndCorner(in.Skip(function == kStretchBits ? 2 : 0));
+        blit.target = SizeAndCorner(in.Skip(has_source || function == kStretchBits ? 0 : 2));
+        break;
+      case kBitsToDevice: {
+        const PointF corner = Backwards(in.Skip(6));
+        blit.target = SizeAndCorner(in);
+        blit.source = At(corner, {blit.target.Width(), blit.target.Height()});
+        break;
+      }
+      default:
+        return false;
+    }
+    if (in.Overrun()) return true;
+    if (!has_source) return player_.DrawWithoutSource(blit), true;
+    if (function == kStretchBits || function == kBitsToDevice) blit.CountSourceAsStored(in.Rest());
+    const bool of_device = function == kDeviceBlit || function == kDeviceStretch;
+    player_.Draw(blit, of_device ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Rest()));
+    return true;
+  }
+
+  QPointF size_;  // of the device
+  Player player_;
+  State& state_ = player_.state;
+  bool has_window_ = false;
+  bool has_viewport_ = false;
+  std::vector<Object> objects_;
+  std::set<size_t> free_slots_;
+};
+
+}  // namespace
+
+bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device) {
+  Reader reader(surface, area, device);
+  Cursor in(bytes);
+  for (in.Skip(kHeaderSize); !in.Rest().empty();) {
+    const uint64_t size = uint64_t{in.U32()} * 2;
+    const uint16_t function = in.U16();
+    if (function == kEnd) break;
+    if (size < kRecordHeadSize) return false;
+    const Cursor arguments(in.Take(size - kRecordHeadSize));
+    if (in.Overrun() || !reader.Play(function, arguments)) return false;
+  }
+  return !in.Overrun();
+}
+
+}  // namespace desk::metafile

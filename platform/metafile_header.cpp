@@ -1,0 +1,128 @@
+// placeable header:  u32 0x9AC6CDD7, u16 0, i16 left, top, right, bottom, u16 units per inch, u32 0,
+//                    u16 the exclusive or of the ten words before it
+// WMF header:        u16 1 or 2, u16 9, u16 version, u32 size in words, u16 objects, u32 longest record, u16
+// 0 EMF header:        u32 1, u32 size, 4 x i32 bounds, 4 x i32 frame in hundredths of a millimetre, " EMF",
+// ...
+#include "platform/metafile_header.h"
+
+#include <algorithm>
+
+#include "platform/bitmap.h"
+#include "platform/cursor.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kKey = 0x9AC6CDD7;
+constexpr int64_t kTwipsPerInch = 1440;
+constexpr int64_t kFrameUnitsPerInch = 2540;
+
+int64_t ToTwips(int64_t from, int64_t to, int64_t units_per_inch) {
+  return (std::abs(to - from) * kTwipsPerInch + units_per_inch / 2) / units_per_inch;
+}
+
+constexpr size_t kHeaderSize = 18;
+constexpr size_t kSizeOffset = 6;
+
+// The records that set a window's origin and extent.
+std::string WindowRecords(int left, int top, int width, int height) {
+  constexpr int kWords = 5, kSetOrigin = 0x020B, kSetExtent = 0x020C;
+  std::string records;
+  AppendLittle<uint16_t>(&records, {kWords, 0, kSetOrigin, top, left, kWords, 0, kSetExtent, height, width});
+  return records;
+}
+
+void SetSizeWord(std::string* metafile) {
+  std::string words;
+  AppendLittle<uint32_t>(&words, {std::ssize(*metafile) / 2});
+  metafile->replace(kSizeOffset, words.size(), words);
+}
+
+}  // namespace
+
+std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes) {
+  Cursor in(bytes);
+  if (bytes.size() < kPlaceableHeaderSize || in.U32() != kKey) return std::nullopt;
+  in.Skip(2);
+  return PlaceableHeader{in.I16(), in.I16(), in.I16(), in.I16(), in.U16()};
+}
+
+std::string WritePlaceableHeader(const PlaceableHeader& header) {
+  std::string bytes;
+  AppendLittle<uint32_t>(&bytes, {kKey});
+  AppendLittle<uint16_t>(
+      &bytes, {0, header.left, header.top, header.right, header.bottom, header.units_per_inch, 0, 0});
+  uint16_t sum = 0;
+  for (Cursor in(bytes); !in.Rest().empty();) sum ^= in.U16();
+  AppendLittle<uint16_t>(&bytes, {sum});
+  return bytes;
+}
+
+std::string_view WithoutPlaceableHeader(std::string_view bytes) {
+  return ReadPlaceableHeader(bytes) ? bytes.substr(kPlaceableHeaderSize) : bytes;
+}
+
+bool IsWindowsMetafile(std::string_view bytes) {
+  Cursor in(WithoutPlaceableHeader(bytes));
+  const uint16_t type = in.U16();
+  return (type == 1 || type == 2) && !in.Skip(16).Overrun() && !IsEnhancedMetafile(bytes);
+}
+
+bool IsEnhancedMetafile(std::string_view bytes) {
+  Cursor in(WithoutPlaceableHeader(bytes));
+  return in.U32() == 1 && in.Skip(36).Take(4) == " EMF";
+}
+
+std::optional<TwipSize> MetafileSize(std::string_view bytes) {
+  if (IsEnhancedMetafile(bytes)) {
+    Cursor in(WithoutPlaceableHeader(bytes));
+    in.Skip(24);
+    const int64_t left = in.I32(), top = in.I32(), right = in.I32(), bottom = in.I32();
+    return TwipSize{ToTwips(left, right, kFrameUnitsPerInch), ToTwips(top, bottom, kFrameUnitsPerInch)};
+  }
+  const auto box = ReadPlaceableHeader(bytes);
+  if (!box || box->units_per_inch == 0) return std::nullopt;
+  return TwipSize{ToTwips(box->left, box->right, box->units_per_inch),
+                  ToTwips(box->top, box->bottom, box->units_per_inch)};
+}
+
+PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch) {
+  const int64_t longer = std::max({size.width, size.height, int64_t{1}});
+  const int64_t units =
+      std::max<int64_t>(std::min<int64_t>(INT16_MAX * kTwipsPerInch / longer, units_per_inch), 1);
+  const auto scaled = [&](int64_t twips) {
+    return static_cast<int16_t>(
+        std::clamp<int64_t>((twips * units + kTwipsPerInch / 2) / kTwipsPerInch, 1, INT16_MAX));
+  };
+  return {0, 0, scaled(size.width), scaled(size.height), static_cast<uint16_t>(units)};
+}
+
+std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
+  std::string metafile(WithoutPlaceableHeader(bytes));
+  if (const auto box = ReadPlaceableHeader(bytes); box && IsWindowsMetafile(bytes)) {
+    metafile.insert(kHeaderSize,
+                    WindowRecords(box->left, box->top, box->right - box->left, box->bottom - box->top));
+    SetSizeWord(&metafile);
+  }
+  return WritePlaceableHeader(MakePlaceableHeader(size)) + metafile;
+}
+
+std::optional<std::string> MetafileOfBitmap(std::string_view packed, TwipSize size) {
+  constexpr int kVersion = 0x0300, kStretchBits = 0x0F43, kCopy = 0x00CC0020, kPixelsPerInch = 96;
+  const auto header = ReadBitmapHeader(packed);
+  if (!header || std::max(header->width, header->height) > INT16_MAX) return std::nullopt;
+  const int width = header->width, height = header->height;
+  const int64_t words = 14 + (std::ssize(packed) + 1) / 2;
+
+  std::string metafile;
+  AppendLittle<uint16_t>(&metafile, {1, kHeaderSize / 2, kVersion, 0, 0, 0, words, words >> 16, 0});
+  metafile += WindowRecords(0, 0, width, height);
+  AppendLittle<uint16_t>(&metafile, {words, words >> 16, kStretchBits, kCopy, kCopy >> 16, 0, height, width,
+                                     0, 0, height, width, 0, 0});
+  metafile.append(packed).append(packed.size() % 2, '\0');
+  AppendLittle<uint16_t>(&metafile, {3, 0, 0});  // the last record
+  SetSizeWord(&metafile);
+  return WritePlaceableHeader(MakePlaceableHeader(size, kPixelsPerInch)) + metafile;
+}
+
+}  // namespace platform
