@@ -2,6 +2,7 @@
 #include "controls/zrctrl.h"
 
 #include "controls/document/window/document_window.h"
+#include "controls/embedded/ole_handler.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/lists/start.h"
@@ -15,7 +16,7 @@ int32_t ZrCtrl_Initialize(uint32_t locale) {
   static constexpr controls::StartPart kParts[] = {
       document::StartDocumentWindow, controls::StartNavigation, controls::StartListBox,
       controls::StartComboBox,       controls::StartQueryMap,   controls::StartRuler,
-      controls::StartObjectWindow,
+      controls::StartObjectWindow,   controls::StartOleHandler,
   };
   return controls::StartLibrary(locale, kParts);
 }

@@ -44,7 +44,6 @@ ObjectWindow::ObjectWindow(ZWND window) : Control(window) {
 }
 
 intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  const int32_t notch = desk::Desk_WheelLines() * kObjectLineStep;
   switch (message) {
     case desk::WM_SIZE:
       across_.window = desk::SizeOf(lparam).width;
@@ -61,10 +60,10 @@ intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpara
              desk::ScrollPositionOf(wparam));
       return 0;
     case desk::WM_MOUSEWHEEL:
-      OnWheel(Bar::kVertical, -wheel_.Steps(wparam, notch));
+      OnWheel(Bar::kVertical, wparam);
       return 0;
     case desk::WM_MOUSEHWHEEL:
-      OnWheel(Bar::kHorizontal, wheel_.Steps(wparam, notch));
+      OnWheel(Bar::kHorizontal, wparam);
       return 0;
     case desk::WM_SETFOCUS:
       Notify(OBJECT_EVENT_SETFOCUS);
@@ -181,8 +180,9 @@ void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
   ReportPosition(bar);
 }
 
-void ObjectWindow::OnWheel(Bar bar, int32_t pixels) {
-  Scroll(bar, desk::SB_THUMBPOSITION, AxisOf(bar).position + pixels);
+void ObjectWindow::OnWheel(Bar bar, uintptr_t wparam) {
+  const int32_t pixels = wheel_.Steps(wparam, desk::Desk_WheelLines() * kObjectLineStep);
+  Scroll(bar, desk::SB_THUMBPOSITION, AxisOf(bar).position + (bar == Bar::kVertical ? -pixels : pixels));
 }
 
 bool ObjectWindow::OnKey(uint32_t key, intptr_t lparam) {

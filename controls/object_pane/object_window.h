@@ -48,7 +48,7 @@ class ObjectWindow : public Control {
   void PrintInto(ZDC printer, const ZRECT& room);
   bool OnKey(uint32_t key, intptr_t lparam);
   bool OnChar(uint32_t character);
-  void OnWheel(desk::Bar bar, int32_t pixels);
+  void OnWheel(desk::Bar bar, uintptr_t wparam);
 
   tagTAV* infobase_ = nullptr;
   tagTAVID id_ = {};

@@ -16,7 +16,7 @@ namespace {
 using desk::SystemColor;
 
 constexpr int32_t kStripTop = 3, kStripBottom = kBaseline + 1;
-constexpr int32_t kTextBaseline = 13;
+constexpr int32_t kTextBaseline = 12;
 constexpr double kTextSize = 10;
 
 // The pictures of marks.forms. Each is as high as the ruler, and its middle column of pixels is its place.

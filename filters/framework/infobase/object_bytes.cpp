@@ -91,13 +91,6 @@ int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skipped, Op
 
 }  // namespace
 
-bool IsOle1Head(std::string_view head) {
-  if (head.size() < kOle1HeadSize) return false;
-  std::string_view name = head.substr(2, kOle1HeadSize - 2);
-  name = name.substr(0, name.find('\0'));
-  return name == "StdFileEditing" || name == "Static";
-}
-
 int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t most) {
   bytes->clear();
   return ReadPieces(infobase, id, most, [&](std::string_view piece) {

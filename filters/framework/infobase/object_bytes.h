@@ -8,10 +8,6 @@
 
 namespace framework::infobase {
 
-// An embedded object of the older kind begins with its version (2 bytes, high first) and a name of 16.
-constexpr size_t kOle1HeadSize = 18;
-bool IsOle1Head(std::string_view head);
-
 // ---- These give the manager's result, and log nothing.
 
 // At most `most` bytes from the start.

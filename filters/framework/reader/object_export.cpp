@@ -4,6 +4,7 @@
 #include "filters/framework/infobase/object_bytes.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
+#include "platform/ole/object.h"
 
 namespace framework::infobase {
 namespace {
@@ -157,7 +158,7 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
 ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
                                                           const std::string& handlerName) {
   std::string head;
-  if (ReadObject(source_.infobase, id, &head, kOle1HeadSize) != TAV_OK || !IsOle1Head(head)) {
+  if (ReadObject(source_.infobase, id, &head, ole::kOle1HeadSize) != TAV_OK || !ole::IsOle1Head(head)) {
     source_.host.Log(516, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
   }

@@ -3,6 +3,7 @@
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
 #include "platform/code_page.h"
+#include "platform/ole/object.h"
 #include "platform/path.h"
 
 namespace framework::infobase {
@@ -105,16 +106,16 @@ int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
 
 int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
   std::string head;
-  if (ReadFileHead(host_, block.file, kOle1HeadSize, &head) != 0) return TFERR_NOT_MADE;
+  if (ReadFileHead(host_, block.file, ole::kOle1HeadSize, &head) != 0) return TFERR_NOT_MADE;
   // An embedded object could not take the place of one that is there.
-  if (!IsOle1Head(head) || Lookup(kHandlerObjectsClass, name)) {
+  if (!ole::IsOle1Head(head) || Lookup(kHandlerObjectsClass, name)) {
     host_.Log(516, block.handler, name);
     return TFERR_NOT_MADE;
   }
   hasFallenBackOnOle_ = true;
   const auto version =
       static_cast<uint16_t>(static_cast<uint8_t>(head[0]) << 8 | static_cast<uint8_t>(head[1]));
-  return StoreOle(name, block, version, kOle1HeadSize);
+  return StoreOle(name, block, version, ole::kOle1HeadSize);
 }
 
 int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version, size_t skipped) {

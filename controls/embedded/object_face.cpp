@@ -1,0 +1,119 @@
+#include "controls/embedded/object_face.h"
+
+#include <algorithm>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "platform/bitmap.h"
+#include "platform/code_page.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/metafile.h"
+#include "platform/desk/resources.h"
+#include "platform/metafile_header.h"
+
+namespace controls {
+namespace {
+
+constexpr uint32_t kPackagePicture = 340;
+constexpr uint32_t kUnknownClassText = 1306;
+constexpr int32_t kInch = 1440;
+constexpr size_t kLongestLabel = 255;
+
+int32_t TwipsOf(int32_t himetric) {
+  return himetric > 0 ? std::max(ole::HimetricToTwips(himetric), 1) : kInch;
+}
+
+std::string LabelOf(const StoredObject& stored) {
+  if (stored.package) {
+    const std::string& name = stored.package->name;
+    return platform::ToNearest(platform::Decode(name.substr(name.find_last_of("/\\") + 1), platform::kUtf8));
+  }
+  return stored.className.empty() ? Ctl_Text(kUnknownClassText) : stored.className;
+}
+
+// Names of files and classes have few blanks: a line ends after the last sign that fits, else anywhere.
+std::string_view FirstLine(const desk::Font& font, std::string_view text, double width) {
+  size_t length = 1;
+  while (length < text.size() && font.Width(text.substr(0, length + 1)) <= width) ++length;
+  const size_t sign = text.substr(0, length).find_last_of(" .-_");
+  return text.substr(0, length < text.size() && sign != std::string_view::npos ? sign + 1 : length);
+}
+
+}  // namespace
+
+ObjectFace::ObjectFace(const StoredObject& stored) : size_{kInch, kInch} {
+  if (stored.picture && stored.picture->kind == ole::Presentation::Kind::kMetafile) {
+    metafile_ = stored.picture;
+  } else if (const auto raster =
+                 stored.picture ? platform::DecodeBitmap(stored.picture->bytes) : std::nullopt) {
+    bitmap_ = desk::Picture::FromPixels({raster->width, raster->height}, raster->pixels);
+  }
+  if (metafile_ || bitmap_) {
+    size_ = {TwipsOf(stored.picture->width), TwipsOf(stored.picture->height)};
+    return;
+  }
+  label_ = LabelOf(stored).substr(0, kLongestLabel);
+  if (stored.package) icon_ = desk::Res_Picture(ResourceHandle(), kPackagePicture);
+}
+
+void ObjectFace::Paint(ZDC surface, const ZRECT& rect) const {
+  if (!desk::Draw_IsPrinter(surface)) desk::Draw_Fill(surface, rect, desk::kWhite);
+  if (metafile_) {
+    desk::Draw_Metafile(surface, metafile_->bytes, rect, {metafile_->width, metafile_->height});
+  } else if (bitmap_) {
+    desk::Draw_Picture(surface, bitmap_, rect);
+  } else {
+    PaintBox(surface, rect);
+  }
+}
+
+// What the box holds is laid out in a square of an inch, and scaled into its middle.
+void ObjectFace::PaintBox(ZDC surface, const ZRECT& rect) const {
+  constexpr double kSide = desk::kPixelsPerInch, kPadding = 4, kIconSide = 48, kTextSize = 11;
+  const double scale = std::min(rect.Width(), rect.Height()) / kSide;
+  if (scale <= 0) return;
+  desk::Draw_Frame(surface, rect, desk::Rgb(0xA0, 0xA0, 0xA0), desk::Draw_Resolution(surface) / kSide);
+  const desk::SavedState saved(surface);
+  desk::Draw_Translate(surface, rect.left + (rect.Width() - kSide * scale) / 2,
+                       rect.top + (rect.Height() - kSide * scale) / 2);
+  desk::Draw_Scale(surface, scale, scale);
+
+  const desk::Font font = desk::Font().WithSize(kTextSize);
+  const std::string_view first = FirstLine(font, label_, kSide - 2 * kPadding);
+  const std::string_view rest = std::string_view(label_).substr(first.size());
+  const double iconHeight = icon_ ? kIconSide + kPadding : 0;
+  double top = (kSide - iconHeight - (rest.empty() ? 1 : 2) * font.Height()) / 2;
+  desk::Draw_Picture(surface, icon_,
+                     {(kSide - kIconSide) / 2, top, (kSide + kIconSide) / 2, top + kIconSide});
+  top += iconHeight;
+  for (const std::string_view line : {first, rest}) {
+    if (line.empty()) break;
+    desk::Draw_Label(surface, font, {kPadding, top, kSide - kPadding, top + font.Height()}, line,
+                     desk::kBlack, desk::kAlignCenter | desk::kEllipsis);
+    top += font.Height();
+  }
+}
+
+desk::Picture ObjectFace::ToPixels() const {
+  constexpr double kLongestSide = 4096;
+  if (bitmap_) return bitmap_;
+  const double scale =
+      std::min(1.0 * desk::kPixelsPerInch / kInch, kLongestSide / std::max(size_.width, size_.height));
+  const auto pixels = [&](int32_t twips) { return std::max(static_cast<int32_t>(twips * scale + 0.5), 1); };
+  const ZSIZE size = {pixels(size_.width), pixels(size_.height)};
+  const desk::Canvas canvas(size);
+  Paint(canvas.Dc(), ZRECT::At({}, size));
+  return canvas.ToPicture();
+}
+
+void ObjectFace::CopyToClipboard(const std::shared_ptr<const ObjectFace>& face) {
+  desk::ClipOffer offer;
+  if (face->metafile_ && platform::IsWindowsMetafile(face->metafile_->bytes))
+    offer.Add(desk::CF_METAFILEPICT, [face] { return ole::ToMetafileFile(*face->metafile_); });
+  offer.AddPicture([face] { return face->ToPixels(); });
+  offer.Commit();
+}
+
+}  // namespace controls

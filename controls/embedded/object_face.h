@@ -1,0 +1,32 @@
+// What is seen of an embedded object: its stored picture, or else a box that names it.
+#pragma once
+
+#include <memory>
+
+#include "controls/embedded/stored_object.h"
+#include "platform/desk/picture.h"
+
+namespace controls {
+
+// It needs neither infobase nor library once it is made, so that the clipboard may keep it.
+class ObjectFace {
+ public:
+  explicit ObjectFace(const StoredObject& stored);
+
+  ZSIZE NaturalSize() const { return size_; }  // twips
+  // On white, for which stored pictures were drawn.
+  void Paint(ZDC surface, const ZRECT& rect) const;
+  static void CopyToClipboard(const std::shared_ptr<const ObjectFace>& face);
+
+ private:
+  void PaintBox(ZDC surface, const ZRECT& rect) const;
+  desk::Picture ToPixels() const;
+
+  ZSIZE size_;
+  std::optional<ole::Presentation> metafile_;
+  desk::Picture bitmap_;
+  desk::Picture icon_;
+  std::string label_;
+};
+
+}  // namespace controls

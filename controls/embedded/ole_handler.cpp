@@ -1,0 +1,206 @@
+#include "controls/embedded/ole_handler.h"
+
+#include <filesystem>
+#include <list>
+
+#include "controls/embedded/object_face.h"
+#include "controls/errors/errors.h"
+#include "controls/frame/library.h"
+#include "controls/frame/object_handlers.h"
+#include "controls/open_file.h"
+#include "platform/ole/object.h"
+#include "platform/ole/source.h"
+#include "platform/temp_folder.h"
+
+namespace controls {
+namespace {
+
+enum : uint32_t {
+  kCannotOpenText = 71,
+  kNotInsertedText = 130,  // these three take the reason
+  kNotLoadedText = 131,
+  kNotCopiedText = 132,
+  kOnlyPictureText = 142,
+  kOpenVerbText = 1301,
+  kOnlyFilesText = 1302,
+  kNotWrittenText = 1305,
+};
+constexpr int32_t kOpenVerb = 0;
+
+struct COleSite {
+  explicit COleSite(StoredObject stored)
+      : face(std::make_shared<ObjectFace>(stored)), size(face->NaturalSize()), isStatic(stored.isStatic) {
+    if (!isStatic && stored.package && stored.package->file) package = std::move(stored.package);
+  }
+
+  std::shared_ptr<const ObjectFace> face;
+  ZSIZE size;
+  bool isStatic;
+  std::optional<ole::Package> package;  // only one that can be opened
+};
+
+COleSite& SiteOf(tagOBJECT* object) {
+  return *reinterpret_cast<COleSite*>(object);
+}
+
+struct Handler {
+  std::string error;
+  // One for each file that was opened: names repeat, and another program may still be reading.
+  std::list<platform::TempFolder> folders;
+};
+
+Handler& State() {
+  static auto* handler = new Handler;
+  return *handler;
+}
+
+// The frame of the handler's functions.
+template <class Work>
+int32_t Answer(Work&& work) noexcept {
+  if (Guarded(work) == ZRCTRL_OK) return ZRCTRL_OK;
+  Guarded([] { State().error = Ctl_ErrorText(); });
+  return ZRCTRL_FAILED;
+}
+
+// The same, where what went wrong is the reason in a numbered text.
+template <class Work>
+int32_t Answer(uint32_t failure, Work&& work) noexcept {
+  return Answer([&] {
+    if (Guarded(work) != ZRCTRL_OK) Fail(ZRCTRL_FAILED, failure, {Ctl_ErrorText()});
+  });
+}
+
+// Gives the file's path.
+std::string Unpack(const ole::Package& package) {
+  using std::filesystem::perms;
+  const std::string name = SafeFileName(package.name);
+  platform::TempFolder& folder = State().folders.emplace_back();
+  const bool hasFolder = folder.Create() == 0;
+  const std::string path = folder.GetPath() + '/' + name;
+  if (!hasFolder || !ole::WriteFile(path, *package.file)) Fail(ZRCTRL_FAILED, kNotWrittenText, {name});
+  std::filesystem::permissions(path, perms::owner_read | perms::owner_write);
+  return path;
+}
+
+}  // namespace
+
+void StartOleHandler() {
+  CheckOwn(Ole_Start(kObjInterfaceVersion));
+  AtLibraryStop(Ole_Stop);
+  ObjMgr_RegisterOle({.GetErrorA = Ole_GetError,
+                      .Load = Ole_Load,
+                      .Save = Ole_Save,
+                      .Destroy = Ole_Destroy,
+                      .CreateFromClipboard = Ole_CreateFromClipboard,
+                      .CopyToClipboard = Ole_CopyToClipboard,
+                      .IsClipboardFormatSupported = Ole_IsClipboardFormatSupported,
+                      .GetSize = Ole_GetSize,
+                      .SetSize = Ole_SetSize,
+                      .Paint = Ole_Paint,
+                      .EventHandler = Ole_EventHandler,
+                      .ExecuteVerb = Ole_ExecuteVerb,
+                      .EnumVerbsA = Ole_EnumVerbsA,
+                      .AddPages = Ole_AddPages,
+                      .Create = Ole_Create,
+                      .UpdateLinks = Ole_UpdateLinks});
+}
+
+}  // namespace controls
+
+using namespace controls;
+
+int32_t Ole_Start(uint32_t) {
+  return Answer([] { State().error.clear(); });
+}
+
+void Ole_Stop() {
+  State().folders.clear();
+}
+
+const char* Ole_GetError() {
+  return State().error.c_str();
+}
+
+int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* request, tagTAVID* id,
+                   tagOBJECT** object) {
+  return Answer(kNotInsertedText, [&] {
+    const uint32_t way = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
+    if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, kOnlyFilesText);
+    ole::Package package = PackageOfFile(request->path);
+    auto site = std::make_unique<COleSite>(
+        StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
+    *id = StorePackage(infobase, *site->package);
+    *object = reinterpret_cast<tagOBJECT*>(site.release());
+  });
+}
+
+int32_t Ole_CreateFromClipboard(tagCLIENT*, tagTAV*, tagTAVID*, uint32_t, int32_t, ZDC, tagOBJECT**) {
+  return Answer(kNotInsertedText, [] { Fail(ZRCTRL_FAILED, kOnlyFilesText); });
+}
+
+int32_t Ole_IsClipboardFormatSupported(uint32_t, int32_t) {
+  return false;
+}
+
+int32_t Ole_UpdateLinks(ZWND, tagTAV*, const tagTAVID*) {
+  Answer([] { Fail(ZRCTRL_FAILED, kCannotOpenText); });
+  return 0;
+}
+
+int32_t Ole_Load(tagCLIENT*, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
+  return Answer(kNotLoadedText, [&] {
+    *object = reinterpret_cast<tagOBJECT*>(new COleSite(ReadStoredObject(infobase, *id)));
+  });
+}
+
+// Nothing can change an object, so what is stored is up to date.
+int32_t Ole_Save(tagOBJECT*) {
+  return ZRCTRL_OK;
+}
+
+void Ole_Destroy(tagOBJECT* object) {
+  delete reinterpret_cast<COleSite*>(object);
+}
+
+int32_t Ole_CopyToClipboard(tagOBJECT* object) {
+  return Answer(kNotCopiedText, [&] { ObjectFace::CopyToClipboard(SiteOf(object).face); });
+}
+
+int32_t Ole_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
+  *width = SiteOf(object).size.width;
+  *height = SiteOf(object).size.height;
+  return ZRCTRL_OK;
+}
+
+int32_t Ole_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
+  SiteOf(object).size = {width, height};
+  return ZRCTRL_OK;
+}
+
+int32_t Ole_Paint(tagOBJECT* object, ZDC surface, int32_t, int32_t, const ZRECT* area, ZDC) {
+  return Answer([&] { SiteOf(object).face->Paint(surface, *area); });
+}
+
+intptr_t Ole_EventHandler(tagOBJECT*, ZWND, int32_t, int32_t, uint32_t, uintptr_t, intptr_t) {
+  return false;
+}
+
+int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_t verb) {
+  return Answer([&] {
+    const COleSite& site = SiteOf(object);
+    if (site.isStatic) Fail(ZRCTRL_FAILED, kOnlyPictureText);
+    if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, kCannotOpenText);
+    const int32_t code = ZrCtrl_OpenFile(window, Unpack(*site.package).c_str());
+    if (code != ZRCTRL_CANCELLED) CheckOwn(code);
+  });
+}
+
+int32_t Ole_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
+  return Answer([&] {
+    if (SiteOf(object).package) proc(user, Ctl_Text(kOpenVerbText).c_str());
+  });
+}
+
+int32_t Ole_AddPages(tagOBJECT*, ObjPageProc, void*) {
+  return ZRCTRL_OK;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace controls {
+
+// Adds the handler of controls/ole.h to the library's.
+void StartOleHandler();
+
+}  // namespace controls

@@ -1,0 +1,145 @@
+// An object's bytes are a compound file or an OLE 1 stream. Its properties say which:
+//
+//   "HND"       "Ole" and a zero
+//   "VERSION"   16 bits: 0x0100 for a stream, 0x0200 for a compound file
+//   "LINKED", "ICONIC", "STATIC"   one byte each; the last may be missing
+//
+// The oldest objects have no properties, but a head before their stream (platform/ole/object.h).
+#include "controls/embedded/stored_object.h"
+
+#include <memory>
+
+#include "controls/errors/errors.h"
+#include "controls/frame/object_handlers.h"
+#include "platform/code_page.h"
+#include "platform/ole/object.h"
+#include "platform/ole/source.h"
+#include "platform/path.h"
+
+namespace controls {
+namespace {
+
+constexpr uint32_t kUnreadableFileText = 1303, kDamagedText = 1304;
+constexpr uint32_t kObjectProperty = 1;
+constexpr char kVersion[] = "VERSION", kLinked[] = "LINKED", kIconic[] = "ICONIC", kStatic[] = "STATIC";
+constexpr char kStreamFormat = 1, kCompoundFormat = 2;
+constexpr uint64_t kLargestPackage = INT32_MAX;
+
+using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
+
+void RequireIntact(bool holds) {
+  if (!holds) Fail(ZRCTRL_FAILED, kDamagedText);
+}
+
+// Its first few bytes; empty when it is missing.
+std::string PropertyOf(tagTAV* infobase, const tagTAVID& id, const char* name) {
+  char value[4];
+  uint32_t size = 0;
+  const int32_t code = Tav_ReadPropertyA(infobase, &id, kObjectProperty, name, value, sizeof value, &size);
+  if (code == TAV_NOT_FOUND || code == TAV_END_OF_DATA) return {};
+  Check(code);
+  return {value, size};
+}
+
+std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
+  tagTAVOBJECT* opened = nullptr;
+  Check(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &opened));
+  const OpenObject object(opened, Tav_CloseObject);
+  uint32_t size = 0, read = 0;
+  Check(Tav_GetObjectSize(opened, &size));
+  std::string bytes(size, '\0');
+  if (size > 0) Check(Tav_ReadObject(opened, bytes.data(), size, &read));
+  RequireIntact(read == size);
+  return bytes;
+}
+
+std::string FreeName(tagTAV* infobase) {
+  tagTAVITERATOR* made = nullptr;
+  Check(Tav_CreateObjectIteratorA(infobase, kOleClass.data(), "*", &made));
+  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> iterator(made, Tav_DestroyIterator);
+  uint32_t number = 1;
+  char listed[TAV_NAME_SIZE];
+  for (int32_t code = Tav_FindA(made, "", listed); code == TAV_OK; code = Tav_NextA(made, 0, listed))
+    ++number;
+  for (tagTAVID id;; ++number) {
+    const std::string name = "OLE" + std::to_string(number);
+    if (Tav_GetObjectIDA(infobase, kOleClass.data(), name.c_str(), &id) != TAV_OK) return name;
+  }
+}
+
+void WriteProperties(tagTAV* infobase, const tagTAVID& id) {
+  const std::string no(1, '\0');
+  const std::pair<const char*, std::string> properties[] = {{kHandlerProperty, std::string(kOleClass) + '\0'},
+                                                            {kVersion, {'\0', kCompoundFormat}},
+                                                            {kLinked, no},
+                                                            {kIconic, no},
+                                                            {kStatic, no}};
+  for (const auto& [name, value] : properties) {
+    Check(Tav_WritePropertyA(infobase, &id, kObjectProperty, name, value.data(),
+                             static_cast<uint32_t>(value.size())));
+  }
+}
+
+}  // namespace
+
+StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
+  std::string bytes = BytesOf(infobase, id);
+  StoredObject stored;
+  char format;
+  if (const std::string version = PropertyOf(infobase, id, kVersion); !version.empty()) {
+    RequireIntact(version.size() >= 2 && PropertyOf(infobase, id, kLinked).size() == 1 &&
+                  PropertyOf(infobase, id, kIconic).size() == 1);
+    const std::string isStatic = PropertyOf(infobase, id, kStatic);
+    stored.isStatic = isStatic.size() == 1 && isStatic[0] != 0;
+    format = version[1];
+  } else {
+    RequireIntact(ole::IsOle1Head(bytes) && bytes[0] == kStreamFormat);
+    format = kStreamFormat;
+    bytes.erase(0, ole::kOle1HeadSize);
+  }
+
+  std::optional<ole::Tree> tree;
+  if (format != kStreamFormat) {
+    tree = ole::ReadCompoundFile(std::move(bytes));
+  } else if (const std::optional<ole::Ole1Object> stream = ole::ReadOle1(bytes)) {
+    stored.isStatic |= stream->kind == ole::Ole1Object::Kind::kStatic;
+    tree = ole::Ole1ToStorage(*stream);
+  }
+  RequireIntact(tree.has_value());
+  stored.className = ole::ClassNameOf(*tree);
+  stored.picture = ole::FindPresentation(*tree);
+  stored.package = ole::ReadPackage(*tree);
+  return stored;
+}
+
+ole::Package PackageOfFile(const std::string& path) {
+  const ole::SourcePtr source = ole::SourceOfFile(path);
+  ole::Package package{platform::GetFileName(path)};
+  if (source && source->Size() < kLargestPackage) package.file = source->ReadAll();
+  if (!package.file) Fail(ZRCTRL_FAILED, kUnreadableFileText, {path});
+  if (!platform::IsUtf8(package.name)) package.name = platform::ToUtf8(package.name);
+  return package;
+}
+
+tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package) {
+  const std::optional<std::string> bytes =
+      ole::WriteCompoundFile(ole::MakePackage(package.name, *package.file));
+  if (!bytes) Fail(ZRCTRL_FAILED, kUnreadableFileText, {package.name});
+
+  const std::string name = FreeName(infobase);
+  tagTAVID id;
+  tagTAVOBJECT* made = nullptr;
+  Check(Tav_CreateObjectA(infobase, kOleClass.data(), name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &made));
+  try {
+    OpenObject object(made, Tav_CloseObject);
+    Check(Tav_WriteObject(made, bytes->data(), static_cast<uint32_t>(bytes->size())));
+    Check(Tav_CloseObject(object.release()));
+    WriteProperties(infobase, id);
+  } catch (...) {
+    Tav_DestroyObjectA(infobase, kOleClass.data(), name.c_str());
+    throw;
+  }
+  return id;
+}
+
+}  // namespace controls

@@ -1,0 +1,157 @@
+#include <filesystem>
+#include <random>
+
+#include "controls/object_pane/tests/pane_test.h"
+#include "controls/ole.h"
+#include "platform/desk/clipboard.h"
+#include "platform/ole/object.h"
+#include "platform/ole/package.h"
+#include "platform/ole/source.h"
+#include "platform/test_programs.h"
+
+namespace controls {
+namespace {
+
+constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
+
+class EmbeddedTest : public PaneTest {
+ protected:
+  // The colour a little left of the middle, or the texts of the box.
+  std::string Shown(const std::string& bytes, const Properties& properties = Usual()) {
+    if (Show(Store(bytes, properties)) != 0) return ZrCtrl_GetErrorA();
+    std::string texts;
+    for (const std::string& text : PaintedTexts(window_)) texts += text.substr(text.find(' ') + 1);
+    if (!texts.empty()) return texts;
+    const uint32_t pixel = Grab(window_).Pixels().at(150 * 400 + 150);
+    return pixel == 0xFF000000 ? "black" : pixel == 0xFFFF0000 ? "red" : "other";
+  }
+
+  std::vector<std::string> Verbs() const {
+    std::vector<std::string> verbs;
+    const auto add = [](void* user, const char* verb) {
+      static_cast<decltype(verbs)*>(user)->push_back(verb);
+    };
+    EXPECT_EQ(Object_EnumVerbsA(window_, add, &verbs), 0);
+    return verbs;
+  }
+
+  int32_t Insert(uint32_t flags, const char* path, tagTAVID* id) {
+    const tagOLEREQUEST request = {sizeof request, flags, path};
+    tagCLIENT client;
+    tagOBJECT* object = nullptr;
+    const int32_t code = Ole_Create(window_, &client, infobase_, &request, id, &object);
+    Ole_Destroy(object);
+    return code;
+  }
+
+  static std::string Compound(const std::string& stream) {
+    return *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1(stream)));
+  }
+};
+
+TEST_F(EmbeddedTest, ShowsEveryStoredForm) {
+  const std::string drawing = Embedded("Draw", "data") + MetafilePicture();
+  EXPECT_EQ(Shown(drawing), "black");
+  EXPECT_EQ(Shown(Compound(drawing), Usual(2)), "black");
+  EXPECT_EQ(Shown(std::string("\1\0StdFileEditing\0\0", 18) + drawing, {}), "black");
+  EXPECT_EQ(Shown(Linked("Sheet", "/etc/passwd") + BitmapPicture()), "red");
+  EXPECT_EQ(Shown(Embedded("Word.Document.8", "") + NoPicture()), "Word.Document.8");
+  EXPECT_EQ(Shown(Embedded("Package", PackageData("C:\\x\\\xE4.txt", ""))), "\xE4.txt");
+
+  const std::string damaged = "The embedded object could not be loaded. It is damaged.";
+  Properties lacking = Usual();
+  lacking.erase("ICONIC");
+  EXPECT_EQ(Shown(drawing, lacking), damaged);
+  EXPECT_EQ(Shown(drawing, {}), damaged);
+  EXPECT_EQ(Shown(drawing, Usual(2)), damaged);
+  sample_->Fill({"An object left open would keep this from being saved."});
+}
+
+TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
+  Properties picture = Usual();
+  picture["STATIC"] = "\1";
+  const std::tuple<std::string, Properties, const char*> kCases[] = {
+      {Embedded("Draw", "data"), Usual(), "on this computer"},
+      {Linked("Package", "/bin/sh"), Usual(), "on this computer"},
+      {Embedded("Package", PackageData("a.txt", "/bin/sh", 1)), Usual(), "on this computer"},
+      {Embedded("Package", PackageData("a.txt", "text")), picture, "only a picture"},
+      {MetafilePicture(), Usual(), "only a picture"}};
+  for (const auto& [bytes, properties, text] : kCases) {
+    ASSERT_EQ(Show(Store(bytes, properties)), 0);
+    EXPECT_THAT(Verbs(), IsEmpty());
+    EXPECT_EQ(Object_ExecuteVerb(window_, 0), ZRCTRL_FAILED);
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr(text));
+  }
+
+  platform::ProgramRecorder programs;
+  ASSERT_EQ(Show(Store(Embedded("Package", PackageData("../../.letter.txt", "Dear Sir")))), 0);
+  EXPECT_THAT(Verbs(), ElementsAre("&Open"));
+  OnDialog(kOpenDialog, [](ZWND) { Press(VK_ESCAPE); });
+  EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
+  OnDialog(kOpenDialog, [](ZWND dialog) { ClickItem(dialog, kOpenButton); });
+  Press(VK_RETURN);
+  const std::vector<std::string> calls = programs.TakeCalls();
+  ASSERT_THAT(calls, ElementsAre(EndsWith("/letter.txt")));
+  const std::string path = calls[0].substr(calls[0].find('|') + 1);
+  EXPECT_EQ(ole::ReadFile(path), "Dear Sir");
+  EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms{0600});
+  Stop();
+  EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST_F(EmbeddedTest, InsertsAFileAsAPackage) {
+  const std::string file(300'000, 'x'), path = folder_ + "/Bücher.bin";
+  ASSERT_TRUE(ole::WriteFile(path, file));
+  Store("1", {}, "OLE1");
+  Store("3", {}, "OLE3");
+  tagTAVID id, named;
+  EXPECT_EQ(Insert(OLEREQUEST_NEW, path.c_str(), &id), ZRCTRL_FAILED);
+  EXPECT_EQ(Insert(OLEREQUEST_FROM_FILE | OLEREQUEST_LINK, path.c_str(), &id), ZRCTRL_FAILED);
+  EXPECT_EQ(Insert(OLEREQUEST_FROM_FILE, "%s missing", &id), ZRCTRL_FAILED);
+  EXPECT_THAT(Ole_GetError(), HasSubstr("\"%s missing\" cannot be read"));
+  ASSERT_EQ(Insert(OLEREQUEST_FROM_FILE, path.c_str(), &id), 0) << Ole_GetError();
+  Must(Tav_GetObjectIDA(infobase_, "Ole", "OLE4", &named));
+  EXPECT_TRUE(named == id);
+
+  tagTAVOBJECT* object = nullptr;
+  std::string bytes(2 * file.size(), '\0');
+  uint32_t size = 0;
+  Must(Tav_OpenObject(infobase_, &id, TAVOBJECT_READ, &object));
+  Tav_ReadObject(object, bytes.data(), static_cast<uint32_t>(bytes.size()), &size);
+  Tav_CloseObject(object);
+  bytes.resize(size);
+  EXPECT_TRUE(ole::ReadPackage(ole::ReadCompoundFile(bytes).value()) == (ole::Package{"Bücher.bin", file}));
+  EXPECT_EQ(bytes.find(folder_), std::string::npos);
+  ASSERT_EQ(Show(id), 0);
+  EXPECT_THAT(Verbs(), ElementsAre("&Open"));
+}
+
+TEST_F(EmbeddedTest, CopyIsThePictureAndOutlivesTheObject) {
+  const tagTAVID id = Store(Embedded("Draw", "") + MetafilePicture());
+  tagCLIENT client;
+  tagOBJECT* object = nullptr;
+  ASSERT_EQ(Ole_Load(&client, infobase_, &id, nullptr, &object), 0);
+  EXPECT_EQ(Ole_CopyToClipboard(object), 0);
+  Ole_Destroy(object);
+  EXPECT_THAT(Clip_Get(CF_METAFILEPICT).value_or(""), EndsWith(HalfBlackMetafile()));
+  EXPECT_EQ(Clip_GetPicture().Size(), (ZSIZE{192, 96}));
+}
+
+TEST_F(EmbeddedTest, MutatedObjectsAndPropertiesDoNoHarm) {
+  const std::string stream = Embedded("Package", PackageData("a.txt", "text"));
+  const std::string sound[] = {stream + MetafilePicture(), stream + BitmapPicture(), Compound(stream)};
+  std::mt19937 random(1);
+  Object_SetFitWindow(window_, true);
+  for (int round = 0; round < 90; ++round) {
+    std::string bytes = sound[round % 3];
+    for (int i = 0; i < 2; ++i) bytes[random() % bytes.size()] = static_cast<char>(random());
+    if (round % 10 == 0) bytes.resize(1 + random() % bytes.size());
+    Properties properties = Usual(round % 3 == 2 ? 2 : 1);
+    if (round % 7 == 0) std::next(properties.begin(), random() % 3)->second.assign(1 + random() % 9, '\1');
+    Show(Store(bytes, properties));
+    Painted(window_);
+  }
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,77 @@
+// An object pane of 400 by 300 pixels on an empty infobase, with a host that notes what it hears.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/object.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/ole/testing/samples.h"
+
+namespace controls {
+
+using namespace desk;
+using namespace desk::test;
+using namespace ole::test;
+using document::Must;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class PaneTest : public DeskTest {
+ protected:
+  using Properties = std::map<std::string, std::string>;
+
+  PaneTest() {
+    document::RegisterTestPictures();
+    if (ZrCtrl_Initialize(0x409) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
+    infobase_ = sample_.emplace("sample.tav").infobase;
+    window_ = Open(kObjectClass);
+    Object_SetEventHandler(window_, Hear, this);
+  }
+  ~PaneTest() override { Stop(); }
+
+  void Stop() {
+    Wnd_Destroy(window_);
+    sample_.reset();
+    ZrCtrl_Terminate();
+  }
+
+  static int32_t Hear(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
+    static_cast<PaneTest*>(user)->heard_[code] = first + second;
+    return 0;
+  }
+
+  // Of an OLE 1 stream, or with format 2 of a compound file.
+  static Properties Usual(char format = 1) {
+    return {{"VERSION", {'\0', format}}, {"LINKED", {'\0'}}, {"ICONIC", {'\0'}}};
+  }
+
+  tagTAVID Store(const std::string& bytes, const Properties& properties = Usual(), std::string name = "",
+                 const char* className = "Ole") {
+    if (name.empty()) name = "stored" + std::to_string(++stored_);
+    tagTAVID id;
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_CreateObjectA(infobase_, className, name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &object));
+    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    Must(Tav_CloseObject(object));
+    for (const auto& [key, value] : properties)
+      Must(Tav_WritePropertyA(infobase_, &id, 1, key.c_str(), value.data(),
+                              static_cast<uint32_t>(value.size())));
+    return id;
+  }
+
+  int32_t Show(const tagTAVID& id) { return Object_SetInfobase(window_, infobase_, &id); }
+
+  std::optional<document::SampleInfobase> sample_;
+  tagTAV* infobase_;
+  ZWND window_;
+  std::map<uint32_t, uintptr_t> heard_;  // the last value of each event
+  int stored_ = 0;
+};
+
+}  // namespace controls

@@ -1,0 +1,135 @@
+#include "controls/object_pane/tests/pane_test.h"
+
+namespace controls {
+namespace {
+
+class ObjectWindowTest : public PaneTest {
+ protected:
+  // In hundredths of a millimetre.
+  void ShowPicture(int32_t width, int32_t height) {
+    const std::string picture =
+        Words({0x501, 5}) + Text("DIB") + Words({width, height}) + Counted(RedBitmap());
+    ASSERT_EQ(Show(Store(Embedded("PBrush", "") + picture)), 0) << ZrCtrl_GetErrorA();
+  }
+
+  std::string Place() const {
+    const Recording recording;
+    Wnd_PaintInto(window_, recording.Dc());
+    return recording.Only("picture").empty() ? "" : recording.Only("picture")[0];
+  }
+
+  // On paper of 8 by 10 inches, with margins of one.
+  std::string Printed(PRINTPROGRESSPROC progress = nullptr) {
+    const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
+    Object_SetPageMargins(window_, &margins);
+    const Recording paper({2400, 3000}, 300);
+    if (Object_Print(window_, paper.Dc(), 1, progress, nullptr) != 0) return ZrCtrl_GetErrorA();
+    texts_ = paper.Texts();
+    return paper.Only("picture").at(0);
+  }
+
+  std::vector<std::string> texts_;
+};
+
+TEST_F(ObjectWindowTest, CentresZoomsAndFits) {
+  ShowPicture(5080, 2540);
+  EXPECT_EQ(Place(), "104,102,296,198");
+  EXPECT_EQ(heard_[OBJECT_EVENT_HRANGE], 191u);
+  EXPECT_EQ(heard_[OBJECT_EVENT_VPAGE], 300u);
+  Type("-----");
+  EXPECT_EQ(Place(), "152,126,248,174");
+  Object_SetFitWindow(window_, true);
+  EXPECT_EQ(Place(), "0,50,400,250");
+  ShowPicture(2540, 5080);
+  EXPECT_EQ(Place(), "125,0,275,300");
+  ZSIZE natural;
+  Object_GetObjectSize(window_, &natural.width, &natural.height);
+  EXPECT_EQ(natural, (ZSIZE{96, 192}));
+  ShowPicture(1, INT32_MAX);
+  EXPECT_EQ(Place(), "199,0,200,300");
+
+  for (const auto& [zoom, key, after] :
+       {std::tuple{15, "-", 5}, {10, "-", 10}, {99995, "+", 99995}, {90, "+", 100}}) {
+    Object_SetZoom(window_, zoom);
+    Type(key);
+    EXPECT_EQ(Object_GetZoom(window_), after);
+  }
+  Object_SetObjectID(window_, nullptr);
+  EXPECT_EQ(Place(), "");
+  EXPECT_EQ(heard_[OBJECT_EVENT_VRANGE], 0u);
+}
+
+TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
+  ShowPicture(25400, 25400);
+  const auto position = [&] {
+    return std::pair(heard_[OBJECT_EVENT_HPOSITION], heard_[OBJECT_EVENT_VPOSITION]);
+  };
+  const struct {
+    uint32_t key, modifiers;
+    uintptr_t x, y;
+  } kKeys[] = {{VK_UP, 0, 0, 0},
+               {VK_DOWN, 0, 0, 24},
+               {VK_NEXT, 0, 0, 300},
+               {VK_RIGHT, 0, 24, 300},
+               {VK_RIGHT, kWithCtrl, 400, 300},
+               {VK_END, 0, 560, 300},
+               {VK_RIGHT, 0, 560, 300},
+               {VK_END, kWithCtrl, 560, 660}};
+  for (const auto& [key, modifiers, x, y] : kKeys) {
+    Press(key, modifiers);
+    EXPECT_EQ(position(), std::pair(x, y)) << key;
+  }
+  Object_SetZoom(window_, 50);
+  EXPECT_EQ(Place(), "-80,-180,400,300");
+  Object_VScroll(window_, SB_THUMBTRACK, 100);
+  Object_HScroll(window_, SB_PAGEUP, 0);
+  EXPECT_EQ(Place(), "0,-100,480,380");
+  Wheel(window_, {5, 5}, 10 * kWheelNotch);
+  EXPECT_EQ(Place(), "0,0,480,480");
+}
+
+TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
+  sample_->AddPicture("sun", 0, 1440);
+  ASSERT_EQ(Show(sample_->names.at("sun")), 0);
+  Object_SetZoom(window_, 300);  // which this handler refuses
+  EXPECT_THAT(Painted(window_), Contains("fill 188,102,212,198 #88ccff"));
+  EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
+  EXPECT_EQ(Object_ExecuteVerb(window_, 1), 7);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "100%s refused");
+  DoubleClick(window_, {5, 5}, kWithShift);
+  EXPECT_EQ(heard_[OBJECT_EVENT_CLICK], MK_SHIFT);
+  EXPECT_EQ(heard_[OBJECT_EVENT_ACTIVATE], MK_SHIFT | MK_LBUTTON);
+
+  const auto destroy = [](void* window, uint32_t code, uintptr_t, uintptr_t) {
+    if (code == OBJECT_EVENT_ACTIVATE) Wnd_Destroy(static_cast<ZWND>(window));
+    return 0;
+  };
+  Object_SetEventHandler(window_, destroy, window_);
+  Press(VK_RETURN);
+  EXPECT_EQ(Object_Validate(window_), 0);
+}
+
+TEST_F(ObjectWindowTest, PrintsAtItsOwnSizeAndKeepsItsZoom) {
+  EXPECT_EQ(Printed(), "There is no object to print.");
+  Show(Store("rubbish"));
+  EXPECT_THAT(Printed(), HasSubstr("damaged"));
+
+  ShowPicture(5080, 2540);
+  Object_SetZoom(window_, 50);
+  EXPECT_EQ(Printed(), "900,1350,1500,1650");
+  EXPECT_EQ(Printed([](void*, uint32_t, uintptr_t) { return 0; }), "900,1350,1500,1650");
+  EXPECT_EQ(Place(), "152,126,248,174");
+  Object_SetFitWindow(window_, true);
+  EXPECT_EQ(Printed(), "300,1050,2100,1950");
+  Object_SetFitWindow(window_, false);
+  ShowPicture(25400, 50800);
+  EXPECT_EQ(Printed(), "600,300,1800,2700");
+
+  Store(document::StoredTextOf("Head", sample_->names), {}, "Header", "Page Layout");
+  EXPECT_EQ(Printed(), "612,350,1787,2700");
+  EXPECT_THAT(texts_, ElementsAre(EndsWith(" Head")));
+  EXPECT_THAT(Wnd_FindByClass(nullptr, "Brixa Document"), IsEmpty());
+}
+
+}  // namespace
+}  // namespace controls

@@ -1,0 +1,224 @@
+#include "platform/ole/compound_reader.h"
+
+#include <algorithm>
+
+#include "platform/ole/fields.h"
+
+namespace ole {
+namespace {
+
+constexpr uint32_t kDeepestStorage = 64;
+
+void Require(bool holds) {
+  if (!holds) throw common::DamagedBytes();
+}
+
+// Sectors of another source, one after the other.
+class ChainSource : public Source {
+ public:
+  ChainSource(SourcePtr base, uint32_t shift, std::vector<uint64_t> places, uint64_t size)
+      : base_(std::move(base)), sectorSize_(uint64_t{1} << shift), places_(std::move(places)), size_(size) {}
+
+  uint64_t Size() const override { return size_; }
+
+  bool ReadAt(uint64_t offset, void* buffer, size_t count) const override {
+    if (offset > size_ || count > size_ - offset) return false;
+    for (auto* to = static_cast<char*>(buffer); count > 0;) {
+      size_t sector = offset / sectorSize_;
+      const uint64_t from = places_[sector] + offset % sectorSize_;
+      uint64_t run = sectorSize_ - offset % sectorSize_;
+      while (run < count && places_[++sector] == from + run) run += sectorSize_;
+      run = std::min<uint64_t>(run, count);
+      if (!base_->ReadAt(from, to, run)) return false;
+      to += run, offset += run, count -= run;
+    }
+    return true;
+  }
+
+ private:
+  SourcePtr base_;
+  uint64_t sectorSize_;
+  std::vector<uint64_t> places_;
+  uint64_t size_;
+};
+
+// Sector 0 lies at `start` of the base.
+SourcePtr Follow(const SourcePtr& base, uint64_t start, uint32_t shift, const std::vector<uint32_t>& table,
+                 uint32_t sector, std::optional<uint64_t> size) {
+  Require(size.value_or(0) <= base->Size());
+  std::vector<uint64_t> places;
+  while (size ? places.size() < SectorsFor(*size, shift) : sector != kEndOfChain && sector != kFreeSector) {
+    Require(sector < table.size() && places.size() < table.size());
+    places.push_back(start + (uint64_t{sector} << shift));
+    Require(places.back() < base->Size());
+    sector = table[sector];
+  }
+  std::vector<uint64_t> sorted = places;
+  std::ranges::sort(sorted);
+  Require(std::ranges::adjacent_find(sorted) == sorted.end());
+  const uint64_t length = size.value_or(uint64_t{places.size()} << shift);
+  return std::make_shared<ChainSource>(base, shift, std::move(places), length);
+}
+
+std::string Whole(const SourcePtr& source) {
+  std::optional<std::string> bytes = source ? source->ReadAll() : std::nullopt;
+  Require(bytes.has_value());
+  return std::move(*bytes);
+}
+
+void AppendWords(std::string_view bytes, std::vector<uint32_t>* words) {
+  for (common::ByteReader reader = ReaderOf(bytes); reader.Left() >= 4;) words->push_back(reader.U32());
+}
+
+CompoundReader::Entry TakeEntry(common::ByteReader& reader, uint32_t shift) {
+  CompoundReader::Entry entry;
+  common::ByteReader name(reader.Span(kNameSize));
+  const uint32_t length = std::min<uint32_t>(reader.U16(), kNameSize) / 2;
+  while (entry.name.size() + 1 < length) entry.name += static_cast<char16_t>(name.U16());
+  entry.kind = reader.U8();
+  reader.Skip(1);
+  entry.left = reader.U32();
+  entry.right = reader.U32();
+  entry.child = reader.U32();
+  std::ranges::copy(reader.Span(entry.classId.size()), entry.classId.begin());
+  reader.Skip(20);
+  entry.firstSector = reader.U32();
+  // Older writers leave anything in the upper half.
+  entry.size = reader.U64() & (shift == kSmallSectorShift ? UINT32_MAX : UINT64_MAX);
+  return entry;
+}
+
+}  // namespace
+
+std::shared_ptr<const CompoundReader> CompoundReader::Open(SourcePtr source) {
+  return UnlessDamaged([&] {
+    Require(source != nullptr);
+    auto file = std::make_shared<CompoundReader>();
+    file->source_ = std::move(source);
+    file->ReadHeader();
+    return file;
+  });
+}
+
+void CompoundReader::ReadHeader() {
+  std::string bytes(kHeaderSize, '\0');
+  Require(source_->ReadAt(0, bytes.data(), bytes.size()) && IsCompoundFile(bytes));
+  common::ByteReader header = ReaderOf(bytes);
+  header.Skip(30);
+  shift_ = header.U16();
+  Require((shift_ == kSmallSectorShift || shift_ == kLargeSectorShift) && header.U16() == kMiniSectorShift);
+  header.Skip(10);
+  const uint32_t tableSectors = header.U32(), directory = header.U32();
+  header.Skip(8);
+  const uint32_t miniTable = header.U32();
+  header.Skip(4);
+  const uint32_t index = header.U32();
+  header.Skip(4);
+  std::vector<uint32_t> places;
+  AppendWords(TakeBytes(header, header.Left()), &places);
+
+  ReadTable(tableSectors, std::move(places), index);
+  ReadDirectory(directory);
+  miniSectors_ = UnlessDamaged([&] {
+    AppendWords(Whole(Chain(miniTable, std::nullopt)), &miniTable_);
+    return Chain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
+  });
+}
+
+void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> places,
+                               uint32_t firstIndexSector) {
+  std::string bytes(size_t{1} << shift_, '\0');
+  const auto readWords = [&](uint64_t sector, std::vector<uint32_t>* words) {
+    Require(source_->ReadAt((sector + 1) << shift_, bytes.data(), bytes.size()));
+    AppendWords(bytes, words);
+  };
+  // What the table says of sectors behind the end of the file is of no use.
+  const uint64_t needed =
+      std::min<uint64_t>(tableSectors, SectorsFor(4 * SectorsFor(source_->Size(), shift_), shift_));
+  for (uint32_t next = firstIndexSector; places.size() < needed; places.pop_back()) {
+    readWords(next, &places);
+    next = places.back();
+  }
+  for (size_t i = 0; i < needed && places[i] != kFreeSector; ++i) readWords(places[i], &table_);
+}
+
+void CompoundReader::ReadDirectory(uint32_t firstSector) {
+  const std::string bytes = Whole(Chain(firstSector, std::nullopt));
+  for (common::ByteReader reader = ReaderOf(bytes); !reader.AtEnd();)
+    entries_.push_back(TakeEntry(reader, shift_));
+  Require(!entries_.empty() && entries_[kRootEntry].kind == kRootKind);
+  LinkEntries();
+}
+
+// Every entry may be reached once. Their order is not trusted: not every writer keeps it.
+void CompoundReader::LinkEntries() {
+  struct Link {
+    uint32_t entry, storage, depth;
+  };
+  std::vector<bool> isReached(entries_.size());
+  isReached[kRootEntry] = true;
+  for (std::vector<Link> open = {{entries_[kRootEntry].child, kRootEntry, 0}}; !open.empty();) {
+    const Link link = open.back();
+    open.pop_back();
+    if (link.entry == kNoEntry) continue;
+    Require(link.entry < entries_.size() && !isReached[link.entry] && link.depth < kDeepestStorage);
+    isReached[link.entry] = true;
+    const Entry& entry = entries_[link.entry];
+    if (entry.kind != kStorageKind && entry.kind != kStreamKind) continue;  // freed, and still linked
+    entries_[link.storage].children.push_back(link.entry);
+    open.push_back({entry.left, link.storage, link.depth});
+    open.push_back({entry.right, link.storage, link.depth});
+    if (entry.kind == kStorageKind) open.push_back({entry.child, link.entry, link.depth + 1});
+  }
+  for (Entry& entry : entries_) {
+    std::ranges::stable_sort(entry.children, [&](uint32_t a, uint32_t b) {
+      return CompareNames(entries_[a].name, entries_[b].name) < 0;
+    });
+  }
+}
+
+SourcePtr CompoundReader::Chain(uint32_t firstSector, std::optional<uint64_t> size) const {
+  return Follow(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
+}
+
+std::optional<uint32_t> CompoundReader::Find(uint32_t storage, std::string_view name, EntryKind kind) const {
+  const std::u16string wanted = StoredName(name);
+  for (const uint32_t child : entries_[storage].children) {
+    if (entries_[child].kind == kind && CompareNames(entries_[child].name, wanted) == 0) return child;
+  }
+  return std::nullopt;
+}
+
+SourcePtr CompoundReader::OpenStream(uint32_t entry) const {
+  const Entry& stream = entries_[entry];
+  if (stream.size == 0) return SourceOfBytes({});
+  return UnlessDamaged([&] {
+    if (stream.size >= kCutoff) return Chain(stream.firstSector, stream.size);
+    Require(miniSectors_ != nullptr);
+    return Follow(miniSectors_, 0, kMiniSectorShift, miniTable_, stream.firstSector, stream.size);
+  });
+}
+
+std::optional<Tree> CompoundReader::Load(uint32_t storage) const {
+  return UnlessDamaged([&] {
+    // Streams that share their sectors could be many times the file.
+    uint64_t bytesLeft = source_->Size();
+    std::optional<Tree> tree = LoadEntry(storage, &bytesLeft);
+    tree->name.clear();
+    return tree;
+  });
+}
+
+Tree CompoundReader::LoadEntry(uint32_t entry, uint64_t* bytesLeft) const {
+  const Entry& stored = entries_[entry];
+  if (stored.kind == kStreamKind) {
+    Require(stored.size <= *bytesLeft);
+    *bytesLeft -= stored.size;
+    return {.name = stored.name, .isStorage = false, .bytes = Whole(OpenStream(entry))};
+  }
+  Tree tree{.name = stored.name, .classId = stored.classId};
+  for (const uint32_t child : stored.children) tree.children.push_back(LoadEntry(child, bytesLeft));
+  return tree;
+}
+
+}  // namespace ole

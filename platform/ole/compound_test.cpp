@@ -1,0 +1,172 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "common/bytes.h"
+#include "platform/ole/storage.h"
+#include "platform/test_folder.h"
+
+namespace ole {
+namespace {
+
+using CompoundTest = platform::TestFolder;
+using common::StoreLittle;
+
+// It repeats after a prime number of bytes, so that a wrong sector shows.
+std::string Noise(size_t size) {
+  std::minstd_rand random(size + 1);
+  std::string bytes(std::min<size_t>(size, 65521), '\0');
+  for (char& byte : bytes) byte = static_cast<char>(random() >> 8);
+  while (bytes.size() < size) bytes += bytes;
+  return bytes.substr(0, size);
+}
+
+Tree RandomTree(std::mt19937& random, int depth) {
+  constexpr size_t kSizes[] = {0, 1, 63, 64, 65, 512, 4095, 4096, 4097, 9000};
+  Tree tree;
+  for (uint8_t& byte : tree.classId) byte = static_cast<uint8_t>(random());
+  for (size_t left = random() % 12; left > 0; --left)
+    tree.SetStream("\1aB\xE4"[random() % 4] + std::to_string(random() % 200), Noise(kSizes[random() % 10]));
+  for (Tree& child : tree.children) {
+    if (depth == 0 || random() % 4 != 0) continue;
+    const std::u16string name = child.name;
+    child = RandomTree(random, depth - 1);
+    child.name = name;
+  }
+  return tree;
+}
+
+template <class Word>
+void Poke(std::string& bytes, size_t place, Word value) {
+  StoreLittle(reinterpret_cast<uint8_t*>(&bytes.at(place)), value);
+}
+
+TEST_F(CompoundTest, AnyTreeComesBack) {
+  for (uint32_t seed = 0; seed < 40; ++seed) {
+    std::mt19937 random(seed);
+    const Tree tree = RandomTree(random, 2);
+    EXPECT_TRUE(ReadCompoundFile(*WriteCompoundFile(tree)) == tree) << seed;
+  }
+  Tree tree;
+  tree.SetStream(std::string(32, 'n'), "");
+  EXPECT_FALSE(WriteCompoundFile(tree));
+}
+
+// The largest needs two sectors of the table's index.
+TEST_F(CompoundTest, AgreesWithGsf) {
+  if (std::system("command -v gsf >/dev/null") != 0) GTEST_SKIP() << "gsf is not installed";
+  Tree tree;
+  std::string names;
+  for (const size_t size : {0, 70, 4095, 4096, 16'000'000}) {
+    const std::string name = "s" + std::to_string(size);
+    tree.SetStream(name, Noise(size));
+    ASSERT_TRUE(WriteFile(name, *tree.Stream(name)));
+    names += " " + name;
+  }
+  ASSERT_TRUE(WriteFile("ours", *WriteCompoundFile(tree)));
+  EXPECT_EQ(std::system(("for n in" + names + "; do gsf cat ours $n | cmp - $n || exit 1; done").c_str()), 0);
+  ASSERT_EQ(std::system(("gsf createole theirs" + names + " >/dev/null 2>&1").c_str()), 0);
+  EXPECT_TRUE(ReadCompoundFile(*ReadFile("theirs")) == tree);
+}
+
+TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
+  Tree tree;
+  tree.SetStream("a", Noise(5000));
+  // Sector 0 is the table, 1 the directory; the stream is 3 and then 2.
+  const std::string small = *WriteCompoundFile(tree);
+  std::string file = small.substr(0, 512), table(4096, '\xFF'), directory = small.substr(11 * 512, 512);
+  file.resize(4096);
+  directory.resize(4096);
+  Poke<uint16_t>(file, 30, 12);
+  Poke<uint32_t>(file, 48, 1);
+  Poke<uint32_t>(file, 76, 0);
+  Poke<uint32_t>(directory, 128 + 116, 3);
+  for (const size_t sector : {1, 2}) Poke<uint32_t>(table, 4 * sector, 0xFFFFFFFE);
+  Poke<uint32_t>(table, 4 * 3, 2);
+  std::string tail = tree.Stream("a")->substr(4096);
+  tail.resize(4096);
+  EXPECT_TRUE(ReadCompoundFile(file + table + directory + tail + tree.Stream("a")->substr(0, 4096)) == tree);
+}
+
+TEST_F(CompoundTest, StreamsAreReadPieceByPiece) {
+  Tree inner{.name = u"ObjectPool", .classId = {7}};
+  inner.SetStream("Text", "0123456789");
+  ASSERT_TRUE(WriteFile("doc", *WriteCompoundFile({.children = {inner}})));
+  ASSERT_TRUE(WriteFile("plain", "0123456789"));
+
+  CStorage root, pool;
+  EXPECT_EQ(root.Construct("missing"), kNotFound);
+  EXPECT_EQ(root.Construct("plain"), kNotCompound);
+  ASSERT_EQ(root.Construct("doc"), kOk);
+  ASSERT_EQ(pool.Construct("OBJECTpool", &root), kOk);
+  EXPECT_EQ(pool.GetClassId(), inner.classId);
+  EXPECT_EQ(CStream().Construct("ObjectPool", &root), kNotFound);
+  root.Close();
+  ASSERT_EQ(pool.DumpToFile("object"), kOk);
+  inner.name.clear();
+  EXPECT_TRUE(ReadCompoundFile(*ReadFile("object")) == inner);
+  EXPECT_EQ(pool.DumpToFile("missing/object"), kFailed);
+
+  for (const bool isPlain : {false, true}) {
+    CStream stream, clone;
+    ASSERT_EQ(isPlain ? stream.Construct("plain") : stream.Construct("text", &pool), kOk);
+    EXPECT_EQ(stream.Seek(-3, kSeekEnd), kOk);
+    EXPECT_EQ(stream.Seek(4, kSeekCurrent), kFailed);
+    EXPECT_FALSE(stream.EvenSeek(1));
+    EXPECT_TRUE(stream.EvenSeek(2));
+    stream.Clone(clone);
+    char buffer[] = "xxxx";
+    uint32_t read = 0;
+    EXPECT_EQ(stream.Read(buffer, 4, &read), kOk);
+    EXPECT_EQ(read, 2u);
+    EXPECT_EQ(std::string(buffer, 4), std::string("89\0\0", 4));
+    EXPECT_EQ(clone.GetPosition(), 8u);
+    EXPECT_EQ(stream.DumpToFile("part", 2, 11), kFailed);
+    EXPECT_EQ(stream.DumpToFile("part", 2, 5), kOk);
+    EXPECT_EQ(ReadFile("part"), "234");
+  }
+}
+
+TEST_F(CompoundTest, LoopsAndFalseSizesAreDamage) {
+  Tree tree;
+  tree.SetStream("a", Noise(4096));
+  const std::string sound = *WriteCompoundFile(tree);
+  constexpr size_t kEntry = 9 * 512 + 128, kTable = 10 * 512;
+  const std::pair<size_t, uint32_t> kChanges[] = {
+      {kTable + 4, 0},           // the stream's chain loops
+      {kTable + 4, 100},         // or leaves the file
+      {kTable + 4 * 8, 8},       // the directory's loops
+      {kEntry + 68, 1},          // an entry is its own neighbour
+      {kEntry + 72, 4},          // or has one that is not there
+      {kEntry + 120, 4097},      // more bytes than the chain has
+      {kEntry + 120, INT32_MAX}  // or than the file
+  };
+  for (const auto& [place, value] : kChanges) {
+    std::string bytes = sound;
+    Poke(bytes, place, value);
+    EXPECT_FALSE(ReadCompoundFile(bytes)) << place << " " << value;
+  }
+}
+
+TEST_F(CompoundTest, CutAndMutatedFilesDoNoHarm) {
+  const char* asked = std::getenv("OLE_FUZZ_ROUNDS");
+  for (int seed = 0; seed < (asked ? std::atoi(asked) : 12); ++seed) {
+    std::mt19937 random(seed);
+    const std::string sound = *WriteCompoundFile(RandomTree(random, 1));
+    for (int round = 0; round < 100; ++round) {
+      std::string bytes = sound;
+      // The header, and the end with the directory and the tables.
+      for (int i = 0; i < 3; ++i) {
+        const size_t place = random() % 3 == 0 ? random() % 80 : bytes.size() - 1 - random() % 1536;
+        bytes[place] = static_cast<char>(random() % 2 ? random() % 8 : random());
+      }
+      if (round % 8 == 0) bytes.resize(random() % bytes.size());
+      if (const std::optional<Tree> tree = ReadCompoundFile(bytes)) {
+        EXPECT_TRUE(ReadCompoundFile(*WriteCompoundFile(*tree)) == tree) << seed;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace ole

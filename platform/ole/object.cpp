@@ -1,0 +1,194 @@
+// An OLE 1 stream, in words of 32 bits; a text is its length and itself, with its zero:
+//
+//   version   kind (1 linked, 2 embedded)   class   topic   item
+//     embedded: length and bytes of the native data;  linked: network name, 0, how it is updated
+//   version   0 for no picture, or 5   "METAFILEPICT" or "DIB"   width   -height   length   the picture
+//
+// A metafile has 8 bytes before it, which the length counts. A static object is its picture alone.
+//
+// In a storage, "\1Ole10Native" is a length and the native data. "\1CompObj" is 12 fixed bytes, the class ID,
+// the name for users, a clipboard format (0, or -1 and its number, or a text) and the class name.
+#include "platform/ole/object.h"
+
+#include <algorithm>
+
+#include "platform/metafile_header.h"
+#include "platform/ole/fields.h"
+
+namespace ole {
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr uint32_t kOle1Version = 0x501;
+enum : uint32_t { kNoPicture = 0, kLinkedKind = 1, kEmbeddedKind = 2, kStaticKind = 3, kPictureKind = 5 };
+constexpr char kMetafileName[] = "METAFILEPICT", kBitmapName[] = "DIB", kEnhancedName[] = "ENHMETAFILE";
+constexpr uint32_t kMetafileHeadSize = 8;
+
+constexpr char kNativeStream[] = "\1Ole10Native", kClassStream[] = "\1CompObj", kOleStream[] = "\1Ole";
+constexpr std::string_view kClassStreamStart = "\1\0\xFE\xFF\3\x0A\0\0\xFF\xFF\xFF\xFF"sv;
+constexpr std::string_view kOleStreamOfEmbedded = "\1\0\0\2\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"sv;
+constexpr uint32_t kFirstFormatMarker = 0xFFFFFFFE;
+constexpr ClassId kPackageId = {0x0C, 0, 3, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0x46};
+
+// As far as it can be read.
+struct ClassStream {
+  std::string nameForUsers;
+  std::string_view beforeClassName;  // all those bytes
+  std::string className;
+};
+
+ClassStream ReadClassStream(const Tree& object) {
+  ClassStream read;
+  const std::string* stream = object.Stream(kClassStream);
+  if (!stream) return read;
+  read.className = UnlessDamaged([&] {
+    common::ByteReader reader = ReaderOf(*stream);
+    reader.Skip(kClassStreamStart.size() + sizeof(ClassId));
+    read.nameForUsers = TakeText(reader);
+    const uint32_t format = reader.U32();
+    reader.Skip(format >= kFirstFormatMarker ? 4 : format);
+    read.beforeClassName = std::string_view(*stream).substr(0, stream->size() - reader.Left());
+    return TakeText(reader);
+  });
+  return read;
+}
+
+// Unless it has one. Programs of today leave it out of the storage, and need it in an OLE 1 stream.
+void AddClassName(const std::string& className, Tree* object) {
+  const ClassStream old = ReadClassStream(*object);
+  if (!old.className.empty()) return;
+  common::ByteWriter writer;
+  writer.Append(old.beforeClassName);
+  if (old.beforeClassName.empty()) {
+    writer.Append(kClassStreamStart);
+    writer.Append(object->classId);
+    PutText(writer, className);
+    writer.U32(0);
+  }
+  PutText(writer, className);
+  object->SetStream(kClassStream, ToString(writer));
+}
+
+// Behind its kind.
+std::optional<Presentation> TakePicture(common::ByteReader& reader, const std::string& format) {
+  if (format != kMetafileName && format != kBitmapName && format != kEnhancedName) return std::nullopt;
+  const auto width = static_cast<int32_t>(reader.U32()), height = static_cast<int32_t>(reader.U32());
+  std::string_view bytes = TakeCounted(reader);
+  if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeadSize, bytes.size()));
+  return MakePresentation(format == kBitmapName ? Presentation::Kind::kBitmap : Presentation::Kind::kMetafile,
+                          bytes, width, height);
+}
+
+void PutPicture(common::ByteWriter& writer, const Presentation& picture) {
+  const bool isMetafile = picture.kind == Presentation::Kind::kMetafile;
+  PutText(writer, isMetafile ? kMetafileName : kBitmapName);
+  writer.U32(static_cast<uint32_t>(picture.width));
+  writer.U32(static_cast<uint32_t>(-picture.height));
+  writer.U32(static_cast<uint32_t>(picture.bytes.size()) + (isMetafile ? kMetafileHeadSize : 0));
+  if (isMetafile) {
+    writer.U16(kAnisotropicMapping);
+    for (const int32_t length : {picture.width, picture.height, 0})
+      writer.U16(static_cast<uint16_t>(std::min(length, INT16_MAX)));
+  }
+  writer.Append(picture.bytes);
+}
+
+}  // namespace
+
+std::string ClassNameOf(const Tree& object) {
+  const ClassStream stream = ReadClassStream(object);
+  if (!stream.className.empty()) return stream.className;
+  return object.classId == kPackageId ? kPackageClass : stream.nameForUsers;
+}
+
+std::optional<std::string_view> NativeDataOf(const Tree& object) {
+  const std::string* stream = object.Stream(kNativeStream);
+  if (!stream) return std::nullopt;
+  return UnlessDamaged([&] {
+    common::ByteReader reader = ReaderOf(*stream);
+    // Some writers count the length's own bytes too.
+    const uint32_t length = reader.U32();
+    return std::optional(TakeBytes(reader, length == stream->size() ? reader.Left() : length));
+  });
+}
+
+Tree WrapNativeData(const std::string& className, std::string_view native) {
+  Tree object{.classId = className == kPackageClass ? kPackageId : ClassId{}};
+  object.SetStream(kOleStream, std::string(kOleStreamOfEmbedded));
+  AddClassName(className, &object);
+  common::ByteWriter writer;
+  PutCounted(writer, native);
+  object.SetStream(kNativeStream, ToString(writer));
+  return object;
+}
+
+std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
+  return UnlessDamaged([&]() -> std::optional<Ole1Object> {
+    common::ByteReader reader = ReaderOf(bytes);
+    reader.Skip(4);
+    const uint32_t kind = reader.U32();
+    Ole1Object object{.className = TakeText(reader)};
+    if (kind == kStaticKind || kind == kPictureKind) {
+      object.kind = Ole1Object::Kind::kStatic;
+      object.picture = TakePicture(reader, object.className);
+      return object;
+    }
+    if (kind != kLinkedKind && kind != kEmbeddedKind) return std::nullopt;
+    object.topic = TakeText(reader);
+    object.item = TakeText(reader);
+    if (kind == kEmbeddedKind) object.native = TakeCounted(reader);
+    if (kind == kLinkedKind) object.kind = Ole1Object::Kind::kLinked;
+
+    object.picture = UnlessDamaged([&]() -> std::optional<Presentation> {
+      if (kind == kLinkedKind) {
+        TakeText(reader);
+        reader.Skip(8);
+      }
+      reader.Skip(4);
+      return reader.U32() == kNoPicture ? std::nullopt : TakePicture(reader, TakeText(reader));
+    });
+    return object;
+  });
+}
+
+std::optional<Tree> Ole1ToStorage(const Ole1Object& object) {
+  std::optional<Tree> tree = Tree();
+  if (object.kind == Ole1Object::Kind::kEmbedded) {
+    tree = IsCompoundFile(object.native) ? ReadCompoundFile(object.native)
+                                         : WrapNativeData(object.className, object.native);
+  }
+  if (!tree) return std::nullopt;
+  AddClassName(object.className, &*tree);
+  if (object.picture) CachePresentation(*object.picture, &*tree);
+  return tree;
+}
+
+std::optional<std::string> StorageToOle1(const Tree& object) {
+  const std::optional<std::string_view> wrapped = NativeDataOf(object);
+  const std::optional<std::string> native = wrapped ? std::string(*wrapped) : WriteCompoundFile(object);
+  if (!native) return std::nullopt;
+  common::ByteWriter writer;
+  writer.U32(kOle1Version);
+  writer.U32(kEmbeddedKind);
+  PutText(writer, ClassNameOf(object));
+  PutText(writer, "");
+  PutText(writer, "");
+  PutCounted(writer, *native);
+
+  std::optional<Presentation> picture = FindPresentation(object);
+  if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();  // younger than this form
+  writer.U32(kOle1Version);
+  writer.U32(picture ? kPictureKind : kNoPicture);
+  if (picture) PutPicture(writer, *picture);
+  return ToString(writer);
+}
+
+bool IsOle1Head(std::string_view start) {
+  if (start.size() < kOle1HeadSize) return false;
+  std::string_view name = start.substr(2, kOle1HeadSize - 2);
+  name = name.substr(0, name.find('\0'));
+  return name == "StdFileEditing" || name == "Static";
+}
+
+}  // namespace ole

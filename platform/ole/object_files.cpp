@@ -1,0 +1,61 @@
+#include "platform/ole/object_files.h"
+
+#include "platform/metafile_header.h"
+#include "platform/ole/object.h"
+#include "platform/ole/storage.h"
+#include "platform/replacement.h"
+
+namespace ole {
+namespace {
+
+constexpr int32_t kDone = 0, kNotDone = -1;
+
+std::optional<Tree> ReadStorage(const std::string& path) {
+  CStorage storage;
+  return storage.Construct(path) == kOk ? storage.Load() : std::nullopt;
+}
+
+int32_t Write(const std::string& path, const std::optional<std::string>& bytes) {
+  return bytes && WriteFile(path, *bytes) ? kDone : kNotDone;
+}
+
+}  // namespace
+
+int32_t FltOleStreamToStorage(const std::string& streamPath, const std::string& storagePath) {
+  const std::optional<Ole1Object> object = ReadOle1(ReadFile(streamPath).value_or(""));
+  if (!object || object->kind == Ole1Object::Kind::kLinked) return kNotDone;
+  const std::optional<Tree> tree = Ole1ToStorage(*object);
+  return tree ? Write(storagePath, WriteCompoundFile(*tree)) : kNotDone;
+}
+
+int32_t FltOleStorageToStream(const std::string& storagePath, const std::string& streamPath) {
+  const std::optional<Tree> tree = ReadStorage(storagePath);
+  return tree ? Write(streamPath, StorageToOle1(*tree)) : kNotDone;
+}
+
+int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* otherwise) {
+  std::optional<Tree> tree = ReadStorage(storagePath);
+  if (!tree) return kNotDone;
+  if (FindPresentation(*tree)) return kDone;
+  const std::optional<Presentation> ofWord = FindWordPresentation(*tree);
+  if (!ofWord && !otherwise) return kNotDone;
+  CachePresentation(ofWord ? *ofWord : *otherwise, &*tree);
+
+  const std::optional<std::string> bytes = WriteCompoundFile(*tree);
+  platform::Replacement replacement;
+  const bool isWritten = bytes && replacement.Begin(storagePath) == 0 &&
+                         replacement.GetFile().WriteAt(0, bytes->data(), bytes->size()) &&
+                         replacement.Commit() == 0;
+  return isWritten ? kDone : kNotDone;
+}
+
+int32_t FltOleGetMetafile(const std::string& storagePath, const std::string& metafilePath,
+                          MetafileHeader* header) {
+  const std::optional<Tree> tree = ReadStorage(storagePath);
+  const std::optional<Presentation> picture = tree ? FindPresentation(*tree) : std::nullopt;
+  if (!picture || !platform::IsWindowsMetafile(picture->bytes)) return kNotDone;
+  *header = {kAnisotropicMapping, picture->width, picture->height};
+  return Write(metafilePath, picture->bytes);
+}
+
+}  // namespace ole

@@ -1,0 +1,82 @@
+// The native data of a package:
+//
+//   2 the number 2   the name and the source path, each with its zero   2 zero   2 kind (3: a file)
+//   4 length, and a temporary path   4 length, and the file
+//   perhaps the temporary path, the name and the source path again: 4 count, and so many units of UTF-16
+#include "platform/ole/package.h"
+
+#include "platform/code_page.h"
+#include "platform/ole/fields.h"
+#include "platform/ole/object.h"
+
+namespace ole {
+namespace {
+
+constexpr uint16_t kStart = 2, kFileKind = 3;
+
+std::string TakeUntilZero(common::ByteReader& reader) {
+  std::string text;
+  while (const uint8_t character = reader.U8()) text += static_cast<char>(character);
+  return text;
+}
+
+std::string TakeWideText(common::ByteReader& reader) {
+  std::string text;
+  for (const char32_t code :
+       platform::Decode(TakeBytes(reader, size_t{2} * reader.U32()), platform::kUtf16)) {
+    if (code != 0) platform::AppendUtf8(code, &text);
+  }
+  return text;
+}
+
+void PutWideText(common::ByteWriter& writer, std::u32string_view text) {
+  constexpr char32_t kFirstOfTwoUnits = 0x10000, kHighSurrogate = 0xD800, kLowSurrogate = 0xDC00;
+  std::u16string units;
+  for (const char32_t code : text) {
+    if (code >= kFirstOfTwoUnits)
+      units += static_cast<char16_t>(kHighSurrogate + ((code - kFirstOfTwoUnits) >> 10));
+    units += static_cast<char16_t>(code >= kFirstOfTwoUnits ? kLowSurrogate + (code & 0x3FF) : code);
+  }
+  writer.U32(static_cast<uint32_t>(units.size()));
+  for (const char16_t unit : units) writer.U16(unit);
+}
+
+}  // namespace
+
+std::optional<Package> ReadPackage(const Tree& object) {
+  const std::optional<std::string_view> native = NativeDataOf(object);
+  if (!native || !platform::EqualNoCase(ClassNameOf(object), kPackageClass)) return std::nullopt;
+  return UnlessDamaged([&]() -> std::optional<Package> {
+    common::ByteReader reader = ReaderOf(*native);
+    if (reader.U16() != kStart) return std::nullopt;
+    Package package{platform::ToUtf8(TakeUntilZero(reader))};
+    TakeUntilZero(reader);
+    reader.Skip(2);
+    if (reader.U16() != kFileKind) return package;
+    TakeCounted(reader);
+    package.file = TakeCounted(reader);
+
+    const std::string trueName = UnlessDamaged([&] {
+      TakeWideText(reader);
+      return TakeWideText(reader);
+    });
+    if (!trueName.empty()) package.name = trueName;
+    return package;
+  });
+}
+
+Tree MakePackage(std::string_view name, std::string_view file) {
+  const std::u32string wide = platform::Decode(name, platform::kUtf8);
+  const std::string narrow = platform::ToNearest(wide) + '\0';
+  common::ByteWriter writer;
+  writer.U16(kStart);
+  writer.Append(narrow + narrow);
+  writer.U16(0);
+  writer.U16(kFileKind);
+  PutCounted(writer, narrow);
+  PutCounted(writer, file);
+  for (int i = 0; i < 3; ++i) PutWideText(writer, wide);
+  return WrapNativeData(kPackageClass, ToString(writer));
+}
+
+}  // namespace ole

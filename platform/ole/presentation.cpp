@@ -1,0 +1,106 @@
+// "\2OlePresNNN", in words of 32 bits:
+//
+//   -1, format (3 WMF, 8 bitmap, 14 EMF); or 0 for none; or the length of a format's name
+//   the length of the target device, this word included, and the device
+//   aspect (1 content, 4 icon)   -1   flags   0   width   height   length   the picture
+//
+// "\3META", in words of 16 bits: mapping mode, width, height, 0, then a WMF.
+#include "platform/ole/presentation.h"
+
+#include <algorithm>
+
+#include "platform/bitmap.h"
+#include "platform/metafile_header.h"
+#include "platform/ole/fields.h"
+
+namespace ole {
+namespace {
+
+using Kind = Presentation::Kind;
+
+constexpr std::string_view kStreamPrefix = "\2OlePres";
+constexpr char kFirstStream[] = "\2OlePres000", kWordStream[] = "\3META";
+constexpr uint32_t kWindowsFormat = 0xFFFFFFFF, kMacintoshFormat = 0xFFFFFFFE;
+constexpr uint32_t kWmfFormat = 3, kBitmapFormat = 8, kEmfFormat = 14;
+constexpr uint32_t kNoDevice = 4, kContentAspect = 1, kAllPages = 0xFFFFFFFF, kPrimeFirst = 2;
+
+int32_t Magnitude(int64_t length) {
+  return static_cast<int32_t>(std::min<int64_t>(std::abs(length), INT32_MAX));
+}
+
+std::optional<Presentation> ReadStream(std::string_view bytes) {
+  return UnlessDamaged([&]() -> std::optional<Presentation> {
+    common::ByteReader reader = ReaderOf(bytes);
+    const uint32_t marker = reader.U32();
+    if (marker != kWindowsFormat && marker != kMacintoshFormat) return std::nullopt;
+    const uint32_t format = reader.U32();
+    if (format != kWmfFormat && format != kBitmapFormat && format != kEmfFormat) return std::nullopt;
+    reader.Skip(std::max(reader.U32(), kNoDevice) - kNoDevice);
+    reader.Skip(16);
+    const auto width = static_cast<int32_t>(reader.U32()), height = static_cast<int32_t>(reader.U32());
+    return MakePresentation(format == kBitmapFormat ? Kind::kBitmap : Kind::kMetafile, TakeCounted(reader),
+                            width, height);
+  });
+}
+
+}  // namespace
+
+std::optional<Presentation> MakePresentation(Kind kind, std::string_view bytes, int32_t width,
+                                             int32_t height) {
+  Presentation picture{kind, Magnitude(width), Magnitude(height)};
+  if (kind == Kind::kBitmap) {
+    if (!platform::ReadBitmapHeader(bytes)) return std::nullopt;
+    picture.bytes = bytes;
+    return picture;
+  }
+  if (!platform::IsWindowsMetafile(bytes) && !platform::IsEnhancedMetafile(bytes)) return std::nullopt;
+  if (const auto own = platform::MetafileSize(bytes); own && (width == 0 || height == 0)) {
+    picture.width = Magnitude(own->width * 2540 / 1440);
+    picture.height = Magnitude(own->height * 2540 / 1440);
+  }
+  picture.bytes = platform::WithoutPlaceableHeader(bytes);
+  return picture;
+}
+
+std::string ToMetafileFile(const Presentation& picture) {
+  if (platform::IsEnhancedMetafile(picture.bytes)) return picture.bytes;
+  const platform::TwipSize size = {HimetricToTwips(picture.width), HimetricToTwips(picture.height)};
+  return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + picture.bytes;
+}
+
+std::optional<Presentation> FindPresentation(const Tree& object) {
+  const std::u16string prefix = StoredName(kStreamPrefix);
+  for (const Tree& child : object.children) {
+    if (CompareNames(std::u16string_view(child.name).substr(0, prefix.size()), prefix) != 0) continue;
+    if (std::optional<Presentation> picture = ReadStream(child.bytes)) return picture;
+  }
+  return std::nullopt;
+}
+
+void CachePresentation(const Presentation& picture, Tree* object) {
+  if (FindPresentation(*object)) return;
+  const uint32_t format = picture.kind == Kind::kBitmap                 ? kBitmapFormat
+                          : platform::IsEnhancedMetafile(picture.bytes) ? kEmfFormat
+                                                                        : kWmfFormat;
+  common::ByteWriter writer;
+  for (const uint32_t word : {kWindowsFormat, format, kNoDevice, kContentAspect, kAllPages, kPrimeFirst, 0u,
+                              static_cast<uint32_t>(picture.width), static_cast<uint32_t>(picture.height)}) {
+    writer.U32(word);
+  }
+  PutCounted(writer, picture.bytes);
+  object->SetStream(kFirstStream, ToString(writer));
+}
+
+std::optional<Presentation> FindWordPresentation(const Tree& object) {
+  const std::string* stream = object.Stream(kWordStream);
+  if (!stream) return std::nullopt;
+  return UnlessDamaged([&] {
+    common::ByteReader reader = ReaderOf(*stream);
+    reader.Skip(2);
+    const auto width = static_cast<int16_t>(reader.U16()), height = static_cast<int16_t>(reader.U16());
+    reader.Skip(2);
+    return MakePresentation(Kind::kMetafile, TakeBytes(reader, reader.Left()), width, height);
+  });
+}
+
+}  // namespace ole
