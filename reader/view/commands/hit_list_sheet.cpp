@@ -60,6 +60,7 @@ class CHitListLayout : public uikit::CZRPage {
   }
 
   void OnCommand(int id, int code) override {
+    if (code == kGotFocus || code == kLostFocus) return;
     if (id == kAdd || (id == kAvailable && code == kDoubleClicked)) {
       MoveElement(kAvailable, kChosen, List_Selection(Window(), kAvailable));
     } else if (id == kRemove || (id == kChosen && code == kDoubleClicked)) {

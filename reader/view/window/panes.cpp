@@ -116,7 +116,7 @@ Picture CreateBitmapEx(void* module, int32_t index) {
 }
 
 Picture TabPicture(const tagINFOBASEVIEW& tab) {
-  constexpr const char* kOwn[] = {"view-grid",      "view-split-top-bottom", "view-left-close",
+  constexpr const char* kOwn[] = {"view-pim-news",  "view-split-top-bottom", "view-split-left-right",
                                   "view-list-text", "view-list-tree",        "view-list-details",
                                   "viewimage"};
   if (tab.moduleName != kReaderModule)

@@ -1,0 +1,160 @@
+// Opens the King James Bible in a view of the reader and, as HTML, in the toolkit's text browser, and prints
+// what the view needs in relation to the browser. Every time ends with the painted screen. It works in the
+// current folder, with settings of its own.
+//
+//   reader_benchmark [RECORDS]   also opens an infobase of so many records, at first a million
+#include <malloc.h>
+
+#include <QApplication>
+#include <QTextBrowser>
+#include <chrono>
+#include <filesystem>
+
+#include "common/link_data.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "examples/bible.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "reader/shell/app/reader.h"
+#include "reader/shell/frame.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/view/navigation.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+#include "texts.h"
+#include "uikit/error/current_error.h"
+
+namespace {
+
+using namespace desk;
+using namespace reader;
+namespace fs = std::filesystem;
+
+constexpr int kRounds = 5;
+constexpr char kBook[] = "king-james.tav", kLarge[] = "large.tav", kPage[] = "king-james.html";
+constexpr char kLateWord[] = "chrysoprasus";
+
+// Milliseconds, and megabytes.
+struct Costs {
+  double open = 1e9, find = 1e9, end = 1e9, memory = 1e9, firstRanked = 1e9, ranked = 1e9, jump = 1e9,
+         back = 1e9;
+};
+
+double Megabytes() {
+  return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / (1 << 20);
+}
+
+void Measure(double& least, const std::function<void()>& step) {
+  const auto start = std::chrono::steady_clock::now();
+  step();
+  while (shell::Frame_IdleProc()) continue;
+  QApplication::processEvents();
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  least = std::min(least, time.count());
+}
+
+void MakeFiles(size_t records) {
+  tagTAVSESSION* session;
+  ::Check(Tav_CreateSession(&session));
+  OpenOrMakeBible(session, kBook);
+  Tav_DestroySession(session);
+
+  TakeBook();
+  std::ofstream page(kPage);
+  ForEachText([&](const std::string& line) {
+    if (!line.empty()) page << (line[0] == ' ' ? "<p>" + line + "</p>\n" : "<h3>" + line + "</h3>\n");
+  });
+
+  std::vector<std::string> texts;
+  for (size_t i = 0; i < records; ++i)
+    texts.push_back("The record " + MakeWord(i % 5000 + 1) + " is one of very many.");
+  fs::remove(kLarge);
+  document::SampleInfobase(kLarge).Fill(texts);
+}
+
+void MeasureBrowser(Costs& costs) {
+  QTextBrowser browser;
+  browser.setFont(QFont("Times New Roman", 12));
+  browser.resize(ToQt(Wnd_GetClientRect(Frame_GetWindow()).Size()));
+  browser.show();
+  QApplication::processEvents();
+  const double before = Megabytes();
+  Measure(costs.open, [&] { browser.setSource(QUrl::fromLocalFile(ToQt(fs::absolute(kPage).string()))); });
+  Measure(costs.end, [&] { browser.moveCursor(QTextCursor::End); });
+  browser.moveCursor(QTextCursor::Start);
+  Measure(costs.find, [&] { browser.find(kLateWord); });
+  costs.memory = std::min(costs.memory, Megabytes() - before);
+}
+
+ZWND Open(const char* path, Costs& costs) {
+  ZWND view = nullptr;
+  Measure(costs.open, [&] { view = TavView_Open(path); });
+  if (!view) Fail(uikit::Brevio_GetError());
+  return view;
+}
+
+void Ask(double& least, const char* words) {
+  const ZWND box = Wnd_FindById(Frame_GetWindow(), kCmdQueryTool);
+  Dlg_SetText(box, kSelf, words);
+  Measure(least, [&] { Wnd_NotifyParent(box, kBoxAccepted); });
+}
+
+void MeasureView(Costs& costs) {
+  const double before = Megabytes();
+  const ZWND view = Open(kBook, costs), text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
+  Measure(costs.end, [&] { Document_EndOfView(text, false); });
+  Document_StartOfView(text, false);
+  Measure(costs.find, [&] { TavView_DoQuery(view, kLateWord, true, 0); });
+  TavView_ClearQuery(view, false);
+  Ask(costs.firstRanked, "chrysolyte and sardonyx");  // it may load the spelling dictionary
+  costs.memory = std::min(costs.memory, Megabytes() - before);
+  Ask(costs.ranked, "the good shepherd");
+
+  common::LinkData jump{.type = common::LinkType::kJump};
+  ::Check(Tav_GetDestinationIDA(TavView_GetTav(view), "Psalms 119", &jump.id));
+  const std::vector<uint8_t> data = common::WriteLinkData(jump).value();
+  const tagTAVLINKA link = common::MakeLink(jump.type, data);
+  Measure(costs.jump, [&] { TavView_ExecuteLink(view, &link, {}, false); });
+  Measure(costs.back, [&] { TavView_DoGoBack(nullptr, nullptr, 0); });
+  TavView_Close(view, false);
+}
+
+void Print(const char* what, double ours, double theirs, const char* unit) {
+  printf("%-22s %9.2f %s %9.2f %s %7.3f\n", what, ours, unit, theirs, unit, ours / theirs);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  fs::remove_all("settings");
+  fs::create_directory("settings");
+  fs::copy(fs::canonical("/proc/self/exe").parent_path() / "../bin/settings/machine.txt", "settings");
+  setenv("BRIXA_SETTINGS", fs::absolute("settings").c_str(), 1);
+  Desk_Start();
+  ::Check(Tav_Initialize(0));
+  MakeFiles(argc > 1 ? std::stoul(argv[1]) : 1000000);
+  if (!shell::Brevio_LoadResources({}) || !shell::Brevio_InitializeApplication() ||
+      !shell::Brevio_InitializeInstance(shell::Arguments(1, kBook))) {
+    Fail(uikit::Brevio_GetError());
+  }
+  TavView_Close(TavView_GetHwnd(), false);
+
+  Costs view, browser, large;
+  for (int round = 0; round < kRounds; ++round) {
+    MeasureView(view);
+    TavView_Close(Open(kLarge, large), false);
+  }
+  for (int round = 0; round < kRounds; ++round) MeasureBrowser(browser);
+  printf("%-22s %12s %12s %7s\n", "", "view", "browser", "ratio");
+  Print("first screen", view.open, browser.open, "ms");
+  Print("a word near the end", view.find, browser.find, "ms");
+  Print("to the end", view.end, browser.end, "ms");
+  Print("memory", view.memory, browser.memory, "MB");
+  printf("\nThree ranked words %.2f ms (the first rare ones %.2f ms), a jump %.2f ms, Go Back %.2f ms.\n",
+         view.ranked, view.firstRanked, view.jump, view.back);
+  printf("The large infobase opens in %.2f ms, %.2f of the book's time.\n", large.open,
+         large.open / view.open);
+  shell::Brevio_CleanupInstance();
+  Tav_Terminate();
+}

@@ -1,0 +1,173 @@
+#include <fstream>
+
+#include "platform/desk/sheet.h"
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using namespace std::string_literals;
+using OpeningTest = ViewTest;
+
+TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
+  StartOnBook({{"TTL", "Garden"}});
+  const ZWND first = View();
+  EXPECT_EQ(Wnd_GetText(first), "Garden");
+  EXPECT_EQ(GetLocator(TavView_GetTav(first)), here_ + "/book.tav");
+  EXPECT_FALSE(IsEnabled("Save"));
+  AddGroup("Mine");
+  EXPECT_TRUE(IsEnabled("Save"));
+  Document_SetSelection(Text(), 5, 2, 5, 2);
+  Command("New Window");
+  ASSERT_NE(View(), first);
+  EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
+  EXPECT_EQ(Document_GetCaretRecord(Text()), 5);
+
+  Wnd_Send(first, WM_CLOSE);
+  EXPECT_FALSE(Wnd_Exists(first));
+  OnMessage("Cancel");
+  Command("Close");
+  ASSERT_TRUE(View());
+  OnMessage("Yes");
+  Command("Close");
+  EXPECT_FALSE(View());
+  EXPECT_THAT(Messages(), testing::Each(HasSubstr("\"Garden\"?")));
+
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_TRUE(HasGroup("Mine"));
+  AddGroup("Dropped");
+  OnMessage("No");
+  Command("Close");
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_FALSE(HasGroup("Dropped"));
+}
+
+TEST_F(OpeningTest, FifteenWindowsAreEnough) {
+  StartOnBook();
+  for (int i = 0; i < 16; ++i) Command("New Window");
+  EXPECT_EQ(ViewSite_GetViews().size(), 15);
+}
+
+TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
+  MakeBook("other.tav", {{"TTL", "Other"}});
+  std::ofstream("junk.tav") << "no infobase";
+  StartOnBook({{"TTL", "Garden"}});
+  const ZWND view = View();
+  Ask("red");
+  Command("Records with Hits");
+  const std::vector<std::string> status = Status();
+  for (const char* name : {"missing.tav", "junk.tav"}) {
+    EXPECT_FALSE(TavView_Open(view, name));
+    EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be opened"));
+    EXPECT_EQ(Status(), status);
+  }
+  ASSERT_TRUE(TavView_Open(view, "other.tav"));
+  EXPECT_EQ(Wnd_GetText(view), "Other");
+  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hit: 0 / 0", "Query: "));
+}
+
+TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {
+  StartOnBook();
+  const ZWND view = View();
+  EXPECT_TRUE(CloseTavsOnDrive(view, here_ + "x"));
+  ASSERT_TRUE(TavView_GetTav(view));
+  EXPECT_TRUE(CloseTavsOnDrive(view, here_));
+  EXPECT_FALSE(TavView_GetTav(view));
+  Idle();
+  Grab(view);
+  for (const char* name :
+       {"Refresh", "Zoom", "Next Hit", "Go To", "New Window", "Next Link", "CreateShortcut"})
+    Command(name);
+  ASSERT_TRUE(TavView_Open(view, "book.tav"));
+  EXPECT_EQ(Status()[0], "Record: 1 / 7");
+}
+
+TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
+  constexpr int32_t kPassPhraseDialog = 10023;
+  StartOnBook();
+  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .encryption = 2, .passPhrase = "sesame"};
+  ASSERT_TRUE(TavView_Create("locked.tav", options, true, false));
+  tagTAVID field;
+  uint32_t index = 0;
+  Must(Tav_GetFieldIDA(TavView_GetTav(View()), "Popup", &field));
+  Must(Tav_GetFieldIndexOptions(TavView_GetTav(View()), &field, &index));
+  EXPECT_TRUE(index & TAVFIELD_OUTSIDE);
+  Command("Close");
+
+  int32_t result = 0;
+  OnDialog(kPassPhraseDialog, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  EXPECT_FALSE(TavView_Open("locked.tav", nullptr, &result));
+  EXPECT_EQ(result, TAV_PASS_PHRASE);
+  for (const char* phrase : {"wrong", "sesame"}) {
+    OnDialog(kPassPhraseDialog,
+             [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk); });
+  }
+  ASSERT_TRUE(TavView_Open("locked.tav"));
+  Command("Close");
+  EXPECT_TRUE(TavView_Open("locked.tav"));
+}
+
+TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
+  StartOnBook(
+      {{"FON", "\xF0\0\1\2"s}, {"TPG", "short"}, {"HIT", std::string(30, '\xFF')}, {"QRY", "[field"}});
+  EXPECT_FALSE(TavView_GetInfobaseFont(View()));
+  EXPECT_FALSE(Record().titlePage);
+  EXPECT_EQ(Status()[0], "Record: 1 / 7");
+
+  MakeBook(
+      "wild.tav",
+      {{"FON", "\xFF\x7F\xFF\xFF" + std::string(99, 'x')}, {"TPG", std::string(16, '\7')}, {"QRY", "red"}});
+  ASSERT_TRUE(TavView_Open("wild.tav"));
+  EXPECT_EQ(TavView_GetInfobaseFont(View())->points, 72);
+  EXPECT_EQ(TavView_GetInfobaseFont(View())->face.size(), 31);
+  EXPECT_FALSE(Record().titlePage);
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+}
+
+TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddPicture("Cover", 60000, 30000);
+    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "TPG", &book.names["Cover"], sizeof(tagTAVID)));
+    book.Fill({"text"});
+  }
+  Start("book.tav");
+  const ZRECT page = Wnd_GetScreenRect(Record().titlePage);
+  EXPECT_GT(page.Width(), 100);
+  EXPECT_LE(page.Width(), Wnd_GetScreenRect(View()).Width());
+  Wnd_Send(View(), WM_TIMER);
+  EXPECT_FALSE(Record().titlePage);
+  Command("Close");
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_FALSE(Record().titlePage);
+}
+
+TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
+  StartOnBook();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false)) << uikit::Brevio_GetError();
+  EXPECT_THAT(Wnd_GetText(View()), testing::EndsWith(" (shadow)"));
+  Command("Close");
+  AddGroup("Later");
+  Command("Save");
+  Command("Close");
+
+  for (const int32_t progress : {10020, 10022}) AllowDialog(progress);
+  OnMessage("Yes");
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    const ZWND page = Sheet_CurrentPage(sheet);
+    SavePng(sheet, "reconcile");
+    ClickItem(page, 199);
+    EXPECT_THAT(Dlg_Text(page, 133), HasSubstr("are discarded"));
+    ClickItem(sheet, kIdOk);
+  });
+  ASSERT_TRUE(TavView_Open("mine.sdw"));
+  Settle();
+  EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
+  EXPECT_TRUE(HasGroup("Later"));
+}
+
+}  // namespace
+}  // namespace reader::test

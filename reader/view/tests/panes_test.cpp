@@ -1,0 +1,227 @@
+#include "controls/object.h"
+#include "platform/desk/menu.h"
+#include "platform/desk/sheet.h"
+#include "reader/view/tabs/tab_manager.h"
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using PanesTest = ViewTest;
+
+uikit::Key ViewsKey() {
+  return {uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Brevio\\TavView"};
+}
+
+TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
+  StartOnBook();
+  const tagTAVVIEW& view = Record();
+  EXPECT_THAT(PaintedTexts(view.tabCtl),
+              testing::UnorderedElementsAre(HasSubstr("All Panes"), HasSubstr("Results"),
+                                            HasSubstr("Reading"), HasSubstr("Text"), HasSubstr("Contents"),
+                                            HasSubstr("Hit List"), HasSubstr("Object")));
+  EXPECT_LT(Wnd_GetRect(view.contents).right, Wnd_GetRect(view.document).left);
+  EXPECT_LT(Wnd_GetRect(view.reference).bottom, Wnd_GetRect(view.document).top);
+  EXPECT_LT(Wnd_GetRect(view.document).bottom, Wnd_GetRect(view.hitList).top);
+  EXPECT_LT(Wnd_GetRect(view.hitList).bottom, Wnd_GetRect(view.tabCtl).top);
+  EXPECT_FALSE(Wnd_IsVisible(view.object));
+  EXPECT_EQ(Wnd_GetFocus(), view.document);
+  EXPECT_TRUE(Contents_GetShowCheckedBranches(view.contents));
+  EXPECT_EQ(HitList_GetKwic(view.hitList), 5);
+  EXPECT_EQ(Document_GetZoom(view.document), 100);
+  EXPECT_EQ(Document_GetUndoLevels(view.document), 25);
+  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hit: 0 / 0", "Query: "));
+  EXPECT_TRUE(Wnd_IsEnabled(QueryBox()));
+}
+
+TEST_F(PanesTest, EveryCommandHasItsTextsAndSurvivesWithoutAView) {
+  StartOnBook();
+  Command("Close");
+  for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
+      const uint32_t id = command->uCommandID;
+      if (id < 1500 || id > 4000) continue;
+      EXPECT_NE(uikit::CmdMgr_GetToolTip(id).value_or(""), "") << command->lpszName;
+      EXPECT_TRUE(!command->pfnUpdate || !uikit::CmdMgr_GetState(id).enabled) << command->lpszName;
+      EXPECT_TRUE(!command->pfnExecute || command->pfnExecute(command, nullptr, 0)) << command->lpszName;
+    }
+  }
+}
+
+TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
+  StartOnBook();
+  const tagTAVVIEW& view = Record();
+  const struct {
+    const char* command;
+    int32_t tab;
+    ZWND focus;
+  } steps[] = {
+      {"Next Pane", 0, view.contents},     {"Next Pane", 0, view.hitList},
+      {"Next Pane", 0, view.document},     {"Previous Pane", 0, view.hitList},
+      {"Previous View", 6, view.object},   {"Next Pane", 6, view.object},
+      {"Next View", 0, view.hitList},      {"View Object", 6, view.object},
+      {"View HitList", 5, view.hitList},   {"View Document", 3, view.document},
+      {"Previous View", 2, view.document},
+  };
+  for (const auto& [command, tab, focus] : steps) {
+    Command(command);
+    EXPECT_EQ(TabMgr_GetCurTab(view.tabCtl), tab) << command;
+    EXPECT_EQ(Wnd_GetFocus(), focus) << command;
+    EXPECT_EQ(IsEnabled("Expand All"), focus == view.contents) << command;
+  }
+  EXPECT_FALSE(Wnd_IsVisible(view.hitList) || Wnd_IsVisible(view.scrollBars[kHitListVBar].window));
+  EXPECT_FALSE(TavView_SetActiveCtl(View(), 2, view.reference));
+  Click(view.tabCtl, {10, 10});
+  EXPECT_EQ(TavView_GetActiveView(View()), 0);
+  Wnd_Move(view.tabCtl, {0, 0, 300, 30});
+  EXPECT_THAT(PaintedTexts(view.tabCtl), IsEmpty());
+}
+
+TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
+  StartOnBook();
+  const tagTAVVIEW& view = Record();
+  Document_SetSelection(Text(), 5, 0, 5, 0);
+  Idle();
+  EXPECT_EQ(Contents_GetCurrentRecord(view.contents), 1);
+  EXPECT_THAT(PaintedTexts(view.reference), ElementsAre(HasSubstr("Roots")));
+
+  Command("View Contents");
+  Press(VK_UP);
+  EXPECT_EQ(Status()[0], "Record: 1 / 2");
+  EXPECT_EQ(RecordIn(View()), 5);
+  TavView_SetSyncDocumentToContents(View(), true);
+  Idle();
+  EXPECT_EQ(RecordIn(View()), 0);
+  TavView_SetSyncDocumentToContents(View(), false);
+
+  Ask("pears");
+  Command("Records with Hits");
+  Command("View Contents");
+  Press(VK_DOWN);
+  Press(VK_RETURN);
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+  EXPECT_EQ(RecordIn(View()), 4);
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+}
+
+TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
+  StartOnBook();
+  Ask("red");
+  const ZPOINT splitter{Wnd_GetRect(Record().document).left - 3, 200};
+  Drag(View(), splitter, splitter + ZPOINT{90, 0});
+  EXPECT_NEAR(Wnd_GetRect(Record().document).left, splitter.x + 93, 2);
+  TavView_SetZoom(View(), 900);
+  TavView_ShowScrollBar(View(), Text(), false, true);
+  TavView_ShowTabCtl(View(), true, kTabsAtTop);
+  TavView_SetContentsImageID(View(), 151);
+  for (const char* name : {"Ruler", "Codes", "Words Around Hits", "View Contents"}) Command(name);
+  SavePng(Frame_GetWindow(), "changed");
+  const ZRECT text = Wnd_GetRect(Text());
+  EXPECT_EQ(Wnd_GetRect(Record().scrollBars[kDocumentVBar].window).bottom, text.bottom);
+
+  Restart();
+  EXPECT_NEAR(Wnd_GetRect(Text()).left, text.left, 1);
+  EXPECT_NEAR(Wnd_GetRect(Text()).top, text.top, 1);
+  EXPECT_EQ(Document_GetZoom(Text()), 500);
+  EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(Record().ruler));
+  EXPECT_TRUE(TavView_IsScrollBarVisible(View(), Text(), false));
+  EXPECT_EQ(HitList_GetKwic(Record().hitList), 0);
+  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+  Idle();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
+  EXPECT_EQ(ViewsKey().Sub("Brevio\\1").Read("ViewName"), "");
+}
+
+TEST_F(PanesTest, DamagedSettingsAreNotRead) {
+  const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
+  const auto read = [&] {
+    return TavViewMgr_Read(key, "Views", [](std::string_view name) { return name == "Maps.dll"; });
+  };
+  ZRTAVVIEWMGR stored = TavViewMgr_Load();
+  stored.preferences.fontName = "Courier";
+  stored.views[1].viewName = "Mine";
+  stored.views.push_back({"Maps.dll", "Map", 77, 0, 0, {}, {7}});
+  const struct {
+    const char *subkey, *name, *value;  // null deletes it
+    size_t tabs;                        // that are read
+  } cases[] = {
+      {"Brevio\\1", "ModuleName", "BREVIO.EXE", 8},
+      {"Brevio\\8", "ModuleName", "Gone.dll", 7},
+      {"Preferences", "Zoom", nullptr, 0},
+      {"Preferences", "Zoom", "large", 0},
+      {"Brevio\\1", "NumberOfPanes", "0", 0},
+      {"Brevio\\1", "NumberOfPanes", "6", 0},
+      {"Brevio\\1", "DefaultPane", "4", 0},
+      {"Brevio\\1\\SplitInfo", "Split0", "1,1,500", 0},
+      {"Brevio\\1\\SplitInfo", "Split0", "0,3,500", 0},
+      {"Brevio\\1\\SplitInfo", "Split2", "0,1", 0},
+      {"Brevio\\1\\PaneInfo", "Pane3", nullptr, 0},
+  };
+  for (const auto& [subkey, name, value, tabs] : cases) {
+    uikit::KeyBatch batch;
+    ASSERT_TRUE(TavViewMgr_Write(stored, key.In(batch), "Views") && batch.Commit());
+    ASSERT_EQ(read().value().views, stored.views);
+    ASSERT_EQ(read().value().preferences, stored.preferences);
+    const uikit::Key place = key.Sub("Views").Sub(subkey);
+    ASSERT_TRUE(value ? place.Write(name, value) : place.DeleteValue(name));
+    EXPECT_EQ(read() ? read()->views.size() : 0, tabs) << name;
+  }
+}
+
+TEST_F(PanesTest, WildPreferencesDoNoHarm) {
+  StartOnBook();
+  for (const int64_t number : {INT32_MIN, INT32_MAX}) {
+    shell::Brevio_CleanupInstance();
+    uikit::KeyBatch batch;
+    const uikit::Key preferences = ViewsKey().Sub("Preferences").In(batch);
+    for (const uikit::KeyValue& value : preferences.Values()) preferences.WriteNumber(value.name, number);
+    ASSERT_TRUE(batch.Commit());
+    Start("book.tav");
+    Ask("red");
+    Grab(Frame_GetWindow());
+    EXPECT_EQ(Status()[1], "Hit: 1 / 2");
+  }
+}
+
+TEST_F(PanesTest, HitListColumnsAreChosenAndKeptWithTheInfobase) {
+  enum { kWords = 100, kUp = 159, kAdd = 161, kChosen = 186, kAvailable = 187 };
+  StartOnBook();
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    const ZWND page = Sheet_CurrentPage(sheet);
+    EXPECT_EQ(List_Find(page, kAvailable, "Note"), kNoItem);
+    for (const char* name : {"Author", "Relevance"}) {
+      List_Select(page, kAvailable, List_Find(page, kAvailable, name));
+      ClickItem(page, kAdd);
+    }
+    ClickItem(page, kUp);
+    TypeInto(page, kWords, "9");
+    SavePng(sheet, "columns");
+    ClickItem(sheet, kIdOk);
+  });
+  Command("Hit List Properties");
+  Command("Save Column Layout");
+  Command("Save");
+  Restart();
+  tagHITLISTCOLUMN columns[4];
+  ASSERT_EQ(HitList_GetColumns(Record().hitList, 4, columns), 3);
+  EXPECT_EQ(columns[1].kind, HITLIST_COLUMN_RELEVANCE);
+  EXPECT_NEAR(columns[1].width * 5, columns[0].width * 2, 10);
+  EXPECT_EQ(HitList_GetKwic(Record().hitList), 9);
+  Ask("leeks");
+  EXPECT_THAT(PaintedTexts(Record().hitList), testing::Contains(HasSubstr("Miller")));
+}
+
+TEST_F(PanesTest, TheObjectZoomsInStepsWithinItsLimits) {
+  StartOnBook();
+  EXPECT_FALSE(IsEnabled("Zoom In"));
+  Command("View Object");
+  TavView_SetObjectZoom(View(), 995);
+  Command("Fit to Window");
+  EXPECT_TRUE(TavView_GetObjectFitToWindow(View()));
+  Command("Zoom In");
+  EXPECT_EQ(Object_GetZoom(Record().object), 1000);
+  EXPECT_FALSE(TavView_GetObjectFitToWindow(View()) || IsEnabled("Zoom In"));
+}
+
+}  // namespace
+}  // namespace reader::test

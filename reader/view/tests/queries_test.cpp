@@ -1,0 +1,122 @@
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using QueriesTest = ViewTest;
+
+TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
+  StartOnBook();
+  Ask("[Level Part:fruit]");
+  EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches);
+  Ask("red");
+  EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches | kNaturalQuery);
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "Hit: 1 / 2", "Query: red"));
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  Press(VK_F3);
+  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 2 / 2", "Query: red"));
+  EXPECT_FALSE(IsEnabled("Next Hit"));
+
+  Command("View HitList");
+  Press(VK_HOME);
+  Press(VK_RETURN);
+  EXPECT_EQ(RecordIn(View()), 1);
+  Command("Clear Query");
+  EXPECT_EQ(Status()[1], "Hit: 0 / 0");
+  EXPECT_FALSE(IsEnabled("Clear Query"));
+}
+
+TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
+  StartOnBook();
+  Ask("red");
+  Ask("pears");
+  for (int i = 0; i < 2; ++i) {  // the second time it is in the list
+    OnMessage();
+    Ask("nothing");
+  }
+  EXPECT_THAT(Messages(), testing::Each("No records were found for: nothing"));
+  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red");
+  Press(VK_ESCAPE);
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  EXPECT_EQ(Status()[2], "Query: nothing");
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
+}
+
+TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
+  StartOnBook();
+  TavView_SetViewAfterQuery(View(), kAfterQueryRecordsWithHits);
+  Ask("red");
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+  OnMessage();
+  Ask("pears [field");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be run")));
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+  Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
+  EXPECT_FALSE(TavView_Query(View(), "red", 0, false));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
+  EXPECT_FALSE(TavView_Query(View(), "no\tthing", 0));
+  EXPECT_EQ(QueryIn(View()), "no thing");
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+
+  std::string longQuery = "pears";
+  while (longQuery.size() < 6000) longQuery += " or \"green pears\"";
+  EXPECT_TRUE(TavView_Query(View(), longQuery, 0)) << uikit::Brevio_GetError();
+}
+
+TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
+  StartOnBook();
+  Must(Tav_TagChildren(Record().contentsPage, 1, true));
+  Ask("red");
+  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 1 / 1", testing::_));
+  Command("Checked Branches");
+  EXPECT_EQ(Document_GetRecordCount(Text()), 3);
+  Command("All Records");
+  Command("View Contents");
+  Command("Clear All Checks");
+  Ask("red");
+  EXPECT_EQ(Status()[1], "Hit: 1 / 2");
+}
+
+TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
+  StartOnBook();
+  EXPECT_FALSE(IsEnabled("Query Selection"));
+  Document_SetSelection(Text(), 3, 0, 3, DOCUMENT_END);
+  Command("Query Selection");
+  EXPECT_EQ(QueryIn(View()), " sweet   plums");
+  EXPECT_EQ(Status()[1], "Hit: 1 / 1");
+}
+
+TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
+  enum { kAdvancedDialog = 101, kNaturalDialog = 103, kApplyToAll = 159 };
+  MakeBook("other.tav");
+  StartOnBook();
+  const ZWND first = View();
+  ASSERT_TRUE(TavView_Open("other.tav"));
+  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickItem(dialog, kApplyToAll); });
+  Command("Advanced Query");
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "Hit: 1 / 2", testing::StartsWith("Query: red")));
+  EXPECT_EQ(GetCount(TavView_GetRecord(first)->documentPage).hits, 2);
+  OnDialog(kNaturalDialog, [](ZWND dialog) { Type("who grows leeks"), ClickItem(dialog, kIdOk); });
+  Command("Query");
+  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "Hit: 1 / 1", "Query: who grows leeks"));
+}
+
+TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
+  const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
+  const uikit::Key stored = key.Sub("Query Tool");
+  stored.Write("Maximum Queries", "4");
+  int number = 0;
+  for (const char* entry : {"1,one, two", "plain", "0,three", "3,ONE, TWO", "0,"})
+    stored.Write(std::to_string(number++), entry);
+  RecentQueries queries, again;
+  queries.Read(key);
+  EXPECT_THAT(queries.List(), ElementsAre(Query{"one, two", 1}, Query{"three", 0}, Query{"plain", 2}));
+  queries.Append({"four"});
+  queries.Append({"five"});
+  queries.Write(key);
+  again.Read(key);
+  EXPECT_THAT(again.List(), ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", 1}, Query{"three"}));
+}
+
+}  // namespace
+}  // namespace reader::test

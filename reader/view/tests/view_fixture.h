@@ -1,0 +1,76 @@
+// For tests: the reader on a small book with two parts.
+#pragma once
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "platform/desk/dialog.h"
+#include "reader/shell/frame/dispatch.h"
+#include "reader/view/links/tests/link_fixture.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+#include "uikit/error/current_error.h"
+
+namespace reader::test {
+
+class ViewTest : public LinkTest {
+ protected:
+  using Properties = std::map<std::string, std::string>;
+  static constexpr uint32_t kRecords = 7;
+
+  static void MakeBook(const std::string& path, const Properties& properties = {}) {
+    document::SampleInfobase book(path);
+    book.AddLevel("Part", "bold=1");
+    book.AddField("Author", "");
+    book.AddField("Note", "");
+    for (const auto& [name, value] : properties) {
+      Must(Tav_WritePropertyA(book.infobase, nullptr, 0, name.c_str(), value.data(),
+                              static_cast<uint32_t>(value.size())));
+    }
+    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "\"sweet\" -plums",
+               "{level Part}{heading}Roots{/heading}", "red beets",
+               "{field Author}Miller{/field Author} grows leeks"});
+  }
+
+  static void StartOnBook(const Properties& properties = {}) {
+    MakeBook("book.tav", properties);
+    Start("book.tav");
+  }
+
+  static void Restart() {
+    shell::Brevio_CleanupInstance();
+    Start("book.tav");
+  }
+
+  static tagTAVVIEW& Record() { return *TavView_GetRecord(View()); }
+  static ZWND QueryBox() { return Wnd_FindById(Frame_GetWindow(), kCmdQueryTool); }
+
+  static void Idle() {
+    while (shell::Frame_IdleProc()) Settle();
+    shell::Frame_UpdateToolBars();
+  }
+
+  static std::vector<std::string> Status() {
+    Idle();
+    return Status_Parts(Frame_GetWindow());
+  }
+
+  static void Ask(const std::string& text) {
+    Idle();
+    TypeInto(Frame_GetWindow(), kCmdQueryTool, text);
+    Press(VK_RETURN);
+  }
+
+  static bool IsEnabled(const char* name) {
+    return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).enabled;
+  }
+
+  // A change that is not saved.
+  static void AddGroup(const char* name) {
+    Must(Tav_AddGroupA(TavView_GetTav(View()), name, nullptr, nullptr));
+  }
+  static bool HasGroup(const char* name) {
+    tagTAVID id;
+    return Tav_GetGroupIDA(TavView_GetTav(View()), name, &id) == TAV_OK;
+  }
+};
+
+}  // namespace reader::test
