@@ -10,7 +10,8 @@ set(DESCRIPTIONS
     "^zr(adv|nat)qc$=Query component"
     "^zr(pict|bmp|wmf|hgx)4$=Object handler"
     "^zrgflt4$=Graphics filters"
-    "^(bqr|fxr|zrc)...4$=Texts and dialogs"
+    "^zrobjui4$=Object painting"
+    "^(bqr|fxr|obj|zrc)...4$=Texts and dialogs"
     "^(tav|nl)...4$=Language module"
     ".=Brixa module")
 

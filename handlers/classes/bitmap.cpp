@@ -1,0 +1,86 @@
+// ZrBmp4. An object of the class Bitmap is u16 1 and a packed bitmap, or u16 0 and 260 bytes with the path of
+// a bitmap file.
+#include "handlers/frame/filters.h"
+#include "handlers/frame/object_class.h"
+#include "platform/desk/clipboard.h"
+
+namespace handlers {
+namespace {
+
+TwipSize SizeOf(const platform::BitmapHeader& header) {
+  return {int64_t{header.width} * kTwipsPerPixel, int64_t{header.height} * kTwipsPerPixel};
+}
+
+Content ContentOf(std::string_view packed) {
+  return {std::string(kEmbeddedFlag).append(packed), SizeOf(platform::ReadBitmapHeader(packed).value())};
+}
+
+// With a header that makes sense. An outside file is read on only when it begins as a bitmap.
+std::string Packed(const StoredObject& object, size_t most) {
+  std::string bytes = object.Read(most);
+  if (const auto path = LinkedPath(bytes)) {
+    auto packed = ReadFile(*path, 2) == "BM" ? platform::BitmapFromFile(ReadFile(*path, most)) : std::nullopt;
+    if (!packed) Obj_Error(kNoBitmapFile, {*path});
+    return std::move(*packed);
+  }
+  bytes.erase(0, kLinkFlagSize);
+  if (!platform::ReadBitmapHeader(bytes)) Obj_Error(kNoBitmapFile, {object.Name()});
+  return bytes;
+}
+
+class BitmapClass final : public ObjectClass, public Paster {
+ public:
+  constexpr BitmapClass() : ObjectClass({"Bitmap", "BMP", "BMP DIB", "Microsoft Windows Bitmap"}) {}
+
+  Content Import(tagTAV*, const std::string& path, CObjStatus& status) const override {
+    const std::string file = ReadFile(path);
+    if (const auto packed = platform::BitmapFromFile(file)) return ContentOf(*packed);
+    if (file.starts_with("BM")) Obj_Error(kNoBitmapFile, {path});
+    const auto converted = platform::BitmapFromFile(ims_ConvertToType(file, names.type, status));
+    if (!converted) Obj_Error(kExportedNoBitmap);
+    return ContentOf(*converted);
+  }
+
+  std::string ImageFile(const StoredObject& object, size_t) const override {
+    if (LinkedPath(object.Read(kLinkSize))) Obj_Error(kIsLinked);
+    return platform::BitmapToFile(Packed(object, kWhole)).value();
+  }
+
+  TwipSize Measure(const StoredObject& object) const override {
+    return SizeOf(platform::ReadBitmapHeader(Packed(object, kLinkSize)).value());
+  }
+
+  Image Decode(const StoredObject& object) const override {
+    return Image::Of(platform::DecodeBitmap(Packed(object, kWhole)).value());
+  }
+
+  void Copy(const tagOBJECT& object) const override { ThePainting().CopyBitmap(Decode(object.stored)); }
+
+  bool CanPaste(uint32_t format) const override {
+    return (format == 0 || format == desk::CF_BITMAP || format == desk::CF_DIB) &&
+           ThePainting().ClipboardHasBitmap();
+  }
+
+  Content Paste(tagTAV*) const override {
+    const platform::Raster raster = ThePainting().PasteBitmap();
+    if (raster.pixels.empty()) Obj_Error(kNoBitmapToPaste);
+    if (std::ssize(raster.pixels) > platform::kMostPixels) Obj_Error(kImportFailed);
+    return ContentOf(platform::EncodeBitmap(raster));
+  }
+
+  Message NamePattern() const override { return kBitmapName; }
+};
+
+constexpr BitmapClass kClass;
+
+}  // namespace
+
+const ObjectClass& TheClass() {
+  return kClass;
+}
+
+const Paster& ThePaster() {
+  return kClass;
+}
+
+}  // namespace handlers

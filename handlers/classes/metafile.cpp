@@ -1,0 +1,112 @@
+// ZrWmf4. An object of the class Metafile is a placeable header and a WMF or EMF. In older infobases u16 1
+// stands before them, or the object is u16 0 and 260 bytes with the path of a file.
+#include "handlers/frame/filters.h"
+#include "handlers/frame/object_class.h"
+#include "platform/desk/clipboard.h"
+
+namespace handlers {
+namespace {
+
+constexpr uint32_t kFirstVersionWithoutLinks = 1024;
+
+bool HasLinkFlags(tagTAV* infobase) {
+  return Tav_GetInfobaseVersion(infobase) < kFirstVersionWithoutLinks;
+}
+
+bool IsMetafile(std::string_view bytes) {
+  return platform::IsWindowsMetafile(bytes) || platform::IsEnhancedMetafile(bytes);
+}
+
+std::string WithHeader(std::string file) {
+  if (platform::ReadPlaceableHeader(file)) return file;
+  const TwipSize size = platform::MetafileSize(file).value_or(kHeaderlessSize);
+  return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + file;
+}
+
+TwipSize SizeOf(std::string_view placeable) {
+  const auto size = platform::MetafileSize(placeable);
+  return size && size->width && size->height ? *size : kUnknownSize;
+}
+
+// None when the file is no metafile, or its header has no unit.
+std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
+  if (!IsMetafile(file)) return std::nullopt;
+  const std::string placeable = WithHeader(file);
+  if (!platform::MetafileSize(placeable)) return std::nullopt;
+  return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, SizeOf(placeable)};
+}
+
+// With a placeable header. An outside file is read on only when it begins as a metafile.
+std::string Placeable(const StoredObject& object, size_t most) {
+  std::string bytes = object.Read(most);
+  if (HasLinkFlags(object.infobase)) {
+    if (const auto path = LinkedPath(bytes)) {
+      if (!IsMetafile(ReadFile(*path, platform::kLongestMetafileHeader))) Obj_Error(kNoMetafile, {*path});
+      return WithHeader(ReadFile(*path, most));
+    }
+    bytes.erase(0, kLinkFlagSize);
+  }
+  if (bytes.size() < platform::kPlaceableHeaderSize)
+    throw common::CException(TAV_END_OF_DATA, Text(kObjectTooShort));
+  if (!platform::ReadPlaceableHeader(bytes)) Obj_Error(most == kWhole ? kNoUnitSize : kNoPlaceableHeader);
+  return bytes;
+}
+
+class MetafileClass final : public ObjectClass, public Paster {
+ public:
+  constexpr MetafileClass() : ObjectClass({"Metafile", "WMF", "WMF", "Microsoft Windows Metafile"}) {}
+
+  Content Import(tagTAV* infobase, const std::string& path, CObjStatus& status) const override {
+    const std::string file = ReadFile(path);
+    auto content = ContentOf(infobase, file);
+    if (!content) content = ContentOf(infobase, ims_ConvertToType(file, names.type, status, path));
+    if (!content) Obj_Error(kNoMetafile, {path});
+    return std::move(*content);
+  }
+
+  // Even what is damaged can be taken out as it is.
+  std::string ImageFile(const StoredObject& object, size_t most) const override {
+    std::string bytes = object.Read(most);
+    if (!HasLinkFlags(object.infobase)) return bytes;
+    if (LinkedPath(bytes)) Obj_Error(kIsLinked);
+    return bytes.erase(0, kLinkFlagSize);
+  }
+
+  TwipSize Measure(const StoredObject& object) const override {
+    const auto stated = HasLinkFlags(object.infobase) ? std::nullopt : object.StatedSize();
+    return stated ? *stated : SizeOf(Placeable(object, kLinkSize));
+  }
+
+  Image Decode(const StoredObject& object) const override {
+    Image image{Placeable(object, kWhole)};
+    if (!IsMetafile(image.metafile)) Obj_Error(kDamagedMetafile);
+    return image;
+  }
+
+  bool CanPaste(uint32_t format) const override {
+    return (format == 0 || format == desk::CF_METAFILEPICT) && ThePainting().ClipboardHasMetafile();
+  }
+
+  Content Paste(tagTAV* infobase) const override {
+    if (!CanPaste(0)) Obj_Error(kNoMetafileToPaste);
+    auto content = ContentOf(infobase, ThePainting().PasteMetafile());
+    if (!content) Obj_Error(kCannotReadClipboard);
+    return std::move(*content);
+  }
+
+  Message NamePattern() const override { return kMetafileName; }
+};
+
+constexpr MetafileClass kClass;
+
+}  // namespace
+
+const ObjectClass& TheClass() {
+  return kClass;
+}
+
+const Paster& ThePaster() {
+  return kClass;
+}
+
+}  // namespace handlers

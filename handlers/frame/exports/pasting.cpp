@@ -1,0 +1,43 @@
+// For the classes whose objects can be made from the clipboard.
+#include "handlers/frame/object_class.h"
+
+using namespace handlers;
+
+namespace {
+
+// With the first number that is free.
+StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
+  CObjStatus status;
+  for (int32_t number = 1;; ++number) {
+    const std::string name = Text(ThePaster().NamePattern(), {number});
+    try {
+      return CreateObject(infobase, TheClass().names.name, name, nullptr, content, status);
+    } catch (const common::CException& failure) {
+      if (failure.GetCode() != TAV_EXISTS) throw;
+    }
+  }
+}
+
+}  // namespace
+
+int32_t Obj_IsClipboardFormatSupported(uint32_t format, int32_t embed) {
+  bool supported = false;
+  Guarded([&] { supported = embed && ThePaster().CanPaste(format); });
+  return supported;
+}
+
+int32_t Obj_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t, int32_t embed,
+                                ZDC, tagOBJECT** object) {
+  *object = nullptr;
+  return Guarded([&] {
+    if (!embed) Obj_Error(kCannotPasteLink);
+    const StoredObject stored = CreateNumbered(infobase, ThePaster().Paste(infobase));
+    try {
+      *object = LoadObject(client, stored).release();
+    } catch (...) {
+      Tav_DestroyObjectA(infobase, kHandlerObjectsClass, stored.Name().c_str());
+      throw;
+    }
+    *id = stored.id;
+  });
+}

@@ -1,0 +1,114 @@
+#include "handlers/frame/filters.h"
+
+#include "handlers/types/image_type.h"
+#include "platform/code_page.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "uikit/base/key.h"
+
+namespace handlers {
+namespace {
+
+uikit::Key FiltersKey(std::string_view direction) {
+  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).Sub(direction);
+}
+
+// Where the settings say, else beside this library or in its folder "Graphflt". It stays loaded, since the
+// pictures that it makes hold its code.
+void* Obj_LoadFilter(const std::string& path) {
+  const std::string folder = platform::GetDir(platform::ModulePath()), name = platform::GetFileName(path);
+  for (const std::string& place : {path, folder + "/" + path, folder + "/Graphflt/" + path,
+                                   folder + "/" + name, folder + "/Graphflt/" + name})
+    if (void* module = platform::LoadModule(place)) return module;
+  Obj_Error(kCannotLoad, {path, platform::ModuleError()});
+}
+
+class Filter {
+ public:
+  Filter(FilterKind kind, const std::string& type) {
+    const std::string direction = kind == kImportFilter ? kImport : kExport;
+    const auto key = FiltersKey(direction).Open(type);
+    if (!key) Obj_Error(kind == kImportFilter ? kNoImportFilter : kNoFilterKey, {type});
+    path_ = key->Read("Path").value_or("");
+    if (path_.empty()) Obj_Error(kNoFilterPath, {type});
+    module_ = Obj_LoadFilter(path_);
+    const std::string configuration = direction + " " + type;
+    if (Find<Gflt_GetFilterInfo_Func>("Gflt_GetFilterInfo")(kFilterVersion, configuration.c_str(),
+                                                            &preferences_) != kind)
+      Obj_Error(kNoFilterLibrary, {path_});
+  }
+
+  template <class Function, class... Arguments>
+  bool Succeeds(const char* name, Arguments... arguments) const {
+    return Find<Function>(name)(arguments..., &preferences_) == 0;
+  }
+
+ private:
+  template <class Function>
+  Function* Find(const char* name) const {
+    void* function = platform::FindInModule(module_, name);
+    if (!function) Obj_Error(kNoFilterLibrary, {path_});
+    return reinterpret_cast<Function*>(function);
+  }
+
+  std::string path_;
+  void* module_;
+  FilterPreferences preferences_;
+};
+
+std::optional<PICTINFO> Import(const std::string& type, std::string_view file,
+                               const char* function = "Gflt_Import") {
+  const FileRecord record{file};
+  PICTINFO info;
+  if (!Filter(kImportFilter, type).Succeeds<Gflt_Import_Func>(function, &record, &info)) return std::nullopt;
+  return info;
+}
+
+}  // namespace
+
+std::string TypeOfImage(std::string_view file, Message otherwise) {
+  const std::string_view type = ims_GetFileType(file);
+  if (type.empty()) Obj_Error(otherwise);
+  return std::string(type);
+}
+
+std::string TargetType(std::string_view asked) {
+  const std::string name = platform::ToUpper(asked);
+  if (name == "WP2") return "WPG";
+  const uikit::Key filters = FiltersKey(kExport);
+  for (const std::string& type : filters.Subkeys()) {
+    const std::string extensions = platform::ToUpper(filters.Sub(type).Read("Extensions").value_or(""));
+    if ((" " + extensions + " ").find(" " + name + " ") != std::string::npos) return platform::ToUpper(type);
+  }
+  return name;
+}
+
+PICTINFO ims_ImportPicture(const std::string& type, std::string_view file) {
+  std::optional<PICTINFO> info = Import(type, file);
+  if (!info) Obj_Error(kImportFailed);
+  return std::move(*info);
+}
+
+std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head) {
+  return Import(type, head, "Gflt_Measure");
+}
+
+std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture) {
+  FileRecord record;
+  if (!Filter(kExportFilter, type).Succeeds<Gflt_Export_Func>("Gflt_Export", &record, &picture))
+    Obj_Error(kExportFailed, {type});
+  return std::move(record.output);
+}
+
+std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
+                              const std::string& path) {
+  status.SetSteps(3);
+  const std::optional<PICTINFO> picture = Import(TypeOfImage(file), file);
+  if (!picture) Obj_Error(path.empty() ? kImportFailed : kCannotConvert, {path});
+  status.NextStep();
+  std::string converted = ims_ExportToMemory(type, *picture);
+  status.NextStep();
+  return converted;
+}
+
+}  // namespace handlers

@@ -1,0 +1,85 @@
+#include "handlers/frame/object_class.h"
+
+#include "handlers/frame/filters.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+
+namespace handlers {
+namespace {
+
+constexpr size_t kUsualHeadSize = 96 << 10;  // a camera's notes before the size fill up to 64 KB
+
+bool HasType(std::string_view file, const std::string& type) {
+  // Those who ask for "WMF" cannot read an enhanced one.
+  return platform::IsEnhancedMetafile(file) ? type == "EMF" : TypeOfImage(file) == type;
+}
+
+}  // namespace
+
+void ObjectClass::Export(const StoredObject& object, std::string_view type, const std::string& path,
+                         CObjStatus& status) const {
+  const std::string file = ImageFile(object);
+  const bool as_it_is =
+      type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
+  if (as_it_is) return WriteFile(path, file, status);
+  const std::string target = TargetType(type);
+  if (HasType(file, target))
+    WriteFile(path, target == "EMF" ? platform::WithoutPlaceableHeader(file) : file, status);
+  else
+    WriteFile(path, ims_ConvertToType(file, target, status), status);
+}
+
+TwipSize ObjectClass::Measure(const StoredObject& object) const {
+  if (const auto stated = object.StatedSize()) return *stated;
+  std::optional<PICTINFO> info;
+  // The first paint says what is wrong with a picture that cannot be measured.
+  Guarded([&] {
+    const std::string head = ImageFile(object, kUsualHeadSize);
+    const std::string type = TypeOfImage(head);
+    const bool is_all = head.size() < kUsualHeadSize;
+    if (is_all || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
+    if (!info && !is_all) info = ims_MeasurePicture(type, ImageFile(object));
+  });
+  return info ? info->Size() : kUnknownSize;
+}
+
+Image ObjectClass::Decode(const StoredObject& object) const {
+  const std::string file = ImageFile(object);
+  return ims_ImportPicture(TypeOfImage(file, kUnknownStoredType), file).picture;
+}
+
+void ObjectClass::Copy(const tagOBJECT& object) const {
+  PICTINFO info{Decode(object.stored)};
+  info.SetSize(object.display_size);
+  ThePainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.display_size);
+}
+
+void ObjectClass::Register(const uikit::KeyBatch& batch) const {
+  const uikit::Key key = uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).In(batch).Sub(names.name);
+  key.Write("", platform::GetFileName(platform::ModulePath()));
+  for (const char* direction : {kExport, kImport}) {
+    key.Sub(direction).Write("Filters", uikit::PubPath_InsertPubPath(kGraphicsFiltersKey));
+    if (!*names.type) continue;
+    key.Sub(direction).Sub(names.type).Write("Extensions", names.extensions);
+    key.Sub(direction).Sub(names.type).Write("Name", names.type_name);
+  }
+}
+
+std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored) {
+  std::unique_ptr<tagOBJECT> object = TheClass().NewObject();
+  object->client = client;
+  object->stored = stored;
+  const TwipSize size = TheClass().Measure(stored);
+  const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
+  object->natural_size = object->display_size = {static_cast<int64_t>(size.width * scale),
+                                                 static_cast<int64_t>(size.height * scale)};
+  return object;
+}
+
+const Painting& ThePainting() {
+  const Painting* painting = LoadPainting();
+  if (!painting) Obj_Error(kCannotLoad, {kPaintingLibrary, platform::ModuleError()});
+  return *painting;
+}
+
+}  // namespace handlers

@@ -1,0 +1,41 @@
+// Tells the caller how far an import or export has come: 0 at its start and 100 at its end.
+#pragma once
+
+#include "common/mul_div.h"
+#include "handlers/frame/messages.h"
+#include "uikit/base/obj.h"
+
+namespace handlers {
+
+class CObjStatus {
+ public:
+  explicit CObjStatus(ObjProgressProc procedure = nullptr, void* user = nullptr)
+      : procedure_(procedure), user_(user) {
+    Tell(0);
+  }
+  ~CObjStatus() { Tell(100); }
+  CObjStatus(const CObjStatus&) = delete;
+  CObjStatus& operator=(const CObjStatus&) = delete;
+
+  bool IsHeard() const { return procedure_ != nullptr; }
+  void SetSteps(int32_t steps) { steps_ = steps; }
+
+  // These throw when the user cancels.
+  void Post(int32_t percent_of_step) {
+    if (!Tell(common::MulDiv(100, step_, steps_) + percent_of_step / steps_)) Obj_Error(kCancelled);
+  }
+  void NextStep() {
+    ++step_;
+    Post(0);
+  }
+
+ private:
+  bool Tell(int32_t percent) { return !procedure_ || procedure_(user_, percent) != 0; }
+
+  ObjProgressProc procedure_;
+  void* user_;
+  int32_t steps_ = 1;
+  int32_t step_ = 0;
+};
+
+}  // namespace handlers

@@ -1,0 +1,132 @@
+#include "handlers/frame/storage.h"
+
+#include <filesystem>
+
+#include "platform/cursor.h"
+#include "platform/path.h"
+#include "platform/replacement.h"
+
+namespace handlers {
+namespace {
+
+constexpr uint32_t kOfObject = 1;  // the type of its properties
+constexpr size_t kBlockSize = 8192;
+constexpr uint64_t kLongestObject = INT32_MAX;
+
+struct Closer {
+  void operator()(tagTAVOBJECT* stream) const { Tav_CloseObject(stream); }
+};
+using OpenStream = std::unique_ptr<tagTAVOBJECT, Closer>;
+
+// In blocks only where somebody follows the progress.
+void Copy(std::string_view bytes, CObjStatus& status,
+          const std::function<void(size_t at, std::string_view)>& put) {
+  const size_t block = status.IsHeard() ? std::max(kBlockSize, bytes.size() / 100) : bytes.size();
+  for (size_t at = 0; at < bytes.size(); at += block) {
+    put(at, bytes.substr(at, block));
+    status.Post(static_cast<int32_t>(std::min(at + block, bytes.size()) * 100 / bytes.size()));
+  }
+}
+
+void WriteProperty(const StoredObject& object, const char* name, std::string_view value) {
+  Obj_XvtTavError(Tav_WritePropertyA(object.infobase, &object.id, kOfObject, name, value.data(),
+                                     static_cast<uint32_t>(value.size())));
+}
+
+}  // namespace
+
+std::string ReadStream(tagTAVOBJECT* stream, size_t most) {
+  uint32_t size = 0, read = 0;
+  Obj_XvtTavError(Tav_GetObjectSize(stream, &size));
+  std::string bytes(std::min<size_t>(size, most), '\0');
+  if (!bytes.empty())
+    Obj_XvtTavError(Tav_ReadObject(stream, bytes.data(), static_cast<uint32_t>(bytes.size()), &read));
+  if (read != bytes.size()) Obj_Error(kCannotReadObject);
+  return bytes;
+}
+
+std::string StoredObject::Read(size_t most) const {
+  tagTAVOBJECT* stream = nullptr;
+  Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
+  return ReadStream(OpenStream(stream).get(), most);
+}
+
+std::string StoredObject::Name() const {
+  char name[TAV_PATH_SIZE] = "";
+  Obj_XvtTavError(Tav_GetObjectNameA(infobase, &id, name));
+  return name;
+}
+
+std::optional<TwipSize> StoredObject::StatedSize() const {
+  char value[4] = {};
+  if (Tav_ReadPropertyA(infobase, &id, kOfObject, kSizeProperty, value, sizeof value, nullptr) != TAV_OK)
+    return std::nullopt;
+  platform::Cursor in({value, sizeof value});
+  const TwipSize size{in.U16(), in.U16()};
+  return size.width && size.height ? std::optional(size) : std::nullopt;
+}
+
+std::string SizeProperty(TwipSize size) {
+  const int64_t longer = std::max({size.width, size.height, int64_t{UINT16_MAX}});
+  const auto fitted = [&](int64_t side) {
+    return std::max<int64_t>((side * UINT16_MAX + longer / 2) / longer, 1);
+  };
+  std::string value;
+  platform::AppendLittle<uint16_t>(&value, {fitted(size.width), fitted(size.height)});
+  return value;
+}
+
+StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::string& name,
+                          const tagTAVID* wanted, const Content& content, CObjStatus& status) {
+  StoredObject object{infobase};
+  tagTAVOBJECT* stream = nullptr;
+  Obj_XvtTavError(Tav_CreateObjectA(infobase, kHandlerObjectsClass, name.c_str(), TAVOBJECT_REPLACE, wanted,
+                                    &object.id, &stream));
+  try {
+    OpenStream open(stream);
+    Copy(content.bytes, status, [&](size_t, std::string_view block) {
+      Obj_XvtTavError(Tav_WriteObject(stream, block.data(), static_cast<uint32_t>(block.size())));
+    });
+    Obj_XvtTavError(Tav_CloseObject(open.release()));
+    WriteProperty(object, kHandlerProperty, std::string(handler) + '\0');
+    if (content.size) WriteProperty(object, kSizeProperty, SizeProperty(*content.size));
+    for (const auto& [property, value] : content.properties) WriteProperty(object, property.c_str(), value);
+  } catch (...) {
+    Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
+    throw;
+  }
+  return object;
+}
+
+std::string ReadFile(const std::string& path, size_t most) {
+  std::error_code ignored;
+  platform::CFile file;
+  if (!std::filesystem::is_regular_file(platform::NativePath(path), ignored) ||
+      file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0)
+    Obj_Error(kCannotOpen, {path});
+  const uint64_t size = std::min<uint64_t>(file.GetSize(), most);
+  if (size > kLongestObject || file.SystemError() != 0) Obj_Error(kCannotRead, {path});
+  std::string bytes(size, '\0');
+  if (file.ReadAt(0, bytes.data(), size) != size) Obj_Error(kCannotRead, {path});
+  return bytes;
+}
+
+void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status) {
+  platform::Replacement replacement;
+  if (replacement.Begin(path) != 0) Obj_Error(kCannotCreate, {path});
+  Copy(bytes, status, [&](size_t at, std::string_view block) {
+    if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(kCannotWrite, {path});
+  });
+  if (replacement.Commit() != 0) Obj_Error(kCannotWrite, {path});
+}
+
+std::optional<std::string> LinkedPath(std::string_view object_head) {
+  platform::Cursor in(object_head);
+  if (in.U16() != 0) return std::nullopt;
+  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(kObjectTooShort));
+  const std::string_view path = in.Take(kLinkSize - kLinkFlagSize);
+  if (path.find('\0') == path.npos) Obj_Error(kNoLinkedPath);
+  return std::string(path.substr(0, path.find('\0')));
+}
+
+}  // namespace handlers

@@ -1,0 +1,56 @@
+// The bytes of objects and files. All of these throw when they fail.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "handlers/frame/status.h"
+#include "handlers/image.h"
+
+namespace handlers {
+
+constexpr size_t kWhole = SIZE_MAX;
+
+// An object of an infobase. It is open only while it is read, since an open one keeps the infobase from
+// saving.
+struct StoredObject {
+  // From its start, as many as it has.
+  std::string Read(size_t most = kWhole) const;
+  std::string Name() const;
+  // None when the property is missing or has a side of 0.
+  std::optional<TwipSize> StatedSize() const;
+
+  tagTAV* infobase;
+  tagTAVID id;
+};
+
+// From where an open object stands, as many as it has.
+std::string ReadStream(tagTAVOBJECT* stream, size_t most);
+
+// What a new object consists of.
+struct Content {
+  std::string bytes;
+  std::optional<TwipSize> size;                                 // for kSizeProperty
+  std::vector<std::pair<std::string, std::string>> properties;  // further ones, with their names
+};
+
+// Makes an object of a handler's class, whole or not at all. A name that is taken fails with TAV_EXISTS.
+StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::string& name,
+                          const tagTAVID* wanted, const Content& content, CObjStatus& status);
+// The value of kSizeProperty. A size too large for it is scaled down in proportion.
+std::string SizeProperty(TwipSize size);
+
+// Only a regular file is read, never a device or a pipe.
+std::string ReadFile(const std::string& path, size_t most = kWhole);
+// Replaces the file when all is written; else what was there stays.
+void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status);
+
+// Bitmaps, and the metafiles of older infobases, begin with a word: 0 when the 260 bytes behind it name an
+// outside file, else the data follows.
+constexpr size_t kLinkFlagSize = 2;
+constexpr size_t kLinkSize = kLinkFlagSize + 260;
+constexpr std::string_view kEmbeddedFlag{"\1\0", kLinkFlagSize};
+std::optional<std::string> LinkedPath(std::string_view object_head);
+
+}  // namespace handlers

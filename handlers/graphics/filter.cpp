@@ -1,0 +1,91 @@
+// The entry points of ZrGflt4, the one filter for all the types that the suite shows.
+#include "handlers/graphics/formats.h"
+#include "platform/code_page.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "uikit/base/key.h"
+
+using namespace handlers;
+
+namespace {
+
+struct Format {
+  const char *type, *name, *extensions;
+  const char* import_extensions = extensions;
+};
+
+constexpr Format kFormats[] = {
+    {"BMP", "Windows Bitmap", "BMP DIB"},
+    {"GIF", "Graphics Interchange Format", "GIF"},
+    {"JPG", "JPEG", "JPG JPEG JPE"},
+    {"PNG", "Portable Network Graphics", "PNG"},
+    {"TIF", "Tagged Image File Format", "TIF TIFF"},
+    {"WMF", "Windows Metafile", "WMF", "WMF EMF"},
+};
+
+template <class Work>
+int16_t Succeeds(Work work) {
+  try {
+    return work() ? 0 : 1;
+  } catch (...) {
+    return 1;
+  }
+}
+
+uikit::Key FiltersKey(const uikit::KeyBatch& batch) {
+  return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).In(batch);
+}
+
+}  // namespace
+
+int16_t Gflt_GetFilterInfo(uint32_t version, const char* configuration, FilterPreferences* preferences) {
+  const std::string_view text = configuration ? configuration : "";
+  const std::string_view direction = text.substr(0, text.find(' '));
+  for (const Format& format : kFormats) {
+    if (version != kFilterVersion || !platform::EqualNoCase(text.substr(text.find(' ') + 1), format.type))
+      continue;
+    preferences->type = format.type;
+    return direction == kImport ? kImportFilter : direction == kExport ? kExportFilter : kNoFilter;
+  }
+  return kNoFilter;
+}
+
+int16_t Gflt_Measure(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {
+  return Succeeds([&] { return graphics::Measure(preferences->type, file->input, info); });
+}
+
+int16_t Gflt_Import(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {
+  return Succeeds([&] { return graphics::Read(preferences->type, file->input, info); });
+}
+
+int16_t Gflt_Export(FileRecord* file, const PICTINFO* info, const FilterPreferences* preferences) {
+  return Succeeds([&] {
+    std::optional<std::string> bytes = graphics::Write(preferences->type, *info);
+    if (bytes) file->output = std::move(*bytes);
+    return bytes.has_value();
+  });
+}
+
+extern "C" OBJ_API int32_t DllRegisterServer() {
+  return Succeeds([] {
+    uikit::KeyBatch batch;
+    for (const std::string_view direction : {kImport, kExport}) {
+      for (const Format& format : kFormats) {
+        const uikit::Key key = FiltersKey(batch).Sub(direction).Sub(format.type);
+        key.Write("Path", platform::GetFileName(platform::ModulePath()));
+        key.Write("Name", format.name);
+        key.Write("Extensions", direction == kImport ? format.import_extensions : format.extensions);
+      }
+    }
+    return batch.Commit();
+  });
+}
+
+extern "C" OBJ_API int32_t DllUnregisterServer() {
+  return Succeeds([] {
+    uikit::KeyBatch batch;
+    for (const char* direction : {kImport, kExport})
+      for (const Format& format : kFormats) FiltersKey(batch).Sub(direction).Delete(format.type);
+    return batch.Commit();
+  });
+}

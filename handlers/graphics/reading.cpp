@@ -1,0 +1,125 @@
+#include <QBuffer>
+#include <QImageReader>
+
+#include "handlers/graphics/formats.h"
+#include "handlers/qt_image.h"
+#include "platform/cursor.h"
+
+namespace handlers::graphics {
+namespace {
+
+// A reader of the toolkit that lets no other plug-in see the bytes.
+class Decoder {
+ public:
+  Decoder(std::string_view type, std::string_view bytes)
+      : bytes_(QByteArray::fromRawData(bytes.data(), std::ssize(bytes))), buffer_(&bytes_) {
+    constexpr int kMostMegabytes = platform::kMostPixels * 8 / (1 << 20) + 1;  // at 16 bits for each colour
+    QImageReader::setAllocationLimit(kMostMegabytes);
+    buffer_.open(QBuffer::ReadOnly);
+    reader_.setDevice(&buffer_);
+    reader_.setFormat(ToolkitFormat(type));
+    reader_.setAutoDetectImageFormat(false);
+    reader_.setAutoTransform(true);
+  }
+
+  QSize StoredSize() const { return reader_.size(); }
+  bool IsTurned() const { return reader_.transformation() & QImageIOHandler::TransformationRotate90; }
+  QImage Read() { return reader_.read(); }
+
+ private:
+  QByteArray bytes_;
+  QBuffer buffer_;
+  QImageReader reader_;
+};
+
+// The pixels to an inch that the first page of a TIFF states; the toolkit invents some where it states none.
+// Its directory is u16 count and entries of u16 tag, u16 kind, u32 count, u32 value or offset.
+std::optional<QSizeF> TiffResolution(std::string_view bytes) {
+  enum Tag { kAcross = 282, kDown = 283, kUnit = 296 };
+  enum Unit { kInch = 2, kCentimetre = 3 };
+  const auto number = [&](uint64_t at, size_t width) {
+    std::string field(platform::Cursor(bytes).Skip(at).Take(width));
+    if (bytes.starts_with("MM")) std::ranges::reverse(field);
+    field.resize(4);
+    return uint64_t{platform::Cursor(field).U32()};
+  };
+  const auto fraction = [&](uint64_t at) {
+    return 1.0 * number(at, 4) / std::max<uint64_t>(number(at + 4, 4), 1);
+  };
+
+  QSizeF resolution;
+  uint64_t unit = kInch;
+  const uint64_t directory = number(4, 4);
+  for (uint64_t i = 0; i < number(directory, 2); ++i) {
+    const uint64_t entry = directory + 2 + 12 * i, tag = number(entry, 2);
+    if (tag == kAcross) resolution.setWidth(fraction(number(entry + 8, 4)));
+    if (tag == kDown) resolution.setHeight(fraction(number(entry + 8, 4)));
+    if (tag == kUnit) unit = number(entry + 8, 2);
+  }
+  if (unit == kCentimetre) resolution *= 2.54;
+  // Some writers put 1 where they know none.
+  if ((unit != kInch && unit != kCentimetre) || resolution.width() <= 1 || resolution.height() <= 1)
+    return std::nullopt;
+  return resolution;
+}
+
+void SetPixelBox(QSize size, PICTINFO* info) {
+  info->box = {0, 0, size.width(), size.height()};
+  info->units_per_inch = kPixelsPerInch;
+}
+
+bool MeasureMetafile(std::string_view bytes, PICTINFO* info) {
+  if (!platform::IsWindowsMetafile(bytes) && !platform::IsEnhancedMetafile(bytes)) return false;
+  const auto header = platform::ReadPlaceableHeader(bytes);
+  if (header && !platform::IsEnhancedMetafile(bytes)) {
+    info->box = {header->left, header->top, header->right, header->bottom};
+    info->units_per_inch = header->units_per_inch;
+  } else {
+    info->SetSize(platform::MetafileSize(bytes).value_or(kHeaderlessSize));
+  }
+  return true;
+}
+
+bool MeasureBitmap(std::string_view bytes, PICTINFO* info) {
+  const auto header =
+      platform::ReadBitmapHeader(platform::Cursor(bytes).Skip(platform::kBitmapFileHeaderSize).Rest());
+  if (header) SetPixelBox({header->width, header->height}, info);
+  return header.has_value();
+}
+
+bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
+  const QSize size = decoder.StoredSize();
+  if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMostPixels) return false;
+  SetPixelBox(size, info);
+  if (const auto resolution = type == "TIF" ? TiffResolution(bytes) : std::nullopt)
+    info->SetSize({std::llround(size.width() / resolution->width() * kTwipsPerInch),
+                   std::llround(size.height() / resolution->height() * kTwipsPerInch)});
+  if (decoder.IsTurned()) std::swap(info->box.right, info->box.bottom);
+  return true;
+}
+
+}  // namespace
+
+bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info) {
+  if (type == "WMF") return MeasureMetafile(bytes, info);
+  if (type == "BMP") return MeasureBitmap(bytes, info);
+  return MeasureWith(Decoder(type, bytes), type, bytes, info);
+}
+
+bool Read(std::string_view type, std::string_view bytes, PICTINFO* info) {
+  if (type == "WMF") {
+    info->picture = {std::string(bytes)};
+    return MeasureMetafile(bytes, info);
+  }
+  if (type == "BMP") {
+    const auto packed = platform::BitmapFromFile(bytes);
+    if (packed) info->picture = Image::Of(platform::DecodeBitmap(*packed).value());
+    return packed && MeasureBitmap(bytes, info);
+  }
+  Decoder decoder(type, bytes);
+  if (!MeasureWith(decoder, type, bytes, info)) return false;
+  info->picture = FromQImage(decoder.Read());
+  return info->picture.pixels != nullptr;
+}
+
+}  // namespace handlers::graphics

@@ -1,0 +1,113 @@
+#include <gif_lib.h>
+
+#include <QBuffer>
+#include <QImageWriter>
+
+#include "handlers/graphics/formats.h"
+#include "handlers/painting.h"
+#include "handlers/qt_image.h"
+
+namespace handlers::graphics {
+namespace {
+
+constexpr int kJpegQuality = 90;
+constexpr int kLzw = 1;
+constexpr int32_t kPrintResolution = 300;
+constexpr double kMostDrawnPixels = 32e6;
+constexpr double kMetresPerInch = 0.0254;
+
+// The picture's own, or its metafile drawn at this resolution, or at a lower one where that gives too many.
+Image PixelsOf(const PICTINFO& info, int32_t resolution) {
+  if (info.picture.pixels) return info.picture;
+  const TwipSize size = info.Size();
+  const double width = ToPixels(size.width, resolution), height = ToPixels(size.height, resolution);
+  const double scale =
+      std::min({1.0, std::sqrt(kMostDrawnPixels / (width * height)), INT16_MAX / std::max(width, height)});
+  const auto scaled = [&](double side) { return std::max(static_cast<int32_t>(side * scale), 1); };
+  const Painting* painting = LoadPainting();
+  return painting ? painting->Rasterize(info.picture.metafile, {scaled(width), scaled(height)}) : Image();
+}
+
+platform::Raster RasterOf(const Image& image) {
+  const uint32_t* first = image.pixels.get();
+  return {image.width, image.height, {first, first + static_cast<size_t>(image.width) * image.height}};
+}
+
+// With white behind every pixel that is at least this opaque; the others become wholly transparent.
+Image OnWhite(const Image& image, uint32_t least_opacity = 0) {
+  if (image.opaque) return image;
+  platform::Raster raster = RasterOf(image);
+  for (uint32_t& pixel : raster.pixels) pixel = pixel >> 24 < least_opacity ? 0 : platform::OnWhite(pixel);
+  Image result = Image::Of(std::move(raster));
+  result.opaque = least_opacity == 0;
+  return result;
+}
+
+std::optional<std::string> WriteGif(const Image& image) {
+  constexpr int kColors = 256;
+  constexpr uint32_t kHalfOpaque = 128;
+  QImage indexed =
+      ToQImage(OnWhite(image, kHalfOpaque))
+          .convertToFormat(QImage::Format_Indexed8, Qt::DiffuseDither | Qt::ThresholdAlphaDither);
+  if (indexed.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
+  GifColorType colors[kColors] = {};
+  const ColorMapObject map{kColors, 8, false, colors};
+  GraphicsControlBlock control{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
+  for (int i = 0; i < indexed.colorCount(); ++i) {
+    const QColor color(indexed.color(i));
+    colors[i] = {GifByteType(color.red()), GifByteType(color.green()), GifByteType(color.blue())};
+    if (qAlpha(indexed.color(i)) == 0) control.TransparentColor = i;
+  }
+  GifByteType extension[4];
+  EGifGCBToExtension(&control, extension);
+
+  QBuffer out;
+  out.open(QBuffer::WriteOnly);
+  const auto put = [](GifFileType* file, const GifByteType* bytes, int count) {
+    return static_cast<int>(
+        static_cast<QBuffer*>(file->UserData)->write(reinterpret_cast<const char*>(bytes), count));
+  };
+  GifFileType* file = EGifOpen(&out, put, nullptr);
+  if (!file) return std::nullopt;
+  EGifSetGifVersion(file, true);
+  bool good = EGifPutScreenDesc(file, image.width, image.height, 8, 0, &map) &&
+              EGifPutExtension(file, GRAPHICS_EXT_FUNC_CODE, sizeof extension, extension) &&
+              EGifPutImageDesc(file, 0, 0, image.width, image.height, false, nullptr);
+  for (int y = 0; good && y < image.height; ++y) good = EGifPutLine(file, indexed.scanLine(y), image.width);
+  if (!EGifCloseFile(file, nullptr) || !good) return std::nullopt;
+  return out.data().toStdString();
+}
+
+std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& image, TwipSize size) {
+  QImage pixels = ToQImage(type == "JPG" ? OnWhite(image) : image);
+  // Stated, so that the bytes do not depend on the screen and a scan keeps its size.
+  const auto per_metre = [](int32_t count, int64_t twips) {
+    return static_cast<int>(
+        std::clamp(std::round(1.0 * count * kTwipsPerInch / twips / kMetresPerInch), 1.0, 1e6));
+  };
+  pixels.setDotsPerMeterX(per_metre(image.width, size.width));
+  pixels.setDotsPerMeterY(per_metre(image.height, size.height));
+  QBuffer out;
+  QImageWriter writer(&out, ToolkitFormat(type));
+  if (type == "JPG") writer.setQuality(kJpegQuality);
+  if (type == "TIF") writer.setCompression(kLzw);
+  if (!writer.write(pixels)) return std::nullopt;
+  return out.data().toStdString();
+}
+
+}  // namespace
+
+std::optional<std::string> Write(std::string_view type, const PICTINFO& info) {
+  const std::string& metafile = info.picture.metafile;
+  if (type == "WMF" && platform::IsWindowsMetafile(metafile))
+    return platform::MetafileSize(metafile) == info.Size() ? metafile
+                                                           : platform::ResizeMetafile(metafile, info.Size());
+
+  const Image image = PixelsOf(info, type == "WMF" ? kPrintResolution : kPixelsPerInch);
+  if (!image.pixels) return std::nullopt;
+  if (type == "WMF") return platform::MetafileOfBitmap(platform::EncodeBitmap(RasterOf(image)), info.Size());
+  if (type == "BMP") return platform::BitmapToFile(platform::EncodeBitmap(RasterOf(image)));
+  return type == "GIF" ? WriteGif(image) : WriteWithToolkit(type, image, info.Size());
+}
+
+}  // namespace handlers::graphics

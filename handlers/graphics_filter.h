@@ -1,0 +1,73 @@
+// The interface of a graphics filter: a library that reads or writes image files of some types. It registers
+// each type as a subkey of "Import" or "Export" below kGraphicsFiltersKey, with the values "Path", "Name" and
+// "Extensions". Results are 0 for success.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "handlers/image.h"
+#include "uikit/base/obj.h"
+
+namespace handlers {
+
+constexpr char kGraphicsFiltersKey[] = "Software\\Brixa\\Graphics Filters";
+constexpr char kImport[] = "Import";
+constexpr char kExport[] = "Export";
+constexpr uint32_t kFilterVersion = 2;
+
+enum FilterKind : int16_t { kNoFilter = 0, kImportFilter = 2, kExportFilter = 4 };
+
+// What the filter notes for its later calls.
+struct FilterPreferences {
+  std::string type;
+};
+
+struct FileRecord {
+  std::string_view input;
+  std::string output;
+};
+
+struct PICTINFO {
+  // The natural size.
+  TwipSize Size() const {
+    if (units_per_inch <= 0) return kUnknownSize;
+    const auto twips = [&](int64_t from, int64_t to) {
+      return (std::abs(to - from) * kTwipsPerInch + units_per_inch / 2) / units_per_inch;
+    };
+    const TwipSize size{twips(box.left, box.right), twips(box.top, box.bottom)};
+    return size.width == 0 || size.height == 0 ? kUnknownSize : size;
+  }
+  void SetSize(TwipSize size) {
+    const auto limited = [](int64_t twips) {
+      return static_cast<int32_t>(std::min<int64_t>(twips, INT32_MAX));
+    };
+    box = {0, 0, limited(size.width), limited(size.height)};
+    units_per_inch = kTwipsPerInch;
+  }
+
+  Image picture;
+  ZRECT box;
+  int32_t units_per_inch = 0;
+};
+
+}  // namespace handlers
+
+extern "C" {
+
+// `configuration` is direction and type, such as "Export PNG". Answers a FilterKind.
+using Gflt_GetFilterInfo_Func = int16_t(uint32_t version, const char* configuration,
+                                        handlers::FilterPreferences* preferences);
+using Gflt_Import_Func = int16_t(const handlers::FileRecord* file, handlers::PICTINFO* info,
+                                 const handlers::FilterPreferences* preferences);
+// Gives box and units alone. The input may be just the head of the file; it fails when that is not enough.
+using Gflt_Measure_Func = Gflt_Import_Func;
+using Gflt_Export_Func = int16_t(handlers::FileRecord* file, const handlers::PICTINFO* info,
+                                 const handlers::FilterPreferences* preferences);
+
+OBJ_API Gflt_GetFilterInfo_Func Gflt_GetFilterInfo;
+OBJ_API Gflt_Import_Func Gflt_Import;
+OBJ_API Gflt_Measure_Func Gflt_Measure;
+OBJ_API Gflt_Export_Func Gflt_Export;
+
+}  // extern "C"

@@ -1,0 +1,64 @@
+// The entry point of ZrObjUi4, and the clipboard.
+#include "handlers/painting/view.h"
+#include "handlers/qt_image.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/toolkit.h"
+
+namespace handlers {
+namespace {
+
+// Says that the picture on the clipboard only stands in for our metafile.
+uint32_t OwnMetafileFormat() {
+  return desk::Clip_RegisterFormat("Brixa Metafile");
+}
+
+desk::Picture PictureOf(const Image& image, TwipSize size) {
+  constexpr int kLongestSide = 4096;
+  if (image.pixels) return desk::FromQt(ToQImage(image));
+  QSizeF pixels(ToPixels(size.width), ToPixels(size.height));
+  if (std::max(pixels.width(), pixels.height()) > kLongestSide)
+    pixels.scale(kLongestSide, kLongestSide, Qt::KeepAspectRatio);
+  return DrawnMetafile(image.metafile, desk::FromQt(pixels.toSize().expandedTo({1, 1})));
+}
+
+class DeskPainting final : public Painting {
+ public:
+  std::unique_ptr<View> MakeView() const override { return MakeCachedView(); }
+
+  Image Rasterize(std::string_view metafile, ZSIZE size) const override {
+    return FromQImage(desk::ToImage(DrawnMetafile(metafile, size)));
+  }
+
+  bool ClipboardHasBitmap() const override {
+    return desk::Clip_Has(desk::CF_DIB) && !desk::Clip_Has(OwnMetafileFormat());
+  }
+  bool ClipboardHasMetafile() const override { return desk::Clip_Has(desk::CF_METAFILEPICT); }
+
+  platform::Raster PasteBitmap() const override {
+    const desk::Picture picture = desk::Clip_GetPicture();
+    return {picture.Size().width, picture.Size().height, picture.Pixels()};
+  }
+  std::string PasteMetafile() const override { return desk::Clip_Get(desk::CF_METAFILEPICT).value_or(""); }
+
+  void CopyBitmap(const Image& image) const override {
+    desk::ClipOffer offer;
+    offer.AddPicture([image] { return PictureOf(image, {}); });
+    offer.Commit();
+  }
+
+  void CopyMetafile(std::string placeable, const Image& image, TwipSize size) const override {
+    desk::ClipOffer offer;
+    offer.Add(desk::CF_METAFILEPICT, std::move(placeable));
+    offer.Add(OwnMetafileFormat(), std::string("1"));
+    offer.AddPicture([image, size] { return PictureOf(image, size); });
+    offer.Commit();
+  }
+};
+
+}  // namespace
+}  // namespace handlers
+
+const handlers::Painting* ObjUi_GetPainting() {
+  static constexpr handlers::DeskPainting kPainting;
+  return &kPainting;
+}

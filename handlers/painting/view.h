@@ -1,0 +1,14 @@
+// Painting an object through a cache.
+#pragma once
+
+#include "handlers/painting.h"
+#include "platform/desk/picture.h"
+
+namespace handlers {
+
+std::unique_ptr<View> MakeCachedView();
+
+// On a transparent ground. Empty when there is no room for it.
+desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size);
+
+}  // namespace handlers
