@@ -171,8 +171,9 @@ void CompoundReader::LinkEntries() {
     if (entry.kind == kStorageKind) open.push_back({entry.child, link.entry, link.depth + 1});
   }
   for (Entry& entry : entries_) {
-    std::ranges::stable_sort(entry.children, [&](uint32_t a, uint32_t b) {
-      return CompareNames(entries_[a].name, entries_[b].name) < 0;
+    std::ranges::sort(entry.children, [&](uint32_t a, uint32_t b) {
+      const int order = CompareNames(entries_[a].name, entries_[b].name);
+      return order != 0 ? order < 0 : a < b;
     });
   }
 }

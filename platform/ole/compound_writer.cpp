@@ -91,7 +91,8 @@ class Writer {
     return AddSiblings(sorted, std::bit_width(sorted.size() + 1) - 1);
   }
 
-  // A balanced tree: its full levels are black, and what hangs below them is red.
+  // A balanced tree: its full levels are black, and what hangs below them is red. Entries are numbered
+  // in their order, which so is kept even where a damaged file had two of one name.
   uint32_t AddSiblings(std::span<const Tree* const> siblings, int64_t blackLevels) {
     if (siblings.empty()) return kNoEntry;
     const size_t middle = siblings.size() / 2;
@@ -99,7 +100,6 @@ class Writer {
     Entry entry{
         .name = tree.name, .kind = tree.isStorage ? kStorageKind : kStreamKind, .isBlack = blackLevels > 0};
     entry.left = AddSiblings(siblings.first(middle), blackLevels - 1);
-    entry.right = AddSiblings(siblings.subspan(middle + 1), blackLevels - 1);
     if (tree.isStorage) {
       entry.classId = tree.classId;
       entry.child = AddChildren(tree);
@@ -107,8 +107,11 @@ class Writer {
       entry.size = tree.bytes.size();
       entry.firstSector = (entry.size < kCutoff ? mini_ : sectors_).AddChain(tree.bytes);
     }
+    const auto number = static_cast<uint32_t>(entries_.size());
     entries_.push_back(entry);
-    return static_cast<uint32_t>(entries_.size() - 1);
+    const uint32_t right = AddSiblings(siblings.subspan(middle + 1), blackLevels - 1);
+    entries_[number].right = right;
+    return number;
   }
 
   // The table also lists its own sectors and those of the index.
