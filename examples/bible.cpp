@@ -221,7 +221,7 @@ class Bible {
         "stand links to its chapters.");
     NewRecord();
     Text(
-        "To search, type a few words into the box of the toolbar and press Enter. The best verses are listed "
+        "To search, type a few words into the box at the bottom and press Enter. The best verses are listed "
         "below the text, and F3 leads from hit to hit. Ctrl+F offers phrases, operators and a list of all "
         "words.");
     NewRecord();
