@@ -15,16 +15,25 @@ bool Complain(const char* text) {
   return false;
 }
 
-void Log(void* good, const char* text, FLTLOGTYPE type) {
-  if (type >= FLTLOG_FAILURE && type <= FLTLOG_WARNING) *static_cast<bool*>(good) = false;
-  if (text && (type == FLTLOG_SOURCE || !*static_cast<bool*>(good)) && type != FLTLOG_NOTICE) Complain(text);
+struct Complaints {
+  std::string file;  // that is being read
+  bool any = false;
+};
+
+void Log(void* context, const char* text, FLTLOGTYPE type) {
+  auto& complaints = *static_cast<Complaints*>(context);
+  if (type == FLTLOG_SOURCE && text) complaints.file = text;
+  if (type < FLTLOG_FAILURE || type > FLTLOG_WARNING) return;
+  complaints.any = true;
+  if (text) Complain((complaints.file + ": " + text).c_str());
 }
 
 bool Import(tagTAVSESSION* session, tagTAV* infobase, char** files) {
   tagTOOLSESSION* tool = nullptr;
   if (TavFlt_BeginToolSession(session, nullptr, kEnglish, &tool) != 0) return Complain(TavFlt_GetErrorA());
   bool good = true;
-  TavFlt_RegisterLogCallBackA(tool, Log, &good);
+  Complaints complaints;
+  TavFlt_RegisterLogCallBackA(tool, Log, &complaints);
   tagFLTSESSION* import = nullptr;
   if (TavFlt_BeginImportSessionA(tool, nullptr, infobase, nullptr, nullptr, &import) == 0) {
     for (; *files; ++files) good = TavFlt_ImportFileA(import, "BrixaFlatFile", *files) == 0 && good;
@@ -32,7 +41,7 @@ bool Import(tagTAVSESSION* session, tagTAV* infobase, char** files) {
     TavFlt_EndFilterSession(import);
   }
   TavFlt_EndToolSession(tool);
-  return good && import;
+  return good && import && !complaints.any;
 }
 
 bool Build(tagTAVSESSION* session, const char* output, char** files) {
