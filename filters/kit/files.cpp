@@ -172,6 +172,12 @@ int32_t OutputFile::Close() {
   return result_;
 }
 
+void OutputFile::FailWith(const std::string& path, int error) {
+  if (result_) return;
+  result_ = TFERR_FILE;
+  messages_.FltLogMessage(790, {path, messages_.FileErrorText(error)});
+}
+
 void OutputFile::Put(std::string_view bytes) {
   if (result_ || bytes.empty()) return;
   if (!stream_ || stream_->Write(bytes.data(), static_cast<uint32_t>(bytes.size())) != bytes.size()) Fail();

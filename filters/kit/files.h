@@ -64,6 +64,8 @@ class OutputFile {
   int32_t Flush();
   // What is not closed is not complete.
   int32_t Close();
+  // A temporary file that the output depends on has failed, with a platform::FileError.
+  void FailWith(const std::string& path, int error);
   // 0 or TFERR_FILE.
   int32_t GetResult() const { return result_; }
 

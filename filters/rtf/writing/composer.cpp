@@ -1,0 +1,269 @@
+#include "filters/rtf/writing/composer.h"
+
+#include <algorithm>
+
+namespace rtf {
+namespace {
+
+constexpr std::string_view kFragmentFormat = "Brixa::UnhandledRTFCode";
+constexpr uintptr_t kMostTabs = 0xFFFF;  // as in an infobase
+
+struct StyleCodes {
+  StyleKind kind;
+  TFCODE define, apply, end;
+};
+constexpr StyleCodes kStyleCodes[] = {
+    {StyleKind::kLevel, TF_DEFINE_LEVEL_STYLE, TF_LEVEL_STYLE, TF_NONE},
+    {StyleKind::kParagraph, TF_DEFINE_PARA_STYLE, TF_PARA_STYLE, TF_NONE},
+    {StyleKind::kCharacter, TF_DEFINE_CHAR_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE},
+    {StyleKind::kField, TF_DEFINE_FIELD, TF_FIELD, TF_END_FIELD},
+    {StyleKind::kPen, TF_DEFINE_PEN, TF_PEN, TF_END_PEN},
+};
+
+Section& NoteMark(Section& out) {
+  return out.Open().Word("super").Word("chftn").Close();
+}
+
+}  // namespace
+
+Composer::Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles)
+    : filter_(filter),
+      output_(output),
+      document_{Scratch(output), spellsOutCellStyles, {}, {}},
+      information_(document_.scratch),
+      headers_(document_.scratch),
+      body_(document_.scratch),
+      pictures_(Objects::Kind::kPicture, document_, filter),
+      embedded_(Objects::Kind::kEmbedded, document_, filter) {
+  information_.Open().Word("info");
+  stories_.emplace_back(Kind::kBody, document_, body_);
+}
+
+int32_t Composer::Write(const flt::Code& code) {
+  if (isInInformation_) return WriteInformation(code);
+  for (const auto write :
+       {&Composer::WriteContent, &Composer::WriteFormat, &Composer::WriteNested, &Composer::WriteObject})
+    if (const int32_t answer = (this->*write)(code); answer != TFERR_NOT_HANDLED) return answer;
+  return filter_.TavFltWriteCode(code);
+}
+
+void Composer::Finish() {
+  EndInformation();
+  while (stories_.size() > 1) EndStory(stories_.back().kind);
+  Current().End();
+  body_.Close();
+  information_.Close().EndLine();
+  information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("sectd");
+
+  // The styles may name further fonts and colours.
+  Section head(document_.scratch), styles(document_.scratch);
+  document_.styles.Write(styles, document_.formats);
+  head.Open().Word("rtf", 1).Word("ansi").Word("ansicpg", 1252);
+  head.Word("deff", document_.formats.DefaultFont(document_.styles.Normal().characters));
+  document_.formats.WriteTables(head);
+  for (Section* section : {&head, &styles, &information_, &headers_, &body_}) section->CopyToFile(output_);
+}
+
+int32_t Composer::WriteContent(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TEXT:
+      if (!code.Text().empty()) TextSection().Text(code.Text());
+      return 0;
+    case TF_END_LINE:
+      TextSection().Word("line");
+      return 0;
+    case TF_TAB:
+    case TF_TABS:
+      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
+        TextSection().Word("tab");
+      return 0;
+    case TF_HARD_SPACE:
+      TextSection().Symbol('~');
+      return 0;
+    case TF_RECORD_NEW:
+      Current().BeginRecord(document_.styles.Find(StyleKind::kLevel, code.Name()));
+      return 0;
+    case TF_END_PARA:
+      Current().EndParagraph();
+      return 0;
+    case TF_PAGE_BREAK:
+      if (stories_.size() == 1 && !Current().IsInTable()) Current().Run().Word("page");
+      return 0;
+    case TF_GENERATE:
+      Generate(code.number);
+      return 0;
+    case TF_JUMPDEST:
+    case TF_BOOKMARK:
+      for (const char* word : {"bkmkstart", "bkmkend"})
+        Current().Here().OpenOptional(word).Name(code.Name()).Close();
+      return 0;
+    case TF_END_LINK:
+      return 0;
+    case TFX_UNHANDLED_DATA:
+      if (code.Name() != kFragmentFormat) return TFERR_NOT_HANDLED;
+      Current().Here().Raw(code.SecondName());
+      return 0;
+    case TF_BEGIN_TABLE:
+    case TF_END_TABLE:
+    case TF_BEGIN_ROW:
+    case TF_ROWBRK:
+    case TF_BEGIN_CELL:
+    case TF_CELLFORMAT:
+    case TF_COLBRK:
+      return Current().TableCode(code);
+    default:
+      return TFERR_NOT_HANDLED;
+  }
+}
+
+int32_t Composer::WriteFormat(const flt::Code& code) {
+  if (code.code == TF_CHARFORMAT) {
+    Current().SetCharacters(*code.Data<tagTAVCHARA>());
+    return 0;
+  }
+  if (code.code == TF_PARAFORMAT) {
+    Current().SetParagraph(*code.Data<tagTAVPARA>());
+    return 0;
+  }
+  for (const auto& [kind, define, apply, end] : kStyleCodes) {
+    if (code.code == define) {
+      document_.styles.Define(kind, code.Name(), code.StyleDefinition());
+    } else if (code.code == apply) {
+      if (const Style* style = document_.styles.Find(kind, code.Name())) Current().SetStyle(kind, style);
+    } else if (code.code == end) {
+      Current().SetStyle(kind, nullptr);
+    } else {
+      continue;
+    }
+    return 0;
+  }
+  return TFERR_NOT_HANDLED;
+}
+
+int32_t Composer::WriteObject(const flt::Code& code) {
+  const bool isEmbedded =
+      code.code == TF_OK_OLE_OBJECT || code.code == TF_DEFINE_OLE_OBJECT || code.code == TF_OLE_OBJECT;
+  Objects& objects = isEmbedded ? embedded_ : pictures_;
+  switch (code.code) {
+    case TF_OK_BRIXA_OBJECT:
+    case TF_OK_OLE_OBJECT:
+      objects.Accept(code.Name(), code.Block<FLTOBJECTDEF>());
+      return 0;
+    case TF_DEFINE_BRIXA_OBJECT:
+    case TF_DEFINE_OLE_OBJECT:
+      objects.Define(code.Name(), *code.Block<const FLTOBJECTDEF>());
+      return 0;
+    case TF_BRIXA_OBJECT:
+    case TF_OLE_OBJECT:
+      return objects.Place(code.Name(), code.Block<const tagTAVXPICTURE>(), Current());
+    default:
+      return TFERR_NOT_HANDLED;
+  }
+}
+
+int32_t Composer::WriteNested(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TITLE:
+      information_.Open().Word("title").Text(code.Name()).Close();
+      return 0;
+    case TF_ABSTRACT:
+      return BeginInformation("comment");
+    case TF_AUTHOR:
+      return BeginInformation("author");
+    case TF_REMARK:
+      return BeginInformation("doccomm");
+    case TF_SUBJECT:
+      return BeginInformation("subject");
+    case TF_END_RESOURCE:
+      return EndInformation();
+    case TF_HEADER:
+      return BeginHeader("header");
+    case TF_FOOTER:
+      return BeginHeader("footer");
+    case TF_END_HEADER:
+    case TF_END_FOOTER:
+      return EndStory(Kind::kHeader);
+    case TF_NOTE:
+    case TF_POPUP_LINK:
+      return BeginNote();
+    case TF_END_NOTE:
+    case TF_START_LINK_TEXT:
+      return Current().EndInnerNote() ? 0 : EndStory(Kind::kNote);
+    default:
+      return TFERR_NOT_HANDLED;
+  }
+}
+
+// An item of information is text alone.
+int32_t Composer::WriteInformation(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TEXT:
+    case TF_END_LINE:
+    case TF_TAB:
+    case TF_TABS:
+    case TF_HARD_SPACE:
+      return WriteContent(code);
+    case TF_END_PARA:
+    case TF_RECORD_NEW:
+      return WriteContent({TF_END_LINE});
+    case TF_END_RESOURCE:
+      return EndInformation();
+    default:
+      return flt::GetCodeInfo(code.code).classes & TFEXCLUDE_INFORMATION ? TFERR_REFUSED
+                                                                         : filter_.TavFltWriteCode(code);
+  }
+}
+
+int32_t Composer::BeginInformation(std::string_view word) {
+  information_.Open().Word(word);
+  isInInformation_ = true;
+  return 0;
+}
+
+int32_t Composer::EndInformation() {
+  if (!std::exchange(isInInformation_, false)) return TFERR_REFUSED;
+  information_.Close();
+  return 0;
+}
+
+int32_t Composer::BeginHeader(std::string_view word) {
+  if (stories_.size() > 1) return TFERR_REFUSED;
+  stories_.emplace_back(Kind::kHeader, document_, headers_.EndLine().Open().Word(word));
+  return 0;
+}
+
+int32_t Composer::BeginNote() {
+  if (stories_.back().kind == Kind::kHeader) return TFERR_REFUSED;
+  Section& out = NoteMark(Current().Run());
+  if (stories_.back().kind == Kind::kNote) {
+    Current().BeginInnerNote();
+  } else {
+    stories_.emplace_back(Kind::kNote, document_, out.OpenOptional("footnote").Word("ftnalt"));
+    NoteMark(Current().Run());
+  }
+  return 0;
+}
+
+int32_t Composer::EndStory(Kind kind) {
+  if (stories_.back().kind != kind) return TFERR_REFUSED;
+  Current().End();
+  stories_.back().out.Close();
+  stories_.pop_back();
+  return 0;
+}
+
+// Whoever reads the document works out the results.
+void Composer::Generate(uintptr_t what) {
+  constexpr std::string_view kWords[] = {"chpgn", "chdate", "chtime"};
+  constexpr std::string_view kFields[] = {"TITLE", "FILENAME \\p", "AUTHOR", "SAVEDATE"};
+  const uintptr_t word = what - 1, field = word - std::size(kWords);
+  if (word < std::size(kWords)) {
+    Current().Run().Word(kWords[word]);
+  } else if (field < std::size(kFields)) {
+    Section& out = Current().Run().Open().Word("field").Word("fldedit");
+    out.Open().Word("fldinst").Text(kFields[field]).Close();
+    out.Open().Word("fldrslt").Close().Close();
+  }
+}
+
+}  // namespace rtf

@@ -1,0 +1,55 @@
+// One document on its way from codes to RTF. Fonts, colours and styles stand before the text but are known
+// only after it, so all is collected in sections, and put together at the end.
+#pragma once
+
+#include <deque>
+
+#include "filters/kit/filter.h"
+#include "filters/rtf/writing/objects.h"
+
+namespace rtf {
+
+class Composer {
+ public:
+  Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles);
+
+  int32_t Write(const flt::Code& code);
+  // Ends whatever is open, and writes the output.
+  void Finish();
+
+ private:
+  enum class Kind { kBody, kHeader, kNote };
+  struct OpenStory {
+    OpenStory(Kind kind, Document& document, Section& out) : kind(kind), out(out), story(document, out) {}
+
+    Kind kind;
+    Section& out;
+    Story story;
+  };
+
+  // Each answers TFERR_NOT_HANDLED to a code that is not of its kind.
+  int32_t WriteContent(const flt::Code& code);
+  int32_t WriteFormat(const flt::Code& code);
+  int32_t WriteObject(const flt::Code& code);
+  int32_t WriteNested(const flt::Code& code);
+  int32_t WriteInformation(const flt::Code& code);
+
+  Story& Current() { return stories_.back().story; }
+  Section& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
+  int32_t BeginInformation(std::string_view word);
+  int32_t EndInformation();
+  int32_t BeginHeader(std::string_view word);
+  int32_t BeginNote();
+  int32_t EndStory(Kind kind);
+  void Generate(uintptr_t what);
+
+  const flt::CFilter& filter_;
+  flt::OutputFile& output_;
+  Document document_;
+  Section information_, headers_, body_;
+  Objects pictures_, embedded_;
+  std::deque<OpenStory> stories_;  // the body, and what is open inside it
+  bool isInInformation_ = false;
+};
+
+}  // namespace rtf

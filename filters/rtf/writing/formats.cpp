@@ -1,0 +1,172 @@
+#include "filters/rtf/writing/formats.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace rtf {
+namespace {
+
+constexpr int32_t kTwipsPerHalfPoint = 10, kSingleLine = 240, kSolid = 1;
+constexpr int32_t kTabInMiddle = 32766, kTabAtRightEdge = 32767;
+constexpr uint32_t kRgb = 0xFFFFFF;
+
+struct Switch {
+  uint32_t bit;
+  uint8_t tagTAVCHARA::*member;
+  std::string_view word;
+};
+constexpr Switch kSwitches[] = {
+    {TAVCHAR_BOLD, &tagTAVCHARA::bold, "b"},
+    {TAVCHAR_ITALIC, &tagTAVCHARA::italic, "i"},
+    {TAVCHAR_UNDERLINE, &tagTAVCHARA::underline, "ul"},
+    {TAVCHAR_STRIKEOUT, &tagTAVCHARA::strikeout, "strike"},
+    {TAVCHAR_HIDDEN, &tagTAVCHARA::hidden, "v"},
+    {TAVCHAR_OUTLINE, &tagTAVCHARA::outline, "outl"},
+    {TAVCHAR_SHADOW, &tagTAVCHARA::shadow, "shad"},
+};
+
+template <typename T>
+struct Member {
+  uint32_t bit;
+  T tagTAVPARA::*member;
+  std::string_view word;
+};
+constexpr Member<int32_t> kMeasures[] = {
+    {TAVPARA_SPACEBEFORE, &tagTAVPARA::spaceBefore, "sb"},
+    {TAVPARA_SPACEAFTER, &tagTAVPARA::spaceAfter, "sa"},
+    {TAVPARA_LEFTINDENT, &tagTAVPARA::leftIndent, "li"},
+    {TAVPARA_RIGHTINDENT, &tagTAVPARA::rightIndent, "ri"},
+    {TAVPARA_FIRSTINDENT, &tagTAVPARA::firstIndent, "fi"},
+};
+constexpr Member<tagTAVBORDER> kBorders[] = {
+    {TAVPARA_LEFTBORDER, &tagTAVPARA::leftBorder, "brdrl"},
+    {TAVPARA_TOPBORDER, &tagTAVPARA::topBorder, "brdrt"},
+    {TAVPARA_RIGHTBORDER, &tagTAVPARA::rightBorder, "brdrr"},
+    {TAVPARA_BOTTOMBORDER, &tagTAVPARA::bottomBorder, "brdrb"},
+};
+
+std::string_view FaceOf(const tagTAVCHARA& format) {
+  return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
+}
+
+void WriteOffset(Section& out, int64_t twips) {
+  if (twips == 0) {
+    out.Word("nosupersub");
+  } else {
+    out.Word(twips < 0 ? "up" : "dn", std::abs(twips) / kTwipsPerHalfPoint);
+  }
+}
+
+void WriteLineSpacing(Section& out, const tagTAVPARA& format) {
+  const bool hasHeight = format.mask & TAVPARA_LINEHEIGHT && format.lineHeight != 0;
+  int64_t height = hasHeight ? format.lineHeight : kSingleLine;
+  if (format.mask & TAVPARA_LINESPACING)
+    height = height * (format.lineSpacing & 0xFF) + height * (format.lineSpacing >> 8 & 0xFF) / 256;
+  out.Word("sl", height).Word("slmult", !hasHeight);
+}
+
+void WriteTab(Section& out, const tagTAVTAB& tab) {
+  constexpr const char* kKinds[] = {nullptr, "tqc", "tqr", "tqdec"};
+  constexpr const char* kLeaders[] = {nullptr, "tldot", "tldot", "tlhyph", "tlul", "tlul", "tlul", "tlul"};
+  for (const char* word : {kKinds[tab.kind & 3], kLeaders[tab.kind >> 4 & 7]})
+    if (word) out.Word(word);
+  out.Word("tx", tab.position == kTabInMiddle      ? kLineWidth / 2
+                 : tab.position == kTabAtRightEdge ? kLineWidth
+                                                   : tab.position);
+}
+
+void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
+  constexpr std::string_view kFamilies[] = {"fnil", "froman", "fswiss", "fmodern", "fscript", "fdecor"};
+  // Ours and RTF's: ANSI, OEM, symbol, Shift-JIS.
+  constexpr std::pair<uint8_t, uint8_t> kCharacterSets[] = {{1, 0}, {2, 255}, {3, 2}, {128, 128}};
+  out.Open().Word("f", number).Word(kFamilies[font.fontFamily < std::size(kFamilies) ? font.fontFamily : 0]);
+  for (const auto& [ours, theirs] : kCharacterSets)
+    if (font.charSet == ours) out.Word("fcharset", theirs);
+  out.Name(FaceOf(font)).EndEntry().Close();
+}
+
+}  // namespace
+
+void FormatWriter::Characters(Section& out, const tagTAVCHARA& format) {
+  for (const auto& [bit, member, word] : kSwitches)
+    if (format.mask & bit) format.*member ? out.Word(word) : out.Word(word, 0);
+  if (format.mask & TAVCHAR_ATTRIBUTE6) out.Word("expnd", 0).Word("expndtw", 0);
+  if (format.mask & TAVCHAR_FONT) out.Word("f", Font(format));
+  if (format.mask & TAVCHAR_SIZE) out.Word("fs", format.fontSize / kTwipsPerHalfPoint);
+  if (format.mask & TAVCHAR_TEXTCOLOR) out.Word("cf", Color(format.textColor));
+  if (const size_t color = BackColor(format)) out.Word("cb", color).Word("chcbpat", color);
+  if (format.mask & TAVCHAR_OFFSET) WriteOffset(out, format.offset);
+}
+
+// LibreOffice shows no shading of characters that their style has as well.
+void FormatWriter::CharactersOfStyle(Section& out, const tagTAVCHARA& format) {
+  tagTAVCHARA unshaded = format;
+  unshaded.mask &= ~TAVCHAR_BACKCOLOR;
+  Characters(out, unshaded);
+  if (const size_t color = BackColor(format)) out.Word("cb", color);
+}
+
+void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
+  constexpr std::string_view kAlignments[] = {"ql", "qc", "qr", "qj"};
+  if (format.mask & TAVPARA_ALIGNMENT && format.alignment < std::size(kAlignments))
+    out.Word(kAlignments[format.alignment]);
+  if (format.mask & (TAVPARA_LINEHEIGHT | TAVPARA_LINESPACING)) WriteLineSpacing(out, format);
+  for (const auto& [bit, member, word] : kMeasures)
+    if (format.mask & bit) out.Word(word, format.*member);
+  if (format.mask & TAVPARA_TABS) {
+    for (size_t i = 0; i < std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS); ++i)
+      WriteTab(out, format.tabs[i]);
+  }
+  for (const auto& [bit, member, word] : kBorders)
+    if (format.mask & bit) Border(out, word, format.*member);
+  if (format.mask & TAVPARA_SHADE) Shading(out, "cbpat", format.shade);
+  if (format.mask & TAVPARA_FLAG1 && format.flag1) out.Word("keep");
+  if (format.mask & TAVPARA_FLAG2 && format.flag2) out.Word("keepn");
+}
+
+void FormatWriter::Border(Section& out, std::string_view side, const tagTAVBORDER& border) {
+  if (border.width <= 0) return;
+  out.Word(side).Word("brdrs").Word("brdrw", border.width).Word("brsp", border.space);
+  out.Word("brdrcf", Color(border.color));
+}
+
+void FormatWriter::Shading(Section& out, std::string_view word, const tagTAVSHADE& shading) {
+  if (shading.pattern == kSolid) out.Word(word, Color(shading.color));
+}
+
+size_t FormatWriter::DefaultFont(const tagTAVCHARA& normal) {
+  if (normal.mask & TAVCHAR_FONT) return Font(normal);
+  if (fonts_.empty()) return 0;
+  // Else whichever font came first, perhaps one of symbols, would be that of all plain text.
+  flt::CFltChar standard;
+  standard.setDefault();
+  return Font(standard);
+}
+
+void FormatWriter::WriteTables(Section& out) const {
+  out.EndLine().Open().Word("fonttbl");
+  for (size_t i = 0; i < fonts_.size(); ++i) WriteFont(out, i, fonts_[i]);
+  out.Close().EndLine().Open().Word("colortbl").EndEntry();
+  for (const uint32_t color : colors_)
+    out.Word("red", color & 0xFF).Word("green", color >> 8 & 0xFF).Word("blue", color >> 16).EndEntry();
+  out.Close();
+}
+
+size_t FormatWriter::Font(const tagTAVCHARA& format) {
+  if (const auto found = fontNumbers_.find(FaceOf(format)); found != fontNumbers_.end()) return found->second;
+  fonts_.push_back(format);
+  return fontNumbers_[std::string(FaceOf(format))] = fonts_.size() - 1;
+}
+
+size_t FormatWriter::BackColor(const tagTAVCHARA& format) {
+  return format.mask & TAVCHAR_BACKCOLOR ? Color(format.backColor) : 0;
+}
+
+size_t FormatWriter::Color(uint32_t color) {
+  if (color & TAVCOLOR_SPECIAL) return 0;
+  const auto [entry, isNew] = colorNumbers_.try_emplace(color & kRgb, colors_.size() + 1);
+  if (isNew) colors_.push_back(color & kRgb);
+  return entry->second;
+}
+
+}  // namespace rtf

@@ -1,0 +1,42 @@
+// Formats as control words, and the tables of the fonts and colours that those name by number.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "filters/kit/formats.h"
+#include "filters/rtf/writing/section.h"
+
+namespace rtf {
+
+// The line that widths and tabs are fitted to, in twips.
+constexpr int32_t kLineWidth = 8640;
+
+class FormatWriter {
+ public:
+  // Each writes the members that the mask names.
+  void Characters(Section& out, const tagTAVCHARA& format);
+  void CharactersOfStyle(Section& out, const tagTAVCHARA& format);
+  void Paragraph(Section& out, const tagTAVPARA& format);
+  // Nothing for a border without width, or for shading that is not solid.
+  void Border(Section& out, std::string_view side, const tagTAVBORDER& border);
+  void Shading(Section& out, std::string_view word, const tagTAVSHADE& shading);
+
+  // The font of text that names none: that of this format, if it has one.
+  size_t DefaultFont(const tagTAVCHARA& normal);
+  // Of all that has been written.
+  void WriteTables(Section& out) const;
+
+ private:
+  size_t Font(const tagTAVCHARA& format);
+  // 0 is the automatic colour.
+  size_t Color(uint32_t color);
+  size_t BackColor(const tagTAVCHARA& format);
+
+  std::vector<tagTAVCHARA> fonts_;
+  std::map<std::string, size_t, std::less<>> fontNumbers_;
+  std::vector<uint32_t> colors_;
+  std::map<uint32_t, size_t> colorNumbers_;
+};
+
+}  // namespace rtf

@@ -1,0 +1,121 @@
+#include "filters/rtf/writing/objects.h"
+
+#include "platform/metafile_header.h"
+#include "platform/ole/object.h"
+
+namespace rtf {
+namespace {
+
+// The file of such an object is its OLE 1 stream, and no compound file.
+constexpr uint16_t kOle1Version = 0x0100;
+
+int64_t TwipsToHimetric(int64_t twips) {
+  return twips * 127 / 72;
+}
+
+}  // namespace
+
+void Objects::Accept(std::string_view name, FLTOBJECTDEF* block) {
+  Object& object = objects_[std::string(name)];
+  if (!block) return;
+  block->flags |= FLTOBJECT_WANTS_SIZE;
+  if (kind_ == Kind::kPicture) block->format = "WMF";
+  if (!flt::TextOf(block->file).empty()) return;  // who has a file already writes no other
+  if (object.path.empty()) object.path = document_.scratch.NewPath();
+  block->file = object.path.c_str();
+}
+
+void Objects::Define(std::string_view name, const FLTOBJECTDEF& block) {
+  Object& object = objects_[std::string(name)];
+  std::optional<std::string> bytes = flt::ReadFileStart(block.file ? block.file : object.path);
+  if (!object.path.empty()) platform::DeleteFile(object.path);  // else it goes with the folder
+  if (!bytes) return;
+  if (kind_ == Kind::kPicture) {
+    object.picture = StorePicture(*bytes, block.width, block.height);
+  } else {
+    object.isLinked = block.flags & FLTOBJECT_LINKED;
+    StoreEmbedded(std::move(*bytes), block.version, object);
+  }
+}
+
+int32_t Objects::Place(std::string_view name, const tagTAVXPICTURE* placement, Story& story) {
+  const std::string key(name);
+  if (kind_ == Kind::kPicture && !objects_.contains(key)) return 0;
+  Object& object = objects_[key];
+  if (!object.stream && !object.picture) {
+    if (!std::exchange(object.isReported, true)) messages_.FltLogMessage(8199, {key});
+    return TFERR_NOT_MADE;
+  }
+
+  Section& out = story.Run();
+  if (object.stream) {
+    out.Open().Word("object").Word(object.isLinked ? "objlink" : "objemb");
+    WriteBytes(out.OpenOptional("objdata"), *object.stream);
+    out.Close().Open().Word("result");
+  }
+  if (object.picture) WritePicture(out, *object.picture, placement ? *placement : tagTAVXPICTURE{});
+  if (object.stream) out.Close().Close();
+  return 0;
+}
+
+// Readers of documents hand pictures over as they found them, whatever they were asked for.
+std::optional<Objects::Picture> Objects::StorePicture(std::string_view bytes, int64_t width, int64_t height) {
+  if (bytes.starts_with("\x89PNG\r\n\x1A\n"))
+    return Picture{Format::kPng, store_.Write(bytes), width, height};
+  if (bytes.starts_with("\xFF\xD8\xFF")) return Picture{Format::kJpeg, store_.Write(bytes), width, height};
+  const bool isEnhanced = platform::IsEnhancedMetafile(bytes);
+  if (!isEnhanced && !platform::IsWindowsMetafile(bytes)) return std::nullopt;
+  const platform::TwipSize own = platform::MetafileSize(bytes).value_or(platform::TwipSize());
+  return Picture{isEnhanced ? Format::kEmf : Format::kWmf,
+                 store_.Write(platform::WithoutPlaceableHeader(bytes)), width ? width : own.width,
+                 height ? height : own.height};
+}
+
+void Objects::StoreEmbedded(std::string bytes, uint16_t version, Object& object) {
+  std::optional<ole::Presentation> shown;
+  if (version == kOle1Version) {
+    if (bytes.empty()) return;
+    object.stream = store_.Write(bytes);
+    if (std::optional<ole::Ole1Object> read = ole::ReadOle1(bytes)) shown = std::move(read->picture);
+  } else {
+    const std::optional<ole::Tree> tree = ole::ReadCompoundFile(std::move(bytes));
+    const std::optional<std::string> stream = tree ? ole::StorageToOle1(*tree) : std::nullopt;
+    if (!stream) return;
+    object.stream = store_.Write(*stream);
+    shown = ole::FindPresentation(*tree);
+  }
+  if (!shown) return;
+  const int64_t width = ole::HimetricToTwips(shown->width), height = ole::HimetricToTwips(shown->height);
+  object.picture = shown->kind == ole::Presentation::Kind::kBitmap
+                       ? Picture{Format::kBitmap, store_.Write(shown->bytes), width, height}
+                       : StorePicture(shown->bytes, width, height);
+}
+
+void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement) {
+  constexpr std::string_view kFormats[] = {"wmetafile8", "emfblip", "pngblip", "jpegblip", "dibitmap0"};
+  FormatWriter& formats = document_.formats;
+  out.Open().Word("pict");
+  formats.Border(out, "brdrt", placement.topBorder);
+  formats.Border(out, "brdrb", placement.bottomBorder);
+  formats.Border(out, "brdrl", placement.leftBorder);
+  formats.Border(out, "brdrr", placement.rightBorder);
+  formats.Shading(out, "cbpat", placement.shade);
+  out.Word(kFormats[static_cast<size_t>(picture.format)]);
+
+  const std::pair<std::string_view, int64_t> sizes[] = {
+      {"picw", TwipsToHimetric(picture.width)},
+      {"pich", TwipsToHimetric(picture.height)},
+      {"picwgoal", placement.width > 0 ? placement.width : picture.width},
+      {"pichgoal", placement.height > 0 ? placement.height : picture.height}};
+  for (const auto& [word, size] : sizes)
+    if (size > 0) out.Word(word, size);
+  WriteBytes(out, picture.bytes);
+  out.Close();
+}
+
+void Objects::WriteBytes(Section& out, Range bytes) {
+  out.EndLine();
+  store_.Read(bytes, [&](std::string_view piece) { out.Hex(piece); });
+}
+
+}  // namespace rtf

@@ -1,0 +1,127 @@
+#include "filters/rtf/writing/section.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace rtf {
+namespace {
+
+constexpr size_t kLongestLine = 254;
+constexpr char kDigits[] = "0123456789abcdef";
+
+bool IsSyntax(char byte) {
+  return byte == '\\' || byte == '{' || byte == '}';
+}
+
+bool NeedsEscape(char byte) {
+  return static_cast<uint8_t>(byte) >= 0x80 || IsSyntax(byte);
+}
+
+}  // namespace
+
+Section& Section::Word(std::string_view name) {
+  MakeRoom(name.size() + 2);  // with the blank that may have to end it
+  line_ += '\\';
+  line_ += name;
+  endsInWord_ = true;
+  return *this;
+}
+
+Section& Section::Word(std::string_view name, int64_t number) {
+  char digits[20];
+  // Readers keep a number in 32 bits.
+  const char* const end =
+      std::to_chars(digits, std::end(digits), std::clamp<int64_t>(number, -INT32_MAX, INT32_MAX)).ptr;
+  const size_t count = end - digits;
+  MakeRoom(name.size() + count + 2);
+  Word(name).line_.append(digits, count);
+  return *this;
+}
+
+Section& Section::Symbol(char symbol) {
+  const char piece[] = {'\\', symbol};
+  return Piece({piece, sizeof piece});
+}
+
+Section& Section::Text(std::string_view text) {
+  while (!text.empty()) {
+    const size_t length = std::ranges::find_if(text, NeedsEscape) - text.begin();
+    Plain(text.substr(0, length));
+    if (length == text.size()) break;
+    Escape(text[length]);
+    text.remove_prefix(length + 1);
+  }
+  return *this;
+}
+
+Section& Section::Name(std::string_view name) {
+  for (size_t end; (end = name.find(';')) != name.npos; name.remove_prefix(end + 1))
+    Text(name.substr(0, end)).Escape(';');
+  return Text(name);
+}
+
+Section& Section::EndEntry() {
+  return Piece(";");
+}
+
+Section& Section::Hex(std::string_view bytes) {
+  EndWord();
+  for (const uint8_t byte : bytes) {
+    MakeRoom(2);
+    line_ += kDigits[byte >> 4];
+    line_ += kDigits[byte & 15];
+  }
+  return *this;
+}
+
+Section& Section::Raw(std::string_view fragment) {
+  EndLine().line_ = fragment;
+  return EndLine();
+}
+
+Section& Section::EndLine() {
+  if (line_.empty()) return *this;
+  EndWord();  // to some readers a line's end is nothing at all
+  stream_.Write(line_ += "\r\n");
+  line_.clear();
+  return *this;
+}
+
+void Section::Append(Section& other, Range lines) {
+  EndLine();
+  other.stream_.Read(lines, [&](std::string_view bytes) { stream_.Write(bytes); });
+}
+
+Section& Section::Piece(std::string_view piece) {
+  MakeRoom(piece.size());
+  line_ += piece;
+  endsInWord_ = false;
+  return *this;
+}
+
+void Section::MakeRoom(size_t length) {
+  if (line_.size() + length > kLongestLine) EndLine();
+}
+
+void Section::EndWord() {
+  if (endsInWord_) line_ += ' ';
+  endsInWord_ = false;
+}
+
+void Section::Plain(std::string_view run) {
+  while (!run.empty()) {
+    EndWord();
+    MakeRoom(1);
+    const size_t length = std::min(run.size(), kLongestLine - line_.size());
+    line_ += run.substr(0, length);
+    run.remove_prefix(length);
+  }
+}
+
+void Section::Escape(char byte) {
+  const uint8_t value = byte;
+  const char piece[] = {'\\', '\'', kDigits[value >> 4], kDigits[value & 15]};
+  IsSyntax(byte) ? Symbol(byte) : Piece({piece, sizeof piece});
+}
+
+}  // namespace rtf

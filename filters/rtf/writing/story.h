@@ -1,0 +1,88 @@
+// A run of paragraphs and tables: the body, a header or footer, or a note.
+//
+// A paragraph's head is written with its first content, when style and format are known. Characters stand in
+// one group at a time, which holds their whole format and not the change since the last.
+#pragma once
+
+#include "filters/rtf/writing/style_sheet.h"
+#include "filters/rtf/writing/table.h"
+
+namespace rtf {
+
+// What the stories of one document share.
+struct Document {
+  Scratch scratch;
+  bool spellsOutCellStyles;  // in cells, formats stand in the place of styles
+  FormatWriter formats;
+  StyleSheet styles;
+};
+
+class Story {
+ public:
+  Story(Document& document, Section& out) : document_(document), out_(out) {}
+
+  // Where text goes, with all formats in force.
+  Section& Run();
+  // Where what is not seen goes.
+  Section& Here() { return table_ ? table_->Content() : out_; }
+  bool IsInTable() const { return table_.has_value(); }
+
+  void EndParagraph();
+  // The first record has no paragraph before it to end, unless text came without a record.
+  void BeginRecord(const Style* level);
+  // Null ends the style of that kind; the level is then the normal one.
+  void SetStyle(StyleKind kind, const Style* style);
+  void SetCharacters(const tagTAVCHARA& format);
+  void SetParagraph(const tagTAVPARA& format);
+  // Any code that begins, parts or ends a table. TFERR_REFUSED when it needs one and there is none.
+  int32_t TableCode(const flt::Code& code);
+
+  // RTF has no note inside a note. Its text goes on in this story, between blanks and in formats of its own.
+  void BeginInnerNote();
+  // False when none is open.
+  bool EndInnerNote();
+
+  // Ends all that is open.
+  void End();
+
+ private:
+  // What an inner note sets aside.
+  struct State {
+    const Style* styles[static_cast<size_t>(StyleKind::kPen) + 1] = {};
+    flt::CFltChar characters;
+    flt::CFltPara paragraph;
+    size_t flatTables = 0;  // open tables inside a table or an inner note, which become lines of text
+  };
+  enum class Head { kMissing, kWritten, kOutdated };
+
+  const Style*& Current(StyleKind kind) { return state_.styles[static_cast<size_t>(kind)]; }
+  const Style& Level();
+  const Style* CharacterStyle();
+  bool SpellsOutStyles() const { return table_ && document_.spellsOutCellStyles; }
+  flt::CFltChar CharactersOfParagraph();
+
+  void NeedHead();
+  void OpenGroup();
+  void CloseGroup();
+  void OutdateHead();
+  void ForgetParagraph();
+
+  void BeginTable(const tagTAVTABLE* format);
+  void FlatTableCode(TFCODE code);
+  void EndCell();
+  void EndRow();
+  void EndTable(const tagTAVTABLE* format);
+
+  Document& document_;
+  Section& out_;
+  State state_;
+  std::vector<State> outerStates_;
+  std::optional<Table> table_;
+  Head head_ = Head::kMissing;
+  bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
+  bool followsTable_ = false;
+  bool hasRecord_ = false;
+  bool hasTextInFlatCell_ = false;
+};
+
+}  // namespace rtf

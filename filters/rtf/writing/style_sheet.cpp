@@ -1,0 +1,57 @@
+#include "filters/rtf/writing/style_sheet.h"
+
+namespace rtf {
+namespace {
+
+bool IsNormalLevel(StyleKind kind, std::string_view name) {
+  return kind == StyleKind::kLevel && (name.empty() || name == "Normal Level");
+}
+
+bool IsForParagraphs(StyleKind kind) {
+  return kind == StyleKind::kLevel || kind == StyleKind::kParagraph;
+}
+
+}  // namespace
+
+StyleSheet::StyleSheet() {
+  Add(StyleKind::kLevel, "Normal");
+}
+
+void StyleSheet::Define(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition) {
+  Style* style = &styles_.front();
+  if (!IsNormalLevel(kind, name)) {
+    if (Find(kind, name)) return;
+    style = &Add(kind, std::string(name));
+    byName_[{kind, std::string(name)}] = style;
+  }
+  if (definition.charFormat) style->characters = *definition.charFormat;
+  if (definition.paraFormat) style->paragraph = *definition.paraFormat;
+}
+
+const Style* StyleSheet::Find(StyleKind kind, std::string_view name) const {
+  if (IsNormalLevel(kind, name)) return &Normal();
+  const auto found = byName_.find({kind, std::string(name)});
+  return found == byName_.end() ? nullptr : found->second;
+}
+
+void StyleSheet::Write(Section& out, FormatWriter& formats) const {
+  out.Open().Word("stylesheet");
+  for (const Style& style : styles_) {
+    if (IsForParagraphs(style.kind)) {
+      formats.Paragraph(out.EndLine().Open().Word("s", style.number), style.paragraph);
+    } else {
+      out.EndLine().Open().Symbol('*').Word("cs", style.number);
+    }
+    formats.CharactersOfStyle(out, style.characters);
+    out.Name(style.name).EndEntry().Close();
+  }
+  out.Close();
+}
+
+Style& StyleSheet::Add(StyleKind kind, std::string name) {
+  constexpr const char* kSuffixes[] = {":Level", ":Para", ":Char", ":Field", ":Pen"};
+  while (!takenNames_.insert(name).second) name += kSuffixes[static_cast<size_t>(kind)];
+  return styles_.emplace_back(Style{styles_.size(), kind, std::move(name), {}, {}});
+}
+
+}  // namespace rtf

@@ -1,0 +1,45 @@
+// Levels and paragraph styles become RTF's paragraph styles; character styles, fields and highlighters its
+// character styles. All share one run of numbers and one set of names.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <set>
+
+#include "filters/kit/blocks.h"
+#include "filters/rtf/writing/formats.h"
+
+namespace rtf {
+
+enum class StyleKind { kLevel, kParagraph, kCharacter, kField, kPen };
+
+struct Style {
+  size_t number;
+  StyleKind kind;
+  std::string name;  // in the style sheet
+  flt::CFltChar characters;
+  flt::CFltPara paragraph;
+};
+
+// Its styles stay where they are.
+class StyleSheet {
+ public:
+  StyleSheet();
+
+  // The first definition holds, but for the normal level, whose name may be empty.
+  void Define(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
+  // Null when there is none.
+  const Style* Find(StyleKind kind, std::string_view name) const;
+  const Style& Normal() const { return styles_.front(); }
+
+  void Write(Section& out, FormatWriter& formats) const;
+
+ private:
+  Style& Add(StyleKind kind, std::string name);
+
+  std::deque<Style> styles_;
+  std::map<std::pair<StyleKind, std::string>, const Style*> byName_;
+  std::set<std::string> takenNames_;
+};
+
+}  // namespace rtf
