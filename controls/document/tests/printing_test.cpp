@@ -183,14 +183,14 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
 
 TEST_F(Printing, APdfFileHoldsRealText) {
   UseRealFonts();
-  std::string table = "{table}{cell header=1}Name{c}{cell header=1}Remark{r}";
+  std::string table = "{table box=10}{cell header=1 shade=0xDDDDDD}Name{c}{cell header=1}Remark{r}";
   for (int row = 0; row < 90; ++row)
     table +=
         "{cell}row" + std::to_string(row) + "{c}{cell}Some words that need more than one line in a cell.{r}";
-  Show({"The quick brown fox.", table + "{/table}The end."});
+  Show({"{note}The quick brown fox.", table + "{/table}The end."});
   const tagPAGEMARGINS inch{1440, 1440, 1440, 1440};
   Document_SetPageMargins(window_, &inch);
-  SetOptions({.columns = 2});
+  SetOptions({.notes = 1, .columns = 2});
   const ZDC printer = Print_Begin({.file = "out.pdf", .paper = "A4"}, "Test");
   ASSERT_EQ(PrintOn(printer), 0);
   ASSERT_TRUE(Print_Finish(printer));

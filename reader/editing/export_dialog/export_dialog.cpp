@@ -35,7 +35,8 @@ void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
   const int32_t result = TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(),
                                               0, nullptr, nullptr);
   if (result != 0 && result != TFERR_CANCELLED)
-    Dlg_MessageBox(Wnd_GetTopLevel(page), TavFlt_GetErrorA(), FastString(10399), kIconStop);
+    Dlg_MessageBox(Wnd_GetTopLevel(page), result == TFERR_NO_LIBRARY ? FastString(10656) : TavFlt_GetErrorA(),
+                   FastString(10399), kIconStop);
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "common/locator.h"
-#include "controls/document_editing.h"
 #include "platform/desk/window.h"
 #include "reader/editing/export_dialog/export_dialog.h"
 #include "reader/shell/frame.h"

@@ -1,4 +1,3 @@
-#include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/path.h"
@@ -82,12 +81,13 @@ EXECUTE_PROC(TavView_DoImport) {
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
 
   tagDOCUMENTVIEWPOS place;
-  if (!TavView_FlushDocuments(view) || Document_GetViewPos(view->document, &place) != 0)
-    return Brevio_SetError(ZrCtrl_GetErrorA()), 0;
+  if (!TavView_FlushDocuments(view) || !ControlSucceeded(Document_GetViewPos(view->document, &place)))
+    return 0;
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(view->document, 0);
   const bool imported = ImportFile(*view, *tools, request);
   const desk::WaitCursor waiting;
+  TavView_LoadInfobaseFont(view);
   const bool refreshed = imported && TavView_Refresh(view);
   Document_SetViewPos(view->document, &place);
   Document_SetUpdate(view->document, 1);

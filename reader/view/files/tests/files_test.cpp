@@ -1,0 +1,191 @@
+#include "reader/view/files.h"
+
+#include <gmock/gmock.h>
+
+#include <QDialog>
+#include <fstream>
+
+#include "controls/contents.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "filters/tavflt.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
+#include "reader/shell/app/frame_window.h"
+#include "reader/shell/app/reader.h"
+#include "reader/shell/frame.h"
+#include "reader/view/files/tool_list.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using namespace shell;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Texts = std::vector<std::string>;
+
+constexpr uint32_t kImport = 1504, kExport = 1505, kCreateShortcut = 1537;
+constexpr int kExportPage = 181, kRange = 175;
+
+std::string Here(const std::string& name) {
+  return std::filesystem::absolute(name);
+}
+
+Texts WordsOf(const std::string& name) {
+  std::ifstream file(name);
+  return {std::istream_iterator<std::string>(file), {}};
+}
+
+class Files : public DeskTest {
+ protected:
+  Files() {
+    Tav_Initialize(0x409);
+    {
+      document::SampleInfobase book("book.tav");
+      book.AddLevel("Part", "");
+      book.AddLevel("Chapter", "");
+      book.Fill({"{level Part}Trees", "{level Chapter}Oaks", "acorn", "{level Chapter}Ashes", "key"});
+    }
+    const std::vector<std::string> arguments{"-l1033", "book.tav"};
+    if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
+        !Brevio_InitializeInstance(arguments))
+      throw std::runtime_error(uikit::Brevio_GetError());
+    Frame_CancelWaitForWelcome();
+    Wnd_Activate(Frame_GetWindow());
+    Settle();
+    view_ = TavView_GetActive();
+    AllowDialog(uikit::kProgressDialog);
+  }
+  ~Files() override {
+    Brevio_CleanupInstance();
+    Tav_Terminate();
+  }
+
+  // Without a window manager, nobody gives the frame the focus back after a dialog.
+  static void Command(uint32_t id) {
+    Wnd_Activate(Frame_GetWindow());
+    ASSERT_TRUE(WaitUntil([] { return TavView_GetActive(kNeedsDocumentFocus) != nullptr; }));
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, id);
+    Settle();
+  }
+
+  // Goes through the file dialog with the type of that tool; `more` works on its own controls.
+  static void Run(
+      uint32_t command, const char* tool, const std::string& name,
+      const std::function<void(ZWND)>& more = [](ZWND) {}) {
+    std::string error;
+    const Texts keys = ListTools(command == kImport ? FLTTYPE_FROM : FLTTYPE_TO, &error)->keys;
+    const auto type = std::ranges::find(keys, tool) - keys.begin();
+    ASSERT_LT(type, std::ssize(keys)) << testing::PrintToString(keys);
+    OnDialog(kFileDialog, [&](ZWND dialog) {
+      const ZWND name_field = Wnd_GetFocus();
+      more(Wnd_FindById(dialog, kExportPage));
+      List_Select(dialog, kIdFileType, static_cast<int>(type));
+      Wnd_SetText(name_field, Here(name));
+      Wnd_As<QDialog>(dialog)->accept();
+    });
+    Command(command);
+  }
+
+  Texts Exported(const std::function<void(ZWND)>& more = [](ZWND) {}) {
+    std::filesystem::remove("out.txt");
+    Run(kExport, kText, "out", more);
+    return WordsOf("out.txt");
+  }
+
+  static constexpr const char* kText = "Text";
+  tagTAVVIEW* view_ = nullptr;
+};
+
+TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
+  std::ofstream("in.txt") << "new\n";
+  Run(kImport, kText, "in.txt");
+  Document_SetSelection(view_->document, 3, 1, 3, 1);
+  Run(kImport, kText, "in.txt");
+  EXPECT_THAT(Exported(), ElementsAre("new", "Trees", "Oaks", "acorn", "new", "Ashes", "key"));
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 7u);
+  EXPECT_EQ(Document_GetCaretRecord(view_->document), 3u);
+  EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
+}
+
+TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
+  std::ofstream("empty.txt").flush();
+  Run(kImport, kText, "empty.txt");
+  std::ofstream("bad.tav") << "no infobase";
+  OnMessage();
+  Run(kImport, "Infobase", "bad.tav");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("bad.tav\" has failed")));
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
+  EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
+  EXPECT_TRUE(Document_GetUpdate(view_->document));
+}
+
+TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {
+  Document_SetSelection(view_->document, 1, 2, 2, 1);
+  EXPECT_THAT(Exported(), ElementsAre("Oaks", "acorn"));
+
+  Tav_TagRecord(view_->documentPage, 1, 4, 1);
+  ASSERT_TRUE(TavView_Query(view_->window, "acorn", 0));
+  TavView_ViewRecords(view_->window, kViewRecordsWithHits);
+  Document_SetSelection(view_->document, 0, 2, 0, 2);
+  const std::pair<int, Texts> ranges[] = {
+      {0, {"Trees", "Oaks", "acorn", "Ashes", "key"}}, {1, {"acorn"}}, {2, {"key"}}};
+  for (const auto& [range, words] : ranges) {
+    EXPECT_EQ(Exported([&](ZWND dialog) {
+                EXPECT_EQ(List_Count(dialog, kRange), 3);
+                Dlg_Focus(dialog, kRange);
+                for (int step = 2; step > range; --step) Press(VK_UP);
+              }),
+              words);
+    EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_HITS);
+    EXPECT_EQ(Document_GetCaretPos(view_->document), 2u);
+  }
+}
+
+TEST_F(Files, ExportSparesAnOpenInfobase) {
+  std::filesystem::create_symlink("book.tav", "same.txt");
+  const auto size = std::filesystem::file_size("book.tav");
+  OnMessage("Yes");
+  OnMessage();
+  Run(kExport, kText, "same.txt");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("same.txt"), HasSubstr("infobase that is open")));
+  EXPECT_EQ(std::filesystem::file_size("book.tav"), size);
+}
+
+TEST_F(Files, AShortcutOpensItsInfobase) {
+  OnFileDialog(Here("short"));
+  Command(kCreateShortcut);
+  std::ifstream file("short.tvl");
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
+            "[UIL]\r\n" + GetLocator(view_->infobase.get()));
+  const tagTAVID id = view_->infobaseId;
+  ASSERT_TRUE(TavView_Close(view_->window, false));
+  const tagTAVVIEW* opened = TavView_GetRecord(TavView_Open(Here("short.tvl")));
+  ASSERT_TRUE(opened) << uikit::Brevio_GetError();
+  EXPECT_EQ(opened->infobaseId, id);
+}
+
+TEST_F(Files, PrintingGivesThePanesBackAsTheyWere) {
+  Contents_SetHeadingDepth(view_->contents, 2);
+  Contents_SetAllCheckedBranches(view_->contents, 1);
+  Contents_SetCurrentRecord(view_->contents, 2);
+  Document_SetViewRecords(view_->document, DOCUMENT_VIEW_CHECKED);
+  const Texts before = Painted(view_->contents);
+  TavView_SetPrintOptions(view_->window, {});
+  EXPECT_TRUE(TavView_Print(view_->window, [&](const tagDOCUMENTPRINTOPTIONS&) {
+    EXPECT_EQ(GetCount(view_->contentsPage).view, 1u);
+    EXPECT_EQ(GetCount(view_->documentPage).selected, 0u);
+    EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
+    return 0;
+  }));
+  EXPECT_EQ(Painted(view_->contents), before);
+  EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_CHECKED);
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
+}
+
+}  // namespace
+}  // namespace reader
