@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kJpegQuality = 90;
 constexpr int kLzw = 1;
+constexpr int kGifColors = 256;
 constexpr int32_t kPrintResolution = 300;
 constexpr double kMostDrawnPixels = 32e6;
 constexpr double kMetresPerInch = 0.0254;
@@ -33,30 +34,42 @@ platform::Raster RasterOf(const Image& image) {
   return {image.width, image.height, {first, first + static_cast<size_t>(image.width) * image.height}};
 }
 
-// With white behind every pixel that is at least this opaque; the others become wholly transparent.
-Image OnWhite(const Image& image, uint32_t least_opacity = 0) {
+Image OnWhite(const Image& image) {
   if (image.opaque) return image;
   platform::Raster raster = RasterOf(image);
-  for (uint32_t& pixel : raster.pixels) pixel = pixel >> 24 < least_opacity ? 0 : platform::OnWhite(pixel);
+  for (uint32_t& pixel : raster.pixels) pixel = platform::OnWhite(pixel);
   Image result = Image::Of(std::move(raster));
-  result.opaque = least_opacity == 0;
+  result.opaque = true;
   return result;
 }
 
+// The last of the 256 colours stands for what is more than half transparent, if anything is.
+QImage Indexed(const Image& image, int* transparent_index) {
+  const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
+  const auto is_clear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
+  const QImage opaque = ToQImage(OnWhite(image));
+  QImage indexed = opaque.convertToFormat(QImage::Format_Indexed8);
+  if (image.opaque || std::ranges::none_of(pixels, is_clear)) return indexed;
+  // Dithering uses only 216 colours.
+  if (indexed.colorCount() == kGifColors) indexed = opaque.convertToFormat(QImage::Format_Indexed8, Qt::PreferDither);
+  *transparent_index = kGifColors - 1;
+  for (int y = 0; y < indexed.height(); ++y) {
+    uchar* row = indexed.scanLine(y);
+    for (size_t x = 0; x < static_cast<size_t>(image.width); ++x)
+      if (is_clear(pixels[static_cast<size_t>(y) * image.width + x])) row[x] = kGifColors - 1;
+  }
+  return indexed;
+}
+
 std::optional<std::string> WriteGif(const Image& image) {
-  constexpr int kColors = 256;
-  constexpr uint32_t kHalfOpaque = 128;
-  QImage indexed =
-      ToQImage(OnWhite(image, kHalfOpaque))
-          .convertToFormat(QImage::Format_Indexed8, Qt::DiffuseDither | Qt::ThresholdAlphaDither);
-  if (indexed.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
-  GifColorType colors[kColors] = {};
-  const ColorMapObject map{kColors, 8, false, colors};
   GraphicsControlBlock control{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
+  QImage indexed = Indexed(image, &control.TransparentColor);
+  if (indexed.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
+  GifColorType colors[kGifColors] = {};
+  const ColorMapObject map{kGifColors, 8, false, colors};
   for (int i = 0; i < indexed.colorCount(); ++i) {
     const QColor color(indexed.color(i));
     colors[i] = {GifByteType(color.red()), GifByteType(color.green()), GifByteType(color.blue())};
-    if (qAlpha(indexed.color(i)) == 0) control.TransparentColor = i;
   }
   GifByteType extension[4];
   EGifGCBToExtension(&control, extension);

@@ -70,8 +70,8 @@ using Obj_IsClipboardFormatSupported_Func = int32_t(uint32_t format, int32_t emb
 // The natural size, and the size at which it is shown.
 using Obj_GetSize_Func = int32_t(tagOBJECT* object, int32_t* width, int32_t* height);
 using Obj_SetSize_Func = int32_t(tagOBJECT* object, int32_t width, int32_t height);
-// With its top left corner at (x, y); `area` is what it covers there. `printer` is null for the screen, where
-// the area is first filled with the background.
+// With its top left corner at (x, y); `area` is what it covers there. `printer` is null for the screen. The
+// caller has painted the background, which shows through transparent parts.
 using Obj_Paint_Func = int32_t(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area,
                                ZDC printer);
 // Palettes are null handles.

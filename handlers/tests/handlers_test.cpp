@@ -1,0 +1,273 @@
+// The built handlers, loaded as their callers load them. ImageMagick makes their input and judges their output.
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "platform/bitmap.h"
+#include "platform/cursor.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/metafile_header.h"
+#include "uikit/base/handler_library.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using namespace std::string_literals;
+
+#define CALL(handler, function) Library(handler).Find<function##_Func>(#function)
+
+constexpr const char* kClasses[] = {"Picture", "Bitmap", "Metafile"};
+constexpr uint32_t kRed = 0xFFFF0000, kGround = 0xFF00FF00, kWhite = 0xFFFFFFFF;
+
+std::string Contents(const std::string& path) {
+  return (std::stringstream() << std::ifstream(path).rdbuf()).str();
+}
+
+std::string Shell(const std::string& command) {
+  EXPECT_EQ(system((command + " > said").c_str()), 0) << command;
+  return Contents("said");
+}
+
+// An inch by half an inch, with a white box.
+std::string Enhanced() {
+  std::string bytes;
+  platform::AppendLittle<uint32_t>(&bytes, {1, 88, 0, 0, 0, 0, 0, 0, 2540, 1270, 0x464D4520, 0, 0, 0, 0, 0, 0, 0,
+                                            960, 960, 254, 254, 43, 24, 0, 0, 48, 48, 14, 8});
+  return bytes;
+}
+
+class Handlers : public desk::test::DeskTest {
+ protected:
+  Handlers() {
+    EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
+    EXPECT_EQ(Tav_CreateSession(&session_), TAV_OK);
+    tagTAVCREATEOPTIONSA options;
+    TAV_INIT(options);
+    EXPECT_EQ(Tav_CreateInfobaseA(session_, "a.tav", &options, &tav_), TAV_OK);
+    // 40 by 20 pixels: red on the left, transparent on the right.
+    Shell("convert -size 20x20 xc:red xc:none +append +repage PNG32:half.png");
+    std::ofstream("box.emf") << Enhanced();
+  }
+  ~Handlers() override {
+    for (const auto& [handler, object] : loaded_) CALL(handler, Obj_Destroy)(object);
+    desk::Clip_Clear();
+    Tav_DestroySession(session_);
+    Tav_Terminate();
+  }
+
+  uikit::HandlerLibrary& Library(const std::string& handler) {
+    if (!libraries_[handler]) libraries_[handler] = uikit::HandlerLibrary::Load(handler);
+    return *libraries_[handler];
+  }
+  // These give the error's text. The object is `id_` from then on.
+  std::string Import(const char* handler, const std::string& path, ObjProgressProc progress = nullptr, void* user = nullptr) {
+    const std::string name = std::to_string(++count_);
+    const int32_t code = CALL(handler, Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), progress, user);
+    EXPECT_EQ(Tav_GetObjectIDA(tav_, kHandlerObjectsClass, name.c_str(), &id_) == TAV_OK, code == 0) << path;
+    return code ? Library(handler).ErrorText() : "";
+  }
+  std::string Export(const char* handler, const char* type, const std::string& path, ObjProgressProc progress = nullptr) {
+    return CALL(handler, Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), progress, nullptr) ? Library(handler).ErrorText() : "";
+  }
+  void Store(const std::string& bytes) {
+    tagTAVOBJECT* stream = nullptr;
+    ASSERT_EQ(Tav_CreateObjectA(tav_, kHandlerObjectsClass, std::to_string(++count_).c_str(), TAVOBJECT_WRITE, nullptr, &id_, &stream), TAV_OK);
+    Tav_WriteObject(stream, bytes.data(), bytes.size());
+    Tav_CloseObject(stream);
+  }
+  tagOBJECT* Load(const char* handler) {
+    tagOBJECT* object = nullptr;
+    if (CALL(handler, Obj_Load)(&client_, tav_, &id_, nullptr, &object) == 0) loaded_.emplace_back(handler, object);
+    return object;
+  }
+  std::string Size(const char* handler) {
+    int32_t width = 0, height = 0;
+    if (tagOBJECT* object = Load(handler)) CALL(handler, Obj_GetSize)(object, &width, &height);
+    return std::to_string(width) + "x" + std::to_string(height);
+  }
+  // Shown at 80 by 40 from (10, 0), and clipped on the left: a pixel of that part, of the left half and the right.
+  std::vector<uint32_t> Shown(const char* handler, tagOBJECT* object, bool printing = false) {
+    const desk::Canvas canvas({100, 40}, desk::Rgb(0, 255, 0));
+    const ZRECT area{20, 0, 90, 40};
+    CALL(handler, Obj_SetSize)(object, 1200, 600);
+    if (CALL(handler, Obj_Paint)(object, canvas.Dc(), 10, 0, &area, printing ? canvas.Dc() : nullptr)) return {};
+    const std::vector<uint32_t> pixels = canvas.ToPicture().Pixels();
+    return {pixels[2015], pixels[2045], pixels[2055]};
+  }
+  std::string Paste(const char* handler) {
+    tagOBJECT* object = nullptr;
+    if (!CALL(handler, Obj_IsClipboardFormatSupported)(0, 1)) return "refused";
+    EXPECT_EQ(CALL(handler, Obj_CreateFromClipboard)(&client_, tav_, &id_, 0, 1, nullptr, &object), 0);
+    loaded_.emplace_back(handler, object);
+    char name[TAV_NAME_SIZE] = "";
+    Tav_GetObjectNameA(tav_, &id_, name);
+    return name + (" " + Size(handler));
+  }
+
+  tagTAVSESSION* session_ = nullptr;
+  tagTAV* tav_ = nullptr;
+  tagTAVID id_{};
+  tagCLIENT client_;
+  int count_ = 0;
+  std::map<std::string, std::unique_ptr<uikit::HandlerLibrary>> libraries_;
+  std::vector<std::pair<std::string, tagOBJECT*>> loaded_;
+};
+
+TEST_F(Handlers, EveryClassTakesEveryTypeAndGivesItsOwnBytesBack) {
+  Shell("for t in jpg gif tif bmp; do convert half.png -strip half.$t; done; true");
+  for (const char* handler : kClasses) {
+    for (const std::string file : {"half.png", "half.jpg", "half.gif", "half.tif", "half.bmp", "box.emf"}) {
+      SCOPED_TRACE(handler + " "s + file);
+      ASSERT_EQ(Import(handler, file), "");
+      EXPECT_EQ(Size(handler), file == "box.emf" ? "1440x720" : "600x300");
+      ASSERT_EQ(Export(handler, nullptr, "first"), "");
+      ASSERT_EQ(Import(handler, "first"), "");
+      ASSERT_EQ(Export(handler, "", "second"), "");
+      EXPECT_EQ(Contents("second"), Contents(handler == "Picture"s ? file : "first"));
+    }
+  }
+}
+
+TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
+  Import("Picture", "half.png");
+  const std::pair<std::string, std::string> cases[] = {{"gif", "GIF 40 1 0 1"}, {"Tiff", "TIFF 40 1 0 1"},
+                                                       {"JPEG", "JPEG 40 1 1 0"}, {"dib", "BMP3 40 1 1 0"}};
+  for (const auto& [type, expected] : cases) {
+    ASSERT_EQ(Export("Picture", type.c_str(), "out"), "");
+    EXPECT_EQ(Shell("convert out -alpha set -format '%m %w %[fx:p{5,5}.r-p{5,5}.g>.9] %[fx:p{35,5}.g*p{35,5}.a>.9] "
+                  "%[fx:p{35,5}.a==0]' info:"), expected);
+  }
+  Export("Picture", "png", "out");
+  EXPECT_EQ(Contents("out"), Contents("half.png"));
+
+  for (const char* handler : {"Picture", "Metafile"}) {
+    Import(handler, "box.emf");
+    ASSERT_EQ(Export(handler, "wmf", "out"), "");
+    EXPECT_TRUE(platform::IsWindowsMetafile(Contents("out")));
+    EXPECT_EQ(platform::MetafileSize(Contents("out")), (platform::TwipSize{1440, 720}));
+    EXPECT_GT(Contents("out").size(), 300u * 150 * 3);
+  }
+}
+
+TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {
+  Shell("for t in tif png; do convert half.png -units PixelsPerInch -density 200x100 -orient RightTop scan.$t; done; true");
+  Import("Picture", "scan.tif");
+  EXPECT_EQ(Size("Picture"), "288x288");
+  Import("Picture", "scan.png");
+  EXPECT_EQ(Size("Picture"), "600x300");
+  Shell("convert half.png -orient RightTop turned.tif && convert -size 5000x50 xc:red wide.png");
+  Import("Picture", "turned.tif");
+  EXPECT_EQ(Size("Picture"), "300x600");
+  Import("Metafile", "wide.png");
+  EXPECT_EQ(Size("Metafile"), "65535x655");
+}
+
+TEST_F(Handlers, TheAreaOnlyClipsAndASecondPaintReadsNothing) {
+  for (const char* handler : kClasses) {
+    SCOPED_TRACE(handler);
+    Import(handler, "half.png");
+    tagOBJECT* object = Load(handler);
+    const auto expected = ElementsAre(kGround, kRed, handler == "Picture"s ? kGround : kWhite);
+    EXPECT_THAT(Shown(handler, object, true), expected);
+    EXPECT_THAT(Shown(handler, object), expected);
+    Tav_DestroyObjectA(tav_, kHandlerObjectsClass, std::to_string(count_).c_str());
+    EXPECT_THAT(Shown(handler, object), expected);
+  }
+}
+
+TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
+  Import("Bitmap", "half.png");
+  ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);
+  EXPECT_EQ(Paste("Metafile"), "refused");
+  EXPECT_EQ(Paste("Bitmap"), "Bitmap 1 600x300");
+  EXPECT_EQ(Paste("Bitmap"), "Bitmap 2 600x300");
+
+  Import("Metafile", "half.png");
+  tagOBJECT* object = Load("Metafile");
+  CALL("Metafile", Obj_SetSize)(object, 1500, 300);
+  ASSERT_EQ(CALL("Metafile", Obj_CopyToClipboard)(object), 0);
+  EXPECT_EQ(desk::Clip_GetPicture().Size(), (ZSIZE{100, 20}));
+  EXPECT_EQ(Paste("Bitmap"), "refused");
+  EXPECT_EQ(Paste("Metafile"), "Metafile 1 1500x300");
+  EXPECT_THAT(Shown("Metafile", Load("Metafile")), ElementsAre(kGround, kRed, kWhite));
+}
+
+TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
+  const auto cancel = [](void*, uint32_t percent) -> int32_t { return percent < 100; };
+  for (const char* handler : kClasses) {
+    EXPECT_THAT(Import(handler, "missing"), HasSubstr("\"missing\" could not be opened"));
+    EXPECT_THAT(Import(handler, "half.png", cancel), HasSubstr("cancelled"));
+    Import(handler, "half.png");
+    std::ofstream("precious") << "kept";
+    EXPECT_THAT(Export(handler, nullptr, "precious", cancel), HasSubstr("cancelled"));
+    EXPECT_THAT(Export(handler, "PCX", "precious"), HasSubstr("PCX"));
+    EXPECT_EQ(Contents("precious"), "kept");
+  }
+  std::ofstream("bad.bmp") << "BM" << std::string(60, 'x');
+  EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasSubstr("not a bitmap"));
+
+  std::ofstream("old.wpg") << "\xFFWPC....\1\x16......";
+  ASSERT_EQ(Import("Picture", "old.wpg"), "");
+  EXPECT_EQ(Size("Picture"), "360x360");
+  EXPECT_EQ(Export("Picture", "WP2", "out"), "");
+  EXPECT_THAT(Export("Picture", "PNG", "out"), HasSubstr("type WPG"));
+
+  uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\Graphics Filters\\Import\\PNG").Write("Path", "zrwmf4");
+  EXPECT_THAT(Import("Bitmap", "half.png"), HasSubstr("not a graphics filter"));
+}
+
+TEST_F(Handlers, AConversionReportsThreeSteps) {
+  std::vector<uint32_t> percents;
+  Import("Metafile", "half.png",
+         [](void* list, uint32_t percent) { return static_cast<std::vector<uint32_t>*>(list)->push_back(percent), 1; }, &percents);
+  EXPECT_THAT(percents, ElementsAre(0, 33, 67, 100, 100));
+}
+
+TEST_F(Handlers, ALinkReadsOnlyARegularBitmapFile) {
+  Shell("convert half.png half.bmp");
+  mkfifo("pipe", 0600);
+  for (std::string path : {"pipe", "half.png", "half.bmp"}) {
+    Store("\0\0"s + path + std::string(260 - path.size(), '\0'));
+    EXPECT_EQ(Size("Bitmap"), path == "half.bmp" ? "600x300" : "0x0");
+  }
+  EXPECT_THAT(Export("Bitmap", nullptr, "out"), HasSubstr("link"));
+}
+
+TEST_F(Handlers, AnOutsideCallerGetsTypeAndData) {
+  Shell("convert half.png half.jpg");
+  Import("Picture", "half.jpg");
+  tagTAVOBJECT* stream = nullptr;
+  ASSERT_EQ(Tav_OpenObject(tav_, &id_, TAVOBJECT_READ, &stream), TAV_OK);
+  const char* found = nullptr;
+  CALL("Picture", Obj_QueryMimeType)(tav_, &id_, stream, "image/gif\0Image/JPEG\0", &found);
+  EXPECT_STREQ(found, "Image/JPEG");
+  uint32_t size = 0;
+  CALL("Picture", Obj_GetImageDataSize)(tav_, &id_, stream, nullptr, &size);
+  std::string data(size, '\0');
+  EXPECT_EQ(CALL("Picture", Obj_GetImageData)(tav_, &id_, stream, nullptr, data.data(), size), 0);
+  EXPECT_EQ(data, Contents("half.jpg"));
+  Tav_CloseObject(stream);
+}
+
+TEST_F(Handlers, DamagedObjectsAreHarmless) {
+  for (const char* handler : kClasses) {
+    Import(handler, "half.png");
+    Export(handler, nullptr, "own");
+    const std::string file = Contents("own");
+    const std::string sound = handler == "Bitmap"s ? "\1\0"s + file.substr(platform::kBitmapFileHeaderSize) : file;
+    for (size_t at = 0; at < 100; at += 3) {
+      for (const std::string& bytes : {sound.substr(0, at), std::string(sound).replace(at, 1, "\x81")}) {
+        Store(bytes);
+        if (tagOBJECT* object = Load(handler)) Shown(handler, object);
+      }
+    }
+  }
+}
+
+}  // namespace
