@@ -1,4 +1,5 @@
-// The first paint of a large photograph beside djpeg, and importing small pictures beside writing their bytes.
+// The first paint of a large photograph beside djpeg, and importing small pictures beside writing their
+// bytes.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
@@ -34,7 +35,8 @@ struct Scene {
   }
 
   void Import(const char* name, const char* path) const {
-    if (library->Find<Obj_LoadFromFileA_Func>("Obj_LoadFromFileA")(tav, name, nullptr, nullptr, path, nullptr, nullptr))
+    if (library->Find<Obj_LoadFromFileA_Func>("Obj_LoadFromFileA")(tav, name, nullptr, nullptr, path, nullptr,
+                                                                   nullptr))
       abort();
   }
   std::string NewName() { return std::to_string(++count); }
@@ -75,7 +77,8 @@ void WriteBytes(benchmark::State& state) {
     for (int i = 0; i < kImports; ++i) {
       const std::string bytes = (std::stringstream() << std::ifstream("small.png").rdbuf()).str();
       tagTAVOBJECT* stream = nullptr;
-      Tav_CreateObjectA(scene->tav, kHandlerObjectsClass, scene->NewName().c_str(), TAVOBJECT_REPLACE, nullptr, nullptr, &stream);
+      Tav_CreateObjectA(scene->tav, kHandlerObjectsClass, scene->NewName().c_str(), TAVOBJECT_REPLACE,
+                        nullptr, nullptr, &stream);
       Tav_WriteObject(stream, bytes.data(), bytes.size());
       Tav_CloseObject(stream);
     }

@@ -20,7 +20,8 @@ class View {
     TwipSize size;
     const ZRECT* clip;  // may be null
   };
-  using Loader = std::function<std::optional<Image>()>;
+  // It is told how many pixels are enough; an empty size asks for all.
+  using Loader = std::function<std::optional<Image>(ZSIZE enough)>;
 
   virtual ~View() = default;
   // `load` is called when what is kept will not do. False when it gives none.

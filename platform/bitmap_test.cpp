@@ -17,7 +17,8 @@ using Bitmaps = TestFolder;
 std::string Header(int width, int height, int depth, int compression = 0, int colors = 0, size_t size = 40,
                    std::initializer_list<int64_t> masks = {}) {
   std::string bytes;
-  AppendLittle<uint32_t>(&bytes, {static_cast<int64_t>(size), width, height, depth << 16 | 1, compression, 0, 0, 0, colors, 0});
+  AppendLittle<uint32_t>(
+      &bytes, {static_cast<int64_t>(size), width, height, depth << 16 | 1, compression, 0, 0, 0, colors, 0});
   AppendLittle<uint32_t>(&bytes, masks);
   bytes.resize(std::max(size, bytes.size()));
   return bytes;
@@ -32,7 +33,8 @@ std::string Noise(size_t count) {
 
 // 13 by 3 pixels each.
 std::vector<std::string> Samples() {
-  const std::string rows8 = "\x05\x07\0\x03\x01\x02\x03\0\x05\x09\0\0"s, rows4 = "\x05\x7A\0\x05\x12\x34\x50\0\x03\x9C\0\0"s;
+  const std::string rows8 = "\x05\x07\0\x03\x01\x02\x03\0\x05\x09\0\0"s,
+                    rows4 = "\x05\x7A\0\x05\x12\x34\x50\0\x03\x9C\0\0"s;
   return {Header(13, 3, 1) + Noise(8 + 12),
           Header(13, 3, 2) + Noise(16 + 12),
           Header(13, 3, 4) + Noise(64 + 24),
@@ -66,7 +68,8 @@ TEST_F(Bitmaps, MasksGiveColoursAndOnlyAMaskGivesTransparency) {
   EXPECT_EQ(first(Header(1, 1, 16, 3, 1, 40, {0xF800, 0x7E0, 0x1F}) + "tabl\xE0\x07\0\0"s), 0xFF00FF00);
   EXPECT_EQ(first(Header(1, 1, 32, 3, 0, 40, {0xFF, 0xFF0000, 0xFF00}) + "\1\2\3\4"), 0xFF010302);
   EXPECT_EQ(first(Header(1, 1, 32) + "\1\2\3\4"), 0xFF030201);
-  EXPECT_EQ(first(Header(1, 1, 32, 3, 0, 108, {0xFF0000, 0xFF00, 0xFF, 0xFF000000}) + "\1\2\3\4"), 0x04030201u);
+  EXPECT_EQ(first(Header(1, 1, 32, 3, 0, 108, {0xFF0000, 0xFF00, 0xFF, 0xFF000000}) + "\1\2\3\4"),
+            0x04030201u);
 }
 
 TEST_F(Bitmaps, FilesArePackedWithoutAGap) {
@@ -81,8 +84,9 @@ TEST_F(Bitmaps, FilesArePackedWithoutAGap) {
 }
 
 TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
-  for (const std::string& header : {Header(10001, 10000, 1), Header(1, INT32_MIN, 1), Header(-1, 1, 1), Header(1, 1, 7),
-                                    Header(1, 1, 24, 1), Header(1, 1, 8, 0, -1), Header(1, 1, 8, 0, 0, 20)})
+  for (const std::string& header :
+       {Header(10001, 10000, 1), Header(1, INT32_MIN, 1), Header(-1, 1, 1), Header(1, 1, 7),
+        Header(1, 1, 24, 1), Header(1, 1, 8, 0, -1), Header(1, 1, 8, 0, 0, 20)})
     EXPECT_FALSE(DecodeBitmap(header));
   EXPECT_EQ(DecodeBitmap(Header(1, 2, 24) + "\1\2\3")->pixels, (std::vector<uint32_t>{0, 0xFF030201}));
   for (const std::string& sample : Samples()) {
@@ -97,7 +101,8 @@ TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
 
 TEST(MetafileHeaders, AMadeBoxAlwaysFits) {
   EXPECT_EQ(MakePlaceableHeader({2880, 1440}).units_per_inch, 1440);
-  EXPECT_EQ(MetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))), (TwipSize{144000, 1440}));
+  EXPECT_EQ(MetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))),
+            (TwipSize{144000, 1440}));
   EXPECT_EQ(MetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));
 }
 

@@ -50,11 +50,11 @@ class BitmapClass final : public ObjectClass, public Paster {
     return SizeOf(platform::ReadBitmapHeader(Packed(object, kLinkSize)).value());
   }
 
-  Image Decode(const StoredObject& object) const override {
+  Image Decode(const StoredObject& object, ZSIZE) const override {
     return Image::Of(platform::DecodeBitmap(Packed(object, kWhole)).value());
   }
 
-  void Copy(const tagOBJECT& object) const override { ThePainting().CopyBitmap(Decode(object.stored)); }
+  void Copy(const tagOBJECT& object) const override { ThePainting().CopyBitmap(Decode(object.stored, {})); }
 
   bool CanPaste(uint32_t format) const override {
     return (format == 0 || format == desk::CF_BITMAP || format == desk::CF_DIB) &&

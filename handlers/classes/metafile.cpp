@@ -77,7 +77,7 @@ class MetafileClass final : public ObjectClass, public Paster {
     return stated ? *stated : SizeOf(Placeable(object, kLinkSize));
   }
 
-  Image Decode(const StoredObject& object) const override {
+  Image Decode(const StoredObject& object, ZSIZE) const override {
     Image image{Placeable(object, kWhole)};
     if (!IsMetafile(image.metafile)) Obj_Error(kDamagedMetafile);
     return image;

@@ -56,9 +56,8 @@ class Filter {
   FilterPreferences preferences_;
 };
 
-std::optional<PICTINFO> Import(const std::string& type, std::string_view file,
+std::optional<PICTINFO> Import(const std::string& type, const FileRecord& record,
                                const char* function = "Gflt_Import") {
-  const FileRecord record{file};
   PICTINFO info;
   if (!Filter(kImportFilter, type).Succeeds<Gflt_Import_Func>(function, &record, &info)) return std::nullopt;
   return info;
@@ -83,14 +82,14 @@ std::string TargetType(std::string_view asked) {
   return name;
 }
 
-PICTINFO ims_ImportPicture(const std::string& type, std::string_view file) {
-  std::optional<PICTINFO> info = Import(type, file);
+PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE enough) {
+  std::optional<PICTINFO> info = Import(type, {.input = file, .enough = enough});
   if (!info) Obj_Error(kImportFailed);
   return std::move(*info);
 }
 
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head) {
-  return Import(type, head, "Gflt_Measure");
+  return Import(type, {head}, "Gflt_Measure");
 }
 
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture) {
@@ -103,7 +102,7 @@ std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture)
 std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
                               const std::string& path) {
   status.SetSteps(3);
-  const std::optional<PICTINFO> picture = Import(TypeOfImage(file), file);
+  const std::optional<PICTINFO> picture = Import(TypeOfImage(file), {file});
   if (!picture) Obj_Error(path.empty() ? kImportFailed : kCannotConvert, {path});
   status.NextStep();
   std::string converted = ims_ExportToMemory(type, *picture);

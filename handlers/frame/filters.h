@@ -14,7 +14,7 @@ std::string TypeOfImage(std::string_view file, Message otherwise = kUnknownType)
 // The type that a caller means by a name or an extension, in any case: "jpeg" is "JPG".
 std::string TargetType(std::string_view asked);
 
-PICTINFO ims_ImportPicture(const std::string& type, std::string_view file);
+PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE enough);
 // None when these first bytes of the file do not tell.
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);

@@ -43,13 +43,13 @@ TwipSize ObjectClass::Measure(const StoredObject& object) const {
   return info ? info->Size() : kUnknownSize;
 }
 
-Image ObjectClass::Decode(const StoredObject& object) const {
+Image ObjectClass::Decode(const StoredObject& object, ZSIZE enough) const {
   const std::string file = ImageFile(object);
-  return ims_ImportPicture(TypeOfImage(file, kUnknownStoredType), file).picture;
+  return ims_ImportPicture(TypeOfImage(file, kUnknownStoredType), file, enough).picture;
 }
 
 void ObjectClass::Copy(const tagOBJECT& object) const {
-  PICTINFO info{Decode(object.stored)};
+  PICTINFO info{Decode(object.stored, {})};
   info.SetSize(object.display_size);
   ThePainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.display_size);
 }

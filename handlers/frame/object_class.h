@@ -43,7 +43,8 @@ class ObjectClass {
                       CObjStatus& status) const;
   // From the head of the data. A picture that cannot be read has kUnknownSize.
   virtual TwipSize Measure(const StoredObject& object) const;
-  virtual Image Decode(const StoredObject& object) const;
+  // A photograph may come with as few pixels as are `enough`, unless that is empty.
+  virtual Image Decode(const StoredObject& object, ZSIZE enough) const;
   // As a metafile of the display size.
   virtual void Copy(const tagOBJECT& object) const;
 

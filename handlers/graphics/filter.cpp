@@ -55,7 +55,7 @@ int16_t Gflt_Measure(const FileRecord* file, PICTINFO* info, const FilterPrefere
 }
 
 int16_t Gflt_Import(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {
-  return Succeeds([&] { return graphics::Read(preferences->type, file->input, info); });
+  return Succeeds([&] { return graphics::Read(preferences->type, file->input, file->enough, info); });
 }
 
 int16_t Gflt_Export(FileRecord* file, const PICTINFO* info, const FilterPreferences* preferences) {

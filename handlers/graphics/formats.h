@@ -9,7 +9,7 @@ namespace handlers::graphics {
 
 // Each answers false when it fails.
 bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info);
-bool Read(std::string_view type, std::string_view bytes, PICTINFO* info);
+bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO* info);
 std::optional<std::string> Write(std::string_view type, const PICTINFO& info);
 
 // What the toolkit calls "JPG", "TIF" and the like.

@@ -24,6 +24,11 @@ class Decoder {
 
   QSize StoredSize() const { return reader_.size(); }
   bool IsTurned() const { return reader_.transformation() & QImageIOHandler::TransformationRotate90; }
+  // The size is that of the upright picture.
+  void LimitTo(QSize size) {
+    const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
+    if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
+  }
   QImage Read() { return reader_.read(); }
 
  private:
@@ -106,7 +111,7 @@ bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info) {
   return MeasureWith(Decoder(type, bytes), type, bytes, info);
 }
 
-bool Read(std::string_view type, std::string_view bytes, PICTINFO* info) {
+bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO* info) {
   if (type == "WMF") {
     info->picture = {std::string(bytes)};
     return MeasureMetafile(bytes, info);
@@ -118,6 +123,7 @@ bool Read(std::string_view type, std::string_view bytes, PICTINFO* info) {
   }
   Decoder decoder(type, bytes);
   if (!MeasureWith(decoder, type, bytes, info)) return false;
+  if (type == "JPG") decoder.LimitTo({enough.width, enough.height});
   info->picture = FromQImage(decoder.Read());
   return info->picture.pixels != nullptr;
 }

@@ -51,7 +51,8 @@ QImage Indexed(const Image& image, int* transparent_index) {
   QImage indexed = opaque.convertToFormat(QImage::Format_Indexed8);
   if (image.opaque || std::ranges::none_of(pixels, is_clear)) return indexed;
   // Dithering uses only 216 colours.
-  if (indexed.colorCount() == kGifColors) indexed = opaque.convertToFormat(QImage::Format_Indexed8, Qt::PreferDither);
+  if (indexed.colorCount() == kGifColors)
+    indexed = opaque.convertToFormat(QImage::Format_Indexed8, Qt::PreferDither);
   *transparent_index = kGifColors - 1;
   for (int y = 0; y < indexed.height(); ++y) {
     uchar* row = indexed.scanLine(y);

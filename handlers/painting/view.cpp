@@ -50,7 +50,7 @@ class CachedView : public View {
   }
 
   bool Print(ZDC surface, const Place& place, const Loader& load) override {
-    const std::optional<Image> image = load();
+    const std::optional<Image> image = load({});
     if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image))}.Draw(surface, place);
     return image.has_value();
   }
@@ -58,10 +58,11 @@ class CachedView : public View {
  private:
   bool Remake(QSizeF size, const Loader& load) {
     const desk::WaitCursor waiting;
-    const std::optional<Image> image = load();
-    if (!image) return false;
+
     const bool fits = std::max(size.width(), 1.0) * std::max(size.height(), 1.0) <= kMostCachedPixels;
     const QSize whole = fits ? size.toSize().expandedTo({1, 1}) : QSize();
+    const std::optional<Image> image = load(desk::FromQt(whole));
+    if (!image) return false;
     QImage pixels = ToQImage(*image);
     if (fits && !pixels.isNull() && whole.boundedTo(pixels.size()) != pixels.size())
       pixels = pixels.scaled(whole.boundedTo(pixels.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

@@ -1,4 +1,5 @@
-// The built handlers, loaded as their callers load them. ImageMagick makes their input and judges their output.
+// The built handlers, loaded as their callers load them. ImageMagick makes their input and judges their
+// output.
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
@@ -37,8 +38,9 @@ std::string Shell(const std::string& command) {
 // An inch by half an inch, with a white box.
 std::string Enhanced() {
   std::string bytes;
-  platform::AppendLittle<uint32_t>(&bytes, {1, 88, 0, 0, 0, 0, 0, 0, 2540, 1270, 0x464D4520, 0, 0, 0, 0, 0, 0, 0,
-                                            960, 960, 254, 254, 43, 24, 0, 0, 48, 48, 14, 8});
+  platform::AppendLittle<uint32_t>(&bytes,
+                                   {1, 88, 0, 0,   0,   0,   0,   0,  2540, 1270, 0x464D4520, 0,  0,  0,  0,
+                                    0, 0,  0, 960, 960, 254, 254, 43, 24,   0,    0,          48, 48, 14, 8});
   return bytes;
 }
 
@@ -66,24 +68,32 @@ class Handlers : public desk::test::DeskTest {
     return *libraries_[handler];
   }
   // These give the error's text. The object is `id_` from then on.
-  std::string Import(const char* handler, const std::string& path, ObjProgressProc progress = nullptr, void* user = nullptr) {
+  std::string Import(const char* handler, const std::string& path, ObjProgressProc progress = nullptr,
+                     void* user = nullptr) {
     const std::string name = std::to_string(++count_);
-    const int32_t code = CALL(handler, Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), progress, user);
+    const int32_t code =
+        CALL(handler, Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), progress, user);
     EXPECT_EQ(Tav_GetObjectIDA(tav_, kHandlerObjectsClass, name.c_str(), &id_) == TAV_OK, code == 0) << path;
     return code ? Library(handler).ErrorText() : "";
   }
-  std::string Export(const char* handler, const char* type, const std::string& path, ObjProgressProc progress = nullptr) {
-    return CALL(handler, Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), progress, nullptr) ? Library(handler).ErrorText() : "";
+  std::string Export(const char* handler, const char* type, const std::string& path,
+                     ObjProgressProc progress = nullptr) {
+    return CALL(handler, Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), progress, nullptr)
+               ? Library(handler).ErrorText()
+               : "";
   }
   void Store(const std::string& bytes) {
     tagTAVOBJECT* stream = nullptr;
-    ASSERT_EQ(Tav_CreateObjectA(tav_, kHandlerObjectsClass, std::to_string(++count_).c_str(), TAVOBJECT_WRITE, nullptr, &id_, &stream), TAV_OK);
+    ASSERT_EQ(Tav_CreateObjectA(tav_, kHandlerObjectsClass, std::to_string(++count_).c_str(), TAVOBJECT_WRITE,
+                                nullptr, &id_, &stream),
+              TAV_OK);
     Tav_WriteObject(stream, bytes.data(), bytes.size());
     Tav_CloseObject(stream);
   }
   tagOBJECT* Load(const char* handler) {
     tagOBJECT* object = nullptr;
-    if (CALL(handler, Obj_Load)(&client_, tav_, &id_, nullptr, &object) == 0) loaded_.emplace_back(handler, object);
+    if (CALL(handler, Obj_Load)(&client_, tav_, &id_, nullptr, &object) == 0)
+      loaded_.emplace_back(handler, object);
     return object;
   }
   std::string Size(const char* handler) {
@@ -91,12 +101,14 @@ class Handlers : public desk::test::DeskTest {
     if (tagOBJECT* object = Load(handler)) CALL(handler, Obj_GetSize)(object, &width, &height);
     return std::to_string(width) + "x" + std::to_string(height);
   }
-  // Shown at 80 by 40 from (10, 0), and clipped on the left: a pixel of that part, of the left half and the right.
+  // Shown at 80 by 40 from (10, 0), and clipped on the left: a pixel of that part, of the left half and the
+  // right.
   std::vector<uint32_t> Shown(const char* handler, tagOBJECT* object, bool printing = false) {
     const desk::Canvas canvas({100, 40}, desk::Rgb(0, 255, 0));
     const ZRECT area{20, 0, 90, 40};
     CALL(handler, Obj_SetSize)(object, 1200, 600);
-    if (CALL(handler, Obj_Paint)(object, canvas.Dc(), 10, 0, &area, printing ? canvas.Dc() : nullptr)) return {};
+    if (CALL(handler, Obj_Paint)(object, canvas.Dc(), 10, 0, &area, printing ? canvas.Dc() : nullptr))
+      return {};
     const std::vector<uint32_t> pixels = canvas.ToPicture().Pixels();
     return {pixels[2015], pixels[2045], pixels[2055]};
   }
@@ -136,12 +148,16 @@ TEST_F(Handlers, EveryClassTakesEveryTypeAndGivesItsOwnBytesBack) {
 
 TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
   Import("Picture", "half.png");
-  const std::pair<std::string, std::string> cases[] = {{"gif", "GIF 40 1 0 1"}, {"Tiff", "TIFF 40 1 0 1"},
-                                                       {"JPEG", "JPEG 40 1 1 0"}, {"dib", "BMP3 40 1 1 0"}};
+  const std::pair<std::string, std::string> cases[] = {{"gif", "GIF 40 1 0 1"},
+                                                       {"Tiff", "TIFF 40 1 0 1"},
+                                                       {"JPEG", "JPEG 40 1 1 0"},
+                                                       {"dib", "BMP3 40 1 1 0"}};
   for (const auto& [type, expected] : cases) {
     ASSERT_EQ(Export("Picture", type.c_str(), "out"), "");
-    EXPECT_EQ(Shell("convert out -alpha set -format '%m %w %[fx:p{5,5}.r-p{5,5}.g>.9] %[fx:p{35,5}.g*p{35,5}.a>.9] "
-                  "%[fx:p{35,5}.a==0]' info:"), expected);
+    EXPECT_EQ(
+        Shell("convert out -alpha set -format '%m %w %[fx:p{5,5}.r-p{5,5}.g>.9] %[fx:p{35,5}.g*p{35,5}.a>.9] "
+              "%[fx:p{35,5}.a==0]' info:"),
+        expected);
   }
   Export("Picture", "png", "out");
   EXPECT_EQ(Contents("out"), Contents("half.png"));
@@ -156,7 +172,9 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
 }
 
 TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {
-  Shell("for t in tif png; do convert half.png -units PixelsPerInch -density 200x100 -orient RightTop scan.$t; done; true");
+  Shell(
+      "for t in tif png; do convert half.png -units PixelsPerInch -density 200x100 -orient RightTop scan.$t; "
+      "done; true");
   Import("Picture", "scan.tif");
   EXPECT_EQ(Size("Picture"), "288x288");
   Import("Picture", "scan.png");
@@ -218,14 +236,19 @@ TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
   EXPECT_EQ(Export("Picture", "WP2", "out"), "");
   EXPECT_THAT(Export("Picture", "PNG", "out"), HasSubstr("type WPG"));
 
-  uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\Graphics Filters\\Import\\PNG").Write("Path", "zrwmf4");
+  uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\Graphics Filters\\Import\\PNG")
+      .Write("Path", "zrwmf4");
   EXPECT_THAT(Import("Bitmap", "half.png"), HasSubstr("not a graphics filter"));
 }
 
 TEST_F(Handlers, AConversionReportsThreeSteps) {
   std::vector<uint32_t> percents;
-  Import("Metafile", "half.png",
-         [](void* list, uint32_t percent) { return static_cast<std::vector<uint32_t>*>(list)->push_back(percent), 1; }, &percents);
+  Import(
+      "Metafile", "half.png",
+      [](void* list, uint32_t percent) {
+        return static_cast<std::vector<uint32_t>*>(list)->push_back(percent), 1;
+      },
+      &percents);
   EXPECT_THAT(percents, ElementsAre(0, 33, 67, 100, 100));
 }
 
@@ -260,7 +283,8 @@ TEST_F(Handlers, DamagedObjectsAreHarmless) {
     Import(handler, "half.png");
     Export(handler, nullptr, "own");
     const std::string file = Contents("own");
-    const std::string sound = handler == "Bitmap"s ? "\1\0"s + file.substr(platform::kBitmapFileHeaderSize) : file;
+    const std::string sound =
+        handler == "Bitmap"s ? "\1\0"s + file.substr(platform::kBitmapFileHeaderSize) : file;
     for (size_t at = 0; at < 100; at += 3) {
       for (const std::string& bytes : {sound.substr(0, at), std::string(sound).replace(at, 1, "\x81")}) {
         Store(bytes);

@@ -79,9 +79,9 @@ int32_t Obj_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
 
 int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area, ZDC printer) {
   int32_t loading = 0;
-  const auto load = [&] {
+  const auto load = [&](ZSIZE enough) {
     std::optional<Image> image;
-    loading = Guarded([&] { image = TheClass().Decode(object->stored); });
+    loading = Guarded([&] { image = TheClass().Decode(object->stored, enough); });
     return image;
   };
   const int32_t painting = Guarded([&] {

@@ -43,8 +43,8 @@ std::string Long(int type, Numbers words) {
 
 // Its frame is the pixels from (10, 10) to (109, 59).
 std::string Emf(const std::string& records) {
-  return Long(1, {0, 0, 0, 0, 1000, 1000, 10900, 5900, 0x464D4520, 0, 0, 0, 0, 0, 0, 0, 500, 500, 500, 500}) + records +
-         Long(14, {});
+  return Long(1, {0, 0, 0, 0, 1000, 1000, 10900, 5900, 0x464D4520, 0, 0, 0, 0, 0, 0, 0, 500, 500, 500, 500}) +
+         records + Long(14, {});
 }
 
 std::vector<std::string> Recorded(const std::string& bytes, bool sound = true) {
@@ -68,36 +68,40 @@ std::string Box(int left, int right) {
 
 std::string Objects() {
   const std::string red = Record(0x2FC, {0, 0xFF, 0, 0}), blue = Record(0x2FC, {0, 0, 0xFF, 0});
-  return Wmf(Record(0xF7, {}) + red + Record(0x12D, {1}) + Box(0, 20) + Record(0x1F0, {0}) + blue + Record(0x1E, {}) +
-             Record(0x12D, {0}) + Record(0x415, {50, 40, 0, 30}) + Box(20, 60) + Record(0x127, {-1}) + Box(80, 900) +
-             Record(0x1E, {}));
+  return Wmf(Record(0xF7, {}) + red + Record(0x12D, {1}) + Box(0, 20) + Record(0x1F0, {0}) + blue +
+             Record(0x1E, {}) + Record(0x12D, {0}) + Record(0x415, {50, 40, 0, 30}) + Box(20, 60) +
+             Record(0x127, {-1}) + Box(80, 900) + Record(0x1E, {}));
 }
 
 std::string MaskedPicture() {
   const auto blit = [](int64_t operation, uint32_t left, uint32_t right) {
-    return Record(0xB41, {operation, operation >> 16, 1, 2, 0, 0, 50, 100, 0, 0}, platform::EncodeBitmap({2, 1, {left, right}}));
+    return Record(0xB41, {operation, operation >> 16, 1, 2, 0, 0, 50, 100, 0, 0},
+                  platform::EncodeBitmap({2, 1, {left, right}}));
   };
   return Wmf(blit(0x8800C6, 0xFF000000, 0xFFFFFFFF) + blit(0x660046, kRedPixel, 0xFF000000));
 }
 
 std::string Lettering() {
-  return Wmf(Record(0x2FB, {-8, 0, 0, 0, 700, 0, 0, 0, 0}, std::string("Arial\0", 6)) + Record(0x12D, {0}) + Record(0x102, {1}) +
-             Record(0x521, {2, 'a' | 'b' << 8, 10, 10}) + Record(0x12E, {24 | 2}) +
-             Record(0xA32, {20, 50, 2, 0, 'c' | 'd' << 8, 7, 9}) + Record(0x12E, {24 | 1}) + Record(0x214, {30, 0}) +
-             Record(0x521, {1, 'e', 0, 0}) + Record(0x521, {1, 'f', 0, 0}));
+  return Wmf(Record(0x2FB, {-8, 0, 0, 0, 700, 0, 0, 0, 0}, std::string("Arial\0", 6)) + Record(0x12D, {0}) +
+             Record(0x102, {1}) + Record(0x521, {2, 'a' | 'b' << 8, 10, 10}) + Record(0x12E, {24 | 2}) +
+             Record(0xA32, {20, 50, 2, 0, 'c' | 'd' << 8, 7, 9}) + Record(0x12E, {24 | 1}) +
+             Record(0x214, {30, 0}) + Record(0x521, {1, 'e', 0, 0}) + Record(0x521, {1, 'f', 0, 0}));
 }
 
 std::string PathWithAHole() {
   constexpr int64_t kOne = 0x3F800000, kTwo = 0x40000000, kTen = 0x41200000;
-  return Emf(Long(35, {kTwo, 0, 0, kOne, kTen, kTen}) + Long(39, {1, 0, 0xFF, 0}) + Long(37, {1}) + Long(59, {}) +
-             Long(43, {0, 0, 40, 50}) + Long(42, {10, 10, 20, 40}) + Long(60, {}) + Long(67, {5}) + Long(43, {-9, -9, 99, 99}));
+  return Emf(Long(35, {kTwo, 0, 0, kOne, kTen, kTen}) + Long(39, {1, 0, 0xFF, 0}) + Long(37, {1}) +
+             Long(59, {}) + Long(43, {0, 0, 40, 50}) + Long(42, {10, 10, 20, 40}) + Long(60, {}) +
+             Long(67, {5}) + Long(43, {-9, -9, 99, 99}));
 }
 
 TEST_F(Metafiles, TheWindowFillsTheAreaWhicheverWayItRuns) {
   const std::string box = Record(0x41B, {20, 30, 10, 10});
   EXPECT_THAT(Recorded(Wmf(box)), ElementsAre("path 20,20,60,40"));
-  EXPECT_THAT(Recorded(Wmf(Record(0x20B, {100, 10}) + Record(0x20C, {-100, 200}) + box)), ElementsAre("path 0,80,20,90"));
-  EXPECT_THAT(Recorded(Wmf(Record(0x81A, {0, 50, 25, 100, 50, 100, 0, 0}))), ElementsAre("path 100,0,200,50"));
+  EXPECT_THAT(Recorded(Wmf(Record(0x20B, {100, 10}) + Record(0x20C, {-100, 200}) + box)),
+              ElementsAre("path 0,80,20,90"));
+  EXPECT_THAT(Recorded(Wmf(Record(0x81A, {0, 50, 25, 100, 50, 100, 0, 0}))),
+              ElementsAre("path 100,0,200,50"));
   EXPECT_THAT(Recorded(Emf(Long(43, {10, 10, 60, 35}))), ElementsAre("path 0,0,100,50"));
 }
 
@@ -107,8 +111,8 @@ TEST_F(Metafiles, ObjectsTakeTheLowestFreeSlotAndSavesKeepThemAndTheClip) {
 }
 
 TEST_F(Metafiles, TextFollowsAlignmentAdvancesAndPosition) {
-  EXPECT_THAT(Recorded(Lettering()),
-              ElementsAre("text 20,32 ab [bold]", "text 68,40 cd [bold]", "text 0,60 e [bold]", "text 10,60 f [bold]"));
+  EXPECT_THAT(Recorded(Lettering()), ElementsAre("text 20,32 ab [bold]", "text 68,40 cd [bold]",
+                                                 "text 0,60 e [bold]", "text 10,60 f [bold]"));
 }
 
 TEST_F(Metafiles, AMaskAndItsPictureAreOneTransparentPicture) {
@@ -117,18 +121,21 @@ TEST_F(Metafiles, AMaskAndItsPictureAreOneTransparentPicture) {
 }
 
 TEST_F(Metafiles, PathsClipUnderTheWorldTransform) {
-  EXPECT_THAT(PixelsAt(PathWithAHole(), {10, 30, 70, 90}), ElementsAre(kRedPixel, kGround, kRedPixel, kGround));
+  EXPECT_THAT(PixelsAt(PathWithAHole(), {10, 30, 70, 90}),
+              ElementsAre(kRedPixel, kGround, kRedPixel, kGround));
 }
 
 TEST_F(Metafiles, DamageEndsThePlay) {
-  EXPECT_THAT(Recorded(Wmf(Record(0x626, {1}) + Box(0, 5) + Record(0x41B, {9, 9}) + Box(5, 9)), false), ElementsAre("path 0,0,10,100"));
+  EXPECT_THAT(Recorded(Wmf(Record(0x626, {1}) + Box(0, 5) + Record(0x41B, {9, 9}) + Box(5, 9)), false),
+              ElementsAre("path 0,0,10,100"));
   std::mt19937 random(1);
   const Canvas canvas({40, 20});
   for (const std::string& sample : {Objects(), MaskedPicture(), Lettering(), PathWithAHole()}) {
     for (size_t at = 0; at < sample.size(); ++at) {
       std::string changed = sample;
       changed[at] = static_cast<char>(random());
-      for (const std::string& bytes : {changed, sample.substr(0, at)}) Draw_Metafile(canvas.Dc(), bytes, {0, 0, 40, 20});
+      for (const std::string& bytes : {changed, sample.substr(0, at)})
+        Draw_Metafile(canvas.Dc(), bytes, {0, 0, 40, 20});
     }
   }
 }
