@@ -93,7 +93,7 @@ TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
     for (size_t at = 0; at < sample.size(); at += at < 60 ? 1 : 7) {
       DecodeBitmap(sample.substr(0, at));
       std::string changed = sample;
-      changed[at] = at % 4 < 2 ? Noise(1)[0] : '\1';
+      changed[at] = at % 4 < 2 ? Noise(1)[0] : at % 4 == 2 ? '\1' : '\x7F';  // small sizes, or refused ones
       if (const auto file = BitmapToFile(changed)) DecodeBitmap(BitmapFromFile(*file).value_or(""));
     }
   }
