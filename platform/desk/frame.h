@@ -20,6 +20,8 @@ DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view t
 DESK_EXPORT ZRECT Mdi_Area(ZWND frame);
 // The window that holds the child windows. It fills the area until WM_SIZE places it otherwise.
 DESK_EXPORT ZWND Mdi_Client(ZWND frame);
+// `Wnd_IgnoreInput` for the client or a tool window, while a click or a key there leads to the one above it.
+DESK_EXPORT void Wnd_IgnoreInputFor(ZWND window, ZWND preferred);
 
 enum class WindowState { kNormal, kMinimized, kMaximized };
 // These serve the frame and its child windows. Setting a state shows the window.

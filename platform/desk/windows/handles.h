@@ -26,6 +26,7 @@ struct Entry {
   std::optional<ZSIZE> reported_size;
   Cursor cursor = Cursor::kArrow;
   bool ignores_input = false;
+  ZWND preferred = nullptr;  // to it, meanwhile
   bool dying = false;
 };
 

@@ -106,7 +106,21 @@ bool IsIgnored(const QWidget* widget) {
   return false;
 }
 
+// The window for whose sake it ignores input, which may do so for yet another. Null when there is none.
+ZWND PreferredTo(const QWidget* widget) {
+  for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+    const Entry* entry = FindEntry(widget);
+    if (!entry || !entry->preferred) continue;
+    const ZWND further = PreferredTo(Wnd_Widget(entry->preferred));
+    return further ? further : entry->preferred;
+  }
+  return nullptr;
+}
+
 bool Drop(QWidget* widget, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::KeyPress) {
+    if (const ZWND preferred = PreferredTo(widget)) Wnd_Activate(preferred);
+  }
   if (event->type() == QEvent::MouseButtonRelease) {
     // Whoever got the press must not go on believing that the button is down.
     if (!dynamic_cast<OwnWidget*>(widget)) return false;

@@ -4,6 +4,7 @@
 #include <QApplication>
 
 #include "platform/desk/desktop.h"
+#include "platform/desk/frame.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/handles.h"
 #include "platform/desk/windows/own_widget.h"
@@ -216,7 +217,15 @@ bool Wnd_IsEnabled(ZWND window) {
 }
 
 void Wnd_IgnoreInput(ZWND window, bool ignore) {
-  if (Entry* entry = FindEntry(window)) entry->ignores_input = ignore;
+  Entry* entry = FindEntry(window);
+  if (!entry) return;
+  entry->ignores_input = ignore;
+  entry->preferred = nullptr;
+}
+
+void Wnd_IgnoreInputFor(ZWND window, ZWND preferred) {
+  Wnd_IgnoreInput(window, true);
+  if (Entry* entry = FindEntry(window)) entry->preferred = preferred;
 }
 
 bool Wnd_IgnoresInput(ZWND window) {

@@ -150,7 +150,7 @@ void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
   Document_SetEventHandler(popup.document, OnDocumentEvent, popup.window);
   TavView_SetActiveDocumentCtl(popup.view, popup.document);
   Wnd_Show(popup.window);
-  Wnd_IgnoreInput(popup.covered, true);
+  Wnd_IgnoreInputFor(popup.covered, popup.window);
   Wnd_Activate(popup.window);
   Wnd_SetFocus(popup.document);
   Wnd_Post(popup.window, kShowHitMessage, static_cast<uintptr_t>(TavView_GetPopupHit(popup.view)));

@@ -64,8 +64,10 @@ TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
   ClickAt(Text(), kLinks + 1, 1);
   const ZWND first = Popup_GetHwnd();
   ASSERT_TRUE(first);
+  Wnd_Activate(Frame_GetWindow());
   ClickAt(Text(), kLinks, 1);
   EXPECT_EQ(Popup_GetHwnd(), first) << "what lies under a popup takes no input";
+  EXPECT_EQ(Wnd_GetFocus(), PopupText());
   ClickAt(PopupText(), 1, 1);
   ASSERT_NE(Popup_GetHwnd(), first);
   Press(VK_ESCAPE);
