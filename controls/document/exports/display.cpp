@@ -223,14 +223,6 @@ int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
   return Change(window, [&](View& view) { view.SetPlace(*position); });
 }
 
-uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
-  return SetOption(window, &Options::undo_levels, levels);
-}
-
-uint32_t Document_GetUndoLevels(ZWND window) {
-  return Option(window, &Options::undo_levels);
-}
-
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
   tagDOCUMENTPRINTOPTIONS one_column = *options;
   one_column.columns = 1;

@@ -38,4 +38,14 @@ int32_t Change(ZWND window, Work work) noexcept {
   return Tell(window, [&](DocumentWindow& document) { document.Operate([&] { Apply(work, document); }); });
 }
 
+// For work that changes the text.
+inline int32_t Edit(ZWND window, Right right, const std::function<void(Editor&)>& work) noexcept {
+  return Tell(window, [&](DocumentWindow& document) { document.Edit(right, work); });
+}
+
+inline tagTAVPAGE* NeededPage(DocumentWindow& document) {
+  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, 2104);
+  return document.GetBinding().Page();
+}
+
 }  // namespace document

@@ -18,7 +18,7 @@ const Paragraph& FirstParagraph(View& view) {
 }
 
 const Run& ReportedRun(View& view) {
-  return *ReportedPlace(view.Records(), view.GetSelection()).run;
+  return *view.Reported().run;
 }
 
 const Run& LinkRun(View& view) {
@@ -125,8 +125,7 @@ void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format) {
 void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
   Tell(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
-    *format =
-        view.Records().Layout(selection.start.record).LookOf(ReportedPlace(view.Records(), selection)).format;
+    *format = view.Records().Layout(selection.start.record).LookOf(view.Reported()).format;
     format->mask = ~view.GetVariety().characters;
   });
 }

@@ -1,4 +1,5 @@
 // What the window shows.
+#include "controls/document/editor/stored_text.h"
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/text/token_writer.h"
 #include "controls/document/view/reading.h"
@@ -8,34 +9,13 @@ using namespace document;
 
 namespace {
 
-tagTAVPAGE* NeededPage(DocumentWindow& document) {
-  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, 2104);
-  return document.GetBinding().Page();
-}
+// Calls of the host without a message between them, after which it has time to spare.
+constexpr uint32_t kIdleCallsBeforeWriting = 5;
 
 // For those that answer with the manager's own code.
 int32_t KeepManagerText(int32_t code) {
   controls::Ctl_SetManagerError(code);
   return code;
-}
-
-void WriteTxr(const Record& record, tagTAVWRITE* target) {
-  struct Writer {
-    tagTAVTXR* handle = nullptr;
-    int32_t code = ZRCTRL_OK;
-  } writer;
-  controls::Check(Tav_BeginWriteTxr(target, &writer.handle));
-  TokenSink sink(
-      [](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
-        auto& writer = *static_cast<Writer*>(user);
-        writer.code = controls::Ctl_SetManagerError(Tav_WriteTxr(writer.handle, token, a, b));
-        return writer.code == ZRCTRL_OK;
-      },
-      &writer);
-  const int32_t walked = controls::Guarded([&] { WriteStored(record, sink); });
-  const int32_t ended = Tav_EndWriteTxr(writer.handle);
-  controls::CheckOwn(walked ? walked : writer.code);
-  controls::Check(ended);
 }
 
 }  // namespace
@@ -91,8 +71,12 @@ int32_t Document_Refresh(ZWND window) {
   });
 }
 
-int32_t Document_Idle(ZWND window, uint32_t) {
-  return Ask(window, [](DocumentWindow& document) { return document.Idle(); });
+int32_t Document_Idle(ZWND window, uint32_t count) {
+  return Ask(window, [&](DocumentWindow& document) {
+    if (document.Idle()) return true;
+    if (count > kIdleCallsBeforeWriting) document.WriteInIdle();
+    return false;
+  });
 }
 
 uint32_t Document_GetRecordCount(ZWND window) {
@@ -118,6 +102,7 @@ int32_t Document_IsRecordDirty(ZWND window) {
 
 int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
   return Change(window, [&](DocumentWindow& document) {
+    document.GetEditor().GetStore().Flush();
     Record record = ReadStoredText(reader);
     document.GetBinding().LeavePage();
     document.GetView().Show(std::move(record));
@@ -125,14 +110,12 @@ int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
 }
 
 int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
-  return Tell(window, [&](View& view) {
-    LoadedRecords& records = view.Records();
+  return Tell(window, [&](DocumentWindow& document) {
+    LoadedRecords& records = document.GetView().Records();
     const Record record = records.Peek(records.Loaded().begin()->first);
-    // The words of an error must not be saved in the place of the text.
-    if (record.is_error)
-      throw common::CException(ZRCTRL_FAILED,
-                               record.blocks[0].paragraph->text.substr(0, record.Length() - 1));
-    WriteTxr(record, writer);
+    NeedSound(record);
+    document.SaveObjects(record);
+    WriteTxr([&](TokenSink& sink) { WriteStored(record, sink); }, writer);
     if (LoadedRecord* const own = records.Page() ? nullptr : records.Find(0))
       own->is_modified = own->has_changed_objects = false;
   });

@@ -222,10 +222,65 @@ class LineBreaker {
   uint32_t body_blanks_ = 0;
 };
 
+bool LookAlike(const Run& a, const Run& b) {
+  return a.attributes == b.attributes && a.object == b.object && a.generated == b.generated &&
+         a.is_hit == b.is_hit;
+}
+
+// How many characters two paragraphs have in common at their starts, and at their ends.
+uint32_t CommonStart(const Paragraph& a, const Paragraph& b) {
+  uint32_t alike = 0;
+  for (size_t index = 0;
+       index < std::min(a.runs.size(), b.runs.size()) && LookAlike(a.runs[index], b.runs[index]); ++index) {
+    alike = std::min(a.runs[index].end, b.runs[index].end);
+    if (a.runs[index].end != b.runs[index].end) break;
+  }
+  return static_cast<uint32_t>(std::mismatch(a.text.begin(), a.text.begin() + alike, b.text.begin()).first -
+                               a.text.begin());
+}
+
+uint32_t CommonEnd(const Paragraph& a, const Paragraph& b) {
+  uint32_t alike = 0;
+  for (size_t i = a.runs.size(), k = b.runs.size(); i-- > 0 && k-- > 0 && LookAlike(a.runs[i], b.runs[k]);) {
+    const uint32_t in_a = a.Length() - a.RunStart(i), in_b = b.Length() - b.RunStart(k);
+    alike = std::min(in_a, in_b);
+    if (in_a != in_b) break;
+  }
+  return static_cast<uint32_t>(
+      std::mismatch(a.text.rbegin(), a.text.rbegin() + alike, b.text.rbegin()).first - a.text.rbegin());
+}
+
+// A line's end depends on the next word, which may fill the next line.
+void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) {
+  const auto count = std::max<ptrdiff_t>(&former.LineOf(changed) - former.lines.data() - 2, 0);
+  passage.lines.reserve(former.lines.size() + 1);
+  passage.lines.assign(former.lines.begin(), former.lines.begin() + count);
+  passage.tabs.assign(former.tabs.begin(),
+                      former.tabs.begin() + former.lines[passage.lines.size()].first_tab);
+}
+
+// When one of the former lines began with what is to come next.
+void TakeLinesBehind(Passage& passage, const Passage& former) {
+  const uint32_t growth = passage.paragraphs.Length() - former.paragraphs.Length();
+  const uint32_t start = passage.lines.back().end - growth;
+  const Line& first = former.LineOf(start);
+  if (first.start != start || start == 0) return;
+  const int64_t lowered = passage.Height() - first.top;
+  const uint32_t more_tabs = static_cast<uint32_t>(passage.tabs.size()) - first.first_tab;
+  passage.tabs.insert(passage.tabs.end(), former.tabs.begin() + first.first_tab, former.tabs.end());
+  for (Line line : std::span(&first, former.lines.data() + former.lines.size())) {
+    for (uint32_t* const offset : {&line.start, &line.end, &line.body_end}) *offset += growth;
+    if (line.stretch_from != 0) line.stretch_from += growth;
+    line.first_tab += more_tabs;
+    line.top += lowered;
+    passage.lines.push_back(line);
+  }
+}
+
 }  // namespace
 
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   Room room) {
+                   Room room, const Passage* former) {
   Passage passage{std::move(paragraphs), level};
   CharacterWalk walk(typesetter, passage, 0);
   passage.lead = passage.paragraphs.IndexAt(walk.Offset());
@@ -235,9 +290,20 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   passage.left = std::clamp<double>(format.leftIndent, 0, width);
   passage.first_left = std::clamp(static_cast<double>(format.leftIndent) + format.firstIndent, 0.0, width);
   passage.right = std::max(passage.left, width - format.rightIndent);
+
+  const uint32_t length = passage.paragraphs.Length();
+  uint32_t same_from = length;
+  if (former && former->paragraphs.size() == 1 && passage.paragraphs.size() == 1 &&
+      former->paragraphs[0]->attributes == passage.paragraphs[0]->attributes) {
+    TakeLinesBefore(passage, *former, CommonStart(*former->paragraphs[0], *passage.paragraphs[0]));
+    if (!passage.lines.empty()) walk = CharacterWalk(typesetter, passage, passage.lines.back().end);
+    same_from -= CommonEnd(*former->paragraphs[0], *passage.paragraphs[0]);
+  }
   do {
     passage.lines.push_back(LineBreaker(typesetter, format, passage, walk).Break());
-  } while (passage.lines.back().end < passage.paragraphs.Length());
+    if (const uint32_t end = passage.lines.back().end; end >= same_from && end < length)
+      TakeLinesBehind(passage, *former);
+  } while (passage.lines.back().end < length);
   return passage;
 }
 

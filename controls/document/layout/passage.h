@@ -67,8 +67,10 @@ struct Room {
   bool is_cell = false;
 };
 
+// `former` stood in the same room before a change of the text: lines are broken only from the change on,
+// until they meet its breaks.
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   Room room);
+                   Room room, const Passage* former = nullptr);
 
 // A character that shows, in units from the left of the passage's room.
 struct Placed {

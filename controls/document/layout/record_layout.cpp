@@ -54,8 +54,11 @@ void RecordLayout::SetText(Record record) {
   // Where a passage ends depends on the block behind it too.
   const uint32_t changed_from = before.StartOf(head), same_from = before.StartOf(before.size() - tail);
   std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(same_from, LaidOutLength()); });
-  for (; !slots_.empty() && slots_.back().end >= changed_from; slots_.pop_back())
+  for (; !slots_.empty() && slots_.back().end >= changed_from; slots_.pop_back()) {
+    if (slots_.back().start <= changed_from && changed_from < slots_.back().end) former_ = slots_.back();
     if (slots_.back().start >= same_from) kept_.push_back(std::move(slots_.back()));
+  }
+  if (record.level != record_.level) former_ = {};
   const uint32_t growth = record.Length() - record_.Length();
   for (Slot& slot : kept_) slot.start += growth, slot.end += growth;
   record_ = std::move(record);
@@ -65,6 +68,7 @@ void RecordLayout::Reset(int64_t text_width) {
   text_width_ = text_width;
   slots_.clear();
   kept_.clear();
+  former_ = {};
 }
 
 bool RecordLayout::IsFollowedByParagraph(size_t block) const {
@@ -75,13 +79,14 @@ const Slot& RecordLayout::LayOutNext() {
   const uint32_t start = LaidOutLength();
   while (!kept_.empty() && kept_.back().start < start) kept_.pop_back();
   Slot slot{.start = start};
+  const Slot former = former_.start == start ? std::exchange(former_, {}) : Slot{};
   if (!kept_.empty() && kept_.back().start == start) {
     slot = std::move(kept_.back());
     kept_.pop_back();
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
-    slot.table =
-        std::make_shared<const TableLayout>(LayOutTable(typesetter_, record_.level, table, text_width_));
+    slot.table = std::make_shared<const TableLayout>(
+        LayOutTable(typesetter_, record_.level, table, text_width_, former.table.get()));
     slot.end = record_.blocks.EndOf(block);
   } else {
     Sequence<ParagraphPtr> joined;
@@ -89,7 +94,7 @@ const Slot& RecordLayout::LayOutNext() {
     while (IsFollowedByParagraph(block) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
       joined.Append(record_.blocks[++block].paragraph);
     slot.passage = std::make_shared<const Passage>(
-        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}));
+        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}, former.passage.get()));
     slot.end = record_.blocks.EndOf(block);
   }
   slot.top = slots_.empty() ? 0 : slots_.back().bottom;

@@ -79,6 +79,7 @@ class RecordLayout {
   Record record_;
   int64_t text_width_;
   std::vector<Slot> slots_;
+  Slot former_;  // in which a change of the text has begun, until its successor has taken what it can
   std::vector<Slot>
       kept_;  // from before a change of the text, for blocks further down; the last is the nearest
 };

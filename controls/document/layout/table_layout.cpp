@@ -71,6 +71,26 @@ int64_t HeightOf(const std::vector<CellPassage>& passages) {
   return passages.back().top + passages.back().passage.Height();
 }
 
+int64_t TextWidthOf(const TableLayout& layout, const Cell& cell) {
+  return layout.column_edges[cell.EndColumn()] - layout.column_edges[cell.column] - 2 * layout.gap;
+}
+
+// As LayOutCell gives them; none when the cell has changed.
+std::vector<CellPassage> KeptCell(const TableLayout& former, size_t index, const Cell& cell, uint32_t start,
+                                  int64_t width) {
+  const Sequence<Cell>& cells = former.table->Cells();
+  if (index >= cells.size() || TextWidthOf(former, cells[index]) != width ||
+      !std::ranges::equal(cells[index].paragraphs, cell.paragraphs)) {
+    return {};
+  }
+  std::vector<CellPassage> passages = former.cells[index];
+  for (CellPassage& passage : passages) {
+    passage.start += start - cells.StartOf(index);
+    passage.top -= former.cells[index][0].top;
+  }
+  return passages;
+}
+
 }  // namespace
 
 ZRECT Box::ToRect() const {
@@ -105,7 +125,7 @@ Shift TableLayout::FrozenShift(const Box& view) const {
 }
 
 TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
-                        int64_t text_width) {
+                        int64_t text_width, const TableLayout* former) {
   const tagTAVTABLE& format = table->Format();
   const Sequence<Cell>& cells = table->Cells();
   TableLayout layout{table, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
@@ -114,9 +134,10 @@ TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const Tab
   std::vector<int64_t> heights(table->Rows());
   for (size_t index = 0; index < cells.size(); ++index) {
     const Cell& cell = cells[index];
-    const int64_t width =
-        layout.column_edges[cell.EndColumn()] - layout.column_edges[cell.column] - 2 * layout.gap;
-    layout.cells.push_back(LayOutCell(typesetter, level, cell, cells.StartOf(index), width));
+    const int64_t width = TextWidthOf(layout, cell);
+    std::vector<CellPassage>& passages = layout.cells.emplace_back();
+    if (former) passages = KeptCell(*former, index, cell, cells.StartOf(index), width);
+    if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
     const int64_t needed =
         std::max(HeightOf(layout.cells.back()) + 2 * layout.padding, typesetter.Extent(cell.local.height));
     for (uint32_t row = 0; row < cell.rows; ++row)

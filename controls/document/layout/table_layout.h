@@ -65,7 +65,8 @@ struct TableLayout {
   }
 };
 
+// Cells that `former` has too, at the same number and as wide, keep their lines.
 TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
-                        int64_t text_width);
+                        int64_t text_width, const TableLayout* former = nullptr);
 
 }  // namespace document

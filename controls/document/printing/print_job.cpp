@@ -192,6 +192,7 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
   return Tell(window, [&](DocumentWindow& document) {
     PrintJob job(document, printer, firstPage,
                  [&](uint32_t percent) { return !progress || progress(user, percent, 0); });
+    document.GetEditor().GetStore().Flush();
     const uint32_t count = document.GetView().Records().Count();
     const auto within = [count](Position place) {
       return place.record < count ? place : Position{count - 1, DOCUMENT_END};

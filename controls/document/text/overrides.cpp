@@ -24,23 +24,26 @@ class Variation {
   uint32_t members_ = 0;
 };
 
-void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph) {
-  for (const Run& run : paragraph.runs) variation.Add(*run.attributes);
+void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, LastMark last) {
+  const uint32_t end = paragraph.Length() - (last == LastMark::kIgnored);
+  for (size_t index = 0; index < paragraph.runs.size() && paragraph.RunStart(index) < end; ++index)
+    variation.Add(*paragraph.runs[index].attributes);
 }
 
 }  // namespace
 
-ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph) {
+ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph, LastMark last) {
   Variation<CharAttributes> characters;
-  AddRuns(characters, *paragraph);
+  AddRuns(characters, *paragraph, last);
   return WithCharAttributes(paragraph, characters);
 }
 
-Record WithoutUniformOverrides(const Record& record) {
+Record WithoutUniformOverrides(const Record& record, LastMark last) {
   Variation<CharAttributes> characters;
   Variation<ParaAttributes> paragraphs;
   record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    AddRuns(characters, *place.paragraph);
+    AddRuns(characters, *place.paragraph,
+            place.ParagraphEnd() == record.Length() ? last : LastMark::kCompared);
     paragraphs.Add(*place.paragraph->attributes);
     return true;
   });

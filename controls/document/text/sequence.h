@@ -16,6 +16,13 @@ class Sequence {
     ends_.push_back(Length() + LengthOf(piece));
     pieces_.push_back(std::move(piece));
   }
+  // Those of another sequence from `first` up to `end`. It does not look into them.
+  void Append(const Sequence& other, size_t first, size_t end) {
+    const uint32_t shift = Length() - other.StartOf(first);
+    pieces_.insert(pieces_.end(), other.begin() + static_cast<ptrdiff_t>(first),
+                   other.begin() + static_cast<ptrdiff_t>(end));
+    for (size_t index = first; index < end; ++index) ends_.push_back(other.ends_[index] + shift);
+  }
 
   uint32_t Length() const { return ends_.empty() ? 0 : ends_.back(); }
   uint32_t StartOf(size_t index) const { return index == 0 ? 0 : ends_[index - 1]; }

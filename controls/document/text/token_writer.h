@@ -1,6 +1,7 @@
 // From text to tokens.
 #pragma once
 
+#include <concepts>
 #include <optional>
 
 #include "controls/document/text/record.h"
@@ -12,6 +13,13 @@ namespace document {
 class TokenSink {
  public:
   TokenSink(TXRPROC proc, void* user) : proc_(proc), user_(user) {}
+  // `take` gets the token and its two words, and answers whether to go on. It must outlive the sink.
+  template <std::invocable<uint32_t, uintptr_t, uintptr_t> Take>
+  explicit TokenSink(Take& take)
+      : proc_([](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
+          return (*static_cast<Take*>(user))(token, a, b);
+        }),
+        user_(&take) {}
 
   void Send(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     if (!refused_) refused_ = proc_(user_, token, a, b) == 0;

@@ -11,10 +11,18 @@ tagTAVCOUNT CountsOf(tagTAVPAGE* page) {
   return counts;
 }
 
+std::string DescriptionOf(tagTAVPAGE* page) {
+  std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, 0);
+  Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
+  return description.c_str();
+}
+
 void LoadedRecords::Show(Record record) {
   page_ = nullptr;
   count_ = 0;
   loaded_.clear();
+  departed_.clear();
+  NoteUpheaval();
   loaded_[0] = Make(std::move(record));
 }
 
@@ -22,10 +30,52 @@ void LoadedRecords::Show(tagTAVPAGE* page) {
   count_ = CountsOf(page).view;
   page_ = page;
   loaded_.clear();
+  departed_.clear();
+  NoteUpheaval();
+}
+
+void LoadedRecords::Reload() {
+  count_ = CountsOf(page_).view;
+  for (auto& [index, record] : std::exchange(loaded_, {}))
+    if (record->IsDirty()) departed_.push_back(std::move(record));
+  NoteUpheaval();
+  TakeBackDirty();
 }
 
 void LoadedRecords::Recount() {
   count_ = CountsOf(page_).view;
+  TakeBackDirty();
+}
+
+// What could not be written shows in the place of what is stored.
+void LoadedRecords::TakeBackDirty() {
+  for (std::unique_ptr<LoadedRecord>& record : departed_) {
+    uint32_t index = 0;
+    int32_t flag = 0;
+    if (!record->IsDirty() || Tav_FindRecordByID(page_, &record->layout.Text().id, &index, &flag) != TAV_OK ||
+        flag != 0) {
+      continue;
+    }
+    record->layout.Reset(text_width_);
+    loaded_[index] = std::move(record);
+  }
+  std::erase(departed_, nullptr);
+}
+
+LoadedRecord& LoadedRecords::Put(uint32_t index, Record record) {
+  LoadedRecord* const loaded = Find(index);
+  if (!loaded) return *(loaded_[index] = Make(std::move(record)));
+  loaded->layout.SetText(std::move(record));
+  return *loaded;
+}
+
+std::vector<LoadedRecord*> LoadedRecords::Dirty() {
+  std::vector<LoadedRecord*> dirty;
+  for (const auto& [index, record] : loaded_)
+    if (record->IsDirty()) dirty.push_back(record.get());
+  for (const auto& record : departed_)
+    if (record->IsDirty()) dirty.push_back(record.get());
+  return dirty;
 }
 
 std::unique_ptr<LoadedRecord> LoadedRecords::Make(Record record) const {
@@ -64,7 +114,7 @@ void LoadedRecords::ResetLayout(int64_t text_width) {
 }
 
 void LoadedRecords::Prune(const std::function<bool(uint32_t)>& is_wanted) {
-  departed_.clear();
+  std::erase_if(departed_, [](const auto& record) { return !record->IsDirty(); });
   std::erase_if(loaded_,
                 [&](const auto& entry) { return !entry.second->IsDirty() && !is_wanted(entry.first); });
 }

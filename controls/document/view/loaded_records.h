@@ -15,6 +15,7 @@ struct LoadedRecord {
   bool is_locked = false;
   bool is_modified = false;
   bool has_changed_objects = false;
+  bool has_failed = false;  // to be written, and the host has heard of it
 
   bool IsDirty() const { return is_modified || has_changed_objects; }
 };
@@ -28,8 +29,8 @@ class LoadedRecords {
   void Show(Record record);
   // Throws, and changes nothing, when its records can't be counted.
   void Show(tagTAVPAGE* page);
-  // Drops every record and counts again; the same.
-  void Reload() { Show(page_); }
+  // Drops every record that is not dirty and counts again; the same.
+  void Reload();
   void Recount();
   // The page is going away: nothing more is read from it. Frees nothing.
   void Detach() { page_ = nullptr, count_ = 0; }
@@ -50,6 +51,15 @@ class LoadedRecords {
   // The loaded record, or else one that is read and not kept: for walks over any number of them.
   Record Peek(uint32_t index);
 
+  // Another text for the record, which keeps its flags and what it can of its lines.
+  LoadedRecord& Put(uint32_t index, Record record);
+  // In the order of the page, and then those that have left it.
+  std::vector<LoadedRecord*> Dirty();
+
+  // Counts the saves, and the changes of the page that were not made through this.
+  uint64_t Upheavals() const { return upheavals_; }
+  void NoteUpheaval() { ++upheavals_; }
+
   // The nearest place that there is.
   Position Clamped(Position position);
 
@@ -66,17 +76,20 @@ class LoadedRecords {
  private:
   std::unique_ptr<LoadedRecord> Make(Record record) const;
   void Renumber(uint32_t from, int64_t by);
+  void TakeBackDirty();
 
   Typesetter& typesetter_;
   tagTAVPAGE* page_ = nullptr;
   uint32_t count_ = 0;
   bool is_reading_ = false;
+  uint64_t upheavals_ = 0;
   int64_t text_width_ = 0;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;
-  std::vector<std::unique_ptr<LoadedRecord>>
-      departed_;  // have left the page; somebody may still look at them
+  // They have left the page. Somebody may still look at them, and the dirty ones wait to be written.
+  std::vector<std::unique_ptr<LoadedRecord>> departed_;
 };
 
 tagTAVCOUNT CountsOf(tagTAVPAGE* page);
+std::string DescriptionOf(tagTAVPAGE* page);
 
 }  // namespace document

@@ -52,13 +52,7 @@ class Cursor {
   }
 
  private:
-  // The first character from there on that shows. A record's last one always does.
-  Position Shown(Position at) const {
-    const RecordLayout& layout = records_.Layout(at.record);
-    for (Place place; layout.IsHidden(place = layout.Text().Locate(at.offset));)
-      at.offset = std::max(at.offset + 1, place.RunEnd() - 1);
-    return at;
-  }
+  Position Shown(Position at) const { return ShownFrom(records_, at); }
 
   LoadedRecords& records_;
   Position position_;
@@ -68,12 +62,6 @@ class Cursor {
 bool HasLeftCaret(View& view) {
   const ZSIZE size = view.GetViewport().Size();
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
-}
-
-Position StartAtGoal(View& view) {
-  if (!HasLeftCaret(view)) return view.GetSelection().caret;
-  Viewport& viewport = view.GetViewport();
-  return SpotAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4).nearest;
 }
 
 // The frame of all motions that go by the text. Selected cells are left at their ends.
@@ -129,6 +117,24 @@ std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, Way w
 }
 
 }  // namespace
+
+Position ShownFrom(LoadedRecords& records, Position position) {
+  const RecordLayout& layout = records.Layout(position.record);
+  for (Place place; layout.IsHidden(place = layout.Text().Locate(position.offset));)
+    position.offset = std::max(position.offset + 1, place.RunEnd() - 1);
+  return position;
+}
+
+std::optional<Position> ShownBefore(LoadedRecords& records, Position position) {
+  Cursor cursor(records, position);
+  return cursor.Back() ? std::optional(cursor.Get()) : std::nullopt;
+}
+
+Position StartAtGoal(View& view) {
+  if (!HasLeftCaret(view)) return view.GetSelection().caret;
+  Viewport& viewport = view.GetViewport();
+  return SpotAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4).nearest;
+}
 
 Stretch LinkAround(const Record& record, uint32_t offset) {
   const LinkPtr link = record.Locate(offset).run->link;

@@ -31,6 +31,12 @@ void SelectWord(View& view, Position character);
 // Selects, and brings the caret into view when it is not wholly there.
 void SelectAndShow(View& view, Position anchor, Position caret);
 
+// The first character from there on that shows, and the last one before it that does.
+Position ShownFrom(LoadedRecords& records, Position position);
+std::optional<Position> ShownBefore(LoadedRecords& records, Position position);
+// The caret, or for whoever has scrolled away from it, a place in view that lies in its column.
+Position StartAtGoal(View& view);
+
 // The characters around one that have the same link as it.
 Stretch LinkAround(const Record& record, uint32_t offset);
 // How far a page key scrolls.

@@ -21,7 +21,13 @@ void View::Show(tagTAVPAGE* page) {
   StartOver();
 }
 
+void View::TextChanged(Position anchor, Position caret) {
+  Select(anchor, caret);
+  viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.TopDistance());
+}
+
 void View::StartOver() {
+  ++texts_shown_;
   viewport_.MoveLeftTo(0);
   viewport_.Leap(0, 0);
   Select({}, {});
@@ -64,6 +70,14 @@ void View::Rearrange(const std::function<void()>& change) {
 void View::Select(Position anchor, Position caret) {
   selection_ = Selection::Between(records_, records_.Clamped(anchor), records_.Clamped(caret));
   variety_.reset();
+  typing_.reset();
+  is_found_ = false;
+}
+
+Place View::Reported() {
+  Place place = ReportedPlace(records_, selection_);
+  if (typing_) place.run = &*typing_;
+  return place;
 }
 
 void View::RevealCaret(Band band) {

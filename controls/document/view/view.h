@@ -30,6 +30,10 @@ class View {
   // From the start, with the caret there. See LoadedRecords::Show.
   void Show(Record record);
   void Show(tagTAVPAGE* page);
+  // Counts the calls of those two.
+  uint64_t TextsShown() const { return texts_shown_; }
+  // After records have got another text: brings the view back into it, and selects.
+  void TextChanged(Position anchor, Position caret);
   // Frees the records that neither view nor selection need, and whatever pointed into them.
   void Prune();
 
@@ -51,6 +55,13 @@ class View {
   void RememberLine();
   // In the window, as far as it shows; nothing when the caret is out of view.
   std::optional<ZRECT> CaretRect();
+
+  // These two last until the next `Select`: what typed text is to be like, and that a search has selected.
+  void SetTyping(const Run& run) { typing_ = run; }
+  void MarkAsFound() { is_found_ = true; }
+  bool IsFound() const { return is_found_; }
+  // As ReportedPlace, but with the run for typed text when there is one.
+  Place Reported();
 
   // ---- Keeping the place ----
 
@@ -77,7 +88,10 @@ class View {
   Viewport viewport_{records_, typesetter_};
   Selection selection_;
   std::optional<Variety> variety_;
+  std::optional<Run> typing_;
+  bool is_found_ = false;
   Goal goal_;
+  uint64_t texts_shown_ = 0;
 };
 
 }  // namespace document

@@ -73,6 +73,11 @@ void Binding::SetMode(uint32_t mode) {
   controls::Check(Tav_ChangePageA(Page(), PageDescription(mode).c_str()));
   mode_ = mode;
   // The page tells nobody of a new description.
+  NoteNewRecords();
+}
+
+void Binding::NoteNewRecords() {
+  view_.Records().NoteUpheaval();
   Note().has_new_records = true;
 }
 
@@ -88,8 +93,11 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
   const auto id = [first] { return first ? *reinterpret_cast<const tagTAVID*>(first) : tagTAVID{}; };
   if (event == TAV_EVENT_COMMITTED) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->is_locked = false;
+    for (LoadedRecord* const record : view_.Records().Dirty()) record->is_locked = false;
+    view_.Records().NoteUpheaval();
   } else if (event == TAV_EVENT_REFRESHED) {
-    Note().is_refreshed = Note().has_new_looks = Note().has_new_records = true;
+    Note().is_refreshed = Note().has_new_looks = true;
+    NoteNewRecords();
   } else if (event == TAV_EVENT_OBJECT + TAV_EVENT_REMOVED) {
     Note().removed_objects.push_back(id());
     Note().has_new_looks = true;
@@ -104,6 +112,7 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
     LetGo();
     return on_news_();
   }
+  view_.Records().NoteUpheaval();
   const bool is_counted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
   // Whoever is reading at this moment goes on with numbers from before.
   (is_counted && !view_.Records().IsReading() ? Note().has_new_count : Note().has_new_records) = true;

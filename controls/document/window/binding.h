@@ -31,6 +31,9 @@ class Binding {
   void LetGo();
   // The same for the page alone, before a text is shown that is none of its.
   void LeavePage();
+  // Everything is read again at the next `CatchUp`.
+  void NoteNewRecords();
+  bool HasNewRecords() const { return news_ && news_->has_new_records; }
   // Returns whether there was news.
   bool CatchUp();
 

@@ -50,6 +50,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       return 0;
     case WM_DESTROY:
       Access_Describe(Window(), nullptr);
+      WriteBack();
       binding_.LetGo();
       return 0;
     case WM_SIZE:
@@ -60,6 +61,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       return 0;
     case WM_KILLFOCUS:
       is_key_down_ = false;  // its release goes elsewhere
+      WriteBack();
       Notify(DOCUMENT_EVENT_KILLFOCUS);
       return 0;
     case WM_PAINT:
@@ -71,6 +73,24 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case kCatchUpMessage:
       Present();
       return 0;
+    case kReportMessage:
+      ReportFailure();
+      return 0;
+    case WM_CUT:
+      Cut();
+      return 0;
+    case WM_COPY:
+      Copy();
+      return 0;
+    case WM_PASTE:
+      Paste(0, true);
+      return 0;
+    case WM_CLEAR:
+      Delete(1, true);
+      return 0;
+    case WM_UNDO:
+      Edit(Right::kText, &Editor::Undo);
+      return 0;
     case WM_GETDLGCODE:
       return DLGC_WANTALLKEYS;
     case WM_KEYDOWN:
@@ -78,7 +98,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       if (OnKey(message, static_cast<uint32_t>(wparam), lparam)) return 0;
       break;
     case WM_CHAR:
-      if (OnCharacter(static_cast<uint32_t>(wparam))) return 0;
+      if (OnCharacter(static_cast<uint32_t>(wparam), std::max<uint32_t>(LowWord(lparam), 1))) return 0;
       break;
     case WM_HSCROLL:
     case WM_VSCROLL:
@@ -105,7 +125,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
 }
 
 void DocumentWindow::CatchUp() {
-  if (is_painting_ || !binding_.CatchUp()) return;
+  if (is_painting_) return;
+  if (binding_.HasNewRecords()) WriteBack();
+  if (!binding_.CatchUp()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
 }
 
@@ -118,15 +140,6 @@ void DocumentWindow::Operate(const std::function<void()>& work) {
     throw;
   }
   Present();
-}
-
-void DocumentWindow::NeedEditable() const {
-  if (binding_.Infobase()) {
-    const uint32_t rights = Tav_GetSecurity(binding_.Infobase());
-    if (binding_.Page() && !(rights & TAV_RIGHT_WRITE)) controls::Fail(ZRCTRL_FAILED, 110);
-    if (!(rights & (TAV_RIGHT_WRITE | TAV_RIGHT_NOTES))) controls::Fail(ZRCTRL_FAILED, 114);
-  }
-  if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, controls::kReadOnlyText);
 }
 
 void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {
@@ -145,6 +158,7 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 }
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
+  infobase ? editor_.GetStore().Flush() : WriteBack();
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;

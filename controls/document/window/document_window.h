@@ -6,9 +6,11 @@
 
 #include <optional>
 
+#include "controls/document/editor/editor.h"
 #include "controls/document/view/geometry.h"
 #include "controls/document/view/hits.h"
 #include "controls/document/window/binding.h"
+#include "controls/document_editing.h"
 #include "controls/frame/control.h"
 #include "controls/frame/wallpaper.h"
 #include "uikit/base/language_binding.h"
@@ -24,12 +26,21 @@ struct Options {
   bool shows_codes = false;
   bool is_read_only = false;
   bool paints_objects_in_idle = false;
-  uint32_t undo_levels = 0;
   tagDOCUMENTPRINTOPTIONS print{.pageBreaks = 1, .columns = 1};
   tagPAGEMARGINS page_margins{kTwipsPerInch, kTwipsPerInch, kTwipsPerInch, kTwipsPerInch};
 };
 
-class DocumentWindow : public controls::Control, private Supplier {
+// What a change needs. The right to write does for all but copying.
+enum class Right {
+  kWrite,
+  kNotes,
+  kHighlighters,
+  kBookmarks,
+  kCopy,
+  kText  // to write; without a page the one for notes
+};
+
+class DocumentWindow : public controls::Control, private Supplier, private Surroundings {
  public:
   static constexpr const char* kClass = kDocumentClass;
 
@@ -37,27 +48,45 @@ class DocumentWindow : public controls::Control, private Supplier {
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Takes in the news of infobase and page. Every use of the view begins with it.
-  void CatchUp();
+  void CatchUp() override;
   // The frame of all that may change what is shown. What `work` throws is thrown on, after presenting.
   void Operate(const std::function<void()>& work);
 
   View& GetView() { return view_; }
   Binding& GetBinding() { return binding_; }
+  Editor& GetEditor() { return editor_; }
   Options& GetOptions() { return options_; }
   controls::Wallpaper& GetWallpaper() { return wallpaper_; }
   void Repaint();
-  // Throws when the rights or the window forbid changing the text.
-  void NeedEditable() const;
 
   // ---- document_window.cpp ----
   void SetHost(DOCUMENTEVENTPROC proc, void* user);
   void GetHost(DOCUMENTEVENTPROC* proc, void** user) const;
-  // Throws; when only the language module is missing, it is bound all the same.
+  // Throws, and changes nothing, when a changed record can't be written; unbinding goes through even then.
+  // When only the language module is missing it throws too, but is bound.
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
   // Tells the host, which may open it.
   void ReportHit(const Opener& opener, Way way);
+
+  // ---- editing.cpp ----
+  // Throws when the rights or the window forbid changing the text.
+  void NeedEditable(Right right = Right::kText) const;
+  // The frame of all that changes it.
+  void Edit(Right right, const std::function<void(Editor&)>& work);
+  void Flush();
+  // All changed records but the caret's.
+  void WriteInIdle();
+
+  // ---- keyboard.cpp ----
+  void Delete(uint32_t count, bool forward);
+
+  // ---- clipboard.cpp ----
+  void Copy();
+  void Cut();
+  bool CanPaste(uint32_t format, bool embed) const;
+  void Paste(uint32_t format, bool embed);
 
   // ---- presenting.cpp ----
   bool IsUpdating() const { return is_updating_; }
@@ -76,10 +105,16 @@ class DocumentWindow : public controls::Control, private Supplier {
   // Calls the handler of the selected object, if there is one. Throws its failure.
   void CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
+  void SaveObjects(const Record& record) override;
+  // `create` has a handler make the object, and answers with the library's code. The format may be null.
+  using ObjectMaker =
+      std::function<int32_t(tagCLIENT*, tagTAVID*, std::unique_ptr<controls::CHandlerObject>*)>;
+  void InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture, const ObjectMaker& create);
 
  private:
   enum Timer : uintptr_t { kLayoutTimer = 1, kDragTimer };
   static constexpr uint32_t kCatchUpMessage = desk::WM_USER + 3;
+  static constexpr uint32_t kReportMessage = desk::WM_USER + 4;
   static constexpr int32_t kHandleSize = 6;
 
   // How things stood when window and host last followed.
@@ -108,6 +143,17 @@ class DocumentWindow : public controls::Control, private Supplier {
   void ReportClick(uint32_t code, const std::optional<Opener>& opener, uintptr_t second);
   std::string GeneratedText(uint8_t kind) override;
 
+  // ---- editing.cpp ----
+  void NeedRight(Right right) const;
+  // Those that have not failed before.
+  void WriteBack(const LoadedRecord* except = nullptr);
+  void ReportFailure();
+  void NoteStale() override;
+  bool MayJoinRecords() const override;
+
+  // ---- clipboard.cpp ----
+  uint32_t BestFormat() const;
+
   // ---- presenting.cpp ----
   void Present();
   void FollowScrolling(const Presented& before);
@@ -125,7 +171,9 @@ class DocumentWindow : public controls::Control, private Supplier {
 
   // ---- keyboard.cpp: false hands the key on ----
   bool OnKey(uint32_t message, uint32_t key, intptr_t data);
-  bool OnCharacter(uint32_t character);
+  bool OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count);
+  bool OnCharacter(uint32_t character, uint32_t count);
+  void Insert(const std::string& text);
 
   // ---- mouse.cpp ----
   bool OnMouse(uint32_t message, uintptr_t keys, ZPOINT point);
@@ -134,6 +182,8 @@ class DocumentWindow : public controls::Control, private Supplier {
   void OnButtonDown(uintptr_t keys, ZPOINT point);
   void OnButtonUp(uintptr_t keys, ZPOINT point);
   void OnDoubleClick(uintptr_t keys, ZPOINT point);
+  // False when the press is on none of the selected object's handles.
+  bool ResizeObject(ZPOINT point);
   void ExtendDrag();
   void ScrollDrag();
   void EndDrag();
@@ -148,6 +198,8 @@ class DocumentWindow : public controls::Control, private Supplier {
   View view_{*this};
   ShownObjects objects_;
   Binding binding_;
+  Editor editor_{view_, *this};
+  std::optional<common::CException> unreported_;  // a failure to write, which the host is yet to hear of
   Options options_;
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // of the infobase that was bound last
@@ -157,6 +209,7 @@ class DocumentWindow : public controls::Control, private Supplier {
   Presented presented_;
   bool is_updating_ = true;
   bool is_painting_ = false;
+  bool is_text_changed_ = false;  // since the window last followed
   bool is_key_down_ = false;
   bool defers_objects_ = false;  // what is being painted was uncovered by scrolling
   std::vector<std::weak_ptr<ShownObject>> waiting_objects_;

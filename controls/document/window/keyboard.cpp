@@ -1,5 +1,8 @@
-// The keys that move the caret.
+// The keys that move the caret, and typing.
+#include "controls/document/editor/typing.h"
+#include "controls/document/exchange/plain_text.h"
 #include "controls/document/window/document_window.h"
+#include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 
 namespace document {
@@ -41,6 +44,10 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   const bool is_down = message == WM_KEYDOWN;
   const uint32_t modifiers = Key_Modifiers();
   const tagDOCUMENTKEY record{key, is_down, static_cast<int16_t>(LowWord(data)), HighWord(data)};
+  CatchUp();
+  // In a link this key is the host's, which follows it.
+  const bool follows_link = key == VK_RETURN && modifiers == kWithCtrl &&
+                            LinkPlace(view_.Records(), view_.GetSelection()).run->link;
   Notify(is_down ? DOCUMENT_EVENT_KEYDOWN : DOCUMENT_EVENT_KEYUP, reinterpret_cast<uintptr_t>(&record),
          (modifiers & kWithShift) != 0);
   if (!Exists()) return true;
@@ -48,18 +55,65 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   // The host may have sent the focus away, and the key's release with it.
   if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) is_key_down_ = Wnd_GetFocus() == Window();
 
-  if (key == VK_TAB) return !options_.is_read_only;
-  bool is_taken = key == VK_RETURN;
-  Operate(
-      [&] { is_taken |= Move(view_, key, modifiers, static_cast<uint32_t>(std::max(record.repeat, 1))); });
+  if (key == VK_TAB && options_.is_read_only) return false;
+  const auto count = static_cast<uint32_t>(std::max(record.repeat, 1));
+  if (follows_link || OnEditingKey(key, modifiers, count)) return true;
+  bool is_taken = false;
+  Operate([&] { is_taken = Move(view_, key, modifiers, count); });
   return is_taken;
 }
 
-bool DocumentWindow::OnCharacter(uint32_t character) {
+bool DocumentWindow::OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count) {
+  const bool with_ctrl = modifiers & kWithCtrl, with_shift = modifiers & kWithShift;
+  switch (key) {
+    case VK_TAB:
+      if (with_ctrl) Insert({kTab});
+      return true;
+    case VK_RETURN:
+      Insert({!with_shift ? kEndMark : with_ctrl ? kRecordBreak : kLineBreak});
+      return true;
+    case VK_DELETE:
+      Delete(count, true);
+      return true;
+    case VK_INSERT:
+      if (with_shift) Paste(0, true);
+      return with_shift;
+    default:
+      return false;
+  }
+}
+
+bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
+  constexpr char kBackspace = 8;
+  constexpr uint32_t kDeleteCharacter = 127;
   CatchUp();
-  if (character != kTab || !view_.GetSelection().is_in_table) return false;
-  Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
+  if (character == kTab && view_.GetSelection().is_in_table) {
+    Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
+    return true;
+  }
+  const bool is_control = character == kTab || character == kBackspace;
+  if (!is_control && (character < ' ' || character == kDeleteCharacter)) return false;
+  const std::optional<char> byte =
+      is_control ? static_cast<char>(character) : Encoded(character, TypingSet(view_));
+  if (!byte) return Desk_Beep(), true;
+
+  const std::string announced(*byte == kBackspace ? 1 : count,
+                              *byte == kHardSpace ? static_cast<char>(character) : *byte);
+  Notify(DOCUMENT_EVENT_TYPED, reinterpret_cast<uintptr_t>(announced.data()), announced.size());
+  if (Exists()) *byte == kBackspace ? Delete(count, false) : Insert(std::string(count, *byte));
   return true;
+}
+
+void DocumentWindow::Insert(const std::string& text) {
+  Edit(Right::kText, [&](Editor& editor) { InsertText(editor, text); });
+}
+
+void DocumentWindow::Delete(uint32_t count, bool forward) {
+  Edit(Right::kText, [&](Editor& editor) {
+    std::optional<WaitCursor> wait;
+    if (view_.GetSelection().start.record != view_.GetSelection().end.record) wait.emplace();
+    DeleteCharacters(editor, count, forward);
+  });
 }
 
 }  // namespace document

@@ -1,4 +1,5 @@
 // Pointing, clicking, and selecting by a drag, which scrolls while it rests outside the view.
+#include "controls/document/editor/setters.h"
 #include "controls/document/window/document_window.h"
 #include "controls/frame/size_handles.h"
 #include "platform/desk/desktop.h"
@@ -53,6 +54,25 @@ void SelectObject(View& view, Position object) {
   view.Select(object, {object.record, object.offset + 1});
 }
 
+// The edges of a handle go to the point, but never past those opposite.
+ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
+  using namespace controls;
+  if (handle & kHandleLeft) frame.left = std::min(point.x, frame.right);
+  if (handle & kHandleRight) frame.right = std::max(point.x, frame.left);
+  if (handle & kHandleTop) frame.top = std::min(point.y, frame.bottom);
+  if (handle & kHandleBottom) frame.bottom = std::max(point.y, frame.top);
+  return frame;
+}
+
+// Twips of a picture whose frame has so many units between two borders; 0 for its natural size.
+int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other,
+                      int32_t natural) {
+  const int64_t frame = (int64_t{units} * kTwipsPerInch + resolution - 1) / resolution;
+  const int64_t twips =
+      std::clamp<int64_t>(frame - one.space - one.width - other.space - other.width, 1, INT16_MAX);
+  return twips == natural ? 0 : static_cast<int32_t>(twips);
+}
+
 }  // namespace
 
 bool DocumentWindow::OnMouse(uint32_t message, uintptr_t keys, ZPOINT point) {
@@ -93,7 +113,7 @@ void DocumentWindow::ChooseCursor(ZPOINT point) {
 
 void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
   Wnd_SetFocus(Window());
-  if (!Exists()) return;
+  if (!Exists() || ResizeObject(point)) return;
   Operate([&] {
     const Spot spot = SpotAt(view_, point.x, point.y);
     if (spot.zone == Zone::kFrozenRows || spot.zone == Zone::kFrozenColumns) return;
@@ -110,6 +130,37 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
     Wnd_SetCapture(Window());
     drag_ = Drag{point, point};
   });
+}
+
+bool DocumentWindow::ResizeObject(ZPOINT point) {
+  CatchUp();
+  const ObjectPtr object = SelectedObject();
+  const auto rects = object ? ObjectRectsAt(view_, view_.GetSelection().start) : std::nullopt;
+  const uint32_t handle = rects ? controls::SizeHandles_HitTest(rects->frame, kHandleSize, point) : 0;
+  if (handle == controls::kHandleOutside || handle >= controls::kHandleFrame) return false;
+  NeedEditable();
+
+  ZRECT frame = rects->frame;
+  desk::Overlay outline(Window());
+  const TrackEnd end = Wnd_Track(Window(), [&](const TrackStep& step) {
+    if (step.point != point || frame != rects->frame) frame = Dragged(rects->frame, handle, step.point);
+    outline.ShowFrame(Wnd_ToScreen(Window(), frame), 1);
+    return true;
+  });
+  outline.Hide();
+  if (end != TrackEnd::kReleased || frame == rects->frame || !Exists()) return true;
+
+  const ZSIZE natural = NaturalSize(object);
+  tagTAVXPICTURE picture = object->picture;
+  picture.width =
+      PictureExtent(frame.Width(), Resolution(), picture.leftBorder, picture.rightBorder, natural.width);
+  picture.height =
+      PictureExtent(frame.Height(), Resolution(), picture.topBorder, picture.bottomBorder, natural.height);
+  Edit(Right::kText, [&](Editor& editor) {
+    if (const ObjectPtr selected = SelectedObject(); selected && selected->id == object->id)
+      SetPicture(editor, picture);
+  });
+  return true;
 }
 
 void DocumentWindow::ExtendDrag() {

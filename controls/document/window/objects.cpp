@@ -1,6 +1,8 @@
 // What the window has to do with the handlers of objects.
 #include "common/mul_div.h"
+#include "controls/document/editor/typing.h"
 #include "controls/document/window/document_window.h"
+#include "platform/desk/desktop.h"
 
 namespace document {
 namespace {
@@ -64,6 +66,33 @@ void DocumentWindow::ExecuteVerb(int32_t verb) {
   });
 }
 
+void DocumentWindow::SaveObjects(const Record& record) {
+  if (!objects_.HasChanged()) return;
+  record.ForEachRun(0, record.Length(), [this](const Place& place) {
+    if (place.run->object) objects_.Save(place.run->object->id);
+    return true;
+  });
+}
+
+// Nothing is made for a record that can't take it. Like every other, it is loaded when it comes to be shown.
+void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture,
+                                     const ObjectMaker& create) {
+  Edit(Right::kText, &Editor::LockSelection);
+  if (!binding_.Infobase()) controls::Fail(ZRCTRL_FAILED, 2104);
+  const desk::WaitCursor wait;
+  const uint64_t text = view_.TextsShown();
+  tagCLIENT client;
+  tagTAVID id{};
+  std::unique_ptr<controls::CHandlerObject> object;
+  controls::CheckOwn(create(&client, &id, &object));
+  if (object->Save() != 0) throw common::CException(ZRCTRL_FAILED, object->GetError());
+  object.reset();
+  if (!Exists()) return;
+  Edit(Right::kText, [&](Editor& editor) {
+    if (view_.TextsShown() == text) InsertObject(editor, id, picture, kind);
+  });
+}
+
 bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT point) {
   CatchUp();
   const Spot spot = SpotAt(view_, point.x, point.y);
@@ -78,8 +107,11 @@ bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT poin
 void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED) {
     object.is_changed = true;
-    for (const auto& [index, record] : view_.Records().Loaded())
-      record->has_changed_objects |= ShowsObject(record->layout.Text(), object.Id());
+    for (const auto& [index, record] : view_.Records().Loaded()) {
+      if (!ShowsObject(record->layout.Text(), object.Id())) continue;
+      record->has_changed_objects = true;
+      record->has_failed = false;
+    }
   } else if (code == OBJ_CLIENT_REPAINT) {
     Repaint();
   } else if (code == OBJ_CLIENT_LINK_CLICKED || code == OBJ_CLIENT_LINK_DOUBLE_CLICKED) {

@@ -34,6 +34,8 @@ void DocumentWindow::Present() {
   const Presented now = presented_;
   const bool has_moved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
   if (has_moved) FollowScrolling(before);
+  const bool is_text_changed = std::exchange(is_text_changed_, false);
+  if (is_text_changed) Repaint();
   const bool shows_selection =
       options_.shows_selection && !(now.selection.IsEmpty() && before.selection.IsEmpty());
   if (shows_selection && now.selection != before.selection) Wnd_Invalidate(Window());
@@ -42,7 +44,7 @@ void DocumentWindow::Present() {
   objects_.Prune();
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_Changed(Window());
-  if (!has_moved && now.vertical_position == before.vertical_position) return;
+  if (!has_moved && !is_text_changed && now.vertical_position == before.vertical_position) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);
   ReportPosition(Bar::kHorizontal);

@@ -60,6 +60,18 @@ void ShownObjects::Refresh() {
   removed_.clear();
 }
 
+void ShownObjects::Save(const tagTAVID& id) {
+  const auto known = entries_.find(id);
+  const std::shared_ptr<ShownObject> object = known == entries_.end() ? nullptr : known->second.object;
+  if (!object || !object->is_changed || !object->Handler()) return;
+  if (object->Handler()->Save() != 0) throw common::CException(ZRCTRL_FAILED, object->Handler()->GetError());
+  object->is_changed = false;
+}
+
+bool ShownObjects::HasChanged() const {
+  return std::ranges::any_of(entries_, [](const auto& entry) { return entry.second.object->is_changed; });
+}
+
 void ShownObjects::Remove(const tagTAVID& id) {
   entries_.erase(id);
   removed_.insert(id);

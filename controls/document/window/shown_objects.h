@@ -54,6 +54,10 @@ class ShownObjects {
   // The same for all: they are read again.
   void Refresh();
 
+  // When its handler has changed it. Throws the handler's failure.
+  void Save(const tagTAVID& id);
+  bool HasChanged() const;
+
   void Remove(const tagTAVID& id);
   bool HasBeenRemoved(const tagTAVID& id) const { return removed_.contains(id); }
 

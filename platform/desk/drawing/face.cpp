@@ -8,6 +8,7 @@
 #include <QTextLayout>
 
 #include "platform/code_page.h"
+#include "platform/desk/character_set.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing/symbols.h"
 #include "platform/desk/toolkit.h"
@@ -83,22 +84,47 @@ bool IsSymbolFace(const FontSpec& spec) {
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
+bool IsWingdings(const FontSpec& spec) {
+  return platform::ToLower(spec.face).starts_with("wingdings");
+}
+
+CharacterSet SetOfPage(uint32_t code_page) {
+  CharacterSet set;
+  for (size_t character = ' '; character < set.codes.size(); ++character) {
+    const std::u32string codes = platform::Decode(std::string(1, static_cast<char>(character)), code_page);
+    if (codes.size() == 1 && QChar::category(codes[0]) != QChar::Other_Control)
+      set.codes[character] = codes[0];
+  }
+  return set;
+}
+
+CharacterSet SetOfSigns(char32_t (*to_unicode)(uint8_t)) {
+  CharacterSet set{.is_symbol = true};
+  for (size_t character = ' '; character < set.codes.size(); ++character)
+    set.codes[character] = to_unicode(static_cast<uint8_t>(character));
+  return set;
+}
+
 char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
-  if (IsSymbolFace(spec)) {
-    constexpr char32_t kSymbolArea = 0xF000;  // where a true symbol face has its glyphs
-    if (font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
-    return platform::ToLower(spec.face).starts_with("wingdings") ? WingdingToUnicode(character)
-                                                                 : SymbolToUnicode(character);
-  }
-  const char byte = static_cast<char>(character);
-  const std::u32string codes = platform::Decode({&byte, 1}, CodePageOf(spec.character_set));
-  if (codes.size() != 1 || QChar::category(codes[0]) == QChar::Other_Control) return 0;
+  constexpr char32_t kSymbolArea = 0xF000;  // where a true symbol face has its glyphs
+  const CharacterSet& set = Font_CharacterSet(spec);
+  if (set.is_symbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
   constexpr char32_t kSoftHyphen = 0xAD;
-  return codes[0] == kSoftHyphen ? U'-' : codes[0];
+  return set.codes[character] == kSoftHyphen ? U'-' : set.codes[character];
 }
 
 }  // namespace
+
+const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
+  static const CharacterSet kSymbols = SetOfSigns(SymbolToUnicode),
+                            kWingdings = SetOfSigns(WingdingToUnicode);
+  if (IsSymbolFace(spec)) return IsWingdings(spec) ? kWingdings : kSymbols;
+  static auto* const pages = new std::map<uint32_t, CharacterSet>;
+  const uint32_t page = CodePageOf(spec.character_set);
+  const auto known = pages->find(page);
+  return known != pages->end() ? known->second : (*pages)[page] = SetOfPage(page);
+}
 
 void UseTestFace(bool use) {
   test_face = use;

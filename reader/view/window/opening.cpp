@@ -248,8 +248,13 @@ ZWND TavView_Clone(ZWND window) {
   return clone;
 }
 
-// The document window takes no edits, and so has none pending.
-bool TavView_FlushDocuments(const tagTAVVIEW*) {
+bool TavView_FlushDocuments(const tagTAVVIEW* view) {
+  for (const ZWND window : ViewSite_GetViews()) {
+    const tagTAVVIEW* const other = TavView_GetRecord(window);
+    if (other && other->infobase == view->infobase && other->document &&
+        Document_Flush(other->document) != ZRCTRL_OK)
+      return uikit::Brevio_SetError(ZrCtrl_GetErrorA()), false;
+  }
   return true;
 }
 

@@ -1,0 +1,224 @@
+#include "controls/document/changes/replacement.h"
+
+namespace document {
+namespace {
+
+TablePtr WithCellText(const Table& table, size_t index, const Sequence<Block>& blocks) {
+  std::vector<Cell> cells(table.Cells().begin(), table.Cells().end());
+  cells[index].paragraphs = {};
+  for (const Block& block : blocks) cells[index].paragraphs.Append(block.paragraph);
+  return std::make_shared<const Table>(table.Format(), std::move(cells));
+}
+
+// A cell is edited as a record of its own.
+Record RecordOf(const Cell& cell) {
+  Record record;
+  for (const ParagraphPtr& paragraph : cell.paragraphs) record.blocks.Append({paragraph});
+  return record;
+}
+
+Record WithoutText(const Record& record) {
+  return {record.id,        record.version,      record.level, record.groups, record.has_page_break,
+          record.is_tagged, record.is_reconciled};
+}
+
+// Puts stretches of text one behind the other. Blocks that are taken whole are shared.
+class Chain {
+ public:
+  uint32_t Length() const { return blocks_.Length() + open_.Length(); }
+  bool IsInParagraph() const { return !open_.text.empty() || !open_.marks.empty(); }
+
+  void Add(const Record& record, uint32_t from, uint32_t to) {
+    const Sequence<Block>& blocks = record.blocks;
+    for (size_t index = blocks.IndexAt(from); from < to; from = blocks.EndOf(index++)) {
+      const uint32_t start = blocks.StartOf(index);
+      if (from == start && blocks.EndOf(index) <= to && !IsInParagraph()) {
+        const size_t end = to == record.Length() ? blocks.size() : blocks.IndexAt(to);
+        blocks_.Append(blocks, index, end);
+        index = end - 1;
+      } else if (const TablePtr& table = blocks[index].table) {
+        AddToFirstCell(*table);
+      } else {
+        Add(*blocks[index].paragraph, from - start, std::min(to, blocks.EndOf(index)) - start);
+      }
+    }
+  }
+
+  void Add(const Paragraph& paragraph, uint32_t from, uint32_t to) {
+    open_.text.reserve(open_.text.size() + (to - from) + kSpareRoom);
+    open_.Append(paragraph, from, to);
+    if (to < paragraph.Length()) return;
+    open_.attributes = paragraph.attributes;
+    open_.note = paragraph.note;
+    blocks_.Append({std::make_shared<const Paragraph>(std::exchange(open_, {}))});
+  }
+
+  void AddMarks(std::span<const Mark> marks) {
+    for (Mark mark : marks) {
+      mark.offset = open_.Length();
+      open_.marks.push_back(std::move(mark));
+    }
+  }
+
+  // What has been added since the last one, which ends with an end mark.
+  Record TakeRecord(const Record& like) {
+    Record record = WithoutText(like);
+    record.blocks = std::exchange(blocks_, {});
+    return record;
+  }
+
+ private:
+  // A typed character does not make a long paragraph move once more.
+  static constexpr size_t kSpareRoom = 8;
+
+  void AddToFirstCell(const Table& table) {
+    const Record cell = RecordOf(table.Cells()[0]);
+    Chain within;
+    within.open_ = std::exchange(open_, {});
+    within.Add(cell, 0, cell.Length());
+    blocks_.Append({.table = WithCellText(table, 0, within.blocks_)});
+  }
+
+  Sequence<Block> blocks_;
+  Paragraph open_;
+};
+
+std::span<const Mark> MarksAtEnd(const Record& record) {
+  const Paragraph& last = *record.blocks.back().paragraph;
+  return last.MarksIn(last.Length() - 1, last.Length());
+}
+
+Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
+  Fragment fragment;
+  for (const Record& record : records) {
+    const bool is_last = &record == &records.back();
+    Chain chain;
+    chain.Add(record, std::exchange(from, 0), is_last ? to : record.Length());
+    if (is_last) chain.Add(*EmptyParagraph(), 0, 1);
+    fragment.push_back(chain.TakeRecord(record));
+  }
+  return fragment;
+}
+
+// From `to` to the record's end, with what the replacement says of the paragraph there.
+void AddRest(Chain& chain, const Record& tail, const Replacement& replacement) {
+  uint32_t to = replacement.to.offset;
+  const Place place = tail.Locate(to);
+  const bool has_other_note = replacement.note && *replacement.note != place.paragraph->note;
+  if (!place.table && (has_other_note || replacement.dropped_marks > 0)) {
+    Paragraph rest{.attributes = place.paragraph->attributes,
+                   .note = replacement.note.value_or(place.paragraph->note)};
+    rest.Append(*place.paragraph, to - place.paragraph_start, place.paragraph->Length());
+    const size_t dropped = std::min(replacement.dropped_marks, rest.MarksIn(0, 1).size());
+    rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(dropped));
+    chain.Add(rest, 0, rest.Length());
+    to = place.ParagraphEnd();
+  }
+  chain.Add(tail, to, tail.Length());
+}
+
+Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& replacement) {
+  const Record &head = records.front(), &tail = records.back();
+  const Fragment& fragment = replacement.fragment;
+  Replaced done;
+  Chain chain;
+  chain.Add(head, 0, replacement.from.offset);
+  if (fragment.front().blocks[0].table && chain.IsInParagraph()) {
+    const Place before = head.Locate(replacement.from.offset - 1);
+    chain.Add(*EmptyLike(*before.paragraph, *before.run), 0, 1);
+  }
+  for (const Record& record : std::span(fragment).first(fragment.size() - 1)) {
+    chain.Add(record, 0, record.Length());
+    done.records.push_back(chain.TakeRecord(record));
+  }
+  chain.Add(fragment.back(), 0, fragment.back().Length() - 1);
+  chain.AddMarks(MarksAtEnd(fragment.back()));
+  done.end = {replacement.from.record + static_cast<uint32_t>(done.records.size()), chain.Length()};
+  const Place next = tail.Locate(replacement.to.offset);
+  const bool enters_table = next.table && chain.IsInParagraph();
+  AddRest(chain, tail, replacement);
+  done.records.push_back(chain.TakeRecord(tail));
+  done.records.back().id = fragment.back().id;
+
+  Replacement& inverse = done.inverse;
+  inverse.from = replacement.from;
+  inverse.to = done.end;
+  if (enters_table) {
+    const Place now = done.records.back().Locate(done.end.offset);
+    inverse.from = std::min(inverse.from, Position{done.end.record, now.block_start});
+    inverse.to.offset = now.TableEnd();
+  } else if (!next.table) {
+    inverse.note = next.paragraph->note;
+    inverse.dropped_marks = MarksAtEnd(fragment.back()).size();
+  }
+  inverse.fragment = Cut(records, inverse.from.offset, enters_table ? next.TableEnd() : next.offset);
+  return done;
+}
+
+Replaced ReplaceInCell(const Record& record, Replacement replacement) {
+  const Place place = record.Locate(replacement.from.offset);
+  const Record cell = RecordOf(*place.cell);
+  replacement.from.offset -= place.cell_start;
+  replacement.to.offset -= place.cell_start;
+  Replaced done = ReplaceBlocks({&cell, 1}, replacement);
+  done.records[0] =
+      WithTable(record, place.block, WithCellText(*place.table, place.cell_index, done.records[0].blocks));
+  for (Position* const position : {&done.end, &done.inverse.from, &done.inverse.to})
+    position->offset += place.cell_start;
+  done.inverse.is_in_cell = true;
+  return done;
+}
+
+}  // namespace
+
+Replaced Replace(std::span<const Record> records, const Replacement& replacement) {
+  return replacement.is_in_cell ? ReplaceInCell(records.front(), replacement)
+                                : ReplaceBlocks(records, replacement);
+}
+
+std::vector<Mark> MarksThatOutlast(const Record& record, uint32_t from, uint32_t to) {
+  const Place next = record.Locate(to);
+  const uint32_t end = to - next.paragraph_start;
+  // A mark begins a run, so only the last ones before the end can reach beyond it.
+  const std::span<const Mark> deleted =
+      next.paragraph->MarksIn(std::max(from, next.run_start) - next.paragraph_start, end);
+  std::vector<Mark> staying;
+  if (!next.paragraph->MarksIn(end, end + 1).empty()) return staying;
+  for (const Mark& mark : deleted)
+    if (mark.offset == deleted.back().offset && IsNone(mark.id)) staying.push_back(mark);
+  return staying;
+}
+
+Record FragmentOf(std::initializer_list<Block> blocks) {
+  Record record;
+  for (const Block& block : blocks) record.blocks.Append(block);
+  record.blocks.Append({EmptyParagraph()});
+  return record;
+}
+
+Record FragmentOf(std::string_view characters, const Run& like) {
+  auto paragraph = std::make_shared<Paragraph>();
+  paragraph->Append(characters, like);
+  paragraph->Append({&kEndMark, 1}, like);
+  Record record;
+  record.blocks.Append({std::move(paragraph)});
+  return record;
+}
+
+ParagraphPtr EmptyLike(const Paragraph& paragraph, const Run& run) {
+  auto empty = std::make_shared<Paragraph>();
+  empty->attributes = paragraph.attributes;
+  empty->Append({&kEndMark, 1},
+                {.attributes = run.attributes, .link = run.link, .is_heading = run.is_heading});
+  return empty;
+}
+
+Record WithTable(const Record& record, size_t block, TablePtr table) {
+  Record changed = WithoutText(record);
+  changed.blocks.Append(record.blocks, 0, block);
+  changed.blocks.Append({.table = std::move(table)});
+  changed.blocks.Append(record.blocks, block + 1, record.blocks.size());
+  return changed;
+}
+
+}  // namespace document

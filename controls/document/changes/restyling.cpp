@@ -1,0 +1,172 @@
+#include "controls/document/changes/restyling.h"
+
+#include <ranges>
+
+#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/table_changes.h"
+
+namespace document {
+namespace {
+
+bool Touches(const Extent& extent, uint32_t start, uint32_t end) {
+  return start < extent.to && end > extent.from;
+}
+
+TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& extent,
+                        const ParagraphChange& change) {
+  std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
+  bool changed = false;
+  for (Cell& cell : cells) {
+    const bool is_chosen = !extent.cells || extent.cells->Contains(cell);
+    for (const ParagraphPtr& paragraph : std::exchange(cell.paragraphs, {})) {
+      const uint32_t end = start + paragraph->Length();
+      cell.paragraphs.Append(is_chosen && Touches(extent, start, end) ? change(paragraph, start) : paragraph);
+      changed |= cell.paragraphs.back() != paragraph;
+      start = end;
+    }
+  }
+  return changed ? std::make_shared<const Table>(table->Format(), std::move(cells)) : table;
+}
+
+// The extent's part of a paragraph, in the paragraph's own offsets.
+std::pair<uint32_t, uint32_t> PartOf(const Paragraph& paragraph, uint32_t start, const Extent& extent) {
+  return {std::max(extent.from, start) - start, std::min(extent.to - start, paragraph.Length())};
+}
+
+// `change` gets each run from `from` up to `to` with its start, and may end it sooner.
+ParagraphPtr WithRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
+                      const std::function<void(Run&, uint32_t)>& change) {
+  Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
+  made.text.reserve(paragraph->Length());
+  made.Append(*paragraph, 0, from);
+  bool changed = false;
+  while (made.Length() < to) {
+    const Run& old = paragraph->RunAt(made.Length());
+    Run run = old;
+    run.end = std::min(run.end, to);
+    change(run, made.Length());
+    changed |= run.attributes != old.attributes || run.link != old.link || run.object != old.object ||
+               run.is_heading != old.is_heading || run.is_hit != old.is_hit;
+    made.Append(std::string_view(paragraph->text).substr(made.Length(), run.end - made.Length()), run);
+  }
+  if (!changed) return paragraph;
+  made.Append(*paragraph, to, paragraph->Length());
+  made.marks = paragraph->marks;
+  return std::make_shared<const Paragraph>(std::move(made));
+}
+
+ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& before, uint32_t from,
+                               uint32_t to, Scope scope) {
+  if (scope == Scope::kMarks) {
+    auto marked = std::make_shared<Paragraph>(*paragraph);
+    marked->marks = before.marks;
+    return marked;
+  }
+  if (scope != Scope::kRuns) from = 0, to = paragraph->Length();
+  const ParagraphPtr restored = WithRuns(paragraph, from, to, [&](Run& run, uint32_t start) {
+    const Run& old = before.RunAt(start);
+    run.end = std::min(run.end, old.end);
+    run.attributes = old.attributes;
+    run.link = old.link;
+    if (scope == Scope::kLevel) run.is_heading = old.is_heading;
+  });
+  if (scope == Scope::kRuns) return restored;
+  auto whole = std::make_shared<Paragraph>(*restored);
+  whole->attributes = before.attributes;
+  whole->note = before.note;
+  return whole;
+}
+
+Record WithRestoredTable(const Record& record, const Record& before, uint32_t offset) {
+  const Place now = record.Locate(offset);
+  const Table& old = *before.Locate(offset).table;
+  size_t index = 0;
+  const TablePtr table = WithCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()},
+                                   [&](Cell& cell) { cell.local = old.Cells()[index++].local; });
+  return WithTable(record, now.block, WithFormat(*table, old.Format()));
+}
+
+bool IsHeading(const Record& record, uint32_t from, uint32_t to, bool is_heading) {
+  return record.ForEachRun(from, to, [&](const Place& place) { return place.run->is_heading == is_heading; });
+}
+
+uint32_t EndOfHeadingByRule(const Record& record) {
+  return record.Locate(0).ParagraphEnd() - 1;
+}
+
+}  // namespace
+
+Record WithParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change) {
+  if (extent.from >= std::min(extent.to, record.Length())) return record;
+  Record changed = record;
+  const Sequence<Block>& blocks = record.blocks;
+  size_t index = blocks.IndexAt(extent.from);
+  changed.blocks = {};
+  changed.blocks.Append(blocks, 0, index);
+  for (; index < blocks.size() && blocks.StartOf(index) < extent.to; ++index) {
+    const Block& block = blocks[index];
+    const uint32_t start = blocks.StartOf(index);
+    changed.blocks.Append(block.table ? Block{.table = WithParagraphs(block.table, start, extent, change)}
+                                      : Block{change(block.paragraph, start)});
+  }
+  changed.blocks.Append(blocks, index, blocks.size());
+  return changed;
+}
+
+Record WithRuns(const Record& record, const Extent& extent, const RunChange& change) {
+  return WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
+    const auto [from, to] = PartOf(*paragraph, start, extent);
+    return WithRuns(paragraph, from, to, [&](Run& run, uint32_t) { change(*paragraph, run); });
+  });
+}
+
+Record WithMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id) {
+  return WithParagraphs(record, {offset, offset + 1}, [&](const ParagraphPtr& paragraph, uint32_t start) {
+    auto marked = std::make_shared<Paragraph>(*paragraph);
+    std::vector<Mark>& marks = marked->marks;
+    const auto here = std::ranges::equal_range(marks, offset - start, {}, &Mark::offset);
+    auto at = here.end();
+    const auto backwards = here | std::views::reverse;
+    if (const auto last = std::ranges::find(backwards, kind, &Mark::kind); last != backwards.end())
+      at = marks.erase(std::prev(last.base()));
+    if (!IsNone(id)) marks.insert(at, {offset - start, kind, id});
+    return marked;
+  });
+}
+
+Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope) {
+  if (scope == Scope::kTable) return WithRestoredTable(record, before, extent.from);
+  if (scope == Scope::kGroups) {
+    Record grouped = record;
+    grouped.groups = before.groups;
+    return grouped;
+  }
+  Record restored = WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
+    const auto [from, to] = PartOf(*paragraph, start, extent);
+    return RestoredParagraph(paragraph, *before.Locate(start).paragraph, from, to, scope);
+  });
+  if (scope == Scope::kLevel) restored.level = before.level;
+  return restored;
+}
+
+bool LacksHeading(const Record& record) {
+  return !IsNone(record.level) && IsHeading(record, 0, record.Length(), false);
+}
+
+Record WithHeadingByRule(const Record& record) {
+  if (!LacksHeading(record)) return record;
+  return WithRuns(record, {0, EndOfHeadingByRule(record)},
+                  [](const Paragraph&, Run& run) { run.is_heading = true; });
+}
+
+Record WithoutHeadingByRule(const Record& record) {
+  const uint32_t end = EndOfHeadingByRule(record);
+  const bool is_by_rule = IsHeading(record, 0, end, true) && IsHeading(record, end, record.Length(), false);
+  return is_by_rule ? WithoutHeading(record) : record;
+}
+
+Record WithoutHeading(const Record& record) {
+  return WithRuns(record, {}, [](const Paragraph&, Run& run) { run.is_heading = false; });
+}
+
+}  // namespace document

@@ -1,0 +1,186 @@
+#include "controls/document/changes/table_changes.h"
+
+#include <tuple>
+
+#include "controls/document/changes/replacement.h"
+
+namespace document {
+namespace {
+
+// Along the lines that are inserted or deleted, a cell has a first one and a span.
+struct Axis {
+  uint32_t Cell::*first;
+  uint32_t Cell::*span;
+};
+constexpr Axis kDown{&Cell::row, &Cell::rows};
+constexpr Axis kAcross{&Cell::column, &Cell::columns};
+
+std::vector<Cell> CellsOf(const Table& table) {
+  return {table.Cells().begin(), table.Cells().end()};
+}
+
+TablePtr InReadingOrder(const tagTAVTABLE& format, std::vector<Cell> cells) {
+  std::ranges::sort(cells, {}, [](const Cell& cell) { return std::tuple(cell.row, cell.column); });
+  return std::make_shared<const Table>(format, std::move(cells));
+}
+
+// One place, with the formats and flags of a cell.
+Cell EmptyCellLike(const Cell& like) {
+  Cell cell{like.row, like.column, 1, 1, like.is_header_row, like.is_header_column, like.local};
+  const Paragraph& first = *like.paragraphs[0];
+  CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
+  cell.paragraphs.Append(EmptyLike(first, {.attributes = Interned(attributes)}));
+  return cell;
+}
+
+void Empty(Cell& cell) {
+  const Paragraph& last = *cell.paragraphs.back();
+  auto end = std::make_shared<Paragraph>(Paragraph{.attributes = last.attributes, .note = last.note});
+  end->Append(last, last.Length() - 1, last.Length());
+  cell.paragraphs = {};
+  cell.paragraphs.Append(std::move(end));
+}
+
+tagTAVTABLE WithWidths(tagTAVTABLE format, const std::vector<int32_t>& widths) {
+  format.columnCount = static_cast<uint32_t>(std::min<size_t>(widths.size(), TAVTABLE_MAX_COLUMNS));
+  std::ranges::fill(format.columnWidths, 0);
+  std::copy_n(widths.begin(), format.columnCount, format.columnWidths);
+  return format;
+}
+
+tagTAVTABLE WithInsertedWidths(const tagTAVTABLE& format, uint32_t at, uint32_t count) {
+  if (at >= format.columnCount) return format;
+  std::vector<int32_t> widths(format.columnWidths, format.columnWidths + format.columnCount);
+  int32_t width = widths[at];
+  if (const int32_t added = static_cast<int32_t>(count); width < 0) {
+    width = std::min(width / (added + 1), -1);
+    widths[at] = std::min(widths[at] - added * width, -1);
+  }
+  widths.insert(widths.begin() + at, count, width);
+  return WithWidths(format, widths);
+}
+
+tagTAVTABLE WithDeletedWidths(const tagTAVTABLE& format, uint32_t first, uint32_t end) {
+  std::vector<int32_t> widths;
+  for (uint32_t column = 0; column < format.columnCount; ++column)
+    if (column < first || column >= end) widths.push_back(format.columnWidths[column]);
+  return WithWidths(format, widths);
+}
+
+}  // namespace
+
+TablePtr NewTable(uint32_t columns, uint32_t rows, const ParagraphPtr& empty) {
+  std::vector<Cell> cells;
+  for (uint32_t row = 0; row < rows; ++row) {
+    for (uint32_t column = 0; column < columns; ++column)
+      cells.emplace_back(row, column).paragraphs.Append(empty);
+  }
+  return std::make_shared<const Table>(EmptyFormat<tagTAVTABLE>(), std::move(cells));
+}
+
+TablePtr WithInserted(const Table& table, Lines lines, uint32_t at, uint32_t count) {
+  const auto [axis, other] = lines == Lines::kRows ? std::pair(kDown, kAcross) : std::pair(kAcross, kDown);
+  std::vector<Cell> cells;
+  for (Cell cell : table.Cells()) {
+    if (cell.*axis.first == at) {
+      Cell added = EmptyCellLike(cell);
+      for (uint32_t line = 0; line < count; ++line) {
+        for (uint32_t place = 0; place < cell.*other.span; ++place) {
+          added.*axis.first = at + line;
+          added.*other.first = cell.*other.first + place;
+          cells.push_back(added);
+        }
+      }
+    }
+    if (cell.*axis.first >= at) {
+      cell.*axis.first += count;
+    } else if (cell.*axis.first + cell.*axis.span > at) {
+      if (count > kMaxSpan - cell.*axis.span) return nullptr;
+      cell.*axis.span += count;
+    }
+    cells.push_back(std::move(cell));
+  }
+  return InReadingOrder(
+      lines == Lines::kRows ? table.Format() : WithInsertedWidths(table.Format(), at, count),
+      std::move(cells));
+}
+
+TablePtr WithDeleted(const Table& table, Lines lines, uint32_t first, uint32_t end) {
+  const Axis axis = lines == Lines::kRows ? kDown : kAcross;
+  const auto moved = [&](uint32_t edge) { return edge - (std::clamp(edge, first, end) - first); };
+  std::vector<Cell> cells;
+  for (Cell cell : table.Cells()) {
+    const uint32_t start = cell.*axis.first;
+    cell.*axis.span = moved(start + cell.*axis.span) - moved(start);
+    cell.*axis.first = moved(start);
+    if (cell.*axis.span == 0) continue;
+    if (lines == Lines::kRows && start >= first && start < end) Empty(cell);
+    cells.push_back(std::move(cell));
+  }
+  if (cells.empty()) return nullptr;
+  return InReadingOrder(
+      lines == Lines::kRows ? table.Format() : WithDeletedWidths(table.Format(), first, end),
+      std::move(cells));
+}
+
+uint32_t EndOfBand(const Table& table, uint32_t row) {
+  uint32_t end = table.Rows();
+  for (uint32_t column = 0; column < table.Columns(); ++column)
+    end = std::min(end, table.CellAt(row, column).EndRow());
+  return end;
+}
+
+TablePtr WithMerged(const Table& table, const CellRange& range) {
+  Cell merged = table.CellAt(range.row, range.column);
+  merged.rows = range.end_row - range.row;
+  merged.columns = range.end_column - range.column;
+  if (merged.rows > kMaxSpan || merged.columns > kMaxSpan) return nullptr;
+  Overlay(merged.local, table.CellAt(range.end_row - 1, range.end_column - 1).local,
+          TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER);
+  std::vector<Cell> cells = CellsOf(table);
+  std::erase_if(cells, [&](const Cell& cell) { return range.Contains(cell); });
+  cells.push_back(std::move(merged));
+  return InReadingOrder(table.Format(), std::move(cells));
+}
+
+TablePtr WithSplit(const Table& table, size_t index) {
+  const Cell& merged = table.Cells()[index];
+  std::vector<Cell> cells = CellsOf(table);
+  Cell part = EmptyCellLike(merged);
+  for (part.row = merged.row; part.row < merged.EndRow(); ++part.row) {
+    for (part.column = merged.column; part.column < merged.EndColumn(); ++part.column) {
+      uint32_t inner = 0;
+      if (part.column != merged.column) inner |= TAVCELL_LEFTBORDER;
+      if (part.row != merged.row) inner |= TAVCELL_TOPBORDER;
+      if (part.EndColumn() != merged.EndColumn()) inner |= TAVCELL_RIGHTBORDER;
+      if (part.EndRow() != merged.EndRow()) inner |= TAVCELL_BOTTOMBORDER;
+      if (part.row == merged.row && part.column == merged.column) {
+        cells[index].rows = cells[index].columns = 1;
+        cells[index].local = Canonical(merged.local, ~inner);
+        continue;
+      }
+      constexpr uint32_t kHandedOn =
+          TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER | TAVCELL_SHADE;
+      part.local = Canonical(merged.local, kHandedOn & ~inner);
+      cells.push_back(part);
+    }
+  }
+  return InReadingOrder(table.Format(), std::move(cells));
+}
+
+TablePtr WithCells(const Table& table, const CellRange& range, const std::function<void(Cell&)>& change) {
+  std::vector<Cell> cells = CellsOf(table);
+  for (Cell& cell : cells)
+    if (range.Contains(cell)) change(cell);
+  return std::make_shared<const Table>(table.Format(), std::move(cells));
+}
+
+TablePtr WithFormat(const Table& table, const tagTAVTABLE& format) {
+  return std::make_shared<const Table>(format, CellsOf(table));
+}
+
+TablePtr WithEmptied(const Table& table, const CellRange& range) {
+  return WithCells(table, range, Empty);
+}
+
+}  // namespace document

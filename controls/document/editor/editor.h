@@ -1,0 +1,115 @@
+// The frame of every change: lock, the change on copies, putting it in place, the step that undoes it. What
+// fails before the text is in place changes nothing. Rights are the caller's to check.
+#pragma once
+
+#include <deque>
+
+#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/restyling.h"
+#include "controls/document/editor/store.h"
+
+namespace document {
+
+// By the number of its name.
+enum class UndoKind : uint32_t {
+  kNone = 0,  // leaves no step
+  kInsertTable = 146,
+  kDelete = 147,
+  kCharStyle = 149,
+  kCharFormat = 150,
+  kLink = 151,
+  kInsertObject = 152,
+  kInsertPicture = 153,
+  kDestination = 154,
+  kBookmark = 155,
+  kFields = 156,
+  kInsertGenerated = 157,
+  kParaStyle = 158,
+  kParaFormat = 159,
+  kTableFormat = 160,
+  kNote = 161,
+  kCellFormat = 162,
+  kLevel = 165,
+  kGroups = 166,
+  kPaste = 169,
+  kPasteObject = 170,
+  kHighlighter = 171,
+  kInsertColumns = 172,
+  kInsertRows = 173,
+  kDeleteColumns = 174,
+  kDeleteRows = 175,
+  kMergeCells = 176,
+  kSplitCells = 177,
+  kTyping = 2145,
+};
+
+class Editor {
+ public:
+  using RecordChange = std::function<Record(const Record& record, const Extent& extent)>;
+
+  Editor(View& view, Surroundings& surroundings)
+      : view_(view), surroundings_(surroundings), store_(view, surroundings) {}
+
+  View& GetView() { return view_; }
+  LoadedRecords& Records() { return view_.Records(); }
+  Store& GetStore() { return store_; }
+  Surroundings& GetSurroundings() { return surroundings_; }
+  tagTAV* Infobase() { return view_.GetTypesetter().GetSetting().infobase; }
+  // Counts the changes of the text.
+  uint64_t Edits() const { return edits_; }
+
+  // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
+  void Run(const std::function<void()>& work);
+  void LockSelection();
+
+  // Leaves the caret behind the fragment. Undoing puts it at `caret`, or else at the range's start.
+  void Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caret = std::nullopt);
+  // Passes each selected record through `change`, with what the scope takes of it. All but the last are
+  // written as the walk leaves them; the step covers as many as were changed.
+  void Restyle(UndoKind kind, Scope scope, const RecordChange& change);
+  // Another text for one record, without a step.
+  void Rewrite(uint32_t index, const std::function<Record(const Record&)>& change);
+
+  uint32_t UndoLevels() const { return levels_; }
+  void SetUndoLevels(uint32_t levels);
+  UndoKind NextUndo();
+  void Undo();
+  void ForgetSteps() { steps_.clear(); }
+
+ private:
+  struct Restyled {
+    uint32_t index;
+    Record before;
+    Extent extent;
+  };
+  // Either a replacement, or the records that a setter has changed.
+  struct Step {
+    UndoKind kind;
+    Position caret;
+    std::optional<Replacement> replacement;
+    bool lacked_heading = false;
+    Scope scope = Scope::kRuns;
+    std::vector<Restyled> restyled;
+  };
+
+  void DropOutdatedSteps();
+  void Push(Step step);
+  std::vector<Record> LockedRecords(const Replacement& replacement);
+  // Returns the index of the last.
+  uint32_t PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+  void Change(uint32_t index, Record record);
+  // Writes a record that a walk has done with.
+  void Leave(uint32_t index, uint64_t upheavals);
+  void UndoReplacement(const Step& step);
+  void UndoRestyling(const Step& step);
+
+  View& view_;
+  Surroundings& surroundings_;
+  Store store_;
+  uint64_t edits_ = 0;
+  uint32_t levels_ = 0;
+  std::deque<Step> steps_;  // the newest last
+  uint64_t upheavals_ = 0;  // when their places were true
+};
+
+}  // namespace document

@@ -1,0 +1,202 @@
+#include "controls/document/editor/setters.h"
+
+#include "controls/document/editor/typing.h"
+#include "controls/document/text/overrides.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+using Ids = std::vector<tagTAVID>;
+using LookChange = std::function<void(const tagTAVID& level, const Paragraph& paragraph, Run& run)>;
+
+void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
+  View& view = editor.GetView();
+  if (const Selection& selection = view.GetSelection(); selection.IsEmpty()) {
+    Run run = TypingRun(view);
+    change(view.Records().Text(selection.caret.record).level, *view.Reported().paragraph, run);
+    return view.SetTyping(run);
+  }
+  editor.Restyle(kind, Scope::kRuns, [&](const Record& record, const Extent& extent) {
+    return WithRuns(record, extent,
+                    [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
+  });
+}
+
+// Overrides give way to the members that a definition has.
+void Change(Run& run, uint32_t defined, const std::function<void(CharAttributes&)>& change) {
+  CharAttributes attributes = *run.attributes;
+  attributes.local = Canonical(attributes.local, ~defined);
+  change(attributes);
+  run.attributes = Interned(attributes);
+}
+
+void ChangeAttributes(Editor& editor, UndoKind kind, uint32_t defined,
+                      const std::function<void(CharAttributes&)>& change) {
+  ChangeRuns(editor, kind,
+             [&](const tagTAVID&, const Paragraph&, Run& run) { Change(run, defined, change); });
+}
+
+// None when the definition can't be read.
+uint32_t MembersOf(Editor& editor, auto read, const tagTAVID& id, auto... further) {
+  auto format = EmptyFormat<tagTAVCHARA>();
+  const bool is_read =
+      editor.Infobase() && !IsNone(id) && read(editor.Infobase(), &id, &format, further...) == TAV_OK;
+  return is_read ? format.mask : 0;
+}
+
+uint32_t MembersOfEvery(Editor& editor, std::span<const tagTAVID> fields) {
+  uint32_t members = fields.empty() ? 0 : kAllMembers;
+  for (const tagTAVID& field : fields) members &= MembersOf(editor, Tav_ReadFieldA, field, nullptr);
+  return members;
+}
+
+void PutInFront(Ids& list, std::span<const tagTAVID> ids) {
+  ptrdiff_t added = 0;
+  for (const tagTAVID& id : ids)
+    if (!IsNone(id) && std::ranges::count(list, id) == 0) list.insert(list.begin() + added++, id);
+}
+
+void TakeOut(Ids& list, std::span<const tagTAVID> ids) {
+  for (const tagTAVID& id : ids) std::erase(list, id);
+}
+
+void ChangeParagraphs(Editor& editor, UndoKind kind,
+                      const std::function<ParagraphPtr(const tagTAVID& level, const ParagraphPtr&)>& change) {
+  editor.Restyle(kind, Scope::kParagraphs, [&](const Record& record, const Extent& extent) {
+    return WithParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t) {
+      return change(record.level, paragraph);
+    });
+  });
+}
+
+void ChangeGroups(Editor& editor, UndoKind kind, void (*change)(Ids&, std::span<const tagTAVID>),
+                  std::span<const tagTAVID> groups) {
+  if (groups.empty()) return;
+  editor.Restyle(kind, Scope::kGroups, [&](Record record, const Extent&) {
+    change(record.groups, groups);
+    return record;
+  });
+}
+
+}  // namespace
+
+void SetCharStyle(Editor& editor, const tagTAVID& style) {
+  ChangeAttributes(editor, UndoKind::kCharStyle, MembersOf(editor, Tav_ReadCharStyleA, style),
+                   [&](CharAttributes& attributes) { attributes.style = style; });
+}
+
+void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
+  if (request.mask == 0) return;
+  Typesetter& typesetter = editor.GetView().GetTypesetter();
+  ChangeRuns(editor, UndoKind::kCharFormat, [&](const tagTAVID& level, const Paragraph& paragraph, Run& run) {
+    Run plain = run;
+    Change(plain, kAllMembers, [](CharAttributes&) {});
+    const tagTAVCHARA& inherited = typesetter.LookOf(typesetter.LookOf(level, paragraph), plain).format;
+    Change(run, 0, [&](CharAttributes& own) { own.local = Applied(own.local, request, inherited); });
+  });
+}
+
+void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
+  ChangeAttributes(editor, UndoKind::kHighlighter, MembersOf(editor, Tav_ReadHighlighterA, highlighter),
+                   [&](CharAttributes& attributes) { attributes.highlighter = highlighter; });
+}
+
+void SetHeading(Editor& editor) {
+  View& view = editor.GetView();
+  const Selection selection = view.GetSelection();
+  if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, 14);
+  if (IsNone(view.Records().Text(selection.start.record).level)) controls::Fail(ZRCTRL_FAILED, 15);
+  Run typing = TypingRun(view);
+  editor.Restyle(UndoKind::kNone, Scope::kRuns, [](const Record& record, const Extent& extent) {
+    return WithRuns(WithoutHeading(record), extent,
+                    [](const Paragraph&, Run& run) { run.is_heading = true; });
+  });
+  typing.is_heading = true;
+  if (selection.IsEmpty()) view.SetTyping(typing);
+}
+
+void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
+  ChangeAttributes(editor, UndoKind::kFields, MembersOfEvery(editor, fields),
+                   [&](CharAttributes& attributes) { PutInFront(attributes.fields, fields); });
+}
+
+void RemoveFields(Editor& editor, std::span<const tagTAVID> fields) {
+  ChangeAttributes(editor, UndoKind::kNone, MembersOfEvery(editor, fields),
+                   [&](CharAttributes& attributes) { TakeOut(attributes.fields, fields); });
+}
+
+void RemoveAllFields(Editor& editor) {
+  ChangeAttributes(editor, UndoKind::kFields, 0,
+                   [](CharAttributes& attributes) { attributes.fields.clear(); });
+}
+
+void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
+  const uint32_t defined = MembersOf(editor, Tav_ReadLinkStyleA, style);
+  ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
+    run.link = link;
+    Change(run, defined, [&](CharAttributes& attributes) { attributes.link_style = style; });
+  });
+}
+
+void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id) {
+  editor.Restyle(
+      kind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, Scope::kMarks,
+      [&](const Record& record, const Extent& extent) { return WithMark(record, extent.from, kind, id); });
+}
+
+void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
+  if (editor.GetView().GetSelection().kind != Selection::Kind::kObject) return;
+  ChangeRuns(editor, UndoKind::kNone, [&](const tagTAVID&, const Paragraph&, Run& run) {
+    Object object{run.object->id, picture};
+    object.picture.size = sizeof picture;
+    run.object = std::make_shared<const Object>(object);
+  });
+}
+
+void SetParaStyle(Editor& editor, const tagTAVID& style) {
+  ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID&, const ParagraphPtr& paragraph) {
+    return WithParaAttributes(WithoutUniformOverrides(paragraph, LastMark::kIgnored),
+                              [&](ParaAttributes& attributes) { attributes.style = style; });
+  });
+}
+
+void SetParaFormat(Editor& editor, const tagTAVPARA& request) {
+  if (request.mask == 0) return;
+  Typesetter& typesetter = editor.GetView().GetTypesetter();
+  ChangeParagraphs(editor, UndoKind::kParaFormat, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
+    const tagTAVPARA& inherited = typesetter.LookOf(level, *paragraph).base->paragraph;
+    return WithParaAttributes(
+        paragraph, [&](ParaAttributes& own) { own.local = Applied(own.local, request, inherited); });
+  });
+}
+
+void SetNote(Editor& editor, const LinkPtr& note) {
+  ChangeParagraphs(editor, UndoKind::kNote,
+                   [&](const tagTAVID&, const ParagraphPtr& paragraph) -> ParagraphPtr {
+                     if (SameLink(paragraph->note, note)) return paragraph;
+                     auto noted = std::make_shared<Paragraph>(*paragraph);
+                     noted->note = note;
+                     return noted;
+                   });
+}
+
+void SetLevel(Editor& editor, const tagTAVID& level) {
+  editor.Restyle(UndoKind::kLevel, Scope::kLevel, [&](const Record& record, const Extent&) {
+    const bool loses_level = !IsNone(record.level) && IsNone(level);
+    Record changed =
+        WithoutUniformOverrides(loses_level ? WithoutHeading(record) : record, LastMark::kIgnored);
+    changed.level = level;
+    return changed;
+  });
+}
+
+void AddGroups(Editor& editor, std::span<const tagTAVID> groups) {
+  ChangeGroups(editor, UndoKind::kGroups, PutInFront, groups);
+}
+
+void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups) {
+  ChangeGroups(editor, UndoKind::kNone, TakeOut, groups);
+}
+
+}  // namespace document

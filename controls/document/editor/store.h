@@ -1,0 +1,74 @@
+// How changed records get into the infobase: locks, writing back, and records that come and go.
+//
+// A change within a record is made in memory and written later. One that splits or joins records is written
+// at once, and in such an order that its text is never in memory alone.
+#pragma once
+
+#include <span>
+
+#include "common/exception.h"
+#include "controls/document/view/view.h"
+
+namespace document {
+
+// What the window does for its editor.
+class Surroundings {
+ public:
+  // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
+  virtual void NoteStale() = 0;
+  virtual void CatchUp() = 0;
+  // Those of the record that their handlers have changed. Throws.
+  virtual void SaveObjects(const Record& record) = 0;
+  virtual bool MayJoinRecords() const = 0;
+
+ protected:
+  ~Surroundings() = default;
+};
+
+// Locking has taken in what others saved: all numbers of records are out of date, but nobody is in the way.
+class PageMoved : public common::CException {
+ public:
+  PageMoved();
+};
+
+class Store {
+ public:
+  Store(View& view, Surroundings& surroundings) : view_(view), surroundings_(surroundings) {}
+
+  // Throws when a record is another user's, has changed since it was loaded, or is damaged. An empty page
+  // gets its first record.
+  void Lock(uint32_t first, uint32_t last);
+
+  // Does nothing unless the record is dirty and there is a page. After a failure it still is dirty.
+  void Write(LoadedRecord& record);
+  // All of them, up to the first that fails.
+  void Flush();
+  // All but one, and but those that have failed since their last change. Gives the first failure.
+  std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
+
+  // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
+  // record. Returns the index of the last.
+  uint32_t Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+
+ private:
+  LoadedRecords& Records() { return view_.Records(); }
+  tagTAVPAGE* Page() { return Records().Page(); }
+  bool IsShadow();
+  bool ShowsEveryRecord();
+  uint32_t VersionOf(const tagTAVID& id);
+
+  void LockAgain(LoadedRecord& record);
+  void Rewrite(Record& record);
+  // Returns its index.
+  uint32_t Create(Record& record, const tagTAVID& after);
+  size_t ChooseKeeper(std::span<const Record> old, std::vector<Record>& made);
+  // These two return whether the page has changed as expected.
+  bool StoreSplit(uint32_t first, const Record& old, std::vector<Record>& made, size_t keeper);
+  bool StoreJoin(uint32_t first, std::span<const Record> old, Record& joined);
+  void MarkWritten(uint32_t first, size_t count);
+
+  View& view_;
+  Surroundings& surroundings_;
+};
+
+}  // namespace document

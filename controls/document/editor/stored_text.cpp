@@ -1,0 +1,91 @@
+#include "controls/document/editor/stored_text.h"
+
+#include "controls/document/view/reading.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+// The library's code of the first failure, whose text is set.
+template <class Handle>
+int32_t Send(const TokenSource& source, Handle* handle,
+             int32_t (*write)(Handle*, uint32_t, uintptr_t, uintptr_t)) {
+  int32_t code = ZRCTRL_OK;
+  auto take = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    code = controls::Ctl_SetManagerError(write(handle, token, a, b));
+    return code == ZRCTRL_OK;
+  };
+  TokenSink sink(take);
+  const int32_t walked = controls::Guarded([&] { source(sink); });
+  return walked ? walked : code;
+}
+
+void WriteWhole(const Record& record, TokenSink& sink) {
+  WriteStored(record, sink);
+  if (record.blocks.back().paragraph->runs.back().is_heading) sink.Send(TXR_CUSTOM_HEADING, 0);
+}
+
+void TryWriting(const TokenSource& source) {
+  tagTAVWRITE nowhere{[](tagTAVWRITE*, const void*, uint32_t) { return 1; }};
+  WriteTxr(source, &nowhere);
+}
+
+}  // namespace
+
+void NeedSound(const Record& record) {
+  if (record.is_error)
+    throw common::CException(ZRCTRL_FAILED, record.blocks[0].paragraph->text.substr(0, record.Length() - 1));
+}
+
+void WriteTxr(const TokenSource& source, tagTAVWRITE* target) {
+  tagTAVTXR* writer = nullptr;
+  controls::Check(Tav_BeginWriteTxr(target, &writer));
+  const int32_t sent = Send(source, writer, Tav_WriteTxr);
+  const int32_t ended = Tav_EndWriteTxr(writer);
+  controls::CheckOwn(sent);
+  controls::Check(ended);
+}
+
+std::string StoredBytes(const TokenSource& source) {
+  struct Target : tagTAVWRITE {
+    std::string bytes;
+  } target{{[](tagTAVWRITE* self, const void* bytes, uint32_t count) -> int {
+    return controls::Guarded([&] {
+             static_cast<Target*>(self)->bytes.append(static_cast<const char*>(bytes), count);
+           }) == ZRCTRL_OK;
+  }}};
+  WriteTxr(source, &target);
+  return std::move(target.bytes);
+}
+
+void SendStoredBytes(std::string_view bytes, TokenSink& sink) {
+  BytesReader source(bytes);
+  const auto send = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) -> int {
+    auto& sink = *static_cast<TokenSink*>(user);
+    return controls::Guarded([&] { sink.Send(token, a, b); }) == ZRCTRL_OK && !sink.Refused();
+  };
+  controls::Check(Tav_ReadTxr(&source, send, &sink));
+}
+
+void NeedStorable(const Record& record) {
+  TryWriting([&](TokenSink& sink) { WriteWhole(record, sink); });
+}
+
+LinkPtr StorableLink(const tagTAVLINKA* link, uint32_t token) {
+  if (!link) return nullptr;
+  const auto copy = std::make_shared<const Link>(Link::From(*link));
+  const tagTAVLINKA record = copy->ToRecord();
+  TryWriting([&](TokenSink& sink) { sink.Send(token, reinterpret_cast<uintptr_t>(&record)); });
+  return copy;
+}
+
+tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record) {
+  const int32_t sent = Send([&](TokenSink& sink) { WriteWhole(record, sink); }, writer, Tav_WriteRecordA);
+  tagTAVID id{};
+  const int32_t closed = Tav_CloseRecord(writer, &id);
+  controls::CheckOwn(sent);
+  controls::Check(closed);
+  return id;
+}
+
+}  // namespace document

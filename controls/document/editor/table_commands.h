@@ -1,0 +1,20 @@
+// Making a table, and changing the one that holds the selection.
+#pragma once
+
+#include "controls/document/changes/table_changes.h"
+#include "controls/document/editor/editor.h"
+
+namespace document {
+
+void InsertTable(Editor& editor, uint32_t columns, uint32_t rows);
+// With count 0 as many as are selected.
+void InsertLines(Editor& editor, Lines lines, uint32_t count);
+void DeleteLines(Editor& editor, Lines lines);
+void MergeCells(Editor& editor);
+void SplitCell(Editor& editor);
+
+void SetTableFormat(Editor& editor, const tagTAVTABLE& request);
+void SetCellFormat(Editor& editor, const tagTAVCELL& request);
+void SetHeader(Editor& editor, Lines lines, bool on);
+
+}  // namespace document

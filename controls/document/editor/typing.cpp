@@ -1,0 +1,220 @@
+#include "controls/document/editor/typing.h"
+
+#include "controls/document/changes/table_changes.h"
+#include "controls/document/editor/texts.h"
+#include "controls/document/view/motions.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+
+using controls::Fail;
+
+namespace {
+
+// The engine's hits are words, and one that is typed in is another word.
+void DropHit(Editor& editor, uint32_t index, const Place& place) {
+  if (!place.run->is_hit) return;
+  const Extent run{place.run_start, place.RunEnd()};
+  RecordLayout& layout = editor.Records().Layout(index);
+  layout.SetText(WithRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.is_hit = false; }));
+}
+
+void DeleteRange(Editor& editor, Position from, Position to, bool is_in_cell) {
+  if (from.record != to.record && !editor.GetSurroundings().MayJoinRecords())
+    Fail(ZRCTRL_FAILED, kNoJoinText);
+  const Record& tail = editor.Records().Text(to.record);
+  auto end = std::make_shared<Paragraph>(*EmptyParagraph());
+  end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
+  for (Mark& mark : end->marks) mark.offset = 0;
+  Record rest{.id = tail.id};
+  rest.blocks.Append({std::move(end)});
+  editor.Replace(UndoKind::kDelete, {from, to, is_in_cell, {std::move(rest)}});
+}
+
+bool IsWholeTable(View& view) {
+  const Selection& selection = view.GetSelection();
+  const Place first = view.Records().Locate(selection.start);
+  return selection.cells == CellRange{0, 0, first.table->Rows(), first.table->Columns()};
+}
+
+void EmptyCells(Editor& editor) {
+  const Selection selection = editor.GetView().GetSelection();
+  const Place first = editor.Records().Locate(selection.start);
+  const uint32_t index = selection.start.record;
+  editor.Replace(UndoKind::kDelete,
+                 {.from = {index, first.block_start},
+                  .to = {index, first.TableEnd()},
+                  .fragment = {FragmentOf({{.table = WithEmptied(*first.table, selection.cells)}})}},
+                 selection.start);
+  editor.GetView().Select(selection.start, selection.start);
+}
+
+void DeleteCharacter(Editor& editor, Position at) {
+  LoadedRecords& records = editor.Records();
+  Position next{at.record, at.offset + 1};
+  if (next.offset == records.Text(at.record).Length()) {
+    if (at.record + 1 >= records.Count()) Fail(ZRCTRL_NO_DATA, kNoJoinText);
+    next = {at.record + 1};
+  }
+  const Place place = records.Locate(at);
+  const bool is_in_cell = place.cell;
+  if (is_in_cell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, 24);
+  if (place.run->is_hit) {
+    editor.GetStore().Lock(at.record, next.record);
+    DropHit(editor, at.record, place);
+  }
+  DeleteRange(editor, at, next, is_in_cell);
+}
+
+Replacement AtCaret(Editor& editor, Fragment fragment) {
+  const Position caret = editor.GetView().GetSelection().caret;
+  for (Record& record : fragment) record.id = {};
+  fragment.front().id = editor.Records().Text(caret.record).id;
+  return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
+}
+
+// Collects typed text as a fragment whose paragraphs and records are like those that it splits.
+class TypedText {
+ public:
+  TypedText(const Record& record, const Place& place, const Run& run)
+      : run_(run), open_{.attributes = place.paragraph->attributes} {
+    fragment_.push_back({.level = record.level, .groups = record.groups});
+    // A note stays with the paragraph's beginning.
+    if (place.offset > place.paragraph_start) open_.note = place.paragraph->note;
+  }
+
+  void Add(std::string_view characters) { open_.Append(characters, run_); }
+
+  void EndParagraph() {
+    Add({&kEndMark, 1});
+    has_taken_note_ |= open_.note != nullptr;
+    fragment_.back().blocks.Append(
+        {std::make_shared<const Paragraph>(std::exchange(open_, {.attributes = open_.attributes}))});
+  }
+
+  void EndRecord(bool has_page_break) {
+    EndParagraph();
+    fragment_.back().has_page_break = has_page_break;
+    fragment_.push_back({.level = fragment_.back().level, .groups = fragment_.back().groups});
+  }
+
+  Replacement Finish(Editor& editor) {
+    open_.note = nullptr;
+    EndParagraph();
+    Replacement replacement = AtCaret(editor, std::move(fragment_));
+    if (has_taken_note_) replacement.note = LinkPtr();
+    return replacement;
+  }
+
+ private:
+  Run run_;
+  Paragraph open_;
+  Fragment fragment_;
+  bool has_taken_note_ = false;
+};
+
+bool IsInLine(char c) {
+  return !IsControl(c) || c == kTab || c == kLineBreak || c == kHardSpace;
+}
+
+bool IsBreak(char c) {
+  return c == kEndMark || c == kRecordBreak || c == kPageBreak;
+}
+
+void NeedRoomForRecordBreaks(Editor& editor, std::string_view text) {
+  constexpr char kBreaks[] = {kRecordBreak, kPageBreak, 0};
+  if (!editor.Records().Page() || !InsertsInCell(editor.GetView())) return;
+  if (const size_t at = text.find_first_of(kBreaks); at != text.npos)
+    Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? 116 : 22);
+}
+
+// Text that takes the place of a selection goes on from what stands before it.
+Run PrepareTyping(Editor& editor) {
+  View& view = editor.GetView();
+  DeleteSelection(editor);
+  editor.LockSelection();
+  DropHit(editor, view.GetSelection().caret.record, ReportedPlace(view.Records(), view.GetSelection()));
+  return TypingRun(view);
+}
+
+}  // namespace
+
+Run TypingRun(View& view) {
+  const Run& run = *view.Reported().run;
+  return {.attributes = run.attributes, .link = run.link, .is_heading = run.is_heading};
+}
+
+bool InsertsInCell(View& view) {
+  const Selection& selection = view.GetSelection();
+  return selection.is_in_table && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
+}
+
+void DeleteSelection(Editor& editor) {
+  View& view = editor.GetView();
+  const Selection selection = view.GetSelection();
+  if (selection.IsEmpty()) return;
+  if (selection.kind == Selection::Kind::kCells && !IsWholeTable(view)) return EmptyCells(editor);
+  DeleteRange(editor, selection.start, selection.end, selection.is_in_cell);
+}
+
+void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
+  View& view = editor.GetView();
+  if (!view.GetSelection().IsEmpty() && count > 0) --count;
+  DeleteSelection(editor);
+  for (; count > 0; --count) {
+    const Position caret = view.GetSelection().caret;
+    const std::optional<Position> at =
+        forward ? ShownFrom(view.Records(), caret) : ShownBefore(view.Records(), caret);
+    if (!at) Fail(ZRCTRL_NO_DATA, kEndOfText);
+    DeleteCharacter(editor, *at);
+    view.MoveCaret(ShownFrom(view.Records(), view.GetSelection().caret), false);
+  }
+}
+
+void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
+  NeedRoomForRecordBreaks(editor, text);
+  if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
+    return DeleteSelection(editor);
+  const Run run = PrepareTyping(editor);
+  NeedRoomForRecordBreaks(editor, text);  // the deletion may have led into a table
+  const Position caret = editor.GetView().GetSelection().caret;
+  TypedText typed(editor.Records().Text(caret.record), editor.Records().Locate(caret), run);
+  while (!text.empty()) {
+    const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());
+    typed.Add(text.substr(0, count));
+    if (const char c = text[0]; IsBreak(c))
+      c != kEndMark&& editor.Records().Page() ? typed.EndRecord(c == kPageBreak) : typed.EndParagraph();
+    text.remove_prefix(std::max<size_t>(count, 1));
+  }
+  editor.Replace(kind, typed.Finish(editor));
+}
+
+void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind kind) {
+  Object object{id, picture ? *picture : tagTAVXPICTURE{}};
+  object.picture.size = sizeof object.picture;
+  Run run = PrepareTyping(editor);
+  run.object = std::make_shared<const Object>(object);
+  editor.Replace(kind, AtCaret(editor, {FragmentOf({&kObject, 1}, run)}));
+}
+
+void InsertGenerated(Editor& editor, uint8_t kind) {
+  Run run = PrepareTyping(editor);
+  run.generated = kind;
+  editor.Replace(UndoKind::kInsertGenerated, AtCaret(editor, {FragmentOf({&kGenerated, 1}, run)}));
+}
+
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
+  const bool is_for_cell = InsertsInCell(editor.GetView());
+  DeleteSelection(editor);
+  editor.LockSelection();
+  Replacement replacement = AtCaret(editor, std::move(fragment));
+  // Where the deletion has left the caret at a table's start, what is not made for a cell goes before it.
+  replacement.is_in_cell &= is_for_cell;
+  if (!is_for_cell) {
+    if (const Place place = editor.Records().Locate(replacement.from); place.table)
+      replacement.from.offset = replacement.to.offset = place.block_start;
+  }
+  editor.Replace(kind, replacement);
+}
+
+}  // namespace document

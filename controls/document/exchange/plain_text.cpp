@@ -1,0 +1,105 @@
+#include "controls/document/exchange/plain_text.h"
+
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+constexpr char32_t kDelete = 127;
+constexpr char32_t kNoBreakSpace = 160;
+
+const desk::CharacterSet& SetOf(const CharLook& look) {
+  return desk::Font_CharacterSet(look.font.Spec());
+}
+
+// The nearest forms are those of Windows-1252, which the set may lack in turn.
+bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
+  std::string form;
+  if (!platform::AppendNearest(code, &form)) return false;
+  return std::ranges::all_of(form, [&](char near) {
+    const std::optional<char> byte = Encoded(platform::ToUnicode(static_cast<uint8_t>(near)), set);
+    if (byte) out += *byte;
+    return byte.has_value();
+  });
+}
+
+void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std::string& out) {
+  for (const char c : text) {
+    const char32_t code = c == kTab         ? U'\t'
+                          : c == kLineBreak ? U'\n'
+                          : c == kHardSpace ? kNoBreakSpace
+                                            : set.codes[static_cast<uint8_t>(c)];
+    if (code != 0) platform::AppendUtf8(code, &out);
+  }
+}
+
+}  // namespace
+
+const desk::CharacterSet& TypingSet(View& view) {
+  return SetOf(view.Records().Layout(view.GetSelection().start.record).LookOf(view.Reported()));
+}
+
+bool HasHardSpace(const CharLook& look) {
+  return SetOf(look).codes[kNoBreakSpace] == kNoBreakSpace;
+}
+
+std::string WithHardSpaces(View& view, std::string text) {
+  if (TypingSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
+    std::ranges::replace(text, static_cast<char>(kNoBreakSpace), kHardSpace);
+  return text;
+}
+
+std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set) {
+  if (code < ' ' || code == kDelete) return std::nullopt;
+  if (code == kNoBreakSpace) return set.codes[code] == code ? kHardSpace : ' ';
+  if (code < set.codes.size() && set.codes[code] == code) return static_cast<char>(code);
+  if (const auto found = std::ranges::find(set.codes, code); found != set.codes.end())
+    return static_cast<char>(found - set.codes.begin());
+  return set.is_symbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
+}
+
+EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
+  EncodedText encoded;
+  encoded.text.reserve(utf8.size());
+  for (char32_t before = 0; !utf8.empty();) {
+    const char32_t code = platform::TakeUtf8(utf8).value_or(platform::kReplacement);
+    if (code == '\t') {
+      encoded.text += kTab;
+    } else if (code == '\r' || code == '\n') {
+      if (code != '\n' || before != '\r') encoded.text += kLineBreak;
+    } else if (const std::optional<char> byte = Encoded(code, set)) {
+      encoded.text += *byte;
+    } else if (code > kDelete) {
+      encoded.is_whole &= AppendNearestForm(code, set, encoded.text);
+    }
+    before = code;
+  }
+  return encoded;
+}
+
+void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
+                     std::string& out) {
+  size_t line_start = out.size();  // of selected cells, of which an empty one adds no line
+  record.ForEachRun(part.from, part.to, [&](const Place& place) {
+    const bool is_whole_table = place.table && part.from <= place.block_start && place.TableEnd() <= part.to;
+    if (part.cells && !part.cells->Contains(*place.cell)) return true;
+    if (is_whole_table && place.offset == place.block_start) out += '\n';
+    const uint32_t end = std::min(place.RunEnd(), part.to);
+    AppendCharacters(std::string_view(place.paragraph->text)
+                         .substr(place.offset - place.paragraph_start, end - place.offset),
+                     SetOf(typesetter.LookOf(typesetter.LookOf(record.level, *place.paragraph), *place.run)),
+                     out);
+    if (end != place.ParagraphEnd()) return true;
+    if (!place.cell || end != place.CellEnd()) {
+      out += '\n';
+    } else if (is_whole_table) {
+      out += place.table->EndsRow(place.cell_index) ? "\t\n" : "\t";
+    } else if (out.size() > line_start) {
+      out += '\n';
+      line_start = out.size();
+    }
+    return true;
+  });
+}
+
+}  // namespace document

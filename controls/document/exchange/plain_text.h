@@ -1,0 +1,34 @@
+// Between Unicode and the bytes of a run, which mean what its character set says.
+#pragma once
+
+#include <string>
+
+#include "controls/document/view/view.h"
+#include "platform/desk/character_set.h"
+
+namespace document {
+
+// Of what is typed next.
+const desk::CharacterSet& TypingSet(View& view);
+// Nothing when the set lacks it, and for what is no text.
+std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set);
+
+struct EncodedText {
+  std::string text;
+  bool is_whole = true;
+};
+// Every end of a line becomes a line break. A character that the set lacks gets its nearest form, if it has
+// one.
+EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set);
+
+// Whether byte 160 is a blank that does not break.
+bool HasHardSpace(const CharLook& look);
+// Bytes that are to be typed, with kHardSpace for each that is one there.
+std::string WithHardSpaces(View& view, std::string text);
+
+// Appends the selected part as UTF-8. A table that is whole has a tab behind each cell, and its rows as
+// lines.
+void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
+                     std::string& out);
+
+}  // namespace document

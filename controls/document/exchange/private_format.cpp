@@ -1,0 +1,175 @@
+#include "controls/document/exchange/private_format.h"
+
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/typing.h"
+#include "controls/document/exchange/carried_definitions.h"
+#include "controls/document/exchange/plain_text.h"
+#include "controls/document/exchange/token_stream.h"
+#include "controls/document/text/fragment_builder.h"
+
+namespace document {
+
+using controls::Check;
+
+namespace {
+
+constexpr uint32_t kLoggedAsCopied = 1;
+constexpr uint32_t kDamagedText = 2114;
+
+common::Bytes BytesOf(std::string_view data) {
+  return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
+}
+
+// Turns one character into another in the runs that have a hard space, or in those that have none.
+Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool with_hard_space) {
+  return WithParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
+    if (paragraph->text.find(from) == std::string::npos) return paragraph;
+    auto changed = std::make_shared<Paragraph>(*paragraph);
+    auto start = changed->text.begin();
+    for (const Run& run : changed->runs) {
+      const auto end = changed->text.begin() + run.end;
+      if (HasHardSpace(typesetter.LookOf(typesetter.LookOf(record.level, *paragraph), run)) ==
+          with_hard_space)
+        std::replace(start, end, from, to);
+      start = end;
+    }
+    return changed;
+  });
+}
+
+class FormattedCopy {
+ public:
+  explicit FormattedCopy(tagTAV* infobase) : infobase_(infobase), definitions_(infobase) {}
+
+  bool operator()(uint32_t token, uintptr_t a, uintptr_t b) {
+    // Selected cells arrive as paragraphs, and an empty one as none.
+    if (token == kTokenLooseCell) {
+      if (!std::exchange(has_text_, false)) return true;
+      token = TXR_END_PARA;
+    }
+    has_text_ |= token == TXR_TEXT || token == TXR_PICTURE || token == TXR_GENERATE;
+    definitions_.Take(token, a, b);
+    WriteToken(tokens_, token, a, b);
+    return true;
+  }
+
+  std::string Finish() {
+    WriteToken(tokens_, kTokenEnd);
+    tagTAVID source{};
+    Check(Tav_GetID(infobase_, &source));
+    FormWriter whole;
+    Code(whole, source);
+    whole.Bytes<uint32_t>(tokens_.out);
+    return whole.out + definitions_.Finish();
+  }
+
+ private:
+  tagTAV* infobase_;
+  DefinitionWriter definitions_;
+  FormWriter tokens_;
+  bool has_text_ = false;
+};
+
+struct Carried {
+  tagTAVID source{};
+  std::string tokens;
+  std::vector<Definition> definitions;
+};
+
+// What a place can't hold ends a paragraph there.
+uint32_t FitToken(uint32_t token, bool is_for_cell, bool has_page) {
+  constexpr uint32_t kLeftOut = TXR_MARK_A;
+  const bool is_break = token == TXR_RECORD_BREAK || (token >= TXR_END_PARA && token <= TXR_END_TABLE);
+  const bool is_structure = token == TXR_LEVEL_ID || token == TXR_CUSTOM_HEADING || token == TXR_PAGE_BREAK ||
+                            (token >= TXR_BEGIN_TABLE && token <= TXR_CELLFORMAT);
+  if (is_for_cell && is_structure) return kLeftOut;
+  return (is_for_cell && is_break) || (!has_page && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA}
+                                                                               : token;
+}
+
+Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
+  const bool is_for_cell = InsertsInCell(editor.GetView()), has_page = editor.Records().Page();
+  FragmentBuilder builder(TokenOrder::kRange);
+  TokenSink into(FragmentBuilder::Proc, &builder);
+  auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    token = FitToken(token, is_for_cell, has_page);
+    ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
+    return !into.Refused();
+  };
+  TokenSink sink(fit);
+  ReadTokens(BytesOf(carried.tokens), sink);
+  std::optional<Fragment> fragment = builder.Finish();
+  if (!fragment) throw common::DamagedBytes();
+  return std::move(*fragment);
+}
+
+Carried Read(std::string_view data, const tagTAVID& target) {
+  Carried carried;
+  FormReader in(BytesOf(data));
+  Code(in, carried.source);
+  in.Bytes<uint32_t>(carried.tokens);
+  if (carried.source != target) {
+    const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + carried.tokens.size();
+    carried.definitions = ReadDefinitions(BytesOf(data.substr(start)));
+  }
+  return carried;
+}
+
+}  // namespace
+
+Copied Copy(View& view) {
+  const Selection selection = view.GetSelection();
+  Typesetter& typesetter = view.GetTypesetter();
+  tagTAV* const infobase = typesetter.GetSetting().infobase;
+  if (tagTAVPAGE* const page = view.Records().Page()) {
+    Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record,
+                             selection.end.record - selection.start.record + 1));
+  }
+  Copied copied;
+  FormattedCopy formatted(infobase);
+  TokenSink sink(formatted);
+  ForEachSelectedRecord(view.Records(), selection, [&](const Record& record, const SelectedPart& part) {
+    // Whoever cuts or moves the text must not take the words of an error for it.
+    if (part.from < part.to) NeedSound(record);
+    AppendPlainText(typesetter, record, part, copied.plain);
+    if (infobase)
+      WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
+    return true;
+  });
+  if (infobase) copied.formatted = formatted.Finish();
+  return copied;
+}
+
+void PasteFormatted(Editor& editor, std::string_view data) {
+  tagTAVID target{};
+  Check(Tav_GetID(editor.Infobase(), &target));
+  Carried carried;
+  Fragment fragment;
+  try {
+    carried = Read(data, target);
+    fragment = Build(editor, carried, nullptr);
+  } catch (const common::DamagedBytes&) {
+    controls::Fail(ZRCTRL_FAILED, kDamagedText);
+  }
+  std::ranges::for_each(fragment, NeedStorable);
+  editor.LockSelection();
+  if (carried.source != target) {
+    const IdMap ids(editor.Infobase(), carried.definitions);
+    editor.GetSurroundings().CatchUp();
+    fragment = Build(editor, carried, &ids);
+  }
+  fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
+  for (Record& record : fragment)
+    record = Exchanged(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
+  InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
+}
+
+bool PastePlain(Editor& editor, std::string_view utf8) {
+  // Only then it is known which run the text goes into.
+  DeleteSelection(editor);
+  const EncodedText encoded = EncodedUtf8(utf8, TypingSet(editor.GetView()));
+  InsertText(editor, encoded.text, UndoKind::kPaste);
+  return encoded.is_whole;
+}
+
+}  // namespace document

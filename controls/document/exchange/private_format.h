@@ -1,0 +1,27 @@
+// Text with all that it says, for another document window:
+//
+//   ID of the infobase in which it was copied (16 bytes)
+//   the length of the tokens (32 bits), and the tokens (token_stream.h)
+//   the definitions that they name (carried_definitions.h)
+#pragma once
+
+#include <string>
+
+#include "controls/document/editor/editor.h"
+
+namespace document {
+
+struct Copied {
+  std::string plain;      // UTF-8
+  std::string formatted;  // empty without an infobase
+};
+
+// The selection, which must not be empty.
+Copied Copy(View& view);
+
+// In the place of the selection. Damaged data is refused before anything changes.
+void PasteFormatted(Editor& editor, std::string_view data);
+// False when characters had to be left out.
+bool PastePlain(Editor& editor, std::string_view utf8);
+
+}  // namespace document

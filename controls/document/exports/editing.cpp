@@ -1,0 +1,148 @@
+// Inserting and deleting, undo, the clipboard and searches.
+#include <cstring>
+
+#include "controls/document/editor/setters.h"
+#include "controls/document/editor/typing.h"
+#include "controls/document/exchange/plain_text.h"
+#include "controls/document/exports/export_frame.h"
+#include "controls/document/search/searches.h"
+#include "platform/desk/desktop.h"
+
+using namespace document;
+
+namespace {
+
+// The window keeps its last picture while the search runs, whatever messages its callbacks handle.
+template <class Request>
+int32_t Search(ZWND window, auto search, const Request& request, bool changes_text, int32_t* found) {
+  bool has_found = false;
+  const int32_t code = Change(window, [&](DocumentWindow& document) {
+    if (changes_text) document.NeedEditable(Right::kWrite);
+    struct Pause {
+      DocumentWindow& document;
+      bool was_updating;
+      ~Pause() { document.SetUpdating(was_updating), document.Repaint(); }
+    } const pause{document, document.IsUpdating()};
+    document.SetUpdating(false);
+    try {
+      search(
+          document.GetEditor(), [window] { return desk::Wnd_Exists(window); }, request, has_found);
+    } catch (const TextIsGone&) {
+      has_found = false;
+    }
+  });
+  if (found) *found = has_found;
+  return code;
+}
+
+}  // namespace
+
+int32_t Document_Flush(ZWND window) {
+  return Tell(window, [](DocumentWindow& document) { document.Flush(); });
+}
+
+uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
+  return Ask(window, [&](DocumentWindow& document) {
+    const uint32_t former = document.GetEditor().UndoLevels();
+    document.GetEditor().SetUndoLevels(levels);
+    return former;
+  });
+}
+
+uint32_t Document_GetUndoLevels(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().UndoLevels(); });
+}
+
+int32_t Document_CanUndo(ZWND window) {
+  return Ask(window,
+             [](DocumentWindow& document) { return document.GetEditor().NextUndo() != UndoKind::kNone; });
+}
+
+int32_t Document_Undo(ZWND window) {
+  return Edit(window, Right::kText, &Editor::Undo);
+}
+
+int32_t Document_GetUndoTypeA(ZWND window, char* name) {
+  return Tell(window, [&](DocumentWindow& document) {
+    const UndoKind kind = document.GetEditor().NextUndo();
+    if (kind == UndoKind::kNone) controls::Fail(ZRCTRL_FAILED, 178);
+    name[controls::Ctl_Text(static_cast<uint32_t>(kind)).copy(name, DOCUMENT_UNDO_NAME_SIZE - 1)] = 0;
+  });
+}
+
+int32_t Document_InsertA(ZWND window, const char* text, uint32_t length) {
+  return Edit(window, Right::kText, [&](Editor& editor) {
+    std::string typed = text ? std::string(text, length ? length : std::strlen(text)) : "";
+    std::erase(typed, kHardSpace);  // the code is the window's own
+    InsertText(editor, WithHardSpaces(editor.GetView(), std::move(typed)));
+  });
+}
+
+int32_t Document_InsertBreak(ZWND window, uint32_t kind) {
+  return Edit(window, Right::kText, [&](Editor& editor) {
+    constexpr char kBreaks[] = {kLineBreak, kEndMark, kRecordBreak, kPageBreak};
+    if (kind < DOCUMENT_BREAK_LINE || kind > DOCUMENT_BREAK_PAGE) controls::Fail(ZRCTRL_FAILED, 6, {kind});
+    InsertText(editor, {&kBreaks[kind - DOCUMENT_BREAK_LINE], 1});
+  });
+}
+
+int32_t Document_InsertPicture(ZWND window, const tagTAVID* object, const tagTAVXPICTURE* picture) {
+  return Edit(window, Right::kText,
+              [&](Editor& editor) { InsertObject(editor, *object, picture, UndoKind::kInsertPicture); });
+}
+
+int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const tagTAVXPICTURE* picture) {
+  return Tell(window, [&](DocumentWindow& document) {
+    document.InsertNewObject(UndoKind::kInsertObject, picture,
+                             [&](tagCLIENT* client, tagTAVID* id, auto* object) {
+                               return controls::ObjMgr_CreateOleObject(
+                                   window, client, document.GetBinding().Infobase(), *request, id, object);
+                             });
+  });
+}
+
+int32_t Document_InsertGenerate(ZWND window, uint32_t kind) {
+  return Edit(window, Right::kWrite,
+              [&](Editor& editor) { InsertGenerated(editor, static_cast<uint8_t>(kind)); });
+}
+
+int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward) {
+  return Tell(window, [&](DocumentWindow& document) { document.Delete(count, forward); });
+}
+
+int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
+  return Edit(window, Right::kText, [&](Editor& editor) { SetPicture(editor, *picture); });
+}
+
+int32_t Document_UpdateLinks(ZWND window) {
+  return Tell(window, [&](DocumentWindow& document) {
+    const ObjectPtr object = document.SelectedObject();
+    return controls::ObjMgr_UpdateLinks(window, document.GetBinding().Infobase(),
+                                        object ? &object->id : nullptr);
+  });
+}
+
+int32_t Document_Copy(ZWND window) {
+  return Tell(window, [](DocumentWindow& document) { document.Copy(); });
+}
+
+int32_t Document_Cut(ZWND window) {
+  return Tell(window, [](DocumentWindow& document) { document.Cut(); });
+}
+
+int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t embed) {
+  return Ask(window, [&](DocumentWindow& document) { return document.CanPaste(format, embed); });
+}
+
+int32_t Document_Paste(ZWND window, uint32_t format, int32_t embed) {
+  return Tell(window, [&](DocumentWindow& document) { document.Paste(format, embed); });
+}
+
+int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found) {
+  return Search(window, FindAndReplace, *find,
+                find->mode == DOCUMENT_REPLACE || find->mode == DOCUMENT_REPLACE_ALL, found);
+}
+
+int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found) {
+  return Search(window, CheckSpelling, *spell, true, found);
+}

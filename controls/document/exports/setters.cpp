@@ -1,0 +1,174 @@
+// Giving attributes to the selection, and changing its table.
+#include "controls/document/editor/setters.h"
+
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/table_commands.h"
+#include "controls/document/exports/export_frame.h"
+#include "platform/desk/desktop.h"
+
+using namespace document;
+
+namespace {
+
+// `change` takes the editor and the arguments. Over many records it may take a while.
+int32_t Set(ZWND window, Right right, auto change, const auto&... arguments) {
+  return Edit(window, right, [&](Editor& editor) {
+    const Selection& selection = editor.GetView().GetSelection();
+    std::optional<desk::WaitCursor> wait;
+    if (selection.start.record != selection.end.record) wait.emplace();
+    change(editor, arguments...);
+  });
+}
+
+tagTAVID OrNone(const tagTAVID* id) {
+  return id ? *id : tagTAVID{};
+}
+
+std::span<const tagTAVID> Ids(const tagTAVID* ids, uint32_t count) {
+  return {ids, ids ? count : 0};
+}
+
+void ShowTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) {
+  View& view = document.GetView();
+  for (const auto& [index, loaded] : view.Records().Loaded()) {
+    if (index < first || index > last) continue;
+    Record record = loaded->layout.Text();
+    record.is_tagged = on;
+    loaded->layout.SetText(std::move(record));
+  }
+  view.TextChanged(view.GetSelection().anchor, view.GetSelection().caret);
+  document.Repaint();
+}
+
+}  // namespace
+
+int32_t Document_SetCharStyle(ZWND window, const tagTAVID* style) {
+  return Set(window, Right::kText, SetCharStyle, OrNone(style));
+}
+
+int32_t Document_SetCharFormat(ZWND window, const tagTAVCHARA* format) {
+  return Set(window, Right::kText, SetCharFormat, *format);
+}
+
+int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter) {
+  return Set(window, Right::kHighlighters, SetHighlighter, OrNone(highlighter));
+}
+
+int32_t Document_SetHeading(ZWND window) {
+  return Set(window, Right::kWrite, SetHeading);
+}
+
+int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count) {
+  return fields ? Set(window, Right::kText, AddFields, Ids(fields, count))
+                : Set(window, Right::kText, RemoveAllFields);
+}
+
+int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count) {
+  return Set(window, Right::kText, RemoveFields, Ids(fields, count));
+}
+
+int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style) {
+  return Set(window, Right::kText,
+             [&](Editor& editor) { SetLink(editor, StorableLink(link, TXR_LINK), OrNone(style)); });
+}
+
+int32_t Document_SetDestination(ZWND window, const tagTAVID* destination) {
+  return Set(window, Right::kWrite, SetMark, Mark::Kind::kDestination, OrNone(destination));
+}
+
+int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark) {
+  return Set(window, Right::kBookmarks, SetMark, Mark::Kind::kBookmark, OrNone(bookmark));
+}
+
+int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style) {
+  return Set(window, Right::kText, SetParaStyle, OrNone(style));
+}
+
+int32_t Document_SetParaFormat(ZWND window, const tagTAVPARA* format) {
+  return Set(window, Right::kText, SetParaFormat, *format);
+}
+
+int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note) {
+  return Set(window, Right::kNotes, [&](Editor& editor) { SetNote(editor, StorableLink(note, TXR_NOTE)); });
+}
+
+int32_t Document_SetLevel(ZWND window, const tagTAVID* level) {
+  return Set(window, Right::kWrite, SetLevel, OrNone(level));
+}
+
+int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
+  return Set(window, Right::kText, AddGroups, Ids(groups, count));
+}
+
+int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
+  return Set(window, Right::kText, RemoveGroups, Ids(groups, count));
+}
+
+int32_t Document_SetTagRecord(ZWND window, int32_t on) {
+  return Change(window, [&](DocumentWindow& document) {
+    tagTAVPAGE* const page = NeededPage(document);
+    if (document.GetView().Records().IsEmptyPage()) return;
+    const Selection& selection = document.GetView().GetSelection();
+    const uint32_t first = selection.start.record, last = selection.end.record;
+    controls::Check(Tav_TagRecord(page, on, first, last - first + 1));
+    ShowTags(document, first, last, on);
+  });
+}
+
+int32_t Document_ClearAllTagRecords(ZWND window) {
+  return Change(window, [](DocumentWindow& document) {
+    tagTAVPAGE* const page = NeededPage(document);
+    const std::string description = DescriptionOf(page);
+    controls::Check(Tav_ChangePageA(page, "[include:[tagged]]"));
+    document.GetBinding().NoteNewRecords();
+    const int32_t untagged = Tav_TagRecord(page, 0, 0, DOCUMENT_END);
+    const int32_t code = untagged == TAV_END_OF_DATA ? ZRCTRL_OK : controls::Ctl_SetManagerError(untagged);
+    controls::Check(Tav_ChangePageA(page, description.c_str()));
+    controls::CheckOwn(code);
+    ShowTags(document, 0, DOCUMENT_END, false);
+  });
+}
+
+int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32_t rows) {
+  return Set(window, Right::kText, InsertTable, columns, rows);
+}
+
+int32_t Document_InsertCols(ZWND window, uint32_t count) {
+  return Set(window, Right::kText, InsertLines, Lines::kColumns, count);
+}
+
+int32_t Document_InsertRows(ZWND window, uint32_t count) {
+  return Set(window, Right::kText, InsertLines, Lines::kRows, count);
+}
+
+int32_t Document_DeleteCols(ZWND window) {
+  return Set(window, Right::kText, DeleteLines, Lines::kColumns);
+}
+
+int32_t Document_DeleteRows(ZWND window) {
+  return Set(window, Right::kText, DeleteLines, Lines::kRows);
+}
+
+int32_t Document_MergeCells(ZWND window) {
+  return Set(window, Right::kText, MergeCells);
+}
+
+int32_t Document_SplitCells(ZWND window) {
+  return Set(window, Right::kText, SplitCell);
+}
+
+int32_t Document_SetTableFormat(ZWND window, const tagTAVTABLE* format) {
+  return Set(window, Right::kText, SetTableFormat, *format);
+}
+
+int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* format) {
+  return Set(window, Right::kText, SetCellFormat, *format);
+}
+
+int32_t Document_SetHeaderCol(ZWND window, int32_t on) {
+  return Set(window, Right::kText, SetHeader, Lines::kColumns, on != 0);
+}
+
+int32_t Document_SetHeaderRow(ZWND window, int32_t on) {
+  return Set(window, Right::kText, SetHeader, Lines::kRows, on != 0);
+}

@@ -1,0 +1,97 @@
+#include "controls/document/search/searches.h"
+#include "controls/errors/errors.h"
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+class Pattern {
+ public:
+  explicit Pattern(const tagDOCUMENTFINDA& request)
+      : text_(SearchText(request.find)), is_whole_word_(request.wholeWord) {
+    for (size_t byte = 0; byte < folded_.size(); ++byte)
+      folded_[byte] =
+          request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
+    for (char& c : text_) c = Folded(c);
+  }
+
+  size_t Length() const { return text_.size(); }
+
+  // A hit may begin before the scan's place as long as it ends behind it, but never in a replacement.
+  size_t FirstIn(const Scan& scan) const {
+    return FirstIn(scan.Text(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.corrected_to));
+  }
+
+  size_t FirstIn(std::string_view text, size_t from) const {
+    for (; from + Length() <= text.size(); ++from)
+      if (Folded(text[from]) == text_[0] && IsAt(text, from)) return from;
+    return text.npos;
+  }
+
+ private:
+  char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
+
+  // An end mark follows every hit.
+  bool IsAt(std::string_view text, size_t at) const {
+    if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
+      return false;
+    return !is_whole_word_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
+                                platform::IsAlphanumeric(text[at + Length()]));
+  }
+
+  std::string text_;
+  bool is_whole_word_;
+  std::array<char, 256> folded_;
+};
+
+// A record that can't be changed stays as it is, and the first such failure is thrown at the end.
+void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replacement, bool carries_case) {
+  std::optional<common::CException> failure;
+  do {
+    try {
+      scan.Correct([&] {
+        std::vector<ShownText::Correction> corrections;
+        const std::string_view text = scan.Text();
+        for (size_t at = pattern.FirstIn(scan); at != text.npos;
+             at = pattern.FirstIn(text, at + pattern.Length())) {
+          corrections.push_back(
+              {at, at + pattern.Length(),
+               carries_case ? InCaseOf(text.substr(at, pattern.Length()), replacement) : replacement});
+        }
+        return corrections;
+      });
+    } catch (const common::CException& refusal) {
+      if (!failure) failure = refusal;
+      scan.Resume();
+    }
+  } while (scan.NextRecord());
+  const int32_t ended = controls::Guarded([&] { scan.Finish(); });
+  if (failure) throw *failure;
+  controls::CheckOwn(ended);
+}
+
+}  // namespace
+
+void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTFINDA& request,
+                    bool& found) {
+  const Pattern pattern(request);
+  const bool replaces = request.mode == DOCUMENT_REPLACE || request.mode == DOCUMENT_REPLACE_ALL;
+  const std::string replacement = replaces ? SearchText(request.replacement) : "";
+  if (pattern.Length() == 0) return;
+  Scan scan(editor, exists, request.stop, request.user);
+  if (replaces) {
+    editor.ForgetSteps();
+    found = true;
+    scan.CorrectSelection(replacement, !request.matchCase);
+    found = false;
+  }
+  if (request.mode == DOCUMENT_REPLACE_ALL) return ReplaceAll(scan, pattern, replacement, !request.matchCase);
+  do {
+    const size_t at = pattern.FirstIn(scan);
+    found = at != std::string::npos;
+    if (found) return scan.Select(at, at + pattern.Length());
+  } while (scan.NextRecord());
+  scan.Finish();
+}
+
+}  // namespace document

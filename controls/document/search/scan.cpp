@@ -1,0 +1,114 @@
+#include "controls/document/search/scan.h"
+
+#include "controls/document/editor/texts.h"
+#include "controls/document/view/motions.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+// The records behind a scan are freed in batches of so many.
+constexpr uint32_t kRecordsBetweenPrunes = 64;
+
+uint64_t ChangesOf(Editor& editor) {
+  return editor.Edits() + editor.Records().Upheavals();
+}
+
+}  // namespace
+
+Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user)
+    : editor_(editor),
+      exists_(std::move(exists)),
+      stop_(stop),
+      user_(user),
+      texts_shown_(GetView().TextsShown()) {
+  Enter(StartAtGoal(GetView()));
+}
+
+void Scan::Enter(Position position) {
+  index_ = position.record;
+  const RecordLayout& layout = editor_.Records().Layout(index_);
+  id_ = layout.Text().id;
+  shown_.emplace(layout);
+  // The words of an error are not the record's.
+  at = layout.Text().is_error ? Text().size() : shown_->IndexOf(position.offset);
+  corrected_to = layout.Text().is_error ? at : 0;
+  changes_ = ChangesOf(editor_);
+}
+
+bool Scan::NextRecord() {
+  at = Text().size() - 1;
+  has_reached_end_ = index_ + 1 >= editor_.Records().Count();
+  if (has_reached_end_) return false;
+  editor_.GetStore().Write(editor_.Records().Get(index_));
+  if (index_ % kRecordsBetweenPrunes == 0) GetView().Prune();
+  Resume();
+  Enter({std::min(index_ + 1, editor_.Records().Count() - 1)});
+  if (!stop_) return true;
+  const bool is_stopped = stop_(user_);
+  Resume();
+  return !is_stopped;
+}
+
+bool Scan::Resume() {
+  if (!exists_()) throw TextIsGone();
+  editor_.GetSurroundings().CatchUp();
+  if (GetView().TextsShown() != texts_shown_) throw TextIsGone();
+  if (ChangesOf(editor_) == changes_) return true;
+  Position position{index_, shown_->OffsetOf(at)};
+  const bool was_behind_correction = corrected_to == at;
+  if (tagTAVPAGE* const page = editor_.Records().Page()) {
+    int32_t flag = 0;
+    if (Tav_FindRecordByID(page, &id_, &position.record, &flag) != TAV_OK) position = {index_};
+    if (flag != 0) position = {position.record + (flag < 0)};
+  }
+  Enter(editor_.Records().Clamped(position));
+  if (was_behind_correction) corrected_to = at;
+  return false;
+}
+
+void Scan::Correct(const std::function<std::vector<ShownText::Correction>()>& choose) {
+  editor_.Run([&] {
+    Resume();
+    const std::vector<ShownText::Correction> corrections = choose();
+    if (corrections.empty()) return;
+    const uint32_t rest =
+        editor_.Records().Text(index_).Length() - (shown_->OffsetOf(corrections.back().to - 1) + 1);
+    editor_.Rewrite(index_, [&](const Record& record) { return shown_->Corrected(record, corrections); });
+    Enter({index_, editor_.Records().Text(index_).Length() - rest});
+    corrected_to = at;
+  });
+}
+
+void Scan::CorrectSelection(const std::string& text, bool carries_case) {
+  if (!GetView().IsFound()) return;
+  const size_t length = at - shown_->IndexOf(GetView().GetSelection().start.offset);
+  if (length == 0) return;
+  const std::string found = Text().substr(at - length, length);
+  Correct([&]() -> std::vector<ShownText::Correction> {
+    if (at < length || Text().compare(at - length, length, found) != 0) return {};
+    return {{at - length, at, carries_case ? InCaseOf(found, text) : text}};
+  });
+}
+
+void Scan::Select(size_t from, size_t to) {
+  GetView().Select({index_, shown_->OffsetOf(from)}, {index_, shown_->OffsetOf(to - 1) + 1});
+  GetView().RevealCaret(kUpperThird);
+  GetView().MarkAsFound();
+}
+
+void Scan::Finish() {
+  GetView().MoveCaret({index_, shown_->OffsetOf(at)}, false);
+  GetView().RevealCaret(kUpperThird);
+  if (has_reached_end_) controls::Fail(ZRCTRL_NO_DATA, kEndOfText);
+}
+
+std::string SearchText(const char* text) {
+  std::string plain = text ? text : "";
+  if (plain.size() > DOCUMENT_MAX_FIND_TEXT) controls::Fail(ZRCTRL_FAILED, 2116);
+  std::ranges::replace_if(
+      plain, [](char c) { return IsControl(c) && c != kTab; }, ' ');
+  return plain;
+}
+
+}  // namespace document

@@ -1,0 +1,60 @@
+// The walk of a search, from the caret to the end of the text, with one record at hand.
+#pragma once
+
+#include "controls/document/editor/editor.h"
+#include "controls/document/search/shown_text.h"
+#include "controls/document_editing.h"
+
+namespace document {
+
+// Unwinds a search when a callback has taken its window or its text away.
+struct TextIsGone {};
+
+class Scan {
+ public:
+  // `exists` tells whether the window is still there. `stop` may be null.
+  Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user);
+
+  const std::string& Text() const { return shown_->Text(); }
+  // In that text: where the scan stands, and where the last replacement in this record has ended.
+  size_t at = 0;
+  size_t corrected_to = 0;
+
+  // Writes the record that it leaves. False at the end of the text, and when the caller stops it.
+  bool NextRecord();
+  // After a callback, which may have done anything. Returns whether the text has stayed as it was.
+  bool Resume();
+
+  // What `choose` gives for the text at hand; it is asked again when locking has brought another. The scan
+  // then stands behind the last.
+  void Correct(const std::function<std::vector<ShownText::Correction>()>& choose);
+  // What the last search has selected, if that still is the selection.
+  void CorrectSelection(const std::string& text, bool carries_case);
+
+  // Selects, as found.
+  void Select(size_t from, size_t to);
+  // For a search that has found nothing: the caret goes to where it stands. Throws at the end of the text.
+  void Finish();
+
+ private:
+  View& GetView() { return editor_.GetView(); }
+  void Enter(Position position);
+
+  Editor& editor_;
+  std::function<bool()> exists_;
+  DOCUMENTSTOPPROC stop_;
+  void* user_;
+
+  uint32_t index_ = 0;
+  tagTAVID id_{};
+  std::optional<ShownText> shown_;
+  bool has_reached_end_ = false;
+  // When it last looked.
+  uint64_t texts_shown_;
+  uint64_t changes_ = 0;
+};
+
+// With blanks for control characters, but for tabs. Throws when it is too long.
+std::string SearchText(const char* text);
+
+}  // namespace document

@@ -1,0 +1,45 @@
+// A record as the one string that a reader sees, to search in.
+#pragma once
+
+#include <string>
+
+#include "controls/document/layout/record_layout.h"
+
+namespace document {
+
+class ShownText {
+ public:
+  // The characters from `from` up to `to` of the string, and what is to stand in their place.
+  struct Correction {
+    size_t from;
+    size_t to;
+    std::string text;
+  };
+
+  // Hidden characters are left out, and a hard space is a blank.
+  explicit ShownText(const RecordLayout& layout);
+
+  const std::string& Text() const { return text_; }
+  uint32_t OffsetOf(size_t index) const;
+  // Of the first character from the offset on that shows.
+  size_t IndexOf(uint32_t offset) const;
+
+  // Each character takes the format of the one that it replaces, and further ones that of the last. Hidden
+  // characters and all marks stay. The corrections are in order, none is empty, and none has an end mark.
+  Record Corrected(const Record& record, const std::vector<Correction>& corrections) const;
+
+ private:
+  // Where characters begin that follow each other in the record too.
+  struct Piece {
+    size_t index;
+    uint32_t offset;
+  };
+
+  std::string text_;
+  std::vector<Piece> pieces_;
+};
+
+// In capitals when the model has two or more letters and all are; else with a first capital when it has one.
+std::string InCaseOf(std::string_view model, std::string text);
+
+}  // namespace document

@@ -1,0 +1,110 @@
+#include <cstring>
+
+#include "controls/document/search/searches.h"
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+bool IsWordCharacter(char c) {
+  return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
+}
+
+struct Word {
+  size_t from;
+  size_t to;
+};
+
+// From the first to the last letter or digit of word characters that follow each other.
+std::optional<Word> NextWord(std::string_view text, size_t from) {
+  while (from < text.size() && !platform::IsAlphanumeric(text[from])) ++from;
+  if (from >= text.size()) return std::nullopt;
+  size_t to = from + 1;
+  for (size_t at = to; IsWordCharacter(text[at]); ++at)
+    if (platform::IsAlphanumeric(text[at])) to = at + 1;
+  return Word{from, to};
+}
+
+class SpellingCheck {
+ public:
+  SpellingCheck(Scan& scan, const tagDOCUMENTSPELLA& request, bool& found)
+      : scan_(scan), request_(request), found_(found) {}
+
+  // Up to a word that is rejected.
+  void CheckRecord() {
+    while (const std::optional<Word> word = found_ ? std::nullopt : NextWord(scan_.Text(), scan_.at)) {
+      scan_.at = word->from;
+      const std::string text = scan_.Text().substr(word->from, word->to - word->from);
+      const bool is_skipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
+                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
+      is_skipped ? void(scan_.at = word->to) : Check(text);
+    }
+  }
+
+ private:
+  // The scan stands before the word. When a callback has changed the text, it stays there.
+  void Check(const std::string& word) {
+    const char* const given =
+        request_.replacementFor ? request_.replacementFor(request_.user, word.c_str()) : nullptr;
+    const std::string replacement = SearchText(given);
+    if (!StillHas(word)) return;
+    if (given) return Replace(word, replacement);
+    const bool is_correct = request_.isCorrect(request_.user, word.c_str());
+    if (!StillHas(word)) return;
+    is_correct ? void(scan_.at += word.size()) : Reject(word);
+  }
+
+  bool StillHas(const std::string& word) {
+    return scan_.Resume() || scan_.Text().compare(scan_.at, word.size(), word) == 0;
+  }
+
+  void Replace(const std::string& word, const std::string& replacement) {
+    try {
+      scan_.Correct([&]() -> std::vector<ShownText::Correction> {
+        if (!StillHas(word)) return {};
+        return {{scan_.at, scan_.at + word.size(), InCaseOf(word, replacement)}};
+      });
+    } catch (const common::CException&) {
+      if (StillHas(word)) Reject(word);
+      throw;
+    }
+  }
+
+  void Reject(const std::string& word) {
+    scan_.Select(scan_.at, scan_.at + word.size());
+    if (request_.word && request_.wordSize > 0)
+      request_.word[word.copy(request_.word, request_.wordSize - 1)] = 0;
+    found_ = true;
+  }
+
+  Scan& scan_;
+  const tagDOCUMENTSPELLA& request_;
+  bool& found_;
+};
+
+}  // namespace
+
+void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const tagDOCUMENTSPELLA& request,
+                   bool& found) {
+  const bool corrects = request.mode == DOCUMENT_REPLACE;
+  const std::string correction = corrects ? SearchText(request.word) : "";
+  editor.ForgetSteps();
+  Scan scan(editor, exists, request.stop, request.user);
+  if (editor.GetView().GetSelection().IsEmpty()) {
+    while (scan.at > scan.corrected_to && IsWordCharacter(scan.Text()[scan.at]) &&
+           IsWordCharacter(scan.Text()[scan.at - 1]))
+      --scan.at;
+  } else if (corrects) {
+    found = true;
+    scan.CorrectSelection(correction, true);
+    found = false;
+  }
+  SpellingCheck check(scan, request, found);
+  do {
+    check.CheckRecord();
+    if (found) return;
+  } while (scan.NextRecord());
+  scan.Finish();
+}
+
+}  // namespace document

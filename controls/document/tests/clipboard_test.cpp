@@ -1,0 +1,163 @@
+#include "platform/desk/clipboard.h"
+
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+using namespace std::string_literals;
+
+class ClipboardTest : public EditingTest {
+ protected:
+  static void Offer(uint32_t format, std::string bytes) {
+    ClipOffer offer;
+    offer.Add(format, std::move(bytes));
+    offer.Commit();
+  }
+
+  const uint32_t private_ = Clip_RegisterFormat(kDocumentClipboardFormat);
+};
+
+TEST_F(ClipboardTest, AWordHasTheseBytes) {
+  Show({"a {char bold=1}bold{char} word"});
+  Select(2, 6);
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_Get(private_)->substr(16), "\x11\0\0\0\x15\0\1\0\0\0\1\6\0\4\0bold\xFF\0\xFF\0"s);
+  EXPECT_EQ(Clip_Get(CF_TEXT), "bold");
+}
+
+TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
+  Show({"{table}a{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_Get(CF_TEXT), "\na\tb\t\n\u0434\u0430");
+  Offer(CF_TEXT, "\u0434\r\n1\n2\u4E2D");
+  PutCaret(0, 6);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(Stored()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
+  EXPECT_EQ(Beeps(), 1);
+}
+
+TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
+  Sample().AddLevel("Chapter", "bold=1");
+  Sample().AddCharStyle("Loud", "bold=1");
+  Sample().AddField("Name", "");
+  Sample().AddGroup("Some");
+  Sample().AddPicture("Sun", 1440, 960);
+  Show(
+      {"{level Chapter}{group Some}{note N}{style Loud}{field Name}A{/field Name}{/style}{picture Sun}{link "
+       "Jump j}B{/link}",
+       "C"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  SampleInfobase target("target.tav");
+  target.AddPicture("Sun", 100, 100);
+  target.Fill({"z"});
+  ASSERT_DONE(Document_SetBinderPage(window_, target.page));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+
+  const Fragment records = RecordsOf(target.page);
+  ASSERT_THAT(TextsOf(records), ElementsAre("A@B|", "Cz|"));
+  const auto name = [&](auto get, const tagTAVID& id) {
+    char text[TAV_NAME_SIZE] = "";
+    get(target.infobase, &id, text);
+    return std::string(text);
+  };
+  EXPECT_EQ(name(Tav_GetLevelNameA, records[0].level), "Chapter");
+  EXPECT_EQ(name(Tav_GetGroupNameA, records[0].groups.at(0)), "Some");
+  EXPECT_EQ(name(Tav_GetCharStyleNameA, records[0].Locate(0).run->attributes->style), "Loud");
+  EXPECT_EQ(name(Tav_GetFieldNameA, records[0].Locate(0).run->attributes->fields.at(0)), "Name");
+  EXPECT_EQ(name(Tav_GetObjectNameA, records[0].Locate(1).run->object->id), "Sun 1");
+  EXPECT_FALSE(records[0].Locate(2).run->link);
+  EXPECT_TRUE(records[0].Locate(0).paragraph->note);
+}
+
+TEST_F(ClipboardTest, DamagedDataIsRefusedOrPastedWhole) {
+  Show({"{para tab=1440:2}{link Jump j}a{/link}{p}{table cols=1440}{cell rows=2}b{c}c{r}d{/table}e", "f"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  const std::string whole = *Clip_Get(private_);
+  const Texts first = Described();
+  std::mt19937 random(1);
+  for (size_t at = 0; at < whole.size(); ++at) {
+    std::string mutated = whole;
+    mutated[at] = static_cast<char>(random());
+    for (const std::string& data : {whole.substr(0, at), mutated}) {
+      Offer(private_, data);
+      PutCaret(1, 0);
+      const int32_t code = Document_Paste(window_, private_, 1);
+      ASSERT_GE(code, 0);
+      if (code == 0) UndoAll();
+      ASSERT_EQ(Described(), first) << at;
+    }
+  }
+}
+
+class SearchTest : public EditingTest {
+ protected:
+  int32_t Find(const char* text, const char* replacement, uint32_t mode) {
+    const tagDOCUMENTFINDA request{text,
+                                   replacement,
+                                   0,
+                                   0,
+                                   mode,
+                                   [](void* self) -> int32_t {
+                                     if (const auto& react = static_cast<SearchTest*>(self)->on_record_)
+                                       react();
+                                     return 0;
+                                   },
+                                   this};
+    return Document_FindReplaceA(window_, &request, &found_);
+  }
+
+  int32_t found_ = 0;
+  std::function<void()> on_record_;
+};
+
+TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
+  Show({"usa Usa USA u{char hidden=1}X{char}sa", "0000"});
+  EXPECT_EQ(Find("usa", "canada", DOCUMENT_FIND), 0);
+  EXPECT_EQ(Caret(), "0:0-0:3");
+  EXPECT_EQ(Find("usa", "canada", DOCUMENT_REPLACE), 0);
+  EXPECT_EQ(Caret(), "0:7-0:10");
+  EXPECT_EQ(Find("usa", "canada", DOCUMENT_REPLACE_ALL), ZRCTRL_NO_DATA);
+  PutCaret(0, 0);
+  EXPECT_EQ(Find("00", "0", DOCUMENT_REPLACE_ALL), ZRCTRL_NO_DATA);
+  EXPECT_THAT(Stored(), ElementsAre("canada Canada CANADA cXanada|", "00|"));
+}
+
+TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
+  Show({"a", "a", "a"});
+  Must(Tav_LockPageRecords(Sample().other_page, 1, 1));
+  EXPECT_EQ(Find("a", "b", DOCUMENT_REPLACE_ALL), ZRCTRL_FAILED);
+  EXPECT_THAT(Stored(), ElementsAre("b|", "a|", "b|"));
+  PutCaret(0, 0);
+  on_record_ = [this] { Wnd_Destroy(window_); };
+  EXPECT_EQ(Find("a", "", DOCUMENT_FIND), 0);
+  EXPECT_EQ(found_, 0);
+}
+
+TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
+  Show({"(good) \"Bda\" teh x1", "--- wrong"});
+  char word[16] = "";
+  tagDOCUMENTSPELLA request{word,
+                            sizeof word,
+                            0,
+                            1,
+                            DOCUMENT_FIND,
+                            [](void*, const char* text) -> int32_t { return text == "good"s; },
+                            [](void*, const char* text) { return text == "teh"s ? "the" : nullptr; }};
+  ASSERT_DONE(Document_SpellCheckA(window_, &request, &found_));
+  EXPECT_STREQ(word, "Bda");
+  std::strcpy(word, "bad");
+  request.mode = DOCUMENT_REPLACE;
+  ASSERT_DONE(Document_SpellCheckA(window_, &request, &found_));
+  EXPECT_STREQ(word, "wrong");
+  request.mode = DOCUMENT_FIND;
+  EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_NO_DATA);
+  EXPECT_THAT(Stored(), ElementsAre("(good) \"Bad\" the x1|", "--- wrong|"));
+}
+
+}  // namespace
+}  // namespace document

@@ -1,0 +1,93 @@
+// Copying and pasting.
+#include "platform/desk/clipboard.h"
+
+#include "controls/document/editor/typing.h"
+#include "controls/document/exchange/private_format.h"
+#include "controls/document/window/document_window.h"
+#include "platform/desk/desktop.h"
+
+namespace document {
+
+using namespace desk;
+using controls::Fail;
+
+namespace {
+
+constexpr uint32_t kEmptyClipboardText = 4;
+constexpr uint32_t kUnknownFormatText = 5;
+
+uint32_t PrivateFormat() {
+  return Clip_RegisterFormat(kDocumentClipboardFormat);
+}
+
+}  // namespace
+
+void DocumentWindow::Copy() {
+  CatchUp();
+  NeedRight(Right::kCopy);
+  if (view_.GetSelection().IsEmpty()) return;
+  const WaitCursor wait;
+  // Its bytes are copied as the infobase has them.
+  if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
+  Copied copied = document::Copy(view_);
+  ClipOffer offer;
+  if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
+  const ObjectPtr object = SelectedObject();
+  const int32_t code = controls::Guarded([&] {
+    if (object && objects_.Get(object)->Handler())
+      CallSelectedObject([](controls::CHandlerObject& handler) { return handler.CopyToClipboard(); });
+  });
+  offer.Add(CF_TEXT, std::move(copied.plain));
+  offer.Commit();
+  controls::CheckOwn(code);
+}
+
+void DocumentWindow::Cut() {
+  CatchUp();
+  NeedRight(Right::kText);
+  NeedRight(Right::kCopy);
+  NeedEditable();
+  Copy();
+  if (Exists()) Edit(Right::kText, DeleteSelection);
+}
+
+// Formatted text and objects need an infobase for their definitions.
+uint32_t DocumentWindow::BestFormat() const {
+  if (binding_.Infobase() && Clip_Has(PrivateFormat())) return PrivateFormat();
+  return Clip_Has(CF_TEXT) ? CF_TEXT : 0;
+}
+
+bool DocumentWindow::CanPaste(uint32_t format, bool embed) const {
+  if (embed && format == 0) format = BestFormat();
+  if (embed && format == CF_TEXT) return true;
+  if (!binding_.Infobase()) return false;
+  return (embed && format == PrivateFormat()) || controls::ObjMgr_IsClipboardFormatSupported(format, embed);
+}
+
+void DocumentWindow::Paste(uint32_t format, bool embed) {
+  CatchUp();
+  NeedEditable();
+  const WaitCursor wait;
+  if (format == 0) format = BestFormat();
+  const bool is_text = format == CF_TEXT || format == PrivateFormat();
+  if (!CanPaste(format, embed || is_text))
+    Fail(ZRCTRL_FAILED, format == 0 && Clip_Formats().empty() ? kEmptyClipboardText : kUnknownFormatText);
+  if (!is_text) {
+    return InsertNewObject(UndoKind::kPasteObject, nullptr,
+                           [&](tagCLIENT* client, tagTAVID* id, auto* object) {
+                             return controls::ObjMgr_CreateFromClipboard(client, binding_.Infobase(), id,
+                                                                         format, embed, nullptr, object);
+                           });
+  }
+  // Waiting for another program's data handles messages.
+  const std::optional<std::string> data = Clip_Get(format);
+  if (!Exists()) return;
+  if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? kEmptyClipboardText : kUnknownFormatText);
+  Edit(Right::kText, [&](Editor& editor) {
+    if (format == CF_TEXT) return PastePlain(editor, *data) ? void() : Desk_Beep();
+    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, kUnknownFormatText);
+    PasteFormatted(editor, *data);
+  });
+}
+
+}  // namespace document

@@ -1,0 +1,70 @@
+// Who may change the text, and when changed records are written.
+#include "controls/document/editor/texts.h"
+#include "controls/document/window/document_window.h"
+
+namespace document {
+
+void DocumentWindow::NeedRight(Right right) const {
+  struct Rule {
+    uint32_t any_of;
+    uint32_t refusal;
+  };
+  constexpr Rule kRules[] = {{TAV_RIGHT_WRITE, kNoEditRightText},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_NOTES, kNoNoteRightText},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_HIGHLIGHTERS, 113},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_BOOKMARKS, 115},
+                             {TAV_RIGHT_COPY, 112}};
+  if (right == Right::kText) right = binding_.Page() ? Right::kWrite : Right::kNotes;
+  const Rule& rule = kRules[static_cast<size_t>(right)];
+  if (binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.any_of))
+    controls::Fail(ZRCTRL_FAILED, rule.refusal);
+}
+
+void DocumentWindow::NeedEditable(Right right) const {
+  NeedRight(right);
+  if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, controls::kReadOnlyText);
+}
+
+void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work) {
+  Operate([&] {
+    NeedEditable(right);
+    const uint64_t edits = editor_.Edits();
+    const int32_t code = controls::Guarded([&] { editor_.Run([&] { work(editor_); }); });
+    if (editor_.Edits() != edits) {
+      view_.RevealCaret();
+      is_text_changed_ = true;
+    }
+    controls::CheckOwn(code);
+  });
+}
+
+void DocumentWindow::Flush() {
+  Operate([this] { editor_.GetStore().Flush(); });
+}
+
+// The host may show a box, and so it hears of a failure when nothing is under way.
+void DocumentWindow::WriteBack(const LoadedRecord* except) {
+  std::optional<common::CException> failure = editor_.GetStore().WriteWhatCanBe(except);
+  if (!failure || unreported_) return;
+  unreported_ = std::move(failure);
+  desk::Wnd_Post(Window(), kReportMessage);
+}
+
+void DocumentWindow::ReportFailure() {
+  if (const std::optional<common::CException> failure = std::exchange(unreported_, std::nullopt))
+    throw *failure;
+}
+
+void DocumentWindow::WriteInIdle() {
+  WriteBack(view_.Records().Find(view_.GetSelection().caret.record));
+}
+
+void DocumentWindow::NoteStale() {
+  binding_.NoteNewRecords();
+}
+
+bool DocumentWindow::MayJoinRecords() const {
+  return binding_.Mode() != DOCUMENT_VIEW_CHECKED;
+}
+
+}  // namespace document
