@@ -5,9 +5,29 @@
 #include "reader/view/view.h"
 
 namespace reader {
+namespace {
 
-std::string TavView_GetUndoName(ZWND) {
-  return {};
+const tagTAVVIEW* ViewThatMayCopy() {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+  return view && (view->security & TAV_RIGHT_COPY) ? view : nullptr;
+}
+
+}  // namespace
+
+EXECUTE_PROC(Doc_DoCopy) {
+  const tagTAVVIEW* view = ViewThatMayCopy();
+  return !view || ControlSucceeded(Document_Copy(view->activeDocument));
+}
+
+UPDATE_PROC(Doc_DoCopyUI) {
+  const tagTAVVIEW* view = ViewThatMayCopy();
+  return view && IsSelectionOK(view);
+}
+
+std::string TavView_GetUndoName(ZWND view) {
+  char name[DOCUMENT_UNDO_NAME_SIZE];
+  const ZWND document = TavView_GetActiveDocumentCtl(view);
+  return Document_CanUndo(document) && Document_GetUndoTypeA(document, name) == ZRCTRL_OK ? name : "";
 }
 
 ObjectVerbs TavView_GetObjectVerbs(ZWND view) {

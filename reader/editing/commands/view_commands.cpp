@@ -9,6 +9,8 @@
 namespace reader {
 namespace {
 
+constexpr uint32_t kTagNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
+
 // `setInPopup` may be null.
 int32_t Toggle(bool (*get)(ZWND view), void (*set)(ZWND view, bool on),
                int32_t (*setInPopup)(ZWND, int32_t)) {
@@ -110,6 +112,36 @@ EXECUTE_PROC(Doc_DoViewCheckedBranches) {
 }
 UPDATE_PROC(Doc_DoViewCheckedBranchesUI) {
   return UpdateFilter(ui, DOCUMENT_VIEW_CHECKED, &tagTAVCOUNT::selected);
+}
+
+EXECUTE_PROC(Doc_DoTagRecord) {
+  const tagTAVVIEW* view = TavView_GetActive(kTagNeeds);
+  if (!view) return 1;
+  const bool wasTagged = Document_GetTagRecordState(view->activeDocument) == 1;
+  return Document_SetTagRecord(view->activeDocument, !wasTagged) == ZRCTRL_OK ||
+         uikit::Brevio_Fail(wasTagged ? 10311 : 10312, {ZrCtrl_GetErrorA()});
+}
+
+UPDATE_PROC(Doc_DoTagRecordUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kTagNeeds);
+  ui->SetCheck(ui, view && Document_GetTagRecordState(view->document) == 1);
+  return view && view->activeDocument == view->document;
+}
+
+EXECUTE_PROC(Doc_DoClearAllTags) {
+  const tagTAVVIEW* view = TavView_GetActive(kTagNeeds);
+  if (!view) return 1;
+  tagDOCUMENTVIEWPOS position{};
+  Document_GetViewPos(view->document, &position);
+  if (!ControlSucceeded(Document_ClearAllTagRecords(view->document)) || !ViewRecords(DOCUMENT_VIEW_ALL))
+    return 0;
+  Document_SetViewPos(view->document, &position);
+  return 1;
+}
+
+UPDATE_PROC(Doc_DoClearAllTagsUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kTagNeeds);
+  return view && GetCount(view->documentPage).tagged != 0;
 }
 
 EXECUTE_PROC(Doc_DoSetCaption) {

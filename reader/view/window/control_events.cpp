@@ -52,9 +52,19 @@ void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
     TavView_ExecuteLink(view->window, click->link, click->rect, click->kind == DOCUMENT_CLICK_NOTE);
 }
 
-void OnKeyDown(const tagDOCUMENTKEY* key) {
+// Outside a link Ctrl+Enter is the document's.
+void OnKeyDown(const tagTAVVIEW* view, const tagDOCUMENTKEY* key) {
   if (key->key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
+  if (Document_GetLinkSize(view->document) == 0) return;
   Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
+}
+
+void HighlightSelection(const tagTAVVIEW* view) {
+  const ZWND document = view->document;
+  if (const int32_t code = Document_SetHighlighter(document, &view->highlighter))
+    return ShowControlError(view, code);
+  const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
+  Document_SetSelection(document, record, offset, record, offset);
 }
 
 int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
@@ -86,7 +96,10 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Ruler_SetZoom(view->ruler, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_KEYDOWN:
-      OnKeyDown(reinterpret_cast<const tagDOCUMENTKEY*>(first));
+      OnKeyDown(view, reinterpret_cast<const tagDOCUMENTKEY*>(first));
+      break;
+    case DOCUMENT_EVENT_SELECTED:
+      if (view->penFlags & kPenOn) HighlightSelection(view);
       break;
     case DOCUMENT_EVENT_CURSOR:
       if (!(view->penFlags & kPenOn) || first != DOCUMENT_CURSOR_TEXT) return 0;

@@ -8,12 +8,40 @@
 #include "uikit/error/current_error.h"
 
 namespace reader {
+namespace {
+
+template <class Format>
+void TakeOver(const tagTAVVIEW* view, auto getFromRuler, auto setInDocument) {
+  Format format;
+  TAV_INIT(format);
+  getFromRuler(view->ruler, &format);
+  if (ControlSucceeded(setInDocument(view->document, &format))) return;
+  TavView_UpdateRuler(view);
+  uikit::Brevio_ErrorMessageBox(view->window, desk::kIconWarning);
+}
+
+int32_t RulerEventProc(void* user, uint32_t code) {
+  const tagTAVVIEW* view = TavView_GetRecord(static_cast<ZWND>(user));
+  if (!view) return 0;
+  switch (code) {
+    case RULER_EVENT_PARAFORMAT:
+      TakeOver<tagTAVPARA>(view, Ruler_GetParaFormat, Document_SetParaFormat);
+      break;
+    case RULER_EVENT_TABLEFORMAT:
+      TakeOver<tagTAVTABLE>(view, Ruler_GetTableFormat, Document_SetTableFormat);
+      break;
+  }
+  return 1;
+}
+
+}  // namespace
 
 ZWND TavView_CreateRuler(const tagTAVVIEW* view) {
   const ZWND ruler = desk::Wnd_Create({.class_name = kRulerClass, .style = 0, .parent = view->window});
   Ruler_SetBuddyWnd(ruler, view->document);
   Ruler_SetUnits(ruler, view->preferences.units);
   Ruler_SetZoom(ruler, Document_GetZoom(view->document));
+  Ruler_SetEventHandler(ruler, RulerEventProc, view->window);
   Ruler_SetReadOnly(ruler, !view->writeable);
   Ruler_HScroll(ruler, Document_GetHOrigin(view->document));
   return ruler;

@@ -1,0 +1,61 @@
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using EditingTest = ViewTest;
+
+TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
+  StartOnBook();
+  const ZWND first = View();
+  Command("New Window");
+  const ZWND clone = View();
+  Document_SetSelection(Text(), 2, 0, 2, 0);
+  Type("quinces ");
+  EXPECT_TRUE(IsEnabled("Save"));
+  EXPECT_TRUE(TavView_Query(first, "quinces", 0));
+  Type("medlars ");
+  Wnd_Send(clone, WM_CLOSE);
+  OnMessage("Yes");
+  Wnd_Send(first, WM_CLOSE);
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", 0));
+}
+
+TEST_F(EditingTest, TypingAloneMakesClosingAsk) {
+  StartOnBook();
+  Type("x");
+  OnMessage("Cancel");
+  EXPECT_FALSE(TavView_CanClose(View(), true));
+}
+
+TEST_F(EditingTest, TaggedRecordsAreShownAloneUntilTheTagsAreCleared) {
+  StartOnBook();
+  EXPECT_FALSE(IsEnabled("Tag Records") || IsEnabled("Clear All Tags"));
+  Document_SetSelection(Text(), 2, 0, 2, 0);
+  Command("Tag");
+  Document_SetSelection(Text(), 2, 1, 1, 0);
+  Command("Tag");  // one of the two had none
+  Command("Tag Records");
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+  Command("Clear All Tags");
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+  EXPECT_EQ(RecordIn(View()), 2);
+  EXPECT_FALSE(IsEnabled("Save"));
+}
+
+TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
+  StartOnBook();
+  EXPECT_FALSE(IsEnabled("Copy"));
+  Document_SetSelection(Text(), 1, 4, 1, 10);
+  Press('C', kWithCtrl);
+  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red ");
+  Press('V', kWithCtrl);
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
+  Press(VK_ESCAPE);
+  Record().security &= ~TAV_RIGHT_COPY;
+  EXPECT_FALSE(IsEnabled("Copy"));
+}
+
+}  // namespace
+}  // namespace reader::test
