@@ -35,6 +35,18 @@ bool SelectLinkAtCaret(ZWND document) {
          Document_EndOfLink(document, true) == ZRCTRL_OK;
 }
 
+bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVID* style) {
+  char type[TAV_NAME_SIZE] = "";
+  const bool replaces = link && !Document_IsSelection(document) &&
+                        Document_GetLinkTypeA(document, type) != 0 &&
+                        platform::EqualNoCase(type, link->typeName);
+  std::optional<KeptCaret> caret;
+  if (replaces) caret.emplace(document);
+  if ((!replaces || SelectLinkAtCaret(document)) && Document_SetLink(document, link, style) == ZRCTRL_OK)
+    return true;
+  return uikit::Brevio_Fail(10375, {ZrCtrl_GetErrorA()});
+}
+
 KeptCaret::KeptCaret(ZWND document)
     : document_(document),
       record_(Document_GetCaretRecord(document)),

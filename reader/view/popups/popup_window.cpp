@@ -211,6 +211,11 @@ bool Popup_Close(ZWND window) {
   while (Popup_GetHwnd() != window) {
     if (!Popup_Close(Popup_GetHwnd())) return false;
   }
+  // Its question is up already.
+  if (std::exchange(popup->isClosing, true)) return false;
+  const bool mayClose = CanClose(*popup);
+  popup->isClosing = false;
+  if (!mayClose) return false;
   Wnd_Destroy(window);
   Wnd_Activate(popup->source);
   Wnd_SetFocus(popup->source);

@@ -85,5 +85,85 @@ TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
   EXPECT_FALSE(Popup_GetHwnd());
 }
 
+TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
+  { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second"), PopupWith("third")}); }
+  Start("a.tav");
+  ClickAt(Text(), kLinks, 7);
+  ASSERT_EQ(Shown(PopupText()), "second");
+  Type("the ");
+  Document_SetSelection(Text(), 1, 2, 1, 0);
+  OnMessage("Cancel");
+  EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, 0));
+  Close("Yes");
+  ASSERT_FALSE(Popup_GetHwnd());
+
+  ClickAt(Text(), kLinks, 0);
+  Type("not ");
+  Close("No");
+  ClickAt(Text(), kLinks, 9);
+  Popup_SetCaption(Popup_GetHwnd(), "Mine");
+  Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
+  Close("Yes");
+  EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",
+                                    "link Mine 4500x3000 third"));
+  TavView_SetAutoOpenPopups(View(), true);
+  EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, 0));
+  EXPECT_EQ(Shown(PopupText()), "the second");
+}
+
+TEST_F(Popups, ANoteIsWrittenBackAndStaysOpenWhenItsRecordIsGone) {
+  {
+    Book book("a.tav");
+    for (const char* text : {"kept", "lost"}) book.AddLinks({PopupWith(text)}, TXR_NOTE);
+  }
+  Start("a.tav");
+  const auto edit = [](uint32_t record, const char* text) {
+    Document_SetSelection(Text(), record, 0, record, 0);
+    const Link note = PopupWith(text);
+    const tagTAVLINKA stored = note.Record();
+    ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
+    Settle();
+    Type("well ");
+  };
+  edit(kLinks, "kept");
+  Close("Yes");
+  edit(kLinks + 1, "lost");
+  tagTAVID record{};
+  Must(Document_GetRecordID(Text(), kLinks + 1, &record));
+  Must(Tav_DestroyRecord(TavView_GetTav(View()), &record));
+  OnMessage("Yes");
+  Close("OK");
+  EXPECT_THAT(Messages().back(), HasSubstr("no longer exists"));
+  Close("No");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 well kept"));
+}
+
+TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
+  tagTAVID gloss{};
+  {
+    Book book("a.tav");
+    gloss = book.AddObject("Named Popup", "Gloss", "", "SZE", "?");
+    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}},
+                   {{.type = LinkType::kEndNote, .query = Encoded("word2"), .width = 3000, .height = 1500}}});
+  }
+  Start("a.tav");
+  ClickAt(Text(), kLinks, 1);
+  Type("meaning");
+  Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
+  Close("Yes");
+  EXPECT_EQ(dialogs::ReadPopupSize(TavView_GetTav(View()), gloss).InPixels(), (ZSIZE{300, 200}));
+
+  ClickAt(Text(), kLinks, 5);
+  Type("added ");
+  Popup_SetCaption(Popup_GetHwnd(), "See");
+  Close("Yes");
+  EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
+  ClickAt(Text(), kLinks, 1);
+  EXPECT_EQ(Shown(PopupText()), "meaning");
+  EXPECT_TRUE(TavView_DoQuery(View(), "added", true, 0));
+  EXPECT_EQ(Place(), "a 2 added");
+}
+
 }  // namespace
 }  // namespace reader::test
