@@ -73,8 +73,8 @@ class WriterTest : public flt::Bench {
 
     const std::string body = BodyOf(Get("output"));
     if (answer) return body + std::to_string(answer);
-    const std::string once = body.substr(1, body.size() / 2);
-    EXPECT_EQ(body, "P" + once + once);
+    const std::string once = body.substr(2, body.size() / 2 - 1);
+    EXPECT_EQ(body, "P " + once + once);
     return once;
   }
 };
@@ -104,10 +104,10 @@ TEST_F(WriterTest, TextAndFormats) {
        R"(P\tqdec\tldot\tx1440\tx4320\tqr\tx8640 a)"},
       {"PARAFORMAT({leftBorder={space=1} topBorder={width=20 space=5} shade={pattern=1 color=0xFF}}) 'a'",
        R"(P\brdrt\brdrs\brdrw20\brsp5\brdrcf1\cbpat2 a)"},
-      {"'a' PARAFORMAT({alignment=2 shade={pattern=2}})", R"(P aP\qr)"},
+      {"'a' PARAFORMAT({alignment=2 shade={pattern=2}})", R"(P\qr a)"},
       {"GENERATE(-, 1) '1' GENERATE(-, 9) GENERATE(-, 5)",
        R"(P\chpgn 1{\field\fldedit{\fldinst FILENAME \\p}{\fldrslt}})"},
-      {"JUMPDEST('}x') JUMP_LINK({destination='x'}) 'a' END_LINK", R"({\*\bkmkstart\}x}{\*\bkmkend\}x}P a)"},
+      {"JUMPDEST('}x') JUMP_LINK({destination='x'}) 'a' END_LINK", R"(P{\*\bkmkstart\}x}{\*\bkmkend\}x}a)"},
       {R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\x5C*\x5Cx}') UNHANDLED_DATA('Other', 'y'))",
        R"(P a{\*\x})"},
   });
@@ -178,11 +178,11 @@ TEST_F(WriterTest, Tables) {
 TEST_F(WriterTest, NotesHeadersAndInformation) {
   Expect({
       {"CHARFORMAT({bold=1}) 'a' NOTE 'b' END_PARA 'c' END_NOTE 'd'",
-       R"(P{\b aN{\*\footnote\ftnaltPNb\par P c}d})"},
+       R"(P {\b aN{\*\footnote\ftnaltPNb\par P c}d})"},
       {"NOTE 'a' NOTE CHARFORMAT({bold=1}) 'b' END_NOTE 'c' END_NOTE 'd'",
-       R"(PN{\*\footnote\ftnaltPNaN {\b b }P c}d)"},
+       R"(PN{\*\footnote\ftnaltPNaN {\b b }c}d)"},
       {"BEGIN_TABLE NOTE COLBRK BEGIN_TABLE 'a' END_NOTE 'b'",
-       R"(\trowd\cellx8640 CN{\*\footnote\ftnaltPN\par \trowd\cellx8640 C a\cell \row P}b\cell \row P)"},
+       R"(\trowd\cellx8640 C N{\*\footnote\ftnaltPN\par \trowd\cellx8640 C a\cell \row P}b\cell \row P)"},
       {"END_NOTE END_HEADER END_RESOURCE END_TABLE START_LINK_TEXT 'a'", "P a"},
       {"'a' FOOTER PARAFORMAT({alignment=1}) GENERATE(-, 1) END_FOOTER 'b'", R"({\footerP\qc\chpgn}P ab)"},
   });
@@ -204,7 +204,7 @@ TEST_F(WriterTest, Pictures) {
   Put("own.jpg", "\xFF\xD8\xFF");
   EXPECT_EQ(
       BodyOf(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
-      R"(P{\pict\jpegblip ffd8ff})");
+      R"(P {\pict\jpegblip ffd8ff})");
   EXPECT_EQ(TakeLog().size(), 0u);
   EXPECT_EQ(Place(false, "GIF89a", {}), "100");
   EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr("Object 'It' was left out")));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 namespace rtf {
 namespace {
@@ -90,6 +91,19 @@ Section& Section::EndLine() {
 void Section::Append(Section& other, Range lines) {
   EndLine();
   other.stream_.Read(lines, [&](std::string_view bytes) { stream_.Write(bytes); });
+}
+
+Section& Section::Take(Section& other) {
+  if (other.Size() > 0) Append(other, {0, other.Size()});
+  if (!other.line_.empty()) {
+    if (!IsSyntax(other.line_.front())) EndWord();
+    MakeRoom(other.line_.size() + 1);
+    line_ += other.line_;
+    endsInWord_ = std::exchange(other.endsInWord_, false);
+  }
+  other.stream_.Reset();
+  other.line_.clear();
+  return *this;
 }
 
 Section& Section::Piece(std::string_view piece) {

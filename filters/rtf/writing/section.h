@@ -32,6 +32,8 @@ class Section {
   uint64_t Size() const { return stream_.Size(); }
   // Whole lines of another section.
   void Append(Section& other, Range lines);
+  // All of another section, which is empty afterwards.
+  Section& Take(Section& other);
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 
  private:

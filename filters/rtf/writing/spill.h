@@ -46,6 +46,10 @@ class CBufferedTempStream {
     return {begin, begin + bytes.size()};
   }
   uint64_t Size() const { return spilled_ + buffer_.size(); }
+  void Reset() {
+    buffer_.clear();
+    spilled_ = 0;
+  }
   // In pieces. Nothing is given after a failure.
   void Read(Range range, const Taker& take);
   void CopyToFile(flt::OutputFile& output);

@@ -18,37 +18,29 @@ flt::CFltChar PlainCellCharacters() {
 }  // namespace
 
 Section& Story::Run() {
-  NeedHead();
+  if (table_) table_->Content();  // text opens a cell
   if (!isInRun_) OpenGroup();
-  hasTextInFlatCell_ = true;
-  return Here();
+  hasContent_ = hasTextInFlatCell_ = true;
+  return content_;
 }
 
 void Story::EndParagraph() {
-  NeedHead();
-  CloseGroup();
-  Here().Word("par").EndLine();
-  ForgetParagraph();
+  WriteParagraph().Word("par").EndLine();
 }
 
 void Story::BeginRecord(const Style* level) {
-  std::exchange(hasRecord_, true) || head_ != Head::kMissing ? EndParagraph() : ForgetParagraph();
+  std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ForgetParagraph();
   SetStyle(StyleKind::kLevel, level);
 }
 
 void Story::SetStyle(StyleKind kind, const Style* style) {
+  CloseGroup();
   Current(kind) = style;
-  kind == StyleKind::kLevel || kind == StyleKind::kParagraph ? OutdateHead() : CloseGroup();
 }
 
 void Story::SetCharacters(const tagTAVCHARA& format) {
   CloseGroup();
   state_.characters = format;
-}
-
-void Story::SetParagraph(const tagTAVPARA& format) {
-  OutdateHead();
-  state_.paragraph = format;
 }
 
 void Story::BeginInnerNote() {
@@ -60,7 +52,7 @@ void Story::BeginInnerNote() {
 bool Story::EndInnerNote() {
   if (outerStates_.empty()) return false;
   Run().Text(" ");
-  OutdateHead();
+  CloseGroup();
   state_ = outerStates_.back();
   outerStates_.pop_back();
   return true;
@@ -69,8 +61,7 @@ bool Story::EndInnerNote() {
 void Story::End() {
   while (EndInnerNote()) continue;
   if (table_) EndTable(nullptr);
-  if (followsTable_ || head_ == Head::kOutdated) NeedHead();
-  CloseGroup();
+  followsTable_ || hasContent_ ? WriteParagraph() : out_.Take(content_);
 }
 
 const Style& Story::Level() {
@@ -91,12 +82,12 @@ flt::CFltChar Story::CharactersOfParagraph() {
   return format;
 }
 
-// A second head in one paragraph replaces the first.
-void Story::NeedHead() {
-  if (head_ == Head::kWritten) return;
+// All but its mark, which is due where this leads.
+Section& Story::WriteParagraph() {
+  CloseGroup();
   const Style* const own = Current(StyleKind::kParagraph);
   const Style& style = own ? *own : Level();
-  Section& out = Here().Word("pard").Word("plain");
+  Section& out = (table_ ? table_->Content() : out_).Word("pard").Word("plain");
   if (table_) out.Word("intbl");
   if (!own || !SpellsOutStyles()) out.Word("s", style.number);
 
@@ -106,8 +97,9 @@ void Story::NeedHead() {
   flt::CFltChar characters = CharactersOfParagraph();
   characters.mask &= ~kOnlyInRuns;
   document_.formats.Characters(out, characters);
-  head_ = Head::kWritten;
   followsTable_ = false;
+  ForgetParagraph();
+  return out.Take(content_);
 }
 
 void Story::OpenGroup() {
@@ -126,23 +118,18 @@ void Story::OpenGroup() {
   isInRun_ = true;
   isGroupOpen_ = style || beyondHead;
   if (!isGroupOpen_) return;
-  Section& out = Here().Open();
+  Section& out = content_.Open();
   if (style) out.Word("cs", style->number);
   document_.formats.Characters(out, format);
 }
 
 void Story::CloseGroup() {
-  if (isGroupOpen_) Here().Close();
+  if (isGroupOpen_) content_.Close();
   isInRun_ = isGroupOpen_ = false;
 }
 
-void Story::OutdateHead() {
-  CloseGroup();
-  if (head_ == Head::kWritten) head_ = Head::kOutdated;
-}
-
 void Story::ForgetParagraph() {
-  head_ = Head::kMissing;
+  hasContent_ = false;
   Current(StyleKind::kParagraph) = nullptr;
   state_.paragraph.mask = 0;
 }
@@ -179,7 +166,7 @@ int32_t Story::TableCode(const flt::Code& code) {
 
 // Without a mark between them, the text before a table would be in its first cell, and two tables one.
 void Story::BeginTable(const tagTAVTABLE* format) {
-  head_ != Head::kMissing || followsTable_ ? EndParagraph() : ForgetParagraph();
+  hasContent_ || followsTable_ ? EndParagraph() : ForgetParagraph();
   table_.emplace(document_.scratch, format);
 }
 
@@ -187,7 +174,7 @@ void Story::FlatTableCode(TFCODE code) {
   if (code == TF_CELLFORMAT) return;
   if (code == TF_BEGIN_CELL || code == TF_COLBRK) {
     if (code == TF_COLBRK || hasTextInFlatCell_) Run().Word("tab");
-  } else if (head_ != Head::kMissing) {
+  } else if (hasContent_) {
     EndParagraph();
   }
   hasTextInFlatCell_ = false;
@@ -196,10 +183,8 @@ void Story::FlatTableCode(TFCODE code) {
 }
 
 void Story::EndCell() {
-  NeedHead();
-  CloseGroup();
+  WriteParagraph();
   table_->EndCell();
-  ForgetParagraph();
   if (SpellsOutStyles()) Current(StyleKind::kCharacter) = nullptr;
 }
 

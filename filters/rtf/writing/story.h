@@ -1,7 +1,7 @@
 // A run of paragraphs and tables: the body, a header or footer, or a note.
 //
-// A paragraph's head is written with its first content, when style and format are known. Characters stand in
-// one group at a time, which holds their whole format and not the change since the last.
+// A paragraph is held back until its end, since its style and format may come after its text. Characters
+// stand in one group at a time, which holds their whole format and not the change since the last.
 #pragma once
 
 #include "filters/rtf/writing/style_sheet.h"
@@ -19,12 +19,12 @@ struct Document {
 
 class Story {
  public:
-  Story(Document& document, Section& out) : document_(document), out_(out) {}
+  Story(Document& document, Section& out) : document_(document), out_(out), content_(document.scratch) {}
 
   // Where text goes, with all formats in force.
   Section& Run();
   // Where what is not seen goes.
-  Section& Here() { return table_ ? table_->Content() : out_; }
+  Section& Here() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
 
   void EndParagraph();
@@ -33,7 +33,7 @@ class Story {
   // Null ends the style of that kind; the level is then the normal one.
   void SetStyle(StyleKind kind, const Style* style);
   void SetCharacters(const tagTAVCHARA& format);
-  void SetParagraph(const tagTAVPARA& format);
+  void SetParagraph(const tagTAVPARA& format) { state_.paragraph = format; }
   // Any code that begins, parts or ends a table. TFERR_REFUSED when it needs one and there is none.
   int32_t TableCode(const flt::Code& code);
 
@@ -53,7 +53,6 @@ class Story {
     flt::CFltPara paragraph;
     size_t flatTables = 0;  // open tables inside a table or an inner note, which become lines of text
   };
-  enum class Head { kMissing, kWritten, kOutdated };
 
   const Style*& Current(StyleKind kind) { return state_.styles[static_cast<size_t>(kind)]; }
   const Style& Level();
@@ -61,10 +60,9 @@ class Story {
   bool SpellsOutStyles() const { return table_ && document_.spellsOutCellStyles; }
   flt::CFltChar CharactersOfParagraph();
 
-  void NeedHead();
+  Section& WriteParagraph();
   void OpenGroup();
   void CloseGroup();
-  void OutdateHead();
   void ForgetParagraph();
 
   void BeginTable(const tagTAVTABLE* format);
@@ -75,10 +73,11 @@ class Story {
 
   Document& document_;
   Section& out_;
+  Section content_;  // of the open paragraph
   State state_;
   std::vector<State> outerStates_;
   std::optional<Table> table_;
-  Head head_ = Head::kMissing;
+  bool hasContent_ = false;                     // that is seen
   bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
   bool followsTable_ = false;
   bool hasRecord_ = false;
