@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QTreeView>
@@ -84,6 +85,7 @@ class FileWindow : public QFileDialog {
     auto* types = findChild<QComboBox*>("fileTypeCombo");
     if (!types) return;
     Wnd_SetId(Wnd_FromWidget(types), kIdFileType);
+    if (auto* label = findChild<QLabel*>("fileTypeLabel")) label->setBuddy(types);  // else its "&" shows
     connect(types, &QComboBox::currentIndexChanged, this, [this](int index) {
       if (index < 0) return;
       request_->filter = index;

@@ -1,6 +1,7 @@
 #include <QCloseEvent>
 #include <QMdiSubWindow>
 #include <QMenu>
+#include <QScrollBar>
 #include <QStyle>
 #include <algorithm>
 
@@ -63,6 +64,10 @@ class ChildFrame : public QMdiSubWindow {
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
     if (IsNormal()) normal_place_ = geometry();
+    // An icon below the client could not be reached.
+    if (!isMinimized() || !mdiArea() || mdiArea()->horizontalScrollBar()->isVisible()) return;
+    const int lowest = std::max(0, mdiArea()->viewport()->height() - height());
+    if (y() > lowest) move(x(), lowest);
   }
 
   void resizeEvent(QResizeEvent* event) override {

@@ -57,6 +57,19 @@ class ThemedStyle : public QProxyStyle {
     painter->restore();
   }
 
+  // A palette that names no colour for the hint in an empty field leaves it black, also on a dark ground.
+  using QProxyStyle::polish;
+  void polish(QWidget* widget) override {
+    QProxyStyle::polish(widget);
+    if (!widget->inherits("QLineEdit")) return;
+    constexpr int kHalf = 128;
+    QColor hint = widget->palette().color(QPalette::Text);
+    hint.setAlpha(kHalf);
+    QPalette palette;
+    palette.setColor(QPalette::PlaceholderText, hint);
+    widget->setPalette(palette.resolve(widget->palette()));
+  }
+
   // As the buttons of our own dialogs.
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override {

@@ -25,6 +25,7 @@ class FloatFrame : public QWidget {
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_AlwaysShowToolTips);
     setMouseTracking(true);
+    connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
   }
 
  protected:
@@ -37,7 +38,9 @@ class FloatFrame : public QWidget {
     painter.setPen(ToQColor(Style_Color(SystemColor::kShadow)));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     const QRect title(2 * kEdge, kEdge / 2, CloseBox().left() - 2 * kEdge, TitleHeight());
-    painter.setPen(palette().color(QPalette::WindowText));
+    // The bar never takes the focus, so its title follows the window that owns it.
+    const bool isActive = isActiveWindow() || (parentWidget() && parentWidget()->isActiveWindow());
+    painter.setPen(palette().color(isActive ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
     painter.drawText(title, Qt::AlignVCenter,
                      fontMetrics().elidedText(windowTitle(), Qt::ElideRight, title.width()));
     Draw_WithPainter(painter, [&](ZDC surface) { Style_DrawCloseMark(surface, FromQt(CloseBox())); });

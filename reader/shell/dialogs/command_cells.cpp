@@ -51,10 +51,12 @@ void OnMouse(ZWND window, Panel& panel, uint32_t message, ZPOINT point) {
   if (!command || message != WM_LBUTTONDOWN) return;
   constexpr int kOutline = 3;
   ZPOINT at = Wnd_ToScreen(window, point);
-  if (uikit::DragRect(window, &at, Wnd_ToScreen(window, CellRect(window, index)), kOutline) &&
-      Wnd_Exists(window)) {
-    panel.cells.dropped(command, at);
-  }
+  Wnd_SetCursor(window, Cursor::kClosedHand);
+  const bool isDropped =
+      uikit::DragRect(window, &at, Wnd_ToScreen(window, CellRect(window, index)), kOutline);
+  if (!Wnd_Exists(window)) return;
+  Wnd_SetCursor(window, Cursor::kArrow);
+  if (isDropped) panel.cells.dropped(command, at);
 }
 
 intptr_t CommandCells_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
