@@ -49,6 +49,7 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   EXPECT_FALSE(IsEnabled("Copy"));
   Document_SetSelection(Text(), 1, 4, 1, 10);
   Press('C', kWithCtrl);
+  Idle();  // enables the query box
   TypeInto(Frame_GetWindow(), kCmdQueryTool, "red ");
   Press('V', kWithCtrl);
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
