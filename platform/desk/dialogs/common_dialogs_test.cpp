@@ -37,6 +37,19 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
   Res_SetToolkitLanguage(0x0409);
 }
 
+TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
+  int helped = 0;
+  FileDialog request{.folder = folder_};
+  request.help = [&](ZWND) { ++helped; };
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    Type("law");
+    Press(VK_F1);
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(helped, 1);
+}
+
 TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   std::ofstream(folder_ + "/law.sdw") << "old";
   int type_changes = 0;

@@ -47,6 +47,7 @@ class FileWindow : public QFileDialog {
     SetUpPlace();
     SetUpButtons();
     SetUpSizes();
+    if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
     if (request->extra_dialog) AddExtra();
   }
 
@@ -70,6 +71,14 @@ class FileWindow : public QFileDialog {
   void keyPressEvent(QKeyEvent* event) override {
     if (event->key() == Qt::Key_F1 && request_->help) return request_->help(Wnd_FromWidget(this));
     QFileDialog::keyPressEvent(event);
+  }
+
+  // The field for the name passes no key on to the dialog.
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_F1)
+      return QFileDialog::eventFilter(watched, event);
+    keyPressEvent(static_cast<QKeyEvent*>(event));
+    return true;
   }
 
  private:
