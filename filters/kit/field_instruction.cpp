@@ -1,0 +1,82 @@
+#include "filters/kit/field_instruction.h"
+
+#include "platform/code_page.h"
+
+namespace flt {
+namespace {
+
+bool TakesArgument(std::string_view keyword, char letter) {
+  constexpr std::pair<std::string_view, std::string_view> kLetters[] = {
+      {"HYPERLINK", "lot"}, {"INCLUDEPICTURE", "c"}, {"REF", "d"}, {"SYMBOL", "fs"}};
+  for (const auto& [field, letters] : kLetters)
+    if (field == keyword && letters.find(letter) != std::string_view::npos) return true;
+  return letter == '*' || letter == '#' || letter == '@';
+}
+
+bool IsBlank(char character) {
+  return static_cast<unsigned char>(character) <= ' ';
+}
+
+// False when nothing else is left.
+bool SkipBlanks(std::string_view& text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  return !text.empty();
+}
+
+bool StartsWithSwitch(std::string_view text) {
+  return text.size() > 1 && text[0] == '\\' && text[1] != '\\' && text[1] != '"' && !IsBlank(text[1]);
+}
+
+std::string TakeKeyword(std::string_view& text) {
+  size_t length = 0;
+  while (length < text.size() && !IsBlank(text[length]) && text[length] != '"' && text[length] != '\\')
+    ++length;
+  const std::string keyword = platform::ToUpper(text.substr(0, length));
+  text.remove_prefix(length);
+  return keyword;
+}
+
+// A word or a quoted text.
+std::string TakeArgument(std::string_view& text) {
+  const bool isQuoted = text.starts_with('"');
+  text.remove_prefix(isQuoted);
+  std::string argument;
+  while (!text.empty() && text.front() != '"' && (isQuoted || !IsBlank(text.front()))) {
+    // A folder's name may end in a single backslash.
+    const bool isInnerQuote = text.starts_with("\\\"") && text.find('"', 2) != std::string_view::npos;
+    text.remove_prefix(isInnerQuote || text.starts_with("\\\\"));
+    argument += text.front();
+    text.remove_prefix(1);
+  }
+  text.remove_prefix(isQuoted && !text.empty());
+  return argument;
+}
+
+}  // namespace
+
+std::optional<std::string> FieldInstruction::FindSwitch(char letter) const {
+  for (const Switch& given : switches)
+    if (given.letter == letter) return given.argument;
+  return std::nullopt;
+}
+
+FieldInstruction SplitFieldInstruction(std::string_view text) {
+  FieldInstruction field;
+  SkipBlanks(text);
+  field.keyword = text.starts_with('"') ? platform::ToUpper(TakeArgument(text)) : TakeKeyword(text);
+  while (SkipBlanks(text)) {
+    if (StartsWithSwitch(text)) {
+      FieldInstruction::Switch& given = field.switches.emplace_back();
+      given.letter = platform::ToLower(text[1]);
+      text.remove_prefix(2);
+      if (TakesArgument(field.keyword, given.letter) && SkipBlanks(text) && !StartsWithSwitch(text))
+        given.argument = TakeArgument(text);
+    } else {
+      field.arguments.push_back(TakeArgument(text));
+      if (field.arguments.size() == 1) field.rest = text.substr(!text.empty() && IsBlank(text.front()));
+    }
+  }
+  return field;
+}
+
+}  // namespace flt

@@ -1,0 +1,35 @@
+// The instruction of a word processor's field, such as
+//
+//   HYPERLINK "C:\\Garden\\roses.doc" \l Pruning \o "A tip"
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace flt {
+
+struct FieldInstruction {
+  struct Switch {
+    char letter = 0;       // small
+    std::string argument;  // empty when it takes none, or none follows
+  };
+
+  // Empty when there are not so many.
+  std::string Argument(size_t index = 0) const { return index < arguments.size() ? arguments[index] : ""; }
+  // The argument of the first switch with this small letter; none without such a switch.
+  std::optional<std::string> FindSwitch(char letter) const;
+
+  std::string keyword;                 // in capitals
+  std::vector<std::string> arguments;  // the words and quoted texts that belong to no switch
+  std::vector<Switch> switches;
+  std::string rest;  // what follows the first argument and one blank, as it stands: the text of a button
+};
+
+// Quotation marks go, and so does the backslash before a backslash or a quotation mark; a text that is not
+// closed ends with the instruction. It knows which switches of HYPERLINK, INCLUDEPICTURE, REF and SYMBOL take
+// an argument, and that "\*", "\#" and "\@" always do.
+FieldInstruction SplitFieldInstruction(std::string_view text);
+
+}  // namespace flt
