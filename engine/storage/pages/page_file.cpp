@@ -75,7 +75,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 
   if (type.state != FileState::kComplete) RefuseUnfinished(path, options);
   EvaluateSecurity(GetInfo(), options);
-  GetTransData();  // damage shows here, not in the middle of the work
+  knownVersion_ = GetTransData().version;  // damage shows here, not in the middle of the work
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
@@ -221,10 +221,9 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       got = file_.ReadSome(OffsetOf(number), page, kPageSize);
     }
     if (got == kPageSize && IsWholePage(number, page)) return;
-    if (number >= GetFileData().pages) {  // another save has made the file shorter
-      if (GetTransData().version != knownVersion_) CException::Throw(7, kNewerPage, {GetPath()});
-      ThrowDamaged(number);
-    }
+    // Another save has made the file shorter; the next may have made it longer again, and not yet filled it.
+    if (GetTransData().version != knownVersion_) CException::Throw(7, kNewerPage, {GetPath()});
+    if (number >= GetFileData().pages) ThrowDamaged(number);
     if (got < kPageSize) {  // somebody may be making the file longer
       if (!IsOnlyWriter() && patience.Wait()) continue;
       CException::ThrowSystem(1, file_.Get().SystemError(), kReadFailed,

@@ -210,6 +210,10 @@ TEST_F(PageFileTest, PagesAreCheckedAgainstTheirNumberAndTheEndOfTheFile) {
   other.SetFileData(size);
   other.SetSize(8);
   ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
+  size.pages = 10;  // the next save has its room, and has not written yet
+  other.SetSize(10);
+  other.SetFileData(size);
+  ExpectError(7, "", [&] { file.ReadPage(9, page.data()); });
 }
 
 TEST_F(PageFileTest, NobodyWaitsForTheRestOfACutOffFile) {

@@ -295,24 +295,36 @@ PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
 // A page that is newer than what this transaction sees belongs to a save that is going on, or was undone in
 // this moment, or is finished: then the whole operation starts again.
 PageLock CPageFileTransaction::ReadShared(uint32_t number) {
-  PageLock page = view_.GetPage(number);
+  const auto read = [&] {
+    try {
+      return view_.GetPage(number);
+    } catch (const CException& failure) {
+      if (failure.GetCode() == 7) {  // the page is gone: starting again from the old state would not help
+        view_.FlushCache(false);
+        ResetVersion();
+        view_.NotifyStampDate();
+      }
+      throw;
+    }
+  };
+  PageLock page = read();
   if (GetStamp(page.Bytes()) <= version_) return page;
   int quietRounds = 0;
   for (Patience patience(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.ForgetPage(number);
+    const uint32_t seen = version_;  // the view moves its own transaction on by itself
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++quietRounds;
     else
       view_.TestUserConnections();
     view_.FlushCache(false);
-    const bool changed = view_.GetVersion() != version_;
-    if (changed) {
+    if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();
       view_.NotifyStampDate();
       if (view_.GetAccess() < kOpenWithoutItemLocks) CException::Throw(7, 4112, {view_.GetPath()});
     }
-    page = view_.GetPage(number);
+    page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
     // Nobody saves, and still it is newer than the file.
     if (quietRounds == 3 || !patience.Wait()) break;

@@ -37,6 +37,20 @@ std::string ReadText(CTransaction& transaction, std::string_view name, size_t ma
   return text.substr(0, std::min(maximum, text.find('\0')));
 }
 
+// The language's identifier and its module. Others may save meanwhile.
+std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
+  for (Patience patience;; transaction.FlushCache()) {
+    try {
+      bool found;
+      std::string language = ReadText(transaction, kLanguageValue, kMaxLanguage, &found);
+      if (!found) CException::Throw(1, 4190, {""});
+      return {std::move(language), ReadText(transaction, kLanguageModuleValue, kMaxLanguageModule)};
+    } catch (const CException& failure) {
+      if (failure.GetCode() != 7 || !patience.Wait()) throw;
+    }
+  }
+}
+
 void SaveText(CTransaction& transaction, std::string_view name, const std::string& text) {
   const auto* bytes = reinterpret_cast<const uint8_t*>(text.c_str());
   transaction.GetServices()->SaveValue(name, {bytes, text.size() + 1});
@@ -135,10 +149,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
   own_->StartSubtransaction();
   if (IsInfobase(GetType()) && own_->GetServices()) {
-    bool found;
-    std::string language = ReadText(*own_, kLanguageValue, kMaxLanguage, &found);
-    if (!found) CException::Throw(1, 4190, {""});
-    std::string module = ReadText(*own_, kLanguageModuleValue, kMaxLanguageModule);
+    auto [language, module] = ReadLanguage(*own_);
     if (bindLanguage) language_ = bindLanguage(language, module, locale_);
   }
   if (options.rights) *options.rights = rights_;

@@ -217,6 +217,54 @@ TEST_F(Views, NeverGivesAnIdTwice) {
   view.Disconnect(kOpenForEditing);
 }
 
+// Whoever opens the file reads with the view's own transaction, while others save.
+TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
+  Make();
+  constexpr YELLOW_NAME kAddress = 1;
+  constexpr uint32_t kPages = 40;
+  const auto save = [](const std::function<void(CTransaction&)>& change) {
+    return [change] {
+      CPageFileTransaction transaction(Open(), nullptr, {"other", kOpenForEditing, false, true});
+      transaction.StartSubtransaction();
+      change(transaction);
+      return transaction.Commit();
+    };
+  };
+  enum { kGrow, kChange, kCut };
+  platform::TestProcess other(
+      {save([](CTransaction& transaction) {
+         for (uint32_t i = 0; i < kPages; ++i) {
+           const PageHandle page = transaction.NewPage();
+           page.Edit()[0] = 7;
+           transaction.SetAddress(kAddress, page.Number());
+         }
+       }),
+       save([](CTransaction& transaction) {
+         ++transaction.GetPage(transaction.GetAddress(kAddress), Intent::kWrite).Edit()[8];
+       }),
+       save([](CTransaction& transaction) {
+         const uint32_t last = transaction.GetAddress(kAddress);
+         for (uint32_t i = 0; i < kPages / 2; ++i)
+           transaction.DeletePage(transaction.GetPage(last - i, Intent::kWrite));
+         transaction.SetAddress(kAddress, last - kPages / 2);
+       })});
+  other.Do(kGrow);
+  for (const int step : {kChange, kCut}) {
+    CPageFileView& view = Open(kOpenForReading);
+    CTransaction& own = view.GetTransaction();
+    const auto read = [&own] { own.GetPage(own.GetAddress(kAddress), Intent::kRead); };
+    other.Do(step);
+    try {
+      read();
+      ADD_FAILURE() << "a page of another state was read after step " << step;
+    } catch (const common::CException& error) {
+      EXPECT_EQ(error.GetCode(), 7) << step;
+    }
+    EXPECT_EQ(ErrorOf(read), "no error") << step;
+    view.Disconnect(kOpenForReading);
+  }
+}
+
 TEST_F(Views, ShadowsKnowTheirMaster) {
   Make();
   CPageFileView& master = Open();
