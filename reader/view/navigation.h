@@ -65,13 +65,6 @@ bool Popup_IsPrevHitParent(ZWND popup);
 // For DOCUMENT_EVENT_HITLINK: opens it when the view opens popups by itself, and it is one.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
-// --- For dialogs that show a sample in a document window ---
-
-// Between these two it can be changed, has no infobase and keeps its picture.
-void Preview_BeginUpdate(ZWND document);
-void Preview_EndUpdate(ZWND document, bool scrollToTop);
-void Preview_ShowZoom(ZWND document, ZWND label);
-
 // --- Commands ---
 
 EXECUTE_PROC(TavView_DoFollowLink);

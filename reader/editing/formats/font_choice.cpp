@@ -1,0 +1,37 @@
+#include "reader/editing/formats/font_choice.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "common/ascii.h"
+#include "platform/desk/font.h"
+
+namespace reader {
+
+std::string_view FaceName(const tagTAVCHARA& format) {
+  return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
+}
+
+void PutFace(std::string_view face, const tagTAVCHARA& before, tagTAVCHARA* format) {
+  const std::vector<desk::FaceInfo>& faces = desk::Font_Faces();
+  const auto installed = std::ranges::find_if(
+      faces, [face](const desk::FaceInfo& info) { return common::EqualIgnoringCase(info.name, face); });
+  const desk::FaceInfo info = installed != faces.end() ? *installed : desk::FaceInfo{std::string(face)};
+  const bool isNational = (before.mask & TAVCHAR_FONT) && before.charSet > desk::kSymbolSet;
+  format->charSet = info.symbol ? desk::kSymbolSet : isNational ? before.charSet : desk::kAnsiSet;
+  format->fontFamily = static_cast<uint8_t>(info.family);
+  std::ranges::fill(format->fontName, 0);
+  info.name.copy(format->fontName, sizeof format->fontName - 1);
+  format->mask |= TAVCHAR_FONT;
+}
+
+std::optional<int32_t> ParseFontSize(std::string_view text) {
+  constexpr int32_t kGreatest = INT16_MAX;
+  int32_t points = 0;
+  for (size_t i = text.find_first_not_of(' '); i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i)
+    points = std::min(points * 10 + (text[i] - '0'), kGreatest);
+  if (points == 0) return std::nullopt;
+  return std::min(points * kTwipsPerPoint, kGreatest);
+}
+
+}  // namespace reader

@@ -1,0 +1,149 @@
+#include "reader/editing/formats/members.h"
+
+#include <cstddef>
+#include <cstring>
+#include <vector>
+
+#include "common/sif_members.h"
+
+namespace reader {
+namespace {
+
+struct Member {
+  uint32_t bit;
+  size_t offset;
+  size_t size;
+};
+using Members = std::vector<Member>;
+
+size_t SizeOf(common::SifShape shape) {
+  using enum common::SifShape;
+  switch (shape) {
+    case kFlag:
+      return sizeof(uint8_t);
+    case kBorder:
+      return sizeof(tagTAVBORDER);
+    case kShade:
+      return sizeof(tagTAVSHADE);
+    case kFont:
+      return offsetof(tagTAVCHARA, reserved) - offsetof(tagTAVCHARA, fontName);
+    case kTabs:
+      return sizeof tagTAVPARA::tabCount + sizeof tagTAVPARA::tabs;
+    case kColumns:
+      return sizeof tagTAVTABLE::columnCount + sizeof tagTAVTABLE::columnWidths;
+    default:
+      return sizeof(int32_t);
+  }
+}
+
+Members Listed(std::span<const common::SifMember> stored) {
+  Members members;
+  for (const common::SifMember& member : stored)
+    members.push_back({member.mask, member.offset, SizeOf(member.shape)});
+  return members;
+}
+
+Members MembersOf(const tagTAVCHARA&) {
+  Members members = Listed(common::kCharMembers);
+  for (size_t flag = 0; (1u << flag) <= TAVCHAR_SHADOW; ++flag)
+    members.push_back({1u << flag, offsetof(tagTAVCHARA, bold) + flag, sizeof(uint8_t)});
+  return members;
+}
+Members MembersOf(const tagTAVPARA&) {
+  return Listed(common::kParaMembers);
+}
+Members MembersOf(const tagTAVTABLE&) {
+  return Listed(common::kTableMembers);
+}
+Members MembersOf(const tagFULLBORDER&) {
+  Members members = {{kShading, offsetof(tagFULLBORDER, shade), sizeof(tagTAVSHADE)}};
+  for (size_t side = 0; side < kSideCount; ++side) {
+    members.push_back(
+        {1u << side, offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER), sizeof(tagTAVBORDER)});
+  }
+  return members;
+}
+Members MembersOf(const CellSettings&) {
+  return {{CellSettings::kHeight, offsetof(CellSettings, height), sizeof(int32_t)},
+          {CellSettings::kAlignment, offsetof(CellSettings, alignment), sizeof(uint32_t)},
+          {CellSettings::kHeaderColumn, offsetof(CellSettings, headerColumn), sizeof(uint8_t)},
+          {CellSettings::kHeaderRow, offsetof(CellSettings, headerRow), sizeof(uint8_t)}};
+}
+Members MembersOf(const PictureSize&) {
+  return {{PictureSize::kWidth, offsetof(PictureSize, width), sizeof(int32_t)},
+          {PictureSize::kHeight, offsetof(PictureSize, height), sizeof(int32_t)}};
+}
+
+template <class Format>
+constexpr bool kHasMask = requires(Format format) {
+  format.mask;
+};
+
+// Calls `visit` with each line and the shading: its bit in a border and in the format, and its place in both.
+template <class Format>
+void ForEachBorderMember(auto& border, Format& format, auto visit) {
+  // Tables and cells have the same bits.
+  constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
+  const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
+  visit(kLeftSide, bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0], format.leftBorder);
+  visit(kTopSide, bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
+  visit(kRightSide, bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2], format.rightBorder);
+  visit(kBottomSide, bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3], format.bottomBorder);
+  visit(kShading, bit(TAVTABLE_SHADE, TAVPARA_SHADE), border.shade, format.shade);
+  if constexpr (requires { format.rowBorder; }) {
+    visit(kBetweenRows, TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
+    visit(kBetweenColumns, TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
+  }
+}
+
+}  // namespace
+
+template <class Format>
+void CopyMembers(const Format& from, uint32_t members, Format* to) {
+  for (const Member& member : MembersOf(from)) {
+    if (!(members & member.bit)) continue;
+    std::memcpy(reinterpret_cast<char*>(to) + member.offset,
+                reinterpret_cast<const char*>(&from) + member.offset, member.size);
+  }
+  to->mask = (to->mask & ~members) | (from.mask & members);
+}
+
+template <class Format>
+tagFULLBORDER BorderOf(const Format& format) {
+  uint32_t given = kEveryMember;
+  if constexpr (kHasMask<Format>) given = format.mask;
+  tagFULLBORDER border{};
+  ForEachBorderMember(border, format, [&](uint32_t member, uint32_t bit, auto& inBorder, auto& inFormat) {
+    inBorder = inFormat;
+    if (given & bit) border.mask |= member;
+  });
+  return border;
+}
+
+template <class Format>
+void PutBorder(const tagFULLBORDER& border, Format* format) {
+  uint32_t given = 0;
+  ForEachBorderMember(border, *format, [&](uint32_t member, uint32_t bit, auto& inBorder, auto& inFormat) {
+    if (!(border.mask & member)) return;
+    inFormat = inBorder;
+    given |= bit;
+  });
+  if constexpr (kHasMask<Format>) format->mask |= given;
+}
+
+template void CopyMembers(const tagTAVCHARA&, uint32_t, tagTAVCHARA*);
+template void CopyMembers(const tagTAVPARA&, uint32_t, tagTAVPARA*);
+template void CopyMembers(const tagTAVTABLE&, uint32_t, tagTAVTABLE*);
+template void CopyMembers(const tagFULLBORDER&, uint32_t, tagFULLBORDER*);
+template void CopyMembers(const CellSettings&, uint32_t, CellSettings*);
+template void CopyMembers(const PictureSize&, uint32_t, PictureSize*);
+template tagFULLBORDER BorderOf(const tagTAVPARA&);
+template tagFULLBORDER BorderOf(const tagTAVTABLE&);
+template tagFULLBORDER BorderOf(const tagTAVCELL&);
+template tagFULLBORDER BorderOf(const tagTAVXPICTURE&);
+template void PutBorder(const tagFULLBORDER&, tagTAVPARA*);
+template void PutBorder(const tagFULLBORDER&, tagTAVTABLE*);
+template void PutBorder(const tagFULLBORDER&, tagTAVCELL*);
+template void PutBorder(const tagFULLBORDER&, tagTAVXPICTURE*);
+
+}  // namespace reader

@@ -1,0 +1,65 @@
+// The members of the records that pages edit. Each counts when its bit of the record's mask is set.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "common/txr.h"
+
+namespace reader {
+
+constexpr uint32_t kEveryMember = 0xFFFFFFFF;
+
+enum BorderMember : uint32_t {
+  kLeftSide = 1,
+  kTopSide = 2,
+  kRightSide = 4,
+  kBottomSide = 8,
+  kBetweenRows = 16,
+  kBetweenColumns = 32,
+  kShading = 64,
+  kOuterSides = kLeftSide | kTopSide | kRightSide | kBottomSide,
+  kAllSides = kOuterSides | kBetweenRows | kBetweenColumns,
+};
+constexpr int kSideCount = 6;
+
+// The lines and the shading of a paragraph, a picture, a table or a cell.
+struct tagFULLBORDER {
+  uint32_t mask;
+  std::array<tagTAVBORDER, kSideCount> lines;  // in the order of their bits
+  tagTAVSHADE shade;
+};
+
+// What the cell page edits.
+struct CellSettings {
+  enum : uint32_t { kHeight = TAVCELL_HEIGHT, kAlignment = TAVCELL_ALIGNMENT };
+  enum : uint32_t { kHeaderColumn = 0x10, kHeaderRow = 0x20 };
+
+  uint32_t mask;
+  int32_t height;
+  uint32_t alignment;
+  uint8_t headerColumn;
+  uint8_t headerRow;
+};
+
+struct PictureSize {
+  enum : uint32_t { kWidth = 1, kHeight = 2 };
+
+  uint32_t mask;
+  int32_t width;  // 0: the object's own
+  int32_t height;
+};
+
+// The values of `members`, and whether they are given. For the records above, and tagTAVCHARA, tagTAVPARA and
+// tagTAVTABLE.
+template <class Format>
+void CopyMembers(const Format& from, uint32_t members, Format* to);
+
+// For tagTAVPARA, tagTAVTABLE, tagTAVCELL and tagTAVXPICTURE, which gives all that it has.
+template <class Format>
+tagFULLBORDER BorderOf(const Format& format);
+// Takes over what the border gives.
+template <class Format>
+void PutBorder(const tagFULLBORDER& border, Format* format);
+
+}  // namespace reader

@@ -1,0 +1,36 @@
+// The page for the font and the look of characters. For a highlighter, say:
+//
+//   CharacterPage page({stored, unit, [&](const auto& change, ZWND) {
+//     change.MergeInto(&stored);
+//     return Tav_WriteHighlighterA(infobase, &id, &stored) == TAV_OK;
+//   }, true});
+//   desk::Sheet sheet{caption, {page.Page()}};
+#pragma once
+
+#include "reader/editing/pages/format_page.h"
+
+namespace reader {
+
+using tagCHARACTER = PageBlock<tagTAVCHARA>;
+
+class CharacterPage : public FormatPage<tagTAVCHARA> {
+ public:
+  explicit CharacterPage(const tagCHARACTER& block) : FormatPage(10007, block) {}
+
+ private:
+  std::span<const FlagControl<tagTAVCHARA>> Flags() const override;
+  void ShowOthers() override;
+  bool TakeOther(int id, int code) override;
+  void ShowSample() override;
+
+  void ShowFont();
+  void FollowField(int field);
+  void TakeField(int field);
+  void ShowOffset();
+  void ShowPosition();
+  void TakePosition(int button);
+  void TakeOffset();
+  int32_t SteppedOffset(int32_t distance, int direction);
+};
+
+}  // namespace reader

@@ -1,0 +1,170 @@
+// The base of all pages that edit a format.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <span>
+
+#include "platform/desk/window.h"
+#include "reader/editing/formats/format_edit.h"
+#include "uikit/dialog/length_field.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+
+// What a page is given.
+template <class Format>
+struct PageBlock {
+  Format format;
+  int32_t unit = uikit::kUnitInch;
+  // Called at OK and Apply, and only when the user has changed something. It shows its own failure over
+  // `page`, and then answers false: the sheet stays open.
+  std::function<bool(const FormatChange<Format>& change, ZWND page)> apply;
+  bool unspecifiedAllowed = false;  // in character and link styles, highlighters and fields
+};
+
+// A length field that stands for one member.
+template <class Format>
+struct LengthControl {
+  int id;
+  uint32_t bit;
+  int32_t Format::*member;
+  int32_t least, most, step;
+  bool zeroIsAuto = false;
+};
+
+// A check box that does.
+template <class Format>
+struct FlagControl {
+  int id;
+  uint32_t bit;
+  uint8_t Format::*member;
+};
+
+// Radio buttons that do, numbered from `first`, with the value of each.
+template <class Format>
+struct RadioControls {
+  int first;
+  uint32_t bit;
+  uint32_t Format::*member;
+  std::span<const uint32_t> values;
+};
+
+template <class Format>
+class FormatPage : public uikit::CZRPage {
+ protected:
+  FormatPage(uint32_t number, const PageBlock<Format>& block)
+      : CZRPage(number),
+        edit_(block.format, block.unspecifiedAllowed),
+        unit_(block.unit),
+        apply_(block.apply) {}
+
+  virtual std::span<const LengthControl<Format>> Lengths() const { return {}; }
+  virtual std::span<const FlagControl<Format>> Flags() const { return {}; }
+  virtual std::span<const RadioControls<Format>> Radios() const { return {}; }
+  // Sets up and fills the controls that the three tables lack.
+  virtual void ShowOthers() {}
+  // Notes what the user has done with one of those. False when that has changed no member.
+  virtual bool TakeOther(int /*id*/, int /*code*/) { return false; }
+  virtual void ShowSample() {}
+
+  bool OnApply() override {
+    if (!edit_.HasChanges()) return true;
+    if (!apply_(edit_.Change(), Window())) return false;
+    edit_.Applied();
+    ShowTables();
+    return true;
+  }
+
+  const Format& Now() const { return edit_.Now(); }
+  template <class Value>
+  std::optional<Value> ValueOf(uint32_t bit, Value Format::*member) const {
+    return edit_.Gives(bit) ? std::optional(Now().*member) : std::nullopt;
+  }
+  // Nothing is an emptied control.
+  template <class Value>
+  void Take(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
+    value ? void(edit_.Give(bit).*member = *value) : edit_.Withdraw(bit);
+  }
+
+  FormatEdit<Format> edit_;
+  const int32_t unit_;
+
+ private:
+  // A sample is laid out for its window's size, which is settled only once the page shows.
+  static constexpr uint32_t kShowSample = desk::WM_USER;
+
+  void OnInitDialog() final {
+    ShowTables();
+    ShowOthers();
+    CZRPage::OnInitDialog();
+    desk::Wnd_Post(Window(), kShowSample);
+  }
+
+  intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) final {
+    if (message == kShowSample) ShowSample();
+    return CZRPage::OnMessage(message, wparam, lparam);
+  }
+
+  void OnCommand(int id, int code) final {
+    if (!TakeListed(id, code) && !TakeOther(id, code)) return;
+    SetChanged(edit_.HasChanges());
+    ShowSample();
+  }
+
+  void ShowTables() {
+    for (const auto& length : Lengths()) {
+      uikit::Length_Setup(Window(), length.id,
+                          {unit_, length.least, length.most, length.step, length.zeroIsAuto});
+      uikit::Length_Set(Window(), length.id, ValueOf(length.bit, length.member));
+    }
+    for (const auto& flag : Flags()) {
+      using enum desk::Check;
+      desk::Dlg_SetTristate(Window(), flag.id, edit_.MayLack(flag.bit));
+      desk::Dlg_SetCheck(Window(), flag.id,
+                         !edit_.Gives(flag.bit) ? kPartly
+                         : Now().*flag.member   ? kOn
+                                                : kOff);
+    }
+    for (const auto& radios : Radios()) ShowRadios(radios);
+  }
+
+  void ShowRadios(const RadioControls<Format>& radios) {
+    const int count = static_cast<int>(radios.values.size());
+    const auto index =
+        std::ranges::find(radios.values, ValueOf(radios.bit, radios.member)) - radios.values.begin();
+    desk::Dlg_SetRadio(Window(), radios.first, radios.first + count - 1,
+                       index < count ? radios.first + static_cast<int>(index) : 0);
+  }
+
+  bool TakeListed(int id, int code) {
+    for (const auto& length : Lengths()) {
+      if (id != length.id || code != desk::kChanged) continue;
+      Take(length.bit, length.member, uikit::Length_GetInRange(Window(), id));
+      return true;
+    }
+    if (code != desk::kClicked) return false;
+    for (const auto& flag : Flags()) {
+      if (id != flag.id) continue;
+      const desk::Check state = desk::Dlg_Check(Window(), id);
+      Take(flag.bit, flag.member,
+           state == desk::Check::kPartly ? std::nullopt : std::optional<uint8_t>(state == desk::Check::kOn));
+      return true;
+    }
+    for (const auto& radios : Radios()) {
+      if (id < radios.first || id >= radios.first + std::ssize(radios.values)) continue;
+      // A click on the checked button takes the choice back.
+      const uint32_t value = radios.values[id - radios.first];
+      const bool wasChecked = ValueOf(radios.bit, radios.member) == value;
+      if (!wasChecked) Take(radios.bit, radios.member, value);
+      if (wasChecked && edit_.MayLack(radios.bit)) edit_.Withdraw(radios.bit);
+      ShowRadios(radios);
+      return true;
+    }
+    return false;
+  }
+
+  decltype(PageBlock<Format>::apply) apply_;
+};
+
+}  // namespace reader

@@ -1,0 +1,109 @@
+#include "reader/editing/samples/color_list.h"
+
+#include <string>
+
+#include "common/txr.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kStandardColors[] = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
+                                        0x808000, 0x808080, 0xC0C0C0, 0x0000FF, 0x00FF00, 0x00FFFF,
+                                        0xFF0000, 0xFF00FF, 0xFFFF00, 0xFFFFFF};
+constexpr uint32_t kFirstSpecialName = 10003, kCustomName = 10006, kFirstStandardName = 10008;
+constexpr uint32_t kRgbBits = 0xFFFFFF;
+constexpr char kUseProperty[] = "ColorUse";
+
+// An item's data is an ordinary colour, or lies below zero.
+intptr_t DataOf(uint32_t color, SpecialColor special) {
+  return special == SpecialColor::kOrdinary ? intptr_t{color} : -1 - static_cast<intptr_t>(special);
+}
+
+// Text inherits its automatic background with all colour bits set: any other would be stored as an override.
+uint32_t AutomaticColor(ZWND list) {
+  const auto use = static_cast<ColorUse>(Wnd_GetProperty(list, kUseProperty));
+  return TAVCOLOR_SPECIAL | GetTavColor(TAVCOLOR_SPECIAL, use);
+}
+
+std::string Square(ZCOLOR color) {
+  return "<rect x='.5' y='1.5' width='15' height='13' stroke='gray' fill='rgb(" +
+         std::to_string(RedOf(color)) + "," + std::to_string(GreenOf(color)) + "," +
+         std::to_string(BlueOf(color)) + ")'/>";
+}
+
+std::string Swatch(uint32_t color, SpecialColor special) {
+  switch (special) {
+    case SpecialColor::kMixed:
+      return Square(kWhite) + "<path d='M1 14L15 2V14Z' fill='gray'/>";
+    case SpecialColor::kNone:
+      return Square(kWhite) + "<path d='M1 14L15 2' stroke='firebrick' stroke-width='1.3'/>";
+    case SpecialColor::kUnchanged:
+      return "<path d='M.5 1.5h15v13H.5z' fill='none' stroke='gray' stroke-dasharray='2 2'/>";
+    default:
+      return Square(color & kRgbBits);
+  }
+}
+
+int Insert(ZWND list, int position, uint32_t name, uint32_t color, SpecialColor special) {
+  position = List_Insert(list, kSelf, position, uikit::FormatString(name), DataOf(color, special));
+  List_SetPicture(list, kSelf, position,
+                  Picture::FromBytes("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 16 16'>" +
+                                     Swatch(color, special) + "</svg>"));
+  return position;
+}
+
+}  // namespace
+
+void ColorList_Initialize(ZWND list, ColorUse use) {
+  Wnd_SetProperty(list, kUseProperty, static_cast<uintptr_t>(use));
+  uint32_t name = kFirstStandardName;
+  for (const uint32_t color : kStandardColors) Insert(list, kNoItem, name++, color, SpecialColor::kOrdinary);
+}
+
+int ColorList_AddSpecialColor(ZWND list, SpecialColor special) {
+  if (const int position = ColorList_FindColor(list, 0, special); position != kNoItem) return position;
+  return Insert(list, 0, kFirstSpecialName + static_cast<uint32_t>(special), AutomaticColor(list), special);
+}
+
+int ColorList_AddCustomColor(ZWND list, uint32_t color) {
+  if (const int position = ColorList_FindColor(list, color); position != kNoItem) return position;
+  return Insert(list, 0, kCustomName, color, SpecialColor::kOrdinary);
+}
+
+void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special) {
+  if (const int position = ColorList_FindColor(list, 0, special); position != kNoItem)
+    List_Remove(list, kSelf, position);
+}
+
+int ColorList_FindColor(ZWND list, uint32_t color, SpecialColor special) {
+  return List_FindData(list, kSelf, DataOf(color, special));
+}
+
+void ColorList_SelectColor(ZWND list, uint32_t color) {
+  if (color & TAVCOLOR_SPECIAL) return ColorList_SelectSpecialColor(list, SpecialColor::kAutomatic);
+  List_Select(list, kSelf, ColorList_AddCustomColor(list, color));
+}
+
+void ColorList_SelectSpecialColor(ZWND list, SpecialColor special) {
+  List_Select(list, kSelf, ColorList_AddSpecialColor(list, special));
+}
+
+std::optional<ColorEntry> ColorList_GetCurrentColor(ZWND list) {
+  const std::optional<intptr_t> data = List_SelectedData(list, kSelf);
+  if (!data) return std::nullopt;
+  if (*data >= 0) return ColorEntry{static_cast<uint32_t>(*data), SpecialColor::kOrdinary};
+  return ColorEntry{AutomaticColor(list), static_cast<SpecialColor>(-1 - *data)};
+}
+
+ZCOLOR GetTavColor(uint32_t color, ColorUse use) {
+  if (color & TAVCOLOR_SPECIAL) return use == ColorUse::kInk ? kBlack : kWhite;
+  return color & kRgbBits;
+}
+
+}  // namespace reader

@@ -1,0 +1,101 @@
+#include "reader/editing/samples/sample_window.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "controls/document_editing.h"
+#include "platform/desk/window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+constexpr uint32_t kGrey = 0x808080;
+constexpr int32_t kTwipsPerPixel = 15;
+constexpr uint32_t kCentered = 1;
+
+void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
+  const tagTAVID normalLevel{};
+  tagTAVSTYLE style{.size = sizeof style};
+  tagTAVPARA paragraph{.size = sizeof paragraph};
+  tagTAVCHARA normal{.size = sizeof normal};
+  if (Tav_ReadLevelA(infobase, &normalLevel, &style, &paragraph, &normal) != TAV_OK) return;
+  std::memcpy(format->fontName, normal.fontName, sizeof normal.fontName);
+  format->fontFamily = normal.fontFamily;
+  format->charSet = normal.charSet;
+  format->mask |= normal.mask & TAVCHAR_FONT;
+}
+
+}  // namespace
+
+void Preview_BeginUpdate(ZWND document, tagTAV* infobase) {
+  Document_SetUpdate(document, false);
+  Document_SetReadOnly(document, false);
+  Document_SetInfobase(document, infobase);
+  Document_SetWallpaperBitmap(document, nullptr, 0, 0);
+}
+
+void Preview_EndUpdate(ZWND document, bool scrollToTop) {
+  if (scrollToTop) {
+    Document_StartOfView(document, false);
+    Document_VScroll(document, desk::SB_THUMBPOSITION, 0);
+    Document_HScroll(document, desk::SB_THUMBPOSITION, 0);
+  }
+  Document_SetReadOnly(document, true);
+  Document_SetUpdate(document, true);
+}
+
+void Preview_ShowZoom(ZWND document, ZWND label) {
+  desk::Wnd_SetText(label, uikit::FormatString(10443, {Document_GetZoom(document)}));
+}
+
+void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character,
+                   const tagTAVPARA* paragraph) {
+  if (paragraph) Document_SetParaFormat(document, paragraph);
+  if (character) {
+    tagTAVCHARA visible = *character;
+    visible.mask &= ~TAVCHAR_HIDDEN;
+    Document_SetCharFormat(document, &visible);
+  }
+  if (!text.empty()) Document_InsertA(document, text.data(), static_cast<uint32_t>(text.size()));
+}
+
+void Preview_WriteGrey(ZWND document, std::string_view text, const tagTAVCHARA* character,
+                       const tagTAVPARA* paragraph) {
+  tagTAVCHARA grey = character ? *character : tagTAVCHARA{.size = sizeof grey};
+  grey.mask |= TAVCHAR_TEXTCOLOR;
+  grey.textColor = kGrey;
+  Preview_Write(document, text, &grey, paragraph);
+}
+
+void Preview_NewParagraph(ZWND document) {
+  Document_InsertBreak(document, DOCUMENT_BREAK_PARAGRAPH);
+  // Overrides go when they are set to what is inherited, which an empty text shows.
+  const ZWND empty = desk::Wnd_Create({.class_name = kDocumentClass, .style = 0, .parent = document});
+  Document_SetInfobase(empty, Document_GetInfobase(document));
+  tagTAVCHARA character{.size = sizeof character};
+  tagTAVPARA paragraph{.size = sizeof paragraph};
+  Document_GetCharFormat(empty, &character);
+  Document_GetParaFormat(empty, &paragraph);
+  desk::Wnd_Destroy(empty);
+  Preview_Write(document, {}, &character, &paragraph);
+}
+
+void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format, tagTAV* infobase) {
+  constexpr int32_t kUsualSize = 240;
+  tagTAVCHARA character = format;
+  if (infobase && !(format.mask & TAVCHAR_FONT)) LendFont(infobase, &character);
+  const int32_t size = format.mask & TAVCHAR_SIZE ? format.fontSize : kUsualSize;
+  const int32_t lineHeight = size + size / 5;
+  const int32_t room = desk::Wnd_GetClientRect(document).Height() * kTwipsPerPixel - lineHeight;
+  const tagTAVPARA paragraph{.size = sizeof paragraph,
+                             .mask = TAVPARA_ALIGNMENT | TAVPARA_SPACEBEFORE,
+                             .alignment = kCentered,
+                             .spaceBefore = std::max(room / 2, 0)};
+  Preview_BeginUpdate(document);
+  Document_SetZoom(document, 100);
+  Preview_Write(document, text, &character, &paragraph);
+  Preview_EndUpdate(document);
+}
+
+}  // namespace reader
