@@ -18,6 +18,9 @@ LinkCopy GetLinkAtCaret(ZWND document);
 // From its start to its end; false when the caret touches none.
 bool SelectLinkAtCaret(ZWND document);
 
+// Leaves nothing selected.
+void CollapseToCaret(ZWND document);
+
 // On the selection; without one, in place of the whole link of that type that the caret touches.
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 

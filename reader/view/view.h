@@ -162,6 +162,8 @@ std::string GetLocator(tagTAV* infobase);
 std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name);
 // All zero when it cannot be read.
 tagTAVCOUNT GetCount(tagTAVPAGE* page);
+// Where the page lacks it, the one before it, or the first. None in an empty page.
+std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record);
 
 // --- Queries ---
 

@@ -2,26 +2,85 @@
 #include "reader/editing/commands/clipboard_commands.h"
 
 #include "controls/document_editing.h"
-#include "reader/view/view.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/path.h"
+#include "reader/editing/commands/paste_special_dialog.h"
+#include "reader/shell/frame.h"
+#include "uikit/base/help_client.h"
+#include "uikit/base/locale_resources.h"
 
 namespace reader {
 namespace {
 
-const tagTAVVIEW* ViewThatMayCopy() {
-  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+constexpr uint32_t kBestFormat = 0;
+
+const tagTAVVIEW* ViewThatMayCopy(uint32_t needs) {
+  const tagTAVVIEW* view = TavView_GetActive(needs);
   return view && (view->security & TAV_RIGHT_COPY) ? view : nullptr;
 }
 
 }  // namespace
 
+EXECUTE_PROC(Doc_DoCut) {
+  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsEditing);
+  return !view || ControlSucceeded(Document_Cut(view->activeDocument));
+}
+
+UPDATE_PROC(Doc_DoCutUI) {
+  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsEditing);
+  return view && IsSelectionOK(view);
+}
+
 EXECUTE_PROC(Doc_DoCopy) {
-  const tagTAVVIEW* view = ViewThatMayCopy();
+  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsDocumentFocus);
   return !view || ControlSucceeded(Document_Copy(view->activeDocument));
 }
 
 UPDATE_PROC(Doc_DoCopyUI) {
-  const tagTAVVIEW* view = ViewThatMayCopy();
+  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsDocumentFocus);
   return view && IsSelectionOK(view);
+}
+
+EXECUTE_PROC(Doc_DoPaste) {
+  return OnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
+}
+
+EXECUTE_PROC(Doc_DoPasteSpecial) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  const std::optional<uint32_t> format = document ? PasteSpecialDialog(Frame_GetWindow()) : std::nullopt;
+  return !format || ControlSucceeded(Document_Paste(document, *format, true));
+}
+
+UPDATE_PROC(Doc_DoPasteUI) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  return document && Document_CanPaste(document, kBestFormat, true);
+}
+
+EXECUTE_PROC(Doc_DoUndo) {
+  return OnDocument(kNeedsEditing, Document_Undo);
+}
+
+UPDATE_PROC(Doc_DoUndoUI) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  return document && Document_CanUndo(document);
+}
+
+EXECUTE_PROC(Doc_DoInsertObject) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  desk::FileDialog dialog{
+      .title = uikit::FastString(13200),
+      .folder = Frame_GetCurrentDirectory(),
+      .ok_text = uikit::FastString(13201),
+      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
+  if (!document || !desk::Dlg_OpenFile(Frame_GetWindow(), &dialog)) return 1;
+  Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
+  const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, dialog.path.c_str()};
+  return ControlSucceeded(Document_InsertObject(document, &request, nullptr));
+}
+
+// No program that serves linked objects exists here.
+UPDATE_PROC(Doc_DoEditLinksUI) {
+  return 0;
 }
 
 std::string TavView_GetUndoName(ZWND view) {

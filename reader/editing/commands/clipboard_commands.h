@@ -1,11 +1,22 @@
-// The commands that move text between the document and the clipboard.
+// The commands that move text between the document and the clipboard, undo, and embed files.
 #pragma once
 
-#include "reader/view/command_procedure.h"
+#include "reader/editing/commands/active_document.h"
 
 namespace reader {
 
+EXECUTE_PROC(Doc_DoCut);
+UPDATE_PROC(Doc_DoCutUI);
 EXECUTE_PROC(Doc_DoCopy);
 UPDATE_PROC(Doc_DoCopyUI);
+EXECUTE_PROC(Doc_DoPaste);
+EXECUTE_PROC(Doc_DoPasteSpecial);
+UPDATE_PROC(Doc_DoPasteUI);
+EXECUTE_PROC(Doc_DoUndo);
+UPDATE_PROC(Doc_DoUndoUI);
+
+EXECUTE_PROC(Doc_DoInsertObject);
+constexpr CmdUpdateProc Doc_DoInsertObjectUI = ViewUI<kNeedsEditing>;
+UPDATE_PROC(Doc_DoEditLinksUI);
 
 }  // namespace reader

@@ -35,6 +35,11 @@ bool SelectLinkAtCaret(ZWND document) {
          Document_EndOfLink(document, true) == ZRCTRL_OK;
 }
 
+void CollapseToCaret(ZWND document) {
+  const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
+  Document_SetSelection(document, record, offset, record, offset);
+}
+
 bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVID* style) {
   char type[TAV_NAME_SIZE] = "";
   const bool replaces = link && !Document_IsSelection(document) &&

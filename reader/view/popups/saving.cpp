@@ -71,7 +71,10 @@ bool PutCaretIntoLink(ZWND document, const tagTAVLINKA& link) {
 
 bool SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
   if (!ReturnToSource(popup)) return false;
-  if (!popup.style) return ControlDid(Document_SetNote(popup.source, &link));
+  if (!popup.style) {
+    CollapseToCaret(popup.source);  // else every selected paragraph would get this note
+    return ControlDid(Document_SetNote(popup.source, &link));
+  }
   tagTAVID style = *popup.style;
   if (PutCaretIntoLink(popup.source, *popup.link)) {
     Document_GetLinkStyle(popup.source, &style);

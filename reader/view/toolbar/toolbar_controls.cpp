@@ -7,6 +7,8 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
+#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/frame.h"
 #include "reader/view/toolbar/query_tool.h"
@@ -30,7 +32,10 @@ class ToolBox : public QComboBox {
     setFocusPolicy(Qt::ClickFocus);
     // On losing the focus the toolkit would choose an item that equals the text.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
-    connect(this, &QComboBox::activated, this, [this] { Report(kBoxAccepted); });
+    connect(this, &QComboBox::activated, this, [this] {
+      lineEdit()->setModified(true);  // choosing counts as typing
+      Report(kBoxAccepted);
+    });
     Wnd_KeepToCodePage(this);
   }
 
@@ -97,29 +102,19 @@ ZWND CreateQueryTool() {
   return box;
 }
 
-// An item's data is its character set times 256, plus its family times 16.
 ZWND CreateFormatFont() {
-  constexpr int kSymbolCharacters = 2;
   const ZWND box = CreateBox(kCmdFontControl, 150, kLongestFace);
-  for (const FaceInfo& face : Font_Faces()) {
-    List_Add(box, kSelf, face.name,
-             (face.symbol ? kSymbolCharacters << 8 : 0) | static_cast<int>(face.family) << 4);
-  }
+  for (const FaceInfo& face : Font_Faces()) List_Add(box, kSelf, face.name);
   return box;
 }
 
 ZWND CreateFormatFontSize() {
   const ZWND box = CreateBox(kCmdFontSizeControl, 58, 9);
-  for (const int points : {6, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72}) {
-    List_Add(box, kSelf, std::to_string(points));
-  }
+  for (const int points : kUsualFontSizes) List_Add(box, kSelf, std::to_string(points));
   return box;
 }
 
-// A toolbar that lacked the control would be stored without it: where its class is unknown, an empty box
-// keeps the place.
 ZWND CreateOfClass(uint32_t command, const char* windowClass, int32_t width, uint32_t style) {
-  if (!Wnd_IsClassRegistered(windowClass)) return CreateBox(command, width, 0);
   const ZWND control = Wnd_Create({.class_name = windowClass,
                                    .style = WS_DISABLED | style,
                                    .rect = {0, 0, width, kControlHeight},
@@ -140,7 +135,7 @@ ZWND CreateControl(uintptr_t command) {
     case kCmdStyleControl:
       return CreateOfClass(kCmdStyleControl, kStyleListClass, 175, kStyleListCompact);
     case kCmdHighlighterControl:
-      return CreateOfClass(kCmdHighlighterControl, "Brixa Highlighter", 150, 0);
+      return CreateOfClass(kCmdHighlighterControl, kHighlighterClass, 150, 0);
     default:
       return nullptr;
   }
@@ -151,7 +146,9 @@ ZWND CreateControl(uintptr_t command) {
 ZWND TavView_ToolBarProc(uint32_t code, uintptr_t argument, uintptr_t value) {
   if (code == CMDCONTROL_CREATE) return CreateControl(argument);
   const auto control = reinterpret_cast<ZWND>(argument);
-  if (Wnd_IsClass(control, kStyleListClass)) StyleList_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
+  // Each passes over a control that is not its own.
+  StyleList_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
+  Highlighter_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
   return nullptr;
 }
 

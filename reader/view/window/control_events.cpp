@@ -1,6 +1,5 @@
 // What the view does when its controls report. Their user value is the view's window.
 #include "controls/contents.h"
-#include "controls/document_editing.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
 #include "controls/reference.h"
@@ -8,6 +7,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/shell/frame.h"
 #include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
@@ -59,14 +59,6 @@ void OnKeyDown(const tagTAVVIEW* view, const tagDOCUMENTKEY* key) {
   Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
 }
 
-void HighlightSelection(const tagTAVVIEW* view) {
-  const ZWND document = view->document;
-  if (const int32_t code = Document_SetHighlighter(document, &view->highlighter))
-    return ShowControlError(view, code);
-  const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
-  Document_SetSelection(document, record, offset, record, offset);
-}
-
 int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
   switch (code) {
     case DOCUMENT_EVENT_SETFOCUS:
@@ -99,7 +91,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       OnKeyDown(view, reinterpret_cast<const tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_SELECTED:
-      if (view->penFlags & kPenOn) HighlightSelection(view);
+      if (view->penFlags & kPenOn) HighlightSelection(view->document, view->highlighter);
       break;
     case DOCUMENT_EVENT_CURSOR:
       if (!(view->penFlags & kPenOn) || first != DOCUMENT_CURSOR_TEXT) return 0;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/desk/window.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
@@ -97,7 +98,7 @@ bool TavView_Register() {
 }
 
 bool TavView_InitializeControls(uint32_t locale) {
-  return ControlSucceeded(ZrCtrl_Initialize(locale)) && StyleList_Initialize();
+  return ControlSucceeded(ZrCtrl_Initialize(locale)) && StyleList_Initialize() && Highlighter_Initialize();
 }
 
 void TavView_TerminateControls() {

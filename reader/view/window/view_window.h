@@ -21,8 +21,6 @@ void TavView_InstallEventProcs(tagTAVVIEW* view);
 bool TavView_Idle(tagTAVVIEW* view);
 // The caret's record, or the nearest one in sight.
 uint32_t GetRecordInSight(const tagTAVVIEW* view);
-// Where the page lacks it, the one before it, or the first. None in an empty page.
-std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record);
 
 // --- The infobase ---
 

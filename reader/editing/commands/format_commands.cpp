@@ -1,0 +1,135 @@
+#include "reader/editing/commands/format_commands.h"
+
+#include "controls/document_editing.h"
+
+namespace reader {
+namespace {
+
+struct Attribute {
+  uint32_t bit;
+  uint8_t tagTAVCHARA::*member;
+};
+constexpr Attribute kBold{TAVCHAR_BOLD, &tagTAVCHARA::bold}, kItalic{TAVCHAR_ITALIC, &tagTAVCHARA::italic},
+    kUnderline{TAVCHAR_UNDERLINE, &tagTAVCHARA::underline},
+    kStrikeout{TAVCHAR_STRIKEOUT, &tagTAVCHARA::strikeout};
+
+enum Alignment : uint32_t { kLeft, kCentered, kRight, kJustified };
+enum Mark : int32_t { kOff, kOn, kMixed };
+
+Mark MarkOf(ZWND document, const Attribute& attribute) {
+  tagTAVCHARA format{.size = sizeof format};
+  Document_GetCharFormat(document, &format);
+  return !(format.mask & attribute.bit) ? kMixed : format.*attribute.member ? kOn : kOff;
+}
+
+// Text that has it only in part loses it.
+bool Toggle(const Attribute& attribute) {
+  return OnDocument(kNeedsEditing, [&](ZWND document) {
+    tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
+    format.*attribute.member = MarkOf(document, attribute) == kOff;
+    return Document_SetCharFormat(document, &format);
+  });
+}
+
+bool UpdateToggle(tagCMDUI* ui, const Attribute& attribute) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  ui->SetCheck(ui, document ? MarkOf(document, attribute) : kOff);
+  return document != nullptr;
+}
+
+bool Align(Alignment alignment) {
+  const tagTAVPARA format{.size = sizeof format, .mask = TAVPARA_ALIGNMENT, .alignment = alignment};
+  return OnDocument(kNeedsEditing, Document_SetParaFormat, &format);
+}
+
+bool UpdateAlignment(tagCMDUI* ui, Alignment alignment) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  tagTAVPARA format{.size = sizeof format};
+  if (document) Document_GetParaFormat(document, &format);
+  ui->SetCheck(ui, document && format.alignment == alignment);
+  return document != nullptr;
+}
+
+}  // namespace
+
+EXECUTE_PROC(Doc_DoBold) {
+  return Toggle(kBold);
+}
+UPDATE_PROC(Doc_DoBoldUI) {
+  return UpdateToggle(ui, kBold);
+}
+
+EXECUTE_PROC(Doc_DoItalic) {
+  return Toggle(kItalic);
+}
+UPDATE_PROC(Doc_DoItalicUI) {
+  return UpdateToggle(ui, kItalic);
+}
+
+EXECUTE_PROC(Doc_DoUnderline) {
+  return Toggle(kUnderline);
+}
+UPDATE_PROC(Doc_DoUnderlineUI) {
+  return UpdateToggle(ui, kUnderline);
+}
+
+EXECUTE_PROC(Doc_DoStrikeout) {
+  return Toggle(kStrikeout);
+}
+UPDATE_PROC(Doc_DoStrikeoutUI) {
+  return UpdateToggle(ui, kStrikeout);
+}
+
+EXECUTE_PROC(Doc_DoAlignLeft) {
+  return Align(kLeft);
+}
+UPDATE_PROC(Doc_DoAlignLeftUI) {
+  return UpdateAlignment(ui, kLeft);
+}
+
+EXECUTE_PROC(Doc_DoCenter) {
+  return Align(kCentered);
+}
+UPDATE_PROC(Doc_DoCenterUI) {
+  return UpdateAlignment(ui, kCentered);
+}
+
+EXECUTE_PROC(Doc_DoAlignRight) {
+  return Align(kRight);
+}
+UPDATE_PROC(Doc_DoAlignRightUI) {
+  return UpdateAlignment(ui, kRight);
+}
+
+EXECUTE_PROC(Doc_DoFullJustify) {
+  return Align(kJustified);
+}
+UPDATE_PROC(Doc_DoFullJustifyUI) {
+  return UpdateAlignment(ui, kJustified);
+}
+
+EXECUTE_PROC(Doc_DoLineBreak) {
+  return OnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
+}
+EXECUTE_PROC(Doc_DoParagraphBreak) {
+  return OnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
+}
+EXECUTE_PROC(Doc_DoRecordBreak) {
+  return OnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
+}
+EXECUTE_PROC(Doc_DoPageBreak) {
+  return OnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
+}
+
+EXECUTE_PROC(Doc_DoSetHeading) {
+  return OnDocument(kNeedsEditingRecords, Document_SetHeading);
+}
+
+UPDATE_PROC(Doc_DoSetHeadingUI) {
+  const ZWND document = ActiveDocument(kNeedsEditingRecords);
+  tagTAVID level{};
+  return document && Document_IsSelection(document) && Document_GetLevel(document, &level) == 1 &&
+         !IsNone(level);
+}
+
+}  // namespace reader

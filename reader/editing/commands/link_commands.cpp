@@ -1,0 +1,169 @@
+#include "reader/editing/commands/link_commands.h"
+
+#include "controls/document_editing.h"
+#include "dialogs/links/link_dialogs.h"
+#include "reader/editing/commands/link_queries.h"
+#include "reader/shell/frame.h"
+
+namespace reader {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+
+LinkAnswer AcceptedIf(bool accepted) {
+  return accepted ? LinkAnswer::kAccepted : LinkAnswer::kCancelled;
+}
+
+LinkAnswer AskForJump(const tagTAVVIEW& view, LinkData* data) {
+  dialogs::JumpTarget target{data->id, data->name, data->infobaseId, data->locator};
+  if (!dialogs::JumpLinkDialog(Frame_GetWindow(), view.infobase.get(), InfobaseFont(view), &target))
+    return LinkAnswer::kCancelled;
+  *data = IsNone(target.infobase) ? LinkData{.type = LinkType::kJump, .id = target.destination}
+                                  : LinkData{.type = LinkType::kInterJump,
+                                             .infobaseId = target.infobase,
+                                             .locator = target.locator,
+                                             .name = target.name};
+  return LinkAnswer::kAccepted;
+}
+
+bool OpenPopupOfLink(const tagTAVVIEW& view, LinkType type, const tagTAVLINKA& link) {
+  const std::optional<tagTAVID> style = LinkStyleFor(view, type);
+  return style && OpenPopupEditor(view, link, &*style);
+}
+
+// A new one has no text yet, and its popup sets the link.
+LinkAnswer AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
+  const dialogs::NamedPopupChoice choice =
+      dialogs::NamedPopupDialog(Frame_GetWindow(), view.infobase.get(), nullptr, &data->id, false);
+  if (choice != dialogs::kNewNamedPopup) return AcceptedIf(choice == dialogs::kExistingNamedPopup);
+  return OpenPopupOfLink(view, data->type, *MakeLinkRecord(*data)) ? LinkAnswer::kCancelled
+                                                                   : LinkAnswer::kFailed;
+}
+
+LinkAnswer AskForData(const tagTAVVIEW& view, LinkData* data) {
+  return AcceptedIf(dialogs::Data_LinkDialog(Frame_GetWindow(), view.infobase.get(), &data->id));
+}
+
+LinkAnswer AskForProgram(const tagTAVVIEW&, LinkData* data) {
+  constexpr size_t kUsualSize = 1024;
+  return AcceptedIf(dialogs::ProgramLinkDialog(Frame_GetWindow(), &data->text,
+                                               std::max(kUsualSize, data->text.size() + 1)));
+}
+
+LinkAnswer AskForCommand(const tagTAVVIEW&, LinkData* data) {
+  return AcceptedIf(dialogs::CommandLinkDialog(Frame_GetWindow(), &data->text));
+}
+
+LinkAnswer AskForAddress(const tagTAVVIEW&, LinkData* data) {
+  return AcceptedIf(dialogs::WebLinkDialog(Frame_GetWindow(), &data->text));
+}
+
+}  // namespace
+
+EXECUTE_PROC(Doc_DoJumpLink) {
+  return EditLink(LinkType::kJump, AskForJump);
+}
+UPDATE_PROC(Doc_DoJumpLinkUI) {
+  return DoLinkUI(ui, LinkType::kJump);
+}
+
+EXECUTE_PROC(Doc_DoNamedPopupLink) {
+  return EditLink(LinkType::kNamedPopup, AskForNamedPopup);
+}
+UPDATE_PROC(Doc_DoNamedPopupLinkUI) {
+  return DoLinkUI(ui, LinkType::kNamedPopup);
+}
+
+EXECUTE_PROC(Doc_DoEndNoteLink) {
+  return EditLink(LinkType::kEndNote, AskForEndNote);
+}
+UPDATE_PROC(Doc_DoEndNoteLinkUI) {
+  return DoLinkUI(ui, LinkType::kEndNote);
+}
+
+EXECUTE_PROC(Doc_DoQueryLink) {
+  return EditLink(LinkType::kQuery, AskForQueryLink);
+}
+UPDATE_PROC(Doc_DoQueryLinkUI) {
+  return DoLinkUI(ui, LinkType::kQuery);
+}
+
+EXECUTE_PROC(Doc_DoDataLink) {
+  return EditLink(LinkType::kData, AskForData);
+}
+UPDATE_PROC(Doc_DoDataLinkUI) {
+  return DoLinkUI(ui, LinkType::kData);
+}
+
+EXECUTE_PROC(Doc_DoProgramLink) {
+  return EditLink(LinkType::kProgram, AskForProgram);
+}
+UPDATE_PROC(Doc_DoProgramLinkUI) {
+  return DoLinkUI(ui, LinkType::kProgram);
+}
+
+EXECUTE_PROC(Doc_DoCommandLink) {
+  return EditLink(LinkType::kCommand, AskForCommand);
+}
+UPDATE_PROC(Doc_DoCommandLinkUI) {
+  return DoLinkUI(ui, LinkType::kCommand);
+}
+
+EXECUTE_PROC(Doc_DoWebLink) {
+  return EditLink(LinkType::kWeb, AskForAddress);
+}
+UPDATE_PROC(Doc_DoWebLinkUI) {
+  return DoLinkUI(ui, LinkType::kWeb);
+}
+
+EXECUTE_PROC(Doc_DoPopupLink) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return 1;
+  const LinkCopy old = LinkOfType(view->activeDocument, LinkType::kPopup);
+  return OpenPopupOfLink(*view, LinkType::kPopup, old ? *old : *NewPopupLink());
+}
+UPDATE_PROC(Doc_DoPopupLinkUI) {
+  return DoLinkUI(ui, LinkType::kPopup);
+}
+
+EXECUTE_PROC(Doc_DoRemoveLink) {
+  return OnDocument(kNeedsEditing, [](ZWND document) {
+    std::optional<KeptCaret> caret;
+    if (!Document_IsSelection(document)) {
+      caret.emplace(document);
+      SelectLinkAtCaret(document);
+    }
+    return Document_SetLink(document, nullptr, nullptr);
+  });
+}
+
+UPDATE_PROC(Doc_DoRemoveLinkUI) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  return document && Document_GetLinkTypeA(document, nullptr) != 0;
+}
+
+EXECUTE_PROC(Doc_DoJumpDest) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditingRecords);
+  if (!view) return 1;
+  const ZWND document = view->activeDocument;
+  tagTAV* infobase = view->infobase.get();
+  tagTAVID old{};
+  char name[TAV_NAME_SIZE] = "";
+  if (Document_GetDestination(document, &old) && Tav_GetDestinationNameA(infobase, &old, name) != TAV_OK)
+    old = {};
+  tagTAVID destination = old;
+  if (!dialogs::JumpDestDialog(Frame_GetWindow(), infobase, InfobaseFont(*view), &destination) ||
+      destination == old || ControlSucceeded(Document_SetDestination(document, &destination)))
+    return 1;
+  // The dialog has added a name that now stands for no place.
+  if (Tav_GetDestinationNameA(infobase, &destination, name) == TAV_OK) Tav_RemoveDestinationA(infobase, name);
+  return 0;
+}
+
+UPDATE_PROC(Doc_DoJumpDestUI) {
+  const ZWND document = ActiveDocument(kNeedsEditingRecords);
+  return document && !Document_IsSelection(document);
+}
+
+}  // namespace reader

@@ -1,0 +1,119 @@
+#include "reader/editing/commands/link_editing.h"
+
+#include <algorithm>
+
+#include "dialogs/links/popup_size.h"
+#include "reader/editing/commands/active_document.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+using desk::Rgb;
+
+constexpr std::pair<LinkType, ZCOLOR> kStyleColors[] = {
+    {LinkType::kJump, Rgb(0, 128, 0)},         {LinkType::kPopup, Rgb(128, 128, 0)},
+    {LinkType::kNamedPopup, Rgb(128, 128, 0)}, {LinkType::kEndNote, Rgb(128, 128, 0)},
+    {LinkType::kQuery, Rgb(128, 0, 128)},      {LinkType::kData, Rgb(128, 0, 128)},
+    {LinkType::kObject, Rgb(0, 0, 128)},       {LinkType::kProgram, Rgb(128, 0, 0)},
+    {LinkType::kCommand, Rgb(0, 0, 255)},      {LinkType::kWeb, Rgb(128, 0, 0)}};
+
+LinkType WithinInfobase(LinkType type) {
+  return type == LinkType::kInterJump     ? LinkType::kJump
+         : type == LinkType::kInterQuery  ? LinkType::kQuery
+         : type == LinkType::kInterObject ? LinkType::kObject
+                                          : type;
+}
+
+bool IsAtCaret(ZWND document, LinkType type) {
+  char name[TAV_NAME_SIZE] = "";
+  Document_GetLinkTypeA(document, name);
+  return WithinInfobase(common::FindLinkType(name)) == type;
+}
+
+std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
+  const char* name = common::GetLinkTypeName(type);
+  const tagTAVCHARA format{
+      .size = sizeof format,
+      .mask = TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR,
+      .underline = 1,
+      .textColor = std::ranges::find(kStyleColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
+  tagTAVID style{};
+  if (Tav_GetLinkStyleIDA(infobase, name, &style) == TAV_OK ||
+      Tav_AddLinkStyleA(infobase, name, &format, nullptr, &style) == TAV_OK)
+    return style;
+  uikit::Brevio_Error(10318, {name, Tav_GetErrorA()});
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool EditLink(LinkType type, const LinkDialog& dialog) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return true;
+  const ZWND window = view->window, document = view->activeDocument;
+  const LinkCopy old = LinkOfType(document, type);
+  const std::optional<LinkData> oldData = old ? common::ReadLinkData(*old) : std::nullopt;
+  LinkData data = oldData.value_or(LinkData{.type = type});
+  const LinkAnswer answer = dialog(*view, &data);
+  view = TavView_GetRecord(window);
+  if (answer != LinkAnswer::kAccepted || !view) return answer != LinkAnswer::kFailed;
+
+  const bool isUnchanged = data == oldData;
+  if (isUnchanged && Document_GetLinkTypeA(document, nullptr) != DOCUMENT_MIXED) return true;
+  const LinkCopy link = isUnchanged ? old : MakeLinkRecord(data);
+  const std::optional<tagTAVID> style = link ? LinkStyleFor(*view, type) : std::nullopt;
+  if (!style) return false;
+  // The old link may be the new one's twin, which the view would not replace by itself.
+  std::optional<KeptCaret> caret;
+  if (old && !Document_IsSelection(document)) {
+    caret.emplace(document);
+    SelectLinkAtCaret(document);
+  }
+  return TavView_SetLink(window, document, link.get(), &*style);
+}
+
+bool DoLinkUI(tagCMDUI* ui, LinkType type) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  ui->SetRadio(ui, view && IsAtCaret(view->activeDocument, type));
+  return view && !(view->penFlags & kPenOn);
+}
+
+LinkCopy LinkOfType(ZWND document, LinkType type) {
+  return IsAtCaret(document, type) ? GetLinkAtCaret(document) : nullptr;
+}
+
+std::optional<tagTAVID> LinkStyleFor(const tagTAVVIEW& view, LinkType type) {
+  if (!IsAtCaret(view.activeDocument, type)) return DefaultLinkStyle(view.infobase.get(), type);
+  tagTAVID style{};
+  Document_GetLinkStyle(view.activeDocument, &style);
+  return style;
+}
+
+LinkCopy MakeLinkRecord(const LinkData& data) {
+  if (const auto bytes = common::WriteLinkData(data))
+    return TavView_CopyLink(common::MakeLink(data.type, *bytes));
+  uikit::Brevio_Error(13203);
+  return nullptr;
+}
+
+LinkCopy NewPopupLink() {
+  constexpr dialogs::PopupSize kSize;
+  return MakeLinkRecord({.type = LinkType::kPopup, .width = kSize.width, .height = kSize.height});
+}
+
+bool MayWritePopups(const tagTAVVIEW& view) {
+  return view.writeable && (view.security & TAV_RIGHT_NOTES);
+}
+
+bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style) {
+  const ZWND document = view.activeDocument;
+  ZRECT place;
+  Document_GetRect(document, Document_GetCaretRecord(document), Document_GetCaretPos(document),
+                   Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &place);
+  return Popup_ExecuteLink(view.window, document, link, style, place, !MayWritePopups(view));
+}
+
+}  // namespace reader

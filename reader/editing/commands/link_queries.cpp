@@ -1,0 +1,129 @@
+#include "reader/editing/commands/link_queries.h"
+
+#include "dialogs/links/popup_size.h"
+#include "platform/code_page.h"
+#include "query/binding/prefix.h"
+#include "reader/editing/commands/active_document.h"
+#include "reader/shell/frame.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+
+constexpr size_t kRoomToType = 4096;
+
+LinkAnswer Fail(uint32_t text, uikit::Inserts inserts = {}) {
+  uikit::Brevio_Error(text, inserts);
+  return LinkAnswer::kFailed;
+}
+
+// Empty when it is damaged.
+std::string TypedText(const tagTAVVIEW& view, const std::string& stored) {
+  return DecodeQuery(view.infobase.get(), stored, view.version < kCurrentQuerySyntax).value_or("");
+}
+
+std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
+  for (size_t room = kRoomToType;; room *= 2) {
+    std::string stored(room, '\0');
+    auto size = static_cast<uint32_t>(room);
+    const int32_t result = Query_EncodeA(infobase, typed.c_str(), stored.data(), &size);
+    if (result == QUERY_OK) return stored.substr(0, size);
+    if (result != QUERY_BUFFER_TOO_SMALL) return std::nullopt;
+  }
+}
+
+// A query dialog's record with its buffer. The query, typed or stored, has its prefix outside the dialog.
+class QueryRequest {
+ public:
+  QueryRequest(const tagTAVVIEW& view, const std::string& query, uint32_t flags)
+      : buffer_(query + std::string(kRoomToType, '\0')),
+        component_(query.empty() && !view.advancedComponent.empty() ? view.advancedComponent
+                                                                    : query::SplitPrefix(query).component) {
+    record = {.history = view.advancedHistory.get(),
+              .component = component_.c_str(),
+              .font = InfobaseFont(view),
+              .flags = flags,
+              .query = buffer_.data(),
+              .querySize = static_cast<uint32_t>(buffer_.size()),
+              .queryLength = static_cast<uint32_t>(query.size())};
+  }
+
+  std::string Query() const {
+    const bool isUsual = platform::EqualNoCase(component_, query::kAdvancedComponent);
+    return (isUsual ? "" : query::MakePrefix(component_)) + buffer_.substr(0, record.queryLength);
+  }
+
+  tagQUERYDLGA record;
+
+ private:
+  std::string buffer_, component_;
+};
+
+LinkAnswer AnswerOf(int32_t result) {
+  if (result == ZRCTRL_CANCELLED) return LinkAnswer::kCancelled;
+  return ControlSucceeded(result) ? LinkAnswer::kAccepted : LinkAnswer::kFailed;
+}
+
+bool IsSameQuery(std::string_view a, std::string_view b) {
+  return query::SplitPrefix(a).rest == query::SplitPrefix(b).rest;
+}
+
+}  // namespace
+
+LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
+  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkAnswer::kFailed;
+  const std::string typed = TypedText(view, data->query);
+  QueryRequest request(view, typed.empty() ? "" : data->query, QUERYDLG_HITS_ONLY);
+  char locator[QUERYDLG_PATH_SIZE] = "";
+  data->locator.copy(locator, sizeof locator - 1);
+  request.record.hitsOnly = data->showsOnlyHits;
+  request.record.infobaseId = view.infobaseId;
+  request.record.infobasePath = locator;
+  const LinkAnswer answer =
+      AnswerOf(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
+  if (answer != LinkAnswer::kAccepted) return answer;
+
+  if (typed.empty() || !IsSameQuery(TypedText(view, request.Query()), typed)) data->query = request.Query();
+  data->showsOnlyHits = request.record.hitsOnly != 0;
+  if (data->locator != locator) {
+    const bool isOwn = request.record.infobaseId == view.infobaseId;
+    data->type = isOwn ? LinkType::kQuery : LinkType::kInterQuery;
+    data->infobaseId = isOwn ? tagTAVID{} : request.record.infobaseId;
+    data->locator = isOwn ? "" : locator;
+  }
+  return answer;
+}
+
+LinkAnswer AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
+  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkAnswer::kFailed;
+  tagTAV* infobase = view.infobase.get();
+  const std::string typed = TypedText(view, data->query);
+  QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);
+  tagQUERYDLGA& record = request.record;
+  if (Tav_CreateBinderA(infobase, nullptr, 0, nullptr, nullptr, &record.binder) != TAV_OK)
+    return Fail(10323, {Tav_GetErrorA()});
+  record.width = Frame_GetQueryDialogSize().width;
+  record.height = Frame_GetQueryDialogSize().height;
+  const LinkAnswer answer = AnswerOf(Query_DialogExA(Frame_GetWindow(), &record));
+  Frame_SetQueryDialogSize({record.width, record.height});
+  Tav_DestroyBinder(record.binder);
+  if (answer != LinkAnswer::kAccepted || (!typed.empty() && IsSameQuery(request.Query(), typed)))
+    return answer;
+
+  const std::optional<std::string> stored = Encode(infobase, request.Query());
+  if (!stored) return Fail(10324);
+  if (const bool isNew = *data == LinkData{.type = LinkType::kEndNote}; isNew) {
+    constexpr dialogs::PopupSize kSize;
+    data->width = kSize.width;
+    data->height = kSize.height;
+    data->text = uikit::FastString(10182);
+  }
+  data->query = *stored;
+  return answer;
+}
+
+}  // namespace reader

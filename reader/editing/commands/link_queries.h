@@ -1,0 +1,12 @@
+// The dialogs of the two links whose data is a query. An edited query keeps the component that understands
+// it.
+#pragma once
+
+#include "reader/editing/commands/link_editing.h"
+
+namespace reader {
+
+LinkAnswer AskForQueryLink(const tagTAVVIEW& view, common::LinkData* data);
+LinkAnswer AskForEndNote(const tagTAVVIEW& view, common::LinkData* data);
+
+}  // namespace reader

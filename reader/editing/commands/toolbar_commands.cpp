@@ -1,0 +1,164 @@
+#include "reader/editing/commands/toolbar_commands.h"
+
+#include "controls/document_editing.h"
+#include "platform/code_page.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/window.h"
+#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
+#include "reader/editing/style_list/style_list.h"
+#include "reader/view/toolbar/toolbar_controls.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+static_assert(kPenLatched == kPenOn);
+
+// It must not be overwritten while the user types into it or looks through its list.
+bool IsInUse(ZWND control) {
+  return Wnd_IsWithin(Wnd_GetFocus(), control);
+}
+
+void GiveFocusBack() {
+  const ZWND window = Popup_GetHwnd() ? Popup_GetHwnd() : TavView_GetHwnd();
+  Wnd_Activate(window);
+  Wnd_SetFocus(window);
+}
+
+// `apply` answers as the document window does.
+bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
+  if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
+  if (code != kBoxAccepted) return true;
+  const bool applied = OnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
+  GiveFocusBack();
+  return applied;
+}
+
+// --- Styles
+
+int32_t ApplyStyle(ZWND box, ZWND document) {
+  tagTAVID id;
+  StyleKind kind;
+  if (!StyleList_GetCurSel(Wnd_GetParent(box), &id, &kind)) return ZRCTRL_OK;
+  if (kind == kCharStyleKind) return Document_SetCharStyle(document, &id);
+  if (kind == kParaStyleKind) return Document_SetParaStyle(document, &id);
+  const int32_t result = Document_SetLevel(document, &id);
+  return result != ZRCTRL_OK ? result : Document_Flush(document);
+}
+
+void ShowStyles(ZWND list, ZWND document) {
+  const bool hasLevels = !Popup_GetHwnd();
+  StyleList_SetFilter(list, kCharStyleKind | kParaStyleKind | (hasLevels ? kLevelKind : kAnyStyleKind), true);
+  tagTAVID charStyle{}, paraStyle{}, level{};
+  Document_GetCharStyle(document, &charStyle);
+  Document_GetParaStyle(document, &paraStyle);
+  Document_GetLevel(document, &level);
+  StyleList_SetApplied(list, charStyle, kCharStyleKind);
+  StyleList_SetApplied(list, paraStyle, kParaStyleKind);
+  StyleList_SetApplied(list, level, kLevelKind);
+  if (!IsNone(charStyle) || !hasLevels) {
+    StyleList_SetCurSel(list, &charStyle, kCharStyleKind);
+  } else if (!IsNone(paraStyle)) {
+    StyleList_SetCurSel(list, &paraStyle, kParaStyleKind);
+  } else {
+    StyleList_SetCurSel(list, &level, kLevelKind);
+  }
+}
+
+// --- Face and size. What the box shows is rounded, so only what the user has put there counts.
+
+tagTAVCHARA FormatOf(ZWND document) {
+  tagTAVCHARA format{.size = sizeof format};
+  if (document) Document_GetCharFormat(document, &format);
+  return format;
+}
+
+std::string EnteredText(ZWND box) {
+  const std::string text = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
+  const size_t first = text.find_first_not_of(' ');
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+int32_t ApplyFace(ZWND box, ZWND document) {
+  const std::string face = EnteredText(box);
+  if (face.empty()) return ZRCTRL_OK;
+  tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_FONT};
+  PutFace(face, FormatOf(document), &format);
+  return Document_SetCharFormat(document, &format);
+}
+
+int32_t ApplySize(ZWND box, ZWND document) {
+  const std::optional<int32_t> twips = ParseFontSize(EnteredText(box));
+  if (!twips) return ZRCTRL_OK;
+  const tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_SIZE, .fontSize = *twips};
+  return Document_SetCharFormat(document, &format);
+}
+
+bool UpdateBox(ZWND box, std::string (*textOf)(const tagTAVCHARA& format)) {
+  if (IsInUse(box)) return true;
+  const std::string text = textOf(FormatOf(ActiveDocument(kAnyView)));
+  if (Dlg_IsModified(box, kSelf) || !platform::EqualNoCase(text, Dlg_Text(box, kSelf))) {
+    List_Select(box, kSelf, List_Find(box, kSelf, text));
+    Dlg_SetText(box, kSelf, text);
+    Dlg_SelectText(box, kSelf, 0, 0);
+  }
+  return TavView_GetActive(kNeedsWriteable) != nullptr;
+}
+
+}  // namespace
+
+EXECUTE_PROC(Doc_DoStyleList) {
+  return OnBoxReport(control, code, ApplyStyle);
+}
+
+UPDATE_PROC(Doc_DoStyleListUI) {
+  if (IsInUse(control)) return 1;
+  if (const ZWND document = ActiveDocument(kAnyView)) ShowStyles(control, document);
+  return TavView_GetActive(kNeedsWriteable) != nullptr;
+}
+
+// The pen never has the focus.
+EXECUTE_PROC(Doc_DoHighlighterList) {
+  tagTAVVIEW* view = TavView_GetActive();
+  if (!view || !control) return 1;
+  if (code == kPenClicked) view->penFlags = Highlighter_GetFlags(control);
+  if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
+  return 1;
+}
+
+UPDATE_PROC(Doc_DoHighlighterListUI) {
+  tagTAVVIEW* view = TavView_GetActive();
+  if (control && !Highlighter_IsTracking(control)) {
+    Highlighter_SetDocument(control, view ? view->activeDocument : nullptr);
+    Highlighter_SetFlags(control, view ? view->penFlags : 0);
+    if (view) {
+      Highlighter_SetSel(control, view->highlighter);
+      view->highlighter = Highlighter_GetSel(control);  // it may have been deleted in another window
+    }
+  }
+  return TavView_GetActive(kNeedsHighlighterRight) != nullptr;
+}
+
+EXECUTE_PROC(Doc_DoFont) {
+  return OnBoxReport(control, code, ApplyFace);
+}
+
+UPDATE_PROC(Doc_DoFontUI) {
+  return UpdateBox(control, [](const tagTAVCHARA& format) {
+    return std::string(format.mask & TAVCHAR_FONT ? FaceName(format) : "");
+  });
+}
+
+EXECUTE_PROC(Doc_DoFontSize) {
+  return OnBoxReport(control, code, ApplySize);
+}
+
+UPDATE_PROC(Doc_DoFontSizeUI) {
+  return UpdateBox(control, [](const tagTAVCHARA& format) {
+    return format.mask & TAVCHAR_SIZE ? std::to_string(format.fontSize / kTwipsPerPoint) : "";
+  });
+}
+
+}  // namespace reader

@@ -1,0 +1,17 @@
+// The commands that stand on a toolbar as controls. Their update procedures also keep the control current.
+#pragma once
+
+#include "reader/editing/commands/active_document.h"
+
+namespace reader {
+
+EXECUTE_PROC(Doc_DoStyleList);
+UPDATE_PROC(Doc_DoStyleListUI);
+EXECUTE_PROC(Doc_DoHighlighterList);
+UPDATE_PROC(Doc_DoHighlighterListUI);
+EXECUTE_PROC(Doc_DoFont);
+UPDATE_PROC(Doc_DoFontUI);
+EXECUTE_PROC(Doc_DoFontSize);
+UPDATE_PROC(Doc_DoFontSizeUI);
+
+}  // namespace reader

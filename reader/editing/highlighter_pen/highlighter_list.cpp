@@ -1,0 +1,166 @@
+#include "reader/editing/highlighter_pen/highlighter_list.h"
+
+#include <QKeyEvent>
+#include <QListView>
+#include <QStringListModel>
+#include <QStyledItemDelegate>
+#include <algorithm>
+
+#include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/base/name_walk.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr int kListId = 186, kMostRows = 5;
+// Around a name the selection shows.
+constexpr int kRim = 3;
+
+// The first row is "none". Only the rows in sight are looked up.
+tagTAVID IdAt(tagTAV* infobase, const QModelIndex& index) {
+  tagTAVID id{};
+  if (index.row() > 0) Tav_GetHighlighterIDA(infobase, FromQt(index.data().toString()).c_str(), &id);
+  return id;
+}
+
+class Delegate : public QStyledItemDelegate {
+ public:
+  Delegate(QObject* parent, tagTAV* infobase) : QStyledItemDelegate(parent), infobase_(infobase) {}
+
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
+    return {0, option.fontMetrics.height() + 4 * kRim};
+  }
+
+  void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    Draw_WithPainter(*painter, [&](ZDC surface) {
+      if (option.state & QStyle::State_Selected)
+        Draw_Fill(surface, FromQt(option.rect), Style_Color(SystemColor::kHighlight));
+      DrawHighlighterName(surface, FromQt(option.rect.adjusted(kRim, kRim, -kRim, -kRim)),
+                          FromQt(option.font), infobase_, IdAt(infobase_, index));
+    });
+  }
+
+ private:
+  tagTAV* const infobase_;
+};
+
+class List : public QListView {
+ public:
+  List(ZWND popup, tagTAV* infobase, std::function<void(const tagTAVID&)> chosen)
+      : QListView(Wnd_ClientWidget(popup)), popup_(popup), infobase_(infobase), chosen_(std::move(chosen)) {
+    Wnd_SetId(Wnd_FromWidget(this), kListId);
+    setAccessibleName(ToQt(uikit::FastString(13210)));
+    setItemDelegate(new Delegate(this, infobase));
+    setEditTriggers(NoEditTriggers);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setUniformItemSizes(true);
+    setMouseTracking(true);
+    connect(this, &QListView::entered, this, &QListView::setCurrentIndex);
+    connect(this, &QListView::clicked, this, &List::Choose);
+  }
+
+  void Fill(const tagTAVID& current) {
+    QStringList names{ToQt(HighlighterName(infobase_, {}))};
+    if (tagTAVITERATOR* iterator = nullptr;
+        Tav_CreateHighlighterIteratorA(infobase_, "*", &iterator) == TAV_OK)
+      uikit::WalkNames(iterator, [&](const char* name) { names << ToQt(name); });
+    setModel(new QStringListModel(names, this));
+    const qsizetype row = IsNone(current) ? 0 : names.lastIndexOf(ToQt(HighlighterName(infobase_, current)));
+    setCurrentIndex(model()->index(static_cast<int>(row), 0));
+  }
+
+  int NeededHeight() const {
+    return std::min(model()->rowCount(), kMostRows) * sizeHintForRow(0) + 2 * frameWidth();
+  }
+
+ private:
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return Choose(currentIndex());
+    if (event->key() == Qt::Key_Escape) return Wnd_Destroy(popup_);
+    QListView::keyPressEvent(event);
+  }
+
+  void Choose(const QModelIndex& index) {
+    const tagTAVID id = IdAt(infobase_, index);
+    const auto chosen = chosen_;
+    Wnd_Destroy(popup_);
+    chosen(id);
+  }
+
+  const ZWND popup_;
+  tagTAV* const infobase_;
+  const std::function<void(const tagTAVID&)> chosen_;
+};
+
+// Below the pen, or above it where the screen ends.
+ZRECT PlaceAt(ZWND pen, int height) {
+  const ZRECT around = Wnd_GetScreenRect(pen);
+  const int top = around.bottom + height <= Desk_WorkAreaOf(pen).bottom ? around.bottom : around.top - height;
+  return {around.left, top, around.right, top + height};
+}
+
+Font FontFor(const tagTAVCHARA& format, const Font& plain) {
+  FontSpec spec = plain.Spec();
+  spec.bold = format.mask & TAVCHAR_BOLD && format.bold;
+  spec.italic = format.mask & TAVCHAR_ITALIC && format.italic;
+  spec.underline = format.mask & TAVCHAR_UNDERLINE && format.underline;
+  spec.strikeout = format.mask & TAVCHAR_STRIKEOUT && format.strikeout;
+  if (format.mask & TAVCHAR_FONT) {
+    spec.face = format.fontName;
+    spec.character_set = format.charSet;
+    spec.family = static_cast<FontFamily>(format.fontFamily);
+  }
+  return Font(spec);
+}
+
+}  // namespace
+
+bool HighlighterList_Initialize() {
+  Wnd_RegisterClass({.name = kHighlighterListClass, .procedure = Wnd_Default});
+  return true;
+}
+
+ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
+                          std::function<void(const tagTAVID&)> chosen) {
+  const ZWND popup = Wnd_Create(
+      {.class_name = kHighlighterListClass, .style = 0, .parent = pen, .kind = WindowKind::kPopup});
+  if (!popup) return nullptr;
+  auto* list = new List(popup, infobase, std::move(chosen));
+  list->setFont(ToQt(Wnd_GetFont(pen)));
+  list->Fill(current);
+  Wnd_Move(popup, PlaceAt(pen, list->NeededHeight()));
+  list->setGeometry(ToQt(Wnd_GetClientRect(popup)));
+  Wnd_Show(popup);
+  list->setFocus();
+  list->scrollTo(list->currentIndex());
+  return popup;
+}
+
+std::string HighlighterName(tagTAV* infobase, const tagTAVID& highlighter) {
+  char name[TAV_NAME_SIZE];
+  const bool isKnown =
+      !IsNone(highlighter) && Tav_GetHighlighterNameA(infobase, &highlighter, name) == TAV_OK;
+  return isKnown ? name : uikit::FastString(10440);
+}
+
+void DrawHighlighterName(ZDC surface, const ZRECT& box, const Font& font, tagTAV* infobase,
+                         const tagTAVID& highlighter) {
+  constexpr int kIndent = 4;
+  tagTAVCHARA format{.size = sizeof format};
+  if (!IsNone(highlighter)) Tav_ReadHighlighterA(infobase, &highlighter, &format);
+  const auto color = [&](uint32_t bit, uint32_t given, ZCOLOR automatic) {
+    return format.mask & bit && !(given & TAVCOLOR_SPECIAL) ? given : automatic;
+  };
+  Draw_Fill(surface, box, color(TAVCHAR_BACKCOLOR, format.backColor, kWhite));
+  Draw_Label(surface, FontFor(format, font), ZRECT{box.left + kIndent, box.top, box.right, box.bottom},
+             HighlighterName(infobase, highlighter), color(TAVCHAR_TEXTCOLOR, format.textColor, kBlack),
+             kEllipsis);
+}
+
+}  // namespace reader

@@ -1,0 +1,239 @@
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
+
+#include <QHBoxLayout>
+#include <QPainter>
+#include <QToolButton>
+
+#include "controls/document_editing.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "reader/editing/highlighter_pen/highlighter_list.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kCatchUp = WM_USER;
+constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
+constexpr int kPenPart = 1, kArrowPart = 2;
+constexpr int kArrowWidth = 17, kPictureSize = 22, kGap = 4;
+
+// It is latched by its owner, not by the click; and what it shows is its owner's to paint.
+class Part : public QToolButton {
+ public:
+  Part(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
+      : QToolButton(parent), paint_(std::move(paint)) {
+    Wnd_SetId(Wnd_FromWidget(this), id);
+    setAutoRaise(true);
+    setCheckable(true);
+    setFocusPolicy(Qt::NoFocus);
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+  }
+
+ private:
+  void nextCheckState() override {}
+  void paintEvent(QPaintEvent* event) override {
+    QToolButton::paintEvent(event);
+    QPainter painter(this);
+    Draw_WithPainter(painter, [&](ZDC surface) { paint_(surface, FromQt(rect())); });
+  }
+
+  std::function<void(ZDC, const ZRECT&)> paint_;
+};
+
+struct tagHIGHLIGHTERCTRL {
+  ZWND window;
+  Part *pen = nullptr, *arrow = nullptr;
+  ZWND list = nullptr;
+  ZWND document = nullptr;
+  tagTAV* infobase = nullptr;
+  tagTAVEVENT* handler = nullptr;
+  tagTAVID current{};
+  uint32_t flags = 0;
+};
+using Control = tagHIGHLIGHTERCTRL;
+
+// The toolkit's widgets outlive the record, so they come by its handle.
+Control* ControlOf(ZWND window) {
+  return Wnd_IsClass(window, kHighlighterClass) ? Wnd_Data<Control>(window) : nullptr;
+}
+
+void Show(const Control& control) {
+  uint32_t isActive = 0;
+  if (control.infobase) Tav_IsWriteable(control.infobase, &isActive);
+  control.pen->setEnabled(isActive);
+  control.arrow->setEnabled(isActive);
+  control.pen->setChecked(isActive && control.flags & kPenLatched);
+  control.pen->setAccessibleName(ToQt(HighlighterName(control.infobase, control.current)));
+  control.pen->update();
+}
+
+void SetCurrent(Control& control, const tagTAVID& id) {
+  char name[TAV_NAME_SIZE];
+  const bool isKnown =
+      control.infobase && !IsNone(id) && Tav_GetHighlighterNameA(control.infobase, &id, name) == TAV_OK;
+  control.current = isKnown ? id : tagTAVID{};
+  Show(control);
+}
+
+void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
+  const Control* control = ControlOf(window);
+  if (!control) return;
+  const bool isEnabled = control->pen->isEnabled();
+  const ZRECT picture = ZRECT::At({kGap, (box.Height() - kPictureSize) / 2}, {kPictureSize, kPictureSize});
+  const ZRECT name{picture.right + kGap, box.top + kGap, box.right - kGap, box.bottom - kGap};
+  Draw_Picture(surface, Picture::FromTheme("draw-highlight"), picture, {.disabled = !isEnabled});
+  if (isEnabled && !IsNone(control->current))
+    return DrawHighlighterName(surface, name, Wnd_GetFont(window), control->infobase, control->current);
+  Draw_Label(surface, Wnd_GetFont(window), name, HighlighterName(control->infobase, control->current),
+             Style_Color(isEnabled ? SystemColor::kFaceText : SystemColor::kDisabledText), kEllipsis);
+}
+
+void OnPenClicked(ZWND window) {
+  Control& control = *ControlOf(window);
+  if (Document_IsSelection(control.document)) {
+    HighlightSelection(control.document, control.current);
+  } else {
+    Highlighter_SetFlags(window, control.flags ^ kPenLatched);
+  }
+  Wnd_NotifyParent(window, kPenClicked);
+}
+
+void OnChosen(ZWND window, const tagTAVID& id) {
+  if (id != Highlighter_GetSel(window)) {
+    Highlighter_SetSel(window, id);
+    Wnd_NotifyParent(window, kPenHighlighterChanged);
+  }
+  const ZWND document = Highlighter_GetDocument(window);
+  if (Document_IsSelection(document)) return HighlightSelection(document, id);
+  Highlighter_SetFlags(window, kPenLatched);
+  Wnd_NotifyParent(window, kPenClicked);
+}
+
+void OnArrowClicked(ZWND window) {
+  Control& control = *ControlOf(window);
+  control.list = HighlighterList_Open(window, control.infobase, control.current,
+                                      [window](const tagTAVID& id) { OnChosen(window, id); });
+}
+
+// The manager is in the middle of its change, so looking waits.
+void Highlighter_TavEventProc(void* window, uint32_t event, uintptr_t, uintptr_t) {
+  if (event & TAV_EVENT_HIGHLIGHTER || event == TAV_EVENT_REFRESHED)
+    Wnd_Post(static_cast<ZWND>(window), kCatchUp);
+}
+
+void CatchUp(Control& control) {
+  const tagTAVID before = control.current;
+  SetCurrent(control, before);
+  if (control.current != before) Wnd_NotifyParent(control.window, kPenHighlighterChanged);
+}
+
+void Create(ZWND window) {
+  auto* control = new Control{window};
+  Wnd_SetData(window, control);
+  QWidget* wrapper = Wnd_ClientWidget(window);
+  control->pen = new Part(wrapper, kPenPart, std::bind_front(PaintPen, window));
+  control->arrow = new Part(wrapper, kArrowPart, [window](ZDC surface, const ZRECT& box) {
+    if (const Control* control = ControlOf(window))
+      Style_DrawArrow(surface, box, Direction::kDown, control->arrow->isEnabled() ? 0 : kStateDisabled);
+  });
+  control->arrow->setFixedWidth(kArrowWidth);
+  control->arrow->setAccessibleName(ToQt(uikit::FastString(13210)));
+  QObject::connect(control->pen, &QToolButton::clicked, wrapper, [window] { OnPenClicked(window); });
+  QObject::connect(control->arrow, &QToolButton::clicked, wrapper, [window] { OnArrowClicked(window); });
+  auto* layout = new QHBoxLayout(wrapper);
+  layout->setContentsMargins({});
+  layout->setSpacing(0);
+  layout->addWidget(control->pen);
+  layout->addWidget(control->arrow);
+  Show(*control);
+}
+
+intptr_t HighlighterProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  switch (message) {
+    case WM_CREATE:
+      Create(window);
+      return 0;
+    case WM_DESTROY:
+      Highlighter_SetInfobase(window, nullptr);
+      delete ControlOf(window);
+      Wnd_SetData(window, nullptr);
+      return 0;
+    case kCatchUp:
+      CatchUp(*ControlOf(window));
+      return 0;
+  }
+  return Wnd_Default(window, message, wparam, lparam);
+}
+
+}  // namespace
+
+bool Highlighter_Initialize() {
+  Wnd_RegisterClass(
+      {.name = kHighlighterClass, .procedure = HighlighterProc, .background = SystemColor::kNone});
+  return HighlighterList_Initialize();
+}
+
+int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase) {
+  Control* control = ControlOf(pen);
+  if (!control || control->infobase == infobase) return TAV_OK;
+  Wnd_Destroy(control->list);
+  if (control->handler) Tav_UnregisterEventHandler(std::exchange(control->handler, nullptr));
+  control->infobase = infobase;
+  SetCurrent(*control, control->current);
+  if (!infobase) return TAV_OK;
+  const int32_t result = Tav_RegisterEventHandler(infobase, TAV_EVENT_HIGHLIGHTER | kInfobaseEvents,
+                                                  Highlighter_TavEventProc, pen, &control->handler);
+  return result == TAV_OK ? result : uikit::Brevio_XvtTavError(result);
+}
+
+tagTAV* Highlighter_GetInfobase(ZWND pen) {
+  return ControlOf(pen) ? ControlOf(pen)->infobase : nullptr;
+}
+
+void Highlighter_SetDocument(ZWND pen, ZWND document) {
+  if (Control* control = ControlOf(pen)) control->document = document;
+}
+
+ZWND Highlighter_GetDocument(ZWND pen) {
+  return ControlOf(pen) ? ControlOf(pen)->document : nullptr;
+}
+
+void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
+  if (Control* control = ControlOf(pen); control && control->current != highlighter)
+    SetCurrent(*control, highlighter);
+}
+
+tagTAVID Highlighter_GetSel(ZWND pen) {
+  return ControlOf(pen) ? ControlOf(pen)->current : tagTAVID{};
+}
+
+void Highlighter_SetFlags(ZWND pen, uint32_t flags) {
+  if (Control* control = ControlOf(pen); control && std::exchange(control->flags, flags) != flags)
+    Show(*control);
+}
+
+uint32_t Highlighter_GetFlags(ZWND pen) {
+  return ControlOf(pen) ? ControlOf(pen)->flags : 0;
+}
+
+bool Highlighter_IsTracking(ZWND pen) {
+  const Control* control = ControlOf(pen);
+  return control && (control->pen->isDown() || Wnd_Exists(control->list));
+}
+
+void HighlightSelection(ZWND document, const tagTAVID& highlighter) {
+  if (!uikit::ControlDid(Document_SetHighlighter(document, &highlighter))) {
+    uikit::Brevio_ErrorMessageBox(document, kIconWarning);
+    return;
+  }
+  const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
+  Document_SetSelection(document, record, offset, record, offset);
+}
+
+}  // namespace reader
