@@ -13,6 +13,15 @@
 // Writes every changed record, up to the first that fails. Does nothing without a page.
 ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 
+// A save ends all locks. When another user changes, deletes or locks a record after that, while a change made
+// here is not written yet, the two are in conflict: the window keeps its text, and every flush fails.
+//
+// 1 when a write has met such a record, with as much of the beginning of its text as fits; else 0.
+ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size);
+// Ends that conflict; there may be further ones. What the other user did stays. With `keep` this window's
+// text becomes a new record beside it, else it is given up.
+ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keep);
+
 // ---- Undo. A save, a replacement and a change made elsewhere in the page empty the list. ----
 
 inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
@@ -48,7 +57,8 @@ ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t kind);
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward);
 // The format of the selected object. It can't be undone.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
-// Of the selected object, or else of all linked objects of the infobase.
+// Of the selected object, or else of all linked objects of the infobase. Unlike the others it answers 1 when
+// it has run, and 0 with an error text.
 ZRCTRL_EXPORT int32_t Document_UpdateLinks(ZWND window);
 
 // ---- The clipboard ----

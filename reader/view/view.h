@@ -139,8 +139,12 @@ bool ControlSucceeded(int32_t code);
 // Asks for the pass phrase where one is needed. Answers the manager's code.
 int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 ZWND TavView_Clone(ZWND view);
-// Writes the pending edits of all views on this infobase.
+// Writes the pending edits of a document window, or of all views on this infobase. The user is asked what is
+// to become of those that conflict with somebody else's; Cancel fails without an error text.
+bool TavView_FlushDocument(ZWND document);
 bool TavView_FlushDocuments(const tagTAVVIEW* view);
+// For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
+void TavView_ReportDocumentError(ZWND document, int32_t code);
 bool TavView_Save(tagTAVVIEW* view);
 // Before every query. Answers 0 or the code of the step that failed.
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);

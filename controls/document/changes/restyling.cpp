@@ -86,14 +86,6 @@ Record WithRestoredTable(const Record& record, const Record& before, uint32_t of
   return WithTable(record, now.block, WithFormat(*table, old.Format()));
 }
 
-bool IsHeading(const Record& record, uint32_t from, uint32_t to, bool is_heading) {
-  return record.ForEachRun(from, to, [&](const Place& place) { return place.run->is_heading == is_heading; });
-}
-
-uint32_t EndOfHeadingByRule(const Record& record) {
-  return record.Locate(0).ParagraphEnd() - 1;
-}
-
 }  // namespace
 
 Record WithParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change) {
@@ -147,26 +139,6 @@ Record Restored(const Record& record, const Record& before, const Extent& extent
   });
   if (scope == Scope::kLevel) restored.level = before.level;
   return restored;
-}
-
-bool LacksHeading(const Record& record) {
-  return !IsNone(record.level) && IsHeading(record, 0, record.Length(), false);
-}
-
-Record WithHeadingByRule(const Record& record) {
-  if (!LacksHeading(record)) return record;
-  return WithRuns(record, {0, EndOfHeadingByRule(record)},
-                  [](const Paragraph&, Run& run) { run.is_heading = true; });
-}
-
-Record WithoutHeadingByRule(const Record& record) {
-  const uint32_t end = EndOfHeadingByRule(record);
-  const bool is_by_rule = IsHeading(record, 0, end, true) && IsHeading(record, end, record.Length(), false);
-  return is_by_rule ? WithoutHeading(record) : record;
-}
-
-Record WithoutHeading(const Record& record) {
-  return WithRuns(record, {}, [](const Paragraph&, Run& run) { run.is_heading = false; });
 }
 
 }  // namespace document

@@ -37,11 +37,4 @@ enum class Scope { kRuns, kMarks, kParagraphs, kTable, kLevel, kGroups };
 // `before` has the same paragraphs and cells.
 Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope);
 
-// A record with a level and no heading text is stored with its first paragraph as that, but for the end mark.
-bool LacksHeading(const Record& record);
-Record WithHeadingByRule(const Record& record);
-// Takes away heading marks that are just what the rule gives.
-Record WithoutHeadingByRule(const Record& record);
-Record WithoutHeading(const Record& record);
-
 }  // namespace document

@@ -35,12 +35,6 @@ void NeedLoadable(const Record& record) {
   if (covered > kMaxCoveredPlaces) controls::Fail(ZRCTRL_FAILED, kTableTooLargeText);
 }
 
-// Stored text holds one stretch of heading: what comes into the middle of it must not cut off the rest.
-void KeepHeadingWhole(Record& record, uint32_t from, uint32_t to) {
-  if (from > 0 && record.Locate(from - 1).run->is_heading && record.Locate(to).run->is_heading)
-    record = WithRuns(record, {from, to}, [](const Paragraph&, Run& run) { run.is_heading = true; });
-}
-
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
@@ -91,18 +85,13 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, NeedLoadable);
   if (old.size() == 1 && done.records.size() == 1)
-    KeepHeadingWhole(done.records[0], replacement.from.offset, done.end.offset);
+    done.records[0] = WithHeadingWhole(std::move(done.records[0]), replacement.from.offset, done.end.offset);
+  Step step{kind, caret.value_or(replacement.from), std::move(done.inverse), HeadingsOf(old),
+            HeadingsOf(done.records)};
   DropOutdatedSteps();
   done.end.record = PutInPlace(replacement.from.record, old, std::move(done.records));
   view_.TextChanged(done.end, done.end);
-
-  Step* const last = steps_.empty() ? nullptr : &steps_.back();
-  if (kind == UndoKind::kTyping && last && last->kind == kind && last->replacement->to == replacement.from) {
-    last->replacement->to = done.inverse.to;
-    return;
-  }
-  Push({kind, caret.value_or(replacement.from), std::move(done.inverse),
-        LacksHeading(old.front()) || LacksHeading(old.back())});
+  if (!ContinueTyping(step)) Push(std::move(step));
 }
 
 void Editor::Leave(uint32_t index, uint64_t upheavals) {
@@ -145,6 +134,11 @@ void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>&
 
 // ---- Undo
 
+Editor::Headings Editor::HeadingsOf(std::span<const Record> records) {
+  const HeadingText first = HeadingOf(records.front());
+  return {first, records.size() == 1 ? first : HeadingOf(records.back())};
+}
+
 void Editor::DropOutdatedSteps() {
   if (std::exchange(upheavals_, Records().Upheavals()) != Records().Upheavals()) steps_.clear();
 }
@@ -152,6 +146,18 @@ void Editor::DropOutdatedSteps() {
 void Editor::Push(Step step) {
   steps_.push_back(std::move(step));
   SetUndoLevels(levels_);
+}
+
+bool Editor::ContinueTyping(const Step& step) {
+  if (step.kind != UndoKind::kTyping || steps_.empty()) return false;
+  Step& last = steps_.back();
+  if (last.kind != step.kind || last.replacement->to != step.replacement->from) return false;
+  if (last.headings_after.last != step.headings_before->first) last.headings_before.reset();
+  if (last.replacement->from.record == step.replacement->from.record)
+    last.headings_after.first = step.headings_after.first;
+  last.headings_after.last = step.headings_after.last;
+  last.replacement->to = step.replacement->to;
+  return true;
 }
 
 void Editor::SetUndoLevels(uint32_t levels) {
@@ -166,13 +172,14 @@ UndoKind Editor::NextUndo() {
 
 void Editor::UndoReplacement(const Step& step) {
   const std::vector<Record> old = LockedRecords(*step.replacement);
-  std::vector<Record> records = old;
-  // Writing may have marked a heading since, in which the text that comes back would be a gap.
-  if (step.lacked_heading) {
-    records.front() = WithoutHeadingByRule(records.front());
-    records.back() = WithoutHeadingByRule(records.back());
+  auto [made, end, redo] = document::Replace(old, *step.replacement);
+  if (step.headings_before && HeadingsOf(old) == step.headings_after) {
+    made.front() = WithHeading(std::move(made.front()), step.headings_before->first);
+    made.back() = WithHeading(std::move(made.back()), step.headings_before->last);
+  } else if (made.size() == 1) {
+    made[0] = WithHeadingWhole(std::move(made[0]), step.replacement->from.offset, end.offset);
   }
-  PutInPlace(step.replacement->from.record, old, document::Replace(records, *step.replacement).records);
+  PutInPlace(step.replacement->from.record, old, std::move(made));
 }
 
 void Editor::UndoRestyling(const Step& step) {

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "controls/document/changes/heading.h"
 #include "controls/document/changes/replacement.h"
 #include "controls/document/changes/restyling.h"
 #include "controls/document/editor/store.h"
@@ -82,18 +83,31 @@ class Editor {
     Record before;
     Extent extent;
   };
+  // Of the first and the last record of a range.
+  struct Headings {
+    HeadingText first;
+    HeadingText last;
+
+    bool operator==(const Headings&) const = default;
+  };
   // Either a replacement, or the records that a setter has changed.
   struct Step {
     UndoKind kind;
     Position caret;
     std::optional<Replacement> replacement;
-    bool lacked_heading = false;
+    // Writing moves and drops heading marks outside the range too. They come back as they were, unless
+    // another heading has been chosen since.
+    std::optional<Headings> headings_before;
+    Headings headings_after;
     Scope scope = Scope::kRuns;
     std::vector<Restyled> restyled;
   };
 
+  static Headings HeadingsOf(std::span<const Record> records);
   void DropOutdatedSteps();
   void Push(Step step);
+  // Whether the newest step, of typing that ends where this begins, has taken it in.
+  bool ContinueTyping(const Step& step);
   std::vector<Record> LockedRecords(const Replacement& replacement);
   // Returns the index of the last.
   uint32_t PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made);

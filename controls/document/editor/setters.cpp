@@ -109,7 +109,7 @@ void SetHeading(Editor& editor) {
   if (IsNone(view.Records().Text(selection.start.record).level)) controls::Fail(ZRCTRL_FAILED, 15);
   Run typing = TypingRun(view);
   editor.Restyle(UndoKind::kNone, Scope::kRuns, [](const Record& record, const Extent& extent) {
-    return WithRuns(WithoutHeading(record), extent,
+    return WithRuns(WithHeading(record, {}), extent,
                     [](const Paragraph&, Run& run) { run.is_heading = true; });
   });
   typing.is_heading = true;
@@ -185,7 +185,7 @@ void SetLevel(Editor& editor, const tagTAVID& level) {
   editor.Restyle(UndoKind::kLevel, Scope::kLevel, [&](const Record& record, const Extent&) {
     const bool loses_level = !IsNone(record.level) && IsNone(level);
     Record changed =
-        WithoutUniformOverrides(loses_level ? WithoutHeading(record) : record, LastMark::kIgnored);
+        WithoutUniformOverrides(loses_level ? WithHeading(record, {}) : record, LastMark::kIgnored);
     changed.level = level;
     return changed;
   });

@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "controls/document/changes/restyling.h"
+#include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/texts.h"
 #include "controls/errors/errors.h"
@@ -13,6 +13,8 @@ using controls::Check;
 using controls::Fail;
 
 namespace {
+
+constexpr uint32_t kDeletedElsewhereText = 2117;
 
 bool AreStoredAlike(const Record& a, const Record& b) {
   const auto bytes = [](const Record& record) {
@@ -37,10 +39,19 @@ bool Store::ShowsEveryRecord() {
          description.find("[sort") == std::string::npos;
 }
 
-uint32_t Store::VersionOf(const tagTAVID& id) {
+std::optional<uint32_t> Store::VersionOf(const tagTAVID& id) {
   uint32_t version = 0;
-  Check(Tav_GetRecordVersion(Page(), &id, &version));
+  const int32_t code = Tav_GetRecordVersion(Page(), &id, &version);
+  if (code == TAV_NOT_FOUND) return std::nullopt;
+  Check(code);
   return version;
+}
+
+std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
+  uint32_t index = 0;
+  int32_t side = 0;
+  if (Tav_FindRecordByID(Page(), &id, &index, &side) != TAV_OK || side != 0) return std::nullopt;
+  return index;
 }
 
 void Store::Lock(uint32_t first, uint32_t last) {
@@ -68,13 +79,11 @@ void Store::Lock(uint32_t first, uint32_t last) {
   Check(Tav_LockPageRecords(Page(), first, last - first + 1));
   for (const LoadedRecord* const record : unlocked) {
     const Record& text = record->layout.Text();
-    uint32_t version = 0;
-    const int32_t code = Tav_GetRecordVersion(Page(), &text.id, &version);
-    if (code != TAV_NOT_FOUND) Check(code);
-    if (code == TAV_OK && version == text.version) continue;
+    const std::optional<uint32_t> version = VersionOf(text.id);
+    if (version == text.version) continue;
     surroundings_.NoteStale();
     // A shadow goes on with what its master has now.
-    if (code != TAV_OK || !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
   }
   if (Records().Upheavals() != upheavals) throw PageMoved();
   for (LoadedRecord* const record : unlocked) record->is_locked = true;
@@ -84,27 +93,22 @@ void Store::Lock(uint32_t first, uint32_t last) {
 // by now, or not at all.
 void Store::LockAgain(LoadedRecord& record) {
   const Record& text = record.layout.Text();
+  record.is_contested = true;
   for (std::optional<uint64_t> upheavals; upheavals != Records().Upheavals();) {
     upheavals = Records().Upheavals();
-    uint32_t index = 0;
-    int32_t flag = 0;
-    const int32_t found = Tav_FindRecordByID(Page(), &text.id, &index, &flag);
-    if (found == TAV_NOT_FOUND) {
-      // There is nothing left to write to, and it must not hold up every save to come.
-      record.is_modified = false;
-      Fail(ZRCTRL_REFUSED, 2117);
-    }
-    Check(found);
-    if (flag == 0) Check(Tav_LockPageRecords(Page(), index, 1));
+    if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(Tav_LockPageRecords(Page(), *index, 1));
   }
-  if (VersionOf(text.id) != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+  const std::optional<uint32_t> version = VersionOf(text.id);
+  if (!version) Fail(ZRCTRL_REFUSED, kDeletedElsewhereText);
+  if (version != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+  record.is_contested = false;
   record.is_locked = true;
 }
 
 void Store::Rewrite(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
-  record.version = VersionOf(WriteAndClose(writer, record));
+  record.version = VersionOf(WriteAndClose(writer, record)).value_or(0);
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
@@ -115,7 +119,7 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   };
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) Check(begin(nullptr));
   record.id = WriteAndClose(writer, record);
-  record.version = VersionOf(record.id);
+  record.version = VersionOf(record.id).value_or(0);
   record.is_tagged = record.is_reconciled = false;
   return index;
 }
@@ -125,12 +129,12 @@ void Store::Write(LoadedRecord& record) {
   surroundings_.SaveObjects(record.layout.Text());
   record.has_changed_objects = false;
   if (!record.is_modified) return;
-  Record text = WithHeadingByRule(record.layout.Text());
+  Record text = AsStored(record.layout.Text());
   NeedStorable(text);
   if (!record.is_locked) LockAgain(record);
   Rewrite(text);
   record.layout.SetText(std::move(text));
-  record.is_modified = record.has_failed = false;
+  record.MarkWritten();
 }
 
 void Store::Flush() {
@@ -146,6 +150,34 @@ std::optional<common::CException> Store::WriteWhatCanBe(const LoadedRecord* exce
     if (code && !failure) failure.emplace(code, controls::Ctl_ErrorText());
   }
   return failure;
+}
+
+void Store::ForgetFailures() {
+  for (LoadedRecord* const record : Records().Dirty()) record->has_failed = false;
+}
+
+LoadedRecord* Store::FirstContested() {
+  const std::vector<LoadedRecord*> dirty = Records().Dirty();
+  const auto found = std::ranges::find_if(dirty, &LoadedRecord::is_contested);
+  return Page() && found != dirty.end() ? *found : nullptr;
+}
+
+void Store::KeepBeside(LoadedRecord& record) {
+  Record text = AsStored(record.layout.Text());
+  NeedStorable(text);
+  tagTAVID after{};
+  if (VersionOf(text.id)) {
+    after = std::exchange(text.id, {});
+  } else if (const uint32_t place = std::min(record.former_index, CountsOf(Page()).view); place > 0) {
+    Check(Tav_GetRecordID(Page(), place - 1, &after));
+  }
+  Create(text, after);
+  GiveUp(record);
+}
+
+void Store::GiveUp(LoadedRecord& record) {
+  record.MarkWritten();
+  surroundings_.NoteStale();
 }
 
 // One record of the infobase lives on. Returns which of `made` it is, and gives that its ID.
@@ -176,7 +208,7 @@ bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& m
   try {
     for (; index < made.size(); after = made[index++].id)
       if (index != keeper) is_in_order &= Create(made[index], after) == first + index;
-    if (was_dirty || !AreStoredAlike(WithHeadingByRule(old), made[keeper])) Rewrite(made[keeper]);
+    if (was_dirty || !AreStoredAlike(AsStored(old), made[keeper])) Rewrite(made[keeper]);
   } catch (...) {
     while (index-- > 0) {
       if (index != keeper && Tav_DestroyPageRecord(Page(), &made[index].id) != TAV_OK)
@@ -197,28 +229,35 @@ bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joine
       has_destroyed = true;
     }
   } catch (const common::CException&) {
+    if (!has_destroyed && PutBack(first, old, joined.id)) throw;
     // At worst some text stands twice.
-    Record kept = *std::ranges::find(old, joined.id, &Record::id);
-    if (!has_destroyed && controls::Guarded([&] { Rewrite(kept); }) == ZRCTRL_OK) throw;
     MarkWritten(first, old.size());
     surroundings_.NoteStale();
     throw;
   }
-  uint32_t index = 0;
-  int32_t flag = 0;
-  return Tav_FindRecordByID(Page(), &joined.id, &index, &flag) == TAV_OK && index == first;
+  return IndexOf(joined.id) == first;
+}
+
+// The loaded record gets the new version too, or the next lock would take this write for another user's.
+bool Store::PutBack(uint32_t first, std::span<const Record> old, const tagTAVID& id) {
+  const auto named = std::ranges::find(old, id, &Record::id);
+  Record kept = AsStored(*named);
+  if (controls::Guarded([&] { Rewrite(kept); }) != ZRCTRL_OK) return false;
+  LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(named - old.begin()));
+  if (loaded && loaded->layout.Text().id == id) loaded->layout.SetText(std::move(kept));
+  return true;
 }
 
 void Store::MarkWritten(uint32_t first, size_t count) {
   for (auto at = Records().Loaded().lower_bound(first);
        at != Records().Loaded().end() && at->first - first < count; ++at)
-    at->second->is_modified = at->second->has_changed_objects = at->second->has_failed = false;
+    at->second->MarkWritten();
 }
 
 uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made) {
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made) {
-    record = WithHeadingByRule(record);
+    record = AsStored(record);
     surroundings_.SaveObjects(record);
     NeedStorable(record);
   }
@@ -238,14 +277,11 @@ uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vecto
   }
   // A sorted page, or one that has changed meanwhile.
   for (LoadedRecord* const record : Records().Dirty()) {
-    if (std::ranges::count(old, record->layout.Text().id, &Record::id))
-      record->is_modified = record->has_changed_objects = false;
+    if (std::ranges::count(old, record->layout.Text().id, &Record::id)) record->MarkWritten();
   }
   surroundings_.NoteStale();
   surroundings_.CatchUp();
-  uint32_t index = 0;
-  int32_t flag = 0;
-  return Page() && Tav_FindRecordByID(Page(), &made.back().id, &index, &flag) == TAV_OK ? index : first;
+  return Page() ? IndexOf(made.back().id).value_or(first) : first;
 }
 
 }  // namespace document

@@ -45,6 +45,14 @@ class Store {
   void Flush();
   // All but one, and but those that have failed since their last change. Gives the first failure.
   std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
+  void ForgetFailures();
+
+  // A dirty record that could not be written because another user has taken it since its lock ended; or null.
+  LoadedRecord* FirstContested();
+  // The two ways out. The first stores its text as a record of its own, behind the other user's or where the
+  // deleted one stood.
+  void KeepBeside(LoadedRecord& record);
+  void GiveUp(LoadedRecord& record);
 
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last.
@@ -55,7 +63,9 @@ class Store {
   tagTAVPAGE* Page() { return Records().Page(); }
   bool IsShadow();
   bool ShowsEveryRecord();
-  uint32_t VersionOf(const tagTAVID& id);
+  // Nothing when the record is gone, or when the page lacks it.
+  std::optional<uint32_t> VersionOf(const tagTAVID& id);
+  std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
   void LockAgain(LoadedRecord& record);
   void Rewrite(Record& record);
@@ -65,6 +75,7 @@ class Store {
   // These two return whether the page has changed as expected.
   bool StoreSplit(uint32_t first, const Record& old, std::vector<Record>& made, size_t keeper);
   bool StoreJoin(uint32_t first, std::span<const Record> old, Record& joined);
+  bool PutBack(uint32_t first, std::span<const Record> old, const tagTAVID& id);
   void MarkWritten(uint32_t first, size_t count);
 
   View& view_;

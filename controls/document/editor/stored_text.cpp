@@ -20,11 +20,6 @@ int32_t Send(const TokenSource& source, Handle* handle,
   return walked ? walked : code;
 }
 
-void WriteWhole(const Record& record, TokenSink& sink) {
-  WriteStored(record, sink);
-  if (record.blocks.back().paragraph->runs.back().is_heading) sink.Send(TXR_CUSTOM_HEADING, 0);
-}
-
 void TryWriting(const TokenSource& source) {
   tagTAVWRITE nowhere{[](tagTAVWRITE*, const void*, uint32_t) { return 1; }};
   WriteTxr(source, &nowhere);
@@ -68,7 +63,7 @@ void SendStoredBytes(std::string_view bytes, TokenSink& sink) {
 }
 
 void NeedStorable(const Record& record) {
-  TryWriting([&](TokenSink& sink) { WriteWhole(record, sink); });
+  TryWriting([&](TokenSink& sink) { WriteStored(record, sink); });
 }
 
 LinkPtr StorableLink(const tagTAVLINKA* link, uint32_t token) {
@@ -80,7 +75,7 @@ LinkPtr StorableLink(const tagTAVLINKA* link, uint32_t token) {
 }
 
 tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record) {
-  const int32_t sent = Send([&](TokenSink& sink) { WriteWhole(record, sink); }, writer, Tav_WriteRecordA);
+  const int32_t sent = Send([&](TokenSink& sink) { WriteStored(record, sink); }, writer, Tav_WriteRecordA);
   tagTAVID id{};
   const int32_t closed = Tav_CloseRecord(writer, &id);
   controls::CheckOwn(sent);

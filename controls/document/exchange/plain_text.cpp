@@ -81,7 +81,9 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
                      std::string& out) {
   size_t line_start = out.size();  // of selected cells, of which an empty one adds no line
   record.ForEachRun(part.from, part.to, [&](const Place& place) {
-    const bool is_whole_table = place.table && part.from <= place.block_start && place.TableEnd() <= part.to;
+    const bool is_whole_table = place.table && part.from <= place.block_start &&
+                                place.TableEnd() <= part.to &&
+                                (!part.cells || part.cells->end_column == place.table->Columns());
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (is_whole_table && place.offset == place.block_start) out += '\n';
     const uint32_t end = std::min(place.RunEnd(), part.to);

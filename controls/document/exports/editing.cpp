@@ -41,6 +41,23 @@ int32_t Document_Flush(ZWND window) {
   return Tell(window, [](DocumentWindow& document) { document.Flush(); });
 }
 
+int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size) {
+  return Ask(window, [&](DocumentWindow& document) {
+    const LoadedRecord* const record = document.GetEditor().GetStore().FirstContested();
+    if (record && size > 0) {
+      std::string text = ShownText(record->layout).Text();
+      text.pop_back();
+      std::ranges::replace_if(text, IsControl, ' ');
+      words[text.copy(words, size - 1)] = 0;
+    }
+    return record != nullptr;
+  });
+}
+
+int32_t Document_SettleConflict(ZWND window, int32_t keep) {
+  return Tell(window, [&](DocumentWindow& document) { document.SettleConflict(keep); });
+}
+
 uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
   return Ask(window, [&](DocumentWindow& document) {
     const uint32_t former = document.GetEditor().UndoLevels();
@@ -115,7 +132,7 @@ int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
 }
 
 int32_t Document_UpdateLinks(ZWND window) {
-  return Tell(window, [&](DocumentWindow& document) {
+  return Ask(window, [&](DocumentWindow& document) {
     const ObjectPtr object = document.SelectedObject();
     return controls::ObjMgr_UpdateLinks(window, document.GetBinding().Infobase(),
                                         object ? &object->id : nullptr);

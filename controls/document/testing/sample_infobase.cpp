@@ -33,6 +33,14 @@ SampleInfobase::SampleInfobase(const std::string& path, std::string_view normal)
   SetLevel({}, "");
 }
 
+SampleInfobase::SampleInfobase(const std::string& path, Existing) {
+  constexpr uint32_t kShared = 2;
+  const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kShared};
+  Must(Tav_CreateSession(&session_));
+  Must(Tav_OpenInfobaseA(session_, path.c_str(), &options, &infobase));
+  MakePages();
+}
+
 void SampleInfobase::SetLevel(const tagTAVID& level, std::string_view character, std::string_view paragraph) {
   Must(Tav_WriteLevelA(infobase, &level, &kNoNextStyle, At(ParaFormatOf(paragraph, DefaultParaFormat())),
                        At(CharFormatOf(character, normal_))));
@@ -109,6 +117,10 @@ void SampleInfobase::Fill(const std::vector<std::string>& records) {
   }
   Must(Tav_CloseRecord(record, nullptr));
   Must(Tav_CommitA(infobase, nullptr, nullptr));
+  MakePages();
+}
+
+void SampleInfobase::MakePages() {
   const char* const all = "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]";
   Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
   Must(Tav_AddPageA(binder, all, &other_page));

@@ -20,6 +20,9 @@ class SampleInfobase {
  public:
   // The manager has been started. `normal` are the settings of {char} for text without a level.
   explicit SampleInfobase(const std::string& path, std::string_view normal = "size=240");
+  // One that has been filled before, for several users.
+  struct Existing {};
+  SampleInfobase(const std::string& path, Existing);
   ~SampleInfobase() { Tav_DestroySession(session_); }
   SampleInfobase(const SampleInfobase&) = delete;
   SampleInfobase& operator=(const SampleInfobase&) = delete;
@@ -55,8 +58,10 @@ class SampleInfobase {
   tagTAVPAGE* other_page = nullptr;
 
  private:
+  void MakePages();
+
   tagTAVSESSION* session_ = nullptr;
-  tagTAVCHARA normal_;
+  tagTAVCHARA normal_ = DefaultCharFormat();
 };
 
 }  // namespace document

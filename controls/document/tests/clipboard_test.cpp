@@ -1,6 +1,7 @@
 #include "platform/desk/clipboard.h"
 
 #include "controls/document/tests/editing_test.h"
+#include "platform/desk/picture.h"
 
 namespace document {
 namespace {
@@ -71,6 +72,85 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   EXPECT_EQ(name(Tav_GetObjectNameA, records[0].Locate(1).run->object->id), "Sun 1");
   EXPECT_FALSE(records[0].Locate(2).run->link);
   EXPECT_TRUE(records[0].Locate(0).paragraph->note);
+}
+
+TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeNoText) {
+  Sample().AddLevel("Chapter", "bold=1");
+  Sample().AddParaStyle("Body", "");
+  Sample().AddParaStyle("Lead", "italic=1", "tab=720:0");
+  Sample().AddField("Name", "");
+  Sample().AddPicture("Sun", 1440, 960);
+  const tagTAVSTYLE next{sizeof next, 2, Sample().names.at("Body")};
+  Must(Tav_WriteParaStyleA(Sample().infobase, &Sample().names.at("Lead"), &next, &DefaultParaFormat(),
+                           &DefaultCharFormat()));
+  Show({"{level Chapter}{parastyle Lead}{field Name}a{/field Name}{p}{parastyle Body}{picture Sun}", "b"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  const std::string whole = *Clip_Get(private_);
+  SampleInfobase target("target.tav");
+  target.Fill({"z"});
+  ASSERT_DONE(Document_SetBinderPage(window_, target.page));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  tagTAVID lead, body;
+  tagTAVSTYLE style{sizeof style};
+  auto paragraph = EmptyFormat<tagTAVPARA>();
+  auto character = EmptyFormat<tagTAVCHARA>();
+  Must(Tav_GetParaStyleIDA(target.infobase, "Lead", &lead));
+  Must(Tav_GetParaStyleIDA(target.infobase, "Body", &body));
+  Must(Tav_ReadParaStyleA(target.infobase, &lead, &style, &paragraph, &character));
+  EXPECT_EQ(style.next, body);
+  UndoAll();
+
+  std::mt19937 random(1);
+  uint32_t length_of_tokens = 0;
+  std::memcpy(&length_of_tokens, &whole[16], sizeof length_of_tokens);
+  for (size_t at = 20 + length_of_tokens; at < whole.size() && !HasFailure(); at += 1 + random() % 3) {
+    std::string mutated = whole;
+    mutated[at] = static_cast<char>(random());
+    for (const std::string& data : {whole.substr(0, at), mutated}) {
+      Offer(private_, data);
+      const int32_t code = Document_Paste(window_, private_, 1);
+      EXPECT_EQ(code == 0, Document_CanUndo(window_) != 0) << at;
+      UndoAll();
+      EXPECT_THAT(Shown(), ElementsAre("z")) << at;
+    }
+  }
+  EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
+  Must(Tav_CommitA(target.infobase, nullptr, nullptr));
+}
+
+TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
+  Show({"ab"});
+  const std::vector<uint32_t> pixels(6, 0xFF336699);
+  Offer(CF_BITMAP, Picture::FromPixels({3, 2}, pixels).ToPng());
+  PutCaret(0, 1);
+  EXPECT_TRUE(Document_CanPaste(window_, 0, 1));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  Offer(CF_TEXT, "other");
+  Select(1, 2);
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_TRUE(Clip_Has(CF_BITMAP));
+  EXPECT_EQ(Picture::FromBytes(*Clip_Get(CF_BITMAP)).Pixels(), pixels);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  Save();
+}
+
+TEST_F(ClipboardTest, CellsArriveAsParagraphsAndSoDoesEverythingInACell) {
+  Show({"{table}a{c}{cell rows=2}b{r}c{/table}d", "e"});
+  Select(0, 4);
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_Get(CF_TEXT), "a\nc\n");
+  PutCaret(1, 0);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(Stored()[1], "a|c|e|");
+  UndoAll();
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  PutCaret(0, 2);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(Stored(), ElementsAre("[a;a|b|c|d|eb;c]d|", "e|"));
 }
 
 TEST_F(ClipboardTest, DamagedDataIsRefusedOrPastedWhole) {

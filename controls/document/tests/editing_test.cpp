@@ -1,5 +1,7 @@
 #include "controls/document/tests/editing_test.h"
 
+#include <fstream>
+
 namespace document {
 namespace {
 
@@ -19,32 +21,6 @@ TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoBringsBackTheIds) {
   UndoAll();
   EXPECT_EQ(Described(), first);
   EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
-}
-
-TEST_F(EditingTest, ARecordIsOneWindowsUntilTheSaveAndNobodyOverwritesTheOther) {
-  Show({"one", "two"});
-  const ZWND other = OpenDocument();
-  ASSERT_DONE(Document_SetBinderPage(other, Sample().other_page));
-  ASSERT_DONE(Document_InsertA(window_, "a", 0));
-  EXPECT_NE(Document_InsertA(other, "b", 0), 0);
-  Document_SetSelection(other, 1, 0, 1, 0);
-  ASSERT_DONE(Document_InsertBreak(other, DOCUMENT_BREAK_RECORD));
-  ASSERT_DONE(Document_InsertA(window_, "c", 0));
-
-  // The save ends the lock while "c" is not written.
-  Must(Tav_CommitA(Sample().infobase, nullptr, nullptr));
-  EXPECT_FALSE(Document_CanUndo(window_));
-  Document_SetSelection(other, 0, 0, 0, 0);
-  ASSERT_DONE(Document_InsertA(other, "d", 0));
-  ASSERT_DONE(Document_Flush(other));
-  Settle();
-  EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
-  EXPECT_THAT(Shown(), Contains("acone"));
-  EXPECT_NE(Document_Flush(window_), 0);
-  EXPECT_NE(Document_SetInfobase(window_, Sample().infobase), 0);
-  EXPECT_THAT(Shown(), Contains("acone"));
-  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
-  EXPECT_THAT(TextsOf(RecordsOf(Sample().page)), ElementsAre("daone|", "|", "two|"));
 }
 
 TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph) {
@@ -67,6 +43,37 @@ TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   PutCaret(0, 2);
   ASSERT_DONE(Document_InsertTable(window_, 1, 1));
   EXPECT_TRUE(Flushed()[0].Locate(6).run->is_heading);
+}
+
+TEST_F(EditingTest, HeadingsComeBackWithUndoUnlessAnotherWasChosen) {
+  Sample().AddLevel("Chapter", "");
+  Show({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
+  const Texts first = Described();
+  PutCaret(1, 0);
+  Press(VK_BACK);
+  Select(0, 3);
+  Press(VK_DELETE);
+  Flushed();
+  UndoAll();
+  EXPECT_EQ(Described(), first);
+
+  PutCaret(0, 0);
+  Type("x");
+  Select(5, 6);
+  ASSERT_DONE(Document_SetHeading(window_));
+  UndoAll();
+  EXPECT_THAT(Described()[0], testing::EndsWith("One <{heading}>a<>|\n"));
+}
+
+TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
+  Sample().AddLevel("Chapter", "");
+  Show({"{level Chapter}{heading}Title{/heading}"});
+  Press(VK_RETURN, kWithCtrl | kWithShift);
+  PutCaret(0, 0);
+  Type("New");
+  Press(VK_RETURN);
+  Type("more");
+  EXPECT_THAT(Described()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
 }
 
 TEST_F(EditingTest, RefusalsChangeNothing) {
@@ -100,6 +107,108 @@ TEST_F(EditingTest, ColumnsTakeTheirWidthsAlong) {
               ElementsAre(2880, -3000, -3000, -3000));
 }
 
+TEST_F(EditingTest, GridsChangeAsRectangles) {
+  const auto insert_rows = [](ZWND w) { return Document_InsertRows(w, 0); };
+  const auto insert_columns = [](ZWND w) { return Document_InsertCols(w, 0); };
+  const struct {
+    int32_t (*change)(ZWND);
+    uint32_t anchor, caret;  // the cells begin at 0, 2, 4 and so on
+    const char *grid, *text;
+  } cases[] = {
+      {insert_rows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
+      {insert_rows, 0, 0, "abc/dde/ddf/ghi", "[;;;A;B;C;D;E;F]|"},
+      {insert_columns, 8, 10, "aaaab/aaaac/defgh", "[A;B;C;D;;;E;F]|"},
+      {Document_DeleteRows, 4, 4, "aab/cde", "[A;B;D;E;F]|"},
+      {Document_DeleteRows, 2, 2, "aab/cde", "[;C;D;E;F]|"},
+      {Document_DeleteCols, 6, 6, "ab/ac/de", "[A;B;C;E;F]|"},
+      {Document_DeleteCols, 2, 2, "aa/aa/bc", "[A;D;E]|"},
+      {Document_MergeCells, 0, 4, "aaa/aaa/bcd", "[A;D;E;F]|"},
+      {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // rows below the last cell's first are not stored
+      {Document_SplitCells, 0, 0, "abc/def/ghi", "[A;;B;;;C;D;E;F]|"}};
+  Show({"{table}{cell rows=2 cols=2}A{c}B{r}C{r}D{c}E{c}F{/table}"});
+  const Texts first = Described();
+  for (const auto& [change, anchor, caret, grid, text] : cases) {
+    Select(anchor, caret);
+    ASSERT_DONE(change(window_)) << grid;
+    EXPECT_EQ(GridOf(*Flushed()[0].blocks[0].table), grid);
+    EXPECT_EQ(Stored()[0], text);
+    UndoAll();
+    ASSERT_EQ(Described(), first) << grid;
+  }
+}
+
+TEST_F(EditingTest, NoCellSpansMoreRowsThanCanBeStored) {
+  Show({""});
+  ASSERT_DONE(Document_InsertTable(window_, 2, 300));
+  Select(0, 2 * 256);
+  EXPECT_NE(Document_MergeCells(window_), 0);
+  Select(0, 2 * 255);
+  ASSERT_DONE(Document_MergeCells(window_));
+  PutCaret(0, 2);
+  EXPECT_NE(Document_InsertRows(window_, 1), 0);
+  EXPECT_EQ(Flushed()[0].blocks[0].table->Cells()[0].rows, 256u);
+}
+
+TEST_F(EditingTest, TextWithoutAPageIsEditedAsOneRecordAndHandedBack) {
+  Sample().AddField("Name", "");
+  Show({"x", "y"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  ShowText("old");
+  ASSERT_DONE(Document_InsertA(window_, "a\rb", 0));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  Select(0, 1);
+  ASSERT_DONE(Document_AddFields(window_, &Sample().names.at("Name"), 1));
+  int fields = 0;
+  ASSERT_DONE(Document_GetFields(
+      window_, [](void* count, const tagTAVID*) { return ++*static_cast<int*>(count); }, &fields));
+  EXPECT_EQ(fields, 1);
+  ASSERT_DONE(Document_Flush(window_));
+  EXPECT_TRUE(Document_IsRecordDirty(window_));
+
+  struct Writer : tagTAVWRITE {
+    std::string bytes;
+  } writer{{[](tagTAVWRITE* self, const void* bytes, uint32_t count) {
+    return static_cast<Writer*>(self)->bytes.append(static_cast<const char*>(bytes), count), 1;
+  }}};
+  ASSERT_DONE(Document_GetTxr(window_, &writer));
+  EXPECT_EQ(TextOf(*RecordOfStoredText(writer.bytes)), "a|bx|yold|");
+  EXPECT_FALSE(Document_IsRecordDirty(window_));
+  EXPECT_THAT(Stored(), ElementsAre("x|", "y|"));
+}
+
+TEST_F(EditingTest, AChangedObjectIsSavedAndKeepsItsSizeInTheText) {
+  Sample().AddPicture("Sun", 1440, 1440);
+  Show({"{picture Sun 720 720}"});
+  const Texts first = Described();
+  Select(0, 1);
+  ASSERT_DONE(Document_ExecuteVerb(window_, 0));
+  EXPECT_TRUE(Document_IsRecordDirty(window_));
+  EXPECT_EQ(Described(), first);
+  EXPECT_FALSE(Document_IsRecordDirty(window_));
+  tagTAVOBJECT* object = nullptr;
+  char bytes[16] = "";
+  Must(Tav_OpenObject(Sample().infobase, &Sample().names.at("Sun"), TAVOBJECT_READ, &object));
+  Tav_ReadObject(object, bytes, sizeof bytes - 1, nullptr);
+  Tav_CloseObject(object);
+  EXPECT_STREQ(bytes, "2880 1440");
+}
+
+TEST_F(EditingTest, AFileGoesInAsAnObject) {
+  Show({"ab"});
+  std::ofstream("letter.txt") << "Dear reader";
+  PutCaret(0, 1);
+  tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, "missing.txt"};
+  EXPECT_NE(Document_InsertObject(window_, &request, nullptr), 0);
+  request.path = "letter.txt";
+  ASSERT_DONE(Document_InsertObject(window_, &request, nullptr));
+  EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  EXPECT_FALSE(Document_UpdateLinks(window_));  // no object is ever run
+  UndoAll();
+  EXPECT_THAT(Stored(), ElementsAre("ab|"));
+  Save();
+}
+
 TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   Sample().AddPicture("Sun", 1440, 1440);
   Show({"{picture Sun}"});
@@ -125,82 +234,6 @@ TEST_F(EditingTest, LinesThatAreKeptEqualThoseOfAFreshLayout) {
     ASSERT_DONE(Document_Flush(window_));
     ASSERT_DONE(Document_SetBinderPage(fresh, Sample().other_page));
     ASSERT_EQ(PaintedTexts(window_), PaintedTexts(fresh)) << step;
-  }
-}
-
-// Whatever is done, the stored text is what the window shows, and undoing it all gives the first records.
-TEST_F(EditingTest, RandomEditsAreStoredAndUndone) {
-  Sample().AddLevel("Chapter", "bold=1");
-  Sample().AddHighlighter("Yellow", "back=0x80FFFF");
-  Sample().AddParaStyle("Quote", "italic=1");
-  Sample().AddDestination("Here");
-  Sample().AddGroup("Some");
-  Show({"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
-        "{group Some}before{p}{table}a{c}b{c}{cell rows=2}c{r}{cell cols=2}d{p}e{/table}after",
-        "{table}x{c}y{/table}{dest Here}{link Jump j}link{/link} end{pagebreak}", "last"});
-  // Stored text holds one stretch of heading, so a join of two headings loses the marks of the second.
-  const auto described = [this] {
-    Texts texts;
-    for (const Record& record : Flushed()) {
-      texts.push_back(
-          std::to_string(record.id.serial) + Describe(record.Transformed([](const ParagraphPtr& old) {
-            auto plain = std::make_shared<Paragraph>(
-                Paragraph{.marks = old->marks, .attributes = old->attributes, .note = old->note});
-            for (document::Run run : old->runs) {
-              run.is_heading = false;
-              plain->Append(std::string_view(old->text).substr(plain->Length(), run.end - plain->Length()),
-                            run);
-            }
-            return plain;
-          })));
-    }
-    return texts;
-  };
-  const Texts first = described();
-  const Names& names = Sample().names;
-  const tagTAVCHARA italic = CharFormatOf("italic=1");
-  const ZWND w = window_;
-  const std::vector<std::function<int32_t()>> edits = {
-      [&] { return Document_InsertA(w, "word", 0); },
-      [&] { return Document_InsertA(w, "p\x0Eq", 0); },
-      [&] { return Document_InsertA(w, "r\x0Cs", 0); },
-      [&] { return Document_Delete(w, 2, 0); },
-      [&] { return Document_Delete(w, 3, 1); },
-      [&] { return Document_Copy(w); },
-      [&] { return Document_Paste(w, 0, 1); },
-      [&] { return Document_InsertTable(w, 2, 2); },
-      [&] { return Document_InsertRows(w, 0); },
-      [&] { return Document_InsertCols(w, 1); },
-      [&] { return Document_DeleteRows(w); },
-      [&] { return Document_DeleteCols(w); },
-      [&] { return Document_MergeCells(w); },
-      [&] { return Document_SplitCells(w); },
-      [&] { return Document_SetCharFormat(w, &italic); },
-      [&] { return Document_SetHighlighter(w, &names.at("Yellow")); },
-      [&] { return Document_SetParaStyle(w, &names.at("Quote")); },
-      [&] { return Document_SetDestination(w, &names.at("Here")); },
-      [&] { return Document_AddGroups(w, &names.at("Some"), 1); },
-      [&] { return Document_SetLevel(w, nullptr); },
-      [&] { return Document_SetNote(w, nullptr); }};
-  for (uint32_t seed = 0; seed < 150; ++seed) {
-    std::mt19937 random(seed);
-    const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
-    std::string trace = "seed " + std::to_string(seed);
-    for (int step = 0; step < 12; ++step) {
-      const uint32_t record = below(Document_GetRecordCount(w)), offset = below(20), reach = below(6);
-      Document_SetSelection(w, record + (reach == 0 ? below(3) : 0), offset + (reach < 3 ? below(6) : 0),
-                            record, offset);
-      const uint32_t edit = below(edits.size());
-      trace += ", " + std::to_string(edit) + " at " + Caret();
-      edits[edit]();
-      if (below(4) == 0) Flushed();
-    }
-    SelectAll();
-    FragmentBuilder shown(TokenOrder::kRange);
-    Document_GetSelectionTxr(w, FragmentBuilder::Proc, &shown);
-    ASSERT_EQ(TextsOf(*shown.Finish()), Stored()) << trace;
-    UndoAll();
-    ASSERT_EQ(described(), first) << trace;
   }
 }
 

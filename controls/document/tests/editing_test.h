@@ -10,9 +10,24 @@ namespace document {
 
 #define ASSERT_DONE(call) ASSERT_EQ(call, 0) << ZrCtrl_GetErrorA()
 
+// What the window hears from the manager in the place of the truth (stand_ins.cpp).
+struct Mishaps {
+  uint32_t rights = 0xFFFFFFFF;
+  // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
+  int writes_before_failure = -1;
+};
+extern Mishaps g_mishaps;
+
 class EditingTest : public DocumentTest {
  protected:
   EditingTest() { Document_SetUndoLevels(window_, 1000); }
+  ~EditingTest() override { g_mishaps = {}; }
+
+  // Random tests run so many times as long with DOCUMENT_ROUNDS in the environment.
+  static uint32_t Rounds() {
+    const char* const rounds = std::getenv("DOCUMENT_ROUNDS");
+    return rounds ? static_cast<uint32_t>(std::stoul(rounds)) : 1;
+  }
 
   static Fragment RecordsOf(tagTAVPAGE* page) {
     tagTAVCOUNT count{sizeof count};
@@ -44,6 +59,26 @@ class EditingTest : public DocumentTest {
       texts.push_back(std::to_string(record.id.serial) + Describe(record));
     return texts;
   }
+
+  // As the window has them, written or not. It keeps its selection, but not what was set for typing.
+  static Fragment RecordsIn(ZWND window) {
+    tagDOCUMENTVIEWPOS place;
+    Document_GetViewPos(window, &place);
+    Document_SetSelection(window, DOCUMENT_END, DOCUMENT_END, 0, 0);
+    FragmentBuilder builder(TokenOrder::kRange);
+    Document_GetSelectionTxr(window, FragmentBuilder::Proc, &builder);
+    Document_SetViewPos(window, &place);
+    return *builder.Finish();
+  }
+
+  // Closes the infobase, which forgets what is not saved, and shows it again as one of several users.
+  void Reopen() {
+    const Names names = Sample().names;
+    Document_SetBinderPage(window_, nullptr);
+    sample_.emplace("sample.tav", SampleInfobase::Existing{}).names = names;
+    ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  }
+  void Save() { Must(Tav_CommitA(Sample().infobase, nullptr, nullptr)); }
 
   void UndoAll() {
     while (Document_CanUndo(window_)) ASSERT_DONE(Document_Undo(window_));

@@ -192,7 +192,8 @@ void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sin
       if (has_end && place.ParagraphEnd() == place.CellEnd()) sink.Send(kTokenLooseCell);
       return !sink.Refused();
     }
-    const bool as_table = place.table && from <= place.block_start && place.TableEnd() <= to;
+    const bool as_table = place.table && from <= place.block_start && place.TableEnd() <= to &&
+                          (!only || only->end_column == place.table->Columns());
     if (as_table && place.offset == place.block_start) sink.Send(TXR_BEGIN_TABLE);
     walk.Runs(place, to);
     if (has_end) walk.EndInRange(place, as_table);

@@ -37,7 +37,7 @@ void LoadedRecords::Show(tagTAVPAGE* page) {
 void LoadedRecords::Reload() {
   count_ = CountsOf(page_).view;
   for (auto& [index, record] : std::exchange(loaded_, {}))
-    if (record->IsDirty()) departed_.push_back(std::move(record));
+    if (record->IsDirty()) Depart(index, std::move(record));
   NoteUpheaval();
   TakeBackDirty();
 }
@@ -45,6 +45,11 @@ void LoadedRecords::Reload() {
 void LoadedRecords::Recount() {
   count_ = CountsOf(page_).view;
   TakeBackDirty();
+}
+
+void LoadedRecords::Depart(uint32_t index, std::unique_ptr<LoadedRecord> record) {
+  record->former_index = index;
+  departed_.push_back(std::move(record));
 }
 
 // What could not be written shows in the place of what is stored.
@@ -135,7 +140,7 @@ void LoadedRecords::Inserted(uint32_t first, uint32_t count) {
 void LoadedRecords::Removed(uint32_t first, uint32_t count) {
   for (auto at = loaded_.lower_bound(first); at != loaded_.end() && at->first - first < count;
        at = loaded_.erase(at))
-    departed_.push_back(std::move(at->second));
+    Depart(first, std::move(at->second));
   Renumber(first, -int64_t{count});
   count_ -= std::min(count, count_);
 }

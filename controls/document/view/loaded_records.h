@@ -15,9 +15,12 @@ struct LoadedRecord {
   bool is_locked = false;
   bool is_modified = false;
   bool has_changed_objects = false;
-  bool has_failed = false;  // to be written, and the host has heard of it
+  bool has_failed = false;    // to be written, and the host has heard of it
+  bool is_contested = false;  // its lock has ended, and it could not be had again as it was
+  uint32_t former_index = 0;  // once it has left the page
 
   bool IsDirty() const { return is_modified || has_changed_objects; }
+  void MarkWritten() { is_modified = has_changed_objects = has_failed = is_contested = false; }
 };
 
 // There is always a record: without a page exactly one, and an empty one for a page that has none.
@@ -76,6 +79,7 @@ class LoadedRecords {
  private:
   std::unique_ptr<LoadedRecord> Make(Record record) const;
   void Renumber(uint32_t from, int64_t by);
+  void Depart(uint32_t index, std::unique_ptr<LoadedRecord> record);
   void TakeBackDirty();
 
   Typesetter& typesetter_;

@@ -50,7 +50,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       return 0;
     case WM_DESTROY:
       Access_Describe(Window(), nullptr);
-      WriteBack();
+      WriteLastTime();
       binding_.LetGo();
       return 0;
     case WM_SIZE:
@@ -158,7 +158,7 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 }
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
-  infobase ? editor_.GetStore().Flush() : WriteBack();
+  infobase ? editor_.GetStore().Flush() : WriteLastTime();
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;

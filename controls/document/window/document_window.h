@@ -78,6 +78,8 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void Flush();
   // All changed records but the caret's.
   void WriteInIdle();
+  // Of the first record that another user has taken while it was changed here.
+  void SettleConflict(bool keep);
 
   // ---- keyboard.cpp ----
   void Delete(uint32_t count, bool forward);
@@ -147,6 +149,8 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void NeedRight(Right right) const;
   // Those that have not failed before.
   void WriteBack(const LoadedRecord* except = nullptr);
+  // All of them, before they are let go.
+  void WriteLastTime();
   void ReportFailure();
   void NoteStale() override;
   bool MayJoinRecords() const override;

@@ -50,6 +50,21 @@ void DocumentWindow::WriteBack(const LoadedRecord* except) {
   desk::Wnd_Post(Window(), kReportMessage);
 }
 
+void DocumentWindow::WriteLastTime() {
+  editor_.GetStore().ForgetFailures();
+  WriteBack();
+}
+
+void DocumentWindow::SettleConflict(bool keep) {
+  Operate([&] {
+    Store& store = editor_.GetStore();
+    LoadedRecord* const record = store.FirstContested();
+    if (!record) return;
+    keep ? store.KeepBeside(*record) : store.GiveUp(*record);
+    if (!store.FirstContested()) unreported_.reset();
+  });
+}
+
 void DocumentWindow::ReportFailure() {
   if (const std::optional<common::CException> failure = std::exchange(unreported_, std::nullopt))
     throw *failure;

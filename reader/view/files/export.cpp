@@ -125,7 +125,7 @@ EXECUTE_PROC(TavView_DoExport) {
   tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup, true);
   if (!view || !(view->security & TAV_RIGHT_EXPORT)) return 1;
   const ZWND window = view->window;
-  if (!TavView_FlushDocuments(view)) return Brevio_Fail(10398, {ZrCtrl_GetErrorA()});
+  if (!TavView_FlushDocuments(view)) return 0;
   tagTAVCOUNT count{.size = sizeof count};
   if (Tav_GetCount(view->documentPage, &count) != 0) return Brevio_Fail(10398, {Tav_GetErrorA()});
   if (count.view == 0) return 1;

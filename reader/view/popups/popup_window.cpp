@@ -58,8 +58,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first), second != 0);
       break;
     case DOCUMENT_EVENT_ERROR:
-      if (first != ZRCTRL_NO_DATA && !uikit::ControlDid(static_cast<int32_t>(first)))
-        uikit::Brevio_ErrorMessageBox(popup->window, kIconWarning);
+      TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_HITLINK:
       if (click) TavView_OpenHitPopup(popup->view, *click, second != 0);

@@ -151,7 +151,7 @@ bool CanClose(tagPOPUP& popup) {
   };
   // The records of an end note are edited where they stand.
   const bool isEndNote = popup.kind == kEndNotePopup;
-  if (isEndNote && !ControlDid(Document_Flush(popup.document))) return refuse();
+  if (isEndNote && !TavView_FlushDocument(popup.document)) return *uikit::Brevio_GetError() && refuse();
   const bool isTextChanged = !isEndNote && (popup.isUnsaved || Document_IsRecordDirty(popup.document) == 1);
   if (!isTextChanged && !popup.isCaptionChanged) return true;
 

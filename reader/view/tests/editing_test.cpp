@@ -22,6 +22,27 @@ TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
   EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", 0));
 }
 
+TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {
+  StartOnBook();
+  tagTAV* const infobase = TavView_GetTav(View());
+  for (const char* answer : {"Yes", "No"}) {
+    Document_SetSelection(Text(), 2, 0, 2, 0);
+    Type(answer + std::string("mine "));
+    Must(Tav_CommitA(infobase, nullptr, nullptr));
+    tagTAVID id;
+    Document_GetRecordID(Text(), 2, &id);
+    OnMessage("Cancel");
+    Must(Tav_DestroyRecord(infobase, &id));
+    EXPECT_FALSE(TavView_Save(&Record()));
+    EXPECT_STREQ(uikit::Brevio_GetError(), "");
+    OnMessage(answer);
+    EXPECT_TRUE(TavView_Save(&Record()));
+    Settle();
+    EXPECT_EQ(Document_GetRecordCount(Text()), answer[0] == 'Y' ? kRecords : kRecords - 1);
+  }
+  EXPECT_THAT(Messages(), testing::Contains(HasSubstr("\"Nomine Yesmine green pears\"")));
+}
+
 TEST_F(EditingTest, TypingAloneMakesClosingAsk) {
   StartOnBook();
   Type("x");

@@ -98,7 +98,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Wnd_SetCursor(view->document, Cursor::kCross);
       break;
     case DOCUMENT_EVENT_ERROR:
-      if (first != ZRCTRL_NO_DATA) ShowControlError(view, static_cast<int32_t>(first));
+      TavView_ReportDocumentError(view->document, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_HITLINK:
       if (first)

@@ -150,7 +150,7 @@ bool AskToSave(tagTAVVIEW* view) {
       Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
   if (TavView_Save(view)) return true;
-  uikit::Brevio_ErrorMessageBox(window);
+  if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(window);
   return false;
 }
 
@@ -248,16 +248,6 @@ ZWND TavView_Clone(ZWND window) {
   return clone;
 }
 
-bool TavView_FlushDocuments(const tagTAVVIEW* view) {
-  for (const ZWND window : ViewSite_GetViews()) {
-    const tagTAVVIEW* const other = TavView_GetRecord(window);
-    if (other && other->infobase == view->infobase && other->document &&
-        Document_Flush(other->document) != ZRCTRL_OK)
-      return uikit::Brevio_SetError(ZrCtrl_GetErrorA()), false;
-  }
-  return true;
-}
-
 bool TavView_Save(tagTAVVIEW* view) {
   if (!TavView_FlushDocuments(view)) return false;
   uikit::Progress progress = uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(),
@@ -301,8 +291,8 @@ bool TavView_Close(ZWND window, bool keepWindow) {
   ExtMgr_FirePreClose(window, keepWindow);
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!view) return true;
-  if (view->infobase)
-    TavView_FlushDocuments(view);  // for the clones; whoever closes has asked about the rest
+  if (view->document)
+    Document_Flush(view->document);  // for the clones; whoever closes has asked about the rest
   if (keepWindow) {
     ExtMgr_FireClose(window);
     Frame_ResetToolBarControls(nullptr);

@@ -1,7 +1,9 @@
 // An object handler for tests. It paints a sun in a sky.
 //
-// Verb 0 changes the object, any other fails. The ten pixels at its upper left are a link.
+// Verb 0 changes the object, which is saved twice as wide; any other fails. The ten pixels at its upper left
+// are a link.
 #include <cstdio>
+#include <string>
 
 #include "platform/desk/drawing.h"
 #include "platform/desk/messages.h"
@@ -9,6 +11,8 @@
 
 struct tagOBJECT {
   tagCLIENT* client;
+  tagTAV* infobase;
+  tagTAVID id;
   int32_t width = 0;
   int32_t height = 0;
 };
@@ -23,8 +27,16 @@ int32_t Obj_Load(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC, t
   if (Tav_OpenObject(infobase, id, TAVOBJECT_READ, &stream) != TAV_OK) return 1;
   Tav_ReadObject(stream, text, sizeof text - 1, nullptr);
   Tav_CloseObject(stream);
-  *object = new tagOBJECT{client};
+  *object = new tagOBJECT{client, infobase, *id};
   return std::sscanf(text, "%d %d", &(*object)->width, &(*object)->height) != 2;
+}
+
+int32_t Obj_Save(tagOBJECT* object) {
+  const std::string text = std::to_string(2 * object->width) + " " + std::to_string(object->height);
+  tagTAVOBJECT* stream = nullptr;
+  if (Tav_OpenObject(object->infobase, &object->id, TAVOBJECT_WRITE, &stream) != TAV_OK) return 1;
+  Tav_WriteObject(stream, text.data(), static_cast<uint32_t>(text.size()));
+  return Tav_CloseObject(stream);
 }
 
 void Obj_Destroy(tagOBJECT* object) {

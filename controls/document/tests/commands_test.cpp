@@ -1,0 +1,163 @@
+// Every change in one table: who may make it, that it is stored, and what undoing it is called.
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+struct Command {
+  const char* undo_name;  // empty without a step
+  std::function<int32_t()> run;
+  uint32_t with_page = 0;  // the right that will do beside the one to write
+  uint32_t without_page = TAV_RIGHT_NOTES;
+};
+
+class CommandsTest : public EditingTest {
+ protected:
+  static constexpr char kText[] =
+      "{level Chapter}{group Some}{table}{cell cols=2}{field Name}ab{/field Name}{picture "
+      "Sun}{r}{heading}c{/heading}{c}d{/table}e";
+
+  CommandsTest() {
+    Sample().AddLevel("Chapter", "");
+    Sample().AddCharStyle("Loud", "bold=1");
+    Sample().AddParaStyle("Quote", "italic=1");
+    Sample().AddHighlighter("Yellow", "back=0x80FFFF");
+    Sample().AddField("Name", "");
+    Sample().AddField("Place", "");
+    Sample().AddDestination("Here");
+    Sample().AddBookmark("Mine");
+    Sample().AddGroup("Some");
+    Sample().AddGroup("More");
+    Sample().AddPicture("Sun", 150, 150);
+    Show({kText});
+  }
+
+  // Each finds "a" selected.
+  std::vector<Command> Commands() {
+    static const tagTAVCHARA bold = CharFormatOf("bold=1");
+    static const tagTAVPARA centered = ParaFormatOf("align=2");
+    static const tagTAVTABLE table{.size = sizeof table, .mask = TAVTABLE_GAP, .gap = 30};
+    static const tagTAVCELL cell{.size = sizeof cell, .mask = TAVCELL_HEIGHT, .height = 400};
+    static const tagTAVXPICTURE picture{.size = sizeof picture, .width = 300, .height = 300};
+    static const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
+    const ZWND w = window_;
+    const auto id = [this](const char* name) { return &Sample().names.at(name); };
+    return {{"Typing", [=] { return Document_InsertA(w, "x", 0); }},
+            {"Typing", [=] { return Document_InsertBreak(w, DOCUMENT_BREAK_LINE); }},
+            {"Delete", [=] { return Document_Delete(w, 1, 1); }},
+            {"Paste", [=] { return Document_Paste(w, 0, 1); }},
+            {"Insert Picture", [=] { return Document_InsertPicture(w, id("Sun"), &picture); }},
+            {"Insert Generated Text", [=] { return Document_InsertGenerate(w, 2); }, 0, 0},
+            {"", [=, this] { return Select(2, 3), Document_SetPicture(w, &picture); }},
+            {"Character Style", [=] { return Document_SetCharStyle(w, id("Loud")); }},
+            {"Character Format", [=] { return Document_SetCharFormat(w, &bold); }},
+            {"Highlighter", [=] { return Document_SetHighlighter(w, id("Yellow")); }, TAV_RIGHT_HIGHLIGHTERS,
+             TAV_RIGHT_HIGHLIGHTERS},
+            {"", [=] { return Document_SetHeading(w); }, 0, 0},
+            {"Field", [=] { return Document_AddFields(w, id("Place"), 1); }},
+            {"", [=] { return Document_RemoveFields(w, id("Name"), 1); }},
+            {"Link", [=] { return Document_SetLink(w, &link, nullptr); }},
+            {"Destination", [=] { return Document_SetDestination(w, id("Here")); }, 0, 0},
+            {"Bookmark", [=] { return Document_SetBookmark(w, id("Mine")); }, TAV_RIGHT_BOOKMARKS,
+             TAV_RIGHT_BOOKMARKS},
+            {"Paragraph Style", [=] { return Document_SetParaStyle(w, id("Quote")); }},
+            {"Paragraph Format", [=] { return Document_SetParaFormat(w, &centered); }},
+            {"Note", [=] { return Document_SetNote(w, &link); }, TAV_RIGHT_NOTES},
+            {"Level", [=] { return Document_SetLevel(w, nullptr); }, 0, 0},
+            {"Group", [=] { return Document_AddGroups(w, id("More"), 1); }},
+            {"", [=] { return Document_RemoveGroups(w, id("Some"), 1); }},
+            {"Insert Table", [=, this] { return PutCaret(0, 8), Document_InsertTable(w, 1, 1); }},
+            {"Insert Columns", [=] { return Document_InsertCols(w, 1); }},
+            {"Insert Rows", [=] { return Document_InsertRows(w, 1); }},
+            {"Delete Columns", [=] { return Document_DeleteCols(w); }},
+            {"Delete Rows", [=] { return Document_DeleteRows(w); }},
+            {"Merge Cells", [=, this] { return Select(4, 6), Document_MergeCells(w); }},
+            {"Split Cells", [=] { return Document_SplitCells(w); }},
+            {"Table Format", [=] { return Document_SetTableFormat(w, &table); }},
+            {"Cell Format", [=] { return Document_SetCellFormat(w, &cell); }},
+            {"", [=] { return Document_SetHeaderCol(w, 1); }},
+            {"", [=] { return Document_SetHeaderRow(w, 1); }}};
+  }
+
+  void Restore() {
+    ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+    Save();
+    tagTAVRECORD* record = nullptr;
+    const tagTAVID id = Sample().IdAt(0);
+    Must(Tav_OpenPageRecord(Sample().page, &id, &record));
+    Sample().Write(record, kText);
+    Must(Tav_CloseRecord(record, nullptr));
+    ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+    Select(0, 1);
+  }
+
+  void CopySomething() {
+    Select(4, 5);
+    ASSERT_DONE(Document_Copy(window_));
+  }
+};
+
+TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
+  CopySomething();
+  for (int row = 0; const Command& command : Commands()) {
+    SCOPED_TRACE(row++);
+    Restore();
+    const Texts first = Described();
+    ASSERT_DONE(command.run());
+    EXPECT_NE(Described(), first);
+    char name[DOCUMENT_UNDO_NAME_SIZE] = "";
+    EXPECT_EQ(Document_GetUndoTypeA(window_, name) == 0, *command.undo_name != 0);
+    EXPECT_STREQ(name, command.undo_name);
+    UndoAll();
+    EXPECT_EQ(Described() == first, *command.undo_name != 0);
+  }
+}
+
+TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
+  constexpr uint32_t kReadOnly = 0xFFFFFFFF;  // with every right
+  constexpr uint32_t kRights[] = {TAV_RIGHT_COPY,      TAV_RIGHT_WRITE, TAV_RIGHT_HIGHLIGHTERS,
+                                  TAV_RIGHT_BOOKMARKS, TAV_RIGHT_NOTES, kReadOnly};
+  CopySomething();
+  for (int row = 0; const Command& command : Commands()) {
+    for (const uint32_t right : kRights) {
+      for (const bool has_page : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "row " << row << ", right " << right << ", page " << has_page);
+        has_page ? Restore() : ShowText(kText);
+        Select(0, 1);
+        g_mishaps.rights = right;
+        Document_SetReadOnly(window_, right == kReadOnly);
+        const bool is_refused =
+            command.run() != 0 &&
+            testing::Value(ZrCtrl_GetErrorA(), HasSubstr(right == kReadOnly ? "read-only" : "right"));
+        EXPECT_EQ(is_refused,
+                  right != TAV_RIGHT_WRITE && right != (has_page ? command.with_page : command.without_page));
+        EXPECT_FALSE(is_refused && (Document_CanUndo(window_) || Document_IsRecordDirty(window_)));
+      }
+    }
+    ++row;
+  }
+}
+
+TEST_F(CommandsTest, CopyingNeedsItsRightAndUndoTheOneToWrite) {
+  Select(0, 1);
+  ASSERT_DONE(Document_SetHighlighter(window_, &Sample().names.at("Yellow")));
+  g_mishaps.rights = TAV_RIGHT_WRITE;
+  EXPECT_NE(Document_Copy(window_), 0);
+  EXPECT_NE(Document_Cut(window_), 0);
+  g_mishaps.rights = TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_COPY;
+  EXPECT_NE(Document_Cut(window_), 0);
+  EXPECT_NE(Document_Undo(window_), 0);
+  EXPECT_TRUE(Document_CanUndo(window_));
+}
+
+TEST_F(CommandsTest, AFormatForTypingTakesNoLockAndGoesIntoTheNextCharacter) {
+  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  PutCaret(0, 9);
+  ASSERT_DONE(Document_SetCharFormat(window_, &bold));
+  EXPECT_FALSE(Tav_IsModified(Sample().infobase));
+  Type("x");
+  EXPECT_TRUE(Flushed()[0].Locate(9).run->attributes->local.bold);
+}
+
+}  // namespace
+}  // namespace document

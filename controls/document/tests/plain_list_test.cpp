@@ -1,0 +1,353 @@
+// Random edits, held against one plain list of characters that each carry all their attributes.
+#include "controls/document/tests/editing_test.h"
+#include "platform/test_process.h"
+
+namespace document {
+namespace {
+
+constexpr char kParagraphEnd = '|', kRecordEnd = '$';
+
+// What a paragraph or a record says of itself is said by its end.
+enum Flag : uint32_t {
+  kBold = 1,
+  kStyled = 2,
+  kHighlighted = 4,
+  kInField = 8,
+  kLinked = 0x10,
+  kOfCharacter = 0x1F,
+  kDestination = 0x20,
+  kCentered = 0x40,
+  kNoted = 0x80,
+  kGrouped = 0x100,
+  kPageBreak = 0x200
+};
+
+struct Character {
+  char c;
+  uint32_t flags = 0;
+
+  bool EndsParagraph() const { return c == kParagraphEnd || c == kRecordEnd; }
+  bool operator==(const Character&) const = default;
+};
+using List = std::vector<Character>;
+
+List ListOf(const Fragment& records) {
+  List list;
+  for (const Record& record : records) {
+    const std::string text = TextOf(record);
+    for (uint32_t offset = 0; offset < record.Length(); ++offset) {
+      const Place place = record.Locate(offset);
+      const CharAttributes& own = *place.run->attributes;
+      const uint32_t at = offset - place.paragraph_start;
+      Character& made = list.emplace_back(offset + 1 == record.Length() ? kRecordEnd : text[offset]);
+      const auto set = [&](Flag flag, bool on) { made.flags |= on ? flag : 0u; };
+      set(kBold, own.local.bold);
+      set(kStyled, !IsNone(own.style));
+      set(kHighlighted, !IsNone(own.highlighter));
+      set(kInField, !own.fields.empty());
+      set(kLinked, place.run->link != nullptr);
+      set(kDestination, !place.paragraph->MarksIn(at, at + 1).empty());
+      set(kCentered, made.EndsParagraph() && place.paragraph->attributes->local.alignment != 0);
+      set(kNoted, made.EndsParagraph() && place.paragraph->note);
+      set(kGrouped, made.c == kRecordEnd && !record.groups.empty());
+      set(kPageBreak, made.c == kRecordEnd && record.has_page_break);
+    }
+  }
+  return list;
+}
+
+std::string Printed(const List& list) {
+  std::ostringstream out;
+  uint32_t last = 0;
+  for (const auto& [c, flags] : list) {
+    if (std::exchange(last, flags) != flags) out << '<' << std::hex << flags << '>';
+    out << c;
+  }
+  return out.str();
+}
+
+// The text with a selection, and every state that it has been in.
+struct Model {
+  List list;
+  size_t from = 0, to = 0;
+  std::vector<List> history;
+
+  Position PositionOf(size_t index) const {
+    Position position;
+    for (const Character& character : std::span(list).first(index))
+      position = character.c == kRecordEnd ? Position{position.record + 1}
+                                           : Position{position.record, position.offset + 1};
+    return position;
+  }
+  bool BeginsParagraph(size_t index) const { return index == 0 || list[index - 1].EndsParagraph(); }
+  size_t EndOfParagraph(size_t index) const {
+    while (!list[index].EndsParagraph()) ++index;
+    return index;
+  }
+  size_t EndOfRecord(size_t index) const {
+    while (list[index].c != kRecordEnd) ++index;
+    return index;
+  }
+
+  void Delete() {
+    list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
+    to = from;
+    history.push_back(list);
+  }
+  void Paste(const List& piece) {
+    Delete();
+    list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
+  }
+  void Type(std::string_view text, uint32_t of_record_end = 0) {
+    Delete();
+    const uint32_t like = list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter;
+    uint32_t& paragraph = list[EndOfParagraph(from)].flags;
+    List piece;
+    for (bool takes_note = !BeginsParagraph(from); const char c : text) {
+      Character& typed = piece.emplace_back(c, like);
+      if (!typed.EndsParagraph()) continue;
+      typed.flags |= paragraph & (takes_note ? kCentered | kNoted : kCentered);
+      if (std::exchange(takes_note, false)) paragraph &= ~kNoted;
+      if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | of_record_end;
+    }
+    Paste(piece);
+  }
+
+  void Set(size_t index, Flag flag, bool on) {
+    list[index].flags = (list[index].flags & ~flag) | (on ? flag : 0u);
+  }
+  void SetCharacters(Flag flag, bool on) {
+    for (size_t index = from; index < to; ++index) Set(index, flag, on);
+  }
+  void SetParagraphs(Flag flag, bool on) {
+    for (size_t index = from; index < std::max(to, from + 1); ++index) Set(EndOfParagraph(index), flag, on);
+  }
+  void SetRecords(Flag flag) {
+    for (size_t index = from; index <= to; ++index) Set(EndOfRecord(index), flag, true);
+  }
+};
+
+// Takes in what is saved, puts a "P" over the first letter of a record and saves. 0 when it has.
+int OverwriteAsAnotherUser(uint32_t index) {
+  static std::optional<SampleInfobase> own;
+  if (!own) own.emplace("sample.tav", SampleInfobase::Existing{});
+  FragmentBuilder builder;
+  tagTAVRECORD* writer = nullptr;
+  Must(Tav_RefreshInfobase(own->infobase));
+  if (Tav_LockPageRecords(own->page, index, 1) != TAV_OK) return 1;
+  Must(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::Proc, &builder));
+  bool is_first = true;
+  const Record record = builder.Finish()->front().Transformed([&](const ParagraphPtr& paragraph) {
+    auto changed = std::make_shared<Paragraph>(*paragraph);
+    if (std::exchange(is_first, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
+    return changed;
+  });
+  const tagTAVID id = own->IdAt(index);
+  Must(Tav_OpenPageRecord(own->page, &id, &writer));
+  auto write = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    return Tav_WriteRecordA(writer, token, a, b) == TAV_OK;
+  };
+  TokenSink sink(write);
+  WriteStored(record, sink);
+  Must(Tav_CloseRecord(writer, nullptr));
+  return Tav_CommitA(own->infobase, nullptr, nullptr);
+}
+
+class PlainListTest : public EditingTest {
+ protected:
+  void Begin() {
+    Sample().AddCharStyle("Slanted", "italic=1");
+    Sample().AddHighlighter("Yellow", "back=0x80FFFF");
+    Sample().AddField("Name", "");
+    Sample().AddDestination("Here");
+    Sample().AddGroup("Some");
+    Sample().AddPicture("Sun", 150, 150);
+    Show({"{note N}one {char bold=1}two{char} three{p}{para align=2}four",
+          "{group Some}five{p}{p}six{pagebreak}", "", "{link Jump j}seven{/link} {dest Here}eight", "nine"});
+    Reopen();
+    model_ = {ListOf(Flushed())};
+  }
+
+  uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
+
+  void SelectAnywhere(ZWND window) {
+    model_.from = Below(model_.list.size());
+    model_.to =
+        std::min<size_t>(model_.from + (Below(3) ? Below(Below(4) ? 5 : 25) : 0), model_.list.size() - 1);
+    Position anchor = model_.PositionOf(model_.from), caret = model_.PositionOf(model_.to);
+    if (Below(2)) std::swap(anchor, caret);
+    Document_SetSelection(window, caret.record, caret.offset, anchor.record, anchor.offset);
+  }
+
+  // In the window and in the model. Returns the window's answer.
+  int32_t EditAnyhow(ZWND w) {
+    SelectAnywhere(w);
+    Model& m = model_;
+    m.history.push_back(m.list);
+    const bool on = Below(3);
+    const auto id = [&](const char* name) { return on ? &Sample().names.at(name) : nullptr; };
+    const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
+    const tagTAVCHARA bold = CharFormatOf(on ? "bold=1" : "bold=0");
+    const tagTAVPARA centered = ParaFormatOf(on ? "align=2" : "align=0");
+    const uint32_t kind = Below(20);
+    trace_ += " " + std::to_string(kind) + "@" + std::to_string(m.from) + "-" + std::to_string(m.to);
+    switch (kind) {
+      case 0:
+        return m.Type("ab>c"), Document_InsertA(w, "ab\tc", 0);
+      case 1:
+        return m.Type("d|e"), Document_InsertA(w, "d\016e", 0);
+      case 2:
+        return m.Type("f$$g"), Document_InsertA(w, "f\f\fg", 0);
+      case 3:
+        return m.Type("$", kPageBreak), Document_InsertBreak(w, DOCUMENT_BREAK_PAGE);
+      case 4:
+        return m.Type("@"), Document_InsertPicture(w, &Sample().names.at("Sun"), nullptr);
+      case 5:
+        return m.Type("#"), Document_InsertGenerate(w, 1);
+      case 6:
+      case 7:
+        return DeleteOne(w, kind == 6);
+      case 8:
+        return Copy(w);
+      case 9:
+        return copied_.empty() ? 0 : (m.Paste(copied_), Document_Paste(w, 0, 1));
+      case 10:
+        return m.SetCharacters(kBold, on), Document_SetCharFormat(w, &bold);
+      case 11:
+        return m.SetCharacters(kStyled, on), Document_SetCharStyle(w, id("Slanted"));
+      case 12:
+        return m.SetCharacters(kHighlighted, on), Document_SetHighlighter(w, id("Yellow"));
+      case 13:
+        return m.SetCharacters(kInField, on), Document_AddFields(w, id("Name"), 1);
+      case 14:
+        return m.SetCharacters(kLinked, on), Document_SetLink(w, on ? &link : nullptr, nullptr);
+      case 15:
+        return m.Set(m.from, kDestination, on), Document_SetDestination(w, id("Here"));
+      case 16:
+        return m.SetParagraphs(kCentered, on), Document_SetParaFormat(w, &centered);
+      case 17:
+        return m.SetParagraphs(kNoted, on), Document_SetNote(w, on ? &link : nullptr);
+      case 18:
+        return m.SetRecords(kGrouped), Document_AddGroups(w, &Sample().names.at("Some"), 1);
+      default:
+        return m.Type("more words "), Document_InsertA(w, "more words ", 0);
+    }
+  }
+
+  // The end of the text is no part of any selection, and so is not compared.
+  void ExpectInWindow(ZWND window) {
+    EXPECT_EQ(Printed(ListIn(window)), Printed(WithoutEnd(model_.list))) << trace_;
+  }
+  static List ListIn(ZWND window) { return WithoutEnd(ListOf(RecordsIn(window))); }
+  static List WithoutEnd(List list) { return list.pop_back(), list; }
+
+  Model model_;
+  std::mt19937 random_;
+  std::string trace_;
+  bool has_other_users_ = false;
+
+ private:
+  int32_t DeleteOne(ZWND window, bool forward) {
+    if (model_.from == model_.to) {
+      if (forward ? model_.to + 1 == model_.list.size() : model_.from == 0) return 0;
+      forward ? ++model_.to : --model_.from;
+    }
+    model_.Delete();
+    return Document_Delete(window, 1, forward);
+  }
+
+  int32_t Copy(ZWND window) {
+    if (model_.from == model_.to) return 0;
+    const std::span<const Character> selected =
+        std::span(model_.list).subspan(model_.from, model_.to - model_.from);
+    copied_.assign(selected.begin(), selected.end());
+    if (has_other_users_) Document_Refresh(window);
+    return Document_Copy(window);
+  }
+
+  List copied_;
+};
+
+TEST_F(PlainListTest, EveryEditIsShownAndStoredAndUndoGoesBackThroughThem) {
+  Begin();
+  const Texts first = Described();
+  for (uint32_t seed = 0; seed < 40 * Rounds() && !HasFailure(); ++seed) {
+    random_.seed(seed);
+    trace_ = "seed " + std::to_string(seed);
+    for (int step = 0; step < 20 && !HasFailure(); ++step) {
+      ASSERT_DONE(EditAnyhow(window_)) << trace_;
+      ExpectInWindow(window_);
+      if (Below(4) == 0) {
+        ASSERT_EQ(Printed(ListOf(Flushed())), Printed(model_.list)) << trace_;
+      }
+    }
+    while (Document_CanUndo(window_)) {
+      ASSERT_DONE(Document_Undo(window_));
+      const List now = ListOf(Flushed());
+      while (!model_.history.empty() && model_.history.back() != now) model_.history.pop_back();
+      ASSERT_FALSE(model_.history.empty()) << trace_ << " never was " << Printed(now);
+    }
+    ASSERT_EQ(Described(), first) << trace_;
+    model_ = {ListOf(Flushed())};
+  }
+}
+
+TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
+  constexpr uint32_t kReach = 4;  // of the other process, in records
+  platform::TestProcess::Steps steps;
+  for (uint32_t index = 0; index < kReach; ++index)
+    steps.push_back([=] { return OverwriteAsAnotherUser(index); });
+  platform::TestProcess other_user(steps);
+  Begin();
+  has_other_users_ = true;
+  ZWND windows[] = {OpenDocument(), window_};
+  Document_SetUndoLevels(windows[0], 10);
+  ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().other_page));
+  int done = 0, refused = 0, failed = 0;
+
+  for (uint32_t step = 0; step < 500 * Rounds() && !HasFailure(); ++step) {
+    trace_ = "step " + std::to_string(step);
+    if (Below(6) == 0) {
+      std::swap(windows[0], windows[1]);
+      Wnd_Send(windows[1], WM_KILLFOCUS);
+    }
+    const ZWND window = windows[0];
+    if (Below(8) == 0) Document_Idle(window, 6);
+    if (Below(8) == 0) {
+      ASSERT_DONE(Document_Flush(window));
+      Save();
+      const uint32_t index = Below(std::min(kReach, Document_GetRecordCount(window)));
+      ASSERT_EQ(other_user.Do(static_cast<int>(index)), 0) << trace_;
+      size_t start = 0;
+      for (uint32_t record = 0; record < index; ++record) start = model_.EndOfRecord(start) + 1;
+      if (std::isalpha(model_.list[start].c)) model_.list[start].c = 'P';
+    }
+
+    const List before = model_.list;
+    const bool is_to_fail = Below(5) == 0;
+    g_mishaps.writes_before_failure = is_to_fail ? static_cast<int>(Below(2)) : -1;
+    const int32_t code = EditAnyhow(window);
+    const bool has_failed = is_to_fail && std::exchange(g_mishaps.writes_before_failure, -1) < 0;
+    // What was done before a write failed has its step.
+    for (int undone = 0; code != 0 && has_failed && undone < 2; ++undone) {
+      if (ListIn(window) != WithoutEnd(before)) Document_Undo(window);
+    }
+    if (code != 0) model_.list = before;
+    ++(code == 0 ? done : has_failed ? failed : refused);
+    Document_Refresh(window);
+    ExpectInWindow(window);
+    if (Below(10) == 0) {
+      ASSERT_DONE(Document_Flush(window));
+      ExpectInWindow(windows[1]);
+    }
+    model_.history.clear();
+  }
+  EXPECT_THAT((std::array{done, refused, failed}), testing::Each(testing::Gt(5)));
+  for (const ZWND window : windows) ASSERT_DONE(Document_SetBinderPage(window, nullptr));
+  Save();
+  Reopen();
+  EXPECT_EQ(Printed(ListOf(Flushed())), Printed(model_.list));
+}
+
+}  // namespace
+}  // namespace document

@@ -1,0 +1,96 @@
+// Random edits of every kind in text with headings, tables, hidden text and marks.
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+class RandomEditsTest : public EditingTest {
+ protected:
+  static constexpr ZSIZE kSize{500, 900};
+
+  RandomEditsTest() {
+    Wnd_Destroy(window_);
+    window_ = OpenDocument(kSize);
+    Document_SetUndoLevels(window_, 1000);
+    Sample().AddLevel("Chapter", "bold=1");
+    Sample().AddHighlighter("Yellow", "back=0x80FFFF");
+    Sample().AddParaStyle("Quote", "italic=1");
+    Sample().AddDestination("Here");
+    Sample().AddBookmark("Mine");
+    Sample().AddGroup("Some");
+    Show({"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
+          "{level Chapter}1. {heading}Second{/heading} one",
+          "{group Some}be{char hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
+          "cols=2}d{p}e{/table}after",
+          "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
+          "last"});
+  }
+
+  int32_t Edit(uint32_t kind) {
+    const ZWND w = window_;
+    const Names& names = Sample().names;
+    const tagTAVCHARA italic = CharFormatOf("italic=1");
+    const tagTAVTABLE table{.size = sizeof table, .mask = TAVTABLE_GAP, .gap = 30};
+    const tagTAVCELL cell{.size = sizeof cell, .mask = TAVCELL_HEIGHT, .height = 400};
+    const std::function<int32_t()> edits[kKinds] = {
+        [&] { return Document_InsertA(w, "word", 0); },
+        [&] { return Document_InsertA(w, "p\x0Eq", 0); },
+        [&] { return Document_InsertA(w, "r\x0Cs", 0); },
+        [&] { return Document_Delete(w, 2, 0); },
+        [&] { return Document_Delete(w, 3, 1); },
+        [&] { return Document_Copy(w); },
+        [&] { return Document_Cut(w); },
+        [&] { return Document_Paste(w, 0, 1); },
+        [&] { return Document_InsertTable(w, 2, 2); },
+        [&] { return Document_InsertRows(w, 0); },
+        [&] { return Document_InsertCols(w, 1); },
+        [&] { return Document_DeleteRows(w); },
+        [&] { return Document_DeleteCols(w); },
+        [&] { return Document_MergeCells(w); },
+        [&] { return Document_SplitCells(w); },
+        [&] { return Document_SetTableFormat(w, &table); },
+        [&] { return Document_SetCellFormat(w, &cell); },
+        [&] { return Document_SetCharFormat(w, &italic); },
+        [&] { return Document_SetHighlighter(w, &names.at("Yellow")); },
+        [&] { return Document_SetParaStyle(w, &names.at("Quote")); },
+        [&] { return Document_SetDestination(w, &names.at("Here")); },
+        [&] { return Document_SetBookmark(w, &names.at("Mine")); },
+        [&] { return Document_AddGroups(w, &names.at("Some"), 1); },
+        [&] { return Document_SetLevel(w, nullptr); },
+        [&] { return Document_SetLevel(w, &names.at("Chapter")); },
+        [&] { return Document_SetNote(w, nullptr); }};
+    return edits[kind]();
+  }
+  static constexpr uint32_t kKinds = 26;
+};
+
+TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
+  const Texts first = Described();
+  const ZWND fresh = OpenDocument(kSize);
+  for (uint32_t seed = 0; seed < 100 * Rounds(); ++seed) {
+    std::mt19937 random(seed);
+    const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
+    std::string trace = "seed " + std::to_string(seed);
+    for (int step = 0; step < 12; ++step) {
+      const uint32_t record = below(Document_GetRecordCount(window_)), offset = below(20), reach = below(6);
+      Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
+                            offset + (reach < 3 ? below(6) : 0), record, offset);
+      const uint32_t kind = below(kKinds);
+      trace += ", " + std::to_string(kind) + " at " + Caret();
+      Edit(kind);
+      if (below(3) != 0) continue;
+      ASSERT_EQ(TextsOf(RecordsIn(window_)), Stored()) << trace;
+      Document_StartOfView(window_, 0);
+      ASSERT_DONE(Document_SetBinderPage(fresh, Sample().other_page));
+      ASSERT_EQ(Painted(window_), Painted(fresh)) << trace;
+    }
+    while (Document_CanUndo(window_)) {
+      ASSERT_DONE(Document_Undo(window_)) << trace;
+      if (below(3) == 0) Flushed();
+    }
+    ASSERT_EQ(Described(), first) << trace;
+  }
+}
+
+}  // namespace
+}  // namespace document

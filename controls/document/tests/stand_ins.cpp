@@ -1,0 +1,35 @@
+// These stand in for the manager's functions, since only a rights server takes rights away, and only a broken
+// disk makes a write fail.
+#include <dlfcn.h>
+
+#include "controls/document/tests/editing_test.h"
+
+document::Mishaps document::g_mishaps;
+
+namespace {
+
+template <class... Arguments>
+int32_t Write(const char* name, Arguments... arguments) {
+  int& left = document::g_mishaps.writes_before_failure;
+  if (left >= 0 && left-- == 0) return TAV_FAILED;
+  return reinterpret_cast<int32_t (*)(Arguments...)>(dlsym(RTLD_NEXT, name))(arguments...);
+}
+
+}  // namespace
+
+uint32_t Tav_GetSecurity(tagTAV*) {
+  return document::g_mishaps.rights;
+}
+
+int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
+  return Write(__func__, page, id, record);
+}
+
+int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+                             tagTAVRECORD** record, uint32_t* index) {
+  return Write(__func__, page, after, wanted, record, index);
+}
+
+int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
+  return Write(__func__, page, id);
+}

@@ -1,0 +1,207 @@
+// When changed records are written, and what happens when they can't be.
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+class WritingBackTest : public EditingTest {
+ protected:
+  Texts Written() { return TextsOf(RecordsOf(Sample().other_page)); }
+
+  std::optional<std::string> Conflict() {
+    char words[6];
+    return Document_GetConflictA(window_, words, sizeof words) ? std::optional(words) : std::nullopt;
+  }
+};
+
+TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnce) {
+  Show({"one", "two"});
+  Type("a");
+  PutCaret(1, 0);
+  Type("b");
+  g_mishaps.writes_before_failure = 0;
+  for (int pass = 0; pass < 3; ++pass) Document_Idle(window_, 6), Settle();
+  EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
+  EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
+  PutCaret(0, 0);
+  Type("c");
+  Document_Idle(window_, 5);
+  EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
+  Document_Idle(window_, 6);
+  EXPECT_THAT(Written(), ElementsAre("one|", "btwo|"));
+
+  g_mishaps.writes_before_failure = 0;
+  Wnd_Send(window_, WM_KILLFOCUS);
+  Wnd_Destroy(window_);
+  EXPECT_THAT(Written(), ElementsAre("caone|", "btwo|"));
+}
+
+TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsItsStep) {
+  Show({"one", "two"});
+  const auto despite_failures = [&](const std::function<int32_t()>& change) {
+    const Texts before = TextsOf(RecordsIn(window_));
+    for (int writes = 0;; ++writes) {
+      g_mishaps.writes_before_failure = writes;
+      if (change() == 0) break;
+      EXPECT_EQ(Stored(), before) << writes;
+    }
+    g_mishaps = {};
+  };
+  PutCaret(0, 1);
+  despite_failures([&] { return Document_InsertA(window_, "a\fb\fc", 0); });
+  EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
+  PutCaret(3, 0);
+  despite_failures([&] { return Document_Delete(window_, 1, 0); });
+  despite_failures([&] { return Document_Undo(window_); });
+  EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
+
+  // The record that was put back is not taken for another user's.
+  PutCaret(3, 0);
+  g_mishaps.writes_before_failure = 1;
+  EXPECT_NE(Document_Delete(window_, 1, 0), 0);
+  Save();
+  ASSERT_DONE(Document_InsertA(window_, "x", 0));
+}
+
+TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
+  const std::function<void()> change = [&] { Sample().Rewrite(1, "theirs"); };
+  const std::function<void()> remove = [&] { Sample().Remove(1); };
+  const std::function<void()> lock = [&] { Must(Tav_LockPageRecords(Sample().other_page, 1, 1)); };
+  const std::tuple<std::function<void()>, bool, Texts> cases[] = {
+      {change, true, {"a|", "theirs|", "mine b|", "c|"}},
+      {change, false, {"a|", "theirs|", "c|"}},
+      {remove, true, {"a|", "mine b|", "c|"}},
+      {remove, false, {"a|", "c|"}},
+      {lock, true, {"a|", "b|", "mine b|", "c|"}},
+      {lock, false, {"a|", "b|", "c|"}}};
+  for (const auto& [take, keep, outcome] : cases) {
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show({"a", "b", "c"});
+    PutCaret(1, 0);
+    Type("mine ");
+    Save();
+    EXPECT_FALSE(Document_CanUndo(window_));
+    take();
+    EXPECT_NE(Document_Flush(window_), 0);
+    EXPECT_NE(Document_SetInfobase(window_, Sample().infobase), 0);
+    EXPECT_EQ(Conflict(), "mine ");
+    ASSERT_DONE(Document_SettleConflict(window_, keep));
+    EXPECT_EQ(Conflict(), std::nullopt);
+    EXPECT_EQ(Stored(), outcome);
+    EXPECT_EQ(TextsOf(RecordsIn(window_)), outcome);
+    Settle();
+    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+  }
+}
+
+TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {
+  Show({"one"});
+  const ZWND other = OpenDocument();
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().other_page));
+  ASSERT_DONE(Document_InsertA(window_, "a", 0));
+  EXPECT_NE(Document_InsertA(other, "b", 0), 0);
+  Save();
+  ASSERT_DONE(Document_InsertA(other, "c", 0));
+  ASSERT_DONE(Document_Flush(other));
+  Settle();
+  EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
+  EXPECT_THAT(Shown(), ElementsAre("aone"));
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  EXPECT_THAT(Written(), ElementsAre("cone|"));
+}
+
+TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
+  for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
+    SCOPED_TRACE(mode);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show({"x", "red one", "y", "red two", "z"});
+    Sample().Ask("red");
+    for (const uint32_t index : {1u, 3u}) {
+      PutCaret(index, 0);
+      ASSERT_DONE(Document_SetTagRecord(window_, 1));
+    }
+    PutCaret(0, 1);
+    Type("x");  // in a record that leaves the page
+    ASSERT_DONE(Document_SetViewRecords(window_, mode));
+    ASSERT_THAT(Shown(), Not(Contains("xx")));
+    PutCaret(0, 4);
+    ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
+    Type("a");
+    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
+    EXPECT_THAT(TextsOf(RecordsIn(window_)), testing::UnorderedElementsAre("red |", "aone|", "red two|"));
+    if (mode == DOCUMENT_VIEW_HITS_SORTED) continue;
+    PutCaret(2, 0);
+    Press(VK_BACK);
+    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "y|", "aonered two|", "z|"));
+    ASSERT_DONE(Document_Undo(window_));
+    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "y|", "aone|", "red two|", "z|"));
+    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+  }
+}
+
+TEST_F(WritingBackTest, AnEmptyPageGetsItsFirstRecordAndCheckedBranchesAreNotJoined) {
+  Show({"x"});
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
+  Type("new");
+  EXPECT_THAT(Shown(), ElementsAre("new"));
+  EXPECT_THAT(Stored(), ElementsAre("new|", "x|"));
+
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_CHECKED));
+  ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
+  PutCaret(1, 0);
+  EXPECT_NE(Document_Delete(window_, 1, 0), 0);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Records can't be joined here.");
+}
+
+TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsTheViewAndWhatWasTyped) {
+  Show({"a", "b", "c"});
+  ASSERT_DONE(Document_ClearAllTagRecords(window_));
+  Type("x");
+  Document_SetReadOnly(window_, 1);
+  Document_SetSelection(window_, 1, 0, 0, 0);
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  EXPECT_EQ(Document_GetTagRecordState(window_), 1);
+  ASSERT_DONE(Document_ClearAllTagRecords(window_));
+  EXPECT_EQ(Document_GetTagRecordState(window_), 0);
+  EXPECT_THAT(Shown(), ElementsAre("xa", "b", "c"));
+
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
+  PutCaret(0, 0);
+  ASSERT_DONE(Document_SetTagRecord(window_, 0));
+  EXPECT_EQ(TextsOf(RecordsIn(window_)), TextsOf(RecordsOf(Sample().page)));
+  ASSERT_DONE(Document_ClearAllTagRecords(window_));
+  EXPECT_THAT(Shown(), IsEmpty());
+}
+
+TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
+  Show({"one", "two", "three"});
+  Reopen();
+  const Texts first = Described();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
+  tagTAV* made = nullptr;
+  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
+  Must(Tav_CommitA(made, nullptr, nullptr));
+  Tav_CloseInfobase(made);
+  SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
+  Type("x");
+  PutCaret(2, 0);
+  Press(VK_BACK);
+  EXPECT_EQ(Document_Undo(window_), 0);
+  EXPECT_EQ(shadow.IdAt(1), Sample().IdAt(1));
+  PutCaret(2, 2);
+  Press(VK_RETURN, kWithCtrl | kWithShift);
+  EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
+  Must(Tav_CommitA(shadow.infobase, nullptr, nullptr));
+  EXPECT_THAT(TextsOf(RecordsOf(shadow.page)), ElementsAre("xone|", "two|", "th|", "ree|"));
+  EXPECT_EQ(Described(), first);
+}
+
+}  // namespace
+}  // namespace document

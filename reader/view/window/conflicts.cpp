@@ -1,0 +1,74 @@
+// Writing back what was typed, and asking the user about a record that somebody else has taken meanwhile.
+#include "controls/document_editing.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/window.h"
+#include "reader/shell/frame.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kConflictQuestion = 13700;
+constexpr size_t kMostQuotedCharacters = 80;
+
+// The document reports from posted messages, which the question's own loop handles.
+bool g_isAsking = false;
+
+bool Refuse() {
+  uikit::Brevio_SetError(ZrCtrl_GetErrorA());
+  return false;
+}
+
+bool HasConflict(ZWND document) {
+  return Document_GetConflictA(document, nullptr, 0);
+}
+
+// Cancel leaves no error text.
+bool SettleConflicts(ZWND document) {
+  for (char words[kMostQuotedCharacters + 2]; Document_GetConflictA(document, words, sizeof words);) {
+    if (std::exchange(g_isAsking, true)) return uikit::Brevio_SetError({}), false;
+    std::string quoted = words;
+    if (quoted.size() > kMostQuotedCharacters) quoted.replace(kMostQuotedCharacters, quoted.npos, "...");
+    const int answer = Dlg_MessageBox(document, uikit::FormatString(kConflictQuestion, {quoted}),
+                                      uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
+    g_isAsking = false;
+    if (answer != kIdYes && answer != kIdNo) return uikit::Brevio_SetError({}), false;
+    if (Document_SettleConflict(document, answer == kIdYes) != ZRCTRL_OK) return Refuse();
+  }
+  return true;
+}
+
+}  // namespace
+
+bool TavView_FlushDocument(ZWND document) {
+  while (Document_Flush(document) != ZRCTRL_OK) {
+    if (!HasConflict(document)) return Refuse();
+    if (!SettleConflicts(document)) return false;
+  }
+  return true;
+}
+
+bool TavView_FlushDocuments(const tagTAVVIEW* view) {
+  for (const ZWND window : ViewSite_GetViews()) {
+    const tagTAVVIEW* const other = TavView_GetRecord(window);
+    if (other && other->infobase == view->infobase && other->document &&
+        !TavView_FlushDocument(other->document))
+      return false;
+  }
+  return true;
+}
+
+void TavView_ReportDocumentError(ZWND document, int32_t code) {
+  if (code == ZRCTRL_NO_DATA) return;
+  if (!HasConflict(document)) {
+    uikit::Brevio_XvtBrixaCtlError(code);
+  } else if (SettleConflicts(document)) {
+    return;
+  }
+  if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(document, kIconWarning);
+}
+
+}  // namespace reader
