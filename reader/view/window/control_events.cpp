@@ -39,11 +39,6 @@ void Activate(const tagTAVVIEW* view, ZWND control) {
   if (view->isBuilt) TavView_SetActiveCtl(view->window, view->activeTab, control);
 }
 
-void ShowControlError(const tagTAVVIEW* view, int32_t code) {
-  uikit::Brevio_XvtBrixaCtlError(code);
-  uikit::Brevio_ErrorMessageBox(view->window, kIconWarning);
-}
-
 // --- The text ---
 
 void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
