@@ -9,11 +9,11 @@
 #include <QPdfWriter>
 #include <QScrollBar>
 #include <QTextBrowser>
-#include <chrono>
 #include <filesystem>
 
 #include "controls/document.h"
 #include "controls/document/testing/sample_infobase.h"
+#include "painted_time.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/printing.h"
 #include "platform/desk/toolkit.h"
@@ -32,17 +32,6 @@ constexpr char kInfobase[] = "document_benchmark.tav", kPdf[] = "document_benchm
 struct Times {
   double first_screen = 1e9, page = 1e9, lines = 1e9, end = 1e9, select_all = 1e9, print = 1e9;
 };
-
-// The least so far of what one of `count` steps takes with its painting.
-void Measure(double& least, int count, const std::function<void()>& step) {
-  const auto start = std::chrono::steady_clock::now();
-  for (int i = 0; i < count; ++i) {
-    step();
-    QApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
-  }
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  least = std::min(least, time.count() / count);
-}
 
 void MeasureBrowser(const QString& text, Times& times) {
   QTextBrowser browser;

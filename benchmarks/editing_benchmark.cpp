@@ -1,0 +1,215 @@
+// Edits the King James Bible in the document window and in the toolkit's text editor, and prints what the
+// window needs in relation to the editor; changes of many records stand beside the engine's own calls for
+// them. Every time of a window ends with the painted screen.
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QTextEdit>
+#include <filesystem>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/document_editing.h"
+#include "painted_time.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "texts.h"
+
+namespace {
+
+using namespace desk;
+using document::Must;
+using document::SampleInfobase;
+using Texts = std::vector<std::string>;
+
+constexpr ZSIZE kSize{900, 700};
+constexpr int kRounds = 3, kKeys = 60;
+constexpr uint32_t kManyRecords = 10000, kTableRows = 1000;
+constexpr size_t kMegabyte = 1 << 20;
+constexpr char kInfobase[] = "editing_benchmark.tav", kMissingWord[] = "xylophone";
+constexpr std::string_view kTyped = "some more words ";
+
+void Done(int32_t code) {
+  if (code != 0) Fail(ZrCtrl_GetErrorA());
+}
+
+struct Book : SampleInfobase {
+  explicit Book(const Texts& records) : SampleInfobase((std::filesystem::remove(kInfobase), kInfobase)) {
+    AddHighlighter("Yellow", "back=0x80FFFF");
+    Fill(records);
+  }
+};
+
+struct Window : Book {
+  explicit Window(const Texts& records) : Book(records) {
+    Document_SetZoom(window, 100);
+    Document_SetUndoLevels(window, 100);
+    Done(Document_SetBinderPage(window, page));
+    QApplication::processEvents();
+  }
+  ~Window() { Wnd_Destroy(window); }
+
+  const ZWND window = Wnd_Create(
+      {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+};
+
+struct Editor : QTextEdit {
+  explicit Editor(const std::string& text) {
+    setFont(QFont("Times New Roman", 12));
+    document()->setDocumentMargin(24);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    resize(ToQt(kSize));
+    show();
+    setPlainText(ToQt(text));
+    document()->size();
+    QApplication::processEvents();
+  }
+};
+
+double LeastOfRounds(int count, const std::function<void()>& step) {
+  double least = 1e9;
+  for (int round = 0; round < kRounds; ++round) Measure(least, count, step);
+  return least;
+}
+
+double Once(const std::function<void()>& step) {
+  double time = 1e9;
+  Measure(time, 1, step);
+  return time;
+}
+
+void Print(const char* what, double own, double other, double goal) {
+  printf("%-34s %10.2f ms %10.2f ms %7.2f %5.1f\n", what, own, other, own / other, goal);
+}
+
+double KeyInTheMiddle(Editor& editor) {
+  QTextCursor cursor = editor.textCursor();
+  cursor.setPosition(editor.document()->characterCount() / 2);
+  editor.setTextCursor(cursor);
+  size_t typed = 0;
+  return LeastOfRounds(kKeys, [&] {
+    QKeyEvent key(QEvent::KeyPress, 0, {}, QChar(kTyped[typed++ % kTyped.size()]));
+    QApplication::sendEvent(&editor, &key);
+  });
+}
+
+double KeyInTheMiddle(const std::string& record) {
+  const Window own({record});
+  Document_EndOfView(own.window, 0);
+  const uint32_t middle = Document_GetCaretPos(own.window) / 2;
+  Document_SetSelection(own.window, 0, middle, 0, middle);
+  size_t typed = 0;
+  return LeastOfRounds(
+      kKeys, [&] { Wnd_Send(own.window, WM_CHAR, static_cast<uintptr_t>(kTyped[typed++ % kTyped.size()])); });
+}
+
+void CompareTyping(const Texts& verses, const std::string& plain) {
+  std::string whole, paragraph, table = "{table}";
+  for (const std::string& verse : verses) {
+    whole += verse + "{p}";
+    if (paragraph.size() < kMegabyte) paragraph += verse + ' ';
+  }
+  for (uint32_t row = 0; row < kTableRows; ++row)
+    table += std::to_string(row) + "{c}" + verses[row] + "{c}" + verses[row + kTableRows] +
+             (row + 1 < kTableRows ? "{r}" : "{/table}");
+  Editor editor(plain);
+  const double other = KeyInTheMiddle(editor);
+  Print("a key, the book as one record", KeyInTheMiddle(whole), other, 0.5);
+  Print("a key, a paragraph of a megabyte", KeyInTheMiddle(paragraph), other, 0.5);
+  Print("a key, a table of 1,000 rows", KeyInTheMiddle(table), other, 0.5);
+}
+
+void ComparePasting(const std::string& plain) {
+  QApplication::clipboard()->setText(ToQt(plain));
+  Editor editor("");
+  const Window own({""});
+  Print("pasting the book", Once([&] { Done(Document_Paste(own.window, CF_TEXT, 1)); }),
+        Once([&] { editor.paste(); }), 1);
+}
+
+void CompareSearching(const Texts& verses, const std::string& plain) {
+  Editor editor(plain);
+  const double other = LeastOfRounds(1, [&] { editor.find(kMissingWord); });
+  std::string whole;
+  for (const std::string& verse : verses) whole += verse + "{p}";
+  for (const auto& [what, records] :
+       {std::pair("no such word, one record", Texts{whole}), {"no such word, a record a verse", verses}}) {
+    const Window own(records);
+    const tagDOCUMENTFINDA request{.find = kMissingWord, .mode = DOCUMENT_FIND};
+    Print(what,
+          LeastOfRounds(1,
+                        [&] {
+                          Document_StartOfView(own.window, 0);
+                          Document_FindReplaceA(own.window, &request, nullptr);
+                        }),
+          other, 1);
+  }
+}
+
+// Locks the records, and reads each, as undo needs it, before `change` gets it.
+double EngineAlone(const Texts& verses,
+                   const std::function<void(Book&, const tagTAVID&, const std::string&)>& change) {
+  Book book(verses);
+  return Once([&] {
+    Must(Tav_LockPageRecords(book.page, 0, kManyRecords));
+    for (uint32_t index = kManyRecords; index-- > 0;) {
+      tagTAVID id;
+      Must(Tav_GetRecordID(book.page, index, &id));
+      Must(Tav_ReadPageRecordsA(
+          book.page, index, 1, [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; }, nullptr));
+      change(book, id, verses[index]);
+    }
+  });
+}
+
+double InWindow(const Texts& verses, const std::function<int32_t(const Window&)>& change) {
+  const Window own(verses);
+  Document_SetSelection(own.window, kManyRecords, 0, 0, 0);
+  return Once([&] { Done(change(own)); });
+}
+
+void CompareManyRecords(const Texts& verses) {
+  Print("deleting 10,000 records",
+        InWindow(verses, [](const Window& own) { return Document_Delete(own.window, 1, 1); }),
+        EngineAlone(verses, [](Book& book, const tagTAVID& id,
+                               const std::string&) { Must(Tav_DestroyPageRecord(book.page, &id)); }),
+        1.5);
+  Print("highlighting 10,000 records",
+        InWindow(
+            verses,
+            [](const Window& own) { return Document_SetHighlighter(own.window, &own.names.at("Yellow")); }),
+        EngineAlone(verses,
+                    [](Book& book, const tagTAVID& id, const std::string& verse) {
+                      tagTAVRECORD* record = nullptr;
+                      Must(Tav_OpenPageRecord(book.page, &id, &record));
+                      Must(Tav_WriteRecordA(record, TXR_HIGHLIGHTER, 1,
+                                            reinterpret_cast<uintptr_t>(&book.names.at("Yellow"))));
+                      Must(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()),
+                                            verse.size()));
+                      Must(Tav_CloseRecord(record, nullptr));
+                    }),
+        1.5);
+}
+
+}  // namespace
+
+int main() {
+  Desk_Start();
+  Done(ZrCtrl_Initialize(0));
+  TakeBook();
+  Texts verses;
+  std::string plain;
+  ForEachText([&](const std::string& verse) {
+    if (verse.empty()) return;
+    verses.push_back(verse);
+    plain += verse + '\n';
+  });
+  printf("%-34s %13s %13s %7s %5s\n", "", "window", "other", "ratio", "goal");
+  CompareTyping(verses, plain);
+  ComparePasting(plain);
+  CompareSearching(verses, plain);
+  CompareManyRecords(verses);
+  ZrCtrl_Terminate();
+  std::filesystem::remove(kInfobase);
+}
