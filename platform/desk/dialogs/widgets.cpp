@@ -128,6 +128,7 @@ QWidget* MakeButton(const FormNode& node, QWidget* parent) {
     button = push;
   }
   button->setText(ToQt(node.text));
+  if (const int size = node.Number("size")) button->setIconSize({size, size});
   Report(button, button, &QAbstractButton::clicked, kClicked);
   return button;
 }

@@ -3,6 +3,7 @@
 #include "common/ascii.h"
 #include "platform/desk/font.h"
 #include "reader/editing/formats/font_choice.h"
+#include "reader/editing/formats/measures.h"
 #include "reader/editing/samples/color_list.h"
 #include "reader/editing/samples/sample_window.h"
 
@@ -16,7 +17,7 @@ constexpr int kFace = 175, kStyle = 176, kSize = 177;
 constexpr int kToList = 11;  // from each of these fields to the list below it
 constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;
-constexpr int32_t kUsualOffset = 3 * kTwipsPerPoint, kGreatestOffset = 31680;
+constexpr int32_t kUsualOffset = 3 * kTwipsPerPoint, kGreatestOffset = kGreatestWidth;
 constexpr uint32_t kStyleBits = TAVCHAR_BOLD | TAVCHAR_ITALIC;
 constexpr uint32_t kFirstStyleName = 12518, kFirstUnderlineName = 12582, kUnderlineCount = 3;
 constexpr intptr_t kNoValue = -1;

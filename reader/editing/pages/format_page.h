@@ -67,12 +67,15 @@ class FormatPage : public uikit::CZRPage {
   // Notes what the user has done with one of those. False when that has changed no member.
   virtual bool TakeOther(int /*id*/, int /*code*/) { return false; }
   virtual void ShowSample() {}
+  // After Apply: a value that was cut to its range, or made no sense, gives way to the one that holds.
+  virtual void ShowApplied() {}
 
   bool OnApply() override {
     if (!edit_.HasChanges()) return true;
     if (!apply_(edit_.Change(), Window())) return false;
     edit_.Applied();
     ShowTables();
+    ShowApplied();
     return true;
   }
 

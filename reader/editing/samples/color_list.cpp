@@ -4,8 +4,8 @@
 
 #include "common/txr.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/picture.h"
 #include "platform/desk/window.h"
+#include "reader/editing/samples/swatches.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -18,6 +18,8 @@ constexpr uint32_t kStandardColors[] = {0x000000, 0x000080, 0x008000, 0x008080, 
                                         0xFF0000, 0xFF00FF, 0xFFFF00, 0xFFFFFF};
 constexpr uint32_t kFirstSpecialName = 10003, kCustomName = 10006, kFirstStandardName = 10008;
 constexpr uint32_t kRgbBits = 0xFFFFFF;
+constexpr int32_t kSwatchSide = 16;
+constexpr ZCOLOR kFrameColor = 0x808080;
 constexpr char kUseProperty[] = "ColorUse";
 
 // An item's data is an ordinary colour, or lies below zero.
@@ -32,9 +34,8 @@ uint32_t AutomaticColor(ZWND list) {
 }
 
 std::string Square(ZCOLOR color) {
-  return "<rect x='.5' y='1.5' width='15' height='13' stroke='gray' fill='rgb(" +
-         std::to_string(RedOf(color)) + "," + std::to_string(GreenOf(color)) + "," +
-         std::to_string(BlueOf(color)) + ")'/>";
+  constexpr ZRECT kFrame = {0, 1, kSwatchSide, kSwatchSide - 1};
+  return SvgRect(kFrame, kFrameColor) + SvgRect(kFrame.Inflated(-1, -1), color);
 }
 
 std::string Swatch(uint32_t color, SpecialColor special) {
@@ -53,8 +54,7 @@ std::string Swatch(uint32_t color, SpecialColor special) {
 int Insert(ZWND list, int position, uint32_t name, uint32_t color, SpecialColor special) {
   position = List_Insert(list, kSelf, position, uikit::FormatString(name), DataOf(color, special));
   List_SetPicture(list, kSelf, position,
-                  Picture::FromBytes("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 16 16'>" +
-                                     Swatch(color, special) + "</svg>"));
+                  SvgPicture(Swatch(color, special), kSwatchSide));
   return position;
 }
 

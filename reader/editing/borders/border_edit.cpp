@@ -1,0 +1,53 @@
+#include "reader/editing/borders/border_edit.h"
+
+namespace reader {
+namespace {
+
+struct PresetRow {
+  uint32_t name;
+  int32_t widths[kSideCount];
+  bool isShaded = false;
+};
+
+constexpr PresetRow kParagraphPresets[kPresetCount] = {
+    {13010, {}},
+    {13011, {30, 30, 30, 30}},
+    {13012, {0, 30, 0, 30}},
+    {13013, {15, 15, 30, 30}},
+    {13014, {15, 15, 15, 15}},
+    {13015, {0, 120}},
+};
+constexpr PresetRow kTablePresets[kPresetCount] = {
+    {13010, {}},
+    {13016, {30, 30, 30, 30, 15, 15}},
+    {13014, {15, 15, 15, 15}},
+    {13017, {15, 15, 15, 15, 15, 15}},
+    {13018, {15, 15, 15, 15, 0, 15}},
+    {13019, {0, 30, 0, 30, 15}},
+};
+// In the place of the paragraphs' last one.
+constexpr PresetRow kShadedCell = {13020, {0, 30, 0, 30}, true};
+
+}  // namespace
+
+BorderPreset PresetOf(Bordered kind, int index) {
+  constexpr int32_t kSpace = 43;
+  constexpr uint32_t kSilver = 0xC0C0C0;
+  const PresetRow& row = kind == Bordered::kTable                                ? kTablePresets[index]
+                         : kind == Bordered::kCell && index == kPresetCount - 1 ? kShadedCell
+                                                                                : kParagraphPresets[index];
+  tagFULLBORDER border{.mask = SidesOf(kind) | kShading};
+  for (int side = 0; side < kSideCount; ++side)
+    border.lines[side] = {row.widths[side] ? kSpace : 0, row.widths[side], TAVCOLOR_SPECIAL};
+  if (row.isShaded) border.shade = {1, kSilver};
+  return {row.name, border};
+}
+
+tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border) {
+  for (tagTAVBORDER& line : border.lines) {
+    if (line.width == 0) line.color = TAVCOLOR_SPECIAL;
+  }
+  return border;
+}
+
+}  // namespace reader

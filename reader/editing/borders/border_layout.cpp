@@ -1,0 +1,126 @@
+#include "reader/editing/borders/border_layout.h"
+
+#include <algorithm>
+
+namespace reader {
+namespace {
+
+enum Side { kLeft, kTop, kRight, kBottom, kRows, kColumns };
+
+int32_t Pixels(int32_t twips) {
+  constexpr int32_t kPixelsPerInch = 96, kTwipsPerInch = 1440;
+  return (kPixelsPerInch * std::clamp<int32_t>(twips, 0, INT16_MAX) + kTwipsPerInch - 1) / kTwipsPerInch;
+}
+
+std::vector<ZRECT> Cells(Bordered kind, const ZRECT& area) {
+  constexpr ZSIZE kSingle = {51, 33}, kInTable = {20, 21};
+  constexpr int32_t kGap = 10;
+  const auto centered = [&](ZSIZE whole) {
+    return area.TopLeft() + ZPOINT{(area.Width() - whole.width) / 2, (area.Height() - whole.height) / 2};
+  };
+  if (kind != Bordered::kTable) return {ZRECT::At(centered(kSingle), kSingle)};
+  const ZPOINT step = {kInTable.width + kGap, kInTable.height + kGap};
+  const ZRECT first = ZRECT::At(centered({step.x + kInTable.width, step.y + kInTable.height}), kInTable);
+  return {first, first.Moved(step.x, 0), first.Moved(0, step.y), first.Moved(step.x, step.y)};
+}
+
+// The room inside the four outer lines. Those of tables and cells lie astride the edge of the text areas.
+ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines, Bordered kind) {
+  const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
+  if (kind == Bordered::kParagraph) return text;
+  const auto half = [&](Side side) { return Pixels(lines[side].width / 2); };
+  const ZRECT cells = rects.cells.front().United(rects.cells.back());
+  return {std::min(cells.left, text.left + half(kLeft)), std::min(cells.top, text.top + half(kTop)),
+          std::max(cells.right, text.right - half(kRight)), std::max(cells.bottom, text.bottom - half(kBottom))};
+}
+
+// In the middle of a gap, which it fills at most.
+std::pair<int32_t, int32_t> InGap(int32_t from, int32_t to, int32_t thickness) {
+  const int32_t start = std::max(from, from + (to - from - thickness) / 2);
+  return {start, std::min(start + thickness, to)};
+}
+
+void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
+  constexpr int32_t kRoomForMarkers = 23;
+  const ZRECT& area = rects->area;
+  const double scale = std::min(static_cast<double>(area.Width() - kRoomForMarkers) / outside.Width(),
+                                static_cast<double>(area.Height() - kRoomForMarkers) / outside.Height());
+  if (scale >= 1 || scale <= 0) return;
+  rects->scale = scale;
+  const auto fit = [&](ZRECT& rect) {
+    const auto x = [&](int32_t at) { return area.Center().x + static_cast<int32_t>((at - outside.Center().x) * scale); };
+    const auto y = [&](int32_t at) { return area.Center().y + static_cast<int32_t>((at - outside.Center().y) * scale); };
+    ZRECT scaled{x(rect.left), y(rect.top), x(rect.right), y(rect.bottom)};
+    if (rect.Width() > 0 && scaled.Width() == 0) ++scaled.right;
+    if (rect.Height() > 0 && scaled.Height() == 0) --scaled.top;
+    rect = scaled;
+  };
+  std::ranges::for_each(rects->lines, fit);
+  std::ranges::for_each(rects->cells, fit);
+  std::ranges::for_each(rects->textAreas, fit);
+}
+
+// A line is hit along the whole area, and an outer one some way outside it too.
+bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
+  constexpr int32_t kLeastThickness = 8, kOutside = 16;
+  const ZRECT& line = rects.lines[side];
+  const bool upright = IsUpright(1u << side);
+  int32_t from = upright ? line.left : line.top, to = upright ? line.right : line.bottom;
+  const int32_t growth = std::max(0, (kLeastThickness - (to - from) + 1) / 2);
+  from -= growth + (side == kLeft || side == kTop ? kOutside : 0);
+  to += growth + (side == kRight || side == kBottom ? kOutside : 0);
+  const int32_t at = upright ? point.x : point.y;
+  return rects.area.Contains(point) && at >= from && at < to;
+}
+
+}  // namespace
+
+tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const ZRECT& area) {
+  constexpr int32_t kCellPadding = 5;
+  tagFULLBORDER given{};
+  CopyMembers(border, border.mask, &given);
+  const auto space = [&](Side side) { return kind == Bordered::kParagraph ? Pixels(given.lines[side].space) : kCellPadding; };
+  const auto width = [&](Side side) { return Pixels(given.lines[side].width); };
+
+  tagBORDERRECTS rects{.area = area, .cells = Cells(kind, area)};
+  for (const ZRECT& cell : rects.cells) {
+    rects.textAreas.push_back({cell.left - space(kLeft), cell.top - space(kTop), cell.right + space(kRight),
+                               cell.bottom + space(kBottom)});
+  }
+  const ZRECT in = Inside(rects, given.lines, kind);
+  const ZRECT out = {in.left - width(kLeft), in.top - width(kTop), in.right + width(kRight), in.bottom + width(kBottom)};
+  rects.lines[kLeft] = {out.left, in.top, in.left, in.bottom};
+  rects.lines[kTop] = {out.left, out.top, out.right, in.top};
+  rects.lines[kRight] = {in.right, in.top, out.right, in.bottom};
+  rects.lines[kBottom] = {out.left, in.bottom, out.right, out.bottom};
+  if (kind == Bordered::kTable) {
+    const ZRECT &first = rects.cells.front(), &last = rects.cells.back();
+    const auto [top, bottom] = InGap(first.bottom, last.top, width(kRows));
+    const auto [left, right] = InGap(first.right, last.left, width(kColumns));
+    rects.lines[kRows] = {out.left, top, out.right, bottom};
+    rects.lines[kColumns] = {left, in.top, right, in.bottom};
+  }
+  Fit(&rects, out);
+  return rects;
+}
+
+uint32_t HitTest(const tagBORDERRECTS& rects, Bordered kind, ZPOINT point) {
+  for (const Side side : {kTop, kBottom, kLeft, kRight}) {
+    if (Hits(rects, side, point)) return 1u << side;
+  }
+  if (kind != Bordered::kTable) return rects.cells.front().Contains(point) ? uint32_t{kOuterSides} : 0;
+  return Hits(rects, kRows, point) << kRows | Hits(rects, kColumns, point) << kColumns;
+}
+
+uint32_t NextSelection(uint32_t selection, Bordered kind, int direction) {
+  std::vector<uint32_t> order = {0,           kLeftSide, kRightSide, kTopSide, kBottomSide, kLeftSide | kRightSide,
+                                 kTopSide | kBottomSide, kOuterSides};
+  if (kind == Bordered::kTable) {
+    order.insert(order.end(), {kOuterSides | kBetweenRows, kOuterSides | kBetweenColumns, kAllSides,
+                               kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
+  }
+  const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selection) - order.begin();
+  return order[(index + count + direction) % count];  // one that is not found counts as the first
+}
+
+}  // namespace reader

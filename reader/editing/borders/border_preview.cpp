@@ -1,0 +1,169 @@
+#include "reader/editing/borders/border_preview.h"
+
+#include <algorithm>
+#include <string>
+
+#include "platform/desk/dialog.h"
+#include "platform/desk/drawing.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/window.h"
+#include "reader/editing/borders/border_layout.h"
+#include "reader/editing/samples/color_list.h"
+#include "reader/editing/samples/swatches.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr ZCOLOR kSilver = 0xC0C0C0, kGrey = 0x808080;
+
+struct tagBORDERCTRL {
+  tagFULLBORDER border{};
+  Bordered kind = Bordered::kParagraph;
+  uint32_t selection = 0;
+};
+
+tagBORDERCTRL* ControlOf(ZWND window) {
+  return Wnd_IsClass(window, kBorderClass) ? Wnd_Data<tagBORDERCTRL>(window) : nullptr;
+}
+
+tagBORDERRECTS RectsOf(ZWND window, const tagBORDERCTRL& control) {
+  return CalcBorderRects(control.border, control.kind, Wnd_GetClientRect(window));
+}
+
+// Hands each area of the sketch to `fill`, from the ground up.
+void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, Bordered kind, auto fill) {
+  const bool isShaded = (border.mask & kShading) && border.shade.pattern != 0;
+  const ZCOLOR ground = isShaded ? GetTavColor(border.shade.color, ColorUse::kGround) : kWhite;
+  for (const ZRECT& area : rects.textAreas) fill(area, ground);
+
+  const auto scaled = [&](int32_t pixels) { return std::max(1, static_cast<int32_t>(pixels * rects.scale)); };
+  const int32_t bar = scaled(3), indent = scaled(kind == Bordered::kParagraph ? 15 : 7);
+  for (const ZRECT& cell : rects.cells) {
+    for (int32_t top = cell.top; top + bar <= cell.bottom; top += 2 * bar) {
+      fill(ZRECT{cell.left + (top == cell.top ? indent : 0), top, cell.right, top + bar},
+           ground == kSilver ? kGrey : kSilver);
+    }
+  }
+  for (int side = 0; side < kSideCount; ++side) {
+    if (!rects.lines[side].Empty()) fill(rects.lines[side], GetTavColor(border.lines[side].color, ColorUse::kInk));
+  }
+}
+
+// Dotted lines from the window's edges towards both ends of a side, with arrowheads when it is selected.
+void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSelected) {
+  constexpr double kDistance = 5, kHeadLength = 7, kHeadHalfWidth = 3.5;
+  const bool upright = IsUpright(1u << side);
+  const ZRECT& line = rects.lines[side];
+  const double across = upright ? (line.left + line.right) / 2.0 : (line.top + line.bottom) / 2.0;
+  const auto point = [&](double along, double aside = 0) {
+    return upright ? PointF(across + aside, along) : PointF(along, across + aside);
+  };
+  const auto mark = [&](double edge, double end, int outwards) {
+    const double tip = end + outwards * kDistance, base = tip + outwards * kHeadLength;
+    Draw_Line(surface, point(edge), point(tip), {.color = kGrey, .dashes = Dashes::kDot});
+    const PointF head[] = {point(tip), point(base, -kHeadHalfWidth), point(base, kHeadHalfWidth)};
+    if (isSelected) Draw_Path(surface, Path().AddPolygon(head), {}, {.color = kBlack});
+  };
+  const ZRECT &top = rects.lines[1], &bottom = rects.lines[3];
+  upright ? mark(rects.area.top, top.top, -1) : mark(rects.area.left, top.left, -1);
+  upright ? mark(rects.area.bottom, bottom.bottom, 1) : mark(rects.area.right, top.right, 1);
+}
+
+void Paint(ZWND window, const tagBORDERCTRL& control, ZDC surface) {
+  const tagBORDERRECTS rects = RectsOf(window, control);
+  Draw_Fill(surface, rects.area, kWhite);
+  Sketch(rects, control.border, control.kind, [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
+  for (int side = 0; side < kSideCount; ++side) {
+    if (SidesOf(control.kind) & 1u << side) PaintMarkers(surface, rects, side, control.selection & 1u << side);
+  }
+  if (Wnd_GetFocus() == window) Draw_Frame(surface, rects.area, Style_Color(SystemColor::kHighlight), 2);
+}
+
+void Select(ZWND window, tagBORDERCTRL& control, uint32_t sides) {
+  if (sides == control.selection) return;
+  BorderCtrl_SetSelection(window, sides);
+  Wnd_NotifyParent(window, kSelectionChanged);
+}
+
+void OnClick(ZWND window, tagBORDERCTRL& control, ZPOINT point, uintptr_t keys) {
+  uint32_t sides = HitTest(RectsOf(window, control), control.kind, point);
+  if (keys & (MK_SHIFT | MK_CONTROL))
+    sides = control.selection & sides ? control.selection & ~sides : control.selection | sides;
+  Wnd_SetFocus(window);
+  Select(window, control, sides);
+}
+
+intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  auto* control = Wnd_Data<tagBORDERCTRL>(window);
+  switch (message) {
+    case WM_CREATE:
+      Wnd_SetData(window, new tagBORDERCTRL);
+      return 0;
+    case WM_NCDESTROY:
+      delete control;
+      return 0;
+    case WM_PAINT:
+      Paint(window, *control, SurfaceOf(wparam));
+      return 0;
+    case WM_SIZE:
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+      Wnd_Invalidate(window);
+      return 0;
+    case WM_GETDLGCODE:
+      return DLGC_WANTARROWS;
+    case WM_LBUTTONDOWN:
+      OnClick(window, *control, PointOf(lparam), wparam);
+      return 0;
+    case WM_KEYDOWN:
+      if (wparam < VK_LEFT || wparam > VK_DOWN) break;
+      Select(window, *control,
+             NextSelection(control->selection, control->kind, wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
+      return 0;
+  }
+  return Wnd_Default(window, message, wparam, lparam);
+}
+
+}  // namespace
+
+void BorderCtrl_Initialize() {
+  Wnd_RegisterClass({.name = kBorderClass, .procedure = BorderCtrl_WindowProc});
+}
+
+void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, Bordered kind) {
+  tagBORDERCTRL* control = ControlOf(window);
+  if (!control) return;
+  control->border = border;
+  control->kind = kind;
+  Wnd_Invalidate(window);
+}
+
+uint32_t BorderCtrl_GetSelection(ZWND window) {
+  const tagBORDERCTRL* control = ControlOf(window);
+  return control ? control->selection & SidesOf(control->kind) : 0;
+}
+
+void BorderCtrl_SetSelection(ZWND window, uint32_t sides) {
+  if (tagBORDERCTRL* control = ControlOf(window)) control->selection = sides;
+  Wnd_Invalidate(window);
+}
+
+Picture BorderPicture(const tagFULLBORDER& border, Bordered kind) {
+  // It is shown at half its size, where the thinnest line is to remain one pixel.
+  constexpr ZRECT kPaper = {0, 0, 80, 80}, kArea = kPaper.Inflated(kPaper.right, kPaper.bottom);
+  tagFULLBORDER bold = border;
+  for (tagTAVBORDER& line : bold.lines) line.width *= 2;
+  std::string svg;
+  const auto fill = [&](const ZRECT& rect, ZCOLOR color) {
+    // On whole pixels.
+    const auto even = [](int32_t at) { return at & ~1; };
+    svg += SvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
+  };
+  fill(kPaper, kWhite);
+  Sketch(CalcBorderRects(bold, kind, kArea), bold, kind, fill);
+  return SvgPicture(svg, kPaper.Width());
+}
+
+}  // namespace reader

@@ -1,0 +1,162 @@
+#include "reader/editing/pages/border_page.h"
+
+#include "reader/editing/borders/border_preview.h"
+#include "reader/editing/formats/measures.h"
+#include "reader/editing/samples/color_list.h"
+#include "reader/editing/samples/swatches.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace uikit;
+
+constexpr int kPreview = 231, kFirstPreset = 159, kLineGroup = 300, kNone = 218, kUnchanged = 219;
+constexpr int kWidth = 100, kUsualWidths = 186, kSpace = 101, kLineColor = 175, kShadingColor = 176;
+constexpr int32_t kGreatest = 1440, kTwipsPerPixel = 15, kWidestListed = 120;
+
+tagBORDERDLG Prepared(tagBORDERDLG block) {
+  block.format = WithAutomaticAbsentLines(block.format);
+  return block;
+}
+
+Picture LinePicture(int32_t width, ZCOLOR color) {
+  constexpr int32_t kSide = 16;
+  const int32_t pixels = width / kTwipsPerPixel, top = (kSide - pixels) / 2;
+  return SvgPicture(SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({0, top, kSide, top + pixels}, color), kSide);
+}
+
+}  // namespace
+
+CBorderDlg::CBorderDlg(const tagBORDERDLG& block, Bordered kind) : FormatPage(10006, Prepared(block)), kind_(kind) {
+  BorderCtrl_Initialize();
+}
+
+void CBorderDlg::Rebase(const tagFULLBORDER& border) {
+  edit_.Rebase(WithAutomaticAbsentLines(border));
+  if (Window()) ShowApplied();
+}
+
+void CBorderDlg::ShowOthers() {
+  for (int index = 0; index < kPresetCount; ++index) {
+    const BorderPreset preset = PresetOf(kind_, index);
+    Dlg_SetPicture(Window(), kFirstPreset + index, BorderPicture(preset.border, kind_));
+    AddTool(kFirstPreset + index, String(preset.name));
+  }
+  const auto stepper = [](int32_t twips, int direction) { return SteppedFinely(twips, direction, kGreatest); };
+  for (const int field : {kWidth, kSpace})
+    Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kGreatest, .stepper = stepper});
+  Dlg_Show(Window(), kSpace, kind_ == Bordered::kParagraph);
+  for (int32_t width = 0; width <= kWidestListed; width += kTwipsPerPixel)
+    List_Add(Window(), kUsualWidths, width ? ttoa(width, kUnitPoint) : String(12509), width);
+
+  ColorList_Initialize(Item(kLineColor), ColorUse::kInk);
+  ColorList_Initialize(Item(kShadingColor), ColorUse::kGround);
+  for (const int list : {kLineColor, kShadingColor}) ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
+  ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
+  BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
+  BorderCtrl_SetBorder(Item(kPreview), Now(), kind_);
+  ShowApplied();
+}
+
+void CBorderDlg::ShowApplied() {
+  ShowSides();
+  ShowShading();
+  ShowSample();
+}
+
+void CBorderDlg::ShowSample() {
+  BorderCtrl_SetBorder(Item(kPreview), Now(), kind_);
+}
+
+uint32_t CBorderDlg::Selection() const {
+  return BorderCtrl_GetSelection(Item(kPreview));
+}
+
+void CBorderDlg::ShowSides(int except) {
+  const std::optional<int32_t> width = Sides().Width();
+  Dlg_Enable(Window(), kLineGroup, Selection() != 0);
+  Dlg_Enable(Window(), kUnchanged, edit_.MayLack(Selection()));
+  Dlg_SetRadio(Window(), kNone, kUnchanged, !edit_.Gives(Selection()) ? kUnchanged : width == 0 ? kNone : 0);
+  if (except != kWidth) Length_Set(Window(), kWidth, width);
+  if (except != kSpace) Length_Set(Window(), kSpace, Sides().Space());
+  if (except != kLineColor) ShowLineColor();
+
+  // A width that was typed in inches may miss its entry by a twip.
+  int listed = kNoItem;
+  const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kInk);
+  for (int item = 0; item < List_Count(Window(), kUsualWidths); ++item) {
+    const auto usual = static_cast<int32_t>(List_Data(Window(), kUsualWidths, item));
+    if (width && std::abs(*width - usual) <= 1) listed = item;
+    List_SetPicture(Window(), kUsualWidths, item, LinePicture(usual, color));
+  }
+  if (except != kUsualWidths) List_Select(Window(), kUsualWidths, listed);
+}
+
+void CBorderDlg::ShowLineColor() {
+  using enum SpecialColor;
+  const ZWND list = Item(kLineColor);
+  for (const SpecialColor special : {kNone, kMixed, kUnchanged}) ColorList_RemoveSpecialColor(list, special);
+  const SelectedSides sides = Sides();
+  if (Selection() == 0 || sides.Width() == 0) return ColorList_SelectSpecialColor(list, kNone);
+  if (const std::optional<uint32_t> color = sides.Color()) return ColorList_SelectColor(list, *color);
+  ColorList_SelectSpecialColor(list, sides.AreAllUnchanged() ? kUnchanged : kMixed);
+}
+
+void CBorderDlg::ShowShading() {
+  const ZWND list = Item(kShadingColor);
+  if (!edit_.Gives(kShading)) return ColorList_SelectSpecialColor(list, SpecialColor::kUnchanged);
+  if (Now().shade.pattern == 0) return ColorList_SelectSpecialColor(list, SpecialColor::kNone);
+  ColorList_SelectColor(list, Now().shade.color);
+}
+
+bool CBorderDlg::TakeOther(int id, int code) {
+  const bool isPreset = id >= kFirstPreset && id < kFirstPreset + kPresetCount;
+  if (code == kClicked && (isPreset || id == kNone || id == kUnchanged)) {
+    TakeButton(id);
+  } else if (code == kSelectionChanged) {
+    TakeChoice(id);
+  } else if (code == kChanged && id == kWidth) {
+    Sides().SetWidth(Length_GetInRange(Window(), id));
+  } else if (code == kChanged && id == kSpace) {
+    Sides().SetSpace(Length_GetInRange(Window(), id));
+  } else {
+    return false;
+  }
+  ShowSides(id);
+  return true;
+}
+
+void CBorderDlg::TakeButton(int id) {
+  if (id == kUnchanged) {
+    edit_.Revert(Selection());
+  } else if (id == kNone) {
+    Sides().SetWidth(0);
+    Sides().SetSpace(0);
+  } else {
+    const tagFULLBORDER preset = PresetOf(kind_, id - kFirstPreset).border;
+    CopyMembers(preset, preset.mask, &edit_.Give(preset.mask));
+    BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
+    ShowShading();
+  }
+}
+
+void CBorderDlg::TakeChoice(int id) {
+  if (id == kUsualWidths) {
+    if (const std::optional<intptr_t> width = List_SelectedData(Window(), id))
+      Sides().SetWidth(static_cast<int32_t>(*width));
+    return;
+  }
+  const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(Item(id));
+  if (!entry) return;
+  const bool isColor = entry->special == SpecialColor::kOrdinary || entry->special == SpecialColor::kAutomatic;
+  if (id == kLineColor) {
+    Sides().SetColor(isColor ? std::optional(entry->color) : std::nullopt);
+  } else if (entry->special == SpecialColor::kUnchanged) {
+    edit_.Revert(kShading);
+  } else {
+    edit_.Give(kShading).shade = isColor ? tagTAVSHADE{1, entry->color} : tagTAVSHADE{};
+  }
+}
+
+}  // namespace reader

@@ -1,0 +1,69 @@
+#include "reader/editing/pages/paragraph_page.h"
+
+#include "reader/editing/formats/measures.h"
+#include "reader/editing/samples/sample_window.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace uikit;
+
+constexpr int kLineSpacing = 107, kSample = 237;
+constexpr uint32_t kFirstVersionWithKeeping = 1024;
+
+constexpr LengthControl<tagTAVPARA> kLengths[] = {
+    {100, TAVPARA_LEFTINDENT, &tagTAVPARA::leftIndent, 0, kGreatestWidth, kWidthStep},
+    {101, TAVPARA_FIRSTINDENT, &tagTAVPARA::firstIndent, -kGreatestWidth, kGreatestWidth, kWidthStep},
+    {102, TAVPARA_RIGHTINDENT, &tagTAVPARA::rightIndent, 0, kGreatestWidth, kWidthStep},
+    {103, TAVPARA_SPACEBEFORE, &tagTAVPARA::spaceBefore, 0, kGreatestSpace, kSpaceStep},
+    {104, TAVPARA_SPACEAFTER, &tagTAVPARA::spaceAfter, 0, kGreatestSpace, kSpaceStep},
+    {105, TAVPARA_WIDTH, &tagTAVPARA::width, 0, kGreatestWidth, kWidthStep, true},
+    {106, TAVPARA_LINEHEIGHT, &tagTAVPARA::lineHeight, 0, kGreatestSpace, kSpaceStep, true}};
+constexpr FlagControl<tagTAVPARA> kKeepFlags[] = {{197, TAVPARA_FLAG1, &tagTAVPARA::flag1},
+                                                  {198, TAVPARA_FLAG2, &tagTAVPARA::flag2}};
+constexpr uint32_t kAlignments[] = {0, 1, 2, 3};
+constexpr RadioControls<tagTAVPARA> kRadios[] = {{218, TAVPARA_ALIGNMENT, &tagTAVPARA::alignment, kAlignments}};
+
+}  // namespace
+
+std::span<const LengthControl<tagTAVPARA>> ParagraphPage::Lengths() const {
+  return kLengths;
+}
+
+std::span<const FlagControl<tagTAVPARA>> ParagraphPage::Flags() const {
+  return kKeepFlags;
+}
+
+std::span<const RadioControls<tagTAVPARA>> ParagraphPage::Radios() const {
+  return kRadios;
+}
+
+void ParagraphPage::ShowOthers() {
+  for (const auto& flag : kKeepFlags) Dlg_Enable(Window(), flag.id, infobaseVersion_ >= kFirstVersionWithKeeping);
+  Length_Setup(Window(), kLineSpacing,
+               {.least = kOneLine, .most = kGreatestLineSpacing, .scale = kOneLine, .stepper = SteppedLineSpacing});
+  if (edit_.Gives(TAVPARA_LINESPACING)) Length_Set(Window(), kLineSpacing, SwapLineSpacing(Now().lineSpacing));
+}
+
+bool ParagraphPage::TakeOther(int id, int code) {
+  if (id != kLineSpacing || code != kChanged) return false;
+  const std::optional<int32_t> spacing = Length_GetInRange(Window(), id);
+  Take(TAVPARA_LINESPACING, &tagTAVPARA::lineSpacing, spacing ? SwapLineSpacing(*spacing) : spacing);
+  return true;
+}
+
+void ParagraphPage::ShowSample() {
+  const ZWND sample = Item(kSample);
+  const std::string sentence = String(12580);
+  Preview_BeginUpdate(sample);
+  Document_SetZoom(sample, 50);
+  Preview_WriteGrey(sample, String(12579));
+  Preview_NewParagraph(sample);
+  Preview_Write(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Now());
+  Preview_NewParagraph(sample);
+  Preview_WriteGrey(sample, String(12590));
+  Preview_EndUpdate(sample);
+}
+
+}  // namespace reader

@@ -1,0 +1,27 @@
+// The page for the alignment, indents and spacing of paragraphs.
+#pragma once
+
+#include "reader/editing/pages/format_page.h"
+
+namespace reader {
+
+using tagPARAGRAPH = PageBlock<tagTAVPARA>;
+
+class ParagraphPage : public FormatPage<tagTAVPARA> {
+ public:
+  ParagraphPage(const tagPARAGRAPH& block, uint32_t infobaseVersion)
+      : FormatPage(10008, block), infobaseVersion_(infobaseVersion) {}
+
+ private:
+  std::span<const LengthControl<tagTAVPARA>> Lengths() const override;
+  std::span<const FlagControl<tagTAVPARA>> Flags() const override;
+  std::span<const RadioControls<tagTAVPARA>> Radios() const override;
+  void ShowOthers() override;
+  void ShowApplied() override { ShowOthers(); }
+  bool TakeOther(int id, int code) override;
+  void ShowSample() override;
+
+  uint32_t infobaseVersion_;
+};
+
+}  // namespace reader

@@ -1,0 +1,167 @@
+#include "reader/editing/pages/table_pages.h"
+
+#include "controls/document_editing.h"
+#include "reader/editing/formats/measures.h"
+#include "reader/editing/samples/sample_window.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace uikit;
+
+constexpr int kAutomatic = 197, kColumn = 106, kColumnWidth = 107, kTableSample = 237, kCellSample = 230;
+constexpr int32_t kGapStep = 90;
+// Of tables across and of cells down: start, middle, end.
+constexpr uint32_t kAlignments[] = {0, 2, 1};
+
+constexpr LengthControl<tagTAVTABLE> kTableLengths[] = {
+    {100, TAVTABLE_SPACEBEFORE, &tagTAVTABLE::spaceBefore, 0, kGreatestSpace, kSpaceStep},
+    {101, TAVTABLE_SPACEAFTER, &tagTAVTABLE::spaceAfter, 0, kGreatestSpace, kSpaceStep},
+    {102, TAVTABLE_LEFTINDENT, &tagTAVTABLE::leftIndent, 0, kGreatestWidth, kWidthStep},
+    {103, TAVTABLE_RIGHTINDENT, &tagTAVTABLE::rightIndent, 0, kGreatestWidth, kWidthStep},
+    {104, TAVTABLE_PADDING, &tagTAVTABLE::padding, 0, kGreatestSpace, kGapStep},
+    {105, TAVTABLE_GAP, &tagTAVTABLE::gap, 0, kGreatestSpace, kGapStep}};
+constexpr RadioControls<tagTAVTABLE> kTableRadios[] = {{218, TAVTABLE_ALIGNMENT, &tagTAVTABLE::alignment, kAlignments}};
+
+constexpr LengthControl<CellSettings> kCellLengths[] = {
+    {100, CellSettings::kHeight, &CellSettings::height, 0, kGreatestSpace, kSpaceStep}};
+constexpr FlagControl<CellSettings> kCellFlags[] = {{199, CellSettings::kHeaderColumn, &CellSettings::headerColumn},
+                                                    {200, CellSettings::kHeaderRow, &CellSettings::headerRow}};
+constexpr RadioControls<CellSettings> kCellRadios[] = {
+    {218, CellSettings::kAlignment, &CellSettings::alignment, kAlignments}};
+
+}  // namespace
+
+LengthSetup ColumnWidthSetup(int32_t unit) {
+  return {.unit = unit,
+          .least = kLeastColumnWidth,
+          .most = kGreatestWidth,
+          .zero_is_auto = true,
+          .negative_is_percent = true,
+          .stepper = SteppedColumnWidth};
+}
+
+void PutGrid(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format) {
+  const tagTAVBORDER outer{0, outerWidth, TAVCOLOR_SPECIAL}, inner{0, innerWidth, TAVCOLOR_SPECIAL};
+  PutBorder({kAllSides, {outer, outer, outer, outer, inner, inner}}, format);
+}
+
+int32_t SetCellSettings(ZWND document, const CellSettings& settings) {
+  const tagTAVCELL cell{sizeof cell, settings.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), settings.height,
+                        settings.alignment};
+  int32_t code = cell.mask ? Document_SetCellFormat(document, &cell) : 0;
+  if (code == 0 && (settings.mask & CellSettings::kHeaderColumn))
+    code = Document_SetHeaderCol(document, settings.headerColumn);
+  if (code == 0 && (settings.mask & CellSettings::kHeaderRow))
+    code = Document_SetHeaderRow(document, settings.headerRow);
+  return code;
+}
+
+std::span<const LengthControl<tagTAVTABLE>> TableFormatPage::Lengths() const {
+  return kTableLengths;
+}
+
+std::span<const RadioControls<tagTAVTABLE>> TableFormatPage::Radios() const {
+  return kTableRadios;
+}
+
+void TableFormatPage::ShowOthers() {
+  widths_ = KeptWidths();
+  Dlg_SetChecked(Window(), kAutomatic, Now().columnCount == 0);
+  Dlg_SetRange(Window(), kColumn, 1, static_cast<int>(widths_.size()));
+  Dlg_SetInt(Window(), kColumn, static_cast<int>(shape_.caretColumn) + 1);
+  Length_Setup(Window(), kColumnWidth, ColumnWidthSetup(unit_));
+  ShowColumn();
+}
+
+std::vector<int32_t> TableFormatPage::KeptWidths() const {
+  const tagTAVTABLE& kept = edit_.Kept();
+  if (kept.columnCount == 0) return shape_.shownWidths;
+  std::vector<int32_t> widths(shape_.shownWidths.size());
+  std::copy_n(kept.columnWidths, std::min<size_t>(kept.columnCount, widths.size()), widths.begin());
+  return widths;
+}
+
+size_t TableFormatPage::Column() const {
+  return std::clamp(Dlg_Int(Window(), kColumn).value_or(1), 1, static_cast<int>(widths_.size())) - 1;
+}
+
+void TableFormatPage::ShowColumn() {
+  for (const int field : {kColumn, kColumnWidth}) Dlg_Enable(Window(), field, !Dlg_IsChecked(Window(), kAutomatic));
+  Length_Set(Window(), kColumnWidth, widths_[Column()]);
+}
+
+bool TableFormatPage::TakeOther(int id, int code) {
+  if (id == kColumn && code == kChanged) ShowColumn();
+  if (id == kAutomatic && code == kClicked) {
+    ShowColumn();
+  } else if (id == kColumnWidth && code == kChanged) {
+    widths_[Column()] = Length_GetInRange(Window(), id).value_or(KeptWidths()[Column()]);
+  } else {
+    return false;
+  }
+  TakeWidths();
+  return true;
+}
+
+void TableFormatPage::TakeWidths() {
+  const bool isAutomatic = Dlg_IsChecked(Window(), kAutomatic), wasAutomatic = edit_.Kept().columnCount == 0;
+  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == KeptWidths())) return edit_.Revert(TAVTABLE_COLUMNS);
+  tagTAVTABLE& format = edit_.Give(TAVTABLE_COLUMNS);
+  const bool hasWidths = !isAutomatic && std::ranges::any_of(widths_, [](int32_t width) { return width != 0; });
+  format.columnCount = hasWidths ? static_cast<uint32_t>(widths_.size()) : 0;
+  std::ranges::fill(format.columnWidths, 0);
+  std::copy_n(widths_.begin(), format.columnCount, format.columnWidths);
+}
+
+void TableFormatPage::ShowSample() {
+  constexpr uint32_t kMostRows = 3, kJustified = 3;
+  const tagTAVPARA around{.size = sizeof around, .mask = TAVPARA_ALIGNMENT, .alignment = kJustified};
+  const uint32_t columns = static_cast<uint32_t>(widths_.size()), rows = std::min(shape_.rows, kMostRows);
+  tagTAVTABLE format = Now();
+  PutGrid(45, 30, &format);
+
+  const ZWND sample = Item(kTableSample);
+  Preview_BeginUpdate(sample);
+  Document_SetZoom(sample, 45);
+  Preview_WriteGrey(sample, String(10254), nullptr, &around);
+  Preview_NewParagraph(sample);
+  Document_InsertTable(sample, columns, rows);
+  Document_SetTableFormat(sample, &format);
+  for (uint32_t cell = 0; cell < columns * rows; ++cell) {
+    if (cell > 0) Document_CellRight(sample, false);
+    Preview_Write(sample, String(10255));
+  }
+  Document_EndOfView(sample, false);
+  Preview_WriteGrey(sample, String(10256), nullptr, &around);
+  Preview_EndUpdate(sample);
+}
+
+std::span<const LengthControl<CellSettings>> CellFormatPage::Lengths() const {
+  return kCellLengths;
+}
+
+std::span<const FlagControl<CellSettings>> CellFormatPage::Flags() const {
+  return kCellFlags;
+}
+
+std::span<const RadioControls<CellSettings>> CellFormatPage::Radios() const {
+  return kCellRadios;
+}
+
+void CellFormatPage::ShowSample() {
+  tagTAVTABLE format{.size = sizeof format};
+  PutGrid(30, 30, &format);
+  const ZWND sample = Item(kCellSample);
+  Preview_BeginUpdate(sample);
+  Document_SetZoom(sample, 75);
+  Document_InsertBreak(sample, DOCUMENT_BREAK_PARAGRAPH);
+  Document_InsertTable(sample, 1, 1);
+  Document_SetTableFormat(sample, &format);
+  Preview_Write(sample, String(10229));
+  SetCellSettings(sample, Now());
+  Preview_EndUpdate(sample);
+}
+
+}  // namespace reader

@@ -1,0 +1,38 @@
+#include "reader/editing/sheets/layout_dialog.h"
+
+#include "reader/editing/sheets/selection_apply.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage start, const tagLAYOUT& layout) {
+  CharacterPage character(layout.character);
+  ParagraphPage paragraph(layout.paragraph, layout.infobaseVersion);
+  TabsPage tabs(layout.tabs);
+  CBorderDlg border(layout.border, Bordered::kParagraph);
+  const std::pair<LayoutPage, uikit::CZRPage*> all[] = {
+      {kCharacterPage, &character}, {kParagraphPage, &paragraph}, {kTabsPage, &tabs}, {kBorderPage, &border}};
+  desk::Sheet sheet{layout.caption};
+  for (const auto& [bit, page] : all) {
+    if (!(pages & bit)) continue;
+    if (bit == start) sheet.page = static_cast<int>(sheet.pages.size());
+    sheet.pages.push_back(page->Page());
+  }
+  desk::Sheet_Run(&sheet, owner);
+}
+
+void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start, int32_t unit) {
+  tagTAV* infobase = Document_GetInfobase(document);
+  const tagTAVPARA format = FormatOf(document, Document_GetParaFormat);
+  const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, 10313)};
+  LayoutDialog(owner, pages, start,
+               {.caption = uikit::FormatString(12547),
+                .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
+                .character = {FormatOf(document, Document_GetCharFormat), unit,
+                              ApplyWith(document, Document_SetCharFormat, 13030)},
+                .paragraph = paragraph,
+                .tabs = paragraph,
+                .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_SetParaFormat, 10313)}});
+}
+
+}  // namespace reader

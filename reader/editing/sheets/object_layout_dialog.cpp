@@ -1,0 +1,54 @@
+#include "reader/editing/pages/border_page.h"
+#include "reader/editing/pages/object_pages.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/selection_apply.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+// A handler's page is a `desk::SheetPage`, which is copied.
+int32_t Object_AddPropSheetPage(void* page, void* sheet) {
+  constexpr size_t kMostPages = 100;
+  std::vector<desk::SheetPage>& pages = static_cast<desk::Sheet*>(sheet)->pages;
+  if (pages.size() >= kMostPages) return false;
+  if (page) pages.push_back(*static_cast<const desk::SheetPage*>(page));
+  return true;
+}
+
+}  // namespace
+
+bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
+  tagTAVXPICTURE picture{.size = sizeof picture};
+  tagTAVID object{};
+  ZSIZE own;
+  if (!Document_GetPicture(document, &picture, &object, &own.width, &own.height)) return false;
+
+  // A picture's format has no mask, and is written whole.
+  const auto write = [&](const tagTAVXPICTURE& changed, ZWND page) {
+    if (!FormatWasSet(Document_SetPicture(document, &changed), page, 10314)) return false;
+    picture = changed;
+    return true;
+  };
+  const auto applySize = [&](const FormatChange<PictureSize>& change, ZWND page) {
+    tagTAVXPICTURE changed = picture;
+    if (change.members & PictureSize::kWidth) changed.width = change.format.width;
+    if (change.members & PictureSize::kHeight) changed.height = change.format.height;
+    return write(changed, page);
+  };
+  const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
+    tagTAVXPICTURE changed = picture;
+    PutBorder(change.format, &changed);
+    return write(changed, page);
+  };
+  CObjPropertiesDlg properties(Document_GetInfobase(document), object);
+  CObjSizeDlg size({{kEveryMember, picture.width, picture.height}, unit, applySize}, own);
+  CBorderDlg border({BorderOf(picture), unit, applyBorder}, Bordered::kParagraph);
+  desk::Sheet sheet{uikit::FormatString(10152), {properties.Page(), size.Page(), border.Page()}};
+  const size_t ownPages = sheet.pages.size();
+  if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(ownPages);
+  desk::Sheet_Run(&sheet, owner);
+  return true;
+}
+
+}  // namespace reader

@@ -1,0 +1,38 @@
+// How the pages of a sheet write to the selection of a document window.
+#pragma once
+
+#include "controls/document_editing.h"
+#include "reader/editing/formats/format_edit.h"
+
+namespace reader {
+
+// True for 0. Else it shows why the controls library has refused, under the caption of this number.
+bool FormatWasSet(int32_t code, ZWND page, uint32_t caption);
+
+// A format as one of the window's getters gives it.
+template <class Format, class Result>
+Format FormatOf(ZWND document, Result (*get)(ZWND, Format*)) {
+  Format format{.size = sizeof format};
+  get(document, &format);
+  return format;
+}
+
+// An apply procedure that hands the changed members to one of the window's setters.
+template <class Format>
+auto ApplyWith(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t caption) {
+  return [=](const FormatChange<Format>& change, ZWND page) {
+    return FormatWasSet(set(document, &change.format), page, caption);
+  };
+}
+
+// The same for a border page.
+template <class Format>
+auto ApplyBorderWith(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t caption) {
+  return [=](const FormatChange<tagFULLBORDER>& change, ZWND page) {
+    Format format{.size = sizeof format};
+    PutBorder(change.format, &format);
+    return FormatWasSet(set(document, &format), page, caption);
+  };
+}
+
+}  // namespace reader

@@ -1,0 +1,51 @@
+#include "reader/editing/sheets/layout_dialog.h"
+#include "reader/editing/sheets/stored_style.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using uikit::FormatString;
+
+bool Failed(ZWND owner, uint32_t message) {
+  desk::Dlg_MessageBox(owner, FormatString(message, {Tav_GetErrorA()}), FormatString(12600), desk::kIconStop);
+  return false;
+}
+
+// The style is read anew, so that what another page or another user has written meanwhile stays.
+bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<void(StoredStyle&)>& change) {
+  StoredStyle stored;
+  if (ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK) return Failed(page, 12613);
+  change(stored);
+  if (WriteStyle(style.infobase, style.id, style.kind, stored) != TAV_OK) return Failed(page, 12613);
+  if (style.written) style.written();
+  return true;
+}
+
+}  // namespace
+
+void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
+  StoredStyle shown;
+  if (ReadStyle(style.infobase, style.id, style.kind, &shown) != TAV_OK) return void(Failed(owner, 13031));
+  shown.paragraph.mask = kEveryMember;
+
+  const auto applyCharacter = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
+    return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });
+  };
+  const auto applyParagraph = [&](const FormatChange<tagTAVPARA>& change, ZWND page) {
+    return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.paragraph); });
+  };
+  const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
+    return Rewrite(style, page, [&](StoredStyle& stored) { PutBorder(change.format, &stored.paragraph); });
+  };
+  const bool isWhole = HasParagraphFormat(style.kind);
+  LayoutDialog(owner, isWhole ? kAllLayoutPages : kCharacterPage, kCharacterPage,
+               {.caption = FormatString(12614, {style.name}),
+                .infobaseVersion = Tav_GetInfobaseVersion(style.infobase),
+                .character = {shown.character, style.unit, applyCharacter, !isWhole},
+                .paragraph = {shown.paragraph, style.unit, applyParagraph},
+                .tabs = {shown.paragraph, style.unit, applyParagraph},
+                .border = {BorderOf(shown.paragraph), style.unit, applyBorder}});
+}
+
+}  // namespace reader

@@ -1,0 +1,113 @@
+#include "reader/editing/pages/border_page.h"
+#include "reader/editing/pages/table_pages.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/selection_apply.h"
+#include "uikit/dialog/window_tools.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace uikit;
+
+constexpr uint32_t kTableCaption = 10253, kCellCaption = 10334;
+
+TableShape ShapeOf(ZWND document) {
+  const uint32_t columns = std::clamp<uint32_t>(Document_GetTableCols(document), 1, TAVTABLE_MAX_COLUMNS);
+  TableShape shape{Document_GetTableRows(document), std::vector<int32_t>(columns), Document_GetCaretCol(document)};
+  Document_GetTableWidths(document, shape.shownWidths.data(), columns);
+  return shape;
+}
+
+CellSettings SettingsOf(ZWND document) {
+  const tagTAVCELL cell = FormatOf(document, Document_GetCellFormat);
+  const int32_t column = Document_GetHeaderCol(document), row = Document_GetHeaderRow(document);
+  CellSettings settings{cell.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), cell.height, cell.alignment, column == 1, row == 1};
+  if (column != DOCUMENT_MIXED) settings.mask |= CellSettings::kHeaderColumn;
+  if (row != DOCUMENT_MIXED) settings.mask |= CellSettings::kHeaderRow;
+  return settings;
+}
+
+SheetPage Titled(CZRPage& page, uint32_t title) {
+  SheetPage titled = page.Page();
+  titled.title = FormatString(title);
+  return titled;
+}
+
+class InsertTableDialog : public CZRDialog {
+ public:
+  InsertTableDialog(ZWND owner, tagTABLEINSERT* table) : CZRDialog(113, owner), table_(table) {}
+
+ private:
+  static constexpr int kColumns = 100, kRows = 101, kWidth = 102;
+  static constexpr int32_t kMostRows = 2000, kWidestTable = INT16_MAX;
+
+  void OnInitDialog() override {
+    InitSpinner(kColumns, static_cast<int32_t>(table_->columns), 1, TAVTABLE_MAX_COLUMNS, 1, kUnitPlain);
+    InitSpinner(kRows, static_cast<int32_t>(table_->rows), 1, kMostRows, 1, kUnitPlain);
+    Length_Setup(Window(), kWidth, ColumnWidthSetup(table_->unit));
+    Length_Set(Window(), kWidth, table_->format.columnWidths[0]);
+    for (const int field : {kColumns, kRows}) Corrected(field);
+    CZRDialog::OnInitDialog();
+  }
+
+  // The field's value within its range, which it then shows.
+  int32_t Corrected(int field) {
+    const int32_t value = Length_GetInRange(Window(), field).value_or(field == kWidth ? 0 : 1);
+    Length_Set(Window(), field, value);
+    return value;
+  }
+
+  void OnCommand(int id, int code) override {
+    if (code == kLostFocus && id >= kColumns && id <= kWidth) Corrected(id);
+  }
+
+  void OnOK() override {
+    const int32_t columns = Corrected(kColumns), rows = Corrected(kRows), width = Corrected(kWidth);
+    if (columns * width > kWidestTable) {
+      SMessageBox(Window(), String(10258), String(10259), kIconInformation, {ttoa(kWidestTable, table_->unit)});
+      return Dlg_Focus(Window(), kWidth);
+    }
+    table_->columns = columns;
+    table_->rows = rows;
+    table_->format = {.size = sizeof(tagTAVTABLE), .mask = TAVTABLE_COLUMNS, .columnCount = width ? table_->columns : 0};
+    std::fill_n(table_->format.columnWidths, columns, width);
+    PutGrid(30, 15, &table_->format);
+    EndDialog(kIdOk);
+  }
+
+  tagTABLEINSERT* table_;
+};
+
+}  // namespace
+
+void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
+  tagTAVTABLE format = FormatOf(document, Document_GetTableFormat);
+  format.mask = kEveryMember;  // of one table nothing is mixed
+  const auto bordersOfCells = [document] { return BorderOf(FormatOf(document, Document_GetCellFormat)); };
+  const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
+    return FormatWasSet(SetCellSettings(document, change.format), page, kCellCaption);
+  };
+  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, kTableCaption)}, ShapeOf(document));
+  CellFormatPage cell({SettingsOf(document), unit, applyToCells});
+  CBorderDlg cellBorder({bordersOfCells(), unit, ApplyBorderWith(document, Document_SetCellFormat, kCellCaption)},
+                        Bordered::kCell);
+  // Cells show the table's lines where they have none of their own.
+  const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
+    if (!ApplyBorderWith(document, Document_SetTableFormat, kTableCaption)(change, page)) return false;
+    cellBorder.Rebase(bordersOfCells());
+    return true;
+  };
+  CBorderDlg tableBorder({BorderOf(format), unit, applyTableBorder}, Bordered::kTable);
+  Sheet sheet{FormatString(kTableCaption),
+              {table.Page(), cell.Page(), Titled(tableBorder, 10251), Titled(cellBorder, 10252)},
+              static_cast<int>(start)};
+  Sheet_Run(&sheet, owner);
+}
+
+bool TableInsertDialog(ZWND owner, tagTABLEINSERT* table) {
+  return InsertTableDialog(owner, table).DoModal() == kIdOk;
+}
+
+}  // namespace reader
