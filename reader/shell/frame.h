@@ -10,6 +10,7 @@
 
 #include "manager/tav.h"
 #include "platform/desk/font.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/messages.h"
 #include "platform/desk/picture.h"
 #include "reader/shell/commands.h"
@@ -68,6 +69,8 @@ void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen);
 void Frame_ResetToolBarControls(tagTAV* infobase);
 // Empty for a command without a picture.
 desk::Picture Frame_GetCommandPicture(uint32_t id);
+// The command that a key starts, for dialogs, where it starts none by itself. 0 when there is none.
+uint32_t Frame_GetKeyCommand(desk::Keystroke stroke);
 
 // Runs `request` from the main loop, in order, once no operation, dialog, menu or drag is under way.
 void Frame_PostRequest(std::function<void()> request);

@@ -33,7 +33,7 @@ constexpr PresetRow kShadedCell = {13020, {0, 30, 0, 30}, true};
 BorderPreset PresetOf(Bordered kind, int index) {
   constexpr int32_t kSpace = 43;
   constexpr uint32_t kSilver = 0xC0C0C0;
-  const PresetRow& row = kind == Bordered::kTable                                ? kTablePresets[index]
+  const PresetRow& row = kind == Bordered::kTable                               ? kTablePresets[index]
                          : kind == Bordered::kCell && index == kPresetCount - 1 ? kShadedCell
                                                                                 : kParagraphPresets[index];
   tagFULLBORDER border{.mask = SidesOf(kind) | kShading};

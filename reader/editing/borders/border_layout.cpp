@@ -31,7 +31,8 @@ ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCo
   const auto half = [&](Side side) { return Pixels(lines[side].width / 2); };
   const ZRECT cells = rects.cells.front().United(rects.cells.back());
   return {std::min(cells.left, text.left + half(kLeft)), std::min(cells.top, text.top + half(kTop)),
-          std::max(cells.right, text.right - half(kRight)), std::max(cells.bottom, text.bottom - half(kBottom))};
+          std::max(cells.right, text.right - half(kRight)),
+          std::max(cells.bottom, text.bottom - half(kBottom))};
 }
 
 // In the middle of a gap, which it fills at most.
@@ -48,8 +49,12 @@ void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
   if (scale >= 1 || scale <= 0) return;
   rects->scale = scale;
   const auto fit = [&](ZRECT& rect) {
-    const auto x = [&](int32_t at) { return area.Center().x + static_cast<int32_t>((at - outside.Center().x) * scale); };
-    const auto y = [&](int32_t at) { return area.Center().y + static_cast<int32_t>((at - outside.Center().y) * scale); };
+    const auto x = [&](int32_t at) {
+      return area.Center().x + static_cast<int32_t>((at - outside.Center().x) * scale);
+    };
+    const auto y = [&](int32_t at) {
+      return area.Center().y + static_cast<int32_t>((at - outside.Center().y) * scale);
+    };
     ZRECT scaled{x(rect.left), y(rect.top), x(rect.right), y(rect.bottom)};
     if (rect.Width() > 0 && scaled.Width() == 0) ++scaled.right;
     if (rect.Height() > 0 && scaled.Height() == 0) --scaled.top;
@@ -79,7 +84,9 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const
   constexpr int32_t kCellPadding = 5;
   tagFULLBORDER given{};
   CopyMembers(border, border.mask, &given);
-  const auto space = [&](Side side) { return kind == Bordered::kParagraph ? Pixels(given.lines[side].space) : kCellPadding; };
+  const auto space = [&](Side side) {
+    return kind == Bordered::kParagraph ? Pixels(given.lines[side].space) : kCellPadding;
+  };
   const auto width = [&](Side side) { return Pixels(given.lines[side].width); };
 
   tagBORDERRECTS rects{.area = area, .cells = Cells(kind, area)};
@@ -88,7 +95,8 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, Bordered kind, const
                                cell.bottom + space(kBottom)});
   }
   const ZRECT in = Inside(rects, given.lines, kind);
-  const ZRECT out = {in.left - width(kLeft), in.top - width(kTop), in.right + width(kRight), in.bottom + width(kBottom)};
+  const ZRECT out = {in.left - width(kLeft), in.top - width(kTop), in.right + width(kRight),
+                     in.bottom + width(kBottom)};
   rects.lines[kLeft] = {out.left, in.top, in.left, in.bottom};
   rects.lines[kTop] = {out.left, out.top, out.right, in.top};
   rects.lines[kRight] = {in.right, in.top, out.right, in.bottom};
@@ -113,8 +121,14 @@ uint32_t HitTest(const tagBORDERRECTS& rects, Bordered kind, ZPOINT point) {
 }
 
 uint32_t NextSelection(uint32_t selection, Bordered kind, int direction) {
-  std::vector<uint32_t> order = {0,           kLeftSide, kRightSide, kTopSide, kBottomSide, kLeftSide | kRightSide,
-                                 kTopSide | kBottomSide, kOuterSides};
+  std::vector<uint32_t> order = {0,
+                                 kLeftSide,
+                                 kRightSide,
+                                 kTopSide,
+                                 kBottomSide,
+                                 kLeftSide | kRightSide,
+                                 kTopSide | kBottomSide,
+                                 kOuterSides};
   if (kind == Bordered::kTable) {
     order.insert(order.end(), {kOuterSides | kBetweenRows, kOuterSides | kBetweenColumns, kAllSides,
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});

@@ -47,7 +47,8 @@ void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, Bordered k
     }
   }
   for (int side = 0; side < kSideCount; ++side) {
-    if (!rects.lines[side].Empty()) fill(rects.lines[side], GetTavColor(border.lines[side].color, ColorUse::kInk));
+    if (!rects.lines[side].Empty())
+      fill(rects.lines[side], GetTavColor(border.lines[side].color, ColorUse::kInk));
   }
 }
 
@@ -74,9 +75,11 @@ void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSel
 void Paint(ZWND window, const tagBORDERCTRL& control, ZDC surface) {
   const tagBORDERRECTS rects = RectsOf(window, control);
   Draw_Fill(surface, rects.area, kWhite);
-  Sketch(rects, control.border, control.kind, [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
+  Sketch(rects, control.border, control.kind,
+         [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
   for (int side = 0; side < kSideCount; ++side) {
-    if (SidesOf(control.kind) & 1u << side) PaintMarkers(surface, rects, side, control.selection & 1u << side);
+    if (SidesOf(control.kind) & 1u << side)
+      PaintMarkers(surface, rects, side, control.selection & 1u << side);
   }
   if (Wnd_GetFocus() == window) Draw_Frame(surface, rects.area, Style_Color(SystemColor::kHighlight), 2);
 }
@@ -119,8 +122,9 @@ intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, 
       return 0;
     case WM_KEYDOWN:
       if (wparam < VK_LEFT || wparam > VK_DOWN) break;
-      Select(window, *control,
-             NextSelection(control->selection, control->kind, wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
+      Select(
+          window, *control,
+          NextSelection(control->selection, control->kind, wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
       return 0;
   }
   return Wnd_Default(window, message, wparam, lparam);

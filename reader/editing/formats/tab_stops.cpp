@@ -6,7 +6,8 @@ namespace reader {
 
 std::vector<tagTAVTAB> TabStopsOf(const tagTAVPARA& format) {
   if (!(format.mask & TAVPARA_TABS)) return {};
-  std::vector<tagTAVTAB> stops(format.tabs, format.tabs + std::min<uint32_t>(format.tabCount, TAVPARA_MAX_TABS));
+  std::vector<tagTAVTAB> stops(format.tabs,
+                               format.tabs + std::min<uint32_t>(format.tabCount, TAVPARA_MAX_TABS));
   std::ranges::stable_sort(stops, {}, &tagTAVTAB::position);
   return stops;
 }

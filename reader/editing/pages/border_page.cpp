@@ -23,12 +23,14 @@ tagBORDERDLG Prepared(tagBORDERDLG block) {
 Picture LinePicture(int32_t width, ZCOLOR color) {
   constexpr int32_t kSide = 16;
   const int32_t pixels = width / kTwipsPerPixel, top = (kSide - pixels) / 2;
-  return SvgPicture(SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({0, top, kSide, top + pixels}, color), kSide);
+  return SvgPicture(SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({0, top, kSide, top + pixels}, color),
+                    kSide);
 }
 
 }  // namespace
 
-CBorderDlg::CBorderDlg(const tagBORDERDLG& block, Bordered kind) : FormatPage(10006, Prepared(block)), kind_(kind) {
+CBorderDlg::CBorderDlg(const tagBORDERDLG& block, Bordered kind)
+    : FormatPage(10006, Prepared(block)), kind_(kind) {
   BorderCtrl_Initialize();
 }
 
@@ -43,7 +45,9 @@ void CBorderDlg::ShowOthers() {
     Dlg_SetPicture(Window(), kFirstPreset + index, BorderPicture(preset.border, kind_));
     AddTool(kFirstPreset + index, String(preset.name));
   }
-  const auto stepper = [](int32_t twips, int direction) { return SteppedFinely(twips, direction, kGreatest); };
+  const auto stepper = [](int32_t twips, int direction) {
+    return SteppedFinely(twips, direction, kGreatest);
+  };
   for (const int field : {kWidth, kSpace})
     Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kGreatest, .stepper = stepper});
   Dlg_Show(Window(), kSpace, kind_ == Bordered::kParagraph);
@@ -52,7 +56,8 @@ void CBorderDlg::ShowOthers() {
 
   ColorList_Initialize(Item(kLineColor), ColorUse::kInk);
   ColorList_Initialize(Item(kShadingColor), ColorUse::kGround);
-  for (const int list : {kLineColor, kShadingColor}) ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
+  for (const int list : {kLineColor, kShadingColor})
+    ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
   ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
   BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
   BorderCtrl_SetBorder(Item(kPreview), Now(), kind_);
@@ -149,7 +154,8 @@ void CBorderDlg::TakeChoice(int id) {
   }
   const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(Item(id));
   if (!entry) return;
-  const bool isColor = entry->special == SpecialColor::kOrdinary || entry->special == SpecialColor::kAutomatic;
+  const bool isColor =
+      entry->special == SpecialColor::kOrdinary || entry->special == SpecialColor::kAutomatic;
   if (id == kLineColor) {
     Sides().SetColor(isColor ? std::optional(entry->color) : std::nullopt);
   } else if (entry->special == SpecialColor::kUnchanged) {

@@ -32,7 +32,8 @@ void CObjPropertiesDlg::OnInitDialog() {
     const WaitCursor wait;
     Object_SetFitWindow(Item(kThumbnail), true);
     Object_SetInfobase(Item(kThumbnail), infobase_, &object_);
-    Dlg_SetText(Window(), kName, Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(kUnknown));
+    Dlg_SetText(Window(), kName,
+                Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(kUnknown));
     Dlg_SetText(Window(), kHandler, Property("HND"));
   }
   Dlg_SetText(Window(), kFile, Property("OFN"));
@@ -61,7 +62,8 @@ void CObjSizeDlg::ShowOthers() {
   const auto stepper = [](int32_t twips, int direction) { return SteppedFinely(twips, direction, kMost); };
   for (const int field : {kWidth, kHeight})
     Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kMost, .stepper = stepper});
-  Length_Setup(Window(), kScale, {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::SteppedScale, this)});
+  Length_Setup(Window(), kScale,
+               {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::SteppedScale, this)});
   Dlg_SetText(Window(), kOwnWidth, ttoa(scale_.Own().width, unit_));
   Dlg_SetText(Window(), kOwnHeight, ttoa(scale_.Own().height, unit_));
   Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
@@ -73,8 +75,9 @@ void CObjSizeDlg::ShowSize(int except) {
   if (except != kWidth) Length_Set(Window(), kWidth, shown.width);
   if (except != kHeight) Length_Set(Window(), kHeight, shown.height);
   if (except == kScale) return;
-  Length_Set(Window(), kScale,
-             scale_.IsProportional(shown) ? std::optional(scale_.Percent(shown) * kOnePercent) : std::nullopt);
+  Length_Set(
+      Window(), kScale,
+      scale_.IsProportional(shown) ? std::optional(scale_.Percent(shown) * kOnePercent) : std::nullopt);
 }
 
 int32_t CObjSizeDlg::SteppedScale(int32_t value, int direction) const {

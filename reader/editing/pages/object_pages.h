@@ -9,7 +9,8 @@ namespace reader {
 
 class CObjPropertiesDlg : public uikit::CZRPage {
  public:
-  CObjPropertiesDlg(tagTAV* infobase, const tagTAVID& object) : CZRPage(148), infobase_(infobase), object_(object) {}
+  CObjPropertiesDlg(tagTAV* infobase, const tagTAVID& object)
+      : CZRPage(148), infobase_(infobase), object_(object) {}
 
  private:
   void OnInitDialog() override;

@@ -23,7 +23,8 @@ constexpr LengthControl<tagTAVPARA> kLengths[] = {
 constexpr FlagControl<tagTAVPARA> kKeepFlags[] = {{197, TAVPARA_FLAG1, &tagTAVPARA::flag1},
                                                   {198, TAVPARA_FLAG2, &tagTAVPARA::flag2}};
 constexpr uint32_t kAlignments[] = {0, 1, 2, 3};
-constexpr RadioControls<tagTAVPARA> kRadios[] = {{218, TAVPARA_ALIGNMENT, &tagTAVPARA::alignment, kAlignments}};
+constexpr RadioControls<tagTAVPARA> kRadios[] = {
+    {218, TAVPARA_ALIGNMENT, &tagTAVPARA::alignment, kAlignments}};
 
 }  // namespace
 
@@ -40,10 +41,13 @@ std::span<const RadioControls<tagTAVPARA>> ParagraphPage::Radios() const {
 }
 
 void ParagraphPage::ShowOthers() {
-  for (const auto& flag : kKeepFlags) Dlg_Enable(Window(), flag.id, infobaseVersion_ >= kFirstVersionWithKeeping);
-  Length_Setup(Window(), kLineSpacing,
-               {.least = kOneLine, .most = kGreatestLineSpacing, .scale = kOneLine, .stepper = SteppedLineSpacing});
-  if (edit_.Gives(TAVPARA_LINESPACING)) Length_Set(Window(), kLineSpacing, SwapLineSpacing(Now().lineSpacing));
+  for (const auto& flag : kKeepFlags)
+    Dlg_Enable(Window(), flag.id, infobaseVersion_ >= kFirstVersionWithKeeping);
+  Length_Setup(
+      Window(), kLineSpacing,
+      {.least = kOneLine, .most = kGreatestLineSpacing, .scale = kOneLine, .stepper = SteppedLineSpacing});
+  if (edit_.Gives(TAVPARA_LINESPACING))
+    Length_Set(Window(), kLineSpacing, SwapLineSpacing(Now().lineSpacing));
 }
 
 bool ParagraphPage::TakeOther(int id, int code) {

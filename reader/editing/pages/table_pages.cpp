@@ -22,12 +22,14 @@ constexpr LengthControl<tagTAVTABLE> kTableLengths[] = {
     {103, TAVTABLE_RIGHTINDENT, &tagTAVTABLE::rightIndent, 0, kGreatestWidth, kWidthStep},
     {104, TAVTABLE_PADDING, &tagTAVTABLE::padding, 0, kGreatestSpace, kGapStep},
     {105, TAVTABLE_GAP, &tagTAVTABLE::gap, 0, kGreatestSpace, kGapStep}};
-constexpr RadioControls<tagTAVTABLE> kTableRadios[] = {{218, TAVTABLE_ALIGNMENT, &tagTAVTABLE::alignment, kAlignments}};
+constexpr RadioControls<tagTAVTABLE> kTableRadios[] = {
+    {218, TAVTABLE_ALIGNMENT, &tagTAVTABLE::alignment, kAlignments}};
 
 constexpr LengthControl<CellSettings> kCellLengths[] = {
     {100, CellSettings::kHeight, &CellSettings::height, 0, kGreatestSpace, kSpaceStep}};
-constexpr FlagControl<CellSettings> kCellFlags[] = {{199, CellSettings::kHeaderColumn, &CellSettings::headerColumn},
-                                                    {200, CellSettings::kHeaderRow, &CellSettings::headerRow}};
+constexpr FlagControl<CellSettings> kCellFlags[] = {
+    {199, CellSettings::kHeaderColumn, &CellSettings::headerColumn},
+    {200, CellSettings::kHeaderRow, &CellSettings::headerRow}};
 constexpr RadioControls<CellSettings> kCellRadios[] = {
     {218, CellSettings::kAlignment, &CellSettings::alignment, kAlignments}};
 
@@ -88,7 +90,8 @@ size_t TableFormatPage::Column() const {
 }
 
 void TableFormatPage::ShowColumn() {
-  for (const int field : {kColumn, kColumnWidth}) Dlg_Enable(Window(), field, !Dlg_IsChecked(Window(), kAutomatic));
+  for (const int field : {kColumn, kColumnWidth})
+    Dlg_Enable(Window(), field, !Dlg_IsChecked(Window(), kAutomatic));
   Length_Set(Window(), kColumnWidth, widths_[Column()]);
 }
 
@@ -107,9 +110,11 @@ bool TableFormatPage::TakeOther(int id, int code) {
 
 void TableFormatPage::TakeWidths() {
   const bool isAutomatic = Dlg_IsChecked(Window(), kAutomatic), wasAutomatic = edit_.Kept().columnCount == 0;
-  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == KeptWidths())) return edit_.Revert(TAVTABLE_COLUMNS);
+  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == KeptWidths()))
+    return edit_.Revert(TAVTABLE_COLUMNS);
   tagTAVTABLE& format = edit_.Give(TAVTABLE_COLUMNS);
-  const bool hasWidths = !isAutomatic && std::ranges::any_of(widths_, [](int32_t width) { return width != 0; });
+  const bool hasWidths =
+      !isAutomatic && std::ranges::any_of(widths_, [](int32_t width) { return width != 0; });
   format.columnCount = hasWidths ? static_cast<uint32_t>(widths_.size()) : 0;
   std::ranges::fill(format.columnWidths, 0);
   std::copy_n(widths_.begin(), format.columnCount, format.columnWidths);

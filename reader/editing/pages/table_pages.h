@@ -21,7 +21,8 @@ uikit::LengthSetup ColumnWidthSetup(int32_t unit);
 
 class TableFormatPage : public FormatPage<tagTAVTABLE> {
  public:
-  TableFormatPage(const tagTABLEFORMAT& block, TableShape shape) : FormatPage(114, block), shape_(std::move(shape)) {}
+  TableFormatPage(const tagTABLEFORMAT& block, TableShape shape)
+      : FormatPage(114, block), shape_(std::move(shape)) {}
 
  private:
   std::span<const LengthControl<tagTAVTABLE>> Lengths() const override;

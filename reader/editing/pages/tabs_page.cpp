@@ -31,7 +31,8 @@ std::string TabsPage::TextOf(int32_t position) const {
 
 void TabsPage::ListStops(int selected) {
   List_Clear(Window(), kStops);
-  for (const tagTAVTAB& stop : TabStopsOf(Now())) List_Add(Window(), kStops, TextOf(stop.position), stop.position);
+  for (const tagTAVTAB& stop : TabStopsOf(Now()))
+    List_Add(Window(), kStops, TextOf(stop.position), stop.position);
   List_Select(Window(), kStops, selected);
   ShowSelectedStop();
 }
@@ -58,7 +59,8 @@ void TabsPage::FollowTyping() {
   List_Select(Window(), kStops, List_Find(Window(), kStops, Dlg_Text(Window(), kPosition)));
   const int32_t position = WantedPosition();
   List_SelectData(Window(), kStops, position);
-  if (position >= kTabAtCenter) Dlg_SetRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
+  if (position >= kTabAtCenter)
+    Dlg_SetRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
   isTyped_ = position > 0;
   SetChanged(isTyped_ || edit_.HasChanges());
   EnableButtons();
@@ -66,7 +68,8 @@ void TabsPage::FollowTyping() {
 
 // The text of an entry is rounded, and stands for its exact position. Below 1 for what is none.
 int32_t TabsPage::WantedPosition() const {
-  if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops)) return static_cast<int32_t>(*exact);
+  if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
+    return static_cast<int32_t>(*exact);
   const std::string text = Dlg_Text(Window(), kPosition);
   for (const int32_t named : {kTabAtCenter, kTabAtRightMargin}) {
     if (common::EqualIgnoringCase(text, TextOf(named))) return named;
@@ -85,7 +88,8 @@ bool TabsPage::SetWantedStop() {
     return false;
   }
   if (setting == TabSetting::kSet)
-    Store(stops, static_cast<int>(std::ranges::find(stops, stop.position, &tagTAVTAB::position) - stops.begin()));
+    Store(stops,
+          static_cast<int>(std::ranges::find(stops, stop.position, &tagTAVTAB::position) - stops.begin()));
   isTyped_ = false;
   return true;
 }

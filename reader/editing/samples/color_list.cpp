@@ -53,8 +53,7 @@ std::string Swatch(uint32_t color, SpecialColor special) {
 
 int Insert(ZWND list, int position, uint32_t name, uint32_t color, SpecialColor special) {
   position = List_Insert(list, kSelf, position, uikit::FormatString(name), DataOf(color, special));
-  List_SetPicture(list, kSelf, position,
-                  SvgPicture(Swatch(color, special), kSwatchSide));
+  List_SetPicture(list, kSelf, position, SvgPicture(Swatch(color, special), kSwatchSide));
   return position;
 }
 

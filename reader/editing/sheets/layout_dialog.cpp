@@ -25,14 +25,15 @@ void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start,
   tagTAV* infobase = Document_GetInfobase(document);
   const tagTAVPARA format = FormatOf(document, Document_GetParaFormat);
   const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, 10313)};
-  LayoutDialog(owner, pages, start,
-               {.caption = uikit::FormatString(12547),
-                .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
-                .character = {FormatOf(document, Document_GetCharFormat), unit,
-                              ApplyWith(document, Document_SetCharFormat, 13030)},
-                .paragraph = paragraph,
-                .tabs = paragraph,
-                .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_SetParaFormat, 10313)}});
+  LayoutDialog(
+      owner, pages, start,
+      {.caption = uikit::FormatString(12547),
+       .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
+       .character = {FormatOf(document, Document_GetCharFormat), unit,
+                     ApplyWith(document, Document_SetCharFormat, 13030)},
+       .paragraph = paragraph,
+       .tabs = paragraph,
+       .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_SetParaFormat, 10313)}});
 }
 
 }  // namespace reader

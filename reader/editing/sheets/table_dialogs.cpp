@@ -15,7 +15,8 @@ constexpr uint32_t kTableCaption = 10253, kCellCaption = 10334;
 
 TableShape ShapeOf(ZWND document) {
   const uint32_t columns = std::clamp<uint32_t>(Document_GetTableCols(document), 1, TAVTABLE_MAX_COLUMNS);
-  TableShape shape{Document_GetTableRows(document), std::vector<int32_t>(columns), Document_GetCaretCol(document)};
+  TableShape shape{Document_GetTableRows(document), std::vector<int32_t>(columns),
+                   Document_GetCaretCol(document)};
   Document_GetTableWidths(document, shape.shownWidths.data(), columns);
   return shape;
 }
@@ -23,7 +24,8 @@ TableShape ShapeOf(ZWND document) {
 CellSettings SettingsOf(ZWND document) {
   const tagTAVCELL cell = FormatOf(document, Document_GetCellFormat);
   const int32_t column = Document_GetHeaderCol(document), row = Document_GetHeaderRow(document);
-  CellSettings settings{cell.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), cell.height, cell.alignment, column == 1, row == 1};
+  CellSettings settings{cell.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), cell.height, cell.alignment,
+                        column == 1, row == 1};
   if (column != DOCUMENT_MIXED) settings.mask |= CellSettings::kHeaderColumn;
   if (row != DOCUMENT_MIXED) settings.mask |= CellSettings::kHeaderRow;
   return settings;
@@ -66,12 +68,14 @@ class InsertTableDialog : public CZRDialog {
   void OnOK() override {
     const int32_t columns = Corrected(kColumns), rows = Corrected(kRows), width = Corrected(kWidth);
     if (columns * width > kWidestTable) {
-      SMessageBox(Window(), String(10258), String(10259), kIconInformation, {ttoa(kWidestTable, table_->unit)});
+      SMessageBox(Window(), String(10258), String(10259), kIconInformation,
+                  {ttoa(kWidestTable, table_->unit)});
       return Dlg_Focus(Window(), kWidth);
     }
     table_->columns = columns;
     table_->rows = rows;
-    table_->format = {.size = sizeof(tagTAVTABLE), .mask = TAVTABLE_COLUMNS, .columnCount = width ? table_->columns : 0};
+    table_->format = {
+        .size = sizeof(tagTAVTABLE), .mask = TAVTABLE_COLUMNS, .columnCount = width ? table_->columns : 0};
     std::fill_n(table_->format.columnWidths, columns, width);
     PutGrid(30, 15, &table_->format);
     EndDialog(kIdOk);
@@ -89,10 +93,12 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
     return FormatWasSet(SetCellSettings(document, change.format), page, kCellCaption);
   };
-  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, kTableCaption)}, ShapeOf(document));
+  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, kTableCaption)},
+                        ShapeOf(document));
   CellFormatPage cell({SettingsOf(document), unit, applyToCells});
-  CBorderDlg cellBorder({bordersOfCells(), unit, ApplyBorderWith(document, Document_SetCellFormat, kCellCaption)},
-                        Bordered::kCell);
+  CBorderDlg cellBorder(
+      {bordersOfCells(), unit, ApplyBorderWith(document, Document_SetCellFormat, kCellCaption)},
+      Bordered::kCell);
   // Cells show the table's lines where they have none of their own.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     if (!ApplyBorderWith(document, Document_SetTableFormat, kTableCaption)(change, page)) return false;

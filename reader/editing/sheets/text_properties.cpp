@@ -54,13 +54,15 @@ class FormatLayers {
   void Add(uint32_t text, const tagTAVID& id, NameGetter getName, const tagTAVCHARA& character,
            const std::optional<tagTAVPARA>& paragraph = {}) {
     char name[TAV_NAME_SIZE] = "";
-    if (getName(infobase_, &id, name) == TAV_OK) layers_.push_back({FormatString(text, {name}), character, paragraph});
+    if (getName(infobase_, &id, name) == TAV_OK)
+      layers_.push_back({FormatString(text, {name}), character, paragraph});
   }
 
   void AddStyle(uint32_t text, const tagTAVID& id, StyleKind kind, NameGetter getName) {
     StoredStyle style;
     if ((IsNone(id) && kind != kLevelKind) || ReadStyle(infobase_, id, kind, &style) != TAV_OK) return;
-    Add(text, id, getName, style.character, HasParagraphFormat(kind) ? std::optional(style.paragraph) : std::nullopt);
+    Add(text, id, getName, style.character,
+        HasParagraphFormat(kind) ? std::optional(style.paragraph) : std::nullopt);
   }
 
   void AddHighlighter(const tagTAVID& id) {
@@ -81,7 +83,8 @@ class FormatLayers {
 
 class FormatLayersDialog : public uikit::CZRDialog {
  public:
-  FormatLayersDialog(ZWND owner, std::vector<FormatLayer> layers) : CZRDialog(151, owner), layers_(std::move(layers)) {}
+  FormatLayersDialog(ZWND owner, std::vector<FormatLayer> layers)
+      : CZRDialog(151, owner), layers_(std::move(layers)) {}
 
  private:
   static constexpr int kLayers = 186, kSample = 229, kZoom = 132;
@@ -104,8 +107,9 @@ class FormatLayersDialog : public uikit::CZRDialog {
     Preview_BeginUpdate(sample);
     Document_SetZoom(sample, layer.paragraph ? 60 : 100);
     Preview_ShowZoom(sample, Item(kZoom));
-    Preview_Write(sample, layer.paragraph ? FormatString(10224, {layer.text, layer.text, layer.text}) : layer.text,
-                  layer.character ? &*layer.character : nullptr, layer.paragraph ? &*layer.paragraph : nullptr);
+    Preview_Write(
+        sample, layer.paragraph ? FormatString(10224, {layer.text, layer.text, layer.text}) : layer.text,
+        layer.character ? &*layer.character : nullptr, layer.paragraph ? &*layer.paragraph : nullptr);
     Preview_EndUpdate(sample);
   }
 

@@ -72,6 +72,10 @@ ZWND Frame_GetStatusBar() {
 Font Frame_GetToolbarFont() {
   return {};
 }
+uint32_t Frame_GetKeyCommand(Keystroke stroke) {
+  return shell::AccelMgr_Translate(TheFrame().settings.keys, stroke);
+}
+
 Picture Frame_GetCommandPicture(uint32_t id) {
   return shell::CommandPicture(id);
 }

@@ -1,0 +1,167 @@
+#include "reader/editing/header_footer/header_footer.h"
+
+#include "controls/document_editing.h"
+#include "dialogs/objects/object_manager.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "reader/editing/header_footer/stored_part.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/shell/frame.h"
+#include "uikit/dialog/zr_dialog.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace uikit;
+
+class CodeListDialog : public CZRDialog {
+ public:
+  explicit CodeListDialog(ZWND owner) : CZRDialog(131, owner) {}
+
+  uint32_t code = 0;
+
+ private:
+  static constexpr int kCodes = 186;
+  static constexpr uint32_t kFirstName = 10230, kLastName = 10237;
+
+  bool UpdateData(bool save) override {
+    if (save) {
+      code = std::max(List_Selection(Window(), kCodes), 0) + 1;
+    } else {
+      for (uint32_t name = kFirstName; name <= kLastName; ++name) List_Add(Window(), kCodes, String(name));
+      List_Select(Window(), kCodes, 0);
+    }
+    return true;
+  }
+
+  void OnCommand(int id, int notification) override {
+    if (id == kCodes && notification == kDoubleClicked) OnOK();
+  }
+};
+
+// The kind of generated text; 0 when the user cancels.
+uint32_t CodesDialog(ZWND owner) {
+  CodeListDialog dialog(owner);
+  dialog.DoModal();
+  return dialog.code;
+}
+
+struct tagHDFTDLGSTRUCT {
+  const Font* font;
+  ZWND source;
+  tagTAV* infobase;
+  PagePart part;
+  int32_t unit;
+  bool editingAllowed;
+};
+
+class PagePartDialog : public CZRDialog {
+ public:
+  PagePartDialog(ZWND owner, const tagHDFTDLGSTRUCT& given) : CZRDialog(130, owner), given_(given) {}
+
+ private:
+  static constexpr int kText = 229, kLabel = 132, kFormat = 159, kStyle = 160, kPicture = 161, kCode = 162;
+
+  static int32_t HeaderFooter_DocumentEventProc(void* self, uint32_t event, uintptr_t code, uintptr_t) {
+    constexpr uintptr_t kEndOfText = 4;
+    if (event != DOCUMENT_EVENT_ERROR) return 0;
+    if (code != kEndOfText) static_cast<PagePartDialog*>(self)->Check(static_cast<int32_t>(code));
+    return 1;
+  }
+
+  void Check(int32_t code) {
+    if (!ControlDid(code)) Brevio_ErrorMessageBox(Window(), kIconWarning);
+  }
+
+  void OnInitDialog() override {
+    if (given_.part == PagePart::kFooter) {
+      Dlg_SetText(Window(), kSelf, String(10239));
+      Dlg_SetText(Window(), kLabel, String(10240));
+    }
+    const ZWND text = Item(kText);
+    if (!ControlDid(Document_SetInfobase(text, given_.infobase))) {
+      Brevio_ErrorMessageBox(Parent());
+      return EndDialog(kIdCancel);
+    }
+    Document_SetWallpaperBitmap(text, nullptr, 0, 0);
+    Document_SetShowCodes(text, Document_GetShowCodes(given_.source));
+    Document_SetShowHidden(text, Document_GetShowHidden(given_.source));
+    Document_SetMargin(text, Document_GetMargin(text) / 4);
+    Load();
+    Document_SetEventHandler(text, HeaderFooter_DocumentEventProc, this);
+    keys_ = Loop_FilterKeys(std::bind_front(&PagePartDialog::OnKey, this));
+    CZRDialog::OnInitDialog();
+    Dlg_Focus(Window(), kText);
+  }
+
+  // What could not be read must not be written over.
+  void Load() {
+    const ZWND text = Item(kText);
+    if (HeaderFooter_Read(given_.infobase, given_.part, text)) loaded_ = HeaderFooter_Collect(text);
+    if (!loaded_) ErrorMessageBox(13040, kIconStop, {Brevio_GetError()});
+    const bool isEditable =
+        loaded_ && given_.editingAllowed && (Tav_GetSecurity(given_.infobase) & TAV_RIGHT_WRITE);
+    Document_SetReadOnly(text, !isEditable);
+    for (const int button : {kFormat, kStyle, kPicture, kCode}) Dlg_Enable(Window(), button, isEditable);
+  }
+
+  bool OnKey(ZWND target, Keystroke stroke) {
+    const ZWND text = Item(kText);
+    if (Wnd_GetTopLevel(target) != Window()) return false;
+    switch (Frame_GetKeyCommand(stroke)) {
+      case kCmdCut:
+        Check(Document_Cut(text));
+        return true;
+      case kCmdCopy:
+        Check(Document_Copy(text));
+        return true;
+      case kCmdPaste:
+        if (Document_CanPaste(text, 0, true)) Check(Document_Paste(text, 0, true));
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  void OnCommand(int id, int code) override {
+    if (code != kClicked || id < kFormat || id > kCode) return;
+    const ZWND text = Item(kText);
+    if (id == kFormat) {
+      DoLayoutDialog(Window(), text, kAllLayoutPages, kCharacterPage, given_.unit);
+    } else if (id == kStyle) {
+      StyleDialog(Window(), given_.infobase, given_.font, text, given_.unit, kCharStyleKind | kParaStyleKind);
+    } else if (id == kPicture) {
+      tagTAVID object{};
+      if (dialogs::ObjectManagerDialog(Window(), given_.infobase, &object) && !IsNone(object))
+        Check(Document_InsertPicture(text, &object, nullptr));
+    } else if (const uint32_t kind = CodesDialog(Window())) {
+      Check(Document_InsertGenerate(text, kind));
+    }
+    Dlg_Focus(Window(), kText);
+  }
+
+  bool UpdateData(bool save) override {
+    if (!save || Document_GetReadOnly(Item(kText))) return true;
+    const std::optional<std::string> text = HeaderFooter_Collect(Item(kText));
+    if (text && (text == loaded_ || HeaderFooter_Write(given_.infobase, given_.part, *text))) return true;
+    ErrorMessageBox(13041, kIconStop, {Brevio_GetError()});
+    return false;
+  }
+
+  const tagHDFTDLGSTRUCT given_;
+  std::optional<std::string> loaded_;  // as the window gave it back before the user could type
+  Subscription keys_;
+};
+
+}  // namespace
+
+void HeaderFooterDialog(ZWND owner, const Font* font, ZWND document, PagePart part, int32_t unit,
+                        bool editingAllowed) {
+  PagePartDialog(owner, {font, document, Document_GetInfobase(document), part, unit, editingAllowed})
+      .DoModal();
+}
+
+}  // namespace reader
