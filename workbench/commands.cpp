@@ -1,0 +1,77 @@
+#include "workbench/commands.h"
+
+#include <QMenu>
+
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/toolkit.h"
+#include "uikit/base/locale_resources.h"
+#include "workbench/program.h"
+
+namespace workbench {
+
+QAction* Commands::Add(Command command) {
+  const uint32_t number = command.number;
+  Entry& entry = entries_[number];
+  if (!entry.action) {
+    entry.action = new QAction(window_);
+    window_->addAction(entry.action);
+    QObject::connect(entry.action, &QAction::triggered, [this, number] { Run(number); });
+  }
+  QAction* action = entry.action;
+  const QStringList texts = Text(number).split('\n');
+  action->setObjectName(QString::number(number));
+  action->setStatusTip(texts.value(0));
+  action->setToolTip(texts.value(1));
+  action->setText(texts.value(2, texts.value(1)));
+  action->setIcon(command.icon);
+  action->setCheckable(command.checked != nullptr);
+  action->setShortcuts(*command.keys ? QKeySequence::listFromString(command.keys) : QList<QKeySequence>());
+  entry.command = std::move(command);
+  return action;
+}
+
+bool Commands::IsEnabled(uint32_t number) const {
+  const Command& command = entries_.at(number).command;
+  return !command.enabled || command.enabled();
+}
+
+void Commands::Run(uint32_t number) {
+  if (prepare_) prepare_();
+  if (IsEnabled(number)) entries_.at(number).command.run();
+  Update();
+}
+
+void Commands::Update() {
+  for (const auto& [number, entry] : entries_) {
+    entry.action->setEnabled(IsEnabled(number));
+    if (entry.command.checked) entry.action->setChecked(entry.command.checked());
+  }
+}
+
+void Commands::Fill(QWidget* menu_or_bar, const std::vector<MenuItem>& items) const {
+  for (const MenuItem& item : items) {
+    if (!item.items.empty()) {
+      auto* menu = new QMenu(Text(item.number), menu_or_bar);
+      Fill(menu, item.items);
+      menu_or_bar->addAction(menu->menuAction());
+    } else if (item.number == kSeparator || item.number == kRecentFiles || item.number == kWindowList) {
+      auto* separator = new QAction(menu_or_bar);
+      separator->setSeparator(true);
+      separator->setData(item.number);
+      menu_or_bar->addAction(separator);
+    } else {
+      menu_or_bar->addAction(Action(item.number));
+    }
+  }
+}
+
+QIcon ThemeIcon(const char* name) {
+  return desk::ToIcon(desk::Picture::FromTheme(name));
+}
+
+QIcon ResourceIcon(uint32_t picture) {
+  return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), picture));
+}
+
+}  // namespace workbench

@@ -1,0 +1,100 @@
+#include "workbench/dialog.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+#include "workbench/commands.h"
+#include "workbench/main_window.h"
+#include "workbench/mnemonics.h"
+
+namespace workbench {
+namespace {
+
+QWidget* OrActiveWindow(QWidget* parent) {
+  if (parent) return parent;
+  QWidget* modal = QApplication::activeModalWidget();
+  return modal ? modal : QApplication::activeWindow();
+}
+
+class AboutBox : public Dialog {
+ public:
+  AboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help)
+      : Dialog(parent, number, Text(caption), help) {
+    std::vector<Cell> buttons = {OkButton()};
+    if (help != 0) buttons.push_back(HelpButton());
+    SetContent(MakeNameplate(program), buttons);
+  }
+};
+
+}  // namespace
+
+Dialog::Dialog(QWidget* parent, int number, const QString& caption, uint32_t help)
+    : QDialog(OrActiveWindow(parent)), help_(help) {
+  Numbered(number, this)->setWindowTitle(caption);
+}
+
+int Dialog::Run() {
+  GiveMnemonics(this);
+  const int result = exec();
+  return result == Rejected ? kCancel : result;
+}
+
+void Dialog::SetContent(QLayout* content) {
+  std::vector<Cell> buttons = {OkButton(), CancelButton()};
+  if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
+  SetContent(content, buttons);
+}
+
+void Dialog::SetContent(QLayout* content, std::vector<Cell> buttons) {
+  constexpr int kAboveButtons = 6;
+  buttons.insert(buttons.begin(), kStretch);
+  QBoxLayout* all = Column({content, Row(buttons)});
+  all->setStretch(0, 1);
+  all->insertSpacing(1, kAboveButtons);
+  setLayout(all);
+  if (auto* ok = findChild<QPushButton*>(QString::number(kOk))) ok->setDefault(true);
+}
+
+QPushButton* Dialog::OkButton(uint32_t text) {
+  return Button(kOk, text, [this] { OnOK(); });
+}
+
+QPushButton* Dialog::CancelButton(uint32_t text) {
+  return Button(kCancel, text, [this] { OnCancel(); });
+}
+
+QPushButton* Dialog::HelpButton() {
+  return Button(kHelp, kHelpMenu, [this] { ShowHelp(GetHelpTopic()); });
+}
+
+void Dialog::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F1 && GetHelpTopic() != 0) return ShowHelp(GetHelpTopic());
+  QDialog::keyPressEvent(event);
+}
+
+QLayout* MakeNameplate(const Program& program) {
+  constexpr int kIconSize = 96, kGap = 18;
+  constexpr int kPicture = 1000, kVersion = 1206, kNotice = 1208;
+  constexpr double kTitleScale = 1.8;
+  QLabel* picture = Static(kPicture);
+  picture->setPixmap(ResourceIcon(program.icon).pixmap(kIconSize));
+  QLabel* title = Static(0, program.title);
+  QFont font = title->font();
+  font.setBold(true);
+  font.setPointSizeF(font.pointSizeF() * kTitleScale);
+  title->setFont(font);
+  QLabel* version = Static(kVersion);
+  version->setText(Text(61019, {PRODUCT_VERSION}));
+  QLabel* notice = Static(kNotice);
+  notice->setText(PRODUCT_COPYRIGHT);
+  QBoxLayout* plate = Row({picture, Column({kStretch, title, version, notice, kStretch}), kStretch});
+  plate->insertSpacing(1, kGap);
+  plate->setContentsMargins(kGap, kGap, kGap, kGap);
+  return plate;
+}
+
+void ShowAboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help) {
+  AboutBox(parent, program, number, caption, help).Run();
+}
+
+}  // namespace workbench

@@ -1,0 +1,51 @@
+// A modal dialog that is built in code, and the about box.
+#pragma once
+
+#include <QDialog>
+
+#include "workbench/controls.h"
+#include "workbench/program.h"
+
+namespace workbench {
+
+// The numbers of the usual buttons, and the results of `Dialog::Run`.
+enum : int { kOk = 1, kCancel = 2, kHelp = 9 };
+enum : uint32_t { kOkText = 61003, kCancelText, kCloseText };
+
+class Dialog : public QDialog {
+ public:
+  // With a help topic (`ShowHelp`) it answers F1, and its usual buttons include Help. A null parent is the
+  // window that is active.
+  Dialog(QWidget* parent, int number, const QString& caption, uint32_t help = 0);
+
+  // What was given to `done`: kOk, kCancel or a number of the dialog's own.
+  int Run();
+
+  void accept() final { OnOK(); }
+  // Escape and the close box too.
+  void reject() final { OnCancel(); }
+
+ protected:
+  virtual void OnOK() { done(kOk); }
+  virtual void OnCancel() { done(kCancel); }
+  virtual uint32_t GetHelpTopic() const { return help_; }
+
+  // Lays the dialog out, with a last row of buttons: OK, Cancel and Help unless others are given.
+  void SetContent(QLayout* content);
+  void SetContent(QLayout* content, std::vector<Cell> buttons);
+  QPushButton* OkButton(uint32_t text = kOkText);  // the default one
+  QPushButton* CancelButton(uint32_t text = kCancelText);
+  QPushButton* HelpButton();
+
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  uint32_t help_;
+};
+
+// The program's icon, title, version and legal notice.
+void ShowAboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help = 0);
+// The same without buttons, for a program's splash window.
+QLayout* MakeNameplate(const Program& program);
+
+}  // namespace workbench

@@ -1,0 +1,371 @@
+#include "workbench/main_window.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMenuBar>
+#include <QStatusBar>
+#include <QToolBar>
+#include <cstdio>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "platform/path.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/locale_resources.h"
+#include "workbench/mnemonics.h"
+
+namespace workbench {
+namespace {
+
+using uikit::FastString;
+
+constexpr char kListed[] = "listed";  // the property of a menu's entries that are made anew each time
+
+intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
+  auto* frame = desk::Wnd_As<MainWindow>(window);
+  if (!frame) return 0;
+  switch (message) {
+    case desk::WM_DROPFILES:
+      for (const std::string& path : *reinterpret_cast<const std::vector<std::string>*>(wparam))
+        frame->OpenDocumentFile(path);
+      return 0;
+    case desk::WM_ACTIVATE:  // files may have come or gone meanwhile
+      desk::Loop_RequestIdle();
+      return 0;
+    case desk::WM_CLOSE:
+      return frame->close();
+    case desk::WM_QUERYENDSESSION:
+      return !desk::Loop_IsBusy() && frame->close();
+    default:
+      return 0;
+  }
+}
+
+QString Numbered(size_t index, std::string_view name) {
+  constexpr size_t kDigits = 9;
+  return QString(index < kDigits ? "&%1 " : "%1 ").arg(index + 1) + desk::MixedToQt(name).replace("&", "&&");
+}
+
+int Ask(QWidget* owner, const std::string& text, uint32_t buttons) {
+  return desk::Dlg_MessageBox(desk::Wnd_FromWidget(owner), text, {}, buttons | desk::kIconWarning);
+}
+
+}  // namespace
+
+class MainWindow::Child : public QMdiSubWindow {
+ public:
+  Child(MainWindow* frame, std::unique_ptr<Document> document)
+      : frame_(frame), document_(std::move(document)) {
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowIcon(frame->windowIcon());
+    for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
+  }
+  ~Child() override { delete widget(); }
+
+  Document& GetDocument() const { return *document_; }
+
+ protected:
+  void closeEvent(QCloseEvent* event) override {
+    const bool is_open = std::ranges::count(frame_->children_, this) > 0;
+    if (is_open && !frame_->SaveModified(*this)) return event->ignore();
+    QMdiSubWindow::closeEvent(event);
+    frame_->Forget(this);
+  }
+
+ private:
+  MainWindow* frame_;
+  std::unique_ptr<Document> document_;
+};
+
+MainWindow::MainWindow(const Program& program)
+    : program_(program),
+      settings_(uikit::KeyRoot::kUser, program.key),
+      recent_(settings_, program.recent_files),
+      area_(new QMdiArea) {
+  area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  setCentralWidget(area_);
+  connect(area_, &QMdiArea::subWindowActivated, this, [] { desk::Loop_RequestIdle(); });
+  statusBar()->addWidget(new QLabel(Text(61010)), 1);
+  AddStandardCommands();
+
+  const ZWND window = desk::Wnd_Attach(this, Procedure);
+  desk::Wnd_AcceptFiles(window, true);
+  desk::Loop_SetMainWindow(window);
+  desk::Loop_SetIdle([this] { return Refresh(), false; });
+}
+
+MainWindow::~MainWindow() {
+  desk::Loop_SetIdle(nullptr);
+  desk::Loop_SetMainWindow(nullptr);
+  DestroyDocuments();
+}
+
+void MainWindow::DestroyDocuments() {
+  children_.clear();
+  active_ = nullptr;
+  qDeleteAll(findChildren<QMdiSubWindow*>());
+}
+
+void MainWindow::AddStandardCommands() {
+  const auto any = [this] { return !children_.empty(); };
+  const auto can_save = [this] { return GetActiveDocument() && GetActiveDocument()->CanSave(); };
+  for (Command command : std::initializer_list<Command>{
+           {kFileNew, [this] { NewDocument(); }, {}, "Ctrl+N", ThemeIcon("document-new")},
+           {kFileOpen, [this] { OpenChosenFile(); }, {}, "Ctrl+O", ThemeIcon("document-open")},
+           {kFileClose, [this] { ActiveChild()->close(); }, any, "Ctrl+F4"},
+           {kFileSave, [this] { Save(*GetActiveDocument()); }, can_save, "Ctrl+S",
+            ThemeIcon("document-save")},
+           {kFileSaveAs, [this] { SaveAs(*GetActiveDocument()); }, any},
+           {kExit, [this] { close(); }},
+           {kCascade, [this] { area_->cascadeSubWindows(); }, any},
+           {kTile, [this] { area_->tileSubWindows(); }, any},
+           {kArrangeIcons, [this] { ArrangeIcons(); }, any},
+           {kNextWindow, [this] { area_->activateNextSubWindow(); }, any, "Ctrl+F6"},
+           {kPreviousWindow, [this] { area_->activatePreviousSubWindow(); }, any, "Ctrl+Shift+F6"}})
+    commands_.Add(std::move(command));
+}
+
+// --- Menus and bars ---
+
+void MainWindow::SetMenus(const std::vector<MenuItem>& without, const std::vector<MenuItem>& with) {
+  for (const auto& [items, actions] :
+       {std::pair(&without, &menus_without_), std::pair(&with, &menus_with_)}) {
+    commands_.Fill(menuBar(), *items);
+    *actions = menuBar()->actions();
+    menuBar()->clear();
+    GiveMnemonics(*actions);
+  }
+  for (QMenu* menu : menuBar()->findChildren<QMenu*>())
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { FillLists(menu); });
+  Refresh();
+}
+
+void MainWindow::FillLists(QMenu* menu) {
+  constexpr size_t kRecentCharacters = 48;
+  commands_.Update();
+  for (QAction* action : menu->actions()) {
+    if (action->property(kListed).toBool()) delete action;
+  }
+  GiveMnemonics(menu->actions());
+  const QList<QAction*> fixed = menu->actions();
+  for (qsizetype at = 0; at < fixed.size(); ++at) {
+    const auto add = [&](const QString& text) {
+      auto* action = new QAction(text, menu);
+      action->setProperty(kListed, true);
+      menu->insertAction(fixed.value(at + 1), action);
+      return action;
+    };
+    if (fixed[at]->data() == kRecentFiles) {
+      const std::vector<std::string> paths = recent_.List();
+      if (paths.empty()) add(Text(61020))->setEnabled(false);
+      for (size_t i = 0; i < paths.size(); ++i) {
+        QAction* action = add(Numbered(i, uikit::AbbreviateName(paths[i], kRecentCharacters, true)));
+        action->setStatusTip(Text(kRecentFiles));
+        connect(action, &QAction::triggered, this, [this, path = paths[i]] { OpenDocumentFile(path); });
+      }
+    } else if (fixed[at]->data() == kWindowList) {
+      for (size_t i = 0; i < children_.size(); ++i) {
+        QAction* action = add(Numbered(i, children_[i]->GetDocument().GetTitle()));
+        action->setCheckable(true);
+        action->setChecked(children_[i] == ActiveChild());
+        connect(action, &QAction::triggered, children_[i], [this, child = children_[i]] { Activate(child); });
+      }
+    }
+  }
+}
+
+QToolBar* MainWindow::AddToolBar(uint32_t title, const std::vector<MenuItem>& commands,
+                                 Qt::ToolBarArea area) {
+  constexpr QSize kIconSize(22, 22);
+  auto* bar = new QToolBar(Text(title), this);
+  bar->setIconSize(kIconSize);
+  commands_.Fill(bar, commands);
+  addToolBar(area, bar);
+  return bar;
+}
+
+void MainWindow::Refresh() {
+  const Child* active = ActiveChild();
+  if (Document* document = GetActiveDocument(); std::exchange(active_, document) != document)
+    OnActiveDocumentChanged(document);
+  if (const QList<QAction*>& menus = active ? menus_with_ : menus_without_; menuBar()->actions() != menus) {
+    menuBar()->clear();
+    menuBar()->addActions(menus);
+  }
+  for (Child* child : children_) child->setWindowTitle(desk::MixedToQt(child->GetDocument().GetTitle()));
+  QString caption = Text(program_.title);
+  if (active && !active->isMaximized()) caption += " - " + active->windowTitle();
+  if (std::exchange(caption_, caption) != caption) setWindowTitle(caption);
+  commands_.Update();
+  OnRefresh();
+}
+
+// --- Child windows ---
+
+MainWindow::Child* MainWindow::ActiveChild() const {
+  if (children_.empty()) return nullptr;
+  const auto found = std::ranges::find(children_, area_->currentSubWindow());
+  return found != children_.end() ? *found : children_.back();
+}
+
+MainWindow::Child* MainWindow::FindChild(const std::string& path) const {
+  for (Child* child : children_) {
+    const std::string& own = child->GetDocument().GetPathName();
+    if (!own.empty() && platform::ArePathsEquivalent(own, path)) return child;
+  }
+  return nullptr;
+}
+
+Document* MainWindow::GetActiveDocument() const {
+  return children_.empty() ? nullptr : &ActiveChild()->GetDocument();
+}
+
+QWidget* MainWindow::GetActiveView() const {
+  return children_.empty() ? nullptr : ActiveChild()->widget();
+}
+
+std::vector<QWidget*> MainWindow::GetViews() const {
+  std::vector<QWidget*> views;
+  for (const Child* child : children_) views.push_back(child->widget());
+  return views;
+}
+
+Document* MainWindow::Show(std::unique_ptr<Document> document) {
+  const Child* before = ActiveChild();
+  auto* child = new Child(this, std::move(document));
+  child->setWidget(MakeView(child->GetDocument()));
+  area_->addSubWindow(child);
+  children_.push_back(child);
+  PlaceChild(child, area_->maximumViewportSize(), before);
+  child->show();
+  Activate(child);
+  return &child->GetDocument();
+}
+
+void MainWindow::Activate(Child* child) {
+  if (child->isMinimized()) child->showNormal();
+  area_->setActiveSubWindow(child);
+  Refresh();
+}
+
+void MainWindow::Forget(Child* child) {
+  std::erase(children_, child);
+  Refresh();
+}
+
+void MainWindow::ArrangeIcons() {
+  const QSize room = area_->viewport()->size();
+  QPoint next(0, room.height());
+  for (Child* child : children_) {
+    if (!child->isMinimized()) continue;
+    if (next.x() > 0 && next.x() + child->width() > room.width()) next = {0, next.y() - child->height()};
+    child->move(next.x(), next.y() - child->height());
+    next.rx() += child->width();
+  }
+}
+
+// --- Documents ---
+
+Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
+  document->SetTitle(FastString(program_.document_name) + std::to_string(++new_documents_));
+  return document->OnNewDocument() ? Show(std::move(document)) : nullptr;
+}
+
+void MainWindow::OpenChosenFile() {
+  desk::FileDialog request{
+      .title = FastString(61011),
+      .filters = uikit::ParseFilters(std::string(FastString(program_.file_type)) + FastString(61013)),
+      .folder = GetStartFolder(),
+      .default_extension = program_.extension + 1};
+  if (desk::Dlg_OpenFile(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
+}
+
+Document* MainWindow::OpenDocumentFile(const std::string& name) {
+  std::string path;
+  if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
+    Ask(this, common::FormatPrintf(FastString(61015), {name}), desk::kBoxOk);
+    return nullptr;
+  }
+  if (Child* open = FindChild(path)) {
+    Activate(open);
+    return &open->GetDocument();
+  }
+  std::unique_ptr<Document> document = MakeDocument();
+  if (!document->OnOpenDocument(path)) return nullptr;
+  document->SetPathName(path);
+  recent_.Add(path);
+  return Show(std::move(document));
+}
+
+bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
+  for (const std::string& path : paths) {
+    if (!OpenDocumentFile(path))
+      std::fprintf(stderr, "%s: %s\n", program_.name, qUtf8Printable(Text(61015, {path})));
+  }
+  return paths.empty() || !children_.empty();
+}
+
+bool MainWindow::Save(Document& document) {
+  return document.NeedsName() ? SaveAs(document) : SaveTo(document, document.GetPathName());
+}
+
+bool MainWindow::SaveAs(Document& document) {
+  desk::FileDialog request{.title = FastString(61012),
+                           .filters = uikit::ParseFilters(FastString(program_.file_type)),
+                           .folder = GetStartFolder(),
+                           .path = document.GetPathName(),
+                           .default_extension = program_.extension + 1};
+  if (request.path.empty())
+    request.path = desk::MixedToQt(document.GetTitle()).replace('/', '_').replace('\\', '_').toStdString() +
+                   program_.extension;
+  if (!desk::Dlg_SaveFile(desk::Wnd_FromWidget(this), &request)) return false;
+
+  std::string path = request.path;
+  if (!HasExtension(path, program_.extension)) {  // "law.2025", which could not be opened again
+    path += program_.extension;
+    if (IsReadableFile(path) &&
+        Ask(this, common::FormatPrintf(FastString(61017), {path}), desk::kBoxYesNo) != desk::kIdYes)
+      return false;
+  }
+  if (const Child* other = FindChild(path); other && &other->GetDocument() != &document) {
+    Ask(this, common::FormatPrintf(FastString(61016), {path}), desk::kBoxOk);
+    return false;
+  }
+  return SaveTo(document, path);
+}
+
+bool MainWindow::SaveTo(Document& document, const std::string& path) {
+  if (!document.OnSaveDocument(path)) return false;
+  document.SetPathName(path);
+  document.SetModifiedFlag(false);
+  recent_.Add(path);
+  return true;
+}
+
+bool MainWindow::SaveModified(Child& child) {
+  Document& document = child.GetDocument();
+  if (!document.IsModified()) return true;
+  Activate(&child);
+  const common::Insert title[] = {document.GetTitle()};
+  const int answer = Ask(this, common::FormatText(FastString(61014), title), desk::kBoxYesNoCancel);
+  return answer == desk::kIdNo || (answer == desk::kIdYes && Save(document));
+}
+
+bool MainWindow::CloseAllDocuments() {
+  if (!std::ranges::all_of(children_, [this](Child* child) { return SaveModified(*child); })) return false;
+  for (Child* child : std::exchange(children_, {})) child->close();
+  return true;
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+  if (!CloseAllDocuments()) return event->ignore();
+  OnClosing();
+  desk::Loop_Quit();
+}
+
+}  // namespace workbench

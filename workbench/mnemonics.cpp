@@ -1,0 +1,110 @@
+#include "workbench/mnemonics.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QGroupBox>
+#include <QLabel>
+
+#include "workbench/dialog.h"
+#include "workbench/sheet.h"
+
+namespace workbench {
+namespace {
+
+qsizetype FindMark(const QString& text) {
+  for (qsizetype at = 0; at + 1 < text.size(); ++at) {
+    if (text[at] == '&' && text[++at] != '&') return at - 1;
+  }
+  return -1;
+}
+
+// The beginnings of words come first.
+qsizetype FindFreeLetter(const QString& text, const QString& taken) {
+  qsizetype inside = -1;
+  for (qsizetype at = 0; at < text.size(); ++at) {
+    if (text[at].unicode() > 'z' || !text[at].isLetter() || taken.contains(text[at].toLower())) continue;
+    if (at == 0 || text[at - 1] == ' ') return at;
+    if (inside < 0) inside = at;
+  }
+  return inside;
+}
+
+struct Marked {
+  QObject* object;
+  const char* property;
+};
+
+void Share(const std::vector<Marked>& all, QString* taken) {
+  std::vector<Marked> lacking;
+  for (const Marked& one : all) {
+    const QChar letter = MnemonicOf(one.object->property(one.property).toString());
+    if (letter.isNull() || taken->contains(letter)) {
+      lacking.push_back(one);
+    } else {
+      *taken += letter;
+    }
+  }
+  for (const Marked& one : lacking) {
+    QString text = one.object->property(one.property).toString();
+    if (const qsizetype mark = FindMark(text); mark >= 0) text.remove(mark, 1);
+    if (const qsizetype free = FindFreeLetter(text, *taken); free >= 0) {
+      *taken += text[free].toLower();
+      text.insert(free, '&');
+    }
+    one.object->setProperty(one.property, text);
+  }
+}
+
+void TieToNextControl(QLabel* label) {
+  for (QWidget* next = label->nextInFocusChain(); next != label; next = next->nextInFocusChain()) {
+    if (next->focusPolicy() & Qt::TabFocus) return label->setBuddy(next);
+  }
+}
+
+void Collect(QWidget* parent, std::vector<Marked>* marked, std::vector<QWidget*>* pages) {
+  for (QWidget* widget : parent->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+    const int number = widget->objectName().toInt();
+    if (widget->isWindow()) continue;
+    if (dynamic_cast<Page*>(widget)) {
+      pages->push_back(widget);
+    } else if (auto* label = qobject_cast<QLabel*>(widget);
+               label && label->property(kNamesControl).toBool()) {
+      TieToNextControl(label);
+      marked->push_back({label, "text"});
+    } else if (const auto* button = qobject_cast<QAbstractButton*>(widget)) {
+      // Enter and Escape are the keys of these two.
+      const bool has_key = number == kOk || number == kCancel;
+      if (!has_key || !MnemonicOf(button->text()).isNull()) marked->push_back({widget, "text"});
+    } else {
+      const auto* group = qobject_cast<QGroupBox*>(widget);
+      if (group && !MnemonicOf(group->title()).isNull()) marked->push_back({widget, "title"});
+      Collect(widget, marked, pages);
+    }
+  }
+}
+
+}  // namespace
+
+QChar MnemonicOf(const QString& text) {
+  const qsizetype mark = FindMark(text);
+  return mark < 0 ? QChar() : text[mark + 1].toLower();
+}
+
+void GiveMnemonics(const QList<QAction*>& actions) {
+  std::vector<Marked> marked;
+  for (QAction* action : actions) {
+    if (!action->isSeparator()) marked.push_back({action, "text"});
+  }
+  QString taken;
+  Share(marked, &taken);
+}
+
+void GiveMnemonics(QWidget* window, QString taken) {
+  std::vector<Marked> marked;
+  std::vector<QWidget*> pages;
+  Collect(window, &marked, &pages);
+  Share(marked, &taken);
+  for (QWidget* page : pages) GiveMnemonics(page, taken);
+}
+
+}  // namespace workbench

@@ -1,0 +1,75 @@
+#include "workbench/program.h"
+
+#include <cstdio>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "platform/desk/toolkit.h"
+#include "platform/foreign_path.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "uikit/base/help_client.h"
+#include "uikit/base/locale_resources.h"
+
+namespace workbench {
+namespace {
+
+using uikit::FastString;
+
+uint32_t program_locale = 0;
+
+void PaintWhileWaiting(int32_t milliseconds) {
+  const desk::WaitCursor waiting;
+  desk::Loop_PumpOnly(nullptr, milliseconds);
+}
+
+}  // namespace
+
+int RunProgram(const Program& program, const std::function<int()>& run) {
+  std::string error;
+  uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, program.resources,
+                                                         &program_locale, &error);
+  if (!uikit::g_hinstResource) {
+    std::fprintf(stderr, "%s: %s\n", program.name, error.c_str());
+    return 1;
+  }
+  desk::Desk_StartProgram(program.name, FastString(program.title));
+  desk::Res_SetToolkitLanguage(program_locale);
+  desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.icon));
+  uikit::BrixaHelpSetPause(PaintWhileWaiting);
+  uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
+  const int status = run();
+  uikit::BrixaHelpExit();
+  desk::Desk_EndProgram();
+  return status;
+}
+
+uint32_t GetProgramLocale() {
+  return program_locale;
+}
+
+int FailStart(const Program& program, const std::string& message, const std::string& caption) {
+  std::fprintf(stderr, "%s: %s\n", program.name, qUtf8Printable(desk::MixedToQt(message)));
+  desk::Dlg_MessageBox(nullptr, message, caption, desk::kIconWarning);
+  return 1;
+}
+
+QString Text(uint32_t number) {
+  return desk::ToQt(FastString(number));
+}
+
+QString Text(uint32_t number, std::initializer_list<common::Insert> inserts) {
+  return desk::MixedToQt(common::FormatPrintf(FastString(number), inserts));
+}
+
+void ShowHelp(uint32_t topic) {
+  const std::string infobase =
+      platform::FindForeignPath(platform::GetDir(platform::ProgramPath()), uikit::BrixaHelpFindInfobase());
+  if (infobase.empty() || !uikit::BrixaHelp(infobase, true, FastString(topic)))
+    desk::Dlg_MessageBox(nullptr, FastString(61018), {}, desk::kIconWarning);
+}
+
+}  // namespace workbench

@@ -1,0 +1,155 @@
+#include <gmock/gmock.h>
+
+#include <QMenuBar>
+#include <QTabWidget>
+#include <fstream>
+
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
+#include "uikit/base/locale_resources.h"
+#include "workbench/main_window.h"
+#include "workbench/sheet.h"
+
+namespace workbench {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using testing::ElementsAre;
+
+constexpr Program kNotes{"notes", "Notes%s%s", "Software\\Notes", ".note", 1, 2, 3, 0, 2};
+
+struct Note : Document {
+  bool OnOpenDocument(const std::string& path) override { return (text = *ReadWholeFile(path)) != "bad"; }
+  bool OnSaveDocument(const std::string& path) override { return !fails && SaveWholeFile(path, text) == 0; }
+
+  std::string text = "new";
+  bool fails = false;
+};
+
+struct NotesWindow : MainWindow {
+  NotesWindow() : MainWindow(kNotes) {
+    GetCommands().Add({kArrangeIcons, [this] { ++wizards; }, {}, "Ctrl+W"});
+    const MenuItem file(kFileMenu, {kFileNew, kFileSave, kRecentFiles, kSeparator, kExit});
+    SetMenus({file}, {file, {kWindowMenu, {kTile, kWindowList}}});
+    show();
+    activateWindow();
+    Settle();
+  }
+  std::unique_ptr<Document> MakeDocument() override { return std::make_unique<Note>(); }
+  QWidget* MakeView(Document&) override { return new QLineEdit; }
+
+  int wizards = 0;
+};
+
+class Workbench : public DeskTest {
+ protected:
+  Workbench() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kNotes.resources); }
+};
+
+TEST_F(Workbench, ADocumentIsSavedUnderItsExtensionAndOpenedOnce) {
+  NotesWindow frame;
+  EXPECT_EQ(frame.menuBar()->actions().size(), 1);
+  Press('N', kWithCtrl);
+  EXPECT_EQ(frame.windowTitle(), "Notes - Note1");
+  EXPECT_EQ(frame.menuBar()->actions().size(), 2);
+  Press('W', kWithCtrl);
+  EXPECT_EQ(frame.wizards, 1);
+
+  Document* note = frame.GetActiveDocument();
+  EXPECT_FALSE(frame.GetCommands().IsEnabled(kFileSave));
+  note->SetModifiedFlag();
+  OnFileDialog(folder_ + "/law.2025");
+  frame.GetCommands().Run(kFileSave);
+  EXPECT_EQ(ReadWholeFile("law.2025.note"), "new");
+  EXPECT_FALSE(note->IsModified());
+
+  frame.NewDocument();
+  EXPECT_EQ(frame.OpenDocumentFile("./law.2025.note"), note);
+  EXPECT_EQ(frame.GetActiveDocument(), note);
+  EXPECT_EQ(frame.GetViews().size(), 2u);
+}
+
+TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
+  std::ofstream("a.note") << "old";
+  NotesWindow frame;
+  frame.NewDocument()->SetModifiedFlag();
+  auto* note = static_cast<Note*>(frame.OpenDocumentFile("a.note"));
+  note->text = "changed";
+  note->SetModifiedFlag();
+  for (const bool fails : {true, false}) {
+    note->fails = fails;
+    OnMessage("No");
+    OnMessage("Yes");
+    EXPECT_EQ(frame.close(), !fails);
+    EXPECT_EQ(frame.GetViews().size(), fails ? 2u : 0u);
+    EXPECT_EQ(ReadWholeFile("a.note"), fails ? "old" : "changed");
+  }
+  EXPECT_THAT(Messages(), testing::Contains("Save changes to a.note?"));
+}
+
+TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
+  for (const char* name : {"a", "b", "c"}) std::ofstream(name) << name;
+  std::ofstream("bad") << "bad";
+  NotesWindow frame;
+  OnMessage();
+  EXPECT_FALSE(frame.OpenArguments({"missing", "bad"}));
+  EXPECT_TRUE(frame.OpenArguments({"bad", "a"}));
+  DropFiles(Wnd_FromWidget(&frame), {folder_ + "/b", folder_ + "/c"});
+  EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/c", folder_ + "/b"));
+  std::filesystem::remove("c");
+  EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/b"));
+}
+
+struct NamePage : Page {
+  explicit NamePage(int number, std::string* log, bool skipped = false)
+      : Page(number, 6), log(log), skipped(skipped) {
+    setLayout(Column({label, name, box}));
+  }
+  void OnSetActive() override { *log += objectName().toStdString(); }
+  bool OnKillActive() override { return name->text() != "x"; }
+  void OnApply() override { *log += "a" + objectName().toStdString(); }
+  bool IsSkipped() const override { return skipped; }
+
+  std::string* log;
+  bool skipped;
+  QLabel* label = Label(0, 4);
+  QLineEdit* name = Edit(100, 9);
+  QCheckBox* box = Check(101, 5);
+};
+
+TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
+  std::string log;
+  auto* first = new NamePage(1, &log);
+  PropertySheet sheet(nullptr, 50, "", {first, new NamePage(2, &log), new NamePage(3, &log)});
+  OnDialog(50, [&](ZWND dialog) {
+    EXPECT_EQ(first->label->buddy(), first->name);
+    EXPECT_EQ(first->box->text(), "Next &of kin");
+    auto* tabs = sheet.findChild<QTabWidget*>();
+    Type("x");
+    tabs->setCurrentIndex(2);
+    EXPECT_EQ(tabs->currentIndex(), 0);
+    Type("y");
+    tabs->setCurrentIndex(2);
+    ClickItem(dialog, PropertySheet::kApply);
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(sheet.Run(), kCancel);
+  EXPECT_EQ(log, "13a1a3");
+}
+
+TEST_F(Workbench, AWizardPassesOverSkippedPagesBothWays) {
+  std::string log;
+  Wizard wizard(nullptr, 51, 0, {new NamePage(3, &log), new NamePage(4, &log, true), new NamePage(5, &log)});
+  OnDialog(51, [&](ZWND dialog) {
+    Press(VK_RETURN);
+    ClickItem(dialog, Wizard::kBack);
+    Press(VK_RETURN);
+    Press(VK_RETURN);
+  });
+  EXPECT_EQ(wizard.Run(), kOk);
+  EXPECT_EQ(log, "3535");
+}
+
+}  // namespace
+}  // namespace workbench
