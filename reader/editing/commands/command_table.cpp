@@ -4,6 +4,7 @@
 #include "reader/editing/commands/clipboard_commands.h"
 #include "reader/editing/commands/format_commands.h"
 #include "reader/editing/commands/link_commands.h"
+#include "reader/editing/commands/sheet_commands.h"
 #include "reader/editing/commands/table_commands.h"
 #include "reader/editing/commands/toolbar_commands.h"
 #include "reader/editing/commands/view_commands.h"
@@ -63,15 +64,15 @@ const uikit::CommandRow kCommands[] = {
     {"Clear All Tags", 2013, kCategoryEdit, Doc_DoClearAllTags, Doc_DoClearAllTagsUI, kMainStrip, 50},
     {"Codes", 2018, kCategoryDocument, Doc_DoViewCodes, Doc_DoViewCodesUI, kMainStrip, 32},
     {"View Hidden", 2017, kCategoryDocument, Doc_DoViewHidden, Doc_DoViewHiddenUI, kMainStrip, 58},
-    {"Font", 2023, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
-    {"Paragraph", 2024, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
-    {"Tabs", 2025, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
-    {"Border", 2026, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Font", 2023, kCategoryFormat, Doc_DoFont, Doc_DoLayoutUI, 0, 0, kNoBar},
+    {"Paragraph", 2024, kCategoryFormat, Doc_DoParagraph, Doc_DoLayoutUI, 0, 0, kNoBar},
+    {"Tabs", 2025, kCategoryFormat, Doc_DoTabs, Doc_DoLayoutUI, 0, 0, kNoBar},
+    {"Border", 2026, kCategoryFormat, Doc_DoBorder, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Style", 2027, kCategoryFormat, nullptr, GreyUI, kMainStrip, 36},
     {"Field", 2029, kCategoryTools, nullptr, GreyUI, kMainStrip, 83},
     {"Remove Field", 2030, kCategoryTools, nullptr, GreyUI, kMainStrip, 84},
     {"Set Heading", 2031, kCategoryFormat, Doc_DoSetHeading, Doc_DoSetHeadingUI, kMainStrip, 96},
-    {"Object Properties", 2032, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
+    {"Object Properties", 2032, kCategoryFormat, Doc_DoObjectProperties, Doc_DoObjectPropertiesUI, 0, 0, kNoBar},
     {"Style Control", kCmdStyleControl, kCategoryFormat, Doc_DoStyleList, Doc_DoStyleListUI, kSecondStrip, 38,
      CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL, TavView_ToolBarProc},
     {"Highlighter Control", kCmdHighlighterControl, kCategoryFormat, Doc_DoHighlighterList,
@@ -90,16 +91,16 @@ const uikit::CommandRow kCommands[] = {
     {"Align Center", 2042, kCategoryFormat, Doc_DoCenter, Doc_DoCenterUI, kMainStrip, 88},
     {"Align Right", 2043, kCategoryFormat, Doc_DoAlignRight, Doc_DoAlignRightUI, kMainStrip, 89},
     {"Align Full", 2044, kCategoryFormat, Doc_DoFullJustify, Doc_DoFullJustifyUI, kMainStrip, 90},
-    {"Text Properties", 2033, kCategoryFormat, nullptr, GreyUI, 0, 0, kNoBar},
-    {"Insert Table", 2061, kCategoryTable, nullptr, GreyUI, kMainStrip, 7},
+    {"Text Properties", 2033, kCategoryFormat, Doc_DoTextProperties, Doc_DoTextPropertiesUI, 0, 0, kNoBar},
+    {"Insert Table", 2061, kCategoryTable, Doc_DoInsertTable, Doc_DoInsertTableUI, kMainStrip, 7},
     {"Insert Row", 2062, kCategoryTable, Doc_DoInsertRows, Doc_DoInsertRowsUI, kMainStrip, 57},
     {"Insert Column", 2063, kCategoryTable, Doc_DoInsertColumns, Doc_DoInsertRowsUI, kMainStrip, 56},
     {"Delete Row", 2064, kCategoryTable, Doc_DoDeleteRows, Doc_DoInsertRowsUI, kMainStrip, 54},
     {"Delete Column", 2065, kCategoryTable, Doc_DoDeleteColumns, Doc_DoInsertRowsUI, kMainStrip, 55},
-    {"Table Format", 2066, kCategoryTable, nullptr, GreyUI, kMainStrip, 80},
-    {"Cell Format", 2067, kCategoryTable, nullptr, GreyUI, kMainStrip, 43},
-    {"Table Border", 2068, kCategoryTable, nullptr, GreyUI, kMainStrip, 79},
-    {"Cell Border", 2069, kCategoryTable, nullptr, GreyUI, kMainStrip, 42},
+    {"Table Format", 2066, kCategoryTable, Doc_DoTableFormat, Doc_DoInsertRowsUI, kMainStrip, 80},
+    {"Cell Format", 2067, kCategoryTable, Doc_DoCellFormat, Doc_DoInsertRowsUI, kMainStrip, 43},
+    {"Table Border", 2068, kCategoryTable, Doc_DoTableBorder, Doc_DoInsertRowsUI, kMainStrip, 79},
+    {"Cell Border", 2069, kCategoryTable, Doc_DoCellBorder, Doc_DoInsertRowsUI, kMainStrip, 42},
     {"Merge Cells", 2070, kCategoryTable, Doc_DoMergeCells, Doc_DoMergeCellsUI, kMainStrip, 37},
     {"Split Cells", 2071, kCategoryTable, Doc_DoSplitCells, Doc_DoInsertRowsUI, kMainStrip, 38},
     {"Bookmark", 2045, kCategoryTools, nullptr, GreyUI, kMainStrip, 3},

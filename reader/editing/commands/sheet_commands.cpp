@@ -1,0 +1,82 @@
+#include "reader/editing/commands/sheet_commands.h"
+
+#include "controls/document_editing.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/shell/frame.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+bool OpenLayoutSheet(LayoutPage page) {
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing))
+    DoLayoutDialog(Frame_GetWindow(), view->activeDocument, kAllLayoutPages, page, view->preferences.units);
+  return true;
+}
+
+bool OpenTableSheet(TablePage page) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (view && Document_IsSelWithinTable(view->activeDocument))
+    DoTableDialog(Frame_GetWindow(), view->activeDocument, page, view->preferences.units);
+  return true;
+}
+
+}  // namespace
+
+EXECUTE_PROC(Doc_DoFont) {
+  return OpenLayoutSheet(kCharacterPage);
+}
+EXECUTE_PROC(Doc_DoParagraph) {
+  return OpenLayoutSheet(kParagraphPage);
+}
+EXECUTE_PROC(Doc_DoTabs) {
+  return OpenLayoutSheet(kTabsPage);
+}
+EXECUTE_PROC(Doc_DoBorder) {
+  return OpenLayoutSheet(kBorderPage);
+}
+
+EXECUTE_PROC(Doc_DoTextProperties) {
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus))
+    TextPropertiesDialog(Frame_GetWindow(), view->infobase.get(), view->activeDocument);
+  return true;
+}
+
+EXECUTE_PROC(Doc_DoObjectProperties) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  return !view || ObjectLayoutDialog(Frame_GetWindow(), view->activeDocument, view->preferences.units) ||
+         uikit::Brevio_Fail(13032);
+}
+UPDATE_PROC(Doc_DoObjectPropertiesUI) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  return document && Document_IsSelObject(document);
+}
+
+EXECUTE_PROC(Doc_DoInsertTable) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return true;
+  const ZWND document = view->activeDocument;
+  tagTABLEINSERT table{.unit = view->preferences.units};
+  if (!TableInsertDialog(Frame_GetWindow(), &table)) return true;
+  return ControlSucceeded(Document_InsertTable(document, table.columns, table.rows)) &&
+         ControlSucceeded(Document_SetTableFormat(document, &table.format));
+}
+UPDATE_PROC(Doc_DoInsertTableUI) {
+  const ZWND document = ActiveDocument(kNeedsEditing);
+  return document && !Document_IsSelWithinTable(document);
+}
+
+EXECUTE_PROC(Doc_DoTableFormat) {
+  return OpenTableSheet(TablePage::kTable);
+}
+EXECUTE_PROC(Doc_DoCellFormat) {
+  return OpenTableSheet(TablePage::kCell);
+}
+EXECUTE_PROC(Doc_DoTableBorder) {
+  return OpenTableSheet(TablePage::kTableBorder);
+}
+EXECUTE_PROC(Doc_DoCellBorder) {
+  return OpenTableSheet(TablePage::kCellBorder);
+}
+
+}  // namespace reader

@@ -1,0 +1,26 @@
+// The commands that open a dialog of formats.
+#pragma once
+
+#include "reader/editing/commands/active_document.h"
+
+namespace reader {
+
+EXECUTE_PROC(Doc_DoFont);
+EXECUTE_PROC(Doc_DoParagraph);
+EXECUTE_PROC(Doc_DoTabs);
+EXECUTE_PROC(Doc_DoBorder);
+constexpr CmdUpdateProc Doc_DoLayoutUI = ViewUI<kNeedsEditing>;
+
+EXECUTE_PROC(Doc_DoTextProperties);
+constexpr CmdUpdateProc Doc_DoTextPropertiesUI = ViewUI<kNeedsDocumentFocus>;
+EXECUTE_PROC(Doc_DoObjectProperties);
+UPDATE_PROC(Doc_DoObjectPropertiesUI);
+
+EXECUTE_PROC(Doc_DoInsertTable);
+UPDATE_PROC(Doc_DoInsertTableUI);
+EXECUTE_PROC(Doc_DoTableFormat);
+EXECUTE_PROC(Doc_DoCellFormat);
+EXECUTE_PROC(Doc_DoTableBorder);
+EXECUTE_PROC(Doc_DoCellBorder);
+
+}  // namespace reader
