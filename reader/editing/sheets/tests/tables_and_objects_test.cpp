@@ -1,0 +1,105 @@
+#include "reader/editing/sheets/tests/sheet_fixture.h"
+
+namespace reader {
+namespace {
+
+class TablesAndObjects : public SheetTest {
+ protected:
+  void FormatTable(TablePage page, PageSteps steps) {
+    OnSheet(std::move(steps));
+    DoTableDialog(window_, window_, page, uikit::kUnitInch);
+  }
+  tagTAVXPICTURE FormatPicture(int index, PageSteps steps) {
+    OnSheet([&](ZWND page) { steps(Turn(page, index)); });
+    EXPECT_TRUE(ObjectLayoutDialog(window_, window_, uikit::kUnitInch));
+    tagTAVXPICTURE picture{.size = sizeof picture};
+    Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr);
+    return picture;
+  }
+  tagTAVTABLE Table() const { return FormatOf(window_, Document_GetTableFormat); }
+
+  const std::string kTwoCells = "{table box=30}{cell header=1}a{p}{c}{cell}b{p}{c}{r}{/table}";
+};
+
+TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsTooWide) {
+  tagTABLEINSERT table;
+  OnDialog(113, [](ZWND dialog) {
+    TypeInto(dialog, 101, "5000");
+    TypeInto(dialog, 100, "99");
+    EXPECT_EQ(Dlg_Text(dialog, 101), "2000");
+    TypeInto(dialog, 102, "1");
+    OnMessage();
+    ClickItem(dialog, kIdOk);
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("fewer or narrower")));
+    TypeInto(dialog, 100, "20");
+    TypeInto(dialog, 101, "many");
+    Press(VK_RETURN);
+  });
+  ASSERT_TRUE(TableInsertDialog(window_, &table));
+  EXPECT_THAT((std::vector{table.columns, table.rows, table.format.columnCount, table.format.mask}),
+              ElementsAre(20, 1, 20, 0xFC01));
+  EXPECT_THAT((std::vector{table.format.columnWidths[19], table.format.topBorder.width, table.format.rowBorder.width}),
+              ElementsAre(1440, 30, 15));
+}
+
+TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
+  Show({kTwoCells});
+  int32_t shown[2];
+  Must(Document_GetTableWidths(window_, shown, 2));
+  FormatTable(TablePage::kTable, [](ZWND page) {
+    EXPECT_FALSE(Dlg_IsEnabled(page, 107));
+    ClickItem(page, 197);
+    Step(page, 106, VK_UP);
+    TypeInto(page, 107, "0.1");
+    for (int step = 0; step < 2; ++step) Step(page, 107, VK_DOWN);
+  });
+  EXPECT_EQ(std::pair(Table().columnWidths[0], Table().columnWidths[1]), std::pair(shown[0], -500));
+  FormatTable(TablePage::kTable, [](ZWND page) { ClickItem(page, 197); });
+  EXPECT_EQ(Table().columnCount, 0u);
+}
+
+TEST_F(TablesAndObjects, HeaderMarksThatDifferStayUnlessTheirBoxIsClicked) {
+  Show({kTwoCells});
+  Select(0, 3);
+  FormatTable(TablePage::kCell, [](ZWND page) { ClickItem(page, 199); });
+  EXPECT_EQ(Document_GetHeaderRow(window_), DOCUMENT_MIXED);
+  EXPECT_EQ(Document_GetHeaderCol(window_), 1);
+}
+
+TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
+  Show({kTwoCells});
+  FormatTable(TablePage::kCellBorder, [](ZWND cells) {
+    TypeInto(Turn(cells, 2), 100, "0.1");
+    ClickItem(Sheet_OfPage(cells), kIdApply);
+    Choose(Turn(cells, 3), 175, "Red");
+  });
+  const tagTAVBORDER left = FormatOf(window_, Document_GetCellFormat).leftBorder;
+  EXPECT_EQ(std::pair(left.width, left.color), std::pair(144, 0xFFu));
+}
+
+TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
+  book_->AddPicture("Map", 16384, 1001);
+  Show({"{picture Map 1133 0}"});
+  EXPECT_FALSE(ObjectLayoutDialog(window_, window_, 0));
+  Select(0, 1);
+  FormatPicture(0, [](ZWND page) {
+    EXPECT_EQ(Dlg_Text(page, 132) + ", " + Dlg_Text(page, 133), "Map, 10 bytes");
+    LookAround(page);
+  });
+  EXPECT_TRUE(IsUntouched());
+
+  const auto size = [&](PageSteps steps) {
+    const tagTAVXPICTURE picture = FormatPicture(1, std::move(steps));
+    return std::pair(picture.width, picture.height);
+  };
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "2"); }), std::pair(1133, 2880));
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), Step(page, 102, VK_UP); }), std::pair(32604, 1991));
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 100, "1"); }), std::pair(1440, 88));
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "9"); }), std::pair(32767, 2001));
+  EXPECT_EQ(size([](ZWND page) { ClickItem(page, 159); }), std::pair(16384, 1001));
+  const tagTAVXPICTURE framed = FormatPicture(2, [](ZWND page) { ClickItem(page, 160); });
+  EXPECT_EQ(std::pair(framed.width, framed.bottomBorder.width), std::pair(16384, 30));
+}
+
+}  // namespace
+}  // namespace reader

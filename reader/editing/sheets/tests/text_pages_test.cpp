@@ -1,0 +1,211 @@
+#include "reader/editing/sheets/stored_style.h"
+#include "reader/editing/sheets/tests/sheet_fixture.h"
+
+namespace reader {
+namespace {
+
+class TextPages : public SheetTest {
+ protected:
+  std::vector<std::pair<int32_t, int>> Stops() const {
+    std::vector<std::pair<int32_t, int>> stops;
+    const tagTAVPARA format = Paragraph();
+    for (const tagTAVTAB& stop : std::span(format.tabs, format.tabCount)) stops.emplace_back(stop.position, stop.kind);
+    return stops;
+  }
+};
+
+TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
+  Show({"{char size=210 face=Odd charset=204}text"});
+  Select(0, 4);
+  for (const char* nonsense : {"abc", "0", "", "-3"})
+    Format(kCharacterPage, [=](ZWND page) { TypeInto(page, 177, nonsense); });
+  EXPECT_TRUE(IsUntouched());
+  for (const auto& [typed, size] : {std::pair("2000", 32767), {"12.7", 240}}) {
+    Format(kCharacterPage, [typed](ZWND page) { TypeInto(page, 177, typed); });
+    EXPECT_EQ(Character().fontSize, size);
+  }
+  for (const auto& [typed, set] : {std::pair("arial", 204), {"Symbol", 3}, {"Unknown", 1}}) {
+    Format(kCharacterPage, [typed](ZWND page) { TypeInto(page, 175, typed); });
+    EXPECT_EQ(Character().charSet, set) << typed;
+  }
+  Format(kCharacterPage, [](ZWND page) {
+    Step(page, 100, VK_DOWN);
+    EXPECT_TRUE(Dlg_IsChecked(page, 220));
+    TypeInto(page, 100, "0.5");
+    Choose(page, 187, "Bold Italic");
+  });
+  EXPECT_EQ(Character().offset, 10);
+  EXPECT_TRUE(Character().bold && Character().italic);
+  Format(kCharacterPage, [](ZWND page) { ClickItem(page, 219); });
+  EXPECT_EQ(Character().offset, -60);
+}
+
+TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
+  Show({"{para align=1}{char bold=1 strike=1 offset=40 underline=1}a{p}{char size=240}b"});
+  Select(0, 3);
+  Format(kCharacterPage, [](ZWND page) {
+    EXPECT_EQ(Dlg_Text(page, 176), "");
+    for (const int id : {219, 219, 197, 197, 197}) ClickItem(page, id);
+    for (const char* entry : {"Double", "Unchanged"}) Choose(page, 180, entry);
+    page = Turn(page, 1);
+    for (const int id : {220, 220}) ClickItem(page, id);
+    EXPECT_EQ(Dlg_Radio(page, 218, 221), 0);
+  });
+  EXPECT_TRUE(IsUntouched());
+}
+
+TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
+  book_->AddCharStyle("Term", "size=210 bold=1 outline=1 color=0x123456");
+  Show({"text"});
+  int writes = 0;
+  const tagSTYLEFORMATAPPLY style{book_->infobase, book_->names["Term"], kCharStyleKind, "Term", 0, [&] { ++writes; }};
+  OnSheet([](ZWND page) {
+    EXPECT_EQ(List_Count(Sheet_OfPage(page), kIdSheetTabs), 1);
+    TypeInto(page, 177, "");
+    ClickItem(Sheet_OfPage(page), kIdApply);
+  });
+  ModifyStyleFormat(window_, style);
+  StoredStyle stored;
+  Must(ReadStyle(book_->infobase, style.id, style.kind, &stored));
+  EXPECT_EQ(stored.character.mask, uint32_t{TAVCHAR_BOLD | TAVCHAR_OUTLINE | TAVCHAR_TEXTCOLOR});
+  EXPECT_EQ(writes, 1);
+
+  OnMessage();
+  ModifyStyleFormat(window_, {book_->infobase, {999999}, kParaStyleKind});
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be read")));
+}
+
+TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
+  Show({"{para left=500 height=180}text"});
+  Format(kParagraphPage, [](ZWND page) {
+    TypeInto(page, 100, "-1");
+    TypeInto(page, 101, "-1");
+    TypeInto(page, 103, "99");
+    Step(page, 106, VK_DOWN);
+    TypeInto(page, 107, "1.45");
+    Step(page, 107, VK_UP);
+  });
+  const tagTAVPARA format = Paragraph();
+  EXPECT_THAT((std::vector{format.leftIndent, format.firstIndent, format.spaceBefore, format.lineHeight,
+                           format.lineSpacing & 0xFFFF}),
+              ElementsAre(0, -1440, 7200, 0, 0x8001));
+}
+
+TEST_F(TextPages, ARefusalIsShownAndTheSheetKeepsWhatWasTyped) {
+  Show({"text"});
+  Document_SetReadOnly(window_, true);
+  Format(kParagraphPage, [&](ZWND page) {
+    TypeInto(page, 100, "1");
+    OnMessage();
+    ClickItem(Sheet_OfPage(Turn(page, 0)), kIdOk);
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Unable to change the formatting.")));
+    EXPECT_EQ(Sheet_CurrentPage(Sheet_OfPage(page)), page);
+    Document_SetReadOnly(window_, false);
+  });
+  EXPECT_EQ(Paragraph().leftIndent, 1440);
+}
+
+TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
+  using Stop = std::pair<int32_t, int>;
+  Show({"{para tab=1134 tab=2000}a{p}{para tab=700}b"});
+  Format(kTabsPage, [](ZWND page) {
+    for (const int id : {220, 224, 159}) ClickItem(page, id);
+    ClickItem(page, 222);
+    TypeInto(page, 175, "right");
+    ClickItem(page, 159);
+    List_Select(page, 186, 1);
+    ClickItem(page, 160);
+    ClickItem(page, 218);
+    TypeInto(page, 175, "30");
+  });
+  EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x22), Stop(31680, 0), Stop(32767, 2)));
+
+  Select(0, 3);
+  Format(kTabsPage, [](ZWND page) {
+    EXPECT_EQ(List_Count(page, 186), 0);
+    ClickItem(page, 161);
+  });
+  EXPECT_TRUE((Paragraph().mask & TAVPARA_TABS) && Stops().empty());
+}
+
+TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
+  std::string format = "{para";
+  for (int stop = 1; stop <= TAVPARA_MAX_TABS; ++stop) format += " tab=" + std::to_string(stop * 144);
+  Show({format + "}text"});
+  Format(kTabsPage, [](ZWND page) {
+    TypeInto(page, 175, "9");
+    OnMessage();
+    ClickItem(Sheet_OfPage(page), kIdOk);
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("at most 40")));
+    ClickItem(page, 219);
+    TypeInto(page, 175, "0.1");
+  });
+  EXPECT_EQ(Stops().size(), 40u);
+  EXPECT_EQ(Stops()[0], std::pair(144, 1));
+}
+
+TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
+  Show({"{para shade=0xFFFFFF topborder=31:7:255}a{p}{para shade=0xFFFFFF topborder=60}b"});
+  Select(0, 3);
+  Format(kBorderPage, [](ZWND page) {
+    EXPECT_TRUE(Dlg_IsChecked(page, 219));
+    const ZWND preview = Dlg_Window(page, 231);
+    const ZPOINT middle = Wnd_GetClientRect(preview).Center();
+    Click(preview, {middle.x - 30, middle.y});
+    EXPECT_TRUE(Dlg_IsChecked(page, 218) && !Dlg_IsEnabled(page, 219));
+    EXPECT_EQ(Dlg_Text(page, 175), "None");
+    Click(preview, {middle.x + 30, middle.y}, kWithShift);
+    Choose(page, 186, "1.5 pt");
+    EXPECT_EQ(Dlg_Text(page, 175), "Automatic");
+    Click(preview, {middle.x, middle.y - 20});
+    TypeInto(page, 100, "1");
+    ClickItem(page, 219);
+    Choose(page, 176, "None");
+  });
+  Select(0, 0);
+  tagTAVPARA format = Paragraph();
+  EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.rightBorder.width,
+                           format.bottomBorder.width, format.shade.pattern}),
+              ElementsAre(30, 31, 30, 0, 0));
+
+  Select(0, 3);
+  Format(kBorderPage, [](ZWND page) {
+    Step(page, 231, VK_RIGHT);
+    ClickItem(page, 161);
+  });
+  format = Paragraph();
+  EXPECT_TRUE(format.mask & TAVPARA_TOPBORDER);
+  EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.topBorder.space}), ElementsAre(0, 30, 43));
+}
+
+TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
+  book_->AddLevel("Chapter", "size=300");
+  book_->AddParaStyle("Quote", "italic=1");
+  book_->AddCharStyle("Term", "bold=1");
+  book_->AddLinkStyle("Jump", "underline=1");
+  book_->AddHighlighter("Yellow", "back=0xFFFF");
+  book_->AddField("Name", "");
+  Show({"plain", "{level Chapter}{parastyle Quote}{para left=99}{field Name}{highlighter Yellow}{link Web x Jump}"
+                 "{style Term}{char size=500}text{/link}{/highlighter Yellow}{/field Name}"});
+  const auto layers = [&] {
+    std::vector<std::string> texts;
+    OnDialog(151, [&](ZWND dialog) {
+      for (int index = 0; index < List_Count(dialog, 186); ++index) {
+        texts.push_back(List_Text(dialog, 186, index));
+        Step(dialog, 186, VK_DOWN);
+      }
+      EXPECT_EQ(Dlg_Text(dialog, 132), "Zoom: 60 %");
+      ClickItem(dialog, kIdCancel);
+    });
+    TextPropertiesDialog(window_, book_->infobase, window_);
+    return texts;
+  };
+  EXPECT_THAT(layers(), ElementsAre(HasSubstr("Level: ")));
+  Select(2, 2, 1);
+  EXPECT_THAT(layers(), ElementsAre(HasSubstr("Character formatting"), "Link style: Jump", "Highlighter: Yellow",
+                                    "Field: Name", "Character style: Term", HasSubstr("Paragraph formatting"),
+                                    "Paragraph style: Quote", "Level: Chapter"));
+}
+
+}  // namespace
+}  // namespace reader
