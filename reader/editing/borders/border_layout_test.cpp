@@ -25,9 +25,12 @@ TEST(BorderLayout, ClicksAndKeysSelectSides) {
     Bordered kind;
     ZPOINT point;
     uint32_t sides;
-  } clicks[] = {{kParagraph, {80, 70}, kOuterSides}, {kParagraph, {2, 45}, kTopSide},
-                {kParagraph, {2, 2}, 0},             {kCell, {125, 70}, kRightSide},
-                {kTable, {65, 55}, 0},               {kTable, {80, 70}, kBetweenRows | kBetweenColumns},
+  } clicks[] = {{kParagraph, {80, 70}, kOuterSides},
+                {kParagraph, {2, 45}, kTopSide},
+                {kParagraph, {2, 2}, 0},
+                {kCell, {125, 70}, kRightSide},
+                {kTable, {65, 55}, 0},
+                {kTable, {80, 70}, kBetweenRows | kBetweenColumns},
                 {kTable, {80, 55}, kBetweenColumns}};
   for (const auto& [kind, point, sides] : clicks)
     EXPECT_EQ(HitTest(CalcBorderRects({}, kind, kArea), kind, point), sides) << point.x << ',' << point.y;

@@ -64,7 +64,7 @@ const uikit::CommandRow kCommands[] = {
     {"Clear All Tags", 2013, kCategoryEdit, Doc_DoClearAllTags, Doc_DoClearAllTagsUI, kMainStrip, 50},
     {"Codes", 2018, kCategoryDocument, Doc_DoViewCodes, Doc_DoViewCodesUI, kMainStrip, 32},
     {"View Hidden", 2017, kCategoryDocument, Doc_DoViewHidden, Doc_DoViewHiddenUI, kMainStrip, 58},
-    {"Font", 2023, kCategoryFormat, Doc_DoFont, Doc_DoLayoutUI, 0, 0, kNoBar},
+    {"Font", 2023, kCategoryFormat, Doc_DoCharacter, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Paragraph", 2024, kCategoryFormat, Doc_DoParagraph, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Tabs", 2025, kCategoryFormat, Doc_DoTabs, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Border", 2026, kCategoryFormat, Doc_DoBorder, Doc_DoLayoutUI, 0, 0, kNoBar},

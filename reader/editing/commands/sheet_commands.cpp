@@ -23,7 +23,7 @@ bool OpenTableSheet(TablePage page) {
 
 }  // namespace
 
-EXECUTE_PROC(Doc_DoFont) {
+EXECUTE_PROC(Doc_DoCharacter) {
   return OpenLayoutSheet(kCharacterPage);
 }
 EXECUTE_PROC(Doc_DoParagraph) {

@@ -5,7 +5,7 @@
 
 namespace reader {
 
-EXECUTE_PROC(Doc_DoFont);
+EXECUTE_PROC(Doc_DoCharacter);
 EXECUTE_PROC(Doc_DoParagraph);
 EXECUTE_PROC(Doc_DoTabs);
 EXECUTE_PROC(Doc_DoBorder);

@@ -44,7 +44,9 @@ class SheetTest : public DeskTest {
     book_->Fill(records);
     Must(Document_SetBinderPage(window_, book_->page));
   }
-  void Select(uint32_t from, uint32_t to, uint32_t record = 0) { Document_SetSelection(window_, record, to, record, from); }
+  void Select(uint32_t from, uint32_t to, uint32_t record = 0) {
+    Document_SetSelection(window_, record, to, record, from);
+  }
   tagTAVCHARA Character() const { return FormatOf(window_, Document_GetCharFormat); }
   tagTAVPARA Paragraph() const { return FormatOf(window_, Document_GetParaFormat); }
   bool IsUntouched() const {
@@ -81,7 +83,8 @@ class SheetTest : public DeskTest {
     const int wanted = List_Find(page, list, entry);
     ASSERT_NE(wanted, kNoItem) << entry;
     Dlg_Focus(page, list);
-    for (int step = 0; step < 30 && Dlg_Text(page, list) != entry && List_Selection(page, list) != wanted; ++step)
+    for (int step = 0; step < 30 && Dlg_Text(page, list) != entry && List_Selection(page, list) != wanted;
+         ++step)
       Press(List_Selection(page, list) < wanted ? VK_DOWN : VK_UP);
   }
   static void Step(ZWND page, int field, uint32_t key) {

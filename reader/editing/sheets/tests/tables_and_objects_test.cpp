@@ -38,7 +38,8 @@ TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsT
   ASSERT_TRUE(TableInsertDialog(window_, &table));
   EXPECT_THAT((std::vector{table.columns, table.rows, table.format.columnCount, table.format.mask}),
               ElementsAre(20, 1, 20, 0xFC01));
-  EXPECT_THAT((std::vector{table.format.columnWidths[19], table.format.topBorder.width, table.format.rowBorder.width}),
+  EXPECT_THAT((std::vector{table.format.columnWidths[19], table.format.topBorder.width,
+                           table.format.rowBorder.width}),
               ElementsAre(1440, 30, 15));
 }
 
@@ -93,7 +94,8 @@ TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
     return std::pair(picture.width, picture.height);
   };
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "2"); }), std::pair(1133, 2880));
-  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), Step(page, 102, VK_UP); }), std::pair(32604, 1991));
+  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), Step(page, 102, VK_UP); }),
+            std::pair(32604, 1991));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 100, "1"); }), std::pair(1440, 88));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "9"); }), std::pair(32767, 2001));
   EXPECT_EQ(size([](ZWND page) { ClickItem(page, 159); }), std::pair(16384, 1001));

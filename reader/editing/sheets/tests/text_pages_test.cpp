@@ -9,7 +9,8 @@ class TextPages : public SheetTest {
   std::vector<std::pair<int32_t, int>> Stops() const {
     std::vector<std::pair<int32_t, int>> stops;
     const tagTAVPARA format = Paragraph();
-    for (const tagTAVTAB& stop : std::span(format.tabs, format.tabCount)) stops.emplace_back(stop.position, stop.kind);
+    for (const tagTAVTAB& stop : std::span(format.tabs, format.tabCount))
+      stops.emplace_back(stop.position, stop.kind);
     return stops;
   }
 };
@@ -58,7 +59,8 @@ TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
   book_->AddCharStyle("Term", "size=210 bold=1 outline=1 color=0x123456");
   Show({"text"});
   int writes = 0;
-  const tagSTYLEFORMATAPPLY style{book_->infobase, book_->names["Term"], kCharStyleKind, "Term", 0, [&] { ++writes; }};
+  const tagSTYLEFORMATAPPLY style{book_->infobase,  book_->names["Term"], kCharStyleKind, "Term", 0,
+                                  [&] { ++writes; }};
   OnSheet([](ZWND page) {
     EXPECT_EQ(List_Count(Sheet_OfPage(page), kIdSheetTabs), 1);
     TypeInto(page, 177, "");
@@ -175,7 +177,8 @@ TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
   });
   format = Paragraph();
   EXPECT_TRUE(format.mask & TAVPARA_TOPBORDER);
-  EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.topBorder.space}), ElementsAre(0, 30, 43));
+  EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.topBorder.space}),
+              ElementsAre(0, 30, 43));
 }
 
 TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
@@ -185,8 +188,9 @@ TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
   book_->AddLinkStyle("Jump", "underline=1");
   book_->AddHighlighter("Yellow", "back=0xFFFF");
   book_->AddField("Name", "");
-  Show({"plain", "{level Chapter}{parastyle Quote}{para left=99}{field Name}{highlighter Yellow}{link Web x Jump}"
-                 "{style Term}{char size=500}text{/link}{/highlighter Yellow}{/field Name}"});
+  Show({"plain",
+        "{level Chapter}{parastyle Quote}{para left=99}{field Name}{highlighter Yellow}{link Web x Jump}"
+        "{style Term}{char size=500}text{/link}{/highlighter Yellow}{/field Name}"});
   const auto layers = [&] {
     std::vector<std::string> texts;
     OnDialog(151, [&](ZWND dialog) {
@@ -202,9 +206,10 @@ TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
   };
   EXPECT_THAT(layers(), ElementsAre(HasSubstr("Level: ")));
   Select(2, 2, 1);
-  EXPECT_THAT(layers(), ElementsAre(HasSubstr("Character formatting"), "Link style: Jump", "Highlighter: Yellow",
-                                    "Field: Name", "Character style: Term", HasSubstr("Paragraph formatting"),
-                                    "Paragraph style: Quote", "Level: Chapter"));
+  EXPECT_THAT(layers(),
+              ElementsAre(HasSubstr("Character formatting"), "Link style: Jump", "Highlighter: Yellow",
+                          "Field: Name", "Character style: Term", HasSubstr("Paragraph formatting"),
+                          "Paragraph style: Quote", "Level: Chapter"));
 }
 
 }  // namespace

@@ -25,19 +25,21 @@ class Untouched : public SheetTest {
   std::string Borders() {
     std::string text = Number(0, 1) ? Set("shade", 0, 0xFFFFFE) : "";
     for (const char* side : {"leftborder", "topborder", "rightborder", "bottomborder"})
-      text += Set(side, 1, 1500) + ':' + std::to_string(Number(0, 99)) + ':' + std::to_string(Number(1, 0xFFFFFE));
+      text += Set(side, 1, 1500) + ':' + std::to_string(Number(0, 99)) + ':' +
+              std::to_string(Number(1, 0xFFFFFE));
     return text;
   }
   std::string Characters() {
     std::string text = Number(0, 1) ? "face=No_Such_Face charset=204" : "face=Symbol charset=3";
     for (const char* flag : {"bold", "italic", "strike", "outline"}) text += Set(flag, 0, 1);
-    return text + Set("underline", 0, 2) + Set("size", 101, 399) + Set("color", 1, 0xFFFFFE) + Set("back", 1, 0xFFFFFE) +
-           Set("offset", -99, 99);
+    return text + Set("underline", 0, 2) + Set("size", 101, 399) + Set("color", 1, 0xFFFFFE) +
+           Set("back", 1, 0xFFFFFE) + Set("offset", -99, 99);
   }
   std::string Paragraphs() {
-    return Set("align", 0, 3) + Set("height", 1, 8000) + Set("spacing", 0, 0x7F07) + Set("width", 9000, 32000) +
-           Set("before", 1, 8000) + Set("after", 1, 999) + Set("left", -99, 999) + Set("right", 1, 999) +
-           Set("first", -999, 999) + Set("together", 0, 1) + Set("tab", 1, 999) + Set("tab", 1000, 9999) + ":34" + Borders();
+    return Set("align", 0, 3) + Set("height", 1, 8000) + Set("spacing", 0, 0x7F07) +
+           Set("width", 9000, 32000) + Set("before", 1, 8000) + Set("after", 1, 999) + Set("left", -99, 999) +
+           Set("right", 1, 999) + Set("first", -999, 999) + Set("together", 0, 1) + Set("tab", 1, 999) +
+           Set("tab", 1000, 9999) + ":34" + Borders();
   }
 
   static PageSteps Typing(int field, const char* text) {
@@ -102,7 +104,9 @@ TEST_F(Untouched, InASelectionOfText) {
     ASSERT_TRUE(IsUntouched()) << "unit " << unit;
   }
   for (uint32_t round = 0; round < kTextDeeds.size(); ++round) {
-    const auto formats = [&](uint32_t at) { return Select(at, at + 1, round), std::pair(Character(), Paragraph()); };
+    const auto formats = [&](uint32_t at) {
+      return Select(at, at + 1, round), std::pair(Character(), Paragraph());
+    };
     const std::pair<tagTAVCHARA, tagTAVPARA> before[] = {formats(0), formats(3)};
     Select(0, 5, round);
     Format(kCharacterPage, Doing(kTextDeeds[round]), Number(0, kUnits - 1));
@@ -117,7 +121,8 @@ TEST_F(Untouched, InASelectionOfText) {
 TEST_F(Untouched, InStylesAndLevels) {
   const auto name = [](size_t round) { return "Style " + std::to_string(round); };
   for (size_t round = 0; round < kTextDeeds.size(); ++round) {
-    const auto add = round % 2 ? &document::SampleInfobase::AddLevel : &document::SampleInfobase::AddParaStyle;
+    const auto add =
+        round % 2 ? &document::SampleInfobase::AddLevel : &document::SampleInfobase::AddParaStyle;
     (*book_.*add)(name(round).c_str(), Characters(), Paragraphs().substr(1));
   }
   Show({"text"});
@@ -127,10 +132,12 @@ TEST_F(Untouched, InStylesAndLevels) {
     StoredStyle before, after;
     Must(ReadStyle(book_->infobase, id, kind, &before));
     OnSheet(std::move(steps));
-    ModifyStyleFormat(window_, {book_->infobase, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
+    ModifyStyleFormat(window_,
+                      {book_->infobase, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
     Must(ReadStyle(book_->infobase, id, kind, &after));
     EXPECT_EQ(after.character.mask & 0x1FFF, 0x1FFFu);
-    return std::pair(Differences(before.character, after.character), Differences(before.paragraph, after.paragraph));
+    return std::pair(Differences(before.character, after.character),
+                     Differences(before.paragraph, after.paragraph));
   };
   for (const size_t round : {0, 1}) modify(round, LookAround);
   EXPECT_TRUE(IsUntouched());
@@ -152,10 +159,12 @@ TEST_F(Untouched, InATable) {
   };
   std::vector<std::string> records;
   for (size_t round = 0; round < std::size(deeds); ++round) {
-    const auto cell = [&] { return "{cell" + Set("height", 1, 999) + Set("align", 0, 2) + Borders() + "}a{p}{c}"; };
+    const auto cell = [&] {
+      return "{cell" + Set("height", 1, 999) + Set("align", 0, 2) + Borders() + "}a{p}{c}";
+    };
     records.push_back("{table" + Set("cols", 999, 1999) + ",-3333" + Set("align", 0, 2) + Set("gap", 1, 99) +
-                      Set("padding", 1, 99) + Set("before", 1, 8000) + Set("left", 1, 999) + " grid=7" + Borders() + "}" +
-                      cell() + cell() + "{r}{/table}");
+                      Set("padding", 1, 99) + Set("before", 1, 8000) + Set("left", 1, 999) + " grid=7" +
+                      Borders() + "}" + cell() + cell() + "{r}{/table}");
   }
   Show(records);
   for (int unit = 0; unit < kUnits; ++unit) {
@@ -166,7 +175,9 @@ TEST_F(Untouched, InATable) {
     ASSERT_TRUE(IsUntouched()) << "unit " << unit;
   }
   for (uint32_t round = 0; round < std::size(deeds); ++round) {
-    const auto cell = [&](uint32_t at) { return Select(at, at, round), FormatOf(window_, Document_GetCellFormat); };
+    const auto cell = [&](uint32_t at) {
+      return Select(at, at, round), FormatOf(window_, Document_GetCellFormat);
+    };
     const tagTAVCELL cells[] = {cell(0), cell(2)};
     const tagTAVTABLE table = FormatOf(window_, Document_GetTableFormat);
     Select(0, 3, round);
@@ -176,7 +187,8 @@ TEST_F(Untouched, InATable) {
     EXPECT_EQ(Differences(now, table), deeds[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);
-    for (const uint32_t index : {0, 1}) EXPECT_EQ(Differences(cell(2 * index), cells[index]), deeds[round].second) << round;
+    for (const uint32_t index : {0, 1})
+      EXPECT_EQ(Differences(cell(2 * index), cells[index]), deeds[round].second) << round;
   }
 }
 
