@@ -58,13 +58,48 @@ Place Set::Last() const {
   return PlaceOf(group).Plus(runs_.back().places + (count_ - 1 - group.first - runs_.back().members));
 }
 
+void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
+  if (begin == end) return;
+  const Group& first = from.groups_[begin];
+  for (size_t i = begin; i < end; ++i) {
+    Group group = from.groups_[i];
+    group.first += count_ - first.first;
+    group.run += static_cast<uint32_t>(runs_.size()) - first.run;
+    if (group.rest) {
+      if (rests_.empty()) rests_.push_back(0);
+      const auto parts = from.rests_.begin() + group.rest;
+      group.rest = static_cast<uint32_t>(rests_.size());
+      rests_.insert(rests_.end(), parts, parts + 1 + *parts);
+    }
+    groups_.push_back(group);
+  }
+  runs_.insert(runs_.end(), from.runs_.begin() + first.run, from.runs_.begin() + from.RunsEnd(end - 1));
+  count_ += from.MembersEnd(end - 1) - first.first;
+}
+
+// Only the groups on either side of the place, whose runs may join, are made anew. Else inserting a long text
+// before others would pass over all its records for each of them.
+void Set::CombineAround(const Place& place, Set (*combine)(const Set&, const Set&)) {
+  const size_t before =
+      std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; }) -
+      groups_.begin();
+  const size_t begin = std::max<size_t>(before, 1) - 1, end = std::min(before + 2, groups_.size());
+  Set part, one, whole;
+  part.AppendGroups(*this, begin, end);
+  SetWriter(one).Append(place);
+  part = combine(part, one);
+  whole.runs_.reserve(runs_.size() + 1);
+  whole.AppendGroups(*this, 0, begin);
+  whole.AppendGroups(part, 0, part.groups_.size());
+  whole.AppendGroups(*this, end, groups_.size());
+  *this = std::move(whole);
+}
+
 bool Set::Add(const CTumbler& position) {
   Place place(position);
   if (!Empty() && !(Last() < place)) {
     if (Contains(position)) return false;
-    Set added;
-    SetWriter(added).Append(place);
-    *this = Union(*this, added);
+    CombineAround(place, Union);
     return true;
   }
   SetWriter(*this).Append(place);
@@ -73,7 +108,7 @@ bool Set::Add(const CTumbler& position) {
 
 bool Set::Remove(const CTumbler& position) {
   if (!Contains(position)) return false;
-  *this = Difference(*this, Set{position});
+  CombineAround(Place(position), Difference);
   return true;
 }
 

@@ -103,10 +103,19 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
               from == a.end() ? (Found{-1, setA.GetCount() - 1}) : (Found{*from != x, first}));
 
     Set changed = setA;
-    ASSERT_EQ(changed.Add(x), a.insert(x).second);
+    b.insert({x, y});
+    std::vector<CTumbler> changes(b.begin(), b.end());
+    std::ranges::sample(a, std::back_inserter(changes), 20, random);
+    std::ranges::shuffle(changes, random);
+    changes.resize(std::min<size_t>(changes.size(), 40));
+    for (const CTumbler& member : changes) {
+      if (random() % 2)
+        ASSERT_EQ(changed.Add(member), a.insert(member).second);
+      else
+        ASSERT_EQ(changed.Remove(member), a.erase(member) == 1);
+    }
     ASSERT_EQ(changed, From(a));
-    ASSERT_EQ(changed.Remove(y), a.erase(y) == 1);
-    ASSERT_EQ(changed, From(a));
+    ASSERT_EQ(Union(changed, setC), From(Combined(a, c, STD(set_union))));
   }
 }
 
