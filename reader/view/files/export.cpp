@@ -5,6 +5,7 @@
 #include "reader/editing/export_dialog/export_dialog.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
+#include "reader/view/files/logged_errors.h"
 #include "reader/view/files/tool_list.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -145,7 +146,10 @@ EXECUTE_PROC(TavView_DoExport) {
   g_lastType = choice.type;
   if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
-  return ExportFile(*view, *tools, choice);
+  const LoggedErrors errors(tools->session.get());
+  if (!ExportFile(*view, *tools, choice)) return 0;
+  errors.Show(window, FastString(10399), choice.path);
+  return 1;
 }
 
 UPDATE_PROC(TavView_DoExportUI) {

@@ -4,6 +4,7 @@
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
 #include "reader/view/files/imported_records.h"
+#include "reader/view/files/logged_errors.h"
 #include "reader/view/files/tool_list.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -46,7 +47,7 @@ std::optional<tagTAVID> RecordAtCaret(const tagTAVVIEW& view) {
   return id;
 }
 
-bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen) {
+bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen, LoggedErrors* errors) {
   const Progress progress =
       StartProgressDialog(Frame_GetWindow(), nullptr,
                           FormatString(10397, {platform::GetFileName(chosen.path)}), FastString(10396));
@@ -62,6 +63,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
         return progress->WasCancelled() ? TFERR_CANCELLED : result;
       });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
+  if (progress->WasCancelled()) errors->Forget();
   return !failure || Brevio_Fail(10402, {chosen.path, *failure});
 }
 
@@ -85,13 +87,17 @@ EXECUTE_PROC(TavView_DoImport) {
     return 0;
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(view->document, 0);
-  const bool imported = ImportFile(*view, *tools, request);
-  const desk::WaitCursor waiting;
-  TavView_LoadInfobaseFont(view);
-  const bool refreshed = imported && TavView_Refresh(view);
-  Document_SetViewPos(view->document, &place);
-  Document_SetUpdate(view->document, 1);
-  return refreshed;
+  LoggedErrors errors(tools->session.get());
+  bool succeeded = ImportFile(*view, *tools, request, &errors);
+  {
+    const desk::WaitCursor waiting;
+    TavView_LoadInfobaseFont(view);
+    succeeded = succeeded && TavView_Refresh(view);
+    Document_SetViewPos(view->document, &place);
+    Document_SetUpdate(view->document, 1);
+  }
+  if (succeeded) errors.Show(window, FastString(10396), request.path);
+  return succeeded;
 }
 
 UPDATE_PROC(TavView_DoImportUI) {

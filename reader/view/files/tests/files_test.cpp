@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QDialog>
+#include <QTimer>
 #include <fstream>
 
 #include "controls/contents.h"
@@ -97,7 +98,20 @@ class Files : public DeskTest {
     return WordsOf("out.txt");
   }
 
-  static constexpr const char* kText = "Text";
+  // As soon as a progress dialog takes events.
+  void CancelSoon() {
+    QObject::connect(&timer_, &QTimer::timeout, [this] {
+      for (const ZWND window : Wnd_Children(nullptr)) {
+        if (Wnd_GetId(window) != uikit::kProgressDialog) continue;
+        timer_.stop();
+        return void(Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked)));
+      }
+    });
+    timer_.start(0);
+  }
+
+  QTimer timer_;
+  static constexpr const char *kText = "Text", *kFlat = "BrixaFlatFile";
   tagTAVVIEW* view_ = nullptr;
 };
 
@@ -122,6 +136,42 @@ TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
   EXPECT_TRUE(Document_GetUpdate(view_->document));
+}
+
+TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
+  std::ofstream flat("in.tmf");
+  for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
+  flat.close();
+  OnMessage();
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_THAT(Messages(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("Further errors: 2"))));
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 13u);
+}
+
+TEST_F(Files, CancelEndsAnImportOrExportWithoutAMessageAndKeepsWhatHasArrived) {
+  constexpr uint32_t kLines = 50000;
+  std::ofstream flat("in.tmf");
+  for (uint32_t i = 0; i < kLines; ++i) flat << "<RD>seed\n";
+  flat.close();
+  CancelSoon();
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_LT(Document_GetRecordCount(view_->document), kLines);
+  EXPECT_TRUE(Document_GetUpdate(view_->document));
+
+  Run(kImport, kFlat, "in.tmf");
+  CancelSoon();
+  EXPECT_LT(Exported().size(), kLines);
+  EXPECT_TRUE(Document_GetUpdate(view_->document));
+}
+
+TEST_F(Files, ExportOffersTheCheckedBranchesFirst) {
+  Contents_SetHeadingDepth(view_->contents, 2);
+  Wnd_SetFocus(view_->contents);
+  Contents_SetCurrentRecord(view_->contents, 2);
+  Type(" ");
+  Wnd_SetFocus(view_->document);
+  EXPECT_THAT(Exported(), ElementsAre("Ashes", "key"));
+  EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_ALL);
 }
 
 TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {

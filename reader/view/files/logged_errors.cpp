@@ -1,0 +1,34 @@
+#include "reader/view/files/logged_errors.h"
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/path.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+
+LoggedErrors::LoggedErrors(tagTOOLSESSION* session) : session_(session) {
+  const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
+    constexpr size_t kMostShown = 6, kLongestLine = 300;
+    auto* self = static_cast<LoggedErrors*>(context);
+    if (type != FLTLOG_FAILURE && type != FLTLOG_ERROR) return;
+    ++self->count_;
+    if (text && self->first_.size() < kMostShown)
+      self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));
+  };
+  TavFlt_RegisterLogCallBackA(session_, note, this);
+}
+
+LoggedErrors::~LoggedErrors() {
+  TavFlt_RegisterLogCallBackA(session_, nullptr, nullptr);
+}
+
+void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
+  if (count_ == 0) return;
+  std::string text = uikit::FormatString(13600, {platform::GetFileName(path)}) + '\n';
+  for (const std::string& line : first_) text += '\n' + line;
+  if (count_ > first_.size())
+    text += "\n\n" + uikit::FormatString(13601, {static_cast<uint32_t>(count_ - first_.size())});
+  desk::Dlg_MessageBox(owner, text, caption, desk::kIconWarning);
+}
+
+}  // namespace reader

@@ -1,0 +1,31 @@
+// What a filter complains of while it goes on: without this, a picture or a link would be missing without a word.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "filters/tavflt.h"
+#include "platform/desk/types.h"
+
+namespace reader {
+
+// It is the session's log as long as it lives.
+class LoggedErrors {
+ public:
+  explicit LoggedErrors(tagTOOLSESSION* session);
+  ~LoggedErrors();
+  LoggedErrors(const LoggedErrors&) = delete;
+  LoggedErrors& operator=(const LoggedErrors&) = delete;
+
+  // After Cancel, which a filter logs as its failure.
+  void Forget() { count_ = 0; }
+  // Shows the first of them, if there were any.
+  void Show(ZWND owner, const std::string& caption, const std::string& path) const;
+
+ private:
+  tagTOOLSESSION* session_;
+  std::vector<std::string> first_;
+  uint32_t count_ = 0;
+};
+
+}  // namespace reader
