@@ -37,7 +37,8 @@ DESK_EXPORT std::vector<ZRECT> Desk_WorkAreas();
 DESK_EXPORT ZRECT Desk_WorkAreaAt(ZPOINT point);
 DESK_EXPORT ZRECT Desk_WorkAreaOf(ZWND window);
 
-DESK_EXPORT ZPOINT Desk_PointerPosition();   // on the screen
+DESK_EXPORT ZPOINT Desk_PointerPosition();  // on the screen
+DESK_EXPORT void Desk_SetPointerPosition(ZPOINT point);
 DESK_EXPORT int32_t Desk_DragDistance();     // how far a pressed mouse moves before that is a drag
 DESK_EXPORT int32_t Desk_DoubleClickTime();  // milliseconds
 DESK_EXPORT int32_t Desk_WheelLines();       // for one notch

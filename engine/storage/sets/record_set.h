@@ -155,7 +155,8 @@ class Set : public CBasicSet {
     return group + 1 < groups_.size() ? groups_[group + 1].first : count_;
   }
   Place Last() const;  // of a set that is not empty
-  void AppendGroups(const Set& from, size_t begin, size_t end);  // whose first run does not go on with the last
+  void AppendGroups(const Set& from, size_t begin,
+                    size_t end);  // whose first run does not go on with the last
   void CombineAround(const Place& place, Set (*combine)(const Set&, const Set&));
 
   std::vector<Group> groups_;

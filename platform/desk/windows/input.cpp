@@ -288,6 +288,12 @@ ZPOINT Desk_PointerPosition() {
   return from_events && input.pointer ? *input.pointer : FromQt(QCursor::pos());
 }
 
+void Desk_SetPointerPosition(ZPOINT point) {
+  Desk_Start();
+  TheInput().pointer = point;
+  QCursor::setPos(point.x, point.y);
+}
+
 Subscription Loop_FilterKeys(std::function<bool(ZWND, Keystroke)> filter) {
   return TheInput().key_filters.Add(std::move(filter));
 }

@@ -1,36 +1,18 @@
 #include "platform/desk/sheet.h"
 #include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/bars/command_pictures.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/testing/trial.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader::shell {
 namespace {
 
-// What the extension has heard, and how it answers.
-struct Trial {
-  KxMsgProc reader = nullptr;
-  std::vector<int32_t> codes;
-  std::map<int32_t, std::function<intptr_t(uintptr_t first, uintptr_t second)>> on;
-} g_trial;
-
-intptr_t Entry(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
-  if (code == KX_START) {
-    *reinterpret_cast<uintptr_t*>(first) = 77;
-    g_trial.reader = reinterpret_cast<KxMsgProc>(second);
-  }
-  EXPECT_EQ(instance, code == KX_START ? 0 : 77);
-  if (code != KX_EVENT || second != KX_EVENT_IDLE) g_trial.codes.push_back(code);
-  return g_trial.on.contains(code) ? g_trial.on[code](first, second) : 0;
-}
-
 class Extensions : public ReaderTest {
  protected:
   Extensions() {
-    g_trial = {};
-    *static_cast<KxEntryProc*>(
-        platform::FindInModule(platform::LoadModule("trialextension"), "g_trialEntry")) = Entry;
+    InstallTrialExtension();
     key_.Sub("Extensions\\1").Write("", "absent.dll");
-    key_.Sub("Extensions\\2").Write("", "TrialExtension.dll");
   }
   ~Extensions() override { Brevio_CleanupInstance(); }  // while `command_` lives
 
@@ -69,6 +51,26 @@ TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
   Command(kCmdCloseAll);
   Brevio_CleanupInstance();
   EXPECT_THAT(g_trial.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
+}
+
+TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
+  command_.uBitmapID = 1;
+  command_.nImage = 1;
+  g_trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
+    return Kx_RegisterCommand(kx_, &command_, platform::LoadModule(kTrialExtension));
+  };
+  std::string commandLine;
+  g_trial.on[KX_FRAME_LOADED] = [&](uintptr_t, uintptr_t text) {
+    commandLine = reinterpret_cast<const char*>(text);
+    return 0;
+  };
+  OnDialog(142, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  ASSERT_TRUE(TryStart({}));
+  ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
+  Idle();
+  EXPECT_EQ(commandLine, "-l1033");
+  EXPECT_THAT(CommandPicture(command_.uCommandID).Pixels(),
+              testing::AllOf(testing::SizeIs(16 * 15), testing::Each(0xFF0000FF)));
 }
 
 TEST_F(Extensions, OneThatRefusesLeavesNoTrace) {

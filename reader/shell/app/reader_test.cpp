@@ -1,11 +1,13 @@
 // Start and end, commands, menus and keys, and what comes from outside.
 #include <future>
+#include <random>
 
 #include "platform/conversation.h"
 #include "platform/program.h"
 #include "platform/test_programs.h"
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/app/registration.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/progress/progress.h"
 
 namespace reader::shell {
@@ -55,6 +57,12 @@ TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
     EXPECT_THAT(uikit::CmdMgr_EnumCategories(), IsEmpty());
     EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
   }
+
+  view_ = {};  // the frame's own commands find no texts
+  uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s");
+  EXPECT_FALSE(Brevio_InitializeInstance({}));
+  EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "end query tool", "end controls"));
+  EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
 }
 
 TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
@@ -203,6 +211,40 @@ TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
     Command(kCmdSave);
     EXPECT_THAT(TakeLog(), Contains("open c.tav"));
     EXPECT_FALSE(Wnd_IgnoresInput(Frame_GetWindow()));
+  }
+}
+
+TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  Start();
+  AllowDialog(uikit::kProgressDialog);
+  for (int round = 0; round < 20; ++round) {
+    if (!ActiveInfobaseView()) Frame_OpenOrComplain("a.tav");
+    Idle();
+    std::vector<std::string> asked;
+    view_.save = [&] {
+      const ZWND view = ActiveInfobaseView();
+      uikit::Progress progress =
+          uikit::StartProgressDialog(view, random() % 2 ? Frame_GetStatusBar() : nullptr, "Saving");
+      TakeLog();
+      for (uint32_t percent = 0; percent < 100; percent += 10) {
+        const std::string name = std::to_string(percent) + ".tav";
+        const uint32_t what = random() % 8;
+        if (what == 0)
+          Frame_PostRequest([name] { Frame_OpenOrComplain(name); }), asked.push_back("open " + name);
+        if (what == 1) Frame_PostRequest([] { Wnd_Send(Frame_GetWindow(), WM_COMMAND, kCmdCloseAll); });
+        if (what == 2) Press('W', kWithCtrl);
+        if (what == 3) Idle();
+        uikit::ProgressStatus(progress.get(), percent, "");
+      }
+      EXPECT_THAT(TakeLog(), IsEmpty());
+      EXPECT_EQ(ActiveInfobaseView(), view);
+      return uikit::EndProgressDialog(std::move(progress));
+    };
+    Command(kCmdSave);
+    std::vector<std::string> opened = TakeLog();
+    std::erase_if(opened, [](const std::string& entry) { return !entry.starts_with("open "); });
+    EXPECT_EQ(opened, asked) << round;
   }
 }
 

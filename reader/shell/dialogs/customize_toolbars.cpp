@@ -1,3 +1,4 @@
+#include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/dialogs/command_cells.h"
@@ -30,8 +31,10 @@ class ToolBarsPage : public CustomizePage {
   void ShowCommands(const std::vector<uint32_t>& commands) override {
     const auto describe = [this](uint32_t command) { Dlg_SetText(Window(), kDescription, LabelOf(command)); };
     const auto edit = [this, describe](uint32_t command) {
+      const ZPOINT pressed = Desk_PointerPosition();
       editing_ = true;
       EditToolTip(command);
+      Desk_SetPointerPosition(pressed);  // so that the new tip stays in sight
       editing_ = false;
       describe(command);
     };

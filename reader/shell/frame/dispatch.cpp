@@ -10,6 +10,7 @@
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/notifications.h"
 #include "reader/shell/tav_view.h"
+#include "uikit/base/help_client.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
@@ -88,6 +89,15 @@ void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   }
 }
 
+// That of the toolbar's box in which the window lies; else 0.
+static uint32_t ToolBarCommandOf(ZWND window) {
+  for (; window; window = Wnd_GetParent(window)) {
+    if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
+      return Wnd_GetId(window);
+  }
+  return 0;
+}
+
 bool PreTranslate(ZWND target, Keystroke stroke) {
   const tagFRAME& frame = TheFrame();
   const bool inDialog = Wnd_IsClass(Wnd_GetTopLevel(target), kDialogClass);
@@ -98,7 +108,9 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
   if (id != 0) {
     Wnd_Send(frame.window, WM_COMMAND, MakeWords(id, kFromAccelerator));
   } else if (stroke == Keystroke{VK_F1}) {
-    Wnd_Send(ViewSite_GetActiveView(), WM_HELP);
+    const uint32_t command = ToolBarCommandOf(target);
+    if (command == 0 || !uikit::Help(uikit::kHelpForCommand, command))
+      Wnd_Send(ViewSite_GetActiveView(), WM_HELP);
   } else {
     return false;
   }

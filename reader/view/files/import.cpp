@@ -47,7 +47,8 @@ std::optional<tagTAVID> RecordAtCaret(const tagTAVVIEW& view) {
   return id;
 }
 
-bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen, LoggedErrors* errors) {
+bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen,
+                LoggedErrors* errors) {
   const Progress progress =
       StartProgressDialog(Frame_GetWindow(), nullptr,
                           FormatString(10397, {platform::GetFileName(chosen.path)}), FastString(10396));

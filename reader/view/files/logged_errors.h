@@ -1,4 +1,5 @@
-// What a filter complains of while it goes on: without this, a picture or a link would be missing without a word.
+// What a filter complains of while it goes on: without this, a picture or a link would be missing without a
+// word.
 #pragma once
 
 #include <string>

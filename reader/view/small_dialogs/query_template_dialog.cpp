@@ -51,7 +51,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   void EnumerateQueryTemplates() {
     List_Clear(Window(), kTemplates);
     tagTAVITERATOR* iterator = nullptr;
-    if (Tav_CreateObjectIteratorA(infobase_, kQueryTemplateClass, "*", &iterator) != 0 ||
+    if (Tav_CreateObjectIteratorA(infobase_, templates::kTemplateClass, "*", &iterator) != 0 ||
         uikit::WalkNames(iterator, [&](const char* name) { List_Add(Window(), kTemplates, name); }) != 0)
       ShowManagerError(10184);
   }
@@ -72,7 +72,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
 
   void OnDelete(const std::string& name, int index) {
     if (ErrorMessageBox(10186, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
-    if (Tav_DestroyObjectA(infobase_, kQueryTemplateClass, name.c_str()) != 0) return ShowManagerError(10187);
+    if (Tav_DestroyObjectA(infobase_, templates::kTemplateClass, name.c_str()) != 0)
+      return ShowManagerError(10187);
     List_Remove(Window(), kTemplates, index);
     Select(std::min(index, List_Count(Window(), kTemplates) - 1));
   }
@@ -80,7 +81,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   void OnRename(const std::string& name) {
     const auto wanted = dialogs::RenameDialog(Window(), nullptr, String(10188), name, kLongestName);
     if (!wanted || *wanted == name) return;
-    if (Tav_RenameObjectA(infobase_, kQueryTemplateClass, name.c_str(), wanted->c_str()) != 0)
+    if (Tav_RenameObjectA(infobase_, templates::kTemplateClass, name.c_str(), wanted->c_str()) != 0)
       return ShowManagerError(10189);
     EnumerateQueryTemplates();
     Select(List_Find(Window(), kTemplates, *wanted));

@@ -55,12 +55,12 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenSequential, path)) return CannotRead(path, error);
   tagTAVOBJECT* object = nullptr;
-  if (Tav_CreateObjectA(infobase, kQueryTemplateClass, name.c_str(), TAVOBJECT_REPLACE, nullptr, nullptr,
-                        &object) != 0)
+  if (Tav_CreateObjectA(infobase, templates::kTemplateClass, name.c_str(), TAVOBJECT_REPLACE, nullptr,
+                        nullptr, &object) != 0)
     return Brevio_Fail(10193, {Tav_GetErrorA()});
   bool whole = Copy(file, object);
   if (Tav_CloseObject(object) != 0 && whole) whole = Brevio_Fail(10194, {Tav_GetErrorA()});
-  if (!whole) Tav_DestroyObjectA(infobase, kQueryTemplateClass, name.c_str());
+  if (!whole) Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str());
   return whole;
 }
 
@@ -69,7 +69,7 @@ bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::s
   if (const int error = target.Begin(path)) return Brevio_Fail(10195, {path, ErrorText(error)});
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
-  if (Tav_GetObjectIDA(infobase, kQueryTemplateClass, name.c_str(), &id) != 0 ||
+  if (Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &id) != 0 ||
       Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != 0)
     return Brevio_Fail(10196, {Tav_GetErrorA()});
   const std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)> closer(object, Tav_CloseObject);

@@ -4,11 +4,10 @@
 
 #include <string>
 
+#include "controls/templates/template_file.h"
 #include "manager/tav.h"
 
 namespace reader {
-
-inline constexpr char kQueryTemplateClass[] = "Query Template";
 
 bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::string& name);
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path);

@@ -169,5 +169,47 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   EXPECT_TRUE(HasGroup("Later"));
 }
 
+TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
+  const auto stored = [](uint32_t kind, uint32_t options) {
+    const uint32_t words[] = {kind, options};
+    return std::string(reinterpret_cast<const char*>(words), sizeof words);
+  };
+  MakeBook("home.tav");
+  Start("home.tav");
+  const ZWND home = View();
+  AllowDialog(10020), AllowDialog(10022);
+  const auto makeStaleShadow = [&](const std::string& name, uint32_t kind) {
+    MakeBook(name + ".tav", {{"RECONCILE", stored(kind, TAVRECONCILE_WITH_SHADOW)}});
+    ASSERT_TRUE(TavView_Open(name + ".tav"));
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+    ASSERT_TRUE(TavView_Create(name + ".sdw", options, false, false)) << uikit::Brevio_GetError();
+    Command("Close");
+    AddGroup("Later");
+    Command("Save");
+    Command("Close");
+  };
+  for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // nobody is asked
+    const std::string name = "kind" + std::to_string(kind);
+    makeStaleShadow(name, kind);
+    ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();
+    Settle();
+    EXPECT_EQ(IsEnabled("Reconcile Shadow"), kind == 0);
+    TavView_Close(View(), false);
+    Settle();
+  }
+
+  // When that fails, the view goes back to the book that it showed.
+  makeStaleShadow("locked", TAVRECONCILE_ALL);
+  Ask("red");
+  const std::vector<std::string> status = Status();
+  tagTAVOPENOPTIONSA reading{.size = sizeof reading, .access = 1, .fixedAccess = 1};
+  EXPECT_FALSE(TavView_Open(home, "locked.sdw", &reading));
+  EXPECT_EQ(BookIn(home), "home");
+  EXPECT_EQ(Status(), status);
+  Command("Next Hit");
+  EXPECT_EQ(Place(), "home 5 red");
+}
+
 }  // namespace
 }  // namespace reader::test

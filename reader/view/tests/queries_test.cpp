@@ -1,3 +1,5 @@
+#include "controls/templates/control_kinds.h"
+#include "controls/templates/template_file.h"
 #include "reader/view/tests/view_fixture.h"
 
 namespace reader::test {
@@ -116,6 +118,41 @@ TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
   queries.Write(key);
   again.Read(key);
   EXPECT_THAT(again.List(), ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", 1}, Query{"three"}));
+}
+
+TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
+  StartOnBook();
+  tagTAV* const book = TavView_GetTav(View());
+  EXPECT_FALSE(IsEnabled("Query Template 1") || IsEnabled("Infobase"));
+  const templates::KindInfo& field = templates::InfoOf(templates::Kind::kEdit);
+  const std::string form = *templates::WriteTemplate(
+      {.items = {{5, 5, field.cx, field.cy, field.firstId, field.style, std::string(field.className)}},
+       .query = "#E1 or pears"});
+  tagTAVOBJECT* object = nullptr;
+  Must(
+      Tav_CreateObjectA(book, templates::kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr, nullptr, &object));
+  Must(Tav_WriteObject(object, form.data(), static_cast<uint32_t>(form.size())));
+  Must(Tav_CloseObject(object));
+  tagTAVID part;
+  Must(Tav_GetLevelIDA(book, "Part", &part));
+  Must(Tav_SetDefPartitionID(book, &part));
+  AddGroup("Help");
+  Command("Save");
+  Restart();
+  EXPECT_TRUE(IsEnabled("Query Template 1") && !IsEnabled("Query Template 2") && IsEnabled("Infobase"));
+
+  OnDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN); });
+  Command("Query Template 1");
+  EXPECT_EQ(RecordIn(View()), 1);
+  Command("Next Partition Hit");
+  EXPECT_EQ(RecordIn(View()), 4);
+  EXPECT_FALSE(IsEnabled("Next Partition Hit"));
+  Command("Previous Partition Hit");
+  EXPECT_EQ(RecordIn(View()), 0);
+
+  OnMessage();
+  Command("Infobase");
+  EXPECT_THAT(Messages(), ElementsAre("This infobase has no help of its own."));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Running a query in a view, and the infobase's own queries.
 #include "controls/hit_list.h"
+#include "controls/templates/template_file.h"
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
@@ -171,7 +172,7 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
   view->queryTemplates.clear();
   tagTAVITERATOR* names = nullptr;
-  if (Tav_CreateObjectIteratorA(view->infobase.get(), "Query Template", "*", &names) != TAV_OK) {
+  if (Tav_CreateObjectIteratorA(view->infobase.get(), templates::kTemplateClass, "*", &names) != TAV_OK) {
     return Brevio_Fail(10184, {Tav_GetErrorA()});
   }
   char name[TAV_NAME_SIZE];

@@ -1,5 +1,6 @@
 // Popups on top of each other, and what they write back.
 #include "dialogs/links/popup_size.h"
+#include "platform/desk/dialog.h"
 #include "reader/view/links/tests/link_fixture.h"
 
 namespace reader::test {
@@ -101,7 +102,8 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   Type("not ");
   Close("No");
   ClickAt(Text(), kLinks, 9);
-  Popup_SetCaption(Popup_GetHwnd(), "Mine");
+  OnDialog(10003, [](ZWND dialog) { TypeInto(dialog, 100, "Mine"), ClickItem(dialog, kIdOk); });
+  Command("Set Popup Caption");
   Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",

@@ -1,0 +1,78 @@
+// What an extension hears of the real view, and what it adds to it.
+#include "reader/shell/testing/trial.h"
+#include "reader/view/tests/view_fixture.h"
+#include "reader/view/window/view_window.h"
+
+namespace reader::test {
+namespace {
+
+class ExtendedView : public ViewTest {
+ protected:
+  ExtendedView() { InstallTrialExtension(); }
+
+  static std::vector<int32_t> Heard() { return std::exchange(g_trial.codes, {}); }
+};
+
+TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
+  constexpr int32_t kOwnTab = 7, kOwnId = 70, kOwnPane = 100;
+  StartOnBook();
+  ZRTAVVIEWMGR& defaults = ViewDefaults();
+  defaults.views.push_back(defaults.views[kReadingView]);
+  tagINFOBASEVIEW& tab = defaults.views.back();
+  tab.moduleName = kTrialExtension;
+  tab.viewName = "Map";
+  tab.viewId = kOwnId;
+  tab.panes[0] = kOwnPane;
+  ZWND pane = nullptr;
+  g_trial.on[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
+    EXPECT_EQ(which, MakeWords(kOwnId, 0));
+    Wnd_RegisterClass({.name = "Map", .procedure = Wnd_Default});
+    pane = Wnd_Create({.class_name = "Map", .parent = reinterpret_cast<ZWND>(parent)});
+    return reinterpret_cast<intptr_t>(pane);
+  };
+  Restart();
+  ASSERT_TRUE(pane);
+  EXPECT_FALSE(Wnd_IsVisible(pane));
+  Heard();
+  Command("Previous View");
+  EXPECT_THAT(Heard(), ElementsAre(KX_PRE_TAB, KX_PRE_CONTROL, KX_POST_CONTROL, KX_POST_TAB));
+  EXPECT_TRUE(Wnd_IsVisible(pane) && Wnd_GetClientRect(pane).Width() > 50);
+  EXPECT_TRUE(TavView_ActivateCtl(View(), pane));
+  Idle();
+  EXPECT_FALSE(IsEnabled("Copy"));
+
+  g_trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };
+  Command("Next View");
+  EXPECT_EQ(TavView_GetActiveView(View()), kOwnTab);
+
+  shell::Brevio_CleanupInstance();  // its tab goes with it
+  uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).Sub("Extensions\\2").Write("", "absent.dll");
+  Start("book.tav");
+  EXPECT_EQ(ViewDefaults().views.size(), kOwnTab);
+  EXPECT_EQ(TavView_GetActiveView(View()), 0);
+}
+
+TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
+  StartOnBook();
+  const ZWND first = View();
+  g_trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
+    char* const text = reinterpret_cast<tagKXQUERY*>(record)->text;
+    return std::string(text) == "plums" ? KX_VETO : (strcat(text, " +beets"), KX_CHANGED);
+  };
+  Heard();
+  EXPECT_TRUE(Follow({{.type = LinkType::kQuery, .query = Encoded("red")}}));
+  EXPECT_THAT(Heard(), testing::IsSupersetOf({KX_PRE_LINK, KX_LINK, KX_POST_LINK}));
+  Ask("+red");
+  EXPECT_THAT(Heard(), testing::IsSupersetOf({KX_PRE_QUERY, KX_POST_QUERY}));
+  EXPECT_EQ(Place(), "book 5 +red +beets");
+  Ask("plums");
+  EXPECT_EQ(Place(), "book 5 +red +beets");
+
+  std::pair<uintptr_t, uintptr_t> moved;
+  g_trial.on[KX_FOCUS] = [&](uintptr_t from, uintptr_t to) { return moved = {from, to}, 0; };
+  Command("New Window");
+  EXPECT_EQ(moved, std::pair(reinterpret_cast<uintptr_t>(first), reinterpret_cast<uintptr_t>(View())));
+}
+
+}  // namespace
+}  // namespace reader::test
