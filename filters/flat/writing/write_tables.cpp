@@ -7,6 +7,13 @@ int32_t ToTMF::TableCode(const flt::Code& code) {
   if (table.has_value() == (code.code == TF_BEGIN_TABLE)) return TFERR_REFUSED;
   if ((code.code == TF_ROWBRK || code.code == TF_COLBRK) && table->flags & FLTTABLE_NO_BREAKS)
     return TFERR_NOT_HANDLED;
+  const auto automatic = table && table->DoesCellWait() && table->cellContent.empty() ? table->automatic : Table::kNothing;
+  if (table) table->automatic = Table::kNothing;
+  if (code.code == TF_BEGIN_ROW && automatic == Table::kRowAndCell && !(code.number & FLTCELL_HEADER_ROW)) {
+    table->automatic = Table::kCell;
+    return 0;
+  }
+  if (code.code == TF_BEGIN_CELL && automatic != Table::kNothing) table->state = Table::kNoCell;
   switch (code.code) {
     case TF_BEGIN_TABLE:
       BeginTable(code);
@@ -38,7 +45,10 @@ void ToTMF::BeginTable(const flt::Code& code) {
   if (!waits)
     Write(isOlder_ || (format && format->mask) ? spelling_.Table(format, (flags & FLTTABLE_COLUMNS) + 1)
                                                : "<TA>");
-  if (contents_.back().table.emplace(Table{flags, waits}).IsAutomatic()) BeginRow(false);
+  Table& table = contents_.back().table.emplace(Table{flags, waits});
+  if (!table.IsAutomatic()) return;
+  BeginRow(false);
+  table.automatic = Table::kRowAndCell;
 }
 
 void ToTMF::BeginRow(bool isHeader) {
@@ -47,7 +57,9 @@ void ToTMF::BeginRow(bool isHeader) {
   table.isHeaderRow = isHeader && !isOlder_;
   Write(table.isHeaderRow ? "\r\n<RO,HE>" : "\r\n<RO>", contents_.size(), false);
   table.state = Table::kNoCell;
-  if (table.IsAutomatic()) BeginCell(nullptr, 0);
+  if (!table.IsAutomatic()) return;
+  BeginCell(nullptr, 0);
+  table.automatic = Table::kCell;
 }
 
 void ToTMF::BeginCell(const tagTAVCELL* format, uintptr_t word) {

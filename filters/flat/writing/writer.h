@@ -58,6 +58,8 @@ class ToTMF final : public flt::CToFilter {
     enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellWaits, kCellWritten } state = kNoRow;
     std::string cellContent;
     bool isHeaderRow = false;
+    // What has begun by itself. A sender may begin it once more, as long as it is empty.
+    enum { kNothing, kCell, kRowAndCell } automatic = kNothing;
 
     bool IsAutomatic() const {
       return (flags & (FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS)) == FLTTABLE_AUTOMATIC;
