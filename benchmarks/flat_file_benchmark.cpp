@@ -1,8 +1,6 @@
 // The Bible as a flat file with formats and links: reading it beside xmlwf on the same content as XML,
 // writing it beside reading, and building from it beside writing the same records through the client
 // interface.
-#include <algorithm>
-#include <chrono>
 #include <filesystem>
 
 #include "filters/kit/entry_points.h"
@@ -12,10 +10,11 @@
 #include "platform/program.h"
 #include "platform/temp_folder.h"
 #include "texts.h"
+#include "timing.h"
 
 namespace {
 
-constexpr int kCopies = 5, kRounds = 5;
+constexpr int kCopies = 5;
 
 // A number in bold, text, and a link on the last word.
 struct Verse {
@@ -24,17 +23,6 @@ struct Verse {
 
 void Check(int32_t result) {
   if (result) Fail(std::string("Failed: ") + TavFlt_GetErrorA() + Tav_GetErrorA());
-}
-
-double Best(const std::function<void()>& work) {
-  double best = 1e9;
-  for (int round = 0; round < kRounds; ++round) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(
-        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
 }
 
 std::vector<Verse> ReadVerses() {

@@ -83,7 +83,8 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
        "a<< b<BD-><FT:\"Times New Roman\",SR><PT:10.5><SP:3p><FT><PT></SS>"},
       {"PARAFORMAT({spaceBefore=1440 firstIndent=0 lineHeight=0}) FIELD('ID') COMMENT('</cM>')",
        "<LH><BP:2.54c><IN:FI:0><FD:\"ID\"><CM>< /cM></CM>", "Unit=3"},
-      {"BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL BEGIN_CELL 'a' BEGIN_ROW BEGIN_CELL 'b' END_TABLE({columns=[720 720]})",
+      {"BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL BEGIN_CELL 'a' BEGIN_ROW BEGIN_CELL 'b' "
+       "END_TABLE({columns=[720 720]})",
        "<TA:2,0.5,0.5><RO><CE></CE><CE>a</CE><RO><CE>b</TA>"},
       {"BEGIN_TABLE(-, 0x1000) 'a' CELLFORMAT({height=1440}, 0x2000002) COLBRK 'b' RECORD_NEW "
        "END_TABLE({columns=[-5000 720]})",

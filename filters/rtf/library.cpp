@@ -1,15 +1,19 @@
 // RtfIO: the tools for the Rich Text Format.
 #include "filters/kit/entry_points.h"
+#include "filters/rtf/reading/reader.h"
 #include "filters/rtf/writing/writer.h"
 
 namespace rtf {
 namespace {
 
+constexpr char kReaderOptions[] =
+    "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0}";
 constexpr char kWishes[] = "{Options:[FromFlt]NormLevelNULL=1}";
 constexpr char kWriterOptions[] = "{Options:TransCellStyles=0}";
 
-// One writer under three names. Each stands twice, and its key gets both sets of options.
+// The writer has three names. Each stands twice, and its key gets both sets of options.
 constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "RTF", "", 571, 585, kReaderOptions},
     {FLTTYPE_TO, "RTF", "", 571, 585, kWishes},
     {FLTTYPE_TO, "WORDRTF", "", 636, 585, kWishes},
     {FLTTYPE_TO, "WPRTF", "", 634, 585, kWishes},
@@ -18,8 +22,27 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_TO, "WPRTF", "", 634, 585, kWriterOptions},
 };
 
+enum Control { kObjects = 10010, kNoEmptyRecords, kPictures, kIgnoreStyles, kOnlyStyles = 10075 };
+
+std::vector<flt::OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
+  using flt::CheckRow;
+  // Where the options have both, each box would keep the other from being cleared.
+  const bool hasBoth = flt::FltOptGetInt(data.reader, "Stylesheet", 0) &&
+                       flt::FltOptGetInt(data.reader, "NoStyleDefinitions", 0);
+  const flt::OptionRow onlyStyles = CheckRow(kOnlyStyles, "Stylesheet");
+  return {{.dialog = 129,
+           .help = 8196,
+           .rows = {hasBoth ? onlyStyles : onlyStyles.Unless(kIgnoreStyles),
+                    CheckRow(kIgnoreStyles, "NoStyleDefinitions").Unless(kOnlyStyles),
+                    CheckRow(kPictures, "Picture"), CheckRow(kObjects, "OLE"),
+                    CheckRow(kNoEmptyRecords, "NoEmptyRecord")}}};
+}
+
 }  // namespace
 }  // namespace rtf
 
 FLT_LIBRARY(rtf::kTools)
+FLT_READER(, rtf::FromRTF)
+FLT_FILE_TEST(FromFlt, , rtf::IsRtfFile)
+FLT_PAGES(FromFlt, , rtf::ReaderPages)
 FLT_WRITER(, rtf::ToRTF)

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "filters/kit/testing/bench.h"
+#include "filters/rtf/testing/hex.h"
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
 #include "platform/ole/testing/samples.h"
@@ -21,12 +22,6 @@ std::string Replaced(const std::string& text, std::string_view from, std::string
   for (size_t found; (found = text.find(from, start)) != text.npos; start = found + from.size())
     result.append(text, start, found - start).append(to);
   return result.append(text, start);
-}
-
-std::string Hex(std::string_view bytes) {
-  std::string digits;
-  for (const uint8_t byte : bytes) digits += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-  return digits;
 }
 
 // On one line. "P" is the head of a normal paragraph, "C" that of one in a cell, "-" a covered cell, "N" a

@@ -21,6 +21,9 @@ constexpr uint16_t kAnisotropicMapping = 8;
 constexpr int32_t HimetricToTwips(int32_t length) {
   return static_cast<int32_t>(int64_t{length} * 1440 / 2540);
 }
+constexpr int64_t TwipsToHimetric(int64_t length) {
+  return length * 2540 / 1440;
+}
 
 // None unless the bytes are of that kind. Lengths lose their sign; those of 0 come from the metafile's own
 // header, where it has one.

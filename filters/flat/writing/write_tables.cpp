@@ -7,7 +7,8 @@ int32_t ToTMF::TableCode(const flt::Code& code) {
   if (table.has_value() == (code.code == TF_BEGIN_TABLE)) return TFERR_REFUSED;
   if ((code.code == TF_ROWBRK || code.code == TF_COLBRK) && table->flags & FLTTABLE_NO_BREAKS)
     return TFERR_NOT_HANDLED;
-  const auto automatic = table && table->DoesCellWait() && table->cellContent.empty() ? table->automatic : Table::kNothing;
+  const auto automatic =
+      table && table->DoesCellWait() && table->cellContent.empty() ? table->automatic : Table::kNothing;
   if (table) table->automatic = Table::kNothing;
   if (code.code == TF_BEGIN_ROW && automatic == Table::kRowAndCell && !(code.number & FLTCELL_HEADER_ROW)) {
     table->automatic = Table::kCell;

@@ -83,7 +83,7 @@ class MasterPage final : public BuildPage {
       page.Enable(field, build_ && page.IsChecked(kMaster));
     if (control != kBrowse) return;
     if (const auto file =
-            page.ChooseFile(messages_.String(9241), messages_.String(9240), page.GetText(kMasterFile)))
+            page.ChooseFile(messages_.String(9241), messages_.String(9242), page.GetText(kMasterFile)))
       page.SetText(kMasterFile, *file);
   }
   void OnApply(PageControls& page) override {

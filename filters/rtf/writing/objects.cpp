@@ -9,10 +9,6 @@ namespace {
 // The file of such an object is its OLE 1 stream, and no compound file.
 constexpr uint16_t kOle1Version = 0x0100;
 
-int64_t TwipsToHimetric(int64_t twips) {
-  return twips * 127 / 72;
-}
-
 }  // namespace
 
 void Objects::Accept(std::string_view name, FLTOBJECTDEF* block) {
@@ -103,8 +99,8 @@ void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPI
   out.Word(kFormats[static_cast<size_t>(picture.format)]);
 
   const std::pair<std::string_view, int64_t> sizes[] = {
-      {"picw", TwipsToHimetric(picture.width)},
-      {"pich", TwipsToHimetric(picture.height)},
+      {"picw", ole::TwipsToHimetric(picture.width)},
+      {"pich", ole::TwipsToHimetric(picture.height)},
       {"picwgoal", placement.width > 0 ? placement.width : picture.width},
       {"pichgoal", placement.height > 0 ? placement.height : picture.height}};
   for (const auto& [word, size] : sizes)

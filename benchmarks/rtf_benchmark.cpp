@@ -1,0 +1,74 @@
+// 20,000 formatted paragraphs as RTF: reading them beside unrtf, and writing them beside reading.
+#include <filesystem>
+
+#include "filters/kit/entry_points.h"
+#include "filters/kit/formats.h"
+#include "filters/tavflt.h"
+#include "platform/module.h"
+#include "platform/temp_folder.h"
+#include "texts.h"
+#include "timing.h"
+
+namespace {
+
+constexpr int kParagraphs = 20'000, kRuns = 8, kWordsInRun = 6;
+
+void Check(int32_t result) {
+  if (result) Fail(std::string("Failed: ") + TavFlt_GetErrorA());
+}
+
+void SendParagraphs(const std::vector<std::string>& runs, const flt::CodeSink& out) {
+  flt::CFltChar formats[4];
+  formats[1].setBold(1), formats[1].setFgColorRaw(0x000080);
+  formats[3].setItalic(1), formats[3].setFont("Arial", 2, 1), formats[3].setPoints(200);
+  flt::CFltPara paragraph;
+  paragraph.setAlign(3), paragraph.setFirstIndent(360), paragraph.setSpaceAfter(120);
+  for (size_t i = 0; i < runs.size(); ++i) {
+    if (i % kRuns == 0) out(TF_RECORD_NEW), out(TF_PARAFORMAT, &paragraph);
+    out(TF_CHARFORMAT, &formats[i % std::size(formats)]), out.Text(runs[i]);
+  }
+}
+
+}  // namespace
+
+int main() {
+  platform::TempFolder folder;
+  if (folder.Create()) Fail("No temporary folder can be made.");
+  std::filesystem::current_path(folder.GetPath());
+  tagTOOLSESSION* tool;
+  tagFLTSESSION* session;
+  Check(TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tool));
+  Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
+  void* rtfio = platform::LoadModule("rtfio");
+  tagFLTFROMINFO reader;
+  tagFLTTOINFO writer;
+  Check(reinterpret_cast<FLTFROMINITPROC>(platform::FindInModule(rtfio, "FromFltInit_"))(
+      FLT_VERSION, session, nullptr, "", &reader));
+  Check(reinterpret_cast<FLTTOINITPROC>(platform::FindInModule(rtfio, "ToFltInit_"))(FLT_VERSION, session,
+                                                                                     nullptr, "", &writer));
+
+  std::mt19937 random(1);
+  std::vector<std::string> runs(kParagraphs * kRuns);
+  for (std::string& run : runs)
+    for (int word = 0; word < kWordsInRun; ++word)
+      run += MakeWord(1 + random() % 20'000) + (random() % 20 ? " " : "\xE9 ");
+
+  char file[] = "book.rtf";
+  const double writing = Best([&] {
+    Check(writer.open(writer.instance, file));
+    SendParagraphs(runs, {writer.write, writer.instance});
+    Check(writer.close(writer.instance));
+  });
+  size_t codes = 0;
+  const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
+    return ++*static_cast<size_t*>(codes), 0;
+  };
+  const double reading = Best([&] { Check(reader.parse(reader.instance, file, count, &codes)); });
+  const double peer = Best([] {
+    if (system("unrtf --text book.rtf > /dev/null") != 0)
+      Fail("The program \"unrtf\" is needed (package unrtf).");
+  });
+  printf("%.1f MB, %zu codes\n", std::filesystem::file_size(file) / 1e6, codes / kRounds);
+  printf("reading %6.0f ms, %.3f of unrtf\n", reading, reading / peer);
+  printf("writing %6.0f ms, %.2f of reading\n", writing, writing / reading);
+}

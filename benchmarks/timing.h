@@ -1,0 +1,20 @@
+// The time of work that may be disturbed by other programs.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+
+constexpr int kRounds = 5;
+
+// The milliseconds of the fastest round.
+inline double Best(const std::function<void()>& work) {
+  double best = 1e9;
+  for (int round = 0; round < kRounds; ++round) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    best = std::min(
+        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+  }
+  return best;
+}

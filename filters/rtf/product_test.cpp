@@ -1,0 +1,123 @@
+// Infobases out and in, through the built engine, framework and filter.
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/fake_page.h"
+#include "filters/tavflt.h"
+#include "platform/module.h"
+
+namespace rtf {
+namespace {
+
+using testing::HasSubstr;
+
+class ProductTest : public flt::Bench {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Tav_Initialize(0x409), 0);
+    ASSERT_EQ(Tav_CreateSession(&manager_), 0);
+    ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
+  }
+  void TearDown() override {
+    TavFlt_EndToolSession(tools_);
+    Tav_Terminate();
+  }
+
+  int32_t Run(const char* step, tagFLTFILENODE from, tagFLTFILENODE to) {
+    const std::string_view name = step;
+    const tagFLTFILELIST input{.kind = name == "Extract" ? STEPIO_INFOBASE : STEPIO_SOURCES, .first = &from};
+    const tagFLTFILELIST output{.kind = name == "Create" ? STEPIO_INFOBASE : STEPIO_FILE, .first = &to};
+    _FLTBUILDINFO build;
+    return TavFlt_DoStepA(tools_, step, nullptr, 0, &build, &input, &output);
+  }
+
+  tagTAVSESSION* manager_;
+  tagTOOLSESSION* tools_ = nullptr;
+};
+
+TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
+  Put("garden.def", "<LN:Chapter><LE:Chapter; BD+><LE:\"Normal Level\"; FT:Arial,SN; RP+><ST:Latin,CS; IT+>");
+  Put("garden.tmf",
+      "<DI:\"garden.def\"><TT:\"My garden\"><RD:Chapter>Roses<RD><CS:Latin>Rosa</CS><NT>Dog rose</NT>"
+      "<RD><TA:2,1,2><RO,HE><CE>Plant<CE>Water<RO><CE>Rose<CE>2 l</TA>");
+  ASSERT_EQ(Run("Create", {.file = "garden.tmf", .tool = "BrixaFlatFile"}, {.file = "garden.nfo"}), 0)
+      << TavFlt_GetErrorA();
+
+  std::filesystem::create_directory("v1.2");
+  std::set<std::string> documents;
+  for (const char* tool : {"RTF", "WORDRTF", "WPRTF"}) {
+    ASSERT_EQ(
+        Run("Extract", {.file = "garden.nfo", .tool = "Infobase"}, {.file = "v1.2/out.rtf", .tool = tool}), 0)
+        << TavFlt_GetErrorA();
+    documents.insert(Get("v1.2/out.rtf"));
+  }
+  ASSERT_EQ(documents.size(), 1u);
+  std::string document = *documents.begin();
+  std::erase_if(document, [](char byte) { return byte == '\r' || byte == '\n'; });
+  for (const char* part :
+       {"Arial;", "Chapter;", " Roses\\par", "\\b0\\i\\ul0", "Rosa}", "{\\title My garden}", "\\footnote",
+        "Dog rose}", "\\trhdr\\cellx1440\\cellx4320", "2 l\\cell \\row"})
+    EXPECT_THAT(document, HasSubstr(part));
+}
+
+TEST_F(ProductTest, AConversionTakesAPictureAsItFindsIt) {
+  Put("rose.jpg", "\xFF\xD8\xFF");
+  Put("garden.def", "<OD:FO:Rose,Picture,\"rose.jpg\">");
+  Put("garden.tmf", "<DI:\"garden.def\"><RD><OB:FO:Rose>");
+  ASSERT_EQ(
+      Run("Convert", {.file = "garden.tmf", .tool = "BrixaFlatFile"}, {.file = "out.rtf", .tool = "RTF"}), 0)
+      << TavFlt_GetErrorA();
+  EXPECT_THAT(Get("out.rtf"), HasSubstr("\\jpegblip \r\nffd8ff}"));
+  EXPECT_EQ(Get("rose.jpg").size(), 3u);
+}
+
+TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
+  Put("notes.rtf", R"({\rtf1\outlinelevel5 Notes\par\pard\outlinelevel0 Lilies})");
+  Put("more.rtf",
+      R"({\rtf1{\stylesheet{\s1\outlinelevel5 Minor;}{\s2\outlinelevel7 Unused;}}\s1\outlinelevel5 More})");
+  const tagFLTFILENODE more{.file = "more.rtf", .tool = "RTF"},
+      notes{.file = "notes.rtf", .tool = "RTF", .next = &more},
+      tulips{.file = FIXTURES "tulips.rtf", .tool = "RTF", .next = &notes};
+  ASSERT_EQ(
+      Run("Create", {.file = FIXTURES "roses.rtf", .tool = "RTF", .next = &tulips}, {.file = "garden.nfo"}),
+      0)
+      << TavFlt_GetErrorA();
+  ASSERT_EQ(Run("Extract", {.file = "garden.nfo", .tool = "Infobase"},
+                {.file = "out.tmf", .tool = "BrixaFlatFile"}),
+            0);
+  std::string levels;
+  std::istringstream lines(Get("out.tmf") + Get("out.DEF"));
+  for (std::string line; std::getline(lines, line);)
+    if (line.starts_with("<RD:") || line.starts_with("<LN:")) levels += line.substr(0, line.find('>') + 1);
+  EXPECT_EQ(levels,
+            R"(<RD:"Heading 1"><RD:"Heading 1"><RD:"Heading 2"><RD:"LSNAWP5"><RD:"LSNAWP0"><RD:"LSNAWP5">)"
+            R"(<LN:"Heading 1","Heading 2","LSNAWP0","LSNAWP5",Unused>)");
+}
+
+TEST_F(ProductTest, TheFileTestAndTheOptionPage) {
+  void* const library = platform::LoadModule("rtfio");
+  const auto isMine = reinterpret_cast<FLTISMYFILEPROC>(platform::FindInModule(library, "FromFltIsMyFile_"));
+  EXPECT_EQ(isMine(&tool_, nullptr, FIXTURES "roses.rtf"), ISMYFILE_YES);
+  EXPECT_EQ(isMine(&tool_, nullptr, Put("other", "{\\RTF1}").c_str()), ISMYFILE_NO);
+
+  const auto pages = [&](const tagFLTOPTDATA& data) {
+    std::vector<flt::OptionPage> pages(1);
+    uint32_t flags;
+    int32_t count;
+    reinterpret_cast<FLTGETPAGESPROC>(platform::FindInModule(library, "FromFltGetPages_"))(
+        &tool_, &data, pages.data(), 1, &flags, &count);
+    return pages;
+  };
+  constexpr int kOnlyStyles = 10075, kIgnoreStyles = 10013;
+  flt::FakePage page(&tool_, pages, "{Options:Stylesheet=1}");
+  EXPECT_FALSE(page[kIgnoreStyles].enabled);
+  page.Click(kOnlyStyles);
+  page.Click(kIgnoreStyles);
+  EXPECT_FALSE(page[kOnlyStyles].enabled);
+  EXPECT_EQ(page.Accept(), "{Options: Stylesheet=0; NoStyleDefinitions=1; } ");
+  EXPECT_TRUE(
+      flt::FakePage(&tool_, pages, "{Options:Stylesheet=1;NoStyleDefinitions=1}")[kOnlyStyles].enabled);
+}
+
+}  // namespace
+}  // namespace rtf

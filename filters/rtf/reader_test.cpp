@@ -1,0 +1,419 @@
+#include "filters/rtf/reading/reader.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+#include <regex>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/rtf/testing/hex.h"
+#include "platform/bitmap.h"
+#include "platform/ole/object.h"
+#include "platform/ole/testing/samples.h"
+
+namespace rtf {
+namespace {
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using namespace ole::test;
+
+const std::string kTables =
+    R"({\fonttbl{\f7\fswiss Arial;}{\fhiminor\f31506\fcharset238{\*\panose 02}CE{\*\falt X};}\f2\fcharset2 Sym;)"
+    R"(\f3\fcharset128 Jp;}{\colortbl;\red255\green0\blue0;\red255\green255\blue255;})";
+const std::string kStyles =
+    R"({\stylesheet{\sa100\fs20 Normal;}{\s2\qc\outlinelevel0\b Head;}{\*\ts3\tsrowd Grid;}{\foo x;})"
+    R"({\*\cs5\additive\i{\*\keycode k}Em;}})";
+
+class ReaderTest : public flt::Bench {
+ protected:
+  using Cases = std::initializer_list<std::pair<std::string, std::string>>;
+
+  ReaderTest() {
+    printer_.hidden.insert(TF_GET_BUILD_TO_TAV);
+    printer_.answer = [this](const flt::Code& code) {
+      if (code.code == TF_DEFINE_BRIXA_OBJECT || code.code == TF_DEFINE_OLE_OBJECT)
+        files_.push_back({code.Block<FLTOBJECTDEF>()->file, Get(code.Block<FLTOBJECTDEF>()->file)});
+      return answers_.contains(code.code) ? answers_[code.code] : 0;
+    };
+  }
+  void Hide(std::initializer_list<TFCODE> codes) { printer_.hidden.insert(codes); }
+  void HideDefinitions() {
+    Hide({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TF_DEFINE_CHAR_STYLE, TF_DEFINE_LINK_STYLE,
+          TF_OK_BRIXA_OBJECT, TF_OK_OLE_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_DEFINE_OLE_OBJECT});
+  }
+
+  // Without the first record's beginning, and the names and files of objects.
+  std::string Codes(const std::string& body, std::string_view options = {}) {
+    static const std::regex kNoise(R"(^RECORD_NEW ?|'_(OLE)?[0-9A-F]+_[0-9]+', |file='[^']*' )");
+    files_.clear();
+    return std::regex_replace(Read<FromRTF>("{\\rtf1 " + body + "}", options), kNoise, "");
+  }
+  void Expect(Cases cases, const std::string& head = {}, std::string_view options = {}) {
+    for (const auto& [body, codes] : cases) EXPECT_EQ(Codes(head + body, options), codes) << body;
+  }
+
+  std::map<TFCODE, int32_t> answers_;
+  std::vector<std::pair<std::string, std::string>> files_;  // path and bytes
+};
+
+TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
+  Hide({TF_CHARFORMAT});
+  Expect(
+      {{R"(Caf\u233\'e9s don\u8217\'92t\B0word\b-x)", R"('Caf\xE9s don\x92tword-x')"},
+       {R"({\uc2\u228 aeb\u246\tab\'3fc\u252}d\u223?e\uc0\u-3913 f)", R"('\xE4b\xF6c\xFCd\xDFe\xB7f')"},
+       {R"(\f31506 \'a3\'f3d\'9f {\f2 \'a3}{\f3 \'82`\'96\\}{\f3\'96})", R"('L\xF3dz \xA3A?\x96')"},
+       {R"(\mac\'8e\ansicpg1250\'e8\pc\'81\deff31506\'b3)", R"('\xE9c\xFCl')"},
+       {"a\\\r\nb\r\nc\td\\line e\\u8232?f\\'01\\page",
+        "'a' RECORD_NEW 'bc' TAB 'd' END_LINE 'e' END_LINE 'f' PAGE_BREAK"},
+       {R"(\{ \} \\ a\~ b\emspace c\-d\_e\emdash\bullet)", R"('{ } \\ a  b cd-e\x97\x95')"},
+       {R"({\caps a\'e4\plain b}{\deleted c\par\deleted0 d\deleted e}f\deleted g\plain h)", R"('A\xC4bdfh')"},
+       {R"({\*\listtable x\bin3 }}}}{\info{\foo y}{\operator z}}{\pntext 1.\tab}a\par{\listtext \tab}b)",
+        "'1.' TAB 'a' RECORD_NEW 'b'"},
+       {R"({\upr{a}{\*\ud{b}}}\footnote c\*\foo d)", "'bcd'"},
+       {R"(a{\*\foo {b\}}\bar}{\*\foo\bin1 x}{\*\themedata 00}b)",
+        R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\\*\\foo {b\\}}\\bar}') 'b')"}},
+      kTables);
+}
+
+TEST_F(ReaderTest, EachComplaintComesOnce) {
+  EXPECT_EQ(Codes("\\zzz\\zzz{\\*\\bkmkend\\yyy}\n\\fs-2\\plain\\u-10179?\\u-8704?\\u1078?"),
+            "'?"
+            "?'");
+  EXPECT_THAT(TakeLog(), ElementsAre("Error FRRTF:2101 (1, 11) Unknown Command 'zzz'",
+                                     "Warning FRRTF:3104 (2, 5) Command parameter is out of range.",
+                                     HasSubstr("3105 2 characters")));
+}
+
+TEST_F(ReaderTest, FormatsOfCharacters) {
+  Expect({{R"({\b a{\i\b0 b}}c)",
+           "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
+          {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
+          {R"(\f31506 a\f99 b)",
+           "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
+          {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
+           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
+           "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
+          {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",
+           "CHARFORMAT({color=0xFF backColor=0xFFFFFF}) 'a' CHARFORMAT({color=0x1000000}) 'b' "
+           "CHARFORMAT({color=0x1000000 backColor=0x1FFFFFF}) 'c'"}},
+         kTables);
+  EXPECT_EQ(Codes("\\highlight7 a"), "CHARFORMAT({backColor=0xFFFF}) 'a'");
+}
+
+TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
+  Expect({{R"(a\qc\par b\pard\par{\qr c})",
+           "PARAFORMAT({alignment=1}) 'a' RECORD_NEW 'b' RECORD_NEW PARAFORMAT({alignment=2}) 'c'"},
+          {R"(\sl360\fi-5\keepn\tqr\tldot\tx500\tqc\tb9\tx600\tx500 a)",
+           "PARAFORMAT({lineSpacing=32769 firstIndent=-5 tabs=[{position=500 kind=34} {position=600}] "
+           "keepWithNext=1}) 'a'"},
+          {R"(\deftab12000\tx12000 a)", "PARAFORMAT({tabs=[{position=12000} {position=24000}]}) 'a'"},
+          {R"(\brdrs\brdrb\brdrdb\brdrw10\brdrcf1\brdrbtw\brdrw5\shading5000\cfpat1\cbpat2 a)",
+           "PARAFORMAT({bottomBorder={width=30 color=0xFF} shade={pattern=1 color=0x7F7FFE}}) 'a'"},
+          {R"(\box\brdrs\cbpat0 a)",
+           "PARAFORMAT({leftBorder={width=15} topBorder={width=15} rightBorder={width=15} "
+           "bottomBorder={width=15}}) 'a'"}},
+         kTables);
+}
+
+TEST_F(ReaderTest, StylesAndLevels) {
+  EXPECT_EQ(Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
+            "DEFINE_LEVEL_STYLE('LSNAWP0', {char={} para={}}) DEFINE_LEVEL_STYLE('LSNAWP3', {char={} "
+            "para={}}) RECORD_NEW "
+            "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
+            "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
+            "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) RENAME_LEVEL('LSNAWP0', 'Head') "
+            "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
+            "REMOVE_LEVEL('LSNAWP3')");
+  HideDefinitions();
+  Hide({TF_RENAME_LEVEL});
+  const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";
+  Expect({{R"({\listtext 1}\pard\s4\qc\outlinelevel0\b a\par b\par)",
+           head + "CHARFORMAT({bold=0 size=200}) '1' CHARFORMAT({size=200}) 'a' RECORD_NEW " + head +
+               "CHARFORMAT({size=200}) 'b'"},
+          {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
+           normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
+               normal + "'d'"},
+          {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"}},
+         kStyles);
+
+  answers_ = {{TF_PARA_STYLE, 5}, {TF_CHAR_STYLE, 101}};
+  Expect({{R"(\s2\outlinelevel9{\cs5 a}\par\ql{\cs5\b0 b})",
+           "PARA_STYLE('Head') PARAFORMAT({alignment=1}) CHAR_STYLE('Em') CHARFORMAT({bold=1 italic=1}) 'a' "
+           "RECORD_NEW "
+           "PARAFORMAT({alignment=0}) CHARFORMAT({bold=0 italic=1}) 'b' REMOVE_LEVEL('LSNAWP0')"}},
+         kStyles, "{Options:NoStyleDefinitions=1}");
+}
+
+TEST_F(ReaderTest, EmptyParagraphs) {
+  HideDefinitions();
+  const std::string body = R"(a\par{\outlinelevel1\par b\par}\par\par c\par{\*\bkmkstart z})";
+  EXPECT_EQ(
+      Codes(body),
+      "'a' END_PARA RECORD_NEW APPLY_LEVEL('LSNAWP1') 'b' RECORD_NEW END_PARA RECORD_NEW 'c' JUMPDEST('z')");
+  EXPECT_EQ(Codes(R"(a\par\par b\sect)", "{Options:NoEmptyRecord=0}"), "'a' RECORD_NEW RECORD_NEW 'b'");
+}
+
+TEST_F(ReaderTest, Tables) {
+  HideDefinitions();
+  const std::string begin = "BEGIN_TABLE(-, 0x1000) BEGIN_ROW ", cell = "BEGIN_CELL({}) ";
+  Expect(
+      {{R"(x\par\trowd\trgaph108\trleft-108\trqc\cellx2000\cellx4000\intbl a\par b\cell c\cell\row d\cell e\cell f\cell\row\pard y)",
+        "'x' RECORD_NEW " + begin + cell + "'a' END_PARA 'b' " + cell + "'c' BEGIN_ROW " + cell + "'d' " +
+            cell +
+            "'e' END_PARA 'f' END_TABLE({columns=[2108 2000] alignment=2 gap=108 leftIndent=0}) END_PARA "
+            "'y'"},
+       {R"(\trowd\cellx2000\cellx4000 a\cell b\cell\row c\cell d\cell\trowd\cellx1000\cellx3980\row\outlinelevel0 h\par)",
+        begin + "BEGIN_CELL({}, 0x1000000) 'a' " + cell + "'b' BEGIN_ROW " + cell +
+            "'c' BEGIN_CELL({}, 0x1000000) 'd' END_TABLE({columns=[1000 1000 2000]}) RECORD_NEW "
+            "APPLY_LEVEL('LSNAWP0') 'h'"},
+       {R"(\trowd\trhdr\clmgf\cellx100\clmrg\cellx200\clvmgf\cellx300 a\cell\cell b\cell\row)"
+        R"(\trowd\cellx200\clvmrg\cellx300 c\cell d\cell\row)",
+        begin + "BEGIN_CELL({}, 0x1000001) 'a' BEGIN_CELL({}, 0x10001) 'b' END_PARA 'd' BEGIN_ROW "
+                "BEGIN_CELL({}, 0x1000000) 'c' END_TABLE({columns=[100 100 100]})"},
+       {R"(\trowd\trrh400\trkeep\clvertalc\clcbpat1\clbrdrt\brdrs\clftswidth2\cellx100\clcbpat0\clftswidth2\cellx400\cell\cell\row)",
+        begin +
+            "BEGIN_CELL({height=400 alignment=2 topBorder={width=15} shade={pattern=1 color=0xFF} flag1=1}) "
+            "BEGIN_CELL({height=400 flag1=1}) END_TABLE({columns=[-2500 -7500]})"},
+       {R"(a\cell b\cell\row)", "'a' RECORD_NEW 'b'"}},
+      kTables);
+  EXPECT_THAT(TakeLog(), IsEmpty());
+
+  EXPECT_EQ(Codes(R"(\trowd\cellx900\intbl\itap2 a\nestcell{\nonesttables\par}b\nestcell)"
+                  R"({\*\nesttableprops\trowd\cellx1\cellx2\nestrow}\itap1 c\cell\row)"),
+            begin + cell + "'a' TAB 'b' TAB END_PARA 'c' 1154 END_TABLE({columns=[900]})");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("nested table found at record '0'")));
+
+  std::string edges, cells;
+  for (int i = 1; i <= 40; ++i) edges += "\\cellx" + std::to_string(i * 100), cells += "x\\cell ";
+  const std::string wide = Codes("\\trowd" + edges + " " + cells + "\\row");
+  EXPECT_EQ(std::ranges::count(wide, 'x'), 40 + 1);  // and that of the table's flags
+  EXPECT_THAT(wide, testing::ContainsRegex(R"(columns=\[(100 ){31}900\])"));
+}
+
+TEST_F(ReaderTest, Fields) {
+  const auto field = [](const std::string& instruction, const std::string& result = R"({\fldrslt r})") {
+    return R"({\field{\*\fldinst )" + instruction + "}" + result + "}";
+  };
+  Expect(
+      {{field(R"(HYPERLINK "http://a" \\t "_blank")") + "s", "WWW_URL_LINK('http://a') 'r' END_LINK 's'"},
+       {field(R"({HYPERLINK C:\\\\}{\'e9.doc \\l "m"})"), R"(WWW_URL_LINK('C:\\\xE9.doc#m') 'r' END_LINK)"},
+       {field(R"(HYPERLINK \\l "a")", R"({\fldrslt b)" + field("PAGEREF c") + "}"),
+        "JUMP_LINK({destination='a'}) 'b' END_LINK JUMP_LINK({destination='c'}) 'r' END_LINK"},
+       {field("HYPERLINK Intro", R"({\fldrslt a\par b})"),
+        "JUMP_LINK({destination='Intro'}) 'a' END_LINK RECORD_NEW JUMP_LINK({destination='Intro'}) 'b' "
+        "END_LINK"},
+       {field("GOTOBUTTON a Press here", ""), "JUMP_LINK({destination='a'}) 'Press here' END_LINK"},
+       {field(R"( SYMBOL 183 \\f "Symbol" \\s 10)") + field("SYMBOL 0x41", ""),
+        R"(CHARFORMAT({font='Symbol' charSet=3 size=200}) '\xB7' CHARFORMAT({}) 'A')"},
+       {field("SET a b") + field("PAGE") + field("IF " + field("DATE"), ""), "'r'"},
+       {R"({\*\bkmkstart \'e4}{\*\bkmkend \'e4}{\*\bkmkstart\bkmkpub b})", R"(JUMPDEST('\xE4'))"}});
+
+  HideDefinitions();
+  Hide({TF_PARA_STYLE, TF_RENAME_LEVEL});
+  answers_[TF_WWW_URL_LINK] = TFERR_NOT_DEFINED;
+  EXPECT_EQ(Codes(kStyles + field(R"(\cs5 HYPERLINK a.b)")),
+            "WWW_URL_LINK('a.b', 'Em') WWW_URL_LINK('a.b') 'r'");
+}
+
+TEST_F(ReaderTest, NotesHeadersAndInformation) {
+  Hide({TF_DEFINE_LEVEL_STYLE, TF_REMOVE_LEVEL});
+  Expect({{R"(\qc a{\b\chftn}{\footnote\outlinelevel0\chftn b\par c\par}d{\*\atnid JS}{\*\annotation e})",
+           "PARAFORMAT({alignment=1}) 'a' POPUP_LINK({}) 'b' END_PARA 'c' START_LINK_TEXT "
+           "CHARFORMAT({bold=1}) '1' END_LINK "
+           "CHARFORMAT({}) 'd' POPUP_LINK({}) 'e' START_LINK_TEXT 'JS1' END_LINK"},
+          {R"({\headerl a}{\headerr b}{\footerl\par}{\footerf c}d\sect{\headerf e}f)",
+           "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER 'd' HEADER 'e' END_HEADER RECORD_NEW 'f'"},
+          {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",
+           R"(TITLE('\xE9t\xE9', 3) AUTHOR 'a' END_LINE 'b' END_RESOURCE(-, AUTHOR))"}});
+  answers_ = {{TF_HEADER, TFERR_KEPT}, {TF_AUTHOR, TFERR_KEPT}, {TF_POPUP_LINK, TFERR_REFUSED}};
+  EXPECT_EQ(Codes(R"({\author a}{\header b}c{\footnote d})"), "AUTHOR HEADER 'c' POPUP_LINK({}) '1 d '");
+}
+
+TEST_F(ReaderTest, Pictures) {
+  Hide({TF_OK_BRIXA_OBJECT});
+  EXPECT_EQ(Codes("{\\pict\\wmetafile8\\picw2540\\pich2540\\pichgoal1441\\picscaley50\\brdrt\\brdrs{\\*"
+                  "\\blipuid 77}0\r\n1 02}"),
+            "DEFINE_BRIXA_OBJECT({type='wmf' handler='Metafile' width=1440 height=1440}) "
+            "BRIXA_OBJECT({width=1440 height=720 topBorder={width=15}})");
+  ASSERT_EQ(files_.size(), 1u);
+  EXPECT_EQ(files_[0].second, "\1\2");
+  EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(files_[0].first).parent_path()));
+
+  Codes("{\\pict\\dibitmap0 " + Hex(RedBitmap()) +
+        R"(}{\pict\wbitmap0\picw2\pich2 80004000}{\pict\pngblip\bin3 }\{})");
+  ASSERT_EQ(files_.size(), 3u);
+  EXPECT_EQ(files_[0].second, platform::BitmapToFile(RedBitmap()));
+  EXPECT_THAT(platform::DecodeBitmap(*platform::BitmapFromFile(files_[1].second))->pixels,
+              ElementsAre(0xFFFFFFFF, 0xFF000000, 0xFF000000, 0xFFFFFFFF));
+  EXPECT_EQ(files_[2].second, "}\\{");
+
+  HideDefinitions();
+  const std::string png = R"({\pict\pngblip\picwgoal1 00})", other = R"({\pict\wmetafile8\picwgoal2 00})";
+  const auto shape = [&](const std::string& content) {
+    return R"({\shp{\*\shpinst{\sp{\sn x}{\sv 1}})" + content + R"(}{\shprslt )" + other + "}}";
+  };
+  Expect({{R"(\qc{\*\shppict)" + png + R"(}{\nonshppict)" + other + "}",
+           "PARAFORMAT({alignment=1}) BRIXA_OBJECT({width=1})"},
+          {R"({\*\shppict{\pict\macpict 00}}{\nonshppict)" + other + "}", "BRIXA_OBJECT({width=2})"},
+          {shape(R"({\sp{\sn pib}{\sv )" + png + "}}") + shape(""),
+           "BRIXA_OBJECT({width=1}) BRIXA_OBJECT({width=2})"},
+          {"a" + shape(R"({\shptxt b\par})") + "c", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
+          {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
+           "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'b' END_PARA 'c' END_TABLE({columns=[9]})"},
+          {R"({\pict\dibitmap0 00}{\pict\jpegblip}a)", "'a'"}});
+  EXPECT_EQ(Codes(png + "a", "{Options:Picture=0}"), "'a'");
+  answers_ = {{TF_DEFINE_BRIXA_OBJECT, TFERR_NOT_MADE}};
+  EXPECT_EQ(Codes(png + "a"), "'a'");
+  answers_ = {{TF_OK_BRIXA_OBJECT, TFERR_TAKEN_WITHOUT_DATA}};
+  EXPECT_EQ(Codes(png), "BRIXA_OBJECT({width=1})");
+  EXPECT_THAT(files_, IsEmpty());
+}
+
+TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
+  HideDefinitions();
+  const char* path = "mine";
+  printer_.answer = [&](const flt::Code& code) {
+    if (code.code == TF_OK_BRIXA_OBJECT) code.Block<FLTOBJECTDEF>()->file = path;
+    return 0;
+  };
+  Codes(R"({\pict\pngblip 41})");
+  EXPECT_EQ(Get(path), "A");
+  path = "/dev/full/none";
+  EXPECT_THAT(Codes(R"({\pict\pngblip 41})"), EndsWith("=> -903"));
+}
+
+TEST_F(ReaderTest, EmbeddedObjects) {
+  const auto object = [](const std::string& data, const std::string& result, const char* kind = "objemb") {
+    return R"({\object\)" + (kind + (R"({\*\objclass X}\objw10\objh5{\*\objdata )" + Hex(data))) +
+           R"(}{\result )" + result + "}}";
+  };
+  const std::string whole = Embedded("X", "data") + MetafilePicture(),
+                    bare = Embedded("X", "data") + NoPicture();
+  const std::string link = Linked("X", "/source") + MetafilePicture();
+  const std::string placed = "OLE_OBJECT({width=10 height=5})";
+  Hide({TF_OK_OLE_OBJECT});
+  EXPECT_EQ(Codes(object(link, "r", "objlink")),
+            "DEFINE_OLE_OBJECT({flags=1 width=10 height=5 version=256}) " + placed);
+  EXPECT_EQ(files_.at(0).second, link);
+
+  HideDefinitions();
+  Expect({{object(whole, "r") + "s", placed + " 's'"},
+          {object(bare, "r"), placed + " 'r'"},
+          {object("damaged", "r"), "'r'"},
+          {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + Hex(HalfBlackMetafile()) + "}"), placed}});
+  const std::optional<ole::Tree> stored = ole::ReadCompoundFile(files_.at(0).second);
+  EXPECT_EQ(ole::NativeDataOf(stored.value()), "data");
+  EXPECT_EQ(ole::FindPresentation(*stored).value().bytes, HalfBlackMetafile());
+
+  EXPECT_EQ(Codes(object(whole, "r"), "{Options:OLE=0}"), "'r'");
+  answers_ = {{TF_DEFINE_OLE_OBJECT, TFERR_NOT_MADE}};
+  EXPECT_EQ(Codes(object(whole, "r")), "'r'");
+  answers_ = {{TF_OK_OLE_OBJECT, TFERR_TAKEN_WITHOUT_DATA}};
+  EXPECT_EQ(Codes(object(whole, "r")), placed);
+}
+
+TEST_F(ReaderTest, BadFiles) {
+  const std::tuple<std::string, std::string, bool> cases[] = {
+      {"", " => -903", false},
+      {"{\\rtx a}", " => -905", true},
+      {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", false},
+      {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", false},
+      {R"({\rtf1\trowd\cellx9\intbl a{\footnote b)",
+       "RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'a' POPUP_LINK({}) 'b' START_LINK_TEXT "
+       "'1' END_LINK "
+       "END_TABLE({columns=[9]})",
+       true},
+      {"{\\rtf1" + std::string(999, '{') + "a" + std::string(1000, '}'), "RECORD_NEW 'a'", false},
+      {"{\\rtf1 a" + std::string(1000, '{') + "b" + std::string(1001, '}'), "RECORD_NEW 'a' => -905", true}};
+  for (const auto& [file, codes, isLogged] : cases) {
+    EXPECT_EQ(Read<FromRTF>(file), codes);
+    EXPECT_EQ(testing::Value(TakeLog(), ElementsAre(HasSubstr("File 'input' is not"))), isLogged) << codes;
+  }
+  EXPECT_EQ(ReadFile<FromRTF>("none"), " => -902");
+
+  for (const char* opening :
+       {"{\\footnote ", "\\footnote ", "{\\field{\\fldrslt ", "{\\object{\\result ", "{\\title "}) {
+    std::string file = "{\\rtf1{";
+    for (int i = 0; i < 3000; ++i) file += opening;
+    EXPECT_THAT(Read<FromRTF>(file), EndsWith("=> -905"));
+  }
+  answers_[TF_STATUS_UPDATE] = TFERR_CANCELLED;
+  std::string many;
+  for (int i = 0; i < 600; ++i) many += "{}";
+  EXPECT_EQ(Codes(many), "=> -906");
+}
+
+// ROUNDS sets the number of tries, SAMPLES names a folder of further files.
+TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
+  std::vector<std::string> files = {Get(FIXTURES "roses.rtf"), Get(FIXTURES "tulips.rtf"),
+                                    "{\\rtf1" + kTables + kStyles + R"({\object{\objdata )" +
+                                        Hex(Embedded("X", "a") + NoPicture()) +
+                                        R"(}{\result{\pict\wbitmap0\picw2\pich2 80004000}}}})"};
+  if (const char* folder = getenv("SAMPLES"))
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+      files.push_back(Get(entry.path()).substr(0, 200'000));
+  const char* const kPieces[] = {
+      "{",        "}",           "\\",       "\\*",          "\\cell ",     "\\row ",
+      "\\par ",   "\\footnote ", "\\field",  "\\bin9 ",      "-2147483648", "9999999999",
+      "\\clvmrg", "\\clmrg",     "\\cellx",  "\\u",          "\\'",         "\\intbl",
+      "\\header", "\\shptxt",    "\\result", "\\stylesheet", "\\fonttbl",   "\\super",
+      "\\pict"};
+  const std::map<TFCODE, TFCODE> ends = {{TF_BEGIN_TABLE, TF_END_TABLE},    {TF_POPUP_LINK, TF_END_LINK},
+                                         {TF_JUMP_LINK, TF_END_LINK},       {TF_WWW_URL_LINK, TF_END_LINK},
+                                         {TF_HEADER, TF_END_HEADER},        {TF_FOOTER, TF_END_FOOTER},
+                                         {TF_CHAR_STYLE, TF_END_CHAR_STYLE}};
+  std::map<TFCODE, int> open;
+  printer_.answer = [&](const flt::Code& code) {
+    if (ends.contains(code.code))
+      ++open[ends.at(code.code)];
+    else if (open.contains(code.code))
+      --open[code.code];
+    return 0;
+  };
+  for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 300; seed < rounds; ++seed) {
+    std::mt19937 random(seed);
+    std::string file = files[random() % files.size()];
+    for (int changes = 1 + random() % 20; changes > 0; --changes) {
+      const size_t at = random() % file.size();
+      if (random() % 4 == 0)
+        file[at] = static_cast<char>(random());
+      else
+        file.replace(at, random() % 4, kPieces[random() % std::size(kPieces)]);
+    }
+    if (random() % 3 == 0) file.resize(1 + random() % file.size());
+    Read<FromRTF>(file);
+    TakeLog();
+    ASSERT_THAT(open, testing::Each(testing::Pair(testing::_, 0))) << "seed " << seed;
+  }
+}
+
+TEST_F(ReaderTest, WhatLibreOfficeSaved) {
+  HideDefinitions();
+  Hide({TF_CHARFORMAT, TF_PARAFORMAT, TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE});
+  const auto codes = [&](const char* file) {
+    return std::regex_replace(ReadFile<FromRTF>(file), std::regex("'_[^']*', "), "");
+  };
+  const std::string start =
+      "RECORD_NEW RENAME_LEVEL('LSNAWP0', 'Heading 1') RENAME_LEVEL('LSNAWP1', 'Heading 2') ";
+  EXPECT_EQ(codes(FIXTURES "roses.rtf"),
+            start +
+                R"(TITLE('Ros\xE9 garden', 3) AUTHOR 'Ann' END_RESOURCE(-, AUTHOR) HEADER 'Top' END_HEADER )"
+                R"(APPLY_LEVEL('Heading 1') JUMPDEST('start') 'Roses' RECORD_NEW 'Caf\xE9s don\x92t' )"
+                "POPUP_LINK({}) TAB 'Mostly.' START_LINK_TEXT '1' END_LINK ' sell ' "
+                "WWW_URL_LINK('http://example.org/') 'them' END_LINK '.' POPUP_LINK({}) 'Why?' "
+                "START_LINK_TEXT 'A1' END_LINK RECORD_NEW ' 1.' TAB 'Dig' RECORD_NEW ' 2.' TAB 'Plant'");
+  EXPECT_EQ(codes(FIXTURES "tulips.rtf"),
+            start +
+                "APPLY_LEVEL('Heading 1') 'Tulips' RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW "
+                "BEGIN_CELL({}, 0x10000) 'Kind' BEGIN_CELL({}, 0x1000000) 'Size' BEGIN_ROW BEGIN_CELL({}) "
+                "'low' BEGIN_CELL({}) 'high' END_TABLE({columns=[3213 3212 3213] alignment=0}) RECORD_NEW "
+                "APPLY_LEVEL('Heading 2') 'Red ones' RECORD_NEW BRIXA_OBJECT({width=1440 height=720}) 'Look' "
+                "RECORD_NEW 'Boxed' RECORD_NEW ' here'");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace rtf

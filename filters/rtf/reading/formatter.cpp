@@ -1,0 +1,315 @@
+#include "filters/rtf/reading/formatter.h"
+
+#include <algorithm>
+
+namespace rtf::reading {
+namespace {
+
+using enum Word;
+
+constexpr int32_t kTwipsPerHalfPoint = 10, kSingleLine = 240, kAutomaticLine = 1000, kThinLine = 15;
+constexpr int32_t kPercentUnit = 2;
+
+// Its place in a run of words that stand in the order of the values that they give.
+uint32_t IndexFrom(Word first, const Token& word) {
+  return static_cast<uint32_t>(word.word) - static_cast<uint32_t>(first);
+}
+
+int32_t ToShort(int64_t number) {
+  return static_cast<int32_t>(std::clamp<int64_t>(number, 0, INT16_MAX));
+}
+
+}  // namespace
+
+void Formatter::ReadColorTable(Tokenizer& tokens) {
+  colors_.clear();
+  uint32_t color = TAVCOLOR_SPECIAL;
+  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
+    if (token->Is(kRed) || token->Is(kGreen) || token->Is(kBlue)) {
+      const uint32_t shift = 8 * IndexFrom(kRed, *token);
+      color = (color & ~(TAVCOLOR_SPECIAL | 0xFF << shift)) | (token->number & 0xFF) << shift;
+    } else if (token->kind == Token::Kind::kBytes) {
+      for (const char byte : token->text)
+        if (byte == ';') colors_.push_back(std::exchange(color, TAVCOLOR_SPECIAL));
+    }
+  }
+  if (color != TAVCOLOR_SPECIAL) colors_.push_back(color);
+}
+
+int32_t Formatter::Checked(const Token& word, int32_t least) const {
+  if (word.number >= least && word.number <= INT16_MAX) return word.number;
+  const tagFLTPOSINFO position = tokens_.Position();
+  messages_.FltLogMessage(8197, &position);
+  return 0;
+}
+
+uint32_t Formatter::Color(int32_t number, uint32_t automatic) const {
+  const bool isGiven = number >= 0 && number < std::ssize(colors_) && colors_[number] != TAVCOLOR_SPECIAL;
+  return isGiven ? colors_[number] : automatic;
+}
+
+bool Formatter::Apply(const Token& word, CharacterState& characters) {
+  using Script = CharacterState::Script;
+  flt::CFltChar& format = characters.format;
+  switch (word.word) {
+    case kFontSize:
+      format.setPoints(Checked(word, 0) * kTwipsPerHalfPoint);
+      return true;
+    case kUp:
+    case kDown:
+      format.setOffset(Checked(word, INT16_MIN) *
+                       (word.word == kUp ? -kTwipsPerHalfPoint : kTwipsPerHalfPoint));
+      return true;
+    case kSuper:
+    case kSub:
+      characters.script = !word.IsOn() ? Script::kNone : word.word == kSuper ? Script::kSuper : Script::kSub;
+      return true;
+    case kOnBaseline:
+      characters.script = Script::kNone;
+      format.setOffset(0);
+      format.unsetOffset();
+      return true;
+    case kTextColor:
+      format.setFgColorRaw(Color(Checked(word, 0), kAutomaticText));
+      return true;
+    case kBackColor:
+      format.setBgColorRaw(Color(Checked(word, 0), kAutomaticBack));
+      return true;
+    case kHighlight:
+      Highlight(word.number, format);
+      return true;
+    case kFont:
+      Checked(word, 0);
+      characters.font = fonts_.Find(word.number);
+      if (const Font* font = characters.font) format.setFont(font->face, font->family, font->characterSet);
+      return true;
+    default:
+      return ApplySwitch(word, characters);
+  }
+}
+
+bool Formatter::ApplySwitch(const Token& word, CharacterState& characters) {
+  constexpr std::pair<Word, void (flt::CFltChar::*)(uint8_t)> kSetters[] = {
+      {kBold, &flt::CFltChar::setBold},           {kItalic, &flt::CFltChar::setItalic},
+      {kUnderline, &flt::CFltChar::setUnderline}, {kHidden, &flt::CFltChar::setHidden},
+      {kStrikeout, &flt::CFltChar::setStrikeout}, {kExpanded, &flt::CFltChar::setExpanded},
+      {kOutline, &flt::CFltChar::setOutline},     {kShadow, &flt::CFltChar::setShadow}};
+  if (const auto* found = std::ranges::find(kSetters, word.word, [](const auto& row) { return row.first; });
+      found != std::end(kSetters)) {
+    (characters.format.*found->second)(word.IsOn());
+  } else if (word.word == kNoUnderline) {
+    characters.format.setUnderline(0);
+  } else if (word.word == kCapitals) {
+    characters.isInCapitals = word.IsOn();
+  } else if (word.word == kDeleted) {
+    characters.isDeleted = word.IsOn();
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void Formatter::Highlight(int32_t number, flt::CFltChar& format) const {
+  constexpr uint32_t kPalette[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF,
+                                   0x00FFFF, 0xFFFFFF, 0x800000, 0x808000, 0x008000, 0x800080,
+                                   0x000080, 0x008080, 0x808080, 0xC0C0C0};
+  const bool isOfPalette = colors_.empty() && number > 0 && number <= std::ssize(kPalette);
+  format.setBgColorRaw(isOfPalette ? kPalette[number - 1] : Color(number, kAutomaticBack));
+  if (number == 0) format.mask &= ~TAVCHAR_BACKCOLOR;
+}
+
+bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
+  switch (word.word) {
+    case kLeft:
+    case kCentered:
+    case kRight:
+    case kJustified:
+      paragraph.format.setAlign(IndexFrom(kLeft, word));
+      return true;
+    case kKeep:
+      paragraph.format.setKeepTogether(word.IsOn());
+      return true;
+    case kKeepWithNext:
+      paragraph.format.setKeepWithNext(word.IsOn());
+      return true;
+    case kOutlineLevel:
+      paragraph.outlineNumber = word.number;
+      return true;
+    case kInTable:
+      paragraph.isInTable = word.IsOn();
+      return true;
+    case kTableDepth:
+      paragraph.isInNestedTable = word.number > 1;
+      return true;
+    case kShading:
+      paragraph.shading.share = word.number;
+      return true;
+    case kShadingFore:
+      paragraph.shading.fore = Color(word.number, kAutomaticText);
+      return true;
+    case kShadingBack:
+      paragraph.shading.back = Color(word.number, kAutomaticBack);
+      return true;
+    default:
+      return ApplyMeasure(word, paragraph.format) || ApplyTab(word, paragraph.format) ||
+             ApplySide(word, paragraph) || ApplyBorder(word);
+  }
+}
+
+bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) const {
+  constexpr std::pair<Word, void (flt::CFltPara::*)(int32_t)> kSetters[] = {
+      {kFirstIndent, &flt::CFltPara::setFirstIndent},
+      {kLeftIndent, &flt::CFltPara::setLeftIndent},
+      {kRightIndent, &flt::CFltPara::setRightIndent},
+      {kSpaceBefore, &flt::CFltPara::setSpaceBefore},
+      {kSpaceAfter, &flt::CFltPara::setSpaceAfter}};
+  for (const auto& [name, set] : kSetters)
+    if (name == word.word) return (format.*set)(Checked(word, INT16_MIN)), true;
+  if (word.word != kLineSpacing) return false;
+  if (const int32_t twips = Checked(word, INT16_MIN); twips != kAutomaticLine) {
+    const int32_t parts = std::max(std::abs(twips) * 256 / kSingleLine, 256);
+    format.setLineSpacing(parts / 256 | parts % 256 << 8);
+  }
+  return true;
+}
+
+bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
+  constexpr std::pair<Word, uint8_t> kKinds[] = {{kTabCentered, 1}, {kTabRight, 2},      {kTabDecimal, 3},
+                                                 {kTabDots, 0x20},  {kTabHyphens, 0x30}, {kTabLine, 0x40}};
+  for (const auto& [name, bits] : kKinds)
+    if (name == word.word) return nextTabKind_ |= bits, true;
+  if (word.word == kDefaultTab) return tabWidth_ = word.number, true;
+  if (word.word != kTabStop && word.word != kTabBar) return false;
+  // LibreOffice gives the stops of a style twice.
+  const bool isNew =
+      std::ranges::count(format.tabs, format.tabs + format.tabCount, word.number, &tagTAVTAB::position) == 0;
+  if (word.word == kTabStop && word.number > 0 && isNew && format.tabCount < TAVPARA_MAX_TABS) {
+    format.tabs[format.tabCount++] = {word.number, nextTabKind_};
+    format.mask |= TAVPARA_TABS;
+  }
+  nextTabKind_ = 0;
+  return true;
+}
+
+template <typename Record>
+void Formatter::BeginBorder(Record& record, uint32_t bit, tagTAVBORDER& border) {
+  record.mask |= bit;
+  border = {};
+  border_ = &border;
+  borderLines_ = borderShadow_ = 1;
+}
+
+bool Formatter::ApplySide(const Token& word, ParagraphState& paragraph) {
+  flt::CFltPara& format = paragraph.format;
+  switch (word.word) {
+    case kLeftBorder:
+      BeginBorder(format, TAVPARA_LEFTBORDER, format.leftBorder);
+      break;
+    case kTopBorder:
+    case kBox:
+      BeginBorder(format, TAVPARA_TOPBORDER, format.topBorder);
+      break;
+    case kRightBorder:
+      BeginBorder(format, TAVPARA_RIGHTBORDER, format.rightBorder);
+      break;
+    case kBottomBorder:
+      BeginBorder(format, TAVPARA_BOTTOMBORDER, format.bottomBorder);
+      break;
+    case kOtherBorder:
+      ForgetBorder();
+      return true;
+    default:
+      return false;
+  }
+  paragraph.isBoxed = word.word == kBox;
+  return true;
+}
+
+bool Formatter::ApplyBorder(const Token& word) {
+  if (word.word < kBorderSingle || word.word > kBorderSpace) return false;
+  if (!border_) return true;
+  if (word.word <= kBorderDouble) {
+    borderLines_ = 1 + IndexFrom(kBorderSingle, word);
+    border_->width = borderLines_ * kThinLine;
+  } else if (word.word == kBorderShadow) {
+    borderShadow_ = 2;
+  } else if (word.word == kBorderWidth) {
+    border_->width =
+        ToShort(int64_t{word.number} * std::exchange(borderLines_, 1) * std::exchange(borderShadow_, 1));
+  } else if (word.word == kBorderColor) {
+    border_->color = Color(word.number, kAutomaticText);
+  } else {
+    border_->space = ToShort(word.number);
+  }
+  return true;
+}
+
+bool Formatter::Apply(const Token& word, RowDefinition& row) {
+  constexpr std::pair<uint32_t, tagTAVBORDER tagTAVTABLE::*> kSides[] = {
+      {TAVTABLE_LEFTBORDER, &tagTAVTABLE::leftBorder},   {TAVTABLE_TOPBORDER, &tagTAVTABLE::topBorder},
+      {TAVTABLE_RIGHTBORDER, &tagTAVTABLE::rightBorder}, {TAVTABLE_BOTTOMBORDER, &tagTAVTABLE::bottomBorder},
+      {TAVTABLE_ROWBORDER, &tagTAVTABLE::rowBorder},     {TAVTABLE_COLUMNBORDER, &tagTAVTABLE::columnBorder}};
+  tagTAVTABLE& table = row.table;
+  if (word.word == kRowDefaults) {
+    row = {};
+  } else if (word.word == kRowGap) {
+    table.gap = ToShort(word.number);
+    table.mask |= TAVTABLE_GAP;
+  } else if (word.word >= kRowLeft && word.word <= kRowCentered) {
+    table.alignment = IndexFrom(kRowLeft, word);
+    table.mask |= TAVTABLE_ALIGNMENT;
+  } else if (word.word == kRowLeftEdge) {
+    row.leftEdge = word.number;
+    table.leftIndent = ToShort(word.number);
+    table.mask |= TAVTABLE_LEFTINDENT;
+  } else if (word.word == kRowHeight) {
+    row.height = ToShort(word.number);
+  } else if (word.word == kRowIsHeader) {
+    row.isHeader = word.IsOn();
+  } else if (word.word == kRowKeep) {
+    row.staysTogether = word.IsOn();
+  } else if (word.word >= kRowLeftBorder && word.word <= kColumnBorder) {
+    const auto& [bit, side] = kSides[IndexFrom(kRowLeftBorder, word)];
+    BeginBorder(table, bit, table.*side);
+  } else if (word.word == kCellEdge) {
+    row.next.edge = word.number;
+    if (row.cells.size() < kMostCells) row.cells.push_back(row.next);
+    row.next = {};
+    ForgetBorder();
+  } else {
+    return ApplyToCell(word, row.next);
+  }
+  return true;
+}
+
+bool Formatter::ApplyToCell(const Token& word, CellDefinition& cell) {
+  constexpr std::pair<uint32_t, tagTAVBORDER tagTAVCELL::*> kSides[] = {
+      {TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
+      {TAVCELL_TOPBORDER, &tagTAVCELL::topBorder},
+      {TAVCELL_RIGHTBORDER, &tagTAVCELL::rightBorder},
+      {TAVCELL_BOTTOMBORDER, &tagTAVCELL::bottomBorder}};
+  if (word.word >= kCellLeftBorder && word.word <= kCellBottomBorder) {
+    const auto& [bit, side] = kSides[IndexFrom(kCellLeftBorder, word)];
+    BeginBorder(cell.format, bit, cell.format.*side);
+  } else if (word.word == kCellShading) {
+    cell.shading.share = word.number;
+  } else if (word.word == kCellShadingFore) {
+    cell.shading.fore = Color(word.number, kAutomaticText);
+  } else if (word.word == kCellShadingBack) {
+    cell.shading.back = Color(word.number, kAutomaticBack);
+  } else if (word.word == kCellWidthUnit) {
+    cell.isInPercent = word.number == kPercentUnit;
+  } else if (word.word >= kCellTop && word.word <= kCellCentered) {
+    cell.format.alignment = IndexFrom(kCellTop, word);
+    cell.format.mask |= TAVCELL_ALIGNMENT;
+  } else if (word.word == kCellJoinsLeft) {
+    cell.joinsLeft = true;
+  } else if (word.word == kCellJoinsAbove) {
+    cell.joinsAbove = true;
+  } else {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace rtf::reading

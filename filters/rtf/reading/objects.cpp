@@ -1,0 +1,109 @@
+#include "filters/rtf/reading/objects.h"
+
+#include <atomic>
+#include <ctime>
+
+namespace rtf::reading {
+namespace {
+
+constexpr uint16_t kOle1Version = 0x0100, kOle2Version = 0x0200;
+
+// Two documents from one template have their objects at the same offsets.
+std::string NewName(const char* prefix, uint64_t offset) {
+  static std::atomic<uint32_t> count;
+  const std::time_t now = std::time(nullptr);
+  std::tm time{};
+  gmtime_r(&now, &time);
+  return common::FormatPrintf("%s%X%X%X%X%X%X%X_%u",
+                              {prefix, static_cast<uint32_t>(offset), time.tm_mday, time.tm_mon + 1,
+                               time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec, ++count});
+}
+
+int32_t HimetricLength(int32_t own, int32_t shown) {
+  return static_cast<int32_t>(std::min<int64_t>(ole::TwipsToHimetric(own ? own : shown), INT32_MAX));
+}
+
+}  // namespace
+
+Placement::~Placement() {
+  if (!temporaryFile.empty()) platform::DeleteFile(temporaryFile);  // else it goes with its folder
+}
+
+void EmbeddedObject::SetData(std::string ole1) {
+  const std::optional<ole::Ole1Object> object = ole::ReadOle1(ole1);
+  if (!object || HasData()) return;
+  if (object->kind == ole::Ole1Object::Kind::kLinked) {
+    link = std::move(ole1);
+    hasPicture = object->picture.has_value();
+    return;
+  }
+  storage = ole::Ole1ToStorage(*object);
+  if (!storage) return;
+  if (const auto ofWord = ole::FindWordPresentation(*storage)) ole::CachePresentation(*ofWord, &*storage);
+  hasPicture = ole::FindPresentation(*storage).has_value();
+}
+
+void EmbeddedObject::OfferPicture(const Picture& metafile) {
+  const std::optional<ole::Presentation> picture =
+      ole::MakePresentation(ole::Presentation::Kind::kMetafile, metafile.bytes,
+                            HimetricLength(metafile.width, metafile.frame.width),
+                            HimetricLength(metafile.height, metafile.frame.height));
+  if (!picture || !WantsPicture()) return;
+  ole::CachePresentation(*picture, &*storage);
+  hasPicture = true;
+}
+
+std::optional<Item> Objects::Define(const Picture& picture) {
+  Item item{.code = TF_BRIXA_OBJECT,
+            .text = NewName("_", picture.offset),
+            .placement = std::make_unique<Placement>()};
+  item.placement->frame = picture.frame;
+  FLTOBJECTDEF block{.type = picture.type,
+                     .handler = picture.handler,
+                     .width = static_cast<uint32_t>(picture.width),
+                     .height = static_cast<uint32_t>(picture.height)};
+  const int32_t answer = out_.Send(TF_OK_BRIXA_OBJECT, item.text.c_str(), &block);
+  if (answer == TFERR_TAKEN_WITHOUT_DATA ||
+      (answer == 0 && SendFile(TF_DEFINE_BRIXA_OBJECT, picture.bytes, block, item)))
+    return item;
+  return std::nullopt;
+}
+
+void Objects::Ask(uint64_t offset, EmbeddedObject& object) {
+  object.name = NewName("_OLE", offset);
+  object.block.version = kOle2Version;
+  object.answer = out_.Send(TF_OK_OLE_OBJECT, object.name.c_str(), &object.block);
+}
+
+std::optional<Item> Objects::Define(EmbeddedObject& object) {
+  Item item{.code = TF_OLE_OBJECT, .text = object.name, .placement = std::make_unique<Placement>()};
+  FLTOBJECTDEF& block = object.block;
+  block.width = item.placement->frame.width = object.width;
+  block.height = item.placement->frame.height = object.height;
+  if (object.answer == TFERR_TAKEN_WITHOUT_DATA) return item;
+  if (object.answer != 0 || !object.HasData()) return std::nullopt;
+
+  if (!object.isEmbedded) block.flags |= FLTOBJECT_LINKED;
+  if (!object.storage) block.version = kOle1Version;
+  const std::optional<std::string> bytes =
+      object.storage ? ole::WriteCompoundFile(*object.storage) : object.link;
+  if (bytes && SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item)) return item;
+  return std::nullopt;
+}
+
+// False when the definition is refused.
+bool Objects::SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
+  if (flt::TextOf(block.file).empty()) block.file = (item.placement->temporaryFile = NewFile()).c_str();
+  flt::OutputFile file(out_);
+  flt::Check(file.Open(block.file));
+  file.Write(bytes);
+  flt::Check(file.Close());
+  return out_.Send(code, item.text.c_str(), &block) == 0;
+}
+
+std::string Objects::NewFile() {
+  if (const int error = folder_.Create()) flt::Fail(out_.FailBecause(TFERR_FILE, out_.FileErrorText(error)));
+  return folder_.GetPath() + "/object" + std::to_string(++fileCount_);
+}
+
+}  // namespace rtf::reading

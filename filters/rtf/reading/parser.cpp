@@ -1,0 +1,259 @@
+#include "filters/rtf/reading/parser.h"
+
+namespace rtf::reading {
+namespace {
+
+using enum Word;
+
+constexpr uint32_t kTokensPerStatus = 1024;
+
+// 0 for a word that is no character.
+char CharacterOf(Word word) {
+  constexpr std::pair<Word, char> kCharacters[] = {{kTab, kTabByte},
+                                                   {kLine, kLineEndByte},
+                                                   {kSpace, ' '},
+                                                   {kLeftQuote, '\x91'},
+                                                   {kRightQuote, '\x92'},
+                                                   {kLeftDoubleQuote, '\x93'},
+                                                   {kRightDoubleQuote, '\x94'},
+                                                   {kBullet, '\x95'},
+                                                   {kEnDash, '\x96'},
+                                                   {kEmDash, '\x97'}};
+  for (const auto& [name, character] : kCharacters)
+    if (name == word) return character;
+  return 0;
+}
+
+}  // namespace
+
+Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CFile& file)
+    : out_(out),
+      options_(options),
+      tokens_(file),
+      formatter_(out, tokens_, fonts_),
+      levels_(out),
+      objects_(out),
+      receiver_{out, tokens_, formatter_},
+      records_(receiver_, levels_, options.avoidsEmptyRecords),
+      body_([this](Block&& block) { records_.Send(block); }) {
+  groups_.reserve(2 * (kMostDepth + 2));  // each may have a destination
+  groups_.push_back({.story = &body_});
+}
+
+int32_t Parser::Parse(const std::string& path) {
+  const Token* token = tokens_.Next();
+  token = token && token->kind == Token::Kind::kOpen ? tokens_.Next() : nullptr;
+  if (!token || !token->Is(kRtf)) {
+    Log(8194, {path});
+    return TFERR_FORMAT;
+  }
+  survey_ = TakeSurvey(tokens_);
+  levels_.DefinePlaceholders(survey_.outlineNumbers);
+  out_.Send(TF_RECORD_NEW);
+  if (options_.readsOnlyStyles) {
+    ReadStylesOnly();
+  } else {
+    Enter();
+    ReadRest();
+  }
+  body_.End();
+  levels_.RemoveUnused();
+  return Finish(path);
+}
+
+int32_t Parser::Finish(const std::string& path) {
+  if (const size_t count = fonts_.MissingCount()) out_.FltLogMessage(8198, {count});
+  if (!tokens_.Next()) {
+    Log(8194, {path});
+    return tokens_.HasGivenUp() ? TFERR_FORMAT : 0;
+  }
+  // Rubbish behind the last brace is common; paragraphs there are lost text.
+  while (const Token* token = tokens_.Next())
+    if (token->Is(kParagraph) || token->Is(kCell) || token->Is(kRow)) return TFERR_GENERAL;
+  return 0;
+}
+
+void Parser::ReadStylesOnly() {
+  while (const Token* token = tokens_.NextInside(1))
+    if (token->Is(kFontTable) || token->Is(kColorTable) || token->Is(kStyleSheet)) {
+      ReadDestination(*token);
+    } else if (token->kind == Token::Kind::kWord) {
+      fonts_.Apply(*token);
+    }
+}
+
+Parser::Group& Parser::Enter() {
+  if (++destinationDepth_ > kMostDepth) tokens_.GiveUp();
+  return groups_.emplace_back(Top());
+}
+
+void Parser::ReadRest() {
+  const size_t outside = groups_.size() - 1;
+  for (const size_t depth = tokens_.Depth(); const Token* token = tokens_.NextInside(depth);) Take(*token);
+  formatter_.ForgetBorder();
+  groups_.resize(outside);
+  --destinationDepth_;
+}
+
+// The text of the rest of the group.
+std::string Parser::Collect() {
+  std::string text;
+  Group& inner = Enter();
+  inner.collected = &text;
+  inner.isMuted = false;
+  ReadRest();
+  return text;
+}
+
+void Parser::Take(const Token& token) {
+  if (++tokenCount_ % kTokensPerStatus == 0) {
+    const tagFLTPOSINFO position = tokens_.Position();
+    out_.SendStatus(tokens_.Percent(), &position);
+  }
+  if (token.kind == Token::Kind::kWord) {
+    TakeWord(token);
+  } else if (token.kind == Token::Kind::kOpen) {
+    groups_.emplace_back(Top());
+  } else if (token.kind == Token::Kind::kClose) {
+    formatter_.ForgetBorder();
+    groups_.pop_back();
+  } else if (token.IsText() && !Top().isMuted && !Top().characters.isDeleted) {
+    AddText(fonts_.Decode(token, Top().characters.font));
+  }
+}
+
+void Parser::TakeWord(const Token& word) {
+  Group& group = Top();
+  // A destination without a group of its own would swallow the document.
+  const bool isInGroup = tokens_.Depth() > 1;
+  if (IsDestination(word.word)) {
+    if (isInGroup) ReadDestination(word);
+  } else if (word.isOptional && word.word != kCharStyle) {
+    if (isInGroup) SkipOptionalGroup(word);
+  } else if (word.word == kUnknown) {
+    LogUnknown(word);
+  } else if (word.word == kCharStyle) {
+    group.characters.style = FindStyle(formatter_.Checked(word, 0), StyleKind::kCharacter);
+    if (group.field && group.collected == &group.field->instruction)
+      group.field->linkStyle = group.characters.style;
+  } else if (word.word == kParaStyle) {
+    group.paragraph.style = FindStyle(formatter_.Checked(word, 0), StyleKind::kParagraph);
+    if (group.paragraph.style != plainParagraph_.style) group.paragraph.normal = nullptr;
+  } else if (word.word >= kRowDefaults && word.word <= kCellEdge) {
+    formatter_.ForgetBorder();
+    if (!group.isInCell && !group.paragraph.isInNestedTable)
+      formatter_.Apply(word, group.story->Definition());
+  } else if (word.word == kPublished) {
+    isPublished_ = true;
+  } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
+             !TakeBreak(word.word) && !fonts_.Apply(word)) {
+    ApplyToObject(word);
+  }
+}
+
+bool Parser::ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph) {
+  if (word.word == kPlain) {
+    characters = plainCharacters_;
+  } else if (word.word == kPlainParagraph) {
+    paragraph = plainParagraph_;
+    formatter_.ForgetBorder();
+  } else {
+    return formatter_.Apply(word, characters) || formatter_.Apply(word, paragraph);
+  }
+  return true;
+}
+
+bool Parser::TakeBreak(Word word) {
+  if (const char character = CharacterOf(word)) {
+    AddText({character});
+  } else if (word == kParagraph || word == kSection) {
+    ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
+  } else if (word == kPage) {
+    Add({.code = TF_PAGE_BREAK});
+  } else if (word == kNoteMark) {
+    if (Top().story == &body_) noteMark_ = CurrentLook();
+  } else if (word >= kCell && word <= kNestedRow) {
+    if (!Top().isMuted && !Top().collected) TakeTableBreak(word);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void Parser::TakeTableBreak(Word word) {
+  Story& story = *Top().story;
+  if (word == kNestedCell || word == kNestedRow || Top().isInCell) {
+    story.NoteNestedTable();
+    word == kNestedCell || word == kCell ? AddText({kTabByte}) : story.EndParagraph(CurrentParagraph());
+  } else {
+    word == kCell ? story.EndCell(Top().paragraph) : story.EndRow();
+  }
+}
+
+void Parser::ReadDestination(const Token& word) {
+  if (word.word == kFontTable) {
+    fonts_.ReadTable(tokens_);
+  } else if (word.word == kColorTable) {
+    formatter_.ReadColorTable(tokens_);
+  } else if (word.word == kStyleSheet) {
+    ReadStyleSheet();
+  } else if (!ReadTextDestination(word) && !ReadObjectDestination(word)) {
+    tokens_.SkipRest();
+  }
+}
+
+// What a newer program has put into the body may be of use to a writer of RTF.
+void Parser::SkipOptionalGroup(const Token& word) {
+  const bool isPassedOn = word.word == kUnknown && word.opensGroup && receiver_.takesFragments &&
+                          Top().story == &body_ && ShowsContent();
+  const uint64_t start = word.offset;
+  const size_t depth = tokens_.Depth();
+  if (!tokens_.SkipRest() || !isPassedOn || !tokens_.IsAtEndOf(depth)) return;
+  std::string fragment = "{\\*" + tokens_.BytesSince(start) + "}";
+  if (fragment.find('\0') == std::string::npos)
+    Add({.code = TFX_UNHANDLED_DATA, .text = std::move(fragment)});
+}
+
+Look Parser::CurrentLook() {
+  return {Top().characters.Resolve(), Top().characters.style, Top().link};
+}
+
+ParagraphState Parser::CurrentParagraph() {
+  ParagraphState state = Top().paragraph;
+  state.isInTable |= Top().isInCell || state.isInNestedTable;
+  return state;
+}
+
+void Parser::AddText(std::string text) {
+  const Group& group = Top();
+  if (text.empty() || group.isMuted || group.characters.isDeleted) return;
+  if (group.collected) {
+    *group.collected += text;
+    return;
+  }
+  const Font* const font = group.characters.font;
+  if (group.characters.isInCapitals && !(font && font->characterSet == kSymbolCharacters))
+    text = platform::ToUpper(text);
+  Add({.text = std::move(text)});
+}
+
+void Parser::Add(Item item) {
+  if (!ShowsContent()) return;
+  item.look = CurrentLook();
+  AddWithLook(std::move(item));
+}
+
+void Parser::AddWithLook(Item&& item) {
+  Top().story->Add(std::move(item), CurrentParagraph());
+}
+
+void Parser::Log(uint32_t message, flt::Inserts inserts) const {
+  const tagFLTPOSINFO position = tokens_.Position();
+  out_.FltLogMessage(message, &position, inserts);
+}
+
+void Parser::LogUnknown(const Token& word) {
+  if (!Top().isMuted && unknownWords_.insert(word.text).second) Log(8193, {word.text});
+}
+
+}  // namespace rtf::reading

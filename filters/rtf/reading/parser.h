@@ -1,0 +1,144 @@
+// The reading of one document: the stack of its groups, and what each word and destination does.
+//
+// A function that reads a destination stops before the closing brace of its group, at the latest: what it
+// leaves is read as any other content.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "filters/kit/field_instruction.h"
+#include "filters/rtf/reading/objects.h"
+#include "filters/rtf/reading/sender.h"
+#include "filters/rtf/reading/story.h"
+#include "filters/rtf/reading/survey.h"
+
+namespace rtf::reading {
+
+struct Options {
+  bool readsOnlyStyles, definesStyles, readsPictures, keepsObjects, avoidsEmptyRecords;
+};
+
+class Parser {
+ public:
+  Parser(const flt::CFromFilter& out, const Options& options, platform::CFile& file);
+
+  // The result of the parse. A negative answer of the receiver is thrown.
+  int32_t Parse(const std::string& path);
+
+ private:
+  struct Field {
+    std::string instruction;
+    const Style* linkStyle = nullptr;
+    bool isDone = false;
+  };
+  struct Object : EmbeddedObject {
+    bool isDone = false;
+  };
+  enum class StyleKind { kParagraph, kCharacter };
+  struct StyleEntry;
+
+  // What a group hands down to those in it.
+  struct Group {
+    CharacterState characters;
+    ParagraphState paragraph;
+    std::shared_ptr<const Link> link;
+    Story* story = nullptr;
+    std::string* collected = nullptr;  // text goes here, not into the story
+    bool isMuted = false;              // text goes nowhere
+    bool isInCell = false;             // whatever its paragraphs say: its tables are nested ones
+    Field* field = nullptr;
+    Object* object = nullptr;
+    size_t findsBeforeShape = 0;
+    bool isInShape = false;     // in its instructions, which are muted
+    bool shapeIsMuted = false;  // and so is the place where it stands
+  };
+
+  // parser.cpp
+  Group& Top() { return groups_.back(); }
+  // Gives the state in which `ReadRest` then reads the rest of the group, and which ends with that.
+  Group& Enter();
+  void ReadRest();
+  std::string Collect();
+  void Take(const Token& token);
+  void TakeWord(const Token& word);
+  bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
+  bool TakeBreak(Word word);
+  void TakeTableBreak(Word word);
+  void ReadDestination(const Token& word);
+  void SkipOptionalGroup(const Token& word);
+  void ReadStylesOnly();
+  bool ShowsContent() { return !Top().isMuted && !Top().collected && !Top().characters.isDeleted; }
+  Look CurrentLook();
+  ParagraphState CurrentParagraph();
+  void AddText(std::string text);
+  void Add(Item item);
+  void AddWithLook(Item&& item);
+  int32_t Finish(const std::string& path);
+  void Log(uint32_t message, flt::Inserts inserts = {}) const;
+  void LogUnknown(const Token& word);
+
+  // read_styles.cpp
+  void ReadStyleSheet();
+  void TakeStyleWord(const Token& word, StyleEntry& entry);
+  void Define(const StyleEntry& entry);
+  void DefineParagraphStyle(const StyleEntry& entry, const Style& style);
+  Style* FindStyle(int32_t number, StyleKind kind);
+
+  // read_text.cpp
+  bool ReadTextDestination(const Token& word);
+  Blocks ReadStory();
+  void ReadHeader(const Token& word);
+  void ReadNote(std::string linkText, const Look& look);
+  void ReadInformation(TFCODE code);
+  void ReadBookmark();
+  void ReadListText();
+  void ReadUnicodeHalf();
+  void ReadField();
+  void ReadFieldResult();
+  bool BeginField(Field& field);
+  bool AddSymbol(const flt::FieldInstruction& instruction);
+
+  // read_objects.cpp
+  bool ReadObjectDestination(const Token& word);
+  void ReadPlacedPicture();
+  Group& EnterShapeContent();
+  void ReadTextBox();
+  void ReadObject(uint64_t offset);
+  void ApplyToObject(const Token& word);
+  bool ReadObjectData();
+  void ReadObjectResult();
+  void FindPictureInResult(Object& object);
+  bool PlaceObject(Object& object);
+
+  const flt::CFromFilter& out_;
+  const Options options_;
+  Tokenizer tokens_;
+  Survey survey_;
+  Fonts fonts_;
+  Formatter formatter_;
+  Levels levels_;
+  Objects objects_;
+  Receiver receiver_;
+  RecordSender records_;
+  Story body_;
+
+  std::vector<Group> groups_;  // they never move
+  size_t destinationDepth_ = 0;
+  uint32_t tokenCount_ = 0;
+  std::set<std::string> unknownWords_;
+
+  std::map<std::pair<int32_t, StyleKind>, Style> styles_;
+  CharacterState plainCharacters_;
+  ParagraphState plainParagraph_;
+  flt::CFltPara normalParagraph_;
+
+  uint32_t footnoteCount_ = 0, annotationCount_ = 0;
+  std::optional<Look> noteMark_;
+  std::string initials_;
+  bool isPublished_ = false;  // of the bookmark that is read
+  size_t finds_ = 0;          // pictures and text boxes; they make their stand-ins needless
+  bool skipsStandIn_ = false, isPictureProperty_ = false;
+};
+
+}  // namespace rtf::reading

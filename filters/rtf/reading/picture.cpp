@@ -1,0 +1,179 @@
+#include "filters/rtf/reading/picture.h"
+
+#include <algorithm>
+
+#include "platform/bitmap.h"
+#include "platform/ole/presentation.h"
+
+namespace rtf::reading {
+namespace {
+
+using enum Word;
+
+constexpr int32_t kTwipsPerPixel = 15, kFullScale = 100;
+
+// Gathers pairs of hexadecimal digits and binary data.
+class DataReader {
+ public:
+  // Other tokens are ignored.
+  void Add(const Token& token);
+  std::string Take() { return std::move(bytes_); }
+
+ private:
+  std::string bytes_;
+  int firstDigit_ = -1;
+};
+
+void DataReader::Add(const Token& token) {
+  if (token.kind == Token::Kind::kBinary) bytes_ += token.text;
+  if (token.kind != Token::Kind::kBytes) return;
+  for (const char byte : token.text) {
+    const int digit = HexValue(byte);
+    if (digit < 0) continue;
+    if (firstDigit_ >= 0) bytes_ += static_cast<char>(firstDigit_ << 4 | digit);
+    firstDigit_ = firstDigit_ < 0 ? digit : -1;
+  }
+}
+
+struct Side {
+  int32_t given = 0;  // in pixels, or the units of the mapping mode
+  int32_t goal = 0, scale = kFullScale;
+};
+
+struct Header {
+  int32_t mappingMode = 0, bitsPerPixel = 1, bytesPerRow = 0;
+  Side width, height;
+};
+
+void Apply(const Token& word, Header& header) {
+  const std::pair<Word, int32_t*> members[] = {{kWmf, &header.mappingMode},
+                                               {kBitsPerPixel, &header.bitsPerPixel},
+                                               {kBytesPerRow, &header.bytesPerRow},
+                                               {kPictureWidth, &header.width.given},
+                                               {kPictureHeight, &header.height.given},
+                                               {kGoalWidth, &header.width.goal},
+                                               {kGoalHeight, &header.height.goal},
+                                               {kScaleX, &header.width.scale},
+                                               {kScaleY, &header.height.scale}};
+  for (const auto& [name, member] : members)
+    if (name == word.word) *member = std::abs(word.number);
+}
+
+// 0 where the unit is not known.
+int32_t OwnLength(Word format, int32_t mappingMode, int32_t given) {
+  constexpr int32_t kHimetric = 3, kTwips = 6, kIsotropic = 7;
+  if (format != kWmf) return 0;
+  if (mappingMode == kTwips) return given;
+  const bool isHimetric =
+      mappingMode == kHimetric || mappingMode == kIsotropic || mappingMode == ole::kAnisotropicMapping;
+  return isHimetric ? ole::HimetricToTwips(given) : 0;
+}
+
+// 0 leaves it to the picture.
+int32_t ShownLength(Word format, const Side& side, int32_t own) {
+  int64_t length = side.goal ? side.goal : own;
+  if (length == 0 && format != kWmf && side.scale != kFullScale)
+    length = format == kEmf ? ole::HimetricToTwips(side.given) : int64_t{side.given} * kTwipsPerPixel;
+  return static_cast<int32_t>(
+      std::min<int64_t>(std::min<int64_t>(length, INT32_MAX) * side.scale / kFullScale, INT32_MAX));
+}
+
+// A bitmap of a device comes without its palette: 16 colours are the standard ones, 256 are taken as greys.
+uint32_t DevicePixel(std::string_view row, size_t x, int32_t bitsPerPixel) {
+  constexpr uint32_t kStandard[] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080,
+                                    0x008080, 0x808080, 0xC0C0C0, 0xFF0000, 0x00FF00, 0xFFFF00,
+                                    0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+  const auto byte = [&](size_t further) -> uint32_t {
+    return static_cast<uint8_t>(row[x * bitsPerPixel / 8 + further]);
+  };
+  switch (bitsPerPixel) {
+    case 1:
+      return byte(0) & 0x80 >> x % 8 ? 0xFFFFFF : 0;
+    case 4:
+      return kStandard[x % 2 ? byte(0) & 0xF : byte(0) >> 4];
+    case 8:
+      return byte(0) * 0x010101;
+    default:
+      return byte(0) | byte(1) << 8 | byte(2) << 16;
+  }
+}
+
+// Its rows run from the top, each filled up to an even number of bytes.
+std::optional<std::string> DeviceBitmapToFile(std::string_view bits, const Header& header) {
+  constexpr int32_t kDepths[] = {1, 4, 8, 24, 32};
+  constexpr uint32_t kOpaque = 0xFF000000;
+  if (std::ranges::find(kDepths, header.bitsPerPixel) == std::end(kDepths)) return std::nullopt;
+  const int64_t width = header.width.given, height = header.height.given;
+  const int64_t used = (width * header.bitsPerPixel + 7) / 8;
+  const int64_t stride = header.bytesPerRow ? header.bytesPerRow : used + used % 2;
+  if (width * height == 0 || width * height > platform::kMostPixels || stride < used ||
+      stride * height > std::ssize(bits))
+    return std::nullopt;
+  platform::Raster raster{header.width.given, header.height.given, {}};
+  for (int64_t y = 0; y < height; ++y)
+    for (int64_t x = 0; x < width; ++x)
+      raster.pixels.push_back(kOpaque | DevicePixel(bits.substr(y * stride), x, header.bitsPerPixel));
+  return platform::BitmapToFile(platform::EncodeBitmap(raster));
+}
+
+// False when it is of no use.
+bool MakeFile(const Header& header, Picture& picture) {
+  if (picture.format == kWmf || picture.format == kEmf) {
+    picture.handler = "Metafile";
+    picture.type = picture.format == kWmf ? "wmf" : "emf";
+  } else if (picture.format == kDib || picture.format == kDeviceBitmap) {
+    picture.handler = "Bitmap";
+    picture.type = "bmp";
+    if (platform::BitmapFromFile(picture.bytes)) return true;
+    const bool isPacked = picture.format == kDib || platform::ReadBitmapHeader(picture.bytes);
+    picture.bytes =
+        (isPacked ? platform::BitmapToFile(picture.bytes) : DeviceBitmapToFile(picture.bytes, header))
+            .value_or("");
+  }
+  return picture.format != kUnknown && !picture.bytes.empty();
+}
+
+}  // namespace
+
+std::string ReadData(Tokenizer& tokens) {
+  DataReader data;
+  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);)
+    if (tokens.Depth() == depth) data.Add(*token);
+  return data.Take();
+}
+
+std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
+  Picture picture;
+  Header header;
+  DataReader data;
+  ParagraphState frame;  // a picture has its borders and shading by the words of a paragraph
+  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
+    if (token->kind == Token::Kind::kOpen) {
+      tokens.SkipRest();
+    } else if (token->kind == Token::Kind::kWord) {
+      picture.offset = token->offset;
+      if (token->word >= kPng && token->word <= kDeviceBitmap) picture.format = token->word;
+      if (!formatter.Apply(*token, frame)) Apply(*token, header);
+    } else {
+      data.Add(*token);
+    }
+  }
+  formatter.ForgetBorder();
+  picture.bytes = data.Take();
+  if (!MakeFile(header, picture)) return std::nullopt;
+
+  picture.width = OwnLength(picture.format, header.mappingMode, header.width.given);
+  picture.height = OwnLength(picture.format, header.mappingMode, header.height.given);
+  const flt::CFltPara format = frame.Resolve(kUsualTabWidth);
+  picture.frame = {sizeof(tagTAVXPICTURE),
+                   ShownLength(picture.format, header.width, picture.width),
+                   ShownLength(picture.format, header.height, picture.height),
+                   format.leftBorder,
+                   format.topBorder,
+                   format.rightBorder,
+                   format.bottomBorder,
+                   format.shade};
+  return picture;
+}
+
+}  // namespace rtf::reading

@@ -1,0 +1,143 @@
+// The part of Parser that reads pictures, shapes and embedded objects. Each of them comes in several forms,
+// of which one is taken.
+#include "filters/rtf/reading/parser.h"
+
+namespace rtf::reading {
+
+// False for a group that it leaves unread.
+bool Parser::ReadObjectDestination(const Token& word) {
+  switch (word.word) {
+    case Word::kPicture:
+      if (!ShowsContent()) return false;
+      return ReadPlacedPicture(), true;
+    case Word::kPreferredPicture: {
+      const size_t before = finds_;
+      Enter();
+      ReadRest();
+      skipsStandIn_ = finds_ != before;
+      return true;
+    }
+    case Word::kStandInPicture:
+      return !std::exchange(skipsStandIn_, false);
+    case Word::kShape:
+      Top().findsBeforeShape = finds_;
+      return true;
+    case Word::kShapeInstructions: {
+      Group& inner = Enter();
+      if (!inner.isInShape) inner.shapeIsMuted = inner.isMuted;
+      inner.isInShape = inner.isMuted = true;
+      return ReadRest(), true;
+    }
+    case Word::kShapeProperty:
+      return Top().isInShape;
+    case Word::kPropertyName:
+      isPictureProperty_ = ToName(Collect()) == "pib";
+      return true;
+    case Word::kPropertyValue:
+      if (!std::exchange(isPictureProperty_, false)) return false;
+      EnterShapeContent();
+      return ReadRest(), true;
+    case Word::kTextBox:
+      return ReadTextBox(), true;
+    case Word::kShapeResult:
+      return finds_ == Top().findsBeforeShape;
+    case Word::kObject:
+      if (!ShowsContent()) return false;
+      return ReadObject(word.offset), true;
+    case Word::kObjectData:
+      return ReadObjectData();
+    case Word::kObjectResult:
+      return ReadObjectResult(), true;
+    default:
+      return false;
+  }
+}
+
+void Parser::ReadPlacedPicture() {
+  if (!options_.readsPictures) {
+    ++finds_;
+    tokens_.SkipRest();
+  } else if (const std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
+    ++finds_;
+    if (std::optional<Item> item = objects_.Define(*picture)) Add(std::move(*item));
+  }
+}
+
+Parser::Group& Parser::EnterShapeContent() {
+  Group& inner = Enter();
+  if (std::exchange(inner.isInShape, false)) inner.isMuted = inner.shapeIsMuted;
+  return inner;
+}
+
+// Its paragraphs stand where it is anchored, apart from the text around them.
+void Parser::ReadTextBox() {
+  ++finds_;
+  Group& inner = EnterShapeContent();
+  Story* const story = ShowsContent() ? inner.story : nullptr;
+  inner.isInCell |= inner.paragraph.isInTable;
+  inner.paragraph = plainParagraph_;
+  if (story) story->BreakOff();
+  ReadRest();
+  if (story) story->BreakOff();
+}
+
+void Parser::ReadObject(uint64_t offset) {
+  const auto object = std::make_unique<Object>();
+  objects_.Ask(offset, *object);
+  if (!options_.keepsObjects) object->answer = TFERR_NOT_HANDLED;
+  Group& inner = Enter();
+  inner.object = object.get();
+  inner.isMuted = true;
+  ReadRest();
+  if (!object->isDone) PlaceObject(*object);
+}
+
+void Parser::ApplyToObject(const Token& word) {
+  Object* const object = Top().object;
+  if (!object) return;
+  if (word.word == Word::kEmbedded) object->isEmbedded = true;
+  if (word.word == Word::kObjectWidth) object->width = std::max(word.number, 0);
+  if (word.word == Word::kObjectHeight) object->height = std::max(word.number, 0);
+}
+
+bool Parser::ReadObjectData() {
+  Object* const object = Top().object;
+  if (!object || object->answer != 0) return false;
+  object->SetData(ReadData(tokens_));
+  return true;
+}
+
+// It is read in place of an object that is not placed, and behind one that could show nothing.
+void Parser::ReadObjectResult() {
+  Group& inner = Enter();
+  if (Object* const object = std::exchange(inner.object, nullptr); object && !object->isDone) {
+    inner.isMuted = false;
+    if (object->WantsPicture()) FindPictureInResult(*object);
+    if (PlaceObject(*object) && (object->hasPicture || object->answer == TFERR_TAKEN_WITHOUT_DATA))
+      tokens_.SkipRest();
+  }
+  ReadRest();
+}
+
+void Parser::FindPictureInResult(Object& object) {
+  const Tokenizer::Place start = tokens_.Here();
+  while (object.WantsPicture()) {
+    const Token* const token = tokens_.NextInside(start.depth);
+    if (!token || token->Is(Word::kObject)) break;
+    if (!token->Is(Word::kPicture)) continue;
+    const std::optional<Picture> picture = ReadPicture(tokens_, formatter_);
+    if (picture && picture->format == Word::kWmf) object.OfferPicture(*picture);
+  }
+  tokens_.GoBack(start);
+}
+
+bool Parser::PlaceObject(Object& object) {
+  object.isDone = true;
+  std::optional<Item> item = objects_.Define(object);
+  if (!item) return false;
+  ++finds_;
+  Add(std::move(*item));
+  return true;
+}
+
+}  // namespace rtf::reading

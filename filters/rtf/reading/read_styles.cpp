@@ -1,0 +1,106 @@
+// The part of Parser that reads the style sheet.
+#include "filters/rtf/reading/parser.h"
+
+namespace rtf::reading {
+
+struct Parser::StyleEntry {
+  int32_t number = 0;
+  StyleKind kind = StyleKind::kParagraph;
+  bool isAdditive = false;
+  CharacterState characters;
+  ParagraphState paragraph;
+  std::string name;
+};
+
+void Parser::ReadStyleSheet() {
+  const size_t depth = tokens_.Depth();
+  StyleEntry entry;
+  const auto restart = [&] {
+    formatter_.ForgetBorder();
+    entry = {};
+  };
+  while (const Token* token = tokens_.NextInside(depth)) {
+    const bool isForeign = token->kind == Token::Kind::kWord && !token->Is(Word::kCharStyle) &&
+                           (token->Is(Word::kOtherStyle) ||
+                            (token->opensGroup &&
+                             (token->isOptional || token->Is(Word::kUnknown) || IsDestination(token->word))));
+    if (tokens_.Depth() > depth + 1 || (isForeign && tokens_.Depth() > depth)) {
+      if (tokens_.Depth() == depth + 1) restart();
+      tokens_.SkipRest();
+      tokens_.Next();
+    } else if (token->kind == Token::Kind::kWord) {
+      TakeStyleWord(*token, entry);
+    } else if (token->IsText()) {
+      // In a group of its own a name may have semicolons before the last.
+      entry.name += fonts_.Decode(*token, nullptr);
+      if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos) Define(entry), restart();
+    } else if (token->kind == Token::Kind::kClose) {
+      Define(entry);
+      restart();
+    }
+  }
+  formatter_.ForgetBorder();
+  plainParagraph_.style = FindStyle(0, StyleKind::kParagraph);
+  for (Group& group : groups_) {
+    group.characters = plainCharacters_;
+    group.paragraph = plainParagraph_;
+  }
+}
+
+void Parser::TakeStyleWord(const Token& word, StyleEntry& entry) {
+  if (word.word == Word::kParaStyle || word.word == Word::kCharStyle) {
+    entry.number = word.number;
+    entry.kind = word.word == Word::kParaStyle ? StyleKind::kParagraph : StyleKind::kCharacter;
+  } else if (word.word == Word::kAdditive) {
+    entry.isAdditive = true;
+  } else if (word.word == Word::kUnknown) {
+    LogUnknown(word);
+  } else {
+    ApplyFormat(word, entry.characters, entry.paragraph);
+  }
+}
+
+void Parser::Define(const StyleEntry& entry) {
+  const std::string name = ToName(entry.name.substr(0, entry.name.rfind(';')));
+  if (name.empty()) return;
+  const auto [place, isNew] = styles_.try_emplace(
+      {entry.number, entry.kind},
+      Style{name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())});
+  if (!isNew) return;
+  Style& style = place->second;
+  if (entry.kind == StyleKind::kParagraph) {
+    if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
+    if (options_.definesStyles) DefineParagraphStyle(entry, style);
+    return;
+  }
+  if (!entry.isAdditive) style.characters.mask = UINT32_MAX;
+  if (!options_.definesStyles) return;
+  const tagFLTCHARDEF definition{.charFormat = &style.characters};
+  out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition);
+  out_.Send(TF_DEFINE_LINK_STYLE, name.c_str(), &definition);
+}
+
+void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
+  tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
+  out_.Send(TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
+  levels_.Name(style.outlineNumber, style.name);
+  if (!IsNormalStyle(style.name)) return;
+
+  plainCharacters_ = entry.characters;
+  normalParagraph_ = style.paragraph;
+  normalParagraph_.tabCount = 0;
+  definition.paraFormat = plainParagraph_.normal = &normalParagraph_;
+  out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.NormalName().c_str(), &definition);
+}
+
+// A number that is missing takes the next lower one. Where that is of the other kind, a paragraph gets
+// style 0 and characters get none.
+Style* Parser::FindStyle(int32_t number, StyleKind kind) {
+  auto found = styles_.upper_bound({number, kind});
+  if (found != styles_.begin() && (--found)->first.second == kind) return &found->second;
+  const bool takesFirst = kind == StyleKind::kParagraph && !styles_.empty() &&
+                          styles_.begin()->first == std::pair(0, StyleKind::kParagraph);
+  return takesFirst ? &styles_.begin()->second : nullptr;
+}
+
+}  // namespace rtf::reading

@@ -1,0 +1,216 @@
+// The part of Parser that reads notes, headers, information, bookmarks and fields.
+#include <algorithm>
+#include <charconv>
+
+#include "filters/rtf/reading/parser.h"
+
+namespace rtf::reading {
+namespace {
+
+using enum Word;
+
+constexpr size_t kLongestInitials = 9;
+constexpr int32_t kTwipsPerPoint = 20;
+
+// Without a target it is none.
+Link HyperlinkOf(const flt::FieldInstruction& instruction) {
+  const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
+  if (!mark.empty()) return {TF_WWW_URL_LINK, address + '#' + mark};
+  const bool isAddress = address.find_first_of(":?\\.&$") != std::string::npos;
+  return isAddress ? Link{TF_WWW_URL_LINK, address} : Link{TF_JUMP_LINK, ToName(address)};
+}
+
+// Decimal, or hexadecimal behind "0x"; 0 when it is neither.
+uint32_t ReadCode(std::string_view text) {
+  const bool isHex = text.starts_with("0x") || text.starts_with("0X");
+  uint32_t code = 0;
+  std::from_chars(text.data() + (isHex ? 2 : 0), text.data() + text.size(), code, isHex ? 16 : 10);
+  return code;
+}
+
+bool HasContent(const Block& block) {
+  const Paragraph* paragraph = std::get_if<Paragraph>(&block);
+  return !paragraph || paragraph->hasContent;
+}
+
+}  // namespace
+
+// False for a group that it leaves unread.
+bool Parser::ReadTextDestination(const Token& word) {
+  constexpr std::pair<Word, TFCODE> kItems[] = {{kTitle, TF_TITLE},
+                                                {kAuthor, TF_AUTHOR},
+                                                {kSubject, TF_SUBJECT},
+                                                {kAbstract, TF_ABSTRACT},
+                                                {kRemark, TF_REMARK}};
+  for (const auto& [name, code] : kItems)
+    if (name == word.word) return ReadInformation(code), true;
+
+  switch (word.word) {
+    case kInformation:
+      Enter().isMuted = true;
+      return ReadRest(), true;
+    case kHeader:
+    case kOtherHeader:
+    case kFooter:
+    case kOtherFooter:
+      return ReadHeader(word), true;
+    case kFootnote:
+      if (!ShowsContent()) return false;
+      return ReadNote(std::to_string(++footnoteCount_), std::exchange(noteMark_, {}).value_or(CurrentLook())),
+             true;
+    case kAnnotation:
+      if (!ShowsContent()) return false;
+      return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentLook()), true;
+    case kInitials:
+      initials_ = ToName(Collect()).substr(0, kLongestInitials);
+      return true;
+    case kBookmark:
+      return ReadBookmark(), true;
+    case kListText:
+      return ReadListText(), true;
+    case kNestedRowDefinition:
+      Enter().isInCell = true;
+      return ReadRest(), true;
+    case kTwoEncodings:
+      return ReadUnicodeHalf(), true;
+    case kUnicodeHalf:
+      return true;
+    case kField:
+      return ReadField(), true;
+    case kFieldInstruction:
+      if (!Top().field) return false;
+      Enter().collected = &Top().field->instruction;
+      return ReadRest(), true;
+    case kFieldResult:
+      return ReadFieldResult(), true;
+    default:
+      return false;
+  }
+}
+
+Blocks Parser::ReadStory() {
+  Blocks blocks;
+  const auto story = std::make_unique<Story>([&](Block&& block) { blocks.push_back(std::move(block)); });
+  Group& inner = Enter();
+  inner.characters = plainCharacters_;
+  inner.paragraph = plainParagraph_;
+  inner.link = nullptr;
+  inner.isInCell = false;
+  inner.story = story.get();
+  inner.field = nullptr;
+  inner.object = nullptr;
+  ReadRest();
+  story->End();
+  return blocks;
+}
+
+// A receiver keeps the first that it gets, so that one must not be a lesser or an empty one.
+void Parser::ReadHeader(const Token& word) {
+  const Survey::Section section = survey_.SectionAt(word.offset);
+  const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
+  const bool givesWay =
+      (word.word == kOtherHeader && section.hasHeader) || (word.word == kOtherFooter && section.hasFooter);
+  if (givesWay || Top().story != &body_ || !ShowsContent()) {
+    tokens_.SkipRest();
+    return;
+  }
+  const Blocks blocks = ReadStory();
+  if (std::ranges::none_of(blocks, HasContent) || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
+  Sender(receiver_).SendBlocks(blocks);
+  out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
+}
+
+void Parser::ReadNote(std::string linkText, const Look& look) {
+  Item item{TF_POPUP_LINK, std::move(linkText), look, std::make_unique<Blocks>(ReadStory())};
+  // Word hides the marks of comments, and a hidden link could not be followed.
+  if (item.look.format.hidden) item.look.format.setHidden(0);
+  AddWithLook(std::move(item));
+}
+
+void Parser::ReadInformation(TFCODE code) {
+  const std::string text = Collect(), name = ToName(text);
+  if (name.empty()) return;
+  if (code == TF_TITLE) {
+    out_.Send(code, name.c_str(), FLTDEF_KEEP);
+  } else if (out_.Send(code) == 0) {
+    receiver_.SendText(text);
+    out_.Send(TF_END_RESOURCE, nullptr, code);
+  }
+}
+
+void Parser::ReadBookmark() {
+  isPublished_ = false;
+  std::string name = ToName(Collect());
+  if (!name.empty() && !isPublished_ && !Top().isMuted) AddWithLook({TF_JUMPDEST, std::move(name)});
+}
+
+void Parser::ReadListText() {
+  Story& story = *Top().story;
+  const bool isFirst = !story.HasContent();
+  Enter();
+  ReadRest();
+  if (isFirst) story.DropBlankContent();
+}
+
+// The first group has the text in the code page; the second has it in Unicode, and is read like any other.
+void Parser::ReadUnicodeHalf() {
+  const Token* token = tokens_.NextInside(tokens_.Depth());
+  if (!token || token->kind != Token::Kind::kOpen) return;
+  tokens_.SkipRest();
+  tokens_.Next();
+}
+
+void Parser::ReadField() {
+  Field field;
+  Enter().field = &field;
+  ReadRest();
+  if (field.isDone) return;
+  Enter();
+  BeginField(field);
+  ReadRest();
+}
+
+void Parser::ReadFieldResult() {
+  Field* const field = Enter().field;
+  if (field && !field->isDone && !BeginField(*field)) tokens_.SkipRest();
+  ReadRest();
+}
+
+// Does what the instruction says, in the state of the result. False when that is not to be shown.
+bool Parser::BeginField(Field& field) {
+  field.isDone = true;
+  const flt::FieldInstruction instruction = flt::SplitFieldInstruction(field.instruction);
+  const std::string& keyword = instruction.keyword;
+  if (keyword == "SET") return false;
+  if (keyword == "SYMBOL") return !AddSymbol(instruction);
+
+  Link link{TF_JUMP_LINK};
+  if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);
+  if (keyword == "PAGEREF" || keyword == "GOTOBUTTON") link.target = ToName(instruction.Argument());
+  if (link.target.empty()) return true;
+  if (const Style* style = field.linkStyle ? field.linkStyle : Top().characters.style)
+    link.style = style->name;
+  Top().link = std::make_shared<const Link>(std::move(link));
+  if (keyword == "GOTOBUTTON") AddText(instruction.rest);
+  return true;
+}
+
+bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
+  const uint32_t code = ReadCode(instruction.Argument());
+  if (code < ' ') return false;
+  CharacterState& characters = Top().characters;
+  characters.isInCapitals = false;
+  if (const std::string face = instruction.FindSwitch('f').value_or(""); !face.empty()) {
+    const Font* const font = fonts_.FindFace(face);
+    characters.format.setFont(face, font ? font->family : 0,
+                              font ? font->characterSet : uint8_t{kSymbolCharacters});
+  }
+  if (const uint32_t points = ReadCode(instruction.FindSwitch('s').value_or(""));
+      points && points <= INT16_MAX)
+    characters.format.setPoints(static_cast<int32_t>(points) * kTwipsPerPoint);
+  AddText(code <= UINT8_MAX ? std::string{static_cast<char>(code)} : fonts_.DecodeCharacter(code));
+  return true;
+}
+
+}  // namespace rtf::reading

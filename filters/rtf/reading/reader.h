@@ -1,0 +1,18 @@
+// The reader of the Rich Text Format. Paragraphs become records, outline numbers levels, and footnotes and
+// comments popups.
+#pragma once
+
+#include "filters/kit/entry_points.h"
+
+namespace rtf {
+
+class FromRTF : public flt::CFromFilter {
+ public:
+  using CFromFilter::CFromFilter;
+
+  int32_t Parse(const std::string& path) override;
+};
+
+ISMYFILE IsRtfFile(const flt::FileCall& call);
+
+}  // namespace rtf

@@ -1,0 +1,204 @@
+#include "filters/rtf/reading/sender.h"
+
+#include "filters/rtf/reading/grid.h"
+
+namespace rtf::reading {
+namespace {
+
+constexpr char kFragmentFormat[] = "Brixa::UnhandledRTFCode";
+
+int32_t SendLink(const flt::CFromFilter& out, const Link& link, const char* style) {
+  if (link.code == TF_WWW_URL_LINK) return out.Send(link.code, link.target.c_str(), style);
+  const FLTJUMPLINK jump{.style = style, .destination = link.target.c_str()};
+  return out.Send(link.code, &jump);
+}
+
+void AppendPlainText(const Paragraph& paragraph, std::string& text) {
+  if (!text.empty()) text += ' ';
+  for (const Item& item : paragraph.items) {
+    if (item.code == TF_TEXT) text += flt::OnOneLine(item.text);
+    if (item.note) text += ' ' + PlainText(*item.note);
+  }
+}
+
+}  // namespace
+
+void Receiver::SendText(std::string_view text) const {
+  size_t start = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != kTabByte && text[i] != kLineEndByte) continue;
+    out.SendText(text.substr(start, i - start));
+    out.Send(text[i] == kTabByte ? TF_TAB : TF_END_LINE);
+    start = i + 1;
+  }
+  out.SendText(text.substr(start));
+}
+
+void Sender::SendBlocks(const Blocks& blocks) {
+  for (const Block& block : blocks) {
+    if (&block != &blocks.front() && Counts(block)) out_.Send(TF_END_PARA);
+    SendBlock(block);
+  }
+}
+
+bool Sender::Counts(const Block& block) {
+  const Paragraph* paragraph = std::get_if<Paragraph>(&block);
+  return !paragraph || paragraph->hasContent || paragraph->hasMark;
+}
+
+void Sender::SendBlock(const Block& block) {
+  if (const Paragraph* paragraph = std::get_if<Paragraph>(&block)) return SendParagraph(*paragraph);
+  SendTable(std::get<Table>(block));
+}
+
+void Sender::SendTable(const Table& table) {
+  const Grid grid = LayOut(table);
+  // Who takes no tables gets their paragraphs one after the other.
+  const bool isTaken = out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC) == 0;
+  bool followsParagraph = false;
+  for (const std::vector<GridCell>& row : grid.rows) {
+    if (isTaken) out_.Send(TF_BEGIN_ROW);
+    for (const GridCell& cell : row) {
+      if (isTaken) out_.Send(TF_BEGIN_CELL, &cell.format, cell.word.Pack());
+      followsParagraph &= !isTaken;
+      for (const Paragraph* paragraph : cell.paragraphs) {
+        if (std::exchange(followsParagraph, true)) out_.Send(TF_END_PARA);
+        SendParagraph(*paragraph);
+      }
+    }
+  }
+  if (table.hadNestedTable) {
+    uint32_t record = 0;
+    out_.Send(TF_GET_RECORD_COUNT, &record);
+    const tagFLTPOSINFO position = receiver_.tokens.Position();
+    out_.FltLogMessage(9240, &position, {record});
+  }
+  if (isTaken) out_.Send(TF_END_TABLE, &grid.format);
+}
+
+void Sender::SendParagraph(const Paragraph& paragraph) {
+  if (paragraph.hasContent || paragraph.hasMark) SendParagraphFormat(paragraph.state);
+  for (const Item& item : paragraph.items) SendItem(item);
+  SetLink(nullptr);
+  SetStyle(nullptr);
+  if (characters_ && characters_->mask) characters_.reset();
+}
+
+void Sender::SendParagraphFormat(const ParagraphState& state) {
+  Style* const style = state.style;
+  if (style && !style->isRefused) style->isRefused = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
+  paragraphStyle_ = style;
+
+  flt::CFltPara base, wanted;
+  if (style) (style->isRefused ? wanted : base) = style->paragraph;
+  wanted.Merge(state.Resolve(receiver_.formatter.TabWidth()));
+  if (const flt::CFltPara format = Difference(base, wanted); format.mask) out_.Send(TF_PARAFORMAT, &format);
+}
+
+void Sender::SendItem(const Item& item) {
+  if (item.code == TF_JUMPDEST) {
+    out_.Send(item.code, item.text.c_str());
+  } else if (item.code == TFX_UNHANDLED_DATA) {
+    bool& isTaken = receiver_.takesFragments;
+    isTaken = isTaken && out_.Send(item.code, kFragmentFormat, item.text.c_str()) != TFERR_NOT_HANDLED;
+  } else if (item.note) {
+    SendNote(item);
+  } else {
+    SetLink(item.look.link);
+    SetCharacters(item.look);
+    if (item.code == TF_TEXT) return receiver_.SendText(item.text);
+    item.placement ? out_.Send(item.code, item.text.c_str(), &item.placement->frame) : out_.Send(item.code);
+  }
+}
+
+void Sender::SendNote(const Item& item) {
+  SetLink(nullptr);
+  const FLTPOPUPLINK popup;
+  if (out_.Send(TF_POPUP_LINK, &popup) != 0) {
+    SetCharacters(item.look);
+    return receiver_.SendText(item.text + ' ' + PlainText(*item.note) + ' ');
+  }
+  Sender(receiver_).SendBlocks(*item.note);
+  out_.Send(TF_START_LINK_TEXT);
+  SetCharacters(item.look);
+  receiver_.SendText(item.text);
+  out_.Send(TF_END_LINK);
+}
+
+void Sender::SetLink(const std::shared_ptr<const Link>& link) {
+  if (link == link_) return;
+  if (std::exchange(isLinkOpen_, false)) out_.Send(TF_END_LINK);
+  link_ = link;
+  if (!link) return;
+  const char* const style = link->style.empty() ? nullptr : link->style.c_str();
+  int32_t answer = SendLink(out_, *link, style);
+  if (answer == TFERR_NOT_DEFINED && style) answer = SendLink(out_, *link, nullptr);
+  isLinkOpen_ = answer == 0;
+}
+
+void Sender::SetStyle(Style* style) {
+  if (style == style_) return;
+  if (style_) out_.Send(TF_END_CHAR_STYLE, std::exchange(style_, nullptr)->name.c_str());
+  if (!style || style->isRefused) return;
+  style->isRefused = out_.Send(TF_CHAR_STYLE, style->name.c_str()) != 0;
+  if (!style->isRefused) style_ = style;
+}
+
+void Sender::SetCharacters(const Look& look) {
+  SetStyle(look.style);
+  flt::CFltChar base, wanted;
+  for (const Style* style : {paragraphStyle_, static_cast<const Style*>(look.style)}) {
+    if (!style) continue;
+    if (style->isRefused) {
+      wanted.Merge(style->characters);
+    } else {
+      base.Merge(style->characters);
+    }
+  }
+  wanted.Merge(look.format);
+  const flt::CFltChar format = Difference(base, wanted);
+  if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));
+}
+
+void RecordSender::Send(const Block& block) {
+  if (std::holds_alternative<Table>(block)) {
+    if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
+    last_ = Last::kTable;
+  } else if (Counts(block)) {
+    last_ = BeginParagraph(std::get<Paragraph>(block));
+  }
+  SendBlock(block);
+}
+
+RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
+  const ParagraphState& state = paragraph.state;
+  const int32_t number =
+      state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
+  const bool isHeading = levels_.Has(number);
+  const bool staysBehind =
+      avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
+  if (staysBehind || (last_ == Last::kTable && !isHeading)) {
+    out_.Send(TF_END_PARA);
+    return Last::kText;
+  }
+  if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
+  if (!isHeading) return Last::kText;
+  levels_.Apply(number, state.style ? state.style->name : "");
+  return Last::kHeading;
+}
+
+std::string PlainText(const Blocks& blocks) {
+  std::string text;
+  for (const Block& block : blocks) {
+    if (const Paragraph* paragraph = std::get_if<Paragraph>(&block)) {
+      AppendPlainText(*paragraph, text);
+      continue;
+    }
+    for (const Row& row : std::get<Table>(block).rows)
+      for (const std::vector<Paragraph>& cell : row.cells)
+        for (const Paragraph& paragraph : cell) AppendPlainText(paragraph, text);
+  }
+  return text;
+}
+
+}  // namespace rtf::reading

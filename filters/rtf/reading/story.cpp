@@ -1,0 +1,78 @@
+#include "filters/rtf/reading/story.h"
+
+#include <algorithm>
+
+namespace rtf::reading {
+
+void Story::Add(Item item, const ParagraphState& state) {
+  std::vector<Item>& items = paragraph_.items;
+  if (item.IsContent()) {
+    paragraph_.hasContent = true;
+    paragraph_.state = state;
+  }
+  if (item.code == TF_TEXT && !items.empty() && items.back().code == TF_TEXT &&
+      items.back().look == item.look) {
+    items.back().text += item.text;
+  } else {
+    items.push_back(std::move(item));
+  }
+}
+
+void Story::DropBlankContent() {
+  const auto shows = [](const Item& item) {
+    return item.IsContent() && (item.code != TF_TEXT || !std::ranges::all_of(item.text, platform::IsSpace));
+  };
+  if (std::ranges::any_of(paragraph_.items, shows)) return;
+  std::erase_if(paragraph_.items, std::mem_fn(&Item::IsContent));
+  paragraph_.hasContent = false;
+}
+
+void Story::EndParagraph(const ParagraphState& state) {
+  paragraph_.state = state;
+  paragraph_.hasMark = true;
+  Place();
+}
+
+void Story::EndCell(const ParagraphState& state) {
+  paragraph_.state = state;
+  paragraph_.hasMark = true;
+  cell_.push_back(std::exchange(paragraph_, {}));
+  row_.push_back(std::exchange(cell_, {}));
+}
+
+void Story::BreakOff() {
+  if (paragraph_.hasContent) Place();
+}
+
+void Story::EndRow() {
+  if (paragraph_.hasContent) cell_.push_back(std::exchange(paragraph_, {}));
+  if (!cell_.empty()) row_.push_back(std::exchange(cell_, {}));
+  if (row_.empty()) return;
+  if (definition_.cells.empty() && !table_.rows.empty()) definition_ = table_.rows.back().definition;
+  if (!definition_.cells.empty()) {
+    table_.rows.push_back({definition_, std::exchange(row_, {})});
+    return;
+  }
+  for (std::vector<Paragraph>& cell : std::exchange(row_, {}))
+    for (Paragraph& paragraph : cell) take_(std::move(paragraph));
+}
+
+void Story::End() {
+  BreakOff();
+  EndTable();
+  if (!paragraph_.items.empty()) take_(std::exchange(paragraph_, {}));
+}
+
+void Story::Place() {
+  Paragraph paragraph = std::exchange(paragraph_, {});
+  if (paragraph.state.isInTable) return cell_.push_back(std::move(paragraph));
+  EndTable();
+  take_(std::move(paragraph));
+}
+
+void Story::EndTable() {
+  EndRow();
+  if (!table_.rows.empty()) take_(std::exchange(table_, {}));
+}
+
+}  // namespace rtf::reading

@@ -1,0 +1,109 @@
+// An RTF file as tokens. Escapes, line breaks, binary data and the stand-ins behind a Unicode character are
+// dealt with here.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "filters/kit/session.h"
+#include "filters/rtf/reading/words.h"
+#include "platform/file.h"
+
+namespace rtf::reading {
+
+constexpr size_t kMostDepth = 1000;
+
+struct Token {
+  enum class Kind : uint8_t { kOpen, kClose, kWord, kBytes, kUnicode, kBinary };
+
+  bool Is(Word which) const { return kind == Kind::kWord && word == which; }
+  bool IsText() const { return kind == Kind::kBytes || kind == Kind::kUnicode; }
+  bool IsOn() const { return !hasNumber || number != 0; }
+
+  Kind kind = Kind::kBytes;
+  Word word = Word::kUnknown;
+  bool isOptional = false;  // "\*" stands before the word
+  bool opensGroup = false;  // nothing else does in its group
+  bool hasNumber = false;
+  int32_t number = 0;  // a word's, or a unit of UTF-16
+  std::string text;    // the name of a word, or bytes
+  uint64_t offset = 0;
+};
+
+// The value of a hexadecimal digit; -1 for any other byte.
+constexpr int HexValue(int byte) {
+  if (byte >= '0' && byte <= '9') return byte - '0';
+  const int small = byte | 0x20;
+  return small >= 'a' && small <= 'f' ? small - 'a' + 10 : -1;
+}
+
+// A failed read throws TFERR_FILE.
+class Tokenizer {
+ public:
+  struct Place {
+    uint64_t offset, lineStart;
+    uint32_t line;
+    size_t depth;
+    int32_t standIns;
+  };
+
+  explicit Tokenizer(platform::CFile& file);
+
+  // Null at the end of the file, and after `GiveUp`. The token lasts until the next call.
+  const Token* Next();
+  // Null as well before the brace that ends the open group of that depth.
+  const Token* NextInside(size_t depth);
+  // Up to the closing brace of the innermost group. False when binary data was among it.
+  bool SkipRest();
+  size_t Depth() const { return standIns_.size() - 1; }
+  // Whether the closing brace of that group comes next.
+  bool IsAtEndOf(size_t depth) { return !hasGivenUp_ && Depth() == depth && Peek() == '}'; }
+
+  // The groups are nested too deeply: nothing more is read.
+  void GiveUp() { hasGivenUp_ = true; }
+  bool HasGivenUp() const { return hasGivenUp_; }
+
+  Place Here() const { return {Offset(), lineStart_, line_, Depth(), standIns_.back()}; }
+  // The group of that place must still be open.
+  void GoBack(const Place& place);
+  // The file's bytes from there to here.
+  std::string BytesSince(uint64_t offset);
+  tagFLTPOSINFO Position() const;
+  uint32_t Percent() const;
+
+ private:
+  static constexpr int kEnd = -1;
+
+  uint64_t Offset() const { return bufferOffset_ + at_; }
+  int Peek(size_t ahead = 0) {
+    return at_ + ahead < buffer_.size() || Fill(ahead) ? static_cast<uint8_t>(buffer_[at_ + ahead]) : kEnd;
+  }
+  bool Fill(size_t ahead);
+  void ReadAt(uint64_t offset, char* bytes, size_t count);
+  const Token* Read(size_t depth);
+  void SkipLineBreaks();
+  bool IsAtWord();
+  bool ReadWord();
+  void ReadName();
+  void ReadNumber();
+  void ReadBinary();
+  void ReadText();
+  void ReadEscape();
+  void AddByte(char byte);
+
+  platform::CFile& file_;
+  const uint64_t size_;
+  std::string buffer_;
+  uint64_t bufferOffset_ = 0;
+  size_t at_ = 0;
+  uint32_t line_ = 1;
+  uint64_t lineStart_ = 0;
+
+  Token token_;
+  std::vector<int32_t> standIns_ = {1};  // how many follow a Unicode character, for each open group
+  int32_t standInsLeft_ = 0;
+  bool hasGivenUp_ = false;
+};
+
+}  // namespace rtf::reading

@@ -1,0 +1,126 @@
+// Random codes through the writer and the reader.
+#include <random>
+
+#include "filters/kit/formats.h"
+#include "filters/kit/testing/bench.h"
+#include "filters/rtf/reading/reader.h"
+#include "filters/rtf/writing/writer.h"
+
+namespace rtf {
+namespace {
+
+// Of the formats that both sides know.
+class RandomDocument {
+ public:
+  explicit RandomDocument(int seed) : random_(seed) {
+    for (int records = 1 + Below(5); records > 0; --records) {
+      codes += " RECORD_NEW";
+      if (Below(3) == 0) AddTable(true);
+      AddParagraphs(true);
+    }
+  }
+
+  std::string codes;
+
+ private:
+  uint32_t Below(uint32_t limit) { return random_() % limit; }
+  std::string Some(std::initializer_list<const char*> members) {
+    std::string text;
+    for (const char* member : members)
+      if (Below(4) == 0) text += std::string(" ") + member;
+    return "({" + text + "})";
+  }
+
+  void AddParagraphs(bool mayHaveNotes) {
+    do AddParagraph(mayHaveNotes);
+    while (Below(4) == 0 && (codes += " END_PARA", true));
+  }
+  void AddParagraph(bool mayHaveNotes) {
+    codes += " PARAFORMAT" +
+             Some({"alignment=3", "lineSpacing=32769", "spaceAfter=60", "leftIndent=700", "firstIndent=-300",
+                   "tabs=[{position=900 kind=0x22}]", "topBorder={space=5 width=20 color=0xFF}",
+                   "shade={pattern=1 color=0xEEDDCC}", "keepWithNext=1"});
+    for (int runs = 1 + Below(4); runs > 0; --runs) {
+      codes += " CHARFORMAT" + Some({"bold=1", "italic=1", "underline=1", "strikeout=1", "hidden=1",
+                                     "font='A{b}' family=2 charSet=1", "size=310", "color=0x102030",
+                                     "backColor=0xFFFF", "offset=-60"});
+      for (int count = 1 + Below(8); count > 0; --count)
+        codes += common::FormatPrintf(" '\\x%02X'", {Below(2) ? ' ' + Below(224) : " \\{}-1a;"[Below(8)]});
+      const char* const kMarks[] = {" TAB", " END_LINE", " JUMPDEST('m\\xE4')", "", ""};
+      codes += kMarks[Below(std::size(kMarks))];
+      if (!mayHaveNotes || Below(6)) continue;
+      codes += " NOTE";
+      AddParagraphs(false);
+      if (Below(4) == 0) codes += " END_PARA", AddTable(false), AddParagraph(false);
+      codes += " END_NOTE";
+    }
+  }
+  void AddTable(bool mayHaveNotes) {
+    codes += " BEGIN_TABLE({columns=[900 1500 700]})";
+    uint8_t coveredBelow = 0;
+    for (int row = 0, rows = 1 + Below(3); row < rows; ++row) {
+      codes += " BEGIN_ROW";
+      for (uint8_t column = std::exchange(coveredBelow, 0); column < 3; ++column) {
+        flt::CellWord word;
+        if (row > 0 && column == 1) word.furtherColumns = Below(2);
+        if (column == 0 && row + 1 < rows) coveredBelow = word.furtherRows = Below(2);
+        codes += " BEGIN_CELL" + Some({"topBorder={width=30}", "shade={pattern=1 color=0x99}"});
+        codes.back() = ',';
+        codes += std::to_string(word.Pack()) + ")";
+        column += word.furtherColumns;
+        AddParagraphs(mayHaveNotes);
+      }
+    }
+    codes += " END_TABLE";
+  }
+
+  std::mt19937 random_;
+};
+
+// The codes in a form that both sides share: a format stands before each text that it is for.
+std::string Essence(const std::string& codes) {
+  struct State {
+    flt::CodePrinter printer;
+    flt::CFltChar characters;
+    std::vector<flt::CFltChar> outer;  // of the text around a note
+    bool isInLinkText = false;
+    TFCODE last = TF_NONE;
+  } state;
+  const auto take = [](void* context, TFCODE code, const void* data, uintptr_t number) {
+    auto& [printer, characters, outer, isInLinkText, last] = *static_cast<State*>(context);
+    const flt::CodeSink out = printer.Sink();
+    if (code == TF_CHARFORMAT) characters = *static_cast<const tagTAVCHARA*>(data);
+    if (code == TF_TEXT && !isInLinkText)
+      for (const char byte : flt::Code{code, data, number}.Text())
+        out(TF_CHARFORMAT, &characters), out.Text({&byte, 1});
+    if (code == TF_PARAFORMAT && static_cast<const tagTAVPARA*>(data)->mask) out(code, data);
+    // The reader ends a paragraph behind each table.
+    const bool followsTable = std::exchange(last, code) == TF_END_TABLE;
+    if (code == TF_RECORD_NEW || code == TF_END_TABLE || (code == TF_END_PARA && !followsTable))
+      out(TF_END_PARA);
+    if (code == TF_NOTE || code == TF_POPUP_LINK)
+      out(TF_NOTE), outer.push_back(std::exchange(characters, {}));
+    if (code == TF_END_NOTE || code == TF_START_LINK_TEXT)
+      out(TF_END_NOTE), characters = outer.back(), outer.pop_back();
+    if (code == TF_START_LINK_TEXT || code == TF_END_LINK) isInLinkText = code == TF_START_LINK_TEXT;
+    if (code == TF_TAB || code == TF_END_LINE || code == TF_JUMPDEST || code == TF_BEGIN_ROW ||
+        code == TF_BEGIN_CELL)
+      out(code, data, number);
+    return 0;
+  };
+  flt::PlayCodes(codes, {take, &state});
+  return state.printer.Take();
+}
+
+using RoundTripTest = flt::Bench;
+
+TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
+  for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 100; seed < rounds; ++seed) {
+    const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
+    ASSERT_EQ(Essence(Read<FromRTF>(document)), Essence(codes)) << "seed " << seed;
+    ASSERT_EQ(TakeLog(), std::vector<std::string>());
+  }
+}
+
+}  // namespace
+}  // namespace rtf
