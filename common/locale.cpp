@@ -130,6 +130,13 @@ std::optional<uint32_t> GetCodeLocale(std::string_view code) {
   return std::nullopt;
 }
 
+std::string GetSystemLocaleName(uint32_t locale) {
+  for (const Locale& known : kLocales) {
+    if (known.id == locale) return known.name;
+  }
+  return {};
+}
+
 uint32_t SystemLocale() {
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
     const char* value = getenv(variable);

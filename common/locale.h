@@ -13,6 +13,8 @@ constexpr uint32_t kUsEnglish = 0x0409;
 // The three-letter code of a locale ("ENU"), and back without regard to case. Empty, or none, when unknown.
 std::string GetLocaleCode(uint32_t locale);
 std::optional<uint32_t> GetCodeLocale(std::string_view code);
+// The system's name for it, as "en_US". Empty when it has none.
+std::string GetSystemLocaleName(uint32_t locale);
 
 // The user's locale as the environment names it; US English when it names none that is known.
 uint32_t SystemLocale();

@@ -12,8 +12,15 @@ using namespace desk;
 
 class CRenameDlg : public uikit::CZRDialog {
  public:
-  CRenameDlg(ZWND parent, const Font* font, std::string_view caption, std::string_view name, size_t longest)
-      : CZRDialog(10003, parent), font_(font), caption_(caption), name_(name), longest_(longest) {}
+  CRenameDlg(ZWND parent, const Font* font, std::string_view caption, std::string_view name, size_t longest,
+             const Renamer& rename)
+      : CZRDialog(10003, parent),
+        font_(font),
+        caption_(caption),
+        oldName_(name),
+        name_(name),
+        longest_(std::max(longest, name.size())),
+        rename_(rename) {}
 
   const std::string& Name() const { return name_; }
 
@@ -43,16 +50,23 @@ class CRenameDlg : public uikit::CZRDialog {
     return false;
   }
 
+  void OnOK() override {
+    if (rename_ && Dlg_Text(Window(), kNewName) == oldName_) return OnCancel();
+    if (UpdateData(true) && (!rename_ || rename_(Window(), name_))) return EndDialog(kIdOk);
+    Dlg_Focus(Window(), kNewName);
+  }
+
   const Font* font_;
-  std::string caption_, name_;
+  std::string caption_, oldName_, name_;
   size_t longest_;
+  const Renamer& rename_;
 };
 
 }  // namespace
 
 std::optional<std::string> RenameDialog(ZWND parent, const Font* font, std::string_view caption,
-                                        std::string_view oldName, size_t longest) {
-  CRenameDlg dialog(parent, font, caption, oldName, longest);
+                                        std::string_view oldName, size_t longest, const Renamer& rename) {
+  CRenameDlg dialog(parent, font, caption, oldName, longest, rename);
   return dialog.DoModal() == kIdOk ? std::optional(dialog.Name()) : std::nullopt;
 }
 

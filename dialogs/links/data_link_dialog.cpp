@@ -5,9 +5,7 @@
 #include "dialogs/links/file_type.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
-#include "platform/code_page.h"
 #include "platform/desk/picture.h"
-#include "platform/path.h"
 #include "uikit/error/current_error.h"
 
 namespace dialogs {
@@ -74,8 +72,7 @@ class CDataLinkDlg : public CNameListDlg {
   void Add() {
     FileDialog request{.title = String(10606)};
     if (!Dlg_OpenFile(Window(), &request)) return;
-    const std::string file = platform::GetFileName(request.path);
-    const std::string name = platform::IsUtf8(file) ? platform::FromUtf8(file) : file;
+    const std::string name = ObjectNameOfFile(request.path);
     if (Data_AddFile(Window(), infobase_, request.path, name)) {
       ShowChange(name);
       Dlg_SetDefault(Window(), kIdOk);

@@ -146,6 +146,11 @@ bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::ControlDid(result) || fail();
 }
 
+std::string ObjectNameOfFile(const std::string& path) {
+  const std::string file = platform::GetFileName(path);
+  return (platform::IsUtf8(file) ? platform::FromUtf8(file) : file).substr(0, TAV_NAME_SIZE - 1);
+}
+
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return CannotUse(path);

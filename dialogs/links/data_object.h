@@ -23,6 +23,8 @@ constexpr uint32_t kObjectProperty = 1;
 
 // Copies the object into the user's cache, unless a good copy lies there, and offers to open that.
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
+// What an object that is made of this file is called.
+std::string ObjectNameOfFile(const std::string& path);
 // Stores the file as a new object of that name; a failure leaves none.
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name);
 // A name that is safe to write under. None when the object has none.

@@ -1,11 +1,9 @@
 // Choosing the destination of a jump, and naming a new one.
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
+#include "dialogs/links/other_infobase.h"
 #include "platform/desk/window.h"
-#include "platform/foreign_path.h"
-#include "uikit/base/file_names.h"
-#include "uikit/base/infobase_names.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "platform/path.h"
 #include "uikit/error/current_error.h"
 
 namespace dialogs {
@@ -70,8 +68,6 @@ class CJumpLinkDlg : public CJumpDlg {
       : CJumpDlg(owner, infobase, font), target_(target) {}
 
  private:
-  using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
-
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, String(12542));
@@ -82,8 +78,7 @@ class CJumpLinkDlg : public CJumpDlg {
 
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return CJumpDlg::OnCommand(id, code);
-    FileDialog request{.filters = uikit::ParseFilters(String(12500))};
-    if (Dlg_OpenFile(Window(), &request)) ShowOther(request.path, {});
+    if (const auto path = ChooseOtherInfobase(Window())) ShowOther(*path, {});
   }
 
   void OnNameChanged() override {
@@ -107,11 +102,11 @@ class CJumpLinkDlg : public CJumpDlg {
   }
 
   bool ShowOther(const std::string& locator, const std::string& selected) {
-    Infobase other = Open(locator);
-    if (!other) return false;
-    tagTAVID own{}, id{};
-    if (Tav_GetID(infobase_, &own) == TAV_OK && Tav_GetID(other.get(), &id) == TAV_OK && id == own)
-      other.reset();
+    OtherInfobase other;
+    if (const int32_t result = OpenOtherInfobase(Window(), infobase_, locator, &other); result != TAV_OK) {
+      if (result != TAV_PASS_PHRASE) ErrorMessageBox("%s", kIconWarning, {Tav_GetErrorA()});
+      return false;
+    }
     Wnd_SetText(Item(kComboBox), {});
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
     other_ = std::move(other);
@@ -121,33 +116,8 @@ class CJumpLinkDlg : public CJumpDlg {
     return true;
   }
 
-  // Where a reader would look: beside this infobase, then as it stands, then by its bare name.
-  Infobase Open(const std::string& locator) {
-    char own[TAV_PATH_SIZE] = "";
-    Tav_GetUILA(infobase_, own);
-    const std::string beside =
-        platform::FindForeignPath(std::string(uikit::Tav_SplitUIL(own).directory), locator);
-    tagTAV* opened = nullptr;
-    int32_t result = TryOpen(beside.empty() ? locator : beside, &opened);
-    if (result == TAV_NOT_FOUND) result = TryOpen(std::string(uikit::Tav_SplitUIL(locator).name), &opened);
-    if (result != TAV_OK && result != TAV_PASS_PHRASE) ErrorMessageBox("%s", kIconWarning, {Tav_GetErrorA()});
-    return {result == TAV_OK ? opened : nullptr, Tav_CloseInfobase};
-  }
-
-  int32_t TryOpen(const std::string& locator, tagTAV** opened) {
-    tagTAVOPENOPTIONSA options;
-    TAV_INIT(options);
-    int32_t result = TAV_OK;
-    do {
-      result = Tav_OpenInfobaseA(Tav_GetInfobaseSession(infobase_), locator.c_str(), &options, opened);
-    } while (result == TAV_PASS_PHRASE &&
-             uikit::PasswordDialog(Module(), uikit::kPasswordDialog, Window(), options.passPhrase,
-                                   sizeof options.passPhrase));
-    return result;
-  }
-
   JumpTarget* const target_;
-  Infobase other_{nullptr, Tav_CloseInfobase};
+  OtherInfobase other_;
   std::string locator_;
 };
 

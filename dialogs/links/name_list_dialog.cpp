@@ -2,6 +2,7 @@
 
 #include "dialogs/rename_dialog.h"
 #include "platform/desk/window.h"
+#include "uikit/dialog/window_tools.h"
 
 namespace dialogs {
 
@@ -50,6 +51,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
   }
   SetIterator(names.get());
   names_ = std::move(names);
+  listed_ = infobase;
   if (!selected.empty())
     (form_.names == kComboBox ? VComboBox_SelectString : VListBox_SelectString)(Item(form_.names),
                                                                                 selected.c_str());
@@ -59,7 +61,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
 
 void CNameListDlg::ShowChange(const std::string& selected) {
   if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
-  ShowNames(infobase_, selected);
+  ShowNames(listed_, selected);
   Dlg_SetText(Window(), kIdCancel, String(12537));
   if (!Name().empty()) return;
   Dlg_SetDefault(Window(), kIdCancel);
@@ -85,20 +87,26 @@ void CNameListDlg::Complain(uint32_t text) {
 
 void CNameListDlg::Rename() {
   const std::string name = Name();
-  const std::optional<std::string> wanted =
-      RenameDialog(Window(), font_, String(form_.renameTitle), name, TAV_NAME_SIZE - 1);
-  if (!wanted) return;
-  const int32_t result = objectClass_
-                             ? Tav_RenameObjectA(infobase_, objectClass_, name.c_str(), wanted->c_str())
-                             : Tav_RenameDestinationA(infobase_, name.c_str(), wanted->c_str());
-  result == TAV_OK ? ShowChange(*wanted) : Complain(form_.renameFailure);
+  const auto rename = [&](ZWND dialog, const std::string& wanted) {
+    const int32_t result = objectClass_
+                               ? Tav_RenameObjectA(listed_, objectClass_, name.c_str(), wanted.c_str())
+                               : Tav_RenameDestinationA(listed_, name.c_str(), wanted.c_str());
+    if (result != TAV_OK)
+      uikit::SMessageBox(dialog, String(form_.renameFailure), Wnd_GetText(dialog), kIconWarning,
+                         {Tav_GetErrorA()});
+    return result == TAV_OK;
+  };
+  if (const auto renamed =
+          RenameDialog(Window(), font_, String(form_.renameTitle), name, TAV_NAME_SIZE - 1, rename))
+    ShowChange(*renamed);
 }
 
 void CNameListDlg::Delete() {
   const std::string name = Name();
-  if (ErrorMessageBox(form_.deleteQuestion, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
-  const int32_t result = objectClass_ ? Tav_DestroyObjectA(infobase_, objectClass_, name.c_str())
-                                      : Tav_RemoveDestinationA(infobase_, name.c_str());
+  if (ErrorMessageBox(form_.deleteQuestion, kBoxYesNo | kIconWarning | kDefaultSecond, {name}) != kIdYes)
+    return;
+  const int32_t result = objectClass_ ? Tav_DestroyObjectA(listed_, objectClass_, name.c_str())
+                                      : Tav_RemoveDestinationA(listed_, name.c_str());
   result == TAV_OK ? ShowChange(name) : Complain(form_.deleteFailure);
 }
 

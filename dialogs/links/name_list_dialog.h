@@ -43,6 +43,7 @@ class CNameListDlg : public uikit::CZRDialog {
 
   const Form form_;
   tagTAV* const infobase_;
+  tagTAV* listed_ = infobase_;  // whose names are shown
 
  private:
   void Rename();

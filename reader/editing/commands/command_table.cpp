@@ -4,6 +4,7 @@
 #include "reader/editing/commands/clipboard_commands.h"
 #include "reader/editing/commands/format_commands.h"
 #include "reader/editing/commands/link_commands.h"
+#include "reader/editing/commands/proofing_commands.h"
 #include "reader/editing/commands/sheet_commands.h"
 #include "reader/editing/commands/table_commands.h"
 #include "reader/editing/commands/toolbar_commands.h"
@@ -36,7 +37,7 @@ const uikit::CommandRow kCommands[] = {
     {"Paragraph Break", 2020, kCategoryInsert, Doc_DoParagraphBreak, Doc_DoBreakUI, kMainStrip, 103, kNoBar},
     {"Line Break", 2021, kCategoryInsert, Doc_DoLineBreak, Doc_DoBreakUI, kMainStrip, 101, kNoBar},
     {"Page Break", 2022, kCategoryInsert, Doc_DoPageBreak, Doc_DoRecordBreakUI, kSecondStrip, 17, kNoBar},
-    {"Spelling", 2049, kCategoryTools, nullptr, GreyUI, kSecondStrip, 19},
+    {"Spelling", 2049, kCategoryTools, Doc_DoSpellCheck, ViewUI<kNeedsEditing>, kSecondStrip, 19},
     {"Note", 2047, kCategoryTools, Doc_DoNote, Doc_DoNoteUI, kMainStrip, 13},
     {"Remove Note", 2048, kCategoryTools, Doc_DoRemoveNote, Doc_DoRemoveNoteUI, kMainStrip, 97},
     {"Jump Destination", 2050, kCategoryLinks, Doc_DoJumpDest, Doc_DoJumpDestUI, kMainStrip, 63},
@@ -59,7 +60,7 @@ const uikit::CommandRow kCommands[] = {
     {"Object", 2010, kCategoryInsert, Doc_DoInsertObject, Doc_DoInsertObjectUI, kMainStrip, 100},
     {"Links", 2008, kCategoryEdit, nullptr, Doc_DoEditLinksUI, kMainStrip, 98},
     {"Undo", 2002, kCategoryEdit, Doc_DoUndo, Doc_DoUndoUI, kSecondStrip, 46},
-    {"Replace", 2011, kCategoryEdit, nullptr, GreyUI, kMainStrip, 77},
+    {"Replace", 2011, kCategoryEdit, Doc_DoReplace, ViewUI<kNeedsEditing>, kMainStrip, 77},
     {"Tag", 2012, kCategoryEdit, Doc_DoTagRecord, Doc_DoTagRecordUI, kMainStrip, 49},
     {"Clear All Tags", 2013, kCategoryEdit, Doc_DoClearAllTags, Doc_DoClearAllTagsUI, kMainStrip, 50},
     {"Codes", 2018, kCategoryDocument, Doc_DoViewCodes, Doc_DoViewCodesUI, kMainStrip, 32},

@@ -10,22 +10,12 @@
 namespace reader {
 namespace {
 
-struct StyleType {
-  StyleKind kind;
-  int32_t (*createIterator)(tagTAV*, const char* mask, tagTAVITERATOR**);
-  int32_t (*getId)(tagTAV*, const char* name, tagTAVID*);
-};
-
-constexpr StyleType kTypes[] = {{kCharStyleKind, Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA},
-                                {kParaStyleKind, Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA},
-                                {kLevelKind, Tav_CreateLevelIteratorA, Tav_GetLevelIDA},
-                                {kLinkStyleKind, Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA}};
-
-void IterateStyleType(tagTAV* infobase, const StyleType& type, std::vector<StyleEntry>* entries) {
+void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>* entries) {
+  const ItemKind& items = ItemsOf(kind);
   tagTAVITERATOR* iterator = nullptr;
-  if (type.createIterator(infobase, "*", &iterator) != 0) return;
+  if (items.createIterator(infobase, "*", &iterator) != 0) return;
   uikit::WalkNames(iterator, [&](const char* name) {
-    if (tagTAVID id; type.getId(infobase, name, &id) == 0) entries->push_back({name, id, type.kind});
+    if (tagTAVID id; items.getId(infobase, name, &id) == 0) entries->push_back({name, id, kind});
   });
 }
 
@@ -40,11 +30,25 @@ void Sort(std::vector<StyleEntry>* entries) {
 
 }  // namespace
 
+const ItemKind& ItemsOf(StyleKind kind) {
+  return kind == kParaStyleKind   ? kParaStyles
+         : kind == kLevelKind     ? kLevels
+         : kind == kLinkStyleKind ? kLinkStyles
+                                  : kCharStyles;
+}
+
+desk::Picture PictureOf(StyleKind kind) {
+  return desk::Picture::FromTheme(kind == kParaStyleKind   ? "format-justify-left"
+                                  : kind == kLevelKind     ? "view-list-tree"
+                                  : kind == kLinkStyleKind ? "link"
+                                                           : "draw-text");
+}
+
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted) {
   std::vector<StyleEntry> entries;
   if (!infobase) return entries;
-  for (const StyleType& type : kTypes) {
-    if (kinds & type.kind) IterateStyleType(infobase, type, &entries);
+  for (const StyleKind kind : {kCharStyleKind, kParaStyleKind, kLevelKind, kLinkStyleKind}) {
+    if (kinds & kind) IterateStyleType(infobase, kind, &entries);
   }
   if (kinds & kParaStyleKind) entries.push_back({uikit::FastString(12553), {}, kParaStyleKind});
   if (kinds & kCharStyleKind) entries.push_back({uikit::FastString(12552), {}, kCharStyleKind});

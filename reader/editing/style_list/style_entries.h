@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/desk/picture.h"
+#include "reader/editing/item_kinds/item_kinds.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {
@@ -14,6 +16,9 @@ struct StyleEntry {
   StyleKind kind = kAnyStyleKind;
   bool applied = false;
 };
+
+const ItemKind& ItemsOf(StyleKind kind);
+desk::Picture PictureOf(StyleKind kind);
 
 // With the entries for "no style". What can't be read is left out.
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted);

@@ -27,10 +27,7 @@ constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kDroppedLines = 12, kLeastCharacters = 14;
 
 QIcon IconOf(const StyleEntry& entry) {
-  const Picture picture = Picture::FromTheme(entry.kind == kParaStyleKind   ? "format-justify-left"
-                                             : entry.kind == kLevelKind     ? "view-list-tree"
-                                             : entry.kind == kLinkStyleKind ? "link"
-                                                                            : "draw-text");
+  const Picture picture = PictureOf(entry.kind);
   return ToIcon(entry.applied ? picture.WithBadge(Picture::FromTheme("checkmark")) : picture);
 }
 

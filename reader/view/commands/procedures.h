@@ -15,6 +15,9 @@ std::span<const uikit::CommandRow> Obj_GetCommands();
 
 constexpr uint32_t kCmdFirstNumberedTemplate = 1551;
 
+EXECUTE_PROC(TavView_DoProperties);
+EXECUTE_PROC(TavView_DoObjectManager);
+
 EXECUTE_PROC(TavView_DoQueryTool);
 UPDATE_PROC(TavView_DoQueryToolUI);
 EXECUTE_PROC(TavView_DoQuerySelection);

@@ -31,12 +31,17 @@ void PictureStringPage::OnInitDialog() {
 }
 
 void PictureStringPage::OnCommand(int id, int code) {
-  if (id == kPictures && code == kSelectionChanged) SetChanged();
+  if (id != kPictures || code != kSelectionChanged) return;
+  chosen_ = true;
+  SetChanged();
 }
 
 bool PictureStringPage::OnApply() {
   const int row = List_Selection(Window(), kPictures);
-  return row != kNoItem && apply_(static_cast<uint32_t>(row));
+  if (!chosen_ || row == kNoItem || static_cast<uint32_t>(row) == index_) return true;
+  if (!apply_(static_cast<uint32_t>(row))) return false;
+  index_ = static_cast<uint32_t>(row);
+  return true;
 }
 
 }  // namespace reader

@@ -10,7 +10,8 @@ namespace reader {
 
 class PictureStringPage : public uikit::CZRPage {
  public:
-  // It opens on picture `index`. `apply` gets the chosen one; when it answers false the sheet stays open.
+  // It opens on picture `index`. `apply` gets another that the user has chosen; when it answers false the
+  // sheet stays open.
   PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
                     std::function<bool(uint32_t)> apply);
 
@@ -22,6 +23,7 @@ class PictureStringPage : public uikit::CZRPage {
   tagTAV* infobase_;
   uint32_t fieldType_;
   uint32_t index_;
+  bool chosen_ = false;
   std::function<bool(uint32_t)> apply_;
 };
 

@@ -82,16 +82,16 @@ TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
     return applied.size() > 1;
   });
   OnDialog(kSheetDialog, [](ZWND sheet) {
-    ClickItem(sheet, kIdOk);
     Dlg_Focus(Sheet_CurrentPage(sheet), 186);
     Press(VK_DOWN);
+    ClickItem(sheet, kIdOk);
     EXPECT_TRUE(Dlg_IsEnabled(sheet, kIdApply));
     SavePng(sheet, "pictures");
     ClickItem(sheet, kIdOk);
   });
   Sheet sheet{.pages = {page.Page()}};
   EXPECT_EQ(Sheet_Run(&sheet, nullptr), kIdOk);
-  EXPECT_THAT(applied, ElementsAre(1, 2));
+  EXPECT_THAT(applied, ElementsAre(2, 2));
 }
 
 TEST_F(SmallDialogs, LocateGivesWhatWasBrowsedFor) {

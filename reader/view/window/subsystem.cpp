@@ -3,6 +3,7 @@
 
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
+#include "reader/editing/proofing/spell_dialog.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
@@ -110,11 +111,13 @@ bool TavView_Initialize(const uikit::Key* key) {
   if (!(key && TavView_Read(*key)) && !TavView_Load()) return false;
   g_writesSettings = true;
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
+  SpellDialogStart(key);
   return true;
 }
 
 void TavView_Terminate(const uikit::Key* key) {
   if (key) TavView_Write(*key);
+  SpellDialogStop(key);
   QueryDlg_SetEventHandler(nullptr, nullptr);
   TheSubsystem() = {};
   TavView_ForgetPassPhrases();

@@ -1,0 +1,25 @@
+// The infobase into which a link is to lead.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "manager/tav.h"
+#include "platform/desk/types.h"
+
+namespace dialogs {
+
+struct InfobaseCloser {
+  void operator()(tagTAV* infobase) const { Tav_CloseInfobase(infobase); }
+};
+using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
+
+// Asks for its file. None when cancelled.
+std::optional<std::string> ChooseOtherInfobase(ZWND owner);
+
+// Looks where a reader would: beside `own`, then as the locator stands, then by its bare name. Answers the
+// manager's code, TAV_PASS_PHRASE when the user has given up on that. `*other` is null when it is `own`.
+int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, OtherInfobase* other);
+
+}  // namespace dialogs

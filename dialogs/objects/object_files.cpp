@@ -1,0 +1,133 @@
+#include "dialogs/objects/object_files.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "dialogs/links/data_object.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/handler_library.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace dialogs {
+namespace {
+
+using platform::FileFilter;
+using uikit::Brevio_Fail;
+using uikit::HandlerLibrary;
+using uikit::Key;
+
+constexpr char kImport[] = "Import", kExport[] = "Export";
+constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_StoreToFileA";
+
+// The key with the formats of the graphics filters that a class can use in this direction.
+std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
+  const std::optional<std::string> path = handler.Sub(direction).Read("Filters");
+  return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
+}
+
+std::string ImportPatterns(const Key& handler) {
+  std::string patterns;
+  uikit::AddAllExtensions(handler.Sub(kImport), &patterns);
+  if (const auto formats = GraphicsFormats(handler, kImport); formats && patterns.empty())
+    uikit::AddAllExtensions(*formats, &patterns);
+  return patterns;
+}
+
+std::string FirstExtension(const FileFilter& filter) {
+  return filter.patterns.substr(0, filter.patterns.find(';')).substr(std::size("*.") - 1);
+}
+
+int32_t ShowProgress(void* progress, uint32_t percent) {
+  return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
+}
+
+// Gives `call` the handler's function and the progress dialog's record.
+template <class Function, class Call>
+bool Transfer(ZWND owner, const std::string& handlerClass, const char* function, uint32_t title,
+              const std::string& status, Call call) {
+  HandlerLibrary::Failure failure;
+  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass, &failure);
+  Function* transfer = handler ? handler->Find<Function>(function) : nullptr;
+  if (!transfer) return Brevio_Fail(12528, {uikit::FormatString(13400, {handlerClass, failure.text})});
+  uikit::Progress progress = uikit::StartProgressDialog(owner, nullptr, status, uikit::FastString(title));
+  if (!progress) return Brevio_Fail(12528, {uikit::FastString(10250)});
+  const int32_t result = call(transfer, progress.get());
+  const bool cancelled = uikit::EndProgressDialog(std::move(progress));
+  return result == 0 || cancelled || Brevio_Fail(12528, {handler->ErrorText()});
+}
+
+}  // namespace
+
+bool GetImportFilterString(ImportFilters* list) {
+  const Key handlers = uikit::ObjectHandlersKey();
+  std::multimap<ptrdiff_t, std::pair<std::string, std::string>, std::greater<>> byTypes;
+  for (const std::string& name : handlers.Subkeys()) {
+    const std::string patterns = ImportPatterns(handlers.Sub(name));
+    if (!patterns.empty()) byTypes.insert({std::ranges::count(patterns, '*'), {name, patterns}});
+  }
+  for (const auto& [types, handler] : byTypes) {
+    list->classes.push_back(handler.first);
+    list->filters.push_back({uikit::FormatString(12561, {handler.first}), handler.second});
+  }
+  return !byTypes.empty() || Brevio_Fail(12755);
+}
+
+bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {
+  const std::optional<Key> handler = uikit::ObjectHandlersKey().Open(handlerClass);
+  if (!handler) return Brevio_Fail(12566, {handlerClass});
+  std::vector<FileFilter> formats;
+  uikit::AddAllFilters(handler->Sub(kExport), &formats);
+  if (const auto graphics = GraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
+  // A graphics filter may write the class's own format too.
+  for (const FileFilter& format : formats) {
+    const auto isSame = [&](const FileFilter& listed) {
+      return platform::EqualNoCase(FirstExtension(listed), FirstExtension(format));
+    };
+    if (std::ranges::none_of(*filters, isSame)) filters->push_back(format);
+  }
+  return !filters->empty() || Brevio_Fail(12567);
+}
+
+std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t chosen, const std::string& path) {
+  const std::string_view typed = platform::FindPathComponents(path).extension;
+  const bool isLast = chosen + 1 == filters.size();
+  return isLast && typed.size() > 1 ? std::string(typed.substr(1)) : FirstExtension(filters.at(chosen));
+}
+
+std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object) {
+  char name[TAV_NAME_SIZE + 1] = "";
+  if (Tav_ReadPropertyA(infobase, &object, kObjectProperty, kHandlerProperty, name, TAV_NAME_SIZE, nullptr) !=
+      TAV_OK)
+    return std::nullopt;
+  return name;
+}
+
+bool IsStoreToFileSupported(const std::string& handlerClass) {
+  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
+  return handler && handler->Find<Obj_StoreToFileA_Func>(kStoreFunction);
+}
+
+bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& path,
+                const std::string& name) {
+  return Transfer<Obj_LoadFromFileA_Func>(owner, handlerClass, kLoadFunction, 12562,
+                                          uikit::FormatString(12526, {path}), [&](auto load, void* progress) {
+                                            return load(infobase, name.c_str(), nullptr, nullptr,
+                                                        path.c_str(), ShowProgress, progress);
+                                          });
+}
+
+bool StoreObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& format,
+                 const std::string& path, const tagTAVID& object) {
+  return Transfer<Obj_StoreToFileA_Func>(owner, handlerClass, kStoreFunction, 12568,
+                                         uikit::FormatString(12535, {path}), [&](auto store, void* progress) {
+                                           return store(infobase, &object, format.c_str(), path.c_str(),
+                                                        ShowProgress, progress);
+                                         });
+}
+
+}  // namespace dialogs

@@ -1,0 +1,204 @@
+#include "dialogs/objects/object_manager.h"
+
+#include <algorithm>
+
+#include "controls/object.h"
+#include "dialogs/links/data_object.h"
+#include "dialogs/links/name_list_dialog.h"
+#include "dialogs/links/other_infobase.h"
+#include "dialogs/objects/object_files.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/window.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/error/current_error.h"
+
+namespace dialogs {
+namespace {
+
+using namespace desk;
+
+// From one showing to the next.
+struct {
+  ZSIZE size;
+  bool previews = true;
+  int loadFilter = 0, storeFilter = 0;
+} g_kept;
+
+class CObjMgrDlg : public CNameListDlg {
+ public:
+  enum Reach { kOwnInfobase, kAnyInfobase };
+
+  CObjMgrDlg(ZWND owner, tagTAV* infobase, ObjectTarget* target, Reach reach)
+      : CNameListDlg(owner, {10014, kListBox, kRename, kDelete, 12570, 12571, 12572, 12574}, infobase,
+                     kHandlerObjectsClass, nullptr),
+        target_(target),
+        reach_(reach) {}
+
+  bool Run() {
+    SetSize(g_kept.size);
+    const bool accepted = DoModal() == kIdOk;
+    if (!accepted) g_kept.size = GetSize();
+    return accepted;
+  }
+
+ private:
+  enum { kPreview = 132, kLoad = 159, kStore, kRename, kDelete, kInfobase, kPreviews = 197 };
+  static constexpr uintptr_t kPreviewTimer = 1;
+  static constexpr int32_t kPreviewDelay = 700;
+
+  void OnInitDialog() override {
+    Dlg_Show(Window(), kInfobase, reach_ == kAnyInfobase);
+    Dlg_SetChecked(Window(), kPreviews, g_kept.previews);
+    Object_SetFitWindow(Item(kPreview), true);
+    CNameListDlg::OnInitDialog();
+    if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(12757));
+    const bool isElsewhere = !target_->locator.empty();
+    if (isElsewhere && OpenInfobase(target_->locator, target_->name)) return;
+    if (!ShowNames(infobase_, isElsewhere ? "" : NameOf(target_->object))) EndDialog(kDialogFailed);
+  }
+
+  void OnDestroy() override {
+    EmptyPreview();
+    CNameListDlg::OnDestroy();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kListBox && code == VLBN_DBLCLK && !Dlg_IsEnabled(Window(), kIdOk)) return;
+    CNameListDlg::OnCommand(id, code);
+    if (code != kClicked) return;
+    if (id == kLoad) OnOpen();
+    if (id == kStore) OnSave();
+    if (id == kInfobase) OnInfobase();
+    if (id == kPreviews) OnTimer(kPreviewTimer);
+  }
+
+  void OnNameChanged() override {
+    UpdateUI();
+    EmptyPreview();
+    Wnd_SetTimer(Window(), kPreviewTimer, kPreviewDelay);
+  }
+
+  void OnTimer(uintptr_t) override {
+    Wnd_KillTimer(Window(), kPreviewTimer);
+    const std::optional<tagTAVID> object = Selected();
+    if (!object || !Dlg_IsChecked(Window(), kPreviews)) return EmptyPreview();
+    Object_SetInfobase(Item(kPreview), listed_, &*object);
+  }
+
+  void OnOK() override {
+    ObjectTarget chosen{.name = Name()};
+    const std::optional<tagTAVID> object = Selected();
+    if (!object || (other_ && Tav_GetID(listed_, &chosen.infobase) != TAV_OK)) return Complain(12576);
+    if (!SaveOther()) return;
+    chosen.object = *object;
+    if (other_) chosen.locator = locator_;
+    *target_ = chosen;
+    g_kept.previews = Dlg_IsChecked(Window(), kPreviews);
+    EndDialog(kIdOk);
+  }
+
+  void OnCancel() override {
+    SaveOther();
+    EndDialog(kIdCancel);
+  }
+
+  std::optional<tagTAVID> Selected() const {
+    tagTAVID id{};
+    const std::string name = Name();
+    if (name.empty() || Tav_GetObjectIDA(listed_, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK)
+      return std::nullopt;
+    return id;
+  }
+
+  void EmptyPreview() { Object_SetInfobase(Item(kPreview), nullptr, nullptr); }
+
+  void UpdateUI() {
+    const uint32_t rights = Tav_GetSecurity(listed_);
+    const int focused = Dlg_FocusedId(Window());
+    const bool edits = !Name().empty() && rights & (TAV_RIGHT_WRITE | TAV_RIGHT_NOTES);
+    for (const int button : {int{kIdOk}, int{kRename}, int{kDelete}}) Dlg_Enable(Window(), button, edits);
+    const std::optional<tagTAVID> object = rights & TAV_RIGHT_EXPORT ? Selected() : std::nullopt;
+    const std::optional<std::string> handler = object ? GetHandlerClass(listed_, *object) : std::nullopt;
+    Dlg_Enable(Window(), kStore, handler && IsStoreToFileSupported(*handler));
+    if (edits) Dlg_SetDefault(Window(), kIdOk);
+    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_Focus(Window(), kLoad);
+  }
+
+  void ShowCurrentError() { ErrorMessageBox("%s", kIconStop, {uikit::Brevio_GetError()}); }
+
+  void OnOpen() {
+    ImportFilters list;
+    if (!GetImportFilterString(&list)) return ShowCurrentError();
+    FileDialog request{.title = String(12562), .filters = list.filters};
+    if (g_kept.loadFilter < std::ssize(list.filters)) request.filter = g_kept.loadFilter;
+    if (!Dlg_OpenFile(Window(), &request)) return;
+    g_kept.loadFilter = request.filter;
+    const std::string name = ObjectNameOfFile(request.path);
+    if (!LoadObject(Window(), listed_, list.classes.at(request.filter), request.path, name))
+      return ShowCurrentError();
+    ShowChange(name);
+  }
+
+  void OnSave() {
+    const std::optional<tagTAVID> object = Selected();
+    if (!object) return void(ErrorMessageBox(12564, kIconStop, {Name()}));
+    const std::optional<std::string> handler = GetHandlerClass(listed_, *object);
+    if (!handler) return Complain(12565);
+    FileDialog request{.title = String(12568)};
+    if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
+    if (g_kept.storeFilter < std::ssize(request.filters)) request.filter = g_kept.storeFilter;
+    request.default_extension = GetStoreFormat(request.filters, request.filter, {});
+    if (!Dlg_SaveFile(Window(), &request)) return;
+    g_kept.storeFilter = request.filter;
+    const std::string format = GetStoreFormat(request.filters, request.filter, request.path);
+    if (!StoreObject(Window(), listed_, *handler, format, request.path, *object)) ShowCurrentError();
+  }
+
+  void OnInfobase() {
+    if (const auto path = ChooseOtherInfobase(Window()); path && SaveOther()) OpenInfobase(*path, {});
+  }
+
+  bool OpenInfobase(const std::string& locator, const std::string& selected) {
+    const WaitCursor waiting;
+    OtherInfobase other;
+    if (const int32_t result = OpenOtherInfobase(Window(), infobase_, locator, &other); result != TAV_OK) {
+      Complain(12756);
+      return false;
+    }
+    if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
+    other_ = std::move(other);
+    locator_ = locator;
+    const std::string name(uikit::Tav_SplitUIL(locator).name);
+    Dlg_SetText(Window(), kSelf, String(12757) + (other_ ? " [" + name + "]" : ""));
+    return true;
+  }
+
+  // Nobody else would save what was loaded, renamed or deleted there.
+  bool SaveOther() {
+    if (!other_ || !Tav_IsModified(other_.get())) return true;
+    const WaitCursor waiting;
+    const bool saved = Tav_CommitA(other_.get(), nullptr, nullptr) == TAV_OK;
+    if (!saved) Complain(13401);
+    return saved;
+  }
+
+  ObjectTarget* const target_;
+  const Reach reach_;
+  OtherInfobase other_;
+  std::string locator_;
+};
+
+}  // namespace
+
+bool ObjectManagerDialog(ZWND owner, tagTAV* infobase, tagTAVID* object) {
+  ObjectTarget target{.object = *object};
+  const bool accepted = CObjMgrDlg(owner, infobase, &target, CObjMgrDlg::kOwnInfobase).Run();
+  *object = target.object;
+  return accepted;
+}
+
+bool ObjectManagerDialog(ZWND owner, tagTAV* infobase, ObjectTarget* target) {
+  return CObjMgrDlg(owner, infobase, target, CObjMgrDlg::kAnyInfobase).Run();
+}
+
+}  // namespace dialogs

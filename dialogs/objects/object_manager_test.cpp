@@ -1,0 +1,126 @@
+#include "dialogs/objects/object_manager.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "controls/object.h"
+#include "dialogs/objects/object_files.h"
+#include "dialogs/testing/dialog_fixture.h"
+#include "platform/bitmap.h"
+#include "uikit/base/handler_library.h"
+
+namespace dialogs {
+namespace {
+
+using namespace test;
+
+enum { kPreview = 132, kLoad = 159, kStore, kRename, kDelete, kInfobase };
+constexpr int32_t kObjectManager = 10014;
+
+class ObjectManager : public DialogTest {
+ protected:
+  ObjectManager() {
+    AllowDialog(10019);
+    std::ofstream("dot.bmp")
+        << platform::BitmapToFile(platform::EncodeBitmap({2, 1, {0xFFFF0000, 0xFF00FF00}})).value();
+  }
+
+  void Load(ZWND dialog, const char* file) {
+    OnFileDialog(here_ + "/" + file);
+    ClickItem(dialog, kLoad);
+  }
+  static std::string NameOf(tagTAV* infobase, const tagTAVID& object) {
+    char name[TAV_NAME_SIZE] = "";
+    Tav_GetObjectNameA(infobase, &object, name);
+    return name;
+  }
+};
+
+TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
+  Show({"text"});
+  tagTAVID object{};
+  OnDialog(kObjectManager, [&](ZWND dialog) {
+    for (const int button : {int{kIdOk}, int{kStore}, int{kRename}, int{kDelete}})
+      EXPECT_FALSE(Dlg_IsEnabled(dialog, button));
+    EXPECT_FALSE(Dlg_IsShown(dialog, kInfobase));
+    Load(dialog, "dot.bmp");
+    OnFileDialog(here_ + "/dot.bmp");
+    EXPECT_THAT(MessageOf(dialog, kLoad), HasSubstr("cannot be loaded"));
+    EXPECT_TRUE(WaitUntil([&] { return Object_GetInfobase(Dlg_Window(dialog, kPreview)) == infobase_; }));
+    OnFileDialog(here_ + "/copy");
+    ClickItem(dialog, kStore);
+    EXPECT_EQ(std::filesystem::file_size("copy.bmp"), std::filesystem::file_size("dot.bmp"));
+    OnDialog(kRenameDialog, [](ZWND rename) {
+      TypeInto(rename, 100, "Dot");
+      ClickItem(rename, kIdOk);
+    });
+    ClickItem(dialog, kRename);
+    Load(dialog, "copy.bmp");
+    EXPECT_THAT(MessageOf(dialog, kDelete), HasSubstr("\"copy.bmp\""));
+    MessageOf(dialog, kDelete, "Yes");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(ObjectManagerDialog(nullptr, infobase_, &object));
+  EXPECT_EQ(NameOf(infobase_, object), "Dot");
+}
+
+TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
+  for (const char* name : {"First", "Own"}) book_->AddPicture(name, 10, 10);
+  Show({"text"});
+  document::SampleInfobase("other.tav").Fill({"text"});
+  ObjectTarget target{.object = book_->names["Own"]};
+  const auto run = [&](const std::function<void(ZWND)>& steps) {
+    OnDialog(kObjectManager, [&](ZWND dialog) {
+      steps(dialog);
+      ClickItem(dialog, kIdOk);
+    });
+    EXPECT_TRUE(ObjectManagerDialog(nullptr, infobase_, &target));
+  };
+  const auto browse = [&](ZWND dialog, const char* file) {
+    OnFileDialog(here_ + "/" + file);
+    ClickItem(dialog, kInfobase);
+  };
+  run([](ZWND dialog) { EXPECT_FALSE(Dlg_IsEnabled(dialog, kStore)); });
+  EXPECT_EQ(target.name, "Own");
+  run([&](ZWND dialog) {
+    browse(dialog, "other.tav");
+    Load(dialog, "dot.bmp");
+  });
+  const ObjectTarget first = target;
+  EXPECT_EQ(first.locator, here_ + "/other.tav");
+  EXPECT_FALSE(IsNone(first.infobase));
+  run([](ZWND dialog) { EXPECT_EQ(Wnd_GetText(dialog), "Object Link [other]"); });
+  EXPECT_TRUE(target.name == "dot.bmp" && target.object == first.object && target.infobase == first.infobase);
+  run([&](ZWND dialog) { browse(dialog, "book.tav"); });
+  EXPECT_TRUE(target.locator.empty() && IsNone(target.infobase));
+
+  target = first;
+  std::filesystem::remove("other.tav");
+  OnMessage();
+  run([](ZWND) { EXPECT_THAT(Messages().back(), HasSubstr("other infobase cannot be opened")); });
+  EXPECT_TRUE(target.name == "First" && target.locator.empty() && IsNone(target.infobase));
+  ExpectNothingStored();
+}
+
+TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
+  const uikit::Key gone = uikit::ObjectHandlersKey().Sub("Gone");
+  gone.Write("", "nowhere.dll");
+  gone.Sub("Import\\XYZ").Write("Extensions", "xyz; zyx");
+  ImportFilters list;
+  ASSERT_TRUE(GetImportFilterString(&list));
+  EXPECT_THAT(list.filters[0].patterns, HasSubstr("*.PNG"));
+  EXPECT_THAT(list.classes, testing::Not(testing::Contains(document::kTestPictureClass)));
+  EXPECT_EQ(list.filters.at(std::ranges::find(list.classes, "Gone") - list.classes.begin()).patterns,
+            "*.xyz;*.zyx");
+  EXPECT_FALSE(LoadObject(nullptr, infobase_, "Gone", "dot.bmp", "Dot"));
+
+  std::vector<platform::FileFilter> types;
+  EXPECT_FALSE(GetExportFilterString("Gone", &types) || GetExportFilterString("Unheard", &types));
+  types = {{"One", "*.jpg;*.jpeg"}, {"Last", "*.wmf"}};
+  EXPECT_EQ(
+      GetStoreFormat(types, 0, "a.png") + GetStoreFormat(types, 1, "a.png") + GetStoreFormat(types, 1, "a"),
+      "jpgpngwmf");
+}
+
+}  // namespace
+}  // namespace dialogs

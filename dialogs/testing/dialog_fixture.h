@@ -1,0 +1,100 @@
+// For tests of dialogs: an infobase in a document window, without frame and view.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/document_editing.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "uikit/base/locale_resources.h"
+
+namespace dialogs::test {
+
+using namespace desk;
+using namespace desk::test;
+using document::Must;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class DialogTest : public DeskTest {
+ protected:
+  static constexpr int32_t kRenameDialog = 10003;
+
+  DialogTest() {
+    uint32_t english = 0x409;
+    uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
+                                                           "Bqr%s%s", &english, nullptr);
+    document::RegisterTestPictures();
+    Must(Tav_Initialize(english));
+    Must(ZrCtrl_Initialize(english));
+    infobase_ = book_.emplace("book.tav").infobase;
+  }
+  ~DialogTest() override {
+    Wnd_Destroy(document_);
+    if (otherSession_) Tav_DestroySession(otherSession_);
+    book_.reset();
+    ZrCtrl_Terminate();
+    Tav_Terminate();
+  }
+
+  void Show(const std::vector<std::string>& records) {
+    book_->Fill(records);
+    document_ = Open(kDocumentClass);
+    Must(Document_SetBinderPage(document_, book_->page));
+    Document_SetReadOnly(document_, false);
+    Document_SetUndoLevels(document_, 10);
+  }
+
+  // The same file as another user has it, with tagTAVOPENOPTIONSA's access, which it keeps.
+  tagTAV* OpenAgain(uint32_t access, const char* passPhrase = "") {
+    if (!otherSession_) Must(Tav_CreateSession(&otherSession_));
+    tagTAVOPENOPTIONSA options{.size = sizeof options, .access = access, .fixedAccess = 1};
+    std::strcpy(options.passPhrase, passPhrase);
+    tagTAV* opened = nullptr;
+    return Tav_OpenInfobaseA(otherSession_, "book.tav", &options, &opened) == TAV_OK ? opened : nullptr;
+  }
+
+  void Select(uint32_t record, uint32_t from, uint32_t to) {
+    Must(Document_SetSelection(document_, record, to, record, from));
+  }
+
+  // Of all records, with "|" between them. The caret is at the start afterwards.
+  std::string Text() {
+    Must(Document_SetSelection(document_, 0, 0, DOCUMENT_END, DOCUMENT_END));
+    std::string text;
+    const auto take = [](void* text, uint32_t token, uintptr_t a, uintptr_t b) {
+      if (token == TXR_TEXT) static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(a), b);
+      if (token == TXR_RECORD_BREAK) static_cast<std::string*>(text)->push_back('|');
+      return 1;
+    };
+    Must(Document_GetSelectionTxr(document_, take, &text));
+    Select(0, 0, 0);
+    return text;
+  }
+
+  // The message that comes of a click.
+  static std::string MessageOf(ZWND dialog, int32_t button, const char* answer = "") {
+    OnMessage(answer);
+    ClickItem(dialog, button);
+    return Messages().empty() ? "" : Messages().back();
+  }
+
+  void ExpectNothingStored() {
+    EXPECT_EQ(Document_Flush(document_), 0);
+    EXPECT_FALSE(Tav_IsModified(infobase_));
+    EXPECT_FALSE(Document_CanUndo(document_));
+  }
+
+  const std::string here_ = std::filesystem::current_path();
+  std::optional<document::SampleInfobase> book_;
+  tagTAV* infobase_ = nullptr;
+  ZWND document_ = nullptr;
+
+ private:
+  tagTAVSESSION* otherSession_ = nullptr;
+};
+
+}  // namespace dialogs::test

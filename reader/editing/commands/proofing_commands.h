@@ -1,0 +1,11 @@
+// The commands that go through the text word by word.
+#pragma once
+
+#include "reader/editing/commands/active_document.h"
+
+namespace reader {
+
+EXECUTE_PROC(Doc_DoSpellCheck);
+EXECUTE_PROC(Doc_DoReplace);
+
+}  // namespace reader

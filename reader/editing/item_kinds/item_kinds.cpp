@@ -1,0 +1,70 @@
+#include "reader/editing/item_kinds/item_kinds.h"
+
+#include <unordered_set>
+
+#include "platform/code_page.h"
+#include "uikit/base/name_walk.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+constexpr ItemKind::Texts kStyleTexts{12600,          12606, {12554, 12778}, 12608,
+                                      {12609, 12781}, 12610, 12611,          12612};
+constexpr size_t kLongestStyleName = 126;
+
+}  // namespace
+
+// clang-format off
+const ItemKind kCharStyles{Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_GetCharStyleNameA,
+                           Tav_RenameCharStyleA, Tav_RemoveCharStyleA, kStyleTexts, kLongestStyleName};
+const ItemKind kParaStyles{Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_GetParaStyleNameA,
+                           Tav_RenameParaStyleA, Tav_RemoveParaStyleA, kStyleTexts, kLongestStyleName};
+const ItemKind kLevels{Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_GetLevelNameA,
+                       Tav_RenameLevelA, Tav_RemoveLevelA, kStyleTexts, kLongestStyleName};
+const ItemKind kLinkStyles{Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_GetLinkStyleNameA,
+                           Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA, kStyleTexts, kLongestStyleName};
+const ItemKind kHighlighters{Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_GetHighlighterNameA,
+                             Tav_RenameHighlighterA, Tav_RemoveHighlighterA,
+                             {10107, 10109, {10143, 11033}, 10110, {10111, 11031}, 10112, 10113, 10114}};
+const ItemKind kFields{Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_GetFieldNameA,
+                       Tav_RenameFieldA, Tav_RemoveFieldA,
+                       {10086, 10087, {10140, 11035}, 10094, {10088, 11037}, 10089, 10090, 10091}};
+const ItemKind kGroups{Tav_CreateGroupIteratorA, Tav_GetGroupIDA, Tav_GetGroupNameA,
+                       Tav_RenameGroupA, Tav_RemoveGroupA,
+                       {10104, 10096, {10142, 11034}, 10097, {10105, 11032}, 10098, 10099, 10100}};
+// A bookmark's name that exists is one to go to.
+const ItemKind kBookmarks{Tav_CreateBookmarkIteratorA, Tav_GetBookmarkIDA, Tav_GetBookmarkNameA,
+                          Tav_RenameBookmarkA, Tav_RemoveBookmarkA,
+                          {10060, 10069, {}, 10067, {10059, 11039}, 10061, 10062, 10063}};
+// clang-format on
+
+std::string ItemKind::NameOf(tagTAV* infobase, const tagTAVID& id) const {
+  char name[TAV_NAME_SIZE];
+  return getName(infobase, &id, name) == TAV_OK ? name : "";
+}
+
+bool ItemKind::Has(tagTAV* infobase, const std::string& name) const {
+  tagTAVID id;
+  return !name.empty() && getId(infobase, name.c_str(), &id) == TAV_OK;
+}
+
+std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds) {
+  const uint32_t proposal = kinds.front()->texts.proposal;
+  const std::string mask = uikit::FormatString(proposal, {"*"});
+  std::unordered_set<std::string> taken;
+  for (const ItemKind* kind : kinds) {
+    if (tagTAVITERATOR* names = nullptr; kind->createIterator(infobase, mask.c_str(), &names) == TAV_OK)
+      uikit::WalkNames(names, [&](const char* name) { taken.insert(platform::ToLower(name)); });
+  }
+  for (size_t number = 1;; ++number) {
+    const std::string name = uikit::FormatString(proposal, {std::to_string(number)});
+    if (!taken.contains(platform::ToLower(name))) return name;
+  }
+}
+
+bool IsReadersOwnField(std::string_view name) {
+  return platform::EqualNoCase(name, "Note") || platform::EqualNoCase(name, "Popup");
+}
+
+}  // namespace reader

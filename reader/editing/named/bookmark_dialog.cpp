@@ -1,0 +1,143 @@
+// One field serves three jobs: a name that exists is gone to or moved here, any other is added here.
+#include <algorithm>
+
+#include "controls/document_editing.h"
+#include "platform/desk/window.h"
+#include "reader/editing/named/item_dialog.h"
+#include "reader/editing/named/named_dialogs.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr ItemKind::Quoting kReplaceQuestion{10066, 11038};
+
+class CBookmarkDlg : public CItemDlg {
+ public:
+  CBookmarkDlg(const ItemContext& context, ZWND document)
+      : CItemDlg(125, context, kBookmarks), document_(document) {
+    list_ = kNames;
+    Document_GetBookmark(document, &atCaret_);
+  }
+
+  std::optional<tagTAVID> Run() {
+    DoModal();
+    return goTo_;
+  }
+
+ private:
+  enum { kMove = 159, kNames = 175 };
+
+  void OnInitDialog() override {
+    VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
+    const NamedItem here{.name = NameAtCaret()};
+    List(here.name.empty() ? nullptr : &here);
+    if (here.name.empty()) Wnd_SetText(Item(kNames), Propose());
+    CItemDlg::OnInitDialog();
+    Dlg_Focus(Window(), kNames);
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kNames && code == VCBN_EDITCHANGE) ShowCurrent();
+    if (id != kMove) return CItemDlg::OnCommand(id, code);
+    if (const auto item = Current(); item && code == kClicked && Move(*item)) EndDialog(kIdOk);
+  }
+
+  void OnOK() override {
+    if (Current()) return CItemDlg::OnOK();
+    if (IsNonSpaceString(SelectedName()) && Add(SelectedName())) EndDialog(kIdOk);
+  }
+
+  void List(const NamedItem* selected) override {
+    BindNames(VComboBox_SetIterator);
+    selected ? void(VComboBox_SelectString(Item(kNames), selected->name.c_str()))
+             : Wnd_SetText(Item(kNames), {});
+  }
+
+  std::string SelectedName() const override { return Wnd_GetText(Item(kNames)); }
+
+  void ShowCurrent() override {
+    const bool exists = Current().has_value();
+    for (const int button : {int{kMove}, int{kRename}, int{kDelete}}) Dlg_Enable(Window(), button, exists);
+    Dlg_SetText(Window(), kIdOk, String(exists ? 10057 : 10058));
+    Dlg_Enable(Window(), kIdOk, IsNonSpaceString(SelectedName()));
+  }
+
+  void ShowAfterDelete(const NamedItem&) override {
+    Dlg_Focus(Window(), kNames);
+    Show(nullptr);
+  }
+
+  bool Choose(const NamedItem& item) override {
+    goTo_ = item.id;
+    return true;
+  }
+
+  std::string Propose() const { return ProposeName(context_.infobase, std::array{&kBookmarks}); }
+
+  // Empty when the caret has no bookmark, or only the mark of one that was deleted.
+  std::string NameAtCaret() const {
+    return IsNone(atCaret_) ? "" : kBookmarks.NameOf(context_.infobase, atCaret_);
+  }
+
+  bool Add(const std::string& name) {
+    const std::string here = NameAtCaret();
+    if (!LockRecord()) return false;
+    if (here.empty()) return AddHere(name, kind_.texts.addFailed);
+    return Ask(kReplaceQuestion, here) &&
+           (Tav_RenameBookmarkA(context_.infobase, here.c_str(), name.c_str()) == TAV_OK ||
+            Complain(kind_.texts.renameFailed));
+  }
+
+  // Only deleting a bookmark takes it from its old place. That waits until a new one stands at the caret.
+  bool Move(const NamedItem& item) {
+    if (item.id == atCaret_) return true;
+    const std::string here = NameAtCaret(), moved = kBookmarks.NameOf(context_.infobase, item.id),
+                      interim = Propose();
+    if (!LockRecord() || (!here.empty() && !Ask(kReplaceQuestion, here)) || !AddHere(interim, 10065))
+      return false;
+    tagTAV* infobase = context_.infobase;
+    if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK) Complain(10064);
+    if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
+        Tav_RenameBookmarkA(infobase, interim.c_str(), moved.c_str()) == TAV_OK)
+      return true;
+    Complain(10065);
+    Show(&item);
+    return false;
+  }
+
+  bool LockRecord() {
+    tagTAVPAGE* page = Document_GetBinderPage(document_);
+    tagTAVCOUNT count{.size = sizeof count};
+    // An empty page shows a record that is not stored yet.
+    if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
+    const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
+    return Tav_LockPageRecords(page, record, 1) == TAV_OK || Complain(10315);
+  }
+
+  // A failure leaves no name without a place.
+  bool AddHere(const std::string& name, uint32_t failure) {
+    tagTAVID id{};
+    if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK) return Complain(failure);
+    if (Document_SetBookmark(document_, &id) == ZRCTRL_OK) {
+      atCaret_ = id;
+      return true;
+    }
+    const std::string reason = ZrCtrl_GetErrorA();
+    Tav_RemoveBookmarkA(context_.infobase, name.c_str());
+    return Refuse(10315, reason);
+  }
+
+  const ZWND document_;
+  tagTAVID atCaret_{};
+  std::optional<tagTAVID> goTo_;
+};
+
+}  // namespace
+
+std::optional<tagTAVID> BookmarkDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document) {
+  return CBookmarkDlg({owner, infobase, font}, document).Run();
+}
+
+}  // namespace reader

@@ -1,0 +1,268 @@
+#include <algorithm>
+
+#include "platform/desk/picture.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/named/used_items.h"
+#include "reader/editing/pages/character_page.h"
+#include "reader/editing/samples/sample_window.h"
+#include "reader/view/small_dialogs/picture_string_page.h"
+#include "uikit/base/name_walk.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+enum FieldType : uint32_t { kText = 1, kWholeNumber, kDecimalNumber, kDate, kTime };
+
+constexpr uint32_t kFirstVersionWithPictures = 1024;
+constexpr size_t kPictureSize = 2048;
+constexpr uint32_t kWholeValue = TAVFIELD_VALUE | TAVFIELD_OUTSIDE;
+constexpr uint32_t kStandardText = 10076;
+
+struct Indexing {
+  FieldType type;
+  uint32_t options;
+  uint32_t text;
+};
+// The first of each type is the usual one.
+constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, kStandardText},
+                                   {kText, kWholeValue, 10077},
+                                   {kText, 0, 10079},
+                                   {kText, TAVFIELD_WORDS, 10080},
+                                   {kText, TAVFIELD_VALUE, 10081},
+                                   {kDate, kWholeValue | TAVFIELD_YEARS_2000, kStandardText},
+                                   {kDate, kWholeValue, 10078}};
+
+const char* TypeName(uint32_t type) {
+  return uikit::FastString(type >= kText && type <= kTime ? 10070 + (type - kText) : 10075);
+}
+
+std::string IndexingName(uint32_t type, uint32_t options) {
+  if (type != kText && type != kDate) return uikit::FastString(kStandardText);
+  const auto known = std::ranges::find_if(kIndexings, [&](const Indexing& indexing) {
+    return indexing.type == type && indexing.options == (options & ~TAVFIELD_POSITIONS);
+  });
+  const char* name = uikit::FastString(known == std::end(kIndexings) ? 10082 : known->text);
+  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(10083, {name}) : name;
+}
+
+class CNewFieldDlg : public CNewItemDlg {
+ public:
+  explicit CNewFieldDlg(const ItemContext& context) : CNewItemDlg(133, context, kFields) {}
+
+ private:
+  enum { kType = 175, kIndexing, kPhrases = 197 };
+
+  void OnInitDialog() override {
+    for (uint32_t type = kText; type <= kTime; ++type) List_Add(Window(), kType, TypeName(type), type);
+    List_Select(Window(), kType, 0);
+    ShowIndexings();
+    CNewItemDlg::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kType && code == kSelectionChanged) ShowIndexings();
+    CNewItemDlg::OnCommand(id, code);
+  }
+
+  uint32_t Chosen(int list) const {
+    return static_cast<uint32_t>(List_SelectedData(Window(), list).value_or(0));
+  }
+
+  void ShowIndexings() {
+    const uint32_t type = Chosen(kType);
+    List_Clear(Window(), kIndexing);
+    for (const Indexing& indexing : kIndexings) {
+      if (indexing.type == type) List_Add(Window(), kIndexing, String(indexing.text), indexing.options);
+    }
+    const bool hasChoice = List_Count(Window(), kIndexing) > 0;
+    if (!hasChoice) List_Add(Window(), kIndexing, String(kStandardText), kWholeValue);
+    List_Select(Window(), kIndexing, 0);
+    Dlg_Enable(Window(), kIndexing, hasChoice);
+    Dlg_Enable(Window(), kPhrases, type == kText);
+    if (type != kText) Dlg_SetChecked(Window(), kPhrases, false);
+  }
+
+  int32_t Add(const char* name, tagTAVID* id) override {
+    const tagTAVCHARA format{.size = sizeof format};
+    const uint32_t options = Chosen(kIndexing) | (Dlg_IsChecked(Window(), kPhrases) ? TAVFIELD_POSITIONS : 0);
+    return Tav_AddFieldA(context_.infobase, name, Chosen(kType), options, &format, 0, nullptr, id);
+  }
+};
+
+class CFieldDlg : public CItemDlg {
+ public:
+  CFieldDlg(const ItemContext& context, tagTAVID* chosen, std::span<const tagTAVID> applied, int32_t unit)
+      : CItemDlg(132, context, kFields), chosen_(chosen), applied_(applied), unit_(unit) {
+    modifyButton_ = kFormat;
+  }
+
+ private:
+  enum { kType = 132, kIndexing, kFormat = 163 };
+
+  struct Definition {
+    uint32_t type = 0, indexing = 0, picture = 0;
+    tagTAVCHARA format{.size = sizeof format};
+  };
+
+  void OnInitDialog() override {
+    List(nullptr);
+    if (const std::vector<int> rows = AppliedRows(); !rows.empty())
+      List_Select(Window(), kList, std::ranges::min(rows));
+    CItemDlg::OnInitDialog();
+  }
+
+  std::vector<int> AppliedRows() const {
+    std::vector<int> rows;
+    for (const tagTAVID& field : applied_) {
+      const int row = List_Find(Window(), kList, kFields.NameOf(context_.infobase, field));
+      if (row != kNoItem) rows.push_back(row);
+    }
+    return rows;
+  }
+
+  void List(const NamedItem* selected) override {
+    // The blank keeps the names in line with those that are marked.
+    const Picture blank = Picture::FromInitials(" ");
+    const auto add = [&](const char* name) {
+      if (!IsReadersOwnField(name)) List_SetPicture(Window(), kList, List_Add(Window(), kList, name), blank);
+    };
+    List_Clear(Window(), kList);
+    tagTAVITERATOR* names = nullptr;
+    if (kFields.createIterator(context_.infobase, "*", &names) != TAV_OK ||
+        uikit::WalkNames(names, add) != TAV_OK)
+      Complain(10068);
+    for (const int row : AppliedRows())
+      List_SetPicture(Window(), kList, row, Picture::FromTheme("checkmark"));
+    List_Select(Window(), kList, selected ? List_Find(Window(), kList, selected->name) : 0);
+  }
+
+  std::string SelectedName() const override {
+    return List_Text(Window(), kList, List_Selection(Window(), kList));
+  }
+
+  std::optional<Definition> Read(const tagTAVID& id, ZWND over = nullptr) {
+    Definition field;
+    if (Tav_GetFieldType(context_.infobase, &id, &field.type) == TAV_OK &&
+        Tav_GetFieldIndexOptions(context_.infobase, &id, &field.indexing) == TAV_OK &&
+        Tav_ReadFieldA(context_.infobase, &id, &field.format, &field.picture) == TAV_OK)
+      return field;
+    Complain(10085, over);
+    return std::nullopt;
+  }
+
+  void ShowCurrent() override {
+    CItemDlg::ShowCurrent();
+    const std::optional<NamedItem> item = Current();
+    const std::optional<Definition> field = item ? Read(item->id) : std::nullopt;
+    Dlg_SetText(Window(), kType, field ? TypeName(field->type) : "");
+    Dlg_SetText(Window(), kIndexing, field ? IndexingName(field->type, field->indexing) : "");
+    Preview_ShowLine(Item(kSample), field ? Example(*field).value_or(item->name) : "",
+                     field.value_or(Definition{}).format, context_.infobase);
+  }
+
+  std::optional<std::string> Example(const Definition& field) const {
+    char picture[kPictureSize], example[kPictureSize];
+    if (field.type == kText ||
+        Tav_GetFieldPictureA(context_.infobase, field.type, field.picture, picture, example) != TAV_OK)
+      return std::nullopt;
+    return example;
+  }
+
+  std::optional<NamedItem> AskForNew() override { return CNewFieldDlg(Inner()).Run(); }
+
+  // Each page changes its own part of what is stored at that time.
+  bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
+    std::optional<Definition> field = Read(id, page);
+    if (!field) return false;
+    change(&*field);
+    if (Tav_WriteFieldA(context_.infobase, &id, &field->format, field->picture) != TAV_OK)
+      return Complain(10092, page);
+    ShowCurrent();
+    return true;
+  }
+
+  void Modify(const NamedItem& item) override {
+    const std::optional<Definition> field = Read(item.id);
+    if (!field) return;
+    const auto applyFormat = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
+      return Write(item.id, page, [&](Definition* stored) { change.MergeInto(&stored->format); });
+    };
+    CharacterPage character({field->format, unit_, applyFormat, true});
+    PictureStringPage pictures(context_.infobase, field->type, field->picture, [&](uint32_t picture) {
+      return Write(item.id, character.Window(), [&](Definition* stored) { stored->picture = picture; });
+    });
+    Sheet sheet{uikit::FormatString(10093, {item.name}), {character.Page()}};
+    if (field->type != kText && Tav_GetInfobaseVersion(context_.infobase) >= kFirstVersionWithPictures)
+      sheet.pages.emplace_back(pictures.Page()).title = TypeName(field->type);
+    Sheet_Run(&sheet, Window());
+  }
+
+  bool Choose(const NamedItem& item) override {
+    *chosen_ = item.id;
+    return true;
+  }
+
+  tagTAVID* const chosen_;
+  const std::span<const tagTAVID> applied_;
+  const int32_t unit_;
+};
+
+class CRemoveFieldDlg : public uikit::CZRDialog {
+ public:
+  CRemoveFieldDlg(const ItemContext& context, ZWND document)
+      : CZRDialog(134, context.owner), context_(context), document_(document) {}
+
+  std::vector<tagTAVID> chosen;
+
+ private:
+  enum { kRemoveAll = 159, kList = 186 };
+
+  void OnInitDialog() override {
+    SetIcon(Picture::FromTheme("text-field"));
+    if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
+    if (GetUsedItems(document_, Document_GetFields, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
+      ErrorMessageBox(10475, kIconStop, {ZrCtrl_GetErrorA()});
+    std::erase_if(fields_, [](const NamedItem& field) { return IsReadersOwnField(field.name); });
+    for (const NamedItem& field : fields_) List_Add(Window(), kList, field.name);
+    List_Select(Window(), kList, 0);
+    Dlg_Enable(Window(), kIdOk, !fields_.empty());
+    Dlg_Enable(Window(), kRemoveAll, !fields_.empty());
+    CZRDialog::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kList && code == kSelectionChanged)
+      Dlg_Enable(Window(), kIdOk, !List_Selections(Window(), kList).empty());
+    if (id == kList && code == kDoubleClicked) OnOK();
+    if (id != kRemoveAll || code != kClicked) return;
+    for (const NamedItem& field : fields_) chosen.push_back(field.id);
+    EndDialog(kIdOk);
+  }
+
+  void OnOK() override {
+    for (const int row : List_Selections(Window(), kList)) chosen.push_back(fields_.at(row).id);
+    EndDialog(kIdOk);
+  }
+
+  const ItemContext context_;
+  const ZWND document_;
+  std::vector<NamedItem> fields_;
+};
+
+}  // namespace
+
+bool FieldDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosen,
+                 std::span<const tagTAVID> applied, int32_t unit) {
+  return CFieldDlg({owner, infobase, font}, chosen, applied, unit).DoModal() == kIdOk;
+}
+
+std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document) {
+  CRemoveFieldDlg dialog({owner, infobase, font}, document);
+  dialog.DoModal();
+  return dialog.chosen;
+}
+
+}  // namespace reader

@@ -1,0 +1,100 @@
+#include "reader/editing/named/item_dialog.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/pages/character_page.h"
+#include "reader/editing/samples/color_list.h"
+#include "reader/editing/samples/sample_window.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+// Yellow, green, cyan and magenta, in turn.
+uint32_t ProposeColor() {
+  constexpr uint32_t kColors[] = {0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF00FF};
+  static size_t proposals = 0;
+  return kColors[proposals++ % std::size(kColors)];
+}
+
+class CNewHighlighterDlg : public CNewItemDlg {
+ public:
+  explicit CNewHighlighterDlg(const ItemContext& context) : CNewItemDlg(136, context, kHighlighters) {}
+
+ private:
+  enum { kColor = 175 };
+
+  void OnInitDialog() override {
+    ColorList_Initialize(Item(kColor), ColorUse::kGround);
+    ColorList_AddSpecialColor(Item(kColor), SpecialColor::kAutomatic);
+    ColorList_SelectColor(Item(kColor), ProposeColor());
+    CNewItemDlg::OnInitDialog();
+  }
+
+  int32_t Add(const char* name, tagTAVID* id) override {
+    const tagTAVCHARA format{
+        .size = sizeof format,
+        .mask = TAVCHAR_BACKCOLOR,
+        .backColor = ColorList_GetCurrentColor(Item(kColor)).value_or(ColorEntry{}).color};
+    return Tav_AddHighlighterA(context_.infobase, name, &format, nullptr, id);
+  }
+};
+
+class CHighlighterDlg : public CItemDlg {
+ public:
+  CHighlighterDlg(const ItemContext& context, tagTAVID* chosen, const tagTAVID* applied, int32_t unit)
+      : CItemDlg(135, context, kHighlighters), chosen_(chosen), unit_(unit) {
+    modifyButton_ = kFormat;
+    if (applied && !IsNone(*applied)) applied_.name = kHighlighters.NameOf(context.infobase, *applied);
+  }
+
+ private:
+  enum { kFormat = 162 };
+
+  void OnInitDialog() override {
+    List(applied_.name.empty() ? nullptr : &applied_);
+    CItemDlg::OnInitDialog();
+  }
+
+  void ShowCurrent() override {
+    CItemDlg::ShowCurrent();
+    const std::optional<NamedItem> item = Current();
+    tagTAVCHARA format{.size = sizeof format};
+    const bool shows = item && Tav_ReadHighlighterA(context_.infobase, &item->id, &format) == TAV_OK;
+    Preview_ShowLine(Item(kSample), shows ? item->name : "", format, context_.infobase);
+  }
+
+  std::optional<NamedItem> AskForNew() override { return CNewHighlighterDlg(Inner()).Run(); }
+
+  void Modify(const NamedItem& item) override {
+    tagTAVCHARA stored{.size = sizeof stored};
+    if (Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK) return void(Complain(10108));
+    const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
+      change.MergeInto(&stored);
+      if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK) return Complain(13402, page);
+      ShowCurrent();
+      return true;
+    };
+    CharacterPage page({stored, unit_, apply, true});
+    Sheet sheet{uikit::FormatString(10115, {item.name}), {page.Page()}};
+    Sheet_Run(&sheet, Window());
+  }
+
+  bool Choose(const NamedItem& item) override {
+    *chosen_ = item.id;
+    return true;
+  }
+
+  tagTAVID* const chosen_;
+  const int32_t unit_;
+  NamedItem applied_;
+};
+
+}  // namespace
+
+bool HighlighterDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosen,
+                       const tagTAVID* applied, int32_t unit) {
+  return CHighlighterDlg({owner, infobase, font}, chosen, applied, unit).DoModal() == kIdOk;
+}
+
+}  // namespace reader

@@ -1,0 +1,47 @@
+#include "reader/editing/named/link_style.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "controls/document_editing.h"
+
+namespace reader {
+namespace {
+
+using Place = std::pair<uint32_t, uint32_t>;  // record and offset
+
+Place Caret(ZWND document) {
+  return {Document_GetCaretRecord(document), Document_GetCaretPos(document)};
+}
+
+bool Select(ZWND document, Place caret, Place anchor) {
+  return Document_SetSelection(document, caret.first, caret.second, anchor.first, anchor.second) == ZRCTRL_OK;
+}
+
+// False unless it holds all from `start` to `end`. Between two links a caret belongs to the first.
+bool SelectLinkAround(ZWND document, Place start, Place end) {
+  if (!Select(document, end, end) || Document_StartOfLink(document, false) != ZRCTRL_OK) return false;
+  return Caret(document) <= start && Document_EndOfLink(document, true) == ZRCTRL_OK &&
+         end <= Caret(document);
+}
+
+int32_t RestyleSelectedLink(ZWND document, const tagTAVID& style) {
+  const uint32_t size = Document_GetLinkSize(document);
+  std::vector<tagTAVLINKA> link(size / sizeof(tagTAVLINKA) + 1);
+  if (Document_GetLink(document, link.data(), size) != 1) return ZRCTRL_NO_DATA;
+  return Document_SetLink(document, link.data(), &style);
+}
+
+}  // namespace
+
+int32_t ApplyLinkStyle(ZWND document, const tagTAVID& style) {
+  const Place caret = Caret(document),
+              anchor{Document_GetAnchorRecord(document), Document_GetAnchorPos(document)};
+  const auto [start, end] = std::minmax(caret, anchor);
+  const int32_t result =
+      SelectLinkAround(document, start, end) ? RestyleSelectedLink(document, style) : ZRCTRL_NO_DATA;
+  Select(document, caret, anchor);
+  return result;
+}
+
+}  // namespace reader

@@ -1,0 +1,252 @@
+#include "controls/document_editing.h"
+#include "platform/desk/window.h"
+#include "reader/editing/formats/members.h"
+#include "reader/editing/named/item_dialog.h"
+#include "reader/editing/named/link_style.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/samples/sample_window.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/stored_style.h"
+#include "reader/editing/style_list/style_entries.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+// The numbers of texts, and the zoom of the sample.
+struct KindLook {
+  StyleKind kind;
+  uint32_t one, many;
+  uint32_t before, sample, after;
+  uint32_t zoom;
+};
+constexpr KindLook kLooks[] = {{kCharStyleKind, 12556, 12615, 12592, 12593, 12592, 100},
+                               {kLinkStyleKind, 12557, 12616, 12592, 12594, 12592, 100},
+                               {kParaStyleKind, 12558, 12617, 12579, 12595, 12590, 70},
+                               {kLevelKind, 12559, 12618, 12596, 12597, 12598, 60}};
+
+const KindLook& LookOf(const NamedItem& style) {
+  return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &ItemsOf(look.kind); });
+}
+
+// "No style", and one that can't be read, give nothing.
+StoredStyle ReadFormats(tagTAV* infobase, StyleKind kind, const tagTAVID& id) {
+  StoredStyle read;
+  return (kind == kLevelKind || !IsNone(id)) && ReadStyle(infobase, id, kind, &read) == TAV_OK
+             ? read
+             : StoredStyle{};
+}
+
+class CNewStyleDlg : public CNewItemDlg {
+ public:
+  CNewStyleDlg(const ItemContext& context, ZWND document, uint32_t kinds, StyleKind first)
+      : CNewItemDlg(10011, context, std::array{&kCharStyles, &kParaStyles, &kLevels, &kLinkStyles}),
+        document_(document),
+        kinds_(kinds),
+        kind_(first) {}
+
+ private:
+  enum { kLevelList = 186, kKinds };
+
+  void OnInitDialog() override {
+    for (const KindLook& look : kLooks) {
+      if (kinds_ & look.kind)
+        List_SetPicture(Window(), kKinds, List_Add(Window(), kKinds, String(look.one), look.kind),
+                        PictureOf(look.kind));
+    }
+    if (!List_SelectData(Window(), kKinds, kind_)) List_Select(Window(), kKinds, 0);
+    if (context_.font) Wnd_SetFont(Item(kLevelList), *context_.font);
+    const tagTAVID normalLevel{};
+    StyleList_SetFilter(Item(kLevelList), kLevelKind, false);
+    StyleList_SetInfobase(Item(kLevelList), context_.infobase);
+    StyleList_SetCurSel(Item(kLevelList), &normalLevel, kLevelKind);
+    Dlg_Show(Window(), kLevelList, kinds_ & kLevelKind);
+    TakeKind();
+    CNewItemDlg::OnInitDialog();
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kKinds && code == kSelectionChanged) TakeKind();
+    CNewItemDlg::OnCommand(id, code);
+  }
+
+  void TakeKind() {
+    kind_ = static_cast<StyleKind>(List_SelectedData(Window(), kKinds).value_or(kind_));
+    item_.kind = &ItemsOf(kind_);
+    Dlg_Enable(Window(), kLevelList, kind_ == kLevelKind);
+  }
+
+  uint32_t Objection(const std::string& name) const override {
+    const bool meansNoStyle = (kind_ == kCharStyleKind && name == String(12552)) ||
+                              (kind_ == kParaStyleKind && name == String(12553));
+    return meansNoStyle ? context_.TextOf(item_.kind->texts.exists) : CNewItemDlg::Objection(name);
+  }
+
+  // It takes all that shows at the caret.
+  int32_t Add(const char* name, tagTAVID* id) override {
+    tagTAV* infobase = context_.infobase;
+    StoredStyle shown;
+    Document_GetParaFormat(document_, &shown.paragraph);
+    Document_GetCharFormat(document_, &shown.character);
+    if (kind_ == kCharStyleKind) return Tav_AddCharStyleA(infobase, name, &shown.character, nullptr, id);
+    if (kind_ == kLinkStyleKind) return Tav_AddLinkStyleA(infobase, name, &shown.character, nullptr, id);
+    shown.paragraph.mask = shown.character.mask = kEveryMember;
+    if (kind_ == kParaStyleKind)
+      return Tav_AddParaStyleA(infobase, name, &shown.next, &shown.paragraph, &shown.character, nullptr, id);
+    tagTAVID below{};
+    StyleList_GetCurSel(Item(kLevelList), &below);
+    return Tav_AddLevelA(infobase, name, kLevels.NameOf(infobase, below).c_str(), &shown.next,
+                         &shown.paragraph, &shown.character, nullptr, id);
+  }
+
+  const ZWND document_;
+  const uint32_t kinds_;
+  StyleKind kind_;
+};
+
+// From one showing to the next; kAnyStyleKind is all that are offered.
+uint32_t g_filter = kAnyStyleKind;
+
+class CStyleDlg : public CItemDlg {
+ public:
+  CStyleDlg(const ItemContext& context, ZWND document, int32_t unit, uint32_t kinds)
+      : CItemDlg(10010, context, kCharStyles), document_(document), unit_(unit), kinds_(kinds) {
+    modifyButton_ = kModify;
+  }
+
+ private:
+  enum { kZoom = 132, kModify = 162, kFilter = 175 };
+
+  void OnInitDialog() override {
+    List_Add(Window(), kFilter, String(12607), kAnyStyleKind);
+    for (const KindLook& look : kLooks) {
+      if (kinds_ & look.kind) List_Add(Window(), kFilter, String(look.many), look.kind);
+    }
+    if (!List_SelectData(Window(), kFilter, g_filter)) List_Select(Window(), kFilter, 0);
+    SetFilter();
+    StyleList_SetInfobase(Item(kList), context_.infobase);
+    List(nullptr);
+    CItemDlg::OnInitDialog();
+  }
+
+  void OnDestroy() override { g_filter = Filter(); }
+
+  void OnCommand(int id, int code) override {
+    if (id == kFilter && code == kSelectionChanged) Show(nullptr);
+    CItemDlg::OnCommand(id, code);
+  }
+
+  uint32_t Filter() const {
+    return static_cast<uint32_t>(List_SelectedData(Window(), kFilter).value_or(kAnyStyleKind));
+  }
+
+  // Levels alone keep their own order.
+  void SetFilter() { StyleList_SetFilter(Item(kList), Filter() ? Filter() : kinds_, Filter() != kLevelKind); }
+
+  void List(const NamedItem* selected) override {
+    if (selected && Filter() != LookOf(*selected).kind) List_SelectData(Window(), kFilter, kAnyStyleKind);
+    const std::optional<NamedItem> former = Current();
+    SetFilter();
+    if (!former || !Select(*former)) StyleList_SetCurSel(Item(kList), nullptr, kAnyStyleKind);
+    MarkApplied();
+    if (selected) Select(*selected);
+  }
+
+  bool Select(const NamedItem& style) {
+    return StyleList_SetCurSel(Item(kList), &style.id, LookOf(style).kind);
+  }
+
+  // The last of them that the caret has is selected, when it is listed.
+  void MarkApplied() {
+    constexpr std::pair<StyleKind, int32_t (*)(ZWND, tagTAVID*)> kGetters[] = {
+        {kLevelKind, Document_GetLevel},
+        {kParaStyleKind, Document_GetParaStyle},
+        {kCharStyleKind, Document_GetCharStyle},
+        {kLinkStyleKind, Document_GetLinkStyle}};
+    for (const auto& [kind, get] : kGetters) {
+      tagTAVID id{};
+      const bool hasOne = get(document_, &id) == 1;
+      if (hasOne || kind != kLinkStyleKind) StyleList_SetApplied(Item(kList), id, kind);
+      if (hasOne || kind == kLevelKind) StyleList_SetCurSel(Item(kList), &id, kind);
+    }
+  }
+
+  std::string SelectedName() const override { return Current().value_or(NamedItem{}).name; }
+
+  std::optional<NamedItem> Current() const override {
+    NamedItem style;
+    StyleKind kind = kAnyStyleKind;
+    if (!StyleList_GetCurSel(Item(kList), &style.id, &kind, &style.name)) return std::nullopt;
+    style.kind = &ItemsOf(kind);
+    return style;
+  }
+
+  void ShowCurrent() override {
+    const std::optional<NamedItem> style = Current();
+    const bool isDefined = style && !IsNone(style->id);
+    Enable({kIdOk}, style.has_value());
+    Enable({kRename, kDelete}, isDefined);
+    Enable({kModify}, isDefined || (style && style->kind == &kLevels));
+    Preview_BeginUpdate(Item(kSample), context_.infobase);
+    if (style) PreviewCurrentStyle(*style);
+    Preview_EndUpdate(Item(kSample));
+    Preview_ShowZoom(Item(kSample), Item(kZoom));
+  }
+
+  void PreviewCurrentStyle(const NamedItem& style) {
+    const ZWND sample = Item(kSample);
+    const KindLook& look = LookOf(style);
+    const StoredStyle normal = ReadFormats(context_.infobase, kLevelKind, {});
+    const StoredStyle own = ReadFormats(context_.infobase, look.kind, style.id);
+    Document_SetZoom(sample, look.zoom);
+    Preview_WriteGrey(sample, String(look.before), &normal.character, &normal.paragraph);
+    Preview_NewParagraph(sample);
+    Preview_Write(sample, uikit::FormatString(look.sample, {style.name}), &own.character, &own.paragraph);
+    Preview_NewParagraph(sample);
+    Preview_WriteGrey(sample, String(look.after), &normal.character, &normal.paragraph);
+  }
+
+  std::optional<NamedItem> AskForNew() override {
+    const std::optional<NamedItem> current = Current();
+    return CNewStyleDlg(Inner(), document_, kinds_, current ? LookOf(*current).kind : kCharStyleKind).Run();
+  }
+
+  void Modify(const NamedItem& style) override {
+    ModifyStyleFormat(Window(), {context_.infobase, style.id, LookOf(style).kind, style.name, unit_,
+                                 [this] { ShowCurrent(); }});
+  }
+
+  // A record that is written later would name a level that is gone.
+  bool Remove(const NamedItem& style) override {
+    return (style.kind != &kLevels || Did(Document_Flush(document_), style.kind->texts.deleteFailed)) &&
+           CItemDlg::Remove(style);
+  }
+
+  bool Choose(const NamedItem& style) override {
+    if (style.kind == &kCharStyles) return Did(Document_SetCharStyle(document_, &style.id), 12599);
+    if (style.kind == &kParaStyles) return Did(Document_SetParaStyle(document_, &style.id), 12604);
+    if (style.kind == &kLevels)
+      return Did(Document_SetLevel(document_, &style.id), 12605) && Did(Document_Flush(document_), 12605);
+    const int32_t result = ApplyLinkStyle(document_, style.id);
+    return Did(result, result == ZRCTRL_NO_DATA ? 12603 : 12601);
+  }
+
+  bool Did(int32_t result, uint32_t failure) {
+    return result == ZRCTRL_OK || Refuse(failure, ZrCtrl_GetErrorA());
+  }
+
+  const ZWND document_;
+  const int32_t unit_;
+  const uint32_t kinds_;
+};
+
+}  // namespace
+
+bool StyleDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document, int32_t unit,
+                 uint32_t kinds) {
+  return CStyleDlg({owner, infobase, font}, document, unit, kinds).DoModal() == kIdOk;
+}
+
+}  // namespace reader

@@ -1,0 +1,122 @@
+#include "dialogs/testing/dialog_fixture.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "uikit/base/name_walk.h"
+
+namespace reader {
+namespace {
+
+using namespace dialogs::test;
+
+enum { kMove = 159, kDelete, kRename, kNames = 175 };
+
+class Bookmarks : public DialogTest {
+ protected:
+  Bookmarks() {
+    for (const char* name : {"Bookmark 1", "Late"}) book_->AddBookmark(name);
+    Show({"{bookmark Late}zero", "one", "two"});
+  }
+
+  std::optional<tagTAVID> At(uint32_t record, const std::function<void(ZWND)>& steps) {
+    Select(record, 0, 0);
+    OnDialog(125, steps);
+    return BookmarkDialog(nullptr, infobase_, nullptr, document_);
+  }
+
+  // Every name with its record, or with "-".
+  std::string Places() {
+    Must(Document_Flush(document_));
+    Must(Tav_UpdateIndexA(infobase_, nullptr, nullptr));
+    tagTAVITERATOR* names = nullptr;
+    Must(Tav_CreateBookmarkIteratorA(infobase_, "*", &names));
+    std::string places;
+    uikit::WalkNames(names, [&](const char* name) {
+      tagTAVID id;
+      Must(Tav_GetBookmarkIDA(infobase_, name, &id));
+      const bool isSet = Document_FirstBookmark(document_, &id) == 0;
+      places += name + (":" + (isSet ? std::to_string(Document_GetCaretRecord(document_)) : "-") + " ");
+    });
+    return places;
+  }
+
+  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_Window(dialog, kNames)); }
+  static void TypeName(ZWND dialog, const char* name) {
+    Dlg_Focus(dialog, kNames);
+    Press('A', kWithCtrl);
+    Type(name);
+  }
+};
+
+TEST_F(Bookmarks, OkDoesWhatItsButtonSays) {
+  EXPECT_EQ(At(1,
+               [](ZWND dialog) {
+                 TypeName(dialog, "lATE");
+                 EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
+                 Press(VK_RETURN);
+               }),
+            book_->names["Late"]);
+  At(0, [](ZWND dialog) {
+    EXPECT_EQ(Typed(dialog), "Late");
+    ClickItem(dialog, kMove);
+  });
+  ExpectNothingStored();
+
+  EXPECT_FALSE(At(1, [](ZWND dialog) {
+    EXPECT_EQ(Typed(dialog), "Bookmark 2");
+    EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kMove));
+    ClickItem(dialog, kIdOk);
+  }));
+  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:1 Late:0 ");
+}
+
+TEST_F(Bookmarks, TheCaretsOwnIsReplacedOnlyAfterAQuestionAlsoWhenAnotherWasDeleted) {
+  At(0, [](ZWND dialog) {
+    TypeName(dialog, "Bookmark 1");
+    MessageOf(dialog, kDelete, "Yes");
+    EXPECT_EQ(Typed(dialog), "");
+    Type("Early");
+    EXPECT_EQ(MessageOf(dialog, kIdOk), "The bookmark 'Late' is here already. Replace it?");
+    MessageOf(dialog, kIdOk, "Yes");
+  });
+  EXPECT_EQ(Places(), "Early:0 ");
+  At(0, [](ZWND dialog) {
+    MessageOf(dialog, kDelete, "Yes");
+    Type("Fresh");
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_EQ(Places(), "Fresh:0 ");
+}
+
+TEST_F(Bookmarks, AMovedOneKeepsItsName) {
+  At(2, [](ZWND dialog) {
+    TypeName(dialog, "late");
+    ClickItem(dialog, kMove);
+  });
+  EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
+  At(2, [](ZWND dialog) {
+    TypeName(dialog, "Bookmark 1");
+    MessageOf(dialog, kMove, "Yes");
+  });
+  EXPECT_EQ(Places(), "Bookmark 1:2 ");
+}
+
+TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
+  const auto tryBoth = [](ZWND dialog) {
+    EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("cannot be set here. "));
+    TypeName(dialog, "Late");
+    EXPECT_THAT(MessageOf(dialog, kMove), HasSubstr("cannot be set here. "));
+    ClickItem(dialog, kIdCancel);
+  };
+  const char* all = "[include:[universe]]";
+  tagTAVPAGE* page = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  Must(Tav_CreateBinderA(OpenAgain(2), nullptr, 1, &all, &page, &binder));
+  Must(Tav_LockPageRecords(page, 1, 1));
+  At(1, tryBoth);
+  Document_SetReadOnly(document_, true);
+  At(2, tryBoth);
+  EXPECT_EQ(Places(), "Bookmark 1:- Late:0 ");
+}
+
+}  // namespace
+}  // namespace reader

@@ -1,0 +1,277 @@
+// What the dialogs have in common, and highlighters, fields and groups.
+#include "dialogs/testing/dialog_fixture.h"
+#include "platform/desk/sheet.h"
+#include "reader/editing/item_kinds/item_kinds.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/style_list/style_list.h"
+
+namespace reader {
+namespace {
+
+using namespace dialogs::test;
+
+enum { kName = 100, kNew = 159, kDelete, kRename, kList = 186, kSelectedRecords = 218, kTaggedRecords };
+
+struct Keeper {
+  const char* proposal;
+  int32_t dialog, newDialog;
+  const ItemKind* kind;
+  void (*run)(tagTAV* infobase, ZWND document);
+};
+tagTAVID g_chosen;
+const Keeper kKeepers[] = {
+    {"Highlighter", 135, 136, &kHighlighters,
+     [](tagTAV* infobase, ZWND) { HighlighterDialog(nullptr, infobase, nullptr, &g_chosen, nullptr, 0); }},
+    {"Field", 132, 133, &kFields,
+     [](tagTAV* infobase, ZWND) { FieldDialog(nullptr, infobase, nullptr, &g_chosen, {}, 0); }},
+    {"Group", 138, 139, &kGroups,
+     [](tagTAV* infobase, ZWND document) { GroupDialog(nullptr, infobase, nullptr, document); }},
+    {"Style", 10010, 10011, &kCharStyles, [](tagTAV* infobase, ZWND document) {
+       StyleDialog(nullptr, infobase, nullptr, document, 0, kCharStyleKind);
+     }}};
+
+class Items : public DialogTest {
+ protected:
+  Items() { StyleList_Initialize(); }
+
+  static void RenameTo(ZWND dialog, const std::string& name) {
+    OnDialog(kRenameDialog, [&](ZWND rename) {
+      TypeInto(rename, kName, name);
+      ClickItem(rename, kIdOk);
+    });
+    ClickItem(dialog, kRename);
+  }
+
+  // The dialog that the button opens refuses the name, and keeps it.
+  static std::string RefusalOf(ZWND dialog, int32_t button, int32_t opened, const std::string& name) {
+    OnDialog(opened, [&](ZWND asking) {
+      TypeInto(asking, kName, name);
+      MessageOf(asking, kIdOk);
+      EXPECT_EQ(Dlg_Text(asking, kName), name);
+      ClickItem(asking, kIdCancel);
+    });
+    ClickItem(dialog, button);
+    return Messages().back();
+  }
+
+  static std::vector<std::string> Listed(ZWND dialog, int list = kList) {
+    std::vector<std::string> names;
+    for (int row = 0; row < List_Count(dialog, list); ++row) names.push_back(List_Text(dialog, list, row));
+    return names;
+  }
+};
+
+class EveryKind : public Items, public testing::WithParamInterface<size_t> {
+ protected:
+  void AddProposed(ZWND dialog, int number) {
+    OnDialog(keeper_.newDialog, [&](ZWND asking) {
+      EXPECT_EQ(Dlg_Text(asking, kName), Numbered(number));
+      ClickItem(asking, kIdOk);
+    });
+    ClickItem(dialog, kNew);
+  }
+  std::string Numbered(int number) const { return keeper_.proposal + (" " + std::to_string(number)); }
+  bool Has(const std::string& name) const { return keeper_.kind->Has(infobase_, name); }
+
+  const Keeper& keeper_ = kKeepers[GetParam()];
+};
+INSTANTIATE_TEST_SUITE_P(Items, EveryKind, testing::Range(size_t{0}, std::size(kKeepers)));
+
+TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
+  Show({"text"});
+  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kDelete) || Dlg_IsEnabled(dialog, kRename));
+    AddProposed(dialog, 1);
+    std::string shouted = Numbered(2);
+    std::ranges::transform(shouted, shouted.begin(), ::toupper);
+    RenameTo(dialog, shouted);
+    AddProposed(dialog, 1);
+    AddProposed(dialog, 3);
+    EXPECT_THAT(RefusalOf(dialog, kNew, keeper_.newDialog, Numbered(2)), HasSubstr("already"));
+    EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, Numbered(1)), HasSubstr("cannot be renamed"));
+    RenameTo(dialog, Numbered(3));
+    RenameTo(dialog, "Third");
+    EXPECT_THAT(MessageOf(dialog, kDelete), HasSubstr("\"Third\"? It vanishes"));
+    EXPECT_TRUE(Has("Third"));
+    MessageOf(dialog, kDelete, "Yes");
+    ClickItem(dialog, kIdCancel);
+  });
+  keeper_.run(infobase_, document_);
+  EXPECT_TRUE(Has(Numbered(1)) && Has(Numbered(2)));
+  EXPECT_FALSE(Has(Numbered(3)) || Has("Third"));
+}
+
+TEST_P(EveryKind, ShowsTheManagersRefusal) {
+  Show({"text"});
+  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+    EXPECT_THAT(RefusalOf(dialog, kNew, keeper_.newDialog, "Mine"), HasSubstr("cannot be added. "));
+    ClickItem(dialog, kIdCancel);
+  });
+  keeper_.run(OpenAgain(1), document_);
+}
+
+TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten) {
+  book_->AddHighlighter("Amber", "bold=1");
+  book_->AddHighlighter("Odd", "size=211 italic=1");
+  Show({"text"});
+  constexpr int kFormat = 162, kStrikeout = 197;
+  const tagTAVID odd = book_->names["Odd"];
+  tagTAVCHARA before{.size = sizeof before}, after = before;
+  Must(Tav_ReadHighlighterA(infobase_, &odd, &before));
+  OnDialog(135, [&](ZWND dialog) {
+    OnDialog(kSheetDialog, [](ZWND sheet) { ClickItem(sheet, kIdOk); });
+    ClickItem(dialog, kFormat);
+    ExpectNothingStored();
+    OnDialog(kSheetDialog, [](ZWND sheet) {
+      EXPECT_EQ(Wnd_GetText(sheet), "Highlighter: Odd");
+      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
+      ClickItem(sheet, kIdOk);
+    });
+    ClickItem(dialog, kFormat);
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(HighlighterDialog(nullptr, infobase_, nullptr, &g_chosen, &odd, 0));
+  EXPECT_EQ(g_chosen, odd);
+  Must(Tav_ReadHighlighterA(infobase_, &odd, &after));
+  EXPECT_EQ(std::popcount(after.mask ^ before.mask), 1);
+  EXPECT_EQ(after.fontSize, 211);
+
+  OnDialog(135, [&](ZWND dialog) {
+    OnDialog(kSheetDialog, [](ZWND sheet) {
+      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
+      EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("format cannot be changed"));
+      ClickItem(sheet, kIdCancel);
+    });
+    ClickItem(dialog, kFormat);
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(HighlighterDialog(nullptr, OpenAgain(1), nullptr, &g_chosen, nullptr, 0));
+}
+
+TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
+  for (const char* name : {"Author", "nOTE", "Place", "Title"}) book_->AddField(name, "");
+  Show(
+      {"{field Title}{field nOTE}a{field Place}b{/field Place}c{field Place}d{/field Place}{/field "
+       "nOTE}{/field Title}"});
+  const tagTAVID title = book_->names["Title"], place = book_->names["Place"];
+  OnDialog(132, [&](ZWND dialog) {
+    EXPECT_THAT(Listed(dialog), ElementsAre("Author", "Place", "Title"));
+    EXPECT_THAT(RefusalOf(dialog, kNew, 133, "POPUP"), HasSubstr("belong to notes"));
+    EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &g_chosen, std::array{title, place}, 0));
+  EXPECT_EQ(g_chosen, place);
+
+  Select(0, 0, 4);
+  OnDialog(134, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  EXPECT_THAT(RemoveFieldDialog(nullptr, infobase_, nullptr, document_), ElementsAre(place));
+  ExpectNothingStored();
+  Must(Document_AddFields(document_, &book_->names["Author"], 1));
+  OnDialog(134, [](ZWND dialog) { ClickItem(dialog, 159); });
+  EXPECT_THAT(RemoveFieldDialog(nullptr, infobase_, nullptr, document_),
+              ElementsAre(book_->names["Author"], place, title));
+}
+
+TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
+  Show({"text"});
+  constexpr int kType = 175, kIndexing = 176, kPhrases = 197;
+  const struct {
+    int type, indexing;
+    uint32_t options;
+    const char* shown;
+  } cases[] = {{0, 0, 0x15, "Standard; fast phrases"},
+               {0, 2, 0x10, "Not indexed; fast phrases"},
+               {1, 0, 6, "Standard"},
+               {3, 0, 134, "Standard"},
+               {3, 1, 6, "Two-digit years are 1900 to 1999"}};
+  for (const auto& field : cases) {
+    OnDialog(132, [&](ZWND dialog) {
+      OnDialog(133, [&](ZWND asking) {
+        ClickItem(asking, kPhrases);
+        for (const auto& [list, steps] : {std::pair{kType, field.type}, {kIndexing, field.indexing}}) {
+          Dlg_Focus(asking, list);
+          for (int step = 0; step < steps; ++step) Press(VK_DOWN);
+        }
+        ClickItem(asking, kIdOk);
+      });
+      ClickItem(dialog, kNew);
+      EXPECT_EQ(Dlg_Text(dialog, 133), field.shown);
+      ClickItem(dialog, kIdOk);
+    });
+    ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &g_chosen, {}, 0));
+    uint32_t type = 0, options = 0;
+    Must(Tav_GetFieldType(infobase_, &g_chosen, &type));
+    Must(Tav_GetFieldIndexOptions(infobase_, &g_chosen, &options));
+    EXPECT_EQ(type, field.type + 1);
+    EXPECT_EQ(options, field.options);
+  }
+}
+
+TEST_F(Items, ADatesPictureIsWrittenOnlyWhenAnotherIsChosen) {
+  tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_SIZE, .fontSize = 211};
+  tagTAVID born;
+  Must(Tav_AddFieldA(infobase_, "Born", 4, 134, &format, 2, nullptr, &born));
+  Show({"text"});
+  for (const bool chooses : {false, true}) {
+    OnDialog(132, [&](ZWND dialog) {
+      OnDialog(kSheetDialog, [&](ZWND sheet) {
+        ASSERT_TRUE(Sheet_SelectPage(sheet, 1));
+        EXPECT_EQ(List_Selection(Sheet_CurrentPage(sheet), kList), 2);
+        Dlg_Focus(Sheet_CurrentPage(sheet), kList);
+        if (chooses) Press(VK_DOWN);
+        ClickItem(sheet, kIdOk);
+      });
+      ClickItem(dialog, 163);
+      ClickItem(dialog, kIdCancel);
+    });
+    FieldDialog(nullptr, infobase_, nullptr, &g_chosen, {}, 0);
+    EXPECT_EQ(Tav_IsModified(infobase_) != 0, chooses);
+  }
+  uint32_t picture = 0;
+  Must(Tav_ReadFieldA(infobase_, &born, &format, &picture));
+  EXPECT_EQ(picture, 3);
+  EXPECT_EQ(format.fontSize, 211);
+}
+
+TEST_F(Items, GroupsAreChosenForTheTaggedRecordsFirstAndTheViewComesBack) {
+  for (const char* name : {"Fruit", "Red", "Roots"}) book_->AddGroup(name);
+  Show({"{group Fruit}pear", "{group Roots}leek", "{group Red}beet", "{group Fruit}plum"});
+  EXPECT_NE(WithTaggedRecordsSelected(document_,
+                                      []() -> int32_t {
+                                        ADD_FAILURE();
+                                        return 0;
+                                      }),
+            0);
+  OnDialog(138, [](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kTaggedRecords));
+    EXPECT_THAT(Dlg_Text(dialog, kSelectedRecords), HasSubstr("The curr"));
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(GroupDialog(nullptr, infobase_, nullptr, document_).value().selectionOnly);
+
+  for (const uint32_t record : {0, 2, 3}) {
+    Select(record, 0, 0);
+    Must(Document_SetTagRecord(document_, true));
+  }
+  Select(1, 1, 3);
+  OnDialog(140, [](ZWND dialog) {
+    EXPECT_THAT(Listed(dialog, 187), ElementsAre("Fruit", "Red"));
+    Press(VK_DOWN);
+    ClickItem(dialog, kSelectedRecords);
+    EXPECT_THAT(Listed(dialog), ElementsAre("Roots"));
+    ClickItem(dialog, kTaggedRecords);
+    ClickItem(dialog, kIdOk);
+  });
+  const GroupChoice choice = UngroupDialog(nullptr, infobase_, nullptr, document_).value();
+  EXPECT_EQ(choice.group, book_->names["Red"]);
+  EXPECT_FALSE(choice.selectionOnly);
+  EXPECT_EQ(Document_GetRecordCount(document_), 4);
+  EXPECT_THAT((std::array{Document_GetCaretRecord(document_), Document_GetAnchorPos(document_),
+                          Document_GetCaretPos(document_)}),
+              ElementsAre(1, 1, 3));
+  ExpectNothingStored();
+}
+
+}  // namespace
+}  // namespace reader

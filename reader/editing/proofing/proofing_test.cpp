@@ -1,0 +1,158 @@
+#include <filesystem>
+#include <fstream>
+
+#include "dialogs/testing/dialog_fixture.h"
+#include "platform/settings.h"
+#include "reader/editing/proofing/replace_dialog.h"
+#include "reader/editing/proofing/spell_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace dialogs::test;
+
+class Replacing : public DialogTest {
+ protected:
+  enum { kFind = 100, kReplacement, kReplace = 159, kReplaceAll, kWholeWords = 197, kMatchCase };
+
+  void Run(const std::function<void(ZWND)>& steps) {
+    OnDialog(127, [&](ZWND dialog) {
+      steps(dialog);
+      ClickItem(dialog, kIdCancel);
+    });
+    ReplaceDialog(document_, document_);
+  }
+  static bool MayReplace(ZWND dialog) {
+    return Dlg_IsEnabled(dialog, kReplace) || Dlg_IsEnabled(dialog, kReplaceAll);
+  }
+};
+
+TEST_F(Replacing, OnlyAFreshHitIsReplacedAndTheTextsAreKept) {
+  Show({"catalog cat", "Cat and cat", "last cat"});
+  Run([&](ZWND dialog) {
+    TypeInto(dialog, kFind, "cat");
+    TypeInto(dialog, kReplacement, "dog");
+    EXPECT_FALSE(MayReplace(dialog));
+    ClickItem(dialog, kIdOk);
+    EXPECT_EQ(Document_GetCaretPos(document_), 11);
+    ClickItem(dialog, kMatchCase);
+    EXPECT_FALSE(MayReplace(dialog));
+    ClickItem(dialog, kMatchCase);
+    ClickItem(dialog, kIdOk);
+    ClickItem(dialog, kReplace);
+    TypeInto(dialog, kFind, "cat");
+    EXPECT_FALSE(MayReplace(dialog));
+  });
+  EXPECT_EQ(Text(), "catalog cat|Dog and cat|last cat");
+  Run([&](ZWND dialog) {
+    ClickItem(dialog, kIdOk);
+    Document_SetReadOnly(document_, true);
+    EXPECT_THAT(MessageOf(dialog, kReplace), testing::Not(HasSubstr("end of the text")));
+    Document_SetReadOnly(document_, false);
+    Select(0, 0, 0);
+    ClickItem(dialog, kIdOk);
+    EXPECT_EQ(MessageOf(dialog, kReplaceAll), "The end of the text has been reached.");
+    EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk) && !MayReplace(dialog));
+  });
+  EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
+}
+
+TEST_F(Replacing, CancelStopsOneSearchAndTheHitIsNotCovered) {
+  Show({"a", "b", "c", "needle"});
+  Wnd_Move(document_, ZRECT::At({300, 300}, {400, 100}));
+  Run([&](ZWND dialog) {
+    TypeInto(dialog, kFind, "needle");
+    Wnd_Post(dialog, WM_COMMAND, kIdOk);
+    Wnd_Post(dialog, WM_COMMAND, kIdCancel);
+    Wnd_Send(dialog, WM_COMMAND, kIdOk);
+    ASSERT_TRUE(Wnd_IsVisible(dialog));
+    EXPECT_EQ(Document_GetCaretRecord(document_), 1);
+    Wnd_Move(dialog, ZRECT::At({290, 290}, Wnd_GetRect(dialog).Size()));
+    ClickItem(dialog, kIdOk);
+    EXPECT_TRUE(MayReplace(dialog));
+    ZRECT hit;
+    Must(Document_GetRect(document_, 3, 0, 3, 6, &hit));
+    EXPECT_FALSE(Wnd_GetScreenRect(dialog).Intersects(Wnd_ToScreen(document_, hit)));
+  });
+  ExpectNothingStored();
+}
+
+class Spelling : public DialogTest {
+ protected:
+  enum { kWord = 100, kIgnoreAll = 159, kChange, kChangeAll, kSuggest, kAdd, kDictionary, kCorrection = 175 };
+
+  Spelling() { SpellDialogStart(&key_); }
+  ~Spelling() override { SpellDialogStop(nullptr); }
+
+  void Run(const std::function<void(ZWND)>& steps) {
+    OnDialog(137, [&](ZWND dialog) {
+      Settle();
+      steps(dialog);
+      if (Wnd_IsVisible(dialog)) ClickItem(dialog, kIdCancel);
+    });
+    EXPECT_EQ(SpellDialog(nullptr, nullptr, document_), 0);
+  }
+  static std::string Word(ZWND dialog) { return Dlg_Text(dialog, kWord); }
+
+  const uikit::Key key_{uikit::KeyRoot::kUser, "Software\\Test"};
+};
+
+TEST_F(Spelling, WordsAreSkippedIgnoredChangedAndLearnt) {
+  Show({"Zorp abc123 teh housse", "ZORP Teh Brixa qqqqqqqqqq", "Brixa end"});
+  Run([&](ZWND dialog) {
+    EXPECT_EQ(Word(dialog), "Zorp");
+    ClickItem(dialog, kIgnoreAll);
+    EXPECT_EQ(Word(dialog), "teh");
+    TypeInto(dialog, kCorrection, "the");
+    ClickItem(dialog, kChangeAll);
+    EXPECT_NE(List_Find(dialog, 186, "house"), kNoItem);
+    TypeInto(dialog, kCorrection, "house");
+    Document_SetReadOnly(document_, true);
+    MessageOf(dialog, kChange);
+    EXPECT_EQ(Word(dialog) + " " + Dlg_Text(dialog, kCorrection), "housse house");
+    Document_SetReadOnly(document_, false);
+    ClickItem(dialog, kChange);
+    EXPECT_EQ(Word(dialog), "Brixa");
+    ClickItem(dialog, kAdd);
+    EXPECT_EQ(Word(dialog), "qqqqqqqqqq");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kChange) || Dlg_IsEnabled(dialog, kChangeAll));
+    OnMessage();
+    OnMessage("No");
+    Press(VK_RETURN);
+    EXPECT_THAT(Dlg_Text(dialog, kIdOk), HasSubstr("Start"));
+  });
+  EXPECT_EQ(Text(), "Zorp abc123 the house|ZORP The Brixa qqqqqqqqqq|Brixa end");
+  EXPECT_TRUE(std::filesystem::exists(platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.dct"));
+  Select(1, 0, 0);
+  Run([](ZWND dialog) {
+    EXPECT_EQ(Word(dialog), "qqqqqqqqqq");
+    OnMessage();
+    MessageOf(dialog, kIdOk, "Yes");
+    EXPECT_FALSE(Wnd_IsVisible(dialog));
+  });
+}
+
+TEST_F(Spelling, ABadDictionaryEndsNothing) {
+  Show({"Zorp Blarg Quonk"});
+  key_.Write("UserDictionary", "/no/such/folder/mine.dct");
+  SpellDialogStart(&key_);
+  OnMessage();
+  Run([&](ZWND dialog) {
+    EXPECT_THAT(Messages().back(), HasSubstr("cannot be opened: /no/such"));
+    EXPECT_THAT(MessageOf(dialog, kAdd), HasSubstr("\"Zorp\" cannot be added"));
+    OnFileDialog(here_ + "/good");
+    ClickItem(dialog, kDictionary);
+    OnFileDialog("/proc/bad.dct");
+    EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("cannot be opened"));
+    ClickItem(dialog, kAdd);
+    EXPECT_EQ(Word(dialog), "Quonk");
+  });
+  SpellDialogStop(&key_);
+  EXPECT_EQ(key_.Read("UserDictionary"), here_ + "/good.dct");
+  EXPECT_THAT(std::string(std::istreambuf_iterator<char>(std::ifstream("good.dct").rdbuf()), {}),
+              HasSubstr("Blarg"));
+  ExpectNothingStored();
+}
+
+}  // namespace
+}  // namespace reader

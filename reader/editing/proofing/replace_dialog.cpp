@@ -1,0 +1,94 @@
+#include "reader/editing/proofing/replace_dialog.h"
+
+#include "reader/editing/proofing/search_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+struct Request {
+  std::string find, replacement;
+  bool wholeWords = true, matchCase = false;
+
+  bool FindsTheSameAs(const Request& other) const {
+    return find == other.find && wholeWords == other.wholeWords && matchCase == other.matchCase;
+  }
+};
+
+Request& LastRequest() {
+  static auto* request = new Request;
+  return *request;
+}
+
+class CReplaceDlg : public CSearchDlg {
+ public:
+  CReplaceDlg(ZWND owner, ZWND document) : CSearchDlg(127, owner, document) {}
+
+ private:
+  enum {
+    kFindNext = kIdOk,
+    kFind = 100,
+    kReplacement,
+    kReplace = 159,
+    kReplaceAll,
+    kWholeWords = 197,
+    kMatchCase
+  };
+
+  void Transfer(bool save, Request* request) {
+    Exchange(save, kFind, &request->find);
+    Exchange(save, kReplacement, &request->replacement);
+    Exchange(save, kWholeWords, &request->wholeWords);
+    Exchange(save, kMatchCase, &request->matchCase);
+  }
+
+  void OnInitDialog() override {
+    Transfer(false, &LastRequest());
+    EnableReplaceDlg(false);
+    Dlg_Focus(Window(), kFind);
+  }
+
+  void OnIdleCommand(int id, int code) override {
+    if (id == kFind && code == kChanged) EnableReplaceDlg(false);
+    if (code != kClicked) return;
+    if (id == kWholeWords || id == kMatchCase) EnableReplaceDlg(false);
+    if (id == kFindNext) DoReplace(DOCUMENT_FIND);
+    if (id == kReplace) DoReplace(DOCUMENT_REPLACE);
+    if (id == kReplaceAll) DoReplace(DOCUMENT_REPLACE_ALL);
+  }
+
+  void EnableReplaceDlg(bool found) {
+    const int focused = Dlg_FocusedId(Window());
+    Dlg_Enable(Window(), kFindNext, !Dlg_Text(Window(), kFind).empty());
+    for (const int button : {kReplace, kReplaceAll}) Dlg_Enable(Window(), button, found);
+    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_Focus(Window(), kFind);
+  }
+
+  void DoReplace(uint32_t mode) {
+    Request& request = LastRequest();
+    Transfer(true, &request);
+    const tagDOCUMENTFINDA find{request.find.c_str(),
+                                request.replacement.c_str(),
+                                request.matchCase,
+                                request.wholeWords,
+                                mode,
+                                AbortProc,
+                                static_cast<CSearchDlg*>(this)};
+    const Outcome outcome =
+        Search([&](int32_t* found) { return Document_FindReplaceA(document_, &find, found); });
+    if (outcome.result == ZRCTRL_NO_DATA) ErrorMessageBox(10201, kIconInformation);
+    // The user may have typed while the search ran.
+    Request shown;
+    Transfer(true, &shown);
+    EnableReplaceDlg(outcome.found && shown.FindsTheSameAs(request));
+  }
+};
+
+}  // namespace
+
+int ReplaceDialog(ZWND owner, ZWND document) {
+  return CReplaceDlg(owner, document).DoModal();
+}
+
+}  // namespace reader

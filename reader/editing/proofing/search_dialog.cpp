@@ -1,0 +1,67 @@
+#include "reader/editing/proofing/search_dialog.h"
+
+#include "platform/clock.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr uint64_t kMillisecondsBetweenEvents = 30;
+// Room for the desktop's title bar, and for a line of the text around the selection.
+constexpr int32_t kTitleBar = 32, kClearance = 20;
+
+}  // namespace
+
+CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* found)>& search) {
+  Outcome outcome;
+  busy_ = true;
+  cancelled_ = false;
+  nextEvents_ = 0;
+  outcome.result = search(&outcome.found);
+  busy_ = false;
+  if (!Window()) return {};
+  if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
+    ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
+  if (outcome.found) UncoverSelection();
+  return outcome;
+}
+
+int32_t CSearchDlg::AbortProc(void* dialog) {
+  auto* self = static_cast<CSearchDlg*>(dialog);
+  if (platform::Milliseconds() >= self->nextEvents_) {
+    Loop_PumpOnly(self->Window());
+    self->nextEvents_ = platform::Milliseconds() + kMillisecondsBetweenEvents;
+  }
+  return self->cancelled_ || !self->Window();
+}
+
+void CSearchDlg::OnCommand(int id, int code) {
+  if (!busy_) OnIdleCommand(id, code);
+}
+
+void CSearchDlg::OnCancel() {
+  cancelled_ = true;
+  if (!busy_) EndDialog(kIdCancel);
+}
+
+void CSearchDlg::UncoverSelection() {
+  ZRECT selection;
+  if (Document_GetRect(document_, Document_GetAnchorRecord(document_), Document_GetAnchorPos(document_),
+                       Document_GetCaretRecord(document_), Document_GetCaretPos(document_),
+                       &selection) != ZRCTRL_OK)
+    return;
+  ZRECT clear = Wnd_ToScreen(document_, selection).Inflated(kClearance, kClearance);
+  clear.bottom += kTitleBar;
+  const ZRECT place = Wnd_GetScreenRect(Window()), screen = Desk_WorkAreaOf(Window());
+  if (!place.Intersects(clear)) return;
+  const bool fitsBelow = clear.bottom + place.Height() <= screen.bottom;
+  const bool goesBelow = fitsBelow || screen.bottom - clear.bottom > clear.top - screen.top;
+  Wnd_Move(Window(),
+           ZRECT::At({place.left, goesBelow ? clear.bottom : clear.top - place.Height()}, place.Size()));
+}
+
+}  // namespace reader

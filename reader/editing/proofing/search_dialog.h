@@ -1,0 +1,40 @@
+// A dialog that walks through a document's text. Meanwhile it takes no command but Cancel, which stops the
+// walk; afterwards it keeps clear of what was found.
+#pragma once
+
+#include <functional>
+
+#include "controls/document_editing.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+
+class CSearchDlg : public uikit::CZRDialog {
+ protected:
+  CSearchDlg(uint32_t number, ZWND owner, ZWND document) : CZRDialog(number, owner), document_(document) {}
+
+  struct Outcome {
+    int32_t result = ZRCTRL_OK;
+    int32_t found = 0;
+  };
+  // Shows every failure but the end of the text.
+  Outcome Search(const std::function<int32_t(int32_t* found)>& search);
+  // A DOCUMENTSTOPPROC, with the dialog as its user's value.
+  static int32_t AbortProc(void* dialog);
+
+  // What the user does while no search runs. OK is a command as any other.
+  virtual void OnIdleCommand(int id, int code) = 0;
+
+  const ZWND document_;
+
+ private:
+  void OnCommand(int id, int code) final;
+  void OnOK() final { OnCommand(desk::kIdOk, desk::kClicked); }
+  void OnCancel() final;
+  void UncoverSelection();
+
+  bool busy_ = false, cancelled_ = false;
+  uint64_t nextEvents_ = 0;  // milliseconds
+};
+
+}  // namespace reader

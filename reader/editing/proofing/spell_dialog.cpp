@@ -1,0 +1,239 @@
+#include "reader/editing/proofing/spell_dialog.h"
+
+#include <QLineEdit>
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "platform/code_page.h"
+#include "platform/desk/dialog_item.h"
+#include "platform/desk/window.h"
+#include "platform/path.h"
+#include "platform/settings.h"
+#include "reader/editing/proofing/search_dialog.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/language_binding.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr char kDictionaryValue[] = "UserDictionary";
+constexpr uint32_t kNoDictionaryText = 10209;
+
+// The words are kept in small letters.
+struct Spelling {
+  std::string userDictionary;
+  std::set<std::string> ignored;
+  std::map<std::string, std::string> replacements;
+};
+
+Spelling& TheSpelling() {
+  static auto* spelling = new Spelling;
+  return *spelling;
+}
+
+// A name without a folder lies beside the user's settings, whose folder may not be there yet.
+std::string DictionaryPath(const std::string& name) {
+  if (name.empty() || !platform::GetDir(name).empty()) return name;
+  const std::string folder = platform::SettingsFolder(platform::SettingsRoot::kUser);
+  std::error_code failure;  // shows when the dictionary is opened
+  std::filesystem::create_directories(folder, failure);
+  return folder + "/" + name;
+}
+
+// The language's dictionaries and one of the user's.
+class Dictionaries {
+ public:
+  explicit Dictionaries(uikit::NLSOBJECT language) : language_(std::move(language)) {}
+  ~Dictionaries() { Close(); }
+
+  const uikit::NLSINS* operator->() const { return language_.get(); }
+
+  // An empty name is none. False, with the current error set, leaves all closed.
+  bool Open(const std::string& userDictionary) {
+    Close();
+    const std::string path = DictionaryPath(userDictionary);
+    char error[256] = "";
+    isOpen_ = language_->InitDictionary(path.c_str(), error, sizeof error) == 0;
+    return isOpen_ || uikit::Brevio_Fail(kNoDictionaryText, {path.empty() ? error : path});
+  }
+
+  // Goes on without the user's when that fails, after a message.
+  bool OpenUsual(ZWND owner) {
+    if (Open(TheSpelling().userDictionary)) return true;
+    const std::string reason = uikit::Brevio_GetError();
+    if (!Open({})) return false;
+    Dlg_MessageBox(owner, reason, uikit::FastString(10210), kIconWarning);
+    return true;
+  }
+
+ private:
+  void Close() {
+    if (std::exchange(isOpen_, false)) language_->TerminateDictionary();
+  }
+
+  uikit::NLSOBJECT language_;
+  bool isOpen_ = false;
+};
+
+class CSpellDlg : public CSearchDlg {
+ public:
+  CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries)
+      : CSearchDlg(137, owner, document), font_(font), dictionaries_(dictionaries) {}
+
+ private:
+  enum {
+    kSkip = kIdOk,
+    kWord = 100,
+    kIgnoreAll = 159,
+    kChange,
+    kChangeAll,
+    kSuggest,
+    kAdd,
+    kDictionary,
+    kCorrection = 175,
+    kSuggestions = 186
+  };
+
+  void OnInitDialog() override {
+    for (const int id : {kWord, kCorrection, kSuggestions}) {
+      if (font_) Wnd_SetFont(Item(id), *font_);
+    }
+    EnableSpellDlg();
+    // The first check begins when the dialog shows, so that it can be cancelled.
+    Wnd_Post(Window(), WM_COMMAND, MakeCommand(kSkip, kClicked));
+  }
+
+  void OnIdleCommand(int id, int code) override {
+    if (id == kSuggestions && code == kSelectionChanged) TakeSuggestion();
+    if (id == kSuggestions && code == kDoubleClicked) Change();
+    if ((id == kWord || id == kCorrection) && code == kChanged) EnableSpellDlg();
+    if (code != kClicked) return;
+    const std::string word = Dlg_Text(Window(), kWord);
+    if (id == kIgnoreAll) TheSpelling().ignored.insert(platform::ToLower(word));
+    if (id == kChangeAll) TheSpelling().replacements[platform::ToLower(word)] = Correction();
+    if (id == kAdd && dictionaries_->AddWord(word.c_str()) != 0) ErrorMessageBox(10214, kIconWarning, {word});
+    if (id == kSkip || id == kIgnoreAll || id == kAdd) DoSpell(DOCUMENT_FIND);
+    if (id == kChange || id == kChangeAll) Change();
+    if (id == kSuggest) FillSuggestion();
+    if (id == kDictionary) SelectDict();
+  }
+
+  std::string Correction() const { return Dlg_Text(Window(), kCorrection); }
+  bool CanChange() const { return found_ && !Correction().empty(); }
+
+  void Change() {
+    if (CanChange()) DoSpell(DOCUMENT_REPLACE);
+  }
+
+  void EnableSpellDlg() {
+    const bool hasWord = !Dlg_Text(Window(), kWord).empty();
+    Dlg_SetText(Window(), kSkip, String(found_ ? 10211 : 10212));
+    Dlg_Enable(Window(), kIgnoreAll, found_);
+    for (const int button : {kChange, kChangeAll}) Dlg_Enable(Window(), button, CanChange());
+    for (const int button : {kSuggest, kAdd}) Dlg_Enable(Window(), button, hasWord);
+    Dlg_SetDefault(Window(), CanChange() ? kChange : kSkip);
+  }
+
+  void DoSpell(uint32_t mode) {
+    const std::string correction = mode == DOCUMENT_REPLACE ? Correction() : "";
+    char word[DOCUMENT_MAX_FIND_TEXT + 1] = "";
+    correction.copy(word, DOCUMENT_MAX_FIND_TEXT);
+    const tagDOCUMENTSPELLA spell{
+        word, sizeof word, 1, true, mode, CheckTerm, ChangeAll, AbortProc, static_cast<CSearchDlg*>(this)};
+    const Outcome outcome =
+        Search([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
+    // After a refusal the same word waits, with what was typed for it.
+    if (outcome.result != ZRCTRL_OK && word == correction && Document_IsSelection(document_)) return;
+    found_ = outcome.found;
+    Dlg_SetText(Window(), kWord, found_ ? word : "");
+    FillSuggestion();
+    if (outcome.result != ZRCTRL_NO_DATA) return;
+    ErrorMessageBox(10213, kIconInformation);
+    if (ErrorMessageBox(10390, kBoxYesNo | kIconQuestion) == kIdYes) EndDialog(0);
+  }
+
+  static int32_t CheckTerm(void* dialog, const char* word) {
+    return TheSpelling().ignored.contains(platform::ToLower(word)) ||
+           static_cast<CSpellDlg*>(static_cast<CSearchDlg*>(dialog))->dictionaries_->CheckWord(word);
+  }
+
+  static const char* ChangeAll(void*, const char* word) {
+    const auto found = TheSpelling().replacements.find(platform::ToLower(word));
+    return found == TheSpelling().replacements.end() ? nullptr : found->second.c_str();
+  }
+
+  static int32_t SuggestionProc(void* list, const char* suggestion) {
+    return List_Add(static_cast<ZWND>(list), kSelf, suggestion) != kNoItem;
+  }
+
+  void FillSuggestion() {
+    const std::string word = Dlg_Text(Window(), kWord);
+    List_Clear(Window(), kSuggestions);
+    if (!word.empty()) dictionaries_->GetSuggestions(word.c_str(), Item(kSuggestions), SuggestionProc);
+    List_Select(Window(), kSuggestions, 0);
+    const bool hasNone = !word.empty() && List_Count(Window(), kSuggestions) == 0;
+    if (auto* field = Dlg_Item<QLineEdit>(Window(), kCorrection))
+      field->setPlaceholderText(ToQt(hasNone ? String(10206) : ""));
+    TakeSuggestion();
+    Dlg_Focus(Window(), kCorrection);
+  }
+
+  void TakeSuggestion() {
+    Dlg_SetText(Window(), kCorrection,
+                List_Text(Window(), kSuggestions, List_Selection(Window(), kSuggestions)));
+    EnableSpellDlg();
+  }
+
+  void SelectDict() {
+    FileDialog request{.title = String(10208),
+                       .filters = uikit::ParseFilters(String(10207)),
+                       .path = DictionaryPath(TheSpelling().userDictionary),
+                       .default_extension = "dct",
+                       .must_exist = false};
+    if (!Dlg_OpenFile(Window(), &request)) return;
+    if (dictionaries_.Open(request.path)) {
+      TheSpelling().userDictionary = request.path;
+      return;
+    }
+    ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()});
+    // Without any dictionary every word would pass.
+    if (!dictionaries_.Open(TheSpelling().userDictionary) && !dictionaries_.Open({}))
+      EndDialog(kDialogFailed);
+  }
+
+  const Font* const font_;
+  Dictionaries& dictionaries_;
+  bool found_ = false;
+};
+
+}  // namespace
+
+void SpellDialogStart(const uikit::Key* configuration) {
+  const std::optional<std::string> stored =
+      configuration ? configuration->Read(kDictionaryValue) : std::nullopt;
+  TheSpelling() = {stored.value_or(uikit::FastString(10205))};
+  uikit::NlsMgr_Start();
+}
+
+void SpellDialogStop(const uikit::Key* configuration) {
+  if (configuration) configuration->Write(kDictionaryValue, TheSpelling().userDictionary);
+  TheSpelling() = {};
+  uikit::NlsMgr_Stop();
+}
+
+int32_t SpellDialog(ZWND owner, const Font* font, ZWND document) {
+  uikit::NLSOBJECT language;
+  if (uikit::NlsMgr_LoadLanguageModule(Document_GetInfobase(document), &language) != 0) {
+    uikit::Brevio_Error(10215);
+    return 1;
+  }
+  Dictionaries dictionaries(std::move(language));
+  return !dictionaries.OpenUsual(owner) ||
+         CSpellDlg(owner, font, document, dictionaries).DoModal() == kDialogFailed;
+}
+
+}  // namespace reader

@@ -1,0 +1,158 @@
+// How the infobase was made, and how it is protected.
+#include <QLocale>
+#include <cstring>
+
+#include "common/locale.h"
+#include "platform/desk/picture.h"
+#include "platform/desk/resources.h"
+#include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/pass_phrase_dialog.h"
+#include "uikit/base/help_client.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+// None is unknown.
+using Answer = std::optional<bool>;
+
+const char* VersionName(uint32_t version) {
+  constexpr std::pair<uint32_t, const char*> kNames[] = {
+      {768, "3.0"}, {769, "3.01"}, {778, "3.1"}, {779, "3.11"}, {kCurrentVersion, "4.x"}};
+  for (const auto& [number, name] : kNames) {
+    if (number == version) return name;
+  }
+  return uikit::FastString(11000);
+}
+
+std::string LanguageName(tagTAV* infobase) {
+  uint32_t locale = 0;
+  Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
+  const std::string name = common::GetSystemLocaleName(locale);
+  return name.empty() ? uikit::FastString(11000)
+                      : QLocale(QString::fromStdString(name)).nativeLanguageName().toStdString();
+}
+
+class CTavMiscPage : public CTavPage {
+ public:
+  explicit CTavMiscPage(tagTAV* infobase) : CTavPage(185, infobase) {}
+  ~CTavMiscPage() override { ForgetPhrases(); }
+
+ private:
+  enum {
+    kMaster = 100,
+    kVersion = 132,
+    kLanguage,
+    kWriteable = 135,
+    kPhraseIndex,
+    kEncrypted,
+    kCompressed,
+    kCompression,
+    kNotesFound,
+    kPopupsFound,
+    kPassPhrase,
+    kBound,
+    kOwner,
+    kRightsManaged,
+    kHeadingIndex,
+    kChangePhrase = 159,
+    kWordOffset = 100,  // from an indicator's picture to its word
+  };
+  static constexpr size_t kPhraseSize = sizeof tagTAVOPENOPTIONSA::passPhrase;
+
+  void OnInitDialog() override {
+    Dlg_SetText(Window(), kVersion, VersionName(Tav_GetInfobaseVersion(infobase_)));
+    Dlg_SetText(Window(), kLanguage, LanguageName(infobase_));
+    char master[TAV_PATH_SIZE] = "";
+    Tav_GetMasterUILA(infobase_, master);
+    Dlg_SetText(Window(), kMaster, master);
+    Dlg_Show(Window(), kMaster, *master);
+    ShowOptions();
+    Indicate(kNotesFound, IsFoundByPlainQueries("Note"));
+    Indicate(kPopupsFound, IsFoundByPlainQueries("Popup"));
+    Indicate(kWriteable, Ask(Tav_IsWriteable));
+    Indicate(kBound, Ask(Tav_IsBound));
+    Indicate(kOwner, Ask(Tav_IsOpenedAsOwner));
+    Indicate(kRightsManaged, Ask(Tav_IsRightsManaged));
+    Dlg_Enable(Window(), kChangePhrase, Ask(Tav_IsWriteable).value_or(true));
+    Dlg_Show(Window(), kChangePhrase, !Ask(Tav_IsRightsManaged).value_or(false));
+  }
+
+  void OnHelp(int) override { uikit::HelpEx(String(kPagesTopic)); }
+
+  void OnCommand(int id, int code) override {
+    if (id != kChangePhrase || code != kClicked ||
+        !ChangePasswordDialog(Window(), oldPhrase_, newPhrase_, kPhraseSize))
+      return;
+    changesPhrase_ = true;
+    SetChanged();
+  }
+
+  bool OnApply() override {
+    if (!changesPhrase_) return true;
+    if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK) return Complain(11007);
+    ForgetPhrases();
+    // The phrase is in the file now, which stays closed to others until a save that nothing else would ask
+    // for.
+    if (!Tav_IsModified(infobase_)) Tav_CommitA(infobase_, nullptr, nullptr);
+    ShowOptions();
+    return true;
+  }
+
+  void ForgetPhrases() {
+    explicit_bzero(oldPhrase_, kPhraseSize);
+    explicit_bzero(newPhrase_, kPhraseSize);
+    changesPhrase_ = false;
+  }
+
+  void Indicate(int indicator, Answer answer) {
+    const uint32_t index = !answer ? 2 : *answer ? 0 : 1;
+    constexpr uint32_t kFirstPicture = 510, kFirstWord = 13407;
+    Dlg_SetPicture(Window(), indicator, Res_Picture(Module()->Handle(), kFirstPicture + index));
+    Dlg_SetText(Window(), indicator + kWordOffset, String(kFirstWord + index));
+  }
+
+  Answer Ask(int32_t (*question)(tagTAV*, uint32_t*)) const {
+    uint32_t flag = 0;
+    return question(infobase_, &flag) == TAV_OK ? Answer(flag != 0) : std::nullopt;
+  }
+
+  Answer IsFoundByPlainQueries(const char* field) const {
+    if (Tav_GetInfobaseVersion(infobase_) < kCurrentVersion) return false;
+    tagTAVID id{};
+    uint32_t options = 0;
+    if (Tav_GetFieldIDA(infobase_, field, &id) != TAV_OK ||
+        Tav_GetFieldIndexOptions(infobase_, &id, &options) != TAV_OK)
+      return std::nullopt;
+    return options == (TAVFIELD_WORDS | TAVFIELD_OUTSIDE);
+  }
+
+  void ShowOptions() {
+    tagTAVCREATEOPTIONSA made;
+    TAV_INIT(made);
+    const bool isKnown = Tav_GetOptionsA(infobase_, &made, nullptr) == TAV_OK;
+    explicit_bzero(made.passPhrase, sizeof made.passPhrase);
+    const auto indicate = [&](int indicator, bool on) {
+      Indicate(indicator, isKnown ? Answer(on) : std::nullopt);
+    };
+    indicate(kPhraseIndex, made.flags & TAVCREATE_PHRASES);
+    indicate(kHeadingIndex, made.flags & TAVCREATE_HEADINGS);
+    indicate(kPassPhrase, made.encryption != 0);
+    indicate(kEncrypted, made.encryption > 1);
+    indicate(kCompressed, made.compression != 0);
+    Dlg_SetText(Window(), kCompression, String(made.compression == 1 ? 11003 : 11004));
+    Dlg_Show(Window(), kCompression, made.compression != 0);
+  }
+
+  char oldPhrase_[kPhraseSize] = "", newPhrase_[kPhraseSize] = "";
+  bool changesPhrase_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<uikit::CZRPage> NewMiscPage(tagTAV* infobase) {
+  return std::make_unique<CTavMiscPage>(infobase);
+}
+
+}  // namespace reader

@@ -1,0 +1,40 @@
+// The three pages of an infobase's properties.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "manager/tav.h"
+#include "platform/desk/font.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+
+class CTavPage : public uikit::CZRPage {
+ protected:
+  CTavPage(uint32_t number, tagTAV* infobase) : CZRPage(number), infobase_(infobase) {}
+
+  // Empty when the infobase lacks it, none when it can't be read.
+  std::optional<std::string> Property(const char* name) const;
+  // Of the infobase's file.
+  std::string Path() const;
+  void ShowIconAndName();
+  // A grey text that shows while the field is empty.
+  void SetHint(int field, std::string_view hint);
+  // With the manager's last error as its insert. It answers false.
+  bool Complain(uint32_t text);
+
+  tagTAV* const infobase_;
+};
+
+std::unique_ptr<uikit::CZRPage> NewGeneralPage(tagTAV* infobase);
+std::unique_ptr<uikit::CZRPage> NewSummaryPage(tagTAV* infobase, const desk::Font* font,
+                                               const std::string& queryComponent);
+std::unique_ptr<uikit::CZRPage> NewMiscPage(tagTAV* infobase);
+
+constexpr uint32_t kOfInfobase = 0;  // the type of its own properties
+constexpr uint32_t kCurrentVersion = 1024;
+constexpr uint32_t kPagesTopic = 11008;
+
+}  // namespace reader

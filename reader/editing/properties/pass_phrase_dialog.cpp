@@ -1,0 +1,53 @@
+#include "reader/editing/properties/pass_phrase_dialog.h"
+
+#include <cstring>
+
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+struct Secret {
+  ~Secret() { explicit_bzero(text.data(), text.size()); }
+
+  std::string text;
+};
+
+class CChangePasswordDlg : public uikit::CZRDialog {
+ public:
+  CChangePasswordDlg(ZWND parent, char* oldPhrase, char* newPhrase, size_t size)
+      : CZRDialog(186, parent), oldPhrase_(oldPhrase), newPhrase_(newPhrase), longest_(size - 1) {}
+
+ private:
+  enum { kOld = 100, kNew, kConfirmation };
+
+  void OnInitDialog() override {
+    for (const int field : {kOld, kNew, kConfirmation})
+      Dlg_SetLimit(Window(), field, static_cast<int>(longest_));
+  }
+
+  void OnOK() override {
+    const Secret current{Dlg_Text(Window(), kOld)}, wanted{Dlg_Text(Window(), kNew)},
+        confirmed{Dlg_Text(Window(), kConfirmation)};
+    if (wanted.text != confirmed.text) {
+      ErrorMessageBox(11019, kIconWarning);
+      return Dlg_Focus(Window(), kNew);
+    }
+    oldPhrase_[current.text.copy(oldPhrase_, longest_)] = '\0';
+    newPhrase_[wanted.text.copy(newPhrase_, longest_)] = '\0';
+    EndDialog(kIdOk);
+  }
+
+  char *const oldPhrase_, *const newPhrase_;
+  const size_t longest_;
+};
+
+}  // namespace
+
+bool ChangePasswordDialog(ZWND parent, char* oldPhrase, char* newPhrase, size_t size) {
+  return size > 0 && CChangePasswordDlg(parent, oldPhrase, newPhrase, size).DoModal() == kIdOk;
+}
+
+}  // namespace reader

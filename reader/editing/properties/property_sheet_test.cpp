@@ -1,0 +1,186 @@
+#include "reader/editing/properties/property_sheet.h"
+
+#include <random>
+
+#include "dialogs/testing/dialog_fixture.h"
+#include "platform/desk/sheet.h"
+#include "reader/editing/properties/icon.h"
+#include "reader/editing/style_list/style_list.h"
+
+namespace reader {
+namespace {
+
+using namespace dialogs::test;
+
+using namespace std::string_literals;
+
+enum Page { kGeneral, kSummary, kMisc };
+enum { kTitle = 100, kAuthor, kSubject, kAbstract, kTitlePage = 159, kDefaultQuery, kPartition = 175 };
+constexpr char kAdvanced[] = "Brixa Advanced Query Component";
+
+class Properties : public DialogTest {
+ protected:
+  Properties() {
+    StyleList_Initialize();
+    book_->AddLevel("Part", "");
+    for (const char* name : {"Cover", "Logo"}) book_->AddPicture(name, 100, 100);
+    Write("TTL", "Garden\0"s);
+    Write("ATH", "");
+    Write("ABS", "one\r\ntwo\nthree\r");
+    Write("QRY", "figs");
+    Write("ICO", "\x28\0\0\0 no icon"s);
+    Show({"{level Part}red figs", "nuts"});
+  }
+
+  void Write(const char* name, const std::string& value) {
+    Must(Tav_WritePropertyA(infobase_, nullptr, 0, name, value.data(), static_cast<uint32_t>(value.size())));
+  }
+  std::string Stored(const char* name) {
+    char value[256];
+    uint32_t size = 0;
+    return Tav_ReadPropertyA(infobase_, nullptr, 0, name, value, sizeof value, &size) == TAV_NOT_FOUND
+               ? "missing"
+               : std::string(value, size);
+  }
+
+  // The steps end with OK unless they have closed the sheet.
+  void On(Page page, const std::function<void(ZWND page, ZWND sheet)>& steps, tagTAV* infobase = nullptr) {
+    OnDialog(kSheetDialog, [&](ZWND sheet) {
+      for (const int seen : {kMisc, kSummary, page}) Sheet_SelectPage(sheet, seen);
+      steps(Sheet_CurrentPage(sheet), sheet);
+      if (Wnd_IsVisible(sheet)) ClickItem(sheet, kIdOk);
+    });
+    EXPECT_TRUE(InfobasePropertySheet(nullptr, infobase ? infobase : infobase_, nullptr, kAdvanced));
+  }
+
+  static void EditQuery(ZWND page, const std::string& shown, const std::string& typed) {
+    OnDialog(101, [&](ZWND dialog) {
+      EXPECT_EQ(Wnd_GetText(Wnd_GetFocus()), shown);
+      Wnd_SetText(Wnd_GetFocus(), typed);
+      ClickItem(dialog, kIdOk);
+    });
+    ClickItem(page, kDefaultQuery);
+  }
+
+  static void ChooseTitlePage(ZWND page, uint32_t key) {
+    OnDialog(10014, [&](ZWND dialog) {
+      if (key) Press(key);
+      ClickItem(dialog, kIdOk);
+    });
+    ClickItem(page, kTitlePage);
+  }
+
+  static void ChangePhrase(ZWND page, const char* current, const char* wanted) {
+    OnDialog(186, [&](ZWND dialog) {
+      TypeInto(dialog, 100, current);
+      TypeInto(dialog, 101, wanted);
+      TypeInto(dialog, 102, "SESAME");
+      EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("differ"));
+      Dlg_SetText(dialog, 102, wanted);
+      ClickItem(dialog, kIdOk);
+    });
+    ClickItem(page, 159);
+  }
+};
+
+TEST_F(Properties, LookingAndTakingBackStoreNothing) {
+  On(kGeneral, [](ZWND page, ZWND) {
+    EXPECT_EQ(Dlg_Text(page, 132), "book.tav");
+    EXPECT_THAT(Dlg_Text(page, 133), HasSubstr(" KB ("));
+  });
+  On(kMisc, [](ZWND page, ZWND) {
+    EXPECT_EQ(Dlg_Text(page, 132), "4.x");
+    EXPECT_THAT(Dlg_Text(page, 133), HasSubstr("English"));
+    EXPECT_EQ(Dlg_Text(page, 235) + Dlg_Text(page, 237) + Dlg_Text(page, 240), "YesNoUnknown");
+  });
+  On(kSummary, [](ZWND page, ZWND) {
+    EXPECT_EQ(Dlg_Text(page, kTitle), "Garden");
+    TypeInto(page, kTitle, "Garden");
+    EditQuery(page, "figs", "nuts");
+    EditQuery(page, "nuts", "figs");
+  });
+  ExpectNothingStored();
+}
+
+TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
+  On(kSummary, [&](ZWND page, ZWND sheet) {
+    TypeInto(page, kSubject, "Fruit");
+    TypeInto(page, 104, "a");
+    Press(VK_RETURN);
+    Type("b");
+    EditQuery(page, "figs", "Figs");
+    ChooseTitlePage(page, VK_DOWN);
+    ChooseTitlePage(page, 0);
+    Dlg_Focus(page, kPartition);
+    Press(VK_HOME);
+    ClickItem(sheet, kIdApply);
+    Must(Tav_CommitA(infobase_, nullptr, nullptr));
+    ChooseTitlePage(page, VK_UP);
+    ChooseTitlePage(page, VK_DOWN);
+  });
+  ExpectNothingStored();
+  EXPECT_THAT(
+      (std::array{Stored("TTL"), Stored("SBJ"), Stored("ABS"), Stored("CMM"), Stored("QRY")}),
+      ElementsAre("Garden\0"s, "Fruit", "one\r\ntwo\nthree\r", "a\r\nb", "[CQC:"s + kAdvanced + "]Figs"));
+  EXPECT_EQ(Stored("TPG"), std::string(reinterpret_cast<char*>(&book_->names["Logo"]), sizeof(tagTAVID)));
+  tagTAVID partition{};
+  Must(Tav_GetDefPartitionID(infobase_, &partition));
+  EXPECT_EQ(partition, book_->names["Part"]);
+
+  On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "Figs", "nuts"); });
+  EXPECT_EQ(Stored("QRY"), "[CQC:"s + kAdvanced + "]nuts");
+  On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "nuts", ""); });
+  EXPECT_EQ(Stored("QRY"), "missing");
+}
+
+TEST_F(Properties, WhatCannotBeWrittenGoesOnWaiting) {
+  On(
+      kSummary,
+      [](ZWND page, ZWND sheet) {
+        Dlg_SetText(page, kAuthor, "Miller");
+        for (int attempt = 0; attempt < 2; ++attempt)
+          EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("cannot be stored. "));
+        EXPECT_EQ(Dlg_Text(page, kAuthor), "Miller");
+        ClickItem(sheet, kIdCancel);
+      },
+      OpenAgain(1));
+}
+
+TEST_F(Properties, ThePassPhraseIsSetRefusedAndRemoved) {
+  constexpr int kHasPhrase = 242;
+  On(kMisc, [&](ZWND page, ZWND sheet) {
+    ChangePhrase(page, "", "sesame");
+    ClickItem(sheet, kIdApply);
+    EXPECT_EQ(Dlg_Text(page, kHasPhrase), "Yes");
+    ChangePhrase(page, "wrong", "");
+    EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("cannot be changed. "));
+    ChangePhrase(page, "sesame", "");
+    ClickItem(sheet, kIdApply);
+    EXPECT_EQ(Dlg_Text(page, kHasPhrase), "No");
+    ChangePhrase(page, "", "open");
+  });
+  Wnd_Destroy(document_);
+  book_.reset();
+  EXPECT_FALSE(OpenAgain(1));
+  EXPECT_TRUE(OpenAgain(1, "open"));
+}
+
+TEST(Icon, ItsMaskIsTransparentAndDamageIsRefused) {
+  const std::string icon = "\x28\0\0\0\2\0\0\0\4\0\0\0\1\0\1\0"s + std::string(24, '\0') +
+                           "\0\0\xFF\0\xFF\0\0\0"s + "\x80\0\0\0\x40\0\0\0"s + "\x40\0\0\0\0\0\0\0"s;
+  constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+  EXPECT_EQ(DecodeIcon(icon), (platform::Raster{2, 2, {kRed, kBlue, kBlue, 0}}));
+  for (size_t size = 0; size < icon.size(); ++size) EXPECT_FALSE(DecodeIcon(icon.substr(0, size)));
+  std::mt19937 random(1);
+  for (int round = 0; round < 5000; ++round) {
+    std::string damaged = icon + std::string(random() % 300, 'x');
+    for (int change = 0; change < 2; ++change)
+      damaged[random() % 40] = static_cast<char>(random() >> random() % 32);
+    if (const auto raster = DecodeIcon(damaged)) {
+      EXPECT_EQ(std::ssize(raster->pixels), raster->width * raster->height);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace reader

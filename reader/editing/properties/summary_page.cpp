@@ -1,0 +1,212 @@
+// What the author says about the infobase. A change waits until it is applied, and after a failure goes on
+// waiting.
+#include <map>
+
+#include "common/bytes.h"
+#include "controls/queries.h"
+#include "dialogs/objects/object_manager.h"
+#include "platform/desk/window.h"
+#include "reader/editing/properties/pages.h"
+#include "reader/editing/style_list/style_list.h"
+#include "uikit/base/help_client.h"
+#include "uikit/dialog/window_tools.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr int kFirstField = 100;
+constexpr const char* kFieldProperties[] = {"TTL", "ATH", "SBJ", "ABS", "CMM"};
+constexpr int kFieldsEnd = kFirstField + std::size(kFieldProperties);
+constexpr char kTitlePageProperty[] = "TPG", kQueryProperty[] = "QRY";
+// What a query may grow by in the dialog, and its marker.
+constexpr size_t kRoomForQuery = 1024, kRoomForMarker = 2 * TAV_NAME_SIZE;
+
+std::string WithCrLf(std::string_view text) {
+  std::string stored;
+  for (const char c : text) c == '\n' ? stored += "\r\n" : stored += c;
+  return stored;
+}
+
+tagTAVID IdOf(const std::string& stored) {
+  if (stored.size() != sizeof(tagTAVID)) return {};
+  common::ByteReader bytes({reinterpret_cast<const uint8_t*>(stored.data()), stored.size()});
+  return {bytes.U32(), bytes.U32(), bytes.U32(), bytes.U32()};
+}
+
+std::string StoredForm(const tagTAVID& id) {
+  common::ByteWriter bytes;
+  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.U32(word);
+  return {bytes.Get().begin(), bytes.Get().end()};
+}
+
+struct MarkedQuery {
+  std::string component, text;
+};
+
+MarkedQuery Unmarked(const std::string& stored, const std::string& usualComponent) {
+  char component[TAV_NAME_SIZE] = "";
+  const char* text = stored.c_str();
+  Query_StripQuerySyntaxA(stored.c_str(), component, sizeof component, &text);
+  const bool isMarked = text != stored.c_str();
+  return {isMarked || usualComponent.empty() ? component : usualComponent, text};
+}
+
+std::string Marked(const MarkedQuery& query) {
+  // The user may have typed a marker.
+  const MarkedQuery bare = Unmarked(query.text, query.component);
+  std::string buffer = bare.text + std::string(kRoomForMarker, '\0');
+  auto length = static_cast<uint32_t>(bare.text.size() + 1);
+  Query_InsertQuerySyntaxA(buffer.data(), &length, static_cast<uint32_t>(buffer.size()),
+                           bare.component.c_str());
+  return buffer.c_str();
+}
+
+class CTavSummaryPage : public CTavPage {
+ public:
+  CTavSummaryPage(tagTAV* infobase, const Font* font, const std::string& queryComponent)
+      : CTavPage(152, infobase), font_(font), queryComponent_(queryComponent) {}
+
+ private:
+  enum { kTitlePage = 159, kDefaultQuery, kPartition = 175 };
+
+  void OnInitDialog() override {
+    ShowIconAndName();
+    uint32_t writeable = 1;
+    Tav_IsWriteable(infobase_, &writeable);
+    const bool mayChange = writeable && Tav_GetSecurity(infobase_) & TAV_RIGHT_WRITE;
+    for (int field = kFirstField; field < kFieldsEnd; ++field) {
+      const std::optional<std::string> text = Property(kFieldProperties[field - kFirstField]);
+      Dlg_SetText(Window(), field, text.value_or("").c_str());
+      if (!text) SetHint(field, String(10155));
+      shown_[field] = Dlg_Text(Window(), field);
+      if (font_) Wnd_SetFont(Item(field), *font_);
+      Dlg_SetReadOnly(Window(), field, !mayChange);
+    }
+    const tagTAVID partition = StoredPartition();
+    StyleList_SetFilter(Item(kPartition), kLevelKind, false);
+    StyleList_SetInfobase(Item(kPartition), infobase_);
+    StyleList_SetCurSel(Item(kPartition), &partition, kLevelKind);
+    for (const int button : {kTitlePage, kDefaultQuery}) Dlg_Enable(Window(), button, mayChange);
+    Dlg_Enable(Window(), kPartition, mayChange || Tav_GetInfobaseVersion(infobase_) < kCurrentVersion);
+  }
+
+  void OnHelp(int) override { uikit::HelpEx(String(kPagesTopic)); }
+
+  void OnCommand(int id, int code) override {
+    if (id >= kFirstField && id < kFieldsEnd && code == kChanged) SetChanged();
+    if (id == kTitlePage && code == kClicked) ChooseTitlePage();
+    if (id == kDefaultQuery && code == kClicked) EditQuery();
+    if (tagTAVID level;
+        id == kPartition && code == kSelectionChanged && StyleList_GetCurSel(Item(kPartition), &level)) {
+      partition_ = level;
+      SetChanged();
+    }
+  }
+
+  tagTAVID StoredPartition() const {
+    tagTAVID level{};
+    Tav_GetDefPartitionID(infobase_, &level);
+    return level;
+  }
+
+  void ChooseTitlePage() {
+    const tagTAVID stored = IdOf(Property(kTitlePageProperty).value_or(""));
+    tagTAVID object = titlePage_.value_or(stored);
+    if (!dialogs::ObjectManagerDialog(Window(), infobase_, &object)) return;
+    titlePage_ = object == stored ? std::nullopt : std::optional(object);
+    if (titlePage_) SetChanged();
+  }
+
+  void EditQuery() {
+    const std::optional<std::string> property = Property(kQueryProperty);
+    if (!property) return void(Complain(13405));
+    const MarkedQuery stored = Unmarked(*property, queryComponent_);
+    const std::optional<MarkedQuery> edited = AskForQuery(query_.value_or(stored));
+    if (!edited) return;
+    query_ = edited->text == stored.text ? std::nullopt : edited;
+    if (query_) SetChanged();
+  }
+
+  std::optional<MarkedQuery> AskForQuery(const MarkedQuery& query) {
+    std::string buffer = query.text + std::string(kRoomForQuery, '\0');
+    tagQUERYDLGA dialog{.component = query.component.c_str(),
+                        .font = font_,
+                        .query = buffer.data(),
+                        .querySize = static_cast<uint32_t>(buffer.size())};
+    if (Tav_CreateBinderA(infobase_, nullptr, 0, nullptr, nullptr, &dialog.binder) != TAV_OK) {
+      Complain(13405);
+      return std::nullopt;
+    }
+    const int32_t result = Query_DialogExA(Window(), &dialog);
+    Tav_DestroyBinder(dialog.binder);
+    if (result == ZRCTRL_OK) return MarkedQuery{query.component, buffer.c_str()};
+    if (result != ZRCTRL_CANCELLED)
+      uikit::SMessageBox(Window(), String(13405), String(11002), kIconStop, {ZrCtrl_GetErrorA()});
+    return std::nullopt;
+  }
+
+  // One failure does not hold up the others.
+  bool OnApply() override {
+    bool applied = ApplyTitlePage();
+    applied &= ApplyQuery();
+    for (int field = kFirstField; field < kFieldsEnd; ++field) applied &= ApplyField(field);
+    return ApplyPartition() && applied;
+  }
+
+  bool Write(const char* property, const std::string& value) {
+    return Tav_WritePropertyA(infobase_, nullptr, kOfInfobase, property, value.data(),
+                              static_cast<uint32_t>(value.size())) == TAV_OK;
+  }
+
+  bool Remove(const char* property) {
+    const int32_t result = Tav_DestroyPropertyA(infobase_, nullptr, kOfInfobase, property);
+    return result == TAV_OK || result == TAV_NOT_FOUND;
+  }
+
+  bool ApplyTitlePage() {
+    if (titlePage_ && !Write(kTitlePageProperty, StoredForm(*titlePage_))) return Complain(11014);
+    titlePage_.reset();
+    return true;
+  }
+
+  bool ApplyQuery() {
+    if (query_ && !(query_->text.empty() ? Remove(kQueryProperty) : Write(kQueryProperty, Marked(*query_))))
+      return Complain(11015);
+    query_.reset();
+    return true;
+  }
+
+  bool ApplyField(int field) {
+    const std::string text = Dlg_Text(Window(), field);
+    if (text == shown_[field]) return true;
+    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text))) return Complain(11009);
+    shown_[field] = text;
+    return true;
+  }
+
+  bool ApplyPartition() {
+    if (partition_ && *partition_ != StoredPartition() &&
+        Tav_SetDefPartitionID(infobase_, &*partition_) != TAV_OK)
+      return Complain(13406);
+    partition_.reset();
+    return true;
+  }
+
+  const Font* const font_;
+  const std::string queryComponent_;
+  std::map<int, std::string> shown_;  // what is stored, as each field shows it
+  // What waits to be applied.
+  std::optional<tagTAVID> titlePage_, partition_;
+  std::optional<MarkedQuery> query_;
+};
+
+}  // namespace
+
+std::unique_ptr<uikit::CZRPage> NewSummaryPage(tagTAV* infobase, const Font* font,
+                                               const std::string& queryComponent) {
+  return std::make_unique<CTavSummaryPage>(infobase, font, queryComponent);
+}
+
+}  // namespace reader

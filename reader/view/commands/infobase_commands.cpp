@@ -1,0 +1,32 @@
+// The commands that show what an infobase holds besides its text.
+#include "controls/document_editing.h"
+#include "dialogs/objects/object_manager.h"
+#include "platform/desk/window.h"
+#include "reader/editing/properties/property_sheet.h"
+#include "reader/shell/frame.h"
+#include "reader/view/commands/procedures.h"
+
+namespace reader {
+
+EXECUTE_PROC(TavView_DoProperties) {
+  tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return 1;
+  const ZWND window = view->window;
+  // The default query is tried out while it is typed.
+  if (TavView_UpdateIndex(view) != TAV_OK) return 0;
+  InfobasePropertySheet(Frame_GetWindow(), view->infobase.get(),
+                        view->infobaseFont ? &*view->infobaseFont : nullptr, view->advancedComponent);
+  if ((view = TavView_GetRecord(window))) TavView_SetWindowCaption(view);
+  return 1;
+}
+
+EXECUTE_PROC(TavView_DoObjectManager) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus | kNeedsWriteable);
+  if (!view) return 1;
+  const ZWND document = view->activeDocument;
+  tagTAVID object{};
+  return !dialogs::ObjectManagerDialog(desk::Wnd_GetTopLevel(document), view->infobase.get(), &object) ||
+         ControlSucceeded(Document_InsertPicture(document, &object, nullptr));
+}
+
+}  // namespace reader
