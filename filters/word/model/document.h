@@ -1,0 +1,188 @@
+// What both readers know of a file once it is open. Each derives its own kind, which knows the file's header
+// and its modifiers. Whatever meets a broken structure throws common::DamagedBytes.
+#pragma once
+
+#include <map>
+
+#include "filters/word/model/conversion.h"
+#include "filters/word/model/output.h"
+#include "filters/word/model/styles.h"
+#include "filters/word/model/text.h"
+#include "platform/ole/storage.h"
+
+namespace word {
+
+// The texts of a document, which follow each other in this order.
+enum Subdocument : uint32_t {
+  kMainText,
+  kFootnotes,
+  kHeaders,
+  kComments,
+  kEndnotes,
+  kTextBoxes,
+  kHeaderTextBoxes,
+  kSubdocumentCount
+};
+
+// The tables, by their places in the file's header.
+enum TableNumber : uint32_t {
+  kStyleSheet = 1,
+  kFootnoteReferences = 2,  // the table of the notes' texts follows that of their references
+  kCommentReferences = 4,
+  kSections = 6,
+  kHeaderStories = 11,
+  kCharacterPages = 12,
+  kParagraphPages = 13,
+  kFontTable = 15,
+  kMainFields = 16,
+  kHeaderFields = 17,
+  kFootnoteFields = 18,
+  kCommentFields = 19,
+  kBookmarkNames = 21,
+  kBookmarkStarts = 22,
+  kSettings = 31,
+  kInformation = 32,
+  kPieces = 33,
+  kMainShapes = 40,
+  kHeaderShapes = 41,
+  kEndnoteReferences = 46,
+  kEndnoteFields = 48,
+  kTextBoxStories = 56,
+  kTextBoxFields = 57,
+  kHeaderTextBoxFields = 59,
+  kLists = 73,
+  kListOverrides = 74,
+  kTableCount
+};
+
+struct Note {
+  uint32_t reference = 0;
+  Range text;
+  std::string mark;
+};
+
+struct Bookmark {
+  uint32_t position = 0;
+  std::string name;
+};
+
+struct Field {
+  uint32_t begin = 0;
+  uint32_t separator = 0;  // the end, when it has none
+  uint32_t end = 0;        // 0 when it is never ended
+};
+
+struct Paragraph {
+  uint32_t end = 0;
+  uint16_t istd = 0;
+  const Style* style = nullptr;  // never null
+  Pap pap;
+  Chp chp;  // what its runs start from
+};
+
+struct PictureFile {
+  std::string bytes;
+  const char* extension = nullptr;
+  const char* handler = nullptr;
+};
+
+class Document {
+ public:
+  Document(Output& out, Generation generation) : out(out), generation(generation) {}
+  virtual ~Document() = default;
+  Document(const Document&) = delete;
+  Document& operator=(const Document&) = delete;
+
+  // `row` may be null.
+  Paragraph ParagraphAt(uint32_t position, Tap* row = nullptr) const;
+  Chp CharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
+  // Null when there is no such style, or it is the default one.
+  const Style* FindCharacterStyle(uint16_t istd) const;
+
+  Range RangeOf(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
+  // A story of a subdocument's table, without its last paragraph mark.
+  Range StoryOf(Subdocument part, const PositionTable& stories, size_t index) const;
+  // Whether it holds more than paragraph marks.
+  bool HasText(Range range) const;
+  // The field whose first mark stands there, and its type, which the file may leave unsaid.
+  Field FieldAt(uint32_t position) const;
+  std::optional<uint8_t> FieldTypeAt(uint32_t position) const;
+
+  virtual void ApplyToCharacters(std::string_view modifiers, Chp* chp) const = 0;
+  virtual Border TakeBorder(Cursor& in) const = 0;
+  // The stream in which pictures lie; null, after a message, when there is none.
+  virtual const std::string* GetPictureStream() const = 0;
+  // What follows a picture's header of that kind. None, after a message, when it can't be read.
+  virtual std::optional<PictureFile> ReadPicture(int16_t kind, std::string_view data) const;
+
+  Output& out;
+  const Generation generation;
+  bool isWide = false;     // the characters of its names and numbers
+  bool hasFormats = true;  // false when they do not fit the text, which is then read without them
+  ole::CStorage storage;
+  Text text;
+  std::vector<Font> fonts;
+  std::vector<Style> styles;
+  std::vector<std::string> information;
+  PositionTable sections, headers;
+  std::vector<Note> notes;  // these two ascend
+  std::vector<Bookmark> bookmarks;
+
+ protected:
+  struct Place {
+    uint32_t offset = 0, size = 0;
+  };
+  struct NoteNumbers {
+    uint32_t first = 1, format = 0;
+  };
+  struct Layout {
+    size_t sectionSize, commentSize, bookmarkSize;  // of their entries
+    NoteNumbers footnotes, endnotes;
+    std::vector<std::string> (*readStrings)(std::string_view);
+  };
+
+  // Takes the number of the paragraph's style off the front of what its page holds.
+  virtual uint16_t TakeStyle(Cursor& stored) const { return stored.U16(); }
+  virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
+  virtual void OnMissingStyle(uint16_t /*istd*/) const {}
+
+  // The lengths of the subdocuments as the header lists them, with that of the macros as the fourth.
+  void ReadLengths(Cursor in, size_t count);
+  std::string_view Table(uint32_t number) const;
+  // For what the text can do without.
+  std::string_view TableOrLess(uint32_t number) const;
+  void ReadTables(const Layout& layout);
+  // What the run does not give itself comes from this style.
+  void ChooseCharacterStyle(uint16_t istd, Chp* chp) const;
+  // The operand that defines a row's cells: their count, their edges, and for each its flags and borders.
+  void DefineCells(std::string_view operand, size_t most, size_t flagsSize, Tap* row) const;
+  void DefineRowBorders(std::string_view operand, Tap* row) const;
+
+  std::string_view tableStream_;
+  std::array<Place, kTableCount> places_;
+  Runs paragraphRuns_, characterRuns_;
+  uint32_t paragraphMarkSize_ = 1;
+
+ private:
+  void ReadNotes(Subdocument part, uint32_t references, NoteNumbers numbers);
+  void ReadComments(size_t entrySize);
+  void MatchFieldMarks() const;
+
+  const Style noStyle_;
+  std::array<uint32_t, kSubdocumentCount + 1> starts_{};
+  std::array<PositionTable, kSubdocumentCount> fieldTables_;
+  mutable std::vector<Field> fields_;  // when the first is asked for
+};
+
+// None unless they are such a picture.
+std::optional<PictureFile> AsMetafile(std::string bytes);
+std::optional<PictureFile> AsBitmap(std::string_view bytes);
+
+// The first word of a file's document: of its stream "WordDocument", or of a plain file. 0 when there is
+// none.
+uint16_t ReadIdentifier(const std::string& path);
+constexpr char kMainStreamName[] = "WordDocument";
+// Among the flags at byte 10 of every header.
+enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100 };
+
+}  // namespace word

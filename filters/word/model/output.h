@@ -1,0 +1,81 @@
+// Where the codes and messages of one file go.
+#pragma once
+
+#include <set>
+
+#include "filters/kit/filter.h"
+
+namespace word {
+
+// The numbers of the texts that both readers need.
+struct Texts {
+  uint32_t opening, fonts, styles, information;  // stages
+  uint32_t damaged, unknownModifier, unsupportedField, badPictureField, pictureNotFound;
+  uint32_t unreadableObject, missingCharacters, lostFormats, noTemporaryFile;
+};
+
+class Output {
+ public:
+  Output(const flt::CFromFilter& filter, const Texts& texts, const std::string& path);
+
+  const Texts& GetTexts() const { return texts_; }
+  const std::string& GetPath() const { return path_; }
+
+  // Gives the writer's answer. A negative one is thrown, and nothing is sent after it.
+  int32_t Send(TFCODE code, const void* data = nullptr, flt::Word number = {});
+  // Neighbouring characters go out together, before the next code.
+  void Write(char character) {
+    text_ += character;
+    if (text_.size() >= kLongestText) Flush();
+  }
+  // Control characters are left out.
+  void Write(std::string_view text);
+  // Its nearest form, or the character of a symbol font; else a question mark, which is counted.
+  void WriteUnicode(char32_t code);
+  void Flush();
+
+  void BeginStage(uint32_t text);
+  // From here on the position is a paragraph.
+  void BeginText();
+  void CountParagraph() { ++position_.item; }
+  void SendStatus(uint32_t percent);
+  void SendStatus() { SendStatus(percent_); }
+  // Reports the characters that had no form, and 100 per cent.
+  void Finish();
+
+  void Log(uint32_t message, flt::Inserts inserts = {}) const;
+  // Once for each number.
+  void LogOnce(uint32_t message, uint32_t number);
+  // Logs and throws. The position of the message is the file.
+  [[noreturn]] void Fail(int32_t result, uint32_t message, flt::Inserts inserts) const;
+  // The same with the file as insert.
+  [[noreturn]] void Fail(int32_t result, uint32_t message) const { Fail(result, message, {path_}); }
+
+ private:
+  static constexpr size_t kLongestText = 16 << 10;
+  int32_t Pass(TFCODE code, const void* data, flt::Word number);
+
+  const flt::CFromFilter& filter_;
+  const Texts& texts_;
+  const std::string path_;
+  tagFLTPOSINFO position_;
+  uint32_t percent_ = 0;
+  std::string text_;
+  size_t missing_ = 0;
+  std::set<std::pair<uint32_t, uint32_t>> logged_;
+  bool isStopped_ = false;
+};
+
+// Does `close` also when `work` fails: the next file of a list goes to the same writer.
+template <typename Work, typename Close>
+void Closing(Work&& work, Close&& close) {
+  try {
+    work();
+  } catch (...) {
+    close();
+    throw;
+  }
+  close();
+}
+
+}  // namespace word

@@ -1,0 +1,115 @@
+#include "filters/word/model/properties.h"
+
+#include <algorithm>
+
+#include "platform/cursor.h"
+
+namespace word {
+
+void Chp::Switch(Bit bit, bool on) {
+  switches = on ? switches | bit : switches & ~bit;
+  mask |= bit;
+}
+
+void Chp::Toggle(Bit bit, uint8_t operand) {
+  enum : uint8_t { kOn = 1, kAsItIs = 0x80, kOpposite = 0x81, kAlsoOn = 0xFF };
+  Switch(bit, operand == kOn || operand == kAlsoOn || operand == (Is(bit) ? kAsItIs : kOpposite));
+}
+
+void Chp::Grow(int32_t halfPoints) {
+  constexpr int32_t kSmallest = 8, kLargest = 32766;
+  Set(kSize, &Chp::hps, std::clamp(hps + halfPoints, kSmallest, kLargest));
+}
+
+void Chp::GrowByPercent(uint32_t percent) {
+  Set(kSize, &Chp::hps, static_cast<int32_t>(hps + hps * percent / 100));
+}
+
+void Chp::Take(const Chp& source, uint32_t bits) {
+  switches = (switches & ~bits) | (source.switches & bits);
+  if (bits & kUnderline) kul = source.kul;
+  if (bits & kFont) ftc = source.ftc;
+  if (bits & kSize) hps = source.hps;
+  if (bits & kColor) ico = source.ico;
+  if (bits & kHighlight) icoHighlight = source.icoHighlight;
+  if (bits & kShading) shd = source.shd;
+  if (bits & kPosition) hpsPos = source.hpsPos;
+  if (bits & kScript) iss = source.iss;
+}
+
+void Pap::SetBorder(uint32_t side, const Border& border) {
+  borders[side] = border;
+  mask |= 1 << side;
+}
+
+void Pap::AddTab(Tab tab) {
+  mask |= kTabs;
+  const auto place = std::ranges::lower_bound(tabs, tab.position, {}, &Tab::position);
+  if (place != tabs.end() && place->position == tab.position) {
+    *place = tab;
+  } else if (tabs.size() < kMostTabs) {
+    tabs.insert(place, tab);
+  }
+}
+
+void Pap::RemoveTabs(int32_t from, int32_t to) {
+  mask |= kTabs;
+  std::erase_if(tabs, [&](Tab tab) { return tab.position >= from && tab.position <= to; });
+}
+
+void Pap::ChangeTabs(std::string_view operand, bool withTolerance) {
+  platform::Cursor in(operand);
+  const size_t deletedCount = in.U8();
+  platform::Cursor deleted(in.Take(2 * deletedCount));
+  platform::Cursor tolerances(in.Take(withTolerance ? 2 * deletedCount : 0));
+  while (!deleted.Rest().empty()) {
+    const int32_t position = deleted.I16(), tolerance = tolerances.I16();
+    RemoveTabs(position - tolerance, position + tolerance);
+  }
+  platform::Cursor added(in.Take(2 * in.U8()));
+  while (!added.Rest().empty()) AddTab({added.I16(), in.U8()});
+}
+
+void Pap::Merge(const Pap& source, uint32_t bits) {
+  constexpr std::pair<Bit, int32_t Pap::*> kMembers[] = {
+      {kAlignment, &Pap::jc},          {kLineSpacing, &Pap::dyaLine},  {kWidth, &Pap::dxaWidth},
+      {kSpaceBefore, &Pap::dyaBefore}, {kSpaceAfter, &Pap::dyaAfter},  {kLeftIndent, &Pap::dxaLeft},
+      {kRightIndent, &Pap::dxaRight},  {kFirstIndent, &Pap::dxaLeft1}, {kDefaultTabs, &Pap::dxaTab},
+      {kShading, &Pap::shd},           {kKeep, &Pap::fKeep},           {kKeepWithNext, &Pap::fKeepFollow}};
+  for (const auto& [bit, member] : kMembers)
+    if (bits & bit) this->*member = source.*member;
+  for (uint32_t side = 0; side < borders.size(); ++side)
+    if (bits >> side & 1) borders[side] = source.borders[side];
+  if (bits & kTabs) tabs = source.tabs;
+  mask |= bits;
+}
+
+bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code, std::string_view operand,
+                        Pap* pap) {
+  const auto found = std::ranges::find(modifiers, code, &PlainModifier::code);
+  if (found == modifiers.end()) return false;
+  platform::Cursor in(operand);
+  pap->Set(found->bit, found->member, operand.size() == 1 ? in.U8() : found->isSigned ? in.I16() : in.U16());
+  return true;
+}
+
+void Tap::SetShadings(std::string_view operand) {
+  platform::Cursor in(operand);
+  shadings.resize(operand.size() / 2);
+  for (uint16_t& shd : shadings) shd = in.U16();
+}
+
+void Tap::SetGap(int16_t gap) {
+  if (!edges.empty()) edges[0] += dxaGapHalf - gap;
+  dxaGapHalf = gap;
+}
+
+size_t Tap::CountMerged(size_t index) const {
+  size_t count = 0;
+  if (CellAt(index).flags & Cell::kFirstMerged) {
+    while (CellAt(index + count + 1).flags & Cell::kMerged) ++count;
+  }
+  return count;
+}
+
+}  // namespace word

@@ -1,0 +1,96 @@
+#include "filters/word/model/styles.h"
+
+namespace word {
+namespace {
+
+constexpr uint16_t kDefaultFontStyle = 65;  // among the built-in styles
+
+struct StoredStyle {
+  uint16_t base = 0;
+  std::string_view paragraph, characters;
+  bool isReached = false;
+};
+
+void SkipToEven(Cursor& in, std::string_view whole) {
+  in.Skip((whole.size() - in.Rest().size()) % 2);
+}
+
+StoredStyle ReadSlot(std::string_view slot, size_t baseSize, bool hasWideName, Style* style) {
+  Cursor in(slot), base(in.Take(baseSize));
+  const uint16_t builtIn = base.U16() & 0xFFF, kindAndBase = base.U16();
+  const uint16_t kind = kindAndBase & 15;
+  if (in.Overrun() || (kind != Style::kParagraph && kind != Style::kCharacter)) return {.isReached = true};
+
+  style->kind = static_cast<Style::Kind>(kind);
+  style->name = DecodeName(TakeString(in, hasWideName), hasWideName).substr(0, kLongestName);
+  in.Skip(hasWideName ? 2 : 1);
+  style->isDefault = builtIn == (kind == Style::kParagraph ? 0 : kDefaultFontStyle);
+  if (kind == Style::kParagraph && builtIn <= kLastHeading) style->heading = builtIn;
+
+  const auto takeList = [&] {
+    SkipToEven(in, slot);
+    return in.Take(in.U16());
+  };
+  StoredStyle stored{.base = static_cast<uint16_t>(kindAndBase >> 4)};
+  if (kind == Style::kParagraph) stored.paragraph = SliceOrLess(takeList(), 2);  // behind the style's number
+  stored.characters = takeList();
+  return stored;
+}
+
+void Resolve(std::vector<Style>& styles, std::vector<StoredStyle>& stored, const Style& root,
+             const StyleSheetLayout& layout) {
+  std::vector<bool> isResolved(styles.size());
+  std::vector<size_t> chain;
+  for (size_t first = 0; first < styles.size(); ++first) {
+    for (size_t i = first; i < styles.size() && !stored[i].isReached; i = stored[i].base) {
+      stored[i].isReached = true;
+      chain.push_back(i);
+    }
+    for (; !chain.empty(); chain.pop_back()) {
+      Style& style = styles[chain.back()];
+      const StoredStyle& own = stored[chain.back()];
+      const bool hasBase = own.base < styles.size() && isResolved[own.base];
+      const Style& base = hasBase ? styles[own.base] : root;
+      style.pap = base.pap;
+      style.chp = base.chp;
+      // Else "Strong" would set font and size too.
+      if (!hasBase && style.kind == Style::kCharacter) style.chp.mask = 0;
+      layout.apply(own.paragraph, own.characters, &style);
+      isResolved[chain.back()] = true;
+    }
+  }
+}
+
+}  // namespace
+
+Style MakeRootStyle(uint16_t font, uint16_t tabWidth) {
+  constexpr uint16_t kUsualTabWidth = 720;
+  Style root;
+  root.pap.mask = Pap::kLineSpacing;
+  if (tabWidth && tabWidth != kUsualTabWidth) root.pap.Set(Pap::kDefaultTabs, &Pap::dxaTab, tabWidth);
+  root.chp.mask = Chp::kFont | Chp::kSize;
+  root.chp.ftc = font;
+  return root;
+}
+
+std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout& layout) {
+  Cursor in(sheet), head(in.Take(in.U16()));
+  const size_t count = head.U16(), baseSize = head.U16();
+  const Style root = MakeRootStyle(head.Skip(8).U16(), layout.tabWidth);
+
+  std::vector<Style> styles;
+  std::vector<StoredStyle> stored;
+  while (styles.size() < count && !in.Rest().empty()) {
+    if (layout.hasEvenSlots) SkipToEven(in, sheet);
+    const std::string_view slot = in.Take(in.U16());
+    stored.push_back(ReadSlot(slot, baseSize, layout.hasWideNames, &styles.emplace_back()));
+  }
+  Resolve(styles, stored, root, layout);
+
+  // A style that only raises its text does so for text of the normal size.
+  for (Style& style : styles)
+    if (style.kind == Style::kCharacter && !(style.chp.mask & Chp::kSize)) style.chp.hps = styles[0].chp.hps;
+  return styles;
+}
+
+}  // namespace word

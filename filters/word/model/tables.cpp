@@ -1,0 +1,71 @@
+#include "filters/word/model/tables.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "platform/code_page.h"
+
+namespace word {
+
+std::string_view Slice(std::string_view bytes, uint64_t offset, uint64_t count) {
+  if (count && (offset > bytes.size() || count > bytes.size() - offset)) throw common::DamagedBytes();
+  return SliceOrLess(bytes, offset, count);
+}
+
+std::string_view SliceOrLess(std::string_view bytes, uint64_t offset, uint64_t count) {
+  return bytes.substr(std::min<uint64_t>(offset, bytes.size()), count);
+}
+
+PositionTable::PositionTable(std::string_view bytes, size_t entrySize) : entrySize_(entrySize) {
+  if (bytes.size() < 4) return;
+  const size_t stored = (bytes.size() - 4) / (entrySize + 4);
+  Cursor in(bytes);
+  positions_.resize(stored + 1);
+  for (uint32_t& position : positions_) position = in.U32();
+  entries_ = in.Rest();
+  const size_t ascending = std::ranges::is_sorted_until(positions_) - positions_.begin();
+  // Writers are careless with the last position of a table of places; that entry's range is then empty.
+  count_ = std::min(stored, ascending);
+  positions_.resize(count_ + 1);
+  if (count_) positions_[count_] = std::max(positions_[count_], positions_[count_ - 1]);
+}
+
+Range PositionTable::RangeAt(size_t index) const {
+  return index < count_ ? Range{positions_[index], positions_[index + 1]} : Range{};
+}
+
+std::optional<size_t> PositionTable::Find(uint32_t position) const {
+  const size_t index = std::ranges::lower_bound(positions_, position) - positions_.begin();
+  return index < count_ && positions_[index] == position ? std::optional(index) : std::nullopt;
+}
+
+std::string DecodeName(std::string_view bytes, bool isWide) {
+  std::string name =
+      isWide ? platform::ToNearest(platform::Decode(bytes, platform::kUtf16)) : std::string(bytes);
+  name.resize(std::min(name.size(), name.find('\0')));
+  return name;
+}
+
+std::string_view TakeString(Cursor& in, bool isWide) {
+  return in.Take(isWide ? 2 * in.U16() : in.U8());
+}
+
+std::vector<std::string> ReadOldStrings(std::string_view table) {
+  std::vector<std::string> strings;
+  Cursor in(table.substr(0, Cursor(table).U16()));
+  for (in.Skip(2); !in.Rest().empty();) strings.push_back(DecodeName(TakeString(in, false), false));
+  return strings;
+}
+
+std::vector<std::string> ReadNewStrings(std::string_view table) {
+  constexpr uint16_t kWide = 0xFFFF;
+  Cursor in(table);
+  const uint16_t first = in.U16();
+  const size_t count = first == kWide ? in.U16() : first, extra = in.U16();
+  std::vector<std::string> strings;
+  for (; strings.size() < count && !in.Rest().empty(); in.Skip(extra))
+    strings.push_back(DecodeName(TakeString(in, first == kWide), first == kWide));
+  return strings;
+}
+
+}  // namespace word

@@ -1,0 +1,91 @@
+#include "filters/word/model/text.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+
+namespace word {
+namespace {
+
+constexpr size_t kPageSize = 512;
+
+std::string_view ModifiersAt(std::string_view page, size_t place, PageLayout::Count unit) {
+  if (!place) return {};
+  Cursor in(SliceOrLess(page, place));
+  size_t count = in.U8();
+  if (!count && unit == PageLayout::kWordsAfterZero) count = in.U8();
+  return in.Rest().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
+}
+
+// Their ends are offsets in the stream, strictly ascending; gaps become runs without modifiers.
+std::vector<Runs::Run> ReadPages(std::string_view stream, const std::vector<uint32_t>& pages,
+                                 PageLayout layout) {
+  std::vector<Runs::Run> runs{{}};
+  for (const uint32_t number : pages) {
+    const std::string_view whole = Slice(stream, uint64_t{number} * kPageSize, kPageSize);
+    const std::string_view page = whole.substr(0, kPageSize - 1);
+    const size_t count = static_cast<uint8_t>(whole.back());
+    Cursor offsets(Slice(page, 0, 4 * (count + 1)));
+    const std::string_view entries = Slice(page, 4 * (count + 1), count * layout.entrySize);
+    if (const uint32_t start = offsets.U32(); count && start > runs.back().end) runs.push_back({start});
+    for (size_t i = 0; i < count; ++i) {
+      const size_t place = 2 * static_cast<uint8_t>(entries[i * layout.entrySize]);
+      if (const uint32_t end = offsets.U32(); end > runs.back().end)
+        runs.push_back({end, ModifiersAt(page, place, layout.count)});
+    }
+  }
+  if (runs.back().end < UINT32_MAX) runs.push_back({UINT32_MAX});
+  return runs;
+}
+
+}  // namespace
+
+Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream), pieces_(std::move(pieces)) {
+  uint32_t end = 0;
+  uint64_t bytes = 0;
+  for (const auto& [range, offset, width] : pieces_) {
+    if (range.begin != end || range.end < end) throw common::DamagedBytes();
+    bytes += Slice(stream, offset, uint64_t{range.end - range.begin} * width).size();
+    end = range.end;
+  }
+  // Pieces that share their bytes would make a text of any length from a small file.
+  if (bytes > stream.size()) throw common::DamagedBytes();
+}
+
+void Text::FindPiece(uint32_t position) const {
+  const auto piece =
+      std::ranges::upper_bound(pieces_, position, {}, [](const Piece& p) { return p.range.end; });
+  if (piece == pieces_.end()) throw common::DamagedBytes();
+  last_ = *piece;
+}
+
+Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text) {
+  const std::vector<Run> stored = ReadPages(stream, pages, layout);
+  auto last = stored.end();
+  for (const auto& [range, offset, width] : text.Pieces()) {
+    if (range.IsEmpty()) continue;
+    auto run = std::ranges::upper_bound(stored, offset, {}, &Run::end);
+    for (uint32_t reached = range.begin; reached < range.end && run != stored.end(); ++run) {
+      const uint64_t characters = (uint64_t{run->end} - offset + width - 1) / width;
+      const auto end = static_cast<uint32_t>(std::min<uint64_t>(range.begin + characters, range.end));
+      if (end == reached) continue;
+      if (run == last) runs_.pop_back();  // it goes on in this piece
+      runs_.push_back({end, run->modifiers});
+      reached = end;
+      last = run;
+    }
+  }
+}
+
+bool Runs::JoinToParagraphs(const Text& text) {
+  const size_t joined =
+      std::erase_if(runs_, [&](const Run& run) { return run.end < text.Size() && text[run.end - 1] >= ' '; });
+  return joined <= runs_.size() + text.Pieces().size();
+}
+
+Runs::Run Runs::At(uint32_t position) const {
+  const auto run = std::ranges::upper_bound(runs_, position, {}, &Run::end);
+  return run == runs_.end() ? Run{UINT32_MAX} : *run;
+}
+
+}  // namespace word

@@ -1,0 +1,177 @@
+#include "filters/word/walk/objects.h"
+
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+
+#include "platform/foreign_path.h"
+#include "platform/ole/presentation.h"
+#include "platform/path.h"
+
+namespace word {
+namespace {
+
+constexpr int32_t kFullScale = 1000;
+
+// The writer keeps an object whose name it knows, so no two may ever have the same.
+std::string MakeName(const char* prefix, uint32_t location) {
+  using namespace std::chrono;
+  static std::atomic<uint32_t> count;
+  const auto now = floor<milliseconds>(system_clock::now());
+  const year_month_day date(floor<days>(now));
+  const hh_mm_ss time(now - floor<days>(now));
+  return common::FormatPrintf(
+      "%s%X%X%X%X%X%X%X%X_%u",
+      {prefix, location, unsigned{date.day()}, unsigned{date.month()}, int{date.year()}, time.hours().count(),
+       time.minutes().count(), time.seconds().count(), time.subseconds().count(), ++count});
+}
+
+int32_t Scaled(int32_t length, int32_t scale) {
+  return static_cast<int32_t>(std::clamp<int64_t>(int64_t{length} * scale / kFullScale, 0, INT32_MAX));
+}
+
+int32_t TwipsToHimetric(int32_t twips) {
+  return Scaled(twips, 1764);
+}
+
+}  // namespace
+
+void Objects::TakeBorders(Cursor& in, tagTAVXPICTURE* placement) const {
+  placement->topBorder = ConvertBorder(document_.TakeBorder(in));
+  placement->leftBorder = ConvertBorder(document_.TakeBorder(in));
+  placement->bottomBorder = ConvertBorder(document_.TakeBorder(in), true);
+  placement->rightBorder = ConvertBorder(document_.TakeBorder(in), true);
+}
+
+std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t location) const {
+  const std::string* stream = document_.GetPictureStream();
+  if (!stream) return std::nullopt;
+  const std::string_view rest = SliceOrLess(*stream, location);
+  Cursor sizes(rest);
+  const size_t size = sizes.U32(), headerSize = sizes.U16();
+  if (size > rest.size() || headerSize >= size) {
+    out_.Log(out_.GetTexts().unreadableObject);
+    return std::nullopt;
+  }
+
+  Cursor in(rest.substr(0, headerSize));
+  Header header{.kind = in.Skip(6).I16(), .data = rest.substr(headerSize, size - headerSize)};
+  const int32_t extentX = in.I16(), extentY = in.I16();
+  header.goalWidth = in.Skip(16).I16();
+  header.goalHeight = in.I16();
+  const auto lengthOf = [&](int32_t goal, int32_t extent) {
+    const int32_t scaled = Scaled(goal, in.U16());
+    return scaled ? scaled : std::max(extent, 0) * 1000 / 1765;
+  };
+  header.placement.width = lengthOf(header.goalWidth, extentX);
+  header.placement.height = lengthOf(header.goalHeight, extentY);
+  TakeBorders(in.Skip(10), &header.placement);
+  return header;
+}
+
+Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
+  Cursor in(stream.substr(0, Cursor(stream).U32()));
+  Header header{.goalWidth = in.Skip(20).I32(), .goalHeight = in.I32()};
+  const int32_t scaleX = in.Skip(16).I32(), scaleY = in.I32();
+  header.placement.width = Scaled(header.goalWidth, scaleX ? scaleX : kFullScale);
+  header.placement.height = Scaled(header.goalHeight, scaleY ? scaleY : kFullScale);
+  TakeBorders(in.Skip(16), &header.placement);
+  return header;
+}
+
+std::optional<ole::Tree> Objects::LoadObject(uint32_t number) const {
+  ole::CStorage pool, object;
+  if (!document_.storage.IsOpen() || pool.Construct("ObjectPool", &document_.storage) != ole::kOk ||
+      object.Construct("_" + std::to_string(number), &pool) != ole::kOk)
+    return std::nullopt;
+  return object.Load();
+}
+
+void Objects::PlacePicture(uint32_t location) {
+  const std::optional<Header> header = ReadPictureHeader(location);
+  if (!header) return;
+  if (const auto picture = document_.ReadPicture(header->kind, header->data))
+    SendPicture(MakeName("_", location), *picture, *header);
+}
+
+void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject) {
+  std::optional<ole::Tree> object = LoadObject(number);
+  const std::string* ownHeader = object ? object->Stream("\3PIC") : nullptr;
+  std::optional<ole::Presentation> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
+  const std::optional<Header> character =
+      location && !(shown && ownHeader) ? ReadPictureHeader(*location) : std::nullopt;
+  const Header header = ownHeader ? ReadObjectHeader(*ownHeader) : character.value_or(Header());
+
+  std::optional<PictureFile> picture;
+  if (shown) {
+    picture = AsMetafile(shown->bytes);
+  } else if (character) {
+    picture = document_.ReadPicture(character->kind, character->data);
+    if (picture && picture->extension == std::string_view("wmf")) {
+      shown = ole::MakePresentation(ole::Presentation::Kind::kMetafile, picture->bytes,
+                                    TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
+    }
+  }
+
+  const std::string name = MakeName("_OLE", number);
+  if (object && asObject) {
+    if (shown) ole::CachePresentation(*shown, &*object);
+    if (ole::FindPresentation(*object) && SendObject(name, *object, header)) return;
+  }
+  if (picture) SendPicture(name, *picture, header);
+  if (!object || (!picture && !location)) out_.Log(out_.GetTexts().unreadableObject);
+}
+
+bool Objects::SendObject(const std::string& name, const ole::Tree& object, const Header& header) {
+  constexpr char kShownAsIcon = 0x40;
+  constexpr uint16_t kOle2 = 0x200;
+  const std::optional<std::string> file = ole::WriteCompoundFile(object);
+  const std::string* information = object.Stream("\3ObjInfo");
+  const FLTOBJECTDEF block{
+      .flags = information && information->starts_with(kShownAsIcon) ? FLTOBJECT_ICONIC : 0u,
+      .width = static_cast<uint32_t>(std::max(header.goalWidth, 0)),
+      .height = static_cast<uint32_t>(std::max(header.goalHeight, 0)),
+      .version = kOle2};
+  return file && Send(kObjectCodes, name, block, &*file, header.placement);
+}
+
+void Objects::SendPicture(const std::string& name, const PictureFile& picture, const Header& header) {
+  Send(kPictureCodes, name, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
+       header.placement);
+}
+
+bool Objects::PlaceLinked(const std::string& name, uint32_t position) {
+  const std::string path = platform::FindForeignPath(platform::GetDir(out_.GetPath()), name);
+  std::error_code unknown;
+  if (path.empty() || !std::filesystem::is_regular_file(path, unknown)) {
+    out_.Log(out_.GetTexts().pictureNotFound, {name});
+    return false;
+  }
+  const std::string extension(SliceOrLess(platform::FindPathComponents(path).extension, 1));
+  return Send(kPictureCodes, MakeName("_", position),
+              {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr,
+              flt::NewRecord<tagTAVXPICTURE>());
+}
+
+bool Objects::Send(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes,
+                   const tagTAVXPICTURE& placement) {
+  const char* const ownFile = block.file;
+  const int32_t answer = out_.Send(codes.ask, name.c_str(), &block);
+  if (answer != TFERR_TAKEN_WITHOUT_DATA) {
+    if (answer != 0) return false;
+    std::string temporary;
+    if (!bytes) {
+      block.file = ownFile;
+    } else if (flt::TextOf(block.file).empty()) {
+      if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetTexts().noTemporaryFile);
+      temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
+      block.file = temporary.c_str();
+    }
+    if (bytes && !ole::WriteFile(block.file, *bytes)) out_.Fail(TFERR_FILE, out_.GetTexts().noTemporaryFile);
+    if (out_.Send(codes.define, name.c_str(), &block) != 0) return false;
+  }
+  out_.Send(codes.place, name.c_str(), &placement);
+  return true;
+}
+
+}  // namespace word

@@ -1,0 +1,63 @@
+#include "filters/word/walk/options.h"
+
+namespace word {
+namespace {
+
+constexpr struct {
+  const char* name;
+  bool otherwise;
+  bool Options::*value;
+  int Boxes::*box;
+  int Boxes::*excludedBy = nullptr;
+} kOptions[] = {
+    {"Stylesheet", false, &Options::stylesOnly, &Boxes::stylesOnly, &Boxes::noStyleDefinitions},
+    {"NoStyleDefinitions", false, &Options::noStyleDefinitions, &Boxes::noStyleDefinitions,
+     &Boxes::stylesOnly},
+    {"NormalCharStyle", false, &Options::keepsDefaultFontStyle, &Boxes::keepsDefaultFontStyle},
+    {"NormalLevels", true, &Options::headingsAreLevels, &Boxes::headingsAreLevels},
+    {"Picture", true, &Options::pictures, &Boxes::pictures},
+    {"OLE", true, &Options::embeddedObjects, &Boxes::embeddedObjects},
+    {"NoEmptyRecord", true, &Options::noEmptyRecords, &Boxes::noEmptyRecords},
+    {"Revisions", false, &Options::revisions, &Boxes::revisions},
+};
+
+// Where the options have both of the boxes that exclude each other, neither may be grey.
+class WayOut final : public flt::PageProcedure {
+ public:
+  explicit WayOut(const Boxes& boxes) : boxes_{boxes.stylesOnly, boxes.noStyleDefinitions} {}
+
+  void OnOpen(flt::PageControls& page) override {
+    for (const int box : boxes_)
+      if (page.IsChecked(box)) page.Enable(box, true);
+  }
+  void OnCommand(flt::PageControls& page, int) override { OnOpen(page); }
+
+ private:
+  const int boxes_[2];
+};
+
+}  // namespace
+
+Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reader, "UseTitle", 0)) {
+  for (const auto& option : kOptions)
+    this->*option.value = flt::FltOptGetInt(reader, option.name, option.otherwise);
+}
+
+flt::OptionPage MakeOptionPage(uint32_t dialog, uint32_t help, const Boxes& boxes) {
+  flt::OptionPage page{.dialog = dialog, .help = help, .procedure = std::make_shared<WayOut>(boxes)};
+  for (const auto& option : kOptions) {
+    if (!(boxes.*option.box)) continue;
+    const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.otherwise);
+    page.rows.push_back(option.excludedBy ? row.Unless(boxes.*option.excludedBy) : row);
+  }
+  return page;
+}
+
+std::string ListOptions(const Boxes& boxes, const Options& options) {
+  std::string list;
+  for (const auto& option : kOptions)
+    if (boxes.*option.box) list += option.name + std::string(options.*option.value ? "=1;" : "=0;");
+  return list;
+}
+
+}  // namespace word

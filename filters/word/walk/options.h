@@ -1,0 +1,28 @@
+// The options of the readers, and their page.
+#pragma once
+
+#include "filters/kit/pages.h"
+
+namespace word {
+
+struct Options {
+  explicit Options(const tagFLTOPTREAD* reader);
+
+  bool stylesOnly, noStyleDefinitions, keepsDefaultFontStyle, headingsAreLevels;
+  bool pictures, embeddedObjects, noEmptyRecords, revisions, useTitle;
+};
+
+constexpr char kRegisteredOptions[] =
+    "{Options:Stylesheet=0;NormalLevels=1;NormalCharStyle=0;OLE=1;NoEmptyRecord=1;Picture=1;"
+    "NoStyleDefinitions=0;Revisions=0}";
+
+// The controls of a page; 0 for a box that it lacks.
+struct Boxes {
+  int stylesOnly, noStyleDefinitions, keepsDefaultFontStyle, headingsAreLevels;
+  int pictures, embeddedObjects, noEmptyRecords, revisions;
+};
+flt::OptionPage MakeOptionPage(uint32_t dialog, uint32_t help, const Boxes& boxes);
+// Their values as the entries of an option string: "Picture=1;OLE=0;".
+std::string ListOptions(const Boxes& boxes, const Options& options);
+
+}  // namespace word

@@ -1,0 +1,296 @@
+// Paragraphs, runs and notes. Characters and marks are in story_text.cpp, fields in story_fields.cpp.
+#include "filters/word/walk/story.h"
+
+#include <algorithm>
+
+namespace word {
+namespace {
+
+constexpr uint32_t kDeepestStory = 8;
+
+template <typename Item>
+size_t IndexFrom(const std::vector<Item>& items, uint32_t position, uint32_t Item::*member) {
+  return std::ranges::lower_bound(items, position, {}, member) - items.begin();
+}
+
+}  // namespace
+
+Story::Story(Import& import, Range range, Place place)
+    : import_(import),
+      document_(import.document),
+      text_(document_.text),
+      out_(import.out),
+      range_(range),
+      place_(std::move(place)),
+      position_(range.begin),
+      nextBookmark_(IndexFrom(document_.bookmarks, range.begin, &Bookmark::position)),
+      nextNote_(IndexFrom(document_.notes, range.begin, &Note::reference)),
+      isRecordEmpty_(place_.depth == 0),
+      noteMark_(place_.noteMark) {}
+
+void Story::Tell() {
+  Closing([&] { Walk(); }, [&] { Finish(); });
+}
+
+void Story::Walk() {
+  for (; position_ < range_.end; ++position_) {
+    Load();
+    const char16_t character = text_[position_];
+    if (!IsShown()) {
+      if (character == kCellMark) TakeCellMark();
+      continue;
+    }
+    // A break at a paragraph's start belongs before its level and number.
+    if (character != kPageBreak) {
+      if (!isParagraphOpen_) OpenParagraph();
+      if (!isRunShown_) ShowRun();
+      SendBookmarks(position_);
+      SendNotes();
+    }
+    if (character >= '0' || (character >= ' ' && !run_.run.isSpecial)) {
+      WritePlainText();
+    } else if (!TakeMark(character)) {
+      TakeCommonMark(character);
+    }
+  }
+  if (!range_.IsEmpty()) SendBookmarks(range_.end - 1);
+}
+
+void Story::Finish() {
+  CloseSpans();
+  if (table_) table_->Close();
+  out_.Flush();
+}
+
+// Takes up what begins at the position.
+void Story::Load() {
+  const PositionTable& sections = document_.sections;
+  while (place_.depth == 0 && nextSection_ < sections.Count() && sections.Position(nextSection_) <= position_)
+    EnterSection(nextSection_++);
+  if (linkEnd_ && position_ >= *linkEnd_) EndLink();
+  if (position_ >= paragraph_.end) {
+    paragraph_ = document_.ParagraphAt(position_);
+    runEnd_ = 0;
+    isNumbered_ = hasCountedField_ = false;
+    if (paragraph_.pap.isInTable && !table_ && !place_.isInTable) {
+      CloseParagraph();
+      isRecordEmpty_ = false;
+      table_ = BeginTable();
+    }
+  }
+  if (position_ >= runEnd_) {
+    run_ = document_.CharactersAt(position_, paragraph_, &runEnd_);
+    runEnd_ = std::min(runEnd_, paragraph_.end);
+    isRunShown_ = false;
+  }
+}
+
+bool Story::IsShown() const {
+  return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
+         !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
+}
+
+char16_t Story::Peek(uint32_t distance) const {
+  const uint32_t position = position_ + distance;
+  if (position >= range_.end) return 0;
+  const char16_t character = text_[position];
+  const bool isGone = character < ' ' && !import_.options.revisions &&
+                      document_.CharactersAt(position, paragraph_).run.isDeleted;
+  return isGone ? 0 : character;
+}
+
+// ---- Paragraphs
+
+void Story::OpenParagraph() {
+  const Style& style = *paragraph_.style;
+  const bool isRest = isNumbered_ && text_[position_] == kParagraphMark;  // of a heading, behind its break
+  if (style.heading && import_.options.headingsAreLevels) {
+    isStyleDirect_ = !isRecordEmpty_ || isRest || !ApplyStyle(TF_APPLY_LEVEL, style);
+  } else {
+    isStyleDirect_ = paragraph_.istd && !ApplyStyle(TF_PARA_STYLE, style);
+  }
+  isParagraphOpen_ = true;
+  isRecordEmpty_ = isRunShown_ = false;
+  SendParagraphFormat();
+  if (!std::exchange(isNumbered_, true)) WriteNumber();
+}
+
+bool Story::ApplyStyle(TFCODE code, const Style& style) {
+  constexpr int32_t kNoSuchName = 5;  // the manager's answer
+  if (style.name.empty() || import_.unknownStyles.contains(&style)) return false;
+  const int32_t answer = out_.Send(code, style.name.c_str());
+  if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownStyles.insert(&style);
+  return answer == 0;
+}
+
+void Story::SendParagraphFormat() {
+  Pap pap = paragraph_.pap;
+  if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
+  const flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
+  out_.Send(TF_PARAFORMAT, &format);
+}
+
+void Story::WriteOldNumber(uint8_t level) {
+  if (!level) return import_.numbers.Interrupt();
+  const std::optional<OldNumbers::Number> number = import_.numbers.Count(paragraph_, level, run_);
+  if (!number) return;
+  SendCharacterFormat(number->chp);
+  Write(number->text);
+  if (!number->tab) return;
+  SendCharacterFormat(run_);
+  out_.Send(TF_TAB);
+  paragraph_.pap.AddTab({*number->tab});
+  SendParagraphFormat();
+}
+
+bool Story::KeepsNextParagraph() const {
+  return import_.options.noEmptyRecords && !paragraph_.style->heading && Peek(1) == kParagraphMark;
+}
+
+void Story::CloseParagraph() {
+  CloseSpans();
+  isParagraphOpen_ = hasText_ = false;
+}
+
+void Story::EndParagraph() {
+  CloseParagraph();
+  out_.Send(TF_END_PARA);
+  out_.CountParagraph();
+  SendStatus();
+}
+
+void Story::EndRecord() {
+  CloseParagraph();
+  out_.Send(TF_RECORD_NEW);
+  isRecordEmpty_ = place_.depth == 0 && !table_;
+  out_.CountParagraph();
+  SendStatus();
+}
+
+void Story::SendStatus() {
+  if (place_.depth) return out_.SendStatus();
+  out_.SendStatus(kPercentBeforeText +
+                  static_cast<uint32_t>(uint64_t{100 - kPercentBeforeText} * position_ / range_.end));
+}
+
+void Story::TakeCellMark() {
+  if (!paragraph_.pap.isInTable && document_.hasFormats) return;
+  if (!table_) {
+    if (IsShown()) EndParagraph();
+    return;
+  }
+  if (position_ + 1 != paragraph_.end) return;  // the rows were read by their paragraphs' last marks
+  CloseParagraph();
+  if (!paragraph_.pap.isRowEnd) {
+    table_->EndCell();
+  } else if (!table_->EndRow()) {
+    std::exchange(table_, nullptr)->Close();
+    return EndLastRow();
+  }
+  SendStatus();
+}
+
+// ---- Runs
+
+void Story::ShowRun() {
+  isRunShown_ = true;
+  ShowCharacterStyle(document_.FindCharacterStyle(run_.run.istd));
+  SendCharacterFormat(run_);
+  if (!import_.options.revisions) return;
+  ShowRevision(kDeletedField, run_.run.isDeleted, &isDeletionOpen_);
+  ShowRevision(kInsertedField, run_.run.isInserted, &isInsertionOpen_);
+}
+
+void Story::ShowCharacterStyle(const Style* style) {
+  if (style == characterStyle_) return;
+  if (characterStyle_ && !isCharacterStyleDirect_)
+    out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
+  characterStyle_ = style;
+  isCharacterStyleDirect_ = style && !ApplyStyle(TF_CHAR_STYLE, *style);
+}
+
+void Story::ShowRevision(const char* field, bool isMarked, bool* isOpen) {
+  if (std::exchange(*isOpen, isMarked) != isMarked) out_.Send(isMarked ? TF_FIELD : TF_END_FIELD, field);
+}
+
+void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
+  constexpr int32_t kPoint = 20;
+  Chp shown = chp;
+  if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
+  if (characterStyle_ && isCharacterStyleDirect_) shown.mask |= characterStyle_->chp.mask;
+  flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
+  format.fontSize -= format.fontSize % kPoint;
+  if (font) SetFont(*font, &format);
+  out_.Send(TF_CHARFORMAT, &format);
+}
+
+// The next run begins again what goes on.
+void Story::CloseSpans() {
+  EndLink();
+  ShowCharacterStyle(nullptr);
+  ShowRevision(kDeletedField, false, &isDeletionOpen_);
+  ShowRevision(kInsertedField, false, &isInsertionOpen_);
+  isRunShown_ = false;
+}
+
+// Those in text that is not shown come with the next that is.
+void Story::SendBookmarks(uint32_t upTo) {
+  const std::vector<Bookmark>& bookmarks = document_.bookmarks;
+  for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= upTo; ++nextBookmark_)
+    out_.Send(TF_JUMPDEST, bookmarks[nextBookmark_].name.c_str());
+}
+
+// ---- Other stories
+
+std::unique_ptr<Story> Story::Nest(Range range, Place place) const {
+  place.depth = place_.depth + 1;
+  if (place.depth > kDeepestStory || (!range.IsEmpty() && !import_.toldStories.insert(range.begin).second))
+    return nullptr;
+  return MakeStory(range, std::move(place));
+}
+
+void Story::SendNotes() {
+  const std::vector<Note>& notes = document_.notes;
+  for (; nextNote_ < notes.size() && notes[nextNote_].reference <= position_; ++nextNote_)
+    if (notes[nextNote_].reference == position_) TellNote(notes[nextNote_]);
+}
+
+// The link's text is the reference's run, which a numbered mark need not have for itself.
+void Story::TellNote(const Note& note) {
+  const std::unique_ptr<Story> story = Nest(note.text, {.isInNote = true, .noteMark = note.mark});
+  if (!story) return;
+  EndLink();
+  noteMark_ = note.mark;
+  const FLTPOPUPLINK popup;
+  out_.Send(TF_POPUP_LINK, &popup);
+  linkEnd_ = text_[position_] < ' ' ? position_ + 1 : runEnd_;
+  Closing(
+      [&] {
+        story->Tell();
+        if (story->isParagraphOpen_) story->SendParagraphFormat();
+      },
+      [&] { out_.Send(TF_START_LINK_TEXT); });
+}
+
+bool Story::TellHeader(size_t index, bool isFooter, uint32_t mode) {
+  const Range range = document_.StoryOf(kHeaders, document_.headers, index);
+  const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, {.isInHeader = true}) : nullptr;
+  if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
+  Closing([&] { story->Tell(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
+  return true;
+}
+
+// In paragraphs of its own, so that its words join none around it.
+void Story::TellInPlace(Range range) {
+  Place place = place_;
+  place.isInTable |= table_ != nullptr;
+  const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, std::move(place)) : nullptr;
+  if (!story) return;
+  if (hasText_) EndParagraph();
+  CloseSpans();
+  story->Tell();
+  hasText_ = true;
+  if (Peek(1) != kParagraphMark && Peek(1) != kCellMark) EndParagraph();
+}
+
+}  // namespace word

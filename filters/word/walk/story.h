@@ -1,0 +1,166 @@
+// The walk over one story of a document: its main text, a note, a header or a text box. All the state of a
+// walk lies in its `Story`, so that one inside another can't disturb it. Each reader derives its own kind,
+// with its rules for breaks, tables, sections and fields.
+#pragma once
+
+#include <memory>
+
+#include "filters/kit/field_instruction.h"
+#include "filters/word/walk/objects.h"
+#include "filters/word/walk/old_numbers.h"
+#include "filters/word/walk/options.h"
+#include "filters/word/walk/table.h"
+
+namespace word {
+
+constexpr char kInsertedField[] = "RevisionAdd", kDeletedField[] = "RevisionDelete";
+constexpr uint32_t kPercentBeforeText = 10;
+// The stories of a section: headers of even and odd pages, their footers, and the two of its first page.
+constexpr bool kIsFooter[] = {false, false, true, true, false, true};
+
+// What the stories of one file share.
+struct Import {
+  Import(const Document& document, const Options& options)
+      : document(document), out(document.out), options(options), objects(document), numbers(document) {}
+
+  const Document& document;
+  Output& out;
+  const Options& options;
+  Objects objects;
+  OldNumbers numbers;
+  std::set<const Style*> unknownStyles;  // to the writer, which would complain at each use
+  std::set<uint32_t> toldStories;        // by their starts: a damaged file may refer to one again and again
+};
+
+// Where a story's codes go.
+struct Place {
+  uint32_t depth = 0;  // 0 is the main text
+  bool isInNote = false, isInHeader = false;
+  bool isInTable = false;  // of the story around it; its own tables then become paragraphs
+  std::string noteMark;
+};
+
+enum class FieldAction {
+  kShowResult,
+  kDrop,
+  kUnsupported,
+  kReference,
+  kButton,
+  kHyperlink,
+  kOutlineNumber,
+  kLegalNumber,
+  kPlainNumber,
+  kSymbol,
+  kSymbolAndResult,
+  kEmbed,
+  kLinkedPicture,
+};
+// For the types on which the readers agree; the others show their results.
+FieldAction GetCommonFieldAction(uint8_t type);
+
+class Story {
+ public:
+  Story(Import& import, Range range, Place place);
+  virtual ~Story() = default;
+
+  // Whatever it begins is ended, also when it fails.
+  void Tell();
+  // A header or footer, unless it is empty or the writer refuses it. True when it has been sent.
+  bool TellHeader(size_t index, bool isFooter, uint32_t mode);
+
+ protected:
+  virtual std::unique_ptr<Story> MakeStory(Range range, Place place) const = 0;
+  virtual void EnterSection(size_t /*index*/) {}
+  // Sends the table's beginning.
+  virtual std::unique_ptr<Table> BeginTable() = 0;
+  virtual void EndLastRow() = 0;
+  virtual void WriteNumber() { WriteOldNumber(paragraph_.pap.nLvlAnm); }
+  // False leaves the mark to the rules that the readers share.
+  virtual bool TakeMark(char16_t mark) = 0;
+  virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
+  virtual FieldAction GetFieldAction(uint8_t type) const = 0;
+  [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
+
+  // The character so far ahead; 0 behind the story, and for one that is deleted and not shown.
+  char16_t Peek(uint32_t distance) const;
+  bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
+  // Whether the empty paragraph that follows stays in this record.
+  bool KeepsNextParagraph() const;
+  void EndParagraph();
+  void EndRecord();
+  // Ends the paragraph without a code.
+  void CloseParagraph();
+  // Nothing before this position is shown; only the marks of tables act.
+  void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
+  void TellInPlace(Range range);
+
+  void SendParagraphFormat();
+  void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
+  void Write(std::u16string_view text);
+  void WriteOldNumber(uint8_t level);
+  flt::FieldInstruction ReadInstruction(const Field& field) const;
+
+  Import& import_;
+  const Document& document_;
+  const Text& text_;
+  Output& out_;
+  const Range range_;
+  const Place place_;
+  uint32_t position_;
+  Paragraph paragraph_;
+  Chp run_;
+  bool hasText_ = false;          // the paragraph, so far
+  bool hasCountedField_ = false;  // an AUTONUM of the paragraph
+
+ private:
+  void Walk();
+  void Finish();
+  void Load();
+  bool IsShown() const;
+  void OpenParagraph();
+  // False when the writer does not take it.
+  bool ApplyStyle(TFCODE code, const Style& style);
+  void ShowRun();
+  void ShowCharacterStyle(const Style* style);
+  void ShowRevision(const char* field, bool isMarked, bool* isOpen);
+  void CloseSpans();
+  void SendStatus();
+  void SendBookmarks(uint32_t upTo);
+  void SendNotes();
+  void TellNote(const Note& note);
+  // Null when it lies too deep or has been told.
+  std::unique_ptr<Story> Nest(Range range, Place place) const;
+
+  void WritePlainText();
+  void WriteCharacter(char16_t character);
+  void TakeCommonMark(char16_t mark);
+  void TakeCellMark();
+  void PlacePicture(const Chp& object, const Chp& character);
+
+  void BeginField();
+  void WriteField(FieldAction action, const Field& field);
+  void BeginLink(TFCODE code, const void* data, uint32_t end);
+  void BeginJump(const std::string& destination, const Field& field);
+  void EndLink();
+  void WriteHyperlink(const Field& field);
+  void WriteButton(const Field& field);
+  void WriteSymbolField(const Field& field);
+  void WriteEmbedded(const Field& field);
+  void WriteLinkedPicture(const Field& field);
+
+  uint32_t runEnd_ = 0, hiddenEnd_ = 0;
+  size_t nextSection_ = 0, nextBookmark_, nextNote_;
+  std::unique_ptr<Table> table_;
+  bool isRecordEmpty_;
+  bool isParagraphOpen_ = false;  // its style and format have been sent
+  bool isNumbered_ = false;       // once, though a page break may open it twice
+  bool isRunShown_ = false;
+  // What the writer has not taken as a style goes out as formatting.
+  bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
+  const Style* characterStyle_ = nullptr;
+  bool isInsertionOpen_ = false, isDeletionOpen_ = false;
+  std::optional<uint32_t> linkEnd_;  // of the open link
+  std::string noteMark_;
+};
+
+}  // namespace word

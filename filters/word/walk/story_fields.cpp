@@ -1,0 +1,174 @@
+// A story's fields: a mark, the instruction, maybe a separator and the result that Word showed last, and a
+// mark. They nest.
+#include <algorithm>
+
+#include "filters/word/walk/story.h"
+#include "platform/code_page.h"
+
+namespace word {
+namespace {
+
+constexpr uint32_t kLongestInstruction = 4096;
+
+}  // namespace
+
+FieldAction GetCommonFieldAction(uint8_t type) {
+  using enum FieldAction;
+  constexpr uint8_t kDropped[] = {0,  1,  4,  9,  38, 40, 41, 42, 43, 44, 48, 49,
+                                  51, 59, 63, 64, 71, 74, 75, 76, 77, 81, 83, 84};
+  constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
+      {3, kReference},    {37, kReference}, {50, kButton}, {52, kOutlineNumber}, {53, kLegalNumber},
+      {54, kPlainNumber}, {57, kSymbol},    {58, kEmbed},  {67, kLinkedPicture}};
+  for (const auto& [converted, action] : kConverted)
+    if (type == converted) return action;
+  return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
+}
+
+// A field inside it stands for its result.
+flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
+  std::string instruction;
+  const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
+  for (uint32_t position = field.begin + 1; position < end; ++position) {
+    const char16_t character = text_[position];
+    if (character == kFieldBegin) {
+      position = std::max(position, document_.FieldAt(position).separator);
+    } else if (character > 0xFF) {
+      instruction += platform::ToNearest(std::u32string(1, character));
+    } else if (character >= ' ' || character == kTab) {
+      instruction += character == kTab ? ' ' : static_cast<char>(character);
+    }
+  }
+  return flt::SplitFieldInstruction(instruction);
+}
+
+void Story::BeginField() {
+  const Field field = document_.FieldAt(position_);
+  const std::optional<uint8_t> stored = document_.FieldTypeAt(position_);
+  if (!field.end || field.end >= range_.end) FailOpenField(stored);
+  const uint8_t type = stored ? *stored : GuessFieldType(field);
+  const FieldAction action = GetFieldAction(type);
+  if (action == FieldAction::kUnsupported) out_.LogOnce(out_.GetTexts().unsupportedField, type);
+  if (action != FieldAction::kButton) HideUpTo(field.separator + 1);
+  WriteField(action, field);
+}
+
+void Story::WriteField(FieldAction action, const Field& field) {
+  using enum FieldAction;
+  switch (action) {
+    case kShowResult:
+      return;
+    case kReference:
+      return field.separator < field.end ? BeginJump(ReadInstruction(field).Argument(), field) : void();
+    case kButton:
+      return WriteButton(field);
+    case kHyperlink:
+      return WriteHyperlink(field);
+    case kEmbed:
+      return WriteEmbedded(field);
+    case kLinkedPicture:
+      return WriteLinkedPicture(field);
+    case kSymbolAndResult:
+      return WriteSymbolField(field);
+    case kSymbol:
+      WriteSymbolField(field);
+      break;
+    case kOutlineNumber:
+    case kLegalNumber:
+    case kPlainNumber: {
+      const auto kind = action == kOutlineNumber ? OldNumbers::kOutline
+                        : action == kLegalNumber ? OldNumbers::kLegal
+                                                 : OldNumbers::kPlain;
+      Write(import_.numbers.CountField(kind, paragraph_.style->heading,
+                                       !std::exchange(hasCountedField_, true)));
+      break;
+    }
+    case kDrop:
+    case kUnsupported:
+      break;
+  }
+  HideUpTo(field.end + 1);
+}
+
+// Links do not nest: the page number in an entry of a table of contents belongs to the entry's link.
+void Story::BeginLink(TFCODE code, const void* data, uint32_t end) {
+  if (!linkEnd_ && out_.Send(code, data) == 0) linkEnd_ = end;
+}
+
+void Story::BeginJump(const std::string& destination, const Field& field) {
+  const std::string name = destination.substr(0, kLongestName);
+  const FLTJUMPLINK link{.destination = name.c_str()};
+  if (!name.empty()) BeginLink(TF_JUMP_LINK, &link, field.end);
+}
+
+void Story::EndLink() {
+  if (std::exchange(linkEnd_, std::nullopt)) out_.Send(TF_END_LINK);
+}
+
+void Story::WriteHyperlink(const Field& field) {
+  const flt::FieldInstruction instruction = ReadInstruction(field);
+  const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  if (address.empty()) {
+    BeginJump(mark, field);
+  } else {
+    BeginLink(TF_WWW_URL_LINK, (mark.empty() ? address : address + '#' + mark).c_str(), field.end);
+  }
+  if (field.separator < field.end) return;
+  out_.Write(address.empty() ? mark : address);
+  hasText_ = true;
+}
+
+// Its text is the rest of the instruction, with the formats that it has there.
+void Story::WriteButton(const Field& field) {
+  const std::string destination = ReadInstruction(field).Argument();
+  if (destination.empty()) return HideUpTo(field.end + 1);
+  uint32_t position = field.begin + 1;
+  for (int word = 0; word < 2; ++word) {
+    while (position < field.separator && text_[position] == ' ') ++position;
+    while (position < field.separator && text_[position] != ' ') ++position;
+  }
+  HideUpTo(position + 1);
+  BeginJump(destination, field);
+}
+
+void Story::WriteSymbolField(const Field& field) {
+  constexpr int64_t kLargestSize = 1638, kLastCode = 0xFFFF;
+  const flt::FieldInstruction instruction = ReadInstruction(field);
+  const int64_t code = flt::LeadingNumber(instruction.Argument());
+  if (code < ' ' || code > kLastCode) return;
+
+  Chp symbol = run_;
+  const int64_t size = flt::LeadingNumber(instruction.FindSwitch('s').value_or(""));
+  if (size > 0) symbol.Set(Chp::kSize, &Chp::hps, 2 * static_cast<int32_t>(std::min(size, kLargestSize)));
+  Font font{.name = instruction.FindSwitch('f').value_or(""), .charSet = Font::kSymbols};
+  if (const auto known = std::ranges::find(document_.fonts, font.name, &Font::name);
+      known != document_.fonts.end())
+    font = *known;
+  if (size > 0 || !font.name.empty()) {
+    SendCharacterFormat(symbol, font.name.empty() ? nullptr : &font);
+    isRunShown_ = false;
+  }
+  out_.WriteUnicode(static_cast<char32_t>(code));
+  hasText_ = true;
+}
+
+void Story::WriteEmbedded(const Field& field) {
+  const uint32_t character = field.separator + 1;
+  if (character >= field.end || text_[character] != kPicture) return;
+  PlacePicture(document_.CharactersAt(field.separator, paragraph_),
+               document_.CharactersAt(character, paragraph_));
+  hasText_ = true;
+  HideUpTo(character + 1);
+}
+
+// Without its file, the result may hold the picture.
+void Story::WriteLinkedPicture(const Field& field) {
+  if (import_.options.pictures) {
+    const std::string name = ReadInstruction(field).Argument();
+    if (name.empty()) return out_.Log(out_.GetTexts().badPictureField, {"INCLUDEPICTURE"});
+    if (!import_.objects.PlaceLinked(name, field.begin)) return;
+    hasText_ = true;
+  }
+  HideUpTo(field.end + 1);
+}
+
+}  // namespace word

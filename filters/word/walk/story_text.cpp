@@ -1,0 +1,124 @@
+// A story's characters, and the marks that both readers treat alike.
+#include <algorithm>
+
+#include "filters/word/walk/characters.h"
+#include "filters/word/walk/story.h"
+
+namespace word {
+namespace {
+
+bool IsHighSurrogate(char16_t unit) {
+  return unit >> 10 == 0xD800 >> 10;
+}
+bool IsLowSurrogate(char16_t unit) {
+  return unit >> 10 == 0xDC00 >> 10;
+}
+
+}  // namespace
+
+// As far as nothing else begins; the position stays at the last character.
+void Story::WritePlainText() {
+  uint32_t end = std::min({runEnd_, range_.end, linkEnd_.value_or(UINT32_MAX)});
+  if (nextBookmark_ < document_.bookmarks.size())
+    end = std::min(end, document_.bookmarks[nextBookmark_].position);
+  if (nextNote_ < document_.notes.size()) end = std::min(end, document_.notes[nextNote_].reference);
+  const char16_t firstPlain = run_.run.isSpecial ? '0' : ' ';
+  const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps);
+  hasText_ = true;
+  for (char16_t character = text_[position_];; ++position_) {
+    if (character <= 0xFF && !isChanged) {
+      out_.Write(static_cast<char>(character));
+    } else {
+      WriteCharacter(character);
+    }
+    if (position_ + 1 >= end || (character = text_[position_ + 1]) < firstPlain) break;
+  }
+}
+
+void Story::WriteCharacter(char16_t character) {
+  char32_t code = character;
+  if (IsHighSurrogate(character) && IsLowSurrogate(Peek(1))) {
+    code = 0x10000 + ((character & 0x3FF) << 10 | (text_[++position_] & 0x3FF));
+  } else if (character <= 0xFF && run_.run.isMacintosh) {
+    code = static_cast<uint8_t>(MacToWin(static_cast<uint8_t>(character)));
+  }
+  out_.WriteUnicode(run_.Is(Chp::kCaps) && code >= 'a' && code <= 'z' ? code - 'a' + 'A' : code);
+}
+
+void Story::Write(std::u16string_view text) {
+  for (const char16_t character : text) {
+    if (character == kTab) out_.Send(TF_TAB);
+    out_.WriteUnicode(character);
+  }
+  hasText_ |= !text.empty();
+}
+
+void Story::TakeCommonMark(char16_t mark) {
+  constexpr uint32_t kGeneratedPageNumber = 1;
+  const bool isSpecial = run_.run.isSpecial;
+  switch (mark) {
+    case kCellMark:
+      return TakeCellMark();
+    case kFieldBegin:
+      return BeginField();
+    case kPageNumber:
+      if (place_.isInHeader) {
+        out_.Send(TF_GENERATE, nullptr, kGeneratedPageNumber);
+      } else {
+        out_.Write('1');
+      }
+      break;
+    case kPicture:
+      PlacePicture(run_, run_);
+      break;
+    case kNoteMark:
+      out_.Write(noteMark_);
+      break;
+    case kCommentMark:
+      out_.Write('[' + noteMark_ + ']');
+      break;
+    case kTab:
+      out_.Send(TF_TAB);
+      break;
+    case ' ':
+      out_.Write(' ');
+      break;
+    case kSymbol: {
+      Chp symbol = run_;
+      symbol.Set(Chp::kFont, &Chp::ftc, run_.run.symbolFont);
+      SendCharacterFormat(symbol);
+      out_.WriteUnicode(run_.run.symbol);
+      isRunShown_ = false;
+      break;
+    }
+    default:
+      if (mark == kLineBreak && !isSpecial) {
+        out_.Send(TF_END_LINE);
+      } else if (mark == kHardHyphen && !isSpecial) {
+        out_.Write('-');
+      } else if (isSpecial || mark > kColumnBreak) {
+        const std::string date = DateFormat(mark, GetImportTime());
+        if (date.empty()) return;
+        out_.Write(date);
+      } else {
+        return;
+      }
+  }
+  hasText_ = true;
+}
+
+// An object's number stands at its field's separator, or at its own character.
+void Story::PlacePicture(const Chp& object, const Chp& character) {
+  if (!import_.options.pictures) return;
+  const Chp::Run& own = character.run;
+  const bool hasPicture = own.isSpecial && own.location && !own.isObject && !own.isFieldData;
+  const Chp::Run& embedded = object.run.isObject ? object.run : own;
+  if (embedded.isObject && embedded.location) {
+    import_.objects.PlaceEmbedded(*embedded.location, hasPicture ? own.location : std::nullopt,
+                                  import_.options.embeddedObjects);
+  } else if (hasPicture) {
+    import_.objects.PlacePicture(*own.location);
+  }
+}
+
+}  // namespace word

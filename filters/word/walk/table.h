@@ -1,0 +1,46 @@
+// A table while its text is walked. Each cell ends with a cell mark, and each row with one more, in a
+// paragraph of its own that holds the row's format: so formats are read ahead.
+#pragma once
+
+#include "filters/word/model/document.h"
+
+namespace word {
+
+struct Row {
+  Tap tap;
+  size_t cellCount = 0;  // by its marks
+  uint32_t end = 0;      // behind its own mark
+  bool isLast = false;
+};
+
+// The row that begins the range; none when it does not end there.
+std::optional<Row> ReadRow(const Document& document, Range range);
+
+class Table {
+ public:
+  explicit Table(Output& out) : out_(out) {}
+  virtual ~Table() = default;
+
+  // The text of a cell that is merged into the one before it is not shown.
+  bool IsInMergedCell() const { return mergedLeft_ > 0; }
+  void EndCell();
+  // False when it was the last, and the table is to be closed.
+  bool EndRow();
+  virtual void Close() = 0;
+
+ protected:
+  // The format of the cell that ends, with so many merged into it.
+  virtual void FormatCell(size_t index, size_t merged) = 0;
+  virtual bool HasColumnLeft() const = 0;
+  // Sends the break and reads `row_` anew.
+  virtual void BeginNextRow() = 0;
+
+  Output& out_;
+  Row row_;
+  size_t cell_ = 0;  // how many of the row have ended
+
+ private:
+  size_t mergedLeft_ = 0;
+};
+
+}  // namespace word

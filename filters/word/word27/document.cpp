@@ -1,0 +1,128 @@
+// The header: identifier, flags at 10, start and end of the text at 0x18, the lengths of the subdocuments at
+// 0x34, the places of the tables from 0x58 on, and behind those the first pages of modifiers and their
+// counts.
+#include "filters/word/word27/document.h"
+
+#include <bit>
+
+#include "common/exception.h"
+
+namespace word::early {
+
+Document27::Document27(Output& out) : Document(out, Generation::kOld) {
+  ReadStream();
+  ReadHeader();
+  out.BeginStage(out.GetTexts().opening);
+  out.SendStatus();
+
+  enum : size_t { kFlags = 0, kFirstFootnote = 2, kTabWidth = 10, kFirstEndnote = 52, kNoteFormats = 54 };
+  const auto setting = [&](size_t offset) -> uint32_t {
+    return Cursor(TableOrLess(kSettings)).Skip(offset).U16();
+  };
+  separators_ = std::popcount(setting(kFlags) & (isWord2_ ? 0x700 : 0x3F00));
+  const uint32_t formats = isWord2_ ? 0 : setting(kNoteFormats);
+
+  characterRuns_ = ReadRuns(kCharacterPages, {1, PageLayout::kBytes});
+  paragraphRuns_ = ReadRuns(kParagraphPages, {isWord2_ ? 1u : 7u, PageLayout::kWords});
+  paragraphMarkSize_ = isWord2_ ? 2 : 1;
+  ReadTables({.sectionSize = isWord2_ ? 6u : 12u,
+              .commentSize = isWord2_ ? 6u : 20u,
+              .bookmarkSize = isWord2_ ? 2u : 4u,
+              .footnotes = {setting(kFirstFootnote) >> (isWord2_ ? 1 : 2), formats >> 2 & 15},
+              .endnotes = {setting(kFirstEndnote) >> 2, formats >> 6 & 15},
+              .readStrings = ReadOldStrings});
+  ReadFonts();
+  const auto tabWidth = static_cast<uint16_t>(setting(kTabWidth));
+  isWord2_ ? ReadWord2Styles(tabWidth) : ReadWord6Styles(tabWidth);
+}
+
+void Document27::ReadStream() {
+  const ole::Result opened = storage.Construct(out.GetPath());
+  ole::CStream stream;
+  if (opened == ole::kOk) stream.Construct(kMainStreamName, &storage);
+  if (opened == ole::kNotCompound) stream.Construct(out.GetPath());
+  std::optional<std::string> bytes = stream.ReadAll();
+  if (!bytes) out.Fail(kRefused, 5121);
+  tableStream_ = stream_ = std::move(*bytes);
+}
+
+void Document27::ReadHeader() {
+  constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kEndnoteTablesAt = 0x1D2;
+  Cursor in(stream_);
+  const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
+  if (identifier != kWord2Identifier && identifier != kWord6Identifier) out.Fail(kRefused, 5122);
+  if (flags & kFastSaved) out.Fail(kRefused, 5123);
+  if (flags & kEncrypted) out.Fail(kRefused, 5124);
+  isWord2_ = identifier == kWord2Identifier;
+
+  const uint32_t start = in.Skip(12).U32(), end = in.U32();
+  text = Text(stream_, {{{0, end - start}, start, 1}});
+  ReadLengths(Cursor(in.Skip(20).Take(36)), isWord2_ ? kEndnotes : kTextBoxes);
+  for (size_t i = 0; i < (isWord2_ ? kWord2Tables : kWord6Tables); ++i)
+    places_[i] = {in.U32(), isWord2_ ? in.U16() : in.U32()};
+  if (!isWord2_) {
+    in = Cursor(stream_).Skip(kEndnoteTablesAt);
+    for (size_t i = kEndnoteReferences; i <= kEndnoteFields; ++i) places_[i] = {in.U32(), in.U32()};
+  }
+  if (in.Overrun()) throw common::DamagedBytes();
+}
+
+// The table may list only the first pages, or none; the others follow those.
+Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
+  Cursor header(stream_);
+  header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
+  const uint32_t first = header.U16(), count = header.Skip(2).U16();
+  const PositionTable listed(Table(table), 2);
+  std::vector<uint32_t> pages;
+  for (size_t i = 0; i < listed.Count(); ++i) pages.push_back(Cursor(listed.Entry(i)).U16());
+  while (pages.size() < count) pages.push_back(pages.empty() ? first : pages.back() + 1);
+  return {stream_, pages, layout, text};
+}
+
+// Each font: its size less one, the family in bits 4 to 6, since Word 6.0 a weight, the character set, since
+// Word 6.0 one more byte, the name.
+void Document27::ReadFonts() {
+  out.BeginStage(out.GetTexts().fonts);
+  out.SendStatus();
+  const std::string_view table = TableOrLess(kFontTable);
+  Cursor in(table.substr(0, Cursor(table).U16()));
+  for (in.Skip(2); !in.Rest().empty();) {
+    Cursor font(in.Take(in.U8()));
+    const uint8_t family = font.U8() >> 4 & 7, charSet = font.Skip(isWord2_ ? 0 : 2).U8();
+    fonts.push_back({DecodeName(font.Skip(isWord2_ ? 0 : 1).Rest(), false), family, charSet});
+  }
+}
+
+void Document27::ReadWord6Styles(uint16_t tabWidth) {
+  const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
+    Apply(paragraph, {.pap = &style->pap});
+    Apply(characters, {.chp = &style->chp});
+  };
+  styles = ReadStyleSheet(Table(kStyleSheet), {.tabWidth = tabWidth, .apply = apply});
+  if (!styles.empty()) styles[0].name = kNormalLevel;
+}
+
+Section Document27::ReadSection(size_t index) const {
+  Cursor in(SliceOrLess(stream_, Cursor(sections.Entry(index)).Skip(2).U32()));
+  Section section;
+  Apply(in.Take(isWord2_ ? in.U8() : in.U16()), {.section = &section});
+  return section;
+}
+
+uint16_t Document27::TakeStyle(Cursor& stored) const {
+  constexpr size_t kHeightSize = 6;
+  if (!isWord2_) return stored.U16();
+  const uint16_t code = stored.U8();
+  stored.Skip(kHeightSize);
+  return code;
+}
+
+void Document27::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
+  Apply(modifiers, {.pap = &paragraph->pap, .chp = &paragraph->chp, .row = row});
+}
+
+void Document27::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
+  isWord2_ ? ApplyWord2Chpx(modifiers, chp) : Apply(modifiers, {.chp = chp});
+}
+
+}  // namespace word::early

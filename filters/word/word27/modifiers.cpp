@@ -1,0 +1,322 @@
+// A modifier is a code of one byte and an operand whose size only a table tells. Word 2.0 numbers them
+// differently; its codes are translated into those of Word 6.0.
+#include <algorithm>
+
+#include "filters/word/word27/document.h"
+
+namespace word::early {
+namespace {
+
+enum Code : uint8_t {
+  sprmNoop = 0,
+  sprmPJc = 5,
+  sprmPFKeep = 7,
+  sprmPFKeepFollow = 8,
+  sprmPAnld = 12,
+  sprmPNLvlAnm = 13,
+  sprmPChgTabsPapx = 15,
+  sprmPDxaRight = 16,
+  sprmPDxaLeft = 17,
+  sprmPDxaLeft1 = 19,
+  sprmPDyaLine = 20,
+  sprmPDyaBefore = 21,
+  sprmPDyaAfter = 22,
+  sprmPFInTable = 24,
+  sprmPTtp = 25,
+  sprmPDxaWidth = 28,
+  sprmPBrcTop10 = 30,
+  sprmPBrcRight10 = 33,
+  sprmPBrcTop = 38,
+  sprmPBrcRight = 41,
+  sprmPShd = 47,
+  kLastParagraphCode = 52,
+
+  sprmCFStrikeRM = 65,
+  sprmCFRMark = 66,
+  sprmCPicLocation = 68,
+  sprmCFData = 71,
+  sprmCChse = 73,
+  sprmCSymbol = 74,
+  sprmCFOle2 = 75,
+  sprmCHighlight = 77,
+  sprmCIstd = 80,
+  sprmCFBold = 85,
+  sprmCFVanish = 92,
+  sprmCFtc = 93,
+  sprmCKul = 94,
+  sprmCIco = 98,
+  sprmCHps = 99,
+  sprmCHpsPos = 101,
+  sprmCIss = 104,
+  sprmCHpsInc1 = 106,
+  sprmCHpsMul = 109,
+  sprmCFSpec = 117,
+  kLastCharacterCode = 118,
+  kLastPictureCode = 124,
+
+  sprmSOlstAnm = 133,
+  sprmSGprfIhdt = 153,
+  kLastSectionCode = 171,
+
+  sprmTJc = 182,
+  sprmTDxaGapHalf = 184,
+  sprmTFCantSplit = 185,
+  sprmTTableHeader = 186,
+  sprmTTableBorders = 187,
+  sprmTDyaRowHeight = 189,
+  sprmTDefTable = 190,
+  sprmTDefTableShd = 191,
+};
+
+// For each code, fifty to a line: the size of its operand; "b" and "w" when a byte or a word before it says
+// that; "c" for 12; "-" when there is no such code.
+constexpr std::string_view kWord6Sizes =
+    "0-2b11111111b11b2222422b11222122222221222222122222"
+    "11---0-00------111b24123b1-b--2bb0-111111112132212"
+    "121b1bb2b22111---111b2222------11b--33112211221122"
+    "1111222211221-22222222----------22211cb2wb45424225"
+    "4";
+constexpr std::string_view kWord2Sizes =
+    "0-1b11111111111b2222222b11222122222221222222121222"
+    "-1-111-b0-111111112132211111b---------------1b2222"
+    "---------------22112211221111222211221-2222222222-"
+    "--w2wb-54242254";
+static_assert(kWord6Sizes.size() == 201 && kWord2Sizes.size() == 165);
+
+// Ranges of codes that are known, and for which an infobase has no use.
+constexpr std::pair<uint8_t, uint8_t> kUnused[] = {
+    {0, 0},   {2, 2},     {6, 6},     {9, 11},    {14, 14},   {26, 29},   {34, 37},   {42, 51},  {67, 72},
+    {96, 97}, {107, 107}, {110, 113}, {118, 118}, {131, 132}, {136, 162}, {164, 171}, {192, 192}};
+
+// None for one that is not supported.
+std::optional<uint8_t> FromWord2(uint8_t code) {
+  constexpr struct {
+    uint8_t first, last, counterpart;  // of the first; those that mean nothing here have none
+  } kCodes[] = {
+      {12, 13, sprmNoop},  {37, 37, kLastParagraphCode}, {46, 46, kLastParagraphCode}, {1, 49, 1},
+      {0, 0, sprmNoop},    {53, 55, sprmCFStrikeRM},     {60, 69, sprmCFBold},         {71, 72, sprmNoop},
+      {73, 74, sprmCIco},  {76, 76, sprmCHpsPos},        {128, 128, sprmSGprfIhdt},    {115, 145, sprmNoop},
+      {146, 146, sprmTJc}, {148, 148, sprmTDxaGapHalf},  {153, 155, sprmTDyaRowHeight}};
+  for (const auto [first, last, counterpart] : kCodes) {
+    if (code >= first && code <= last) return counterpart == sprmNoop ? 0 : counterpart + code - first;
+  }
+  return std::nullopt;
+}
+
+// Width in bits 0 to 2, kind in 3 and 4, shadow in 5, colour in 6 to 10, space in 11 to 15.
+Border MakeBorder(uint32_t word) {
+  constexpr uint32_t kRemoved = 0xFFFF, kFirstDotted = 6, kUnit = 15, kShadow = 0x20;
+  if (word == 0 || word == kRemoved) return {word ? Border::kRemoved : Border::kAbsent};
+  const uint32_t width = kUnit * ((word & 7) >= kFirstDotted ? 1 : (word & 7) * (word >> 3 & 3));
+  return {Border::kLine, static_cast<uint8_t>(word >> 6 & 31), static_cast<int16_t>((word >> 11) * 20),
+          static_cast<int16_t>(width), static_cast<int16_t>(word & kShadow ? 2 * width : width)};
+}
+
+Border ConvertBrc10(uint16_t word) {
+  constexpr uint32_t kFirstDotted = 6, kSingle = 8;
+  const OldBorder old(word);
+  const uint32_t width = old.first >= kFirstDotted ? 1 : (old.first + old.gap + old.second) * 4 / 3 & 7;
+  return MakeBorder(old.space << 11 | old.hasShadow << 5 | (width ? kSingle | width : 0));
+}
+
+bool ModifyRun(uint8_t code, Cursor in, Chp::Run* run) {
+  constexpr uint16_t kMacintosh = 256;
+  switch (code) {
+    case sprmCFStrikeRM:
+      run->isDeleted = in.U8() & 1;
+      break;
+    case sprmCFRMark:
+      run->isInserted = in.U8() & 1;
+      break;
+    case sprmCFData:
+      run->isFieldData = in.U8() & 1;
+      break;
+    case sprmCFSpec:
+      run->isSpecial = in.U8() & 1;
+      break;
+    case sprmCFOle2:
+      run->isObject = in.U8() & 1;
+      break;
+    case sprmCPicLocation:
+      run->isSpecial = true;
+      if (const uint32_t location = in.U32()) run->location = location;
+      break;
+    case sprmCSymbol:
+      run->isSpecial = true;
+      run->symbolFont = in.U16();
+      run->symbol = in.U8();
+      break;
+    case sprmCChse:
+      run->isMacintosh = in.U8() && in.U16() == kMacintosh;
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+bool ModifySection(uint8_t code, std::string_view operand, Section* section) {
+  if (code == sprmSOlstAnm) section->outline = operand;
+  if (code == sprmSGprfIhdt) section->headers = Cursor(operand).U8();
+  return code == sprmSOlstAnm || code == sprmSGprfIhdt;
+}
+
+}  // namespace
+
+Border Document27::TakeBorder(Cursor& in) const {
+  return MakeBorder(in.U16());
+}
+
+void Document27::Apply(std::string_view modifiers, const Targets& targets) const {
+  const std::string_view sizes = isWord2_ ? kWord2Sizes : kWord6Sizes;
+  for (Cursor in(modifiers); !in.Rest().empty();) {
+    const uint8_t stored = in.U8();
+    const char size = stored < sizes.size() ? sizes[stored] : '-';
+    const std::string_view operand = in.Take(size == '-'   ? 0
+                                             : size == 'b' ? in.U8()
+                                             : size == 'w' ? std::max<size_t>(in.U16(), 1) - 1
+                                             : size == 'c' ? 12
+                                                           : size - '0');
+    if (in.Overrun()) break;
+    const std::optional<uint8_t> code = isWord2_ ? FromWord2(stored) : stored;
+    const auto holdsCode = [&](std::pair<uint8_t, uint8_t> range) {
+      return *code >= range.first && *code <= range.second;
+    };
+    if (size == '-' || !code || !(Modify(*code, operand, targets) || std::ranges::any_of(kUnused, holdsCode)))
+      out.LogOnce(out.GetTexts().unknownModifier, stored);
+  }
+}
+
+bool Document27::Modify(uint8_t code, std::string_view operand, const Targets& targets) const {
+  if (code <= kLastParagraphCode) return !targets.pap || ModifyParagraph(code, operand, targets.pap);
+  if (code <= kLastCharacterCode) return !targets.chp || ModifyCharacters(code, operand, targets.chp);
+  if (code <= kLastPictureCode) return false;
+  if (code <= kLastSectionCode) return !targets.section || ModifySection(code, operand, targets.section);
+  return !targets.row || ModifyRow(code, operand, targets.row);
+}
+
+bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const {
+  constexpr PlainModifier kPlain[] = {{sprmPJc, Pap::kAlignment, &Pap::jc},
+                                      {sprmPFKeep, Pap::kKeep, &Pap::fKeep},
+                                      {sprmPFKeepFollow, Pap::kKeepWithNext, &Pap::fKeepFollow},
+                                      {sprmPDxaRight, Pap::kRightIndent, &Pap::dxaRight, true},
+                                      {sprmPDxaLeft, Pap::kLeftIndent, &Pap::dxaLeft, true},
+                                      {sprmPDxaLeft1, Pap::kFirstIndent, &Pap::dxaLeft1, true},
+                                      {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
+                                      {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
+                                      {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
+                                      {sprmPDxaWidth, Pap::kWidth, &Pap::dxaWidth, true},
+                                      {sprmPShd, Pap::kShading, &Pap::shd}};
+  Cursor in(operand);
+  switch (code) {
+    case sprmPChgTabsPapx:
+      pap->ChangeTabs(operand, false);
+      break;
+    case sprmPBrcTop ... sprmPBrcRight:
+      pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
+      break;
+    case sprmPBrcTop10 ... sprmPBrcRight10:
+      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      break;
+    case sprmPAnld:
+      pap->anld = operand;
+      break;
+    case sprmPNLvlAnm:
+      pap->nLvlAnm = in.U8();
+      break;
+    case sprmPFInTable:
+      pap->isInTable = in.U8();
+      break;
+    case sprmPTtp:
+      pap->isRowEnd = in.U8();
+      break;
+    default:
+      return ApplyPlainModifier(kPlain, code, operand, pap);
+  }
+  return true;
+}
+
+bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const {
+  // Small capitals have no format.
+  constexpr std::optional<Chp::Bit> kToggles[] = {Chp::kBold,   Chp::kItalic, Chp::kStrike, Chp::kOutline,
+                                                  Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
+  Cursor in(operand);
+  switch (code) {
+    case sprmCIstd:
+      ChooseCharacterStyle(in.U16(), chp);
+      break;
+    case sprmCFBold ... sprmCFVanish:
+      if (const auto bit = kToggles[code - sprmCFBold]) chp->Toggle(*bit, in.U8());
+      break;
+    case sprmCHighlight:
+      if (const uint8_t ico = in.U8()) chp->Set(Chp::kHighlight, &Chp::icoHighlight, ico & 31);
+      break;
+    case sprmCFtc:
+      chp->Set(Chp::kFont, &Chp::ftc, in.U16());
+      break;
+    case sprmCKul:
+      chp->Set(Chp::kUnderline, &Chp::kul, in.U8() & 7);
+      break;
+    case sprmCIco:
+      chp->Set(Chp::kColor, &Chp::ico, in.U8() & 31);
+      break;
+    case sprmCHps:
+      chp->Set(Chp::kSize, &Chp::hps, isWord2_ ? in.U8() : in.U16());
+      break;
+    case sprmCHpsPos:
+      chp->Set(Chp::kPosition, &Chp::hpsPos, isWord2_ ? static_cast<int8_t>(in.U8()) : in.I16());
+      break;
+    case sprmCIss:
+      chp->Set(Chp::kScript, &Chp::iss, in.U8() & 7);
+      break;
+    case sprmCHpsInc1:
+      chp->Grow(in.I16());
+      break;
+    case sprmCHpsMul:
+      chp->GrowByPercent(in.U16());
+      break;
+    default:
+      return ModifyRun(code, in, &chp->run);
+  }
+  return true;
+}
+
+bool Document27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) const {
+  Cursor in(operand);
+  const auto give = [&](Tap::Bit bit) { row->mask |= isWord2_ ? 0u : bit; };
+  switch (code) {
+    case sprmTJc:
+      row->jc = in.U16();
+      give(Tap::kAlignment);
+      break;
+    case sprmTDxaGapHalf:
+      row->SetGap(in.I16());
+      give(Tap::kGap);
+      break;
+    case sprmTDyaRowHeight:
+      row->dyaRowHeight = in.I16();
+      give(Tap::kHeight);
+      break;
+    case sprmTFCantSplit:
+      row->cantSplit = in.U8();
+      give(Tap::kCantSplit);
+      break;
+    case sprmTTableHeader:
+      row->isHeader = in.U8();
+      break;
+    case sprmTTableBorders:
+      DefineRowBorders(operand, row);
+      break;
+    case sprmTDefTable:
+      DefineCells(operand, TAVTABLE_MAX_COLUMNS, 2, row);
+      break;
+    case sprmTDefTableShd:
+      row->SetShadings(operand);
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+}  // namespace word::early

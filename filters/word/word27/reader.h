@@ -1,0 +1,21 @@
+// The reader for Word 2.0, 6.0 and 95.
+#pragma once
+
+#include "filters/kit/entry_points.h"
+#include "filters/word/walk/reader.h"
+
+namespace word::early {
+
+class CFromWord27 final : public Reader {
+ public:
+  explicit CFromWord27(const flt::FilterStart& start);
+
+ private:
+  std::unique_ptr<Document> Open(Output& out) override;
+  void SendText(Import& import) override;
+};
+
+ISMYFILE IsMyFile(const flt::FileCall& call);
+std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data);
+
+}  // namespace word::early

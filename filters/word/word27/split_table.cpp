@@ -1,0 +1,67 @@
+#include "filters/word/word27/split_table.h"
+
+namespace word::early {
+
+SplitTable::SplitTable(const Document& document, Range range)
+    : Table(document.out), document_(document), end_(range.end) {
+  row_ = ReadRowAt(range.begin);
+  out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
+}
+
+// One that never ends takes the rest of the story.
+Row SplitTable::ReadRowAt(uint32_t position) const {
+  return ReadRow(document_, {position, end_})
+      .value_or(Row{.cellCount = SIZE_MAX, .end = end_, .isLast = true});
+}
+
+void SplitTable::FormatCell(size_t index, size_t merged) {
+  const Tap& tap = row_.tap;
+  tagTAVCELL cell = ConvertCell(tap, index, Generation::kOld);
+  for (const Side side : {kTop, kLeft, kBottom, kRight})
+    SetCellBorder(side, tap.CellAt(index).borders[side], &cell);
+  SetCellBorder(kRight, tap.CellAt(index + merged).borders[kRight], &cell);
+  const flt::CellWord word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u),
+                           .furtherColumns = static_cast<uint8_t>(merged)};
+  out_.Send(TF_CELLFORMAT, &cell, word.Pack());
+}
+
+void SplitTable::BeginNextRow() {
+  Row next = ReadRowAt(row_.end);
+  if (next.tap.jc == row_.tap.jc && next.tap.edges == row_.tap.edges &&
+      next.tap.borders == row_.tap.borders) {
+    out_.Send(TF_ROWBRK);
+  } else {
+    SendEnd(true);
+    out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
+    isContinuation_ = true;
+  }
+  row_ = std::move(next);
+}
+
+void SplitTable::SendEnd(bool isContinued) {
+  const Tap& tap = row_.tap;
+  tagTAVTABLE table = ConvertRow(tap);
+  if (!tap.cells.empty()) {
+    table.mask |= TAVTABLE_COLUMNS | TAVTABLE_LEFTINDENT;
+    table.leftIndent = tap.edges[0] + tap.dxaGapHalf;
+    table.columnCount = static_cast<uint32_t>(tap.cells.size());
+    for (size_t i = 0; i < tap.cells.size(); ++i)
+      table.columnWidths[i] = std::max(tap.edges[i + 1] - tap.edges[i], 0);
+  }
+  if (tap.mask & Tap::kBorders) {
+    for (const Side side : {kTop, kLeft, kBottom, kRight, kBetweenRows, kBetweenColumns})
+      SetTableBorder(side, tap.borders[side], &table);
+  }
+  // The parts touch, with the line between rows.
+  if (isContinued) {
+    table.mask |= TAVTABLE_SPACEAFTER;
+    table.bottomBorder = table.rowBorder;
+  }
+  if (isContinuation_) {
+    table.mask |= TAVTABLE_SPACEBEFORE;
+    table.topBorder = table.rowBorder;
+  }
+  out_.Send(TF_END_TABLE, &table);
+}
+
+}  // namespace word::early

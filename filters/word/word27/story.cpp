@@ -1,0 +1,75 @@
+#include "filters/word/word27/story.h"
+
+#include "common/exception.h"
+#include "filters/word/word27/split_table.h"
+
+namespace word::early {
+
+std::unique_ptr<Story> Story27::MakeStory(Range range, Place place) const {
+  return std::make_unique<Story27>(import_, range, std::move(place));
+}
+
+std::unique_ptr<Table> Story27::BeginTable() {
+  return std::make_unique<SplitTable>(document_, Range{position_, range_.end});
+}
+
+void Story27::EnterSection(size_t index) {
+  const Section section = GetDocument().ReadSection(index);
+  import_.numbers.SetSectionOutline(section.outline);
+  for (size_t kind = 0; kind < std::size(kIsFooter); ++kind)
+    if (section.headers >> kind & 1) TellHeader(nextHeader_++, kIsFooter[kind], FLTDEF_DEFAULT);
+}
+
+bool Story27::TakeMark(char16_t mark) {
+  const bool isSpecial = run_.run.isSpecial;
+  switch (mark) {
+    case kParagraphMark:
+      Break();
+      return true;
+    case kLineFeed:
+      if (!isSpecial && GetDocument().IsWord2()) Break();
+      return !isSpecial;
+    case kColumnBreak:
+      if (isSpecial) return false;
+      [[fallthrough]];
+    case kPageBreak:
+      if (mark == kPageBreak && StartsSection(position_ + 1)) {
+        Break();
+      } else if (hasText_) {
+        out_.Write(' ');
+      }
+      return true;
+    case '*' ... '/':
+      Write({&mark, 1});
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Story27::Break() {
+  if (GetDocument().IsWord2() && position_ + 1 < range_.end) {
+    // It writes a line feed or a cell mark behind each paragraph mark.
+    if (text_[position_ + 1] == kCellMark) return;
+    if (text_[position_] != kLineFeed && text_[position_ + 1] == kLineFeed) ++position_;
+  }
+  if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
+  if (place_.isInHeader && position_ + 1 == range_.end) return CloseParagraph();
+  if (Peek(1) == kPageBreak) {
+    HideUpTo(position_ + 2);
+    if (!StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
+  }
+  EndRecord();
+}
+
+FieldAction Story27::GetFieldAction(uint8_t type) const {
+  enum : uint8_t { kReferencedDocument = 11, kDde = 45, kDdeAuto = 46, kLastKnown = 84 };
+  if (type == kReferencedDocument || type > kLastKnown) return FieldAction::kUnsupported;
+  return type == kDde || type == kDdeAuto ? FieldAction::kDrop : GetCommonFieldAction(type);
+}
+
+void Story27::FailOpenField(std::optional<uint8_t>) const {
+  throw common::DamagedBytes();
+}
+
+}  // namespace word::early

@@ -1,0 +1,30 @@
+// The rules of Word 2.0 to 95 for the walk over a story.
+#pragma once
+
+#include "filters/word/walk/story.h"
+#include "filters/word/word27/document.h"
+
+namespace word::early {
+
+class Story27 final : public Story {
+ public:
+  Story27(Import& import, Range range, Place place)
+      : Story(import, range, std::move(place)), nextHeader_(GetDocument().CountSeparators()) {}
+
+ private:
+  std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
+  void EnterSection(size_t index) override;
+  std::unique_ptr<Table> BeginTable() override;
+  void EndLastRow() override { place_.isInNote ? EndParagraph() : EndRecord(); }
+  bool TakeMark(char16_t mark) override;
+  FieldAction GetFieldAction(uint8_t type) const override;
+  [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
+
+  const Document27& GetDocument() const { return static_cast<const Document27&>(document_); }
+  // Ends a paragraph, and its record unless what follows belongs to it.
+  void Break();
+
+  size_t nextHeader_;
+};
+
+}  // namespace word::early

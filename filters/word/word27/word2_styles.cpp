@@ -1,0 +1,206 @@
+// The style sheet of Word 2.0. A style has a code of one byte; the entries of the four tables begin so many
+// codes before 0, among the built-in styles:
+//
+//   that count | names | character formats | paragraph formats | count, and for each its next and base style
+//
+// The three tables in the middle begin with their sizes; an entry of length 255 is not given.
+#include <algorithm>
+
+#include "filters/word/word27/document.h"
+
+namespace word::early {
+namespace {
+
+enum StyleCode : uint32_t {
+  kNormal = 0,
+  kNoStyle = 222,
+  kCommentReference = 223,
+  kCommentText = 224,
+  kContents8 = 225,
+  kContents1 = 232,
+  kIndex7 = 233,
+  kIndex1 = 239,
+  kLineNumber = 240,
+  kIndexHeading = 241,
+  kFooter = 242,
+  kHeader = 243,
+  kFootnoteReference = 244,
+  kFootnoteText = 245,
+  kHeading9 = 246,
+  kHeading1 = 254,
+  kNormalIndent = 255,
+  kCodeCount
+};
+
+struct Stored {
+  std::optional<std::string_view> name, characters, paragraph;
+  uint8_t base = kNoStyle;
+  bool isReached = false;
+};
+using Sheet = std::array<Stored, kCodeCount>;
+
+bool IsBuiltIn(uint32_t code) {
+  return code == kNormal || code >= kNoStyle;
+}
+
+uint32_t HeadingOf(uint32_t code) {
+  return code >= kHeading9 && code <= kHeading1 ? kHeading1 + 1 - code : 0;
+}
+
+std::string BuiltInName(uint32_t code) {
+  constexpr std::pair<StyleCode, const char*> kNames[] = {{kCommentReference, "annotation reference"},
+                                                          {kCommentText, "annotation text"},
+                                                          {kLineNumber, "line number"},
+                                                          {kIndexHeading, "index heading"},
+                                                          {kFooter, "footer"},
+                                                          {kHeader, "header"},
+                                                          {kFootnoteReference, "footnote reference"},
+                                                          {kFootnoteText, "footnote text"},
+                                                          {kNormalIndent, "Normal indent"}};
+  if (code >= kContents8 && code <= kContents1) return "toc " + std::to_string(kContents1 + 1 - code);
+  if (code >= kIndex7 && code <= kIndex1) return "index " + std::to_string(kIndex1 + 1 - code);
+  if (HeadingOf(code)) return "heading " + std::to_string(HeadingOf(code));
+  for (const auto& [named, name] : kNames)
+    if (named == code) return name;
+  return {};
+}
+
+std::string NameOf(uint32_t code, std::string_view stored) {
+  if (code == kNormal) return kNormalLevel;
+  const std::string builtIn = BuiltInName(code), own = DecodeName(stored, false);
+  return (builtIn + (builtIn.empty() || own.empty() ? "" : ",") + own).substr(0, kLongestName);
+}
+
+Sheet ReadSheet(std::string_view bytes) {
+  constexpr uint8_t kNotGiven = 255;
+  Sheet sheet;
+  Cursor in(bytes);
+  const auto first = static_cast<uint8_t>(-in.U16());
+  for (const auto member : {&Stored::name, &Stored::characters, &Stored::paragraph}) {
+    Cursor table(in.Take(std::max<size_t>(in.U16(), 2) - 2));
+    for (uint8_t code = first; !table.Rest().empty(); ++code)
+      if (const uint8_t length = table.U8(); length != kNotGiven) sheet[code].*member = table.Take(length);
+  }
+  uint8_t code = first;
+  for (Cursor table(in.Take(2 * in.U16())); !table.Rest().empty(); ++code)
+    sheet[code].base = table.Skip(1).U8();
+  return sheet;
+}
+
+// What a built-in style has besides the normal style's formats. Only its tabs are sent; its runs' formats are
+// differences from these.
+void ApplyDefaults(uint32_t code, Chp* chp) {
+  const uint32_t heading = HeadingOf(code);
+  if (heading) chp->hps = heading <= 4 ? 24 : 20;
+  if (heading == 1 || heading == 2) chp->ftc = 2;
+  if (heading == 1 || heading == 4 || heading == 6) chp->kul = 1;
+  if (heading >= 7) chp->switches ^= Chp::kItalic;
+  if (heading && heading <= 5 && heading != 4) chp->switches ^= Chp::kBold;
+  if (code == kCommentText || code == kFootnoteText) chp->hps = 20;
+  if (code == kCommentReference || code == kFootnoteReference) chp->hps = 16;
+  if (code == kFootnoteReference) chp->hpsPos = 6;
+}
+
+void ApplyDefaults(uint32_t code, Pap* pap) {
+  constexpr int32_t kHalfInch = 720, kQuarterInch = 360;
+  constexpr uint8_t kCentred = 1, kRightAligned = 2, kDotted = 8;
+  const auto setTabs = [&](Tab first, Tab second) {
+    pap->tabs = {first, second};
+    pap->mask |= Pap::kTabs;
+  };
+  const uint32_t heading = HeadingOf(code);
+  if (code >= kContents8 && code <= kContents1) {
+    pap->dxaLeft = static_cast<int32_t>(kContents1 - code) * kHalfInch;
+    pap->dxaRight = kHalfInch;
+    setTabs({8280, kDotted}, {8640, kRightAligned});
+  }
+  if (code >= kIndex7 && code <= kIndex1) pap->dxaLeft = static_cast<int32_t>(kIndex1 - code) * kQuarterInch;
+  if (code == kHeader || code == kFooter) setTabs({4320, kCentred}, {8640, kCentred});
+  if (heading == 1 || heading == 2) pap->dyaBefore = heading == 1 ? 240 : 120;
+  if (heading >= 3 || code == kNormalIndent)
+    pap->dxaLeft = heading == 3 || heading == 4 ? kQuarterInch : kHalfInch;
+}
+
+class Resolver {
+ public:
+  using Apply = std::function<void(std::string_view, Pap*)>;
+  Resolver(std::string_view bytes, uint16_t tabWidth, Apply apply)
+      : sheet_(ReadSheet(bytes)), apply_(std::move(apply)) {
+    styles_[kNoStyle].pap = MakeRootStyle(0, tabWidth).pap;
+    styles_[kNoStyle].pap.mask &= Pap::kDefaultTabs;
+    sheet_[kNoStyle].isReached = true;
+  }
+
+  std::vector<Style> ResolveAll() && {
+    for (uint32_t code = 0; code < kCodeCount; ++code) Resolve(code);
+    return std::move(styles_);
+  }
+
+ private:
+  // In a loop of bases it is still empty when the loop closes.
+  const Style& Resolve(uint32_t code) {
+    constexpr size_t kCodeAndHeightSize = 7;
+    Style& style = styles_[code];
+    Stored& stored = sheet_[code];
+    if (std::exchange(stored.isReached, true)) return style;
+    const Style& base = Resolve(stored.base);
+    const Style& plain = !IsBuiltIn(code)                           ? base
+                         : code == kNormal || code == kNormalIndent ? empty_
+                                                                    : Resolve(kNormal);
+
+    style.chp = stored.characters ? base.chp : plain.chp;
+    stored.characters ? ApplyWord2Chpx(*stored.characters, &style.chp) : ApplyDefaults(code, &style.chp);
+    style.chp.mask = 0;
+    style.pap = stored.paragraph ? base.pap : plain.pap;
+    stored.paragraph ? apply_(SliceOrLess(*stored.paragraph, kCodeAndHeightSize), &style.pap)
+                     : ApplyDefaults(code, &style.pap);
+
+    style.kind = Style::kParagraph;
+    style.heading = HeadingOf(code);
+    style.isDefault = code == kNormal;
+    if (stored.name) style.name = NameOf(code, *stored.name);
+    return style;
+  }
+
+  Sheet sheet_;
+  const Apply apply_;
+  const Style empty_;
+  std::vector<Style> styles_{kCodeCount};
+};
+
+}  // namespace
+
+// Flags to invert (2 bytes), which values are given (2), font (2), size (2), spacing, colour and underline
+// (2), position (2), language (2), the place of a picture (3).
+void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
+  constexpr std::pair<uint16_t, Chp::Bit> kSwitches[] = {{0x1, Chp::kBold},    {0x2, Chp::kItalic},
+                                                         {0x8, Chp::kOutline}, {0x40, Chp::kCaps},
+                                                         {0x80, Chp::kHidden}, {0x400, Chp::kStrike}};
+  enum : uint16_t { kDeleted = 0x4, kInserted = 0x100, kSpecial = 0x200 };
+  enum : uint16_t { kHasColor = 1, kHasFont = 2, kHasSize = 4, kHasUnderline = 8, kHasPosition = 0x10 };
+  constexpr size_t kRecordSize = 18;
+  std::string record(differences);
+  record.resize(kRecordSize);
+  Cursor in(record);
+
+  const uint16_t inverted = in.U16(), given = in.U16(), font = in.U16(), size = in.U16(), lines = in.U16();
+  for (const auto& [flag, bit] : kSwitches)
+    if (inverted & flag) chp->Switch(bit, !chp->Is(bit));
+  chp->run.isDeleted ^= (inverted & kDeleted) != 0;
+  chp->run.isInserted ^= (inverted & kInserted) != 0;
+  chp->run.isSpecial ^= (inverted & kSpecial) != 0;
+  if (given & kHasColor) chp->Set(Chp::kColor, &Chp::ico, lines >> 8 & 31);
+  if (given & kHasFont) chp->Set(Chp::kFont, &Chp::ftc, font);
+  if (given & kHasSize) chp->Set(Chp::kSize, &Chp::hps, size);
+  if (given & kHasUnderline) chp->Set(Chp::kUnderline, &Chp::kul, lines >> 13);
+  if (const auto position = static_cast<int8_t>(in.U8()); given & kHasPosition)
+    chp->Set(Chp::kPosition, &Chp::hpsPos, position);
+  if (const uint32_t location = in.Skip(3).U32() & 0xFFFFFF) chp->run.location = location;
+}
+
+void Document27::ReadWord2Styles(uint16_t tabWidth) {
+  const auto apply = [&](std::string_view modifiers, Pap* pap) { Apply(modifiers, {.pap = pap}); };
+  styles = Resolver(Table(kStyleSheet), tabWidth, apply).ResolveAll();
+}
+
+}  // namespace word::early

@@ -1,0 +1,174 @@
+// The header: 32 bytes (identifier, flags at 10, start and end of the text at 24), then three counted arrays:
+// words, the lengths of the subdocuments among 32-bit words, and the places of the tables.
+#include "filters/word/word97/document.h"
+
+#include <cerrno>
+
+#include "common/exception.h"
+
+namespace word::modern {
+namespace {
+
+constexpr size_t kSettingsSize = 500;
+
+}  // namespace
+
+Document97::Document97(Output& out) : Document(out, Generation::kNew) {
+  OpenStorage();
+  main_ = ReadNeededStream(kMainStreamName);
+  ReadHeader();
+  data_ = ReadStream("Data");
+  const std::string_view settings = SliceOrLess(table_, places_[kSettings].offset, kSettingsSize);
+  if (settings.size() < kSettingsSize) out.Fail(TFERR_FILE, 5382);
+  const auto setting = [&](size_t offset) { return Cursor(settings).Skip(offset).U16(); };
+  enum : size_t {
+    kFirstFootnote = 2,
+    kTabWidth = 10,
+    kFirstEndnote = 52,
+    kFootnoteFormat = 492,
+    kEndnoteFormat = 494
+  };
+
+  ReadPieces();
+  characterRuns_ = ReadRuns(kCharacterPages, {1, PageLayout::kBytes});
+  paragraphRuns_ = ReadRuns(kParagraphPages, {13, PageLayout::kWordsAfterZero});
+  ReadTables({.sectionSize = 12,
+              .commentSize = 30,
+              .bookmarkSize = 4,
+              .footnotes = {uint32_t{setting(kFirstFootnote)} >> 2, setting(kFootnoteFormat)},
+              .endnotes = {uint32_t{setting(kFirstEndnote)} >> 2, setting(kEndnoteFormat)},
+              .readStrings = ReadNewStrings});
+  ReadShapes();
+  ReadFonts();
+  ReadStyles(setting(kTabWidth));
+}
+
+void Document97::OpenStorage() {
+  const ole::Result result = storage.Construct(out.GetPath());
+  if (ole::SourcePtr main; result == ole::kOk && storage.OpenStream(kMainStreamName, &main) != ole::kNotFound)
+    return;
+  if (result == ole::kOk || result == ole::kNotCompound) out.Fail(TFERR_FILE, 5378);
+  if (result == ole::kDamaged) throw common::DamagedBytes();
+  // The system says why.
+  const int error = ole::SourceOfFile(out.GetPath()) ? 0 : errno;
+  if (error == ENOENT || error == ENOTDIR) out.Fail(TFERR_NOT_FOUND, 5376);
+  if (error == EACCES) out.Fail(TFERR_FILE, 5377);
+  if (error == EMFILE || error == ENFILE || error == ENOMEM) out.Fail(TFERR_MEMORY, 5379);
+  out.Fail(TFERR_GENERAL, 5380);
+}
+
+std::optional<std::string> Document97::ReadStream(const char* name) const {
+  ole::CStream stream;
+  return stream.Construct(name, &storage) == ole::kOk ? stream.ReadAll() : std::nullopt;
+}
+
+std::string Document97::ReadNeededStream(const char* name) const {
+  std::optional<std::string> bytes = ReadStream(name);
+  if (!bytes) throw common::DamagedBytes();
+  return std::move(*bytes);
+}
+
+void Document97::ReadHeader() {
+  constexpr uint16_t kSecondTable = 0x200, kWideNames = 0x1000;
+  Cursor in(main_);
+  if (in.U16() != kIdentifier) out.Fail(TFERR_FORMAT, 5381);
+  const uint16_t flags = in.Skip(8).U16();
+  if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, 5382);
+  if (flags & kEncrypted) out.Fail(TFERR_FORMAT, 5383);
+  if (flags & kFastSaved) out.Fail(TFERR_FORMAT, 5384);
+  isWide = flags & kWideNames;
+
+  in.Skip(2 * in.U16());
+  Cursor lengths(in.Take(4 * in.U16())), places(in.Take(8 * in.U16()));
+  if (in.Overrun()) out.Fail(TFERR_FILE, 5382);
+  ReadLengths(lengths.Skip(12), kSubdocumentCount);
+  for (Place& place : places_) place = {places.U32(), places.U32()};
+  tableStream_ = table_ = ReadNeededStream(flags & kSecondTable ? "1Table" : "0Table");
+}
+
+void Document97::ReadPieces() {
+  enum : uint8_t { kModifiersOfFastSave = 1, kPieceTable = 2 };
+  constexpr uint32_t kNarrow = 1 << 30;
+  Cursor in(SliceOrLess(table_, places_[kPieces].offset));
+  const uint8_t kind = in.U8();
+  if (kind == kModifiersOfFastSave) out.Fail(TFERR_FORMAT, 5384);
+  if (kind != kPieceTable) out.Fail(TFERR_FILE, 5385);
+  const PositionTable stored(in.Take(in.U32()), 8);
+  if (in.Overrun()) throw common::DamagedBytes();
+
+  std::vector<Text::Piece> pieces;
+  for (size_t i = 0; i < stored.Count(); ++i) {
+    const uint32_t place = Cursor(stored.Entry(i)).Skip(2).U32();
+    pieces.push_back(place & kNarrow ? Text::Piece{stored.RangeAt(i), (place & (kNarrow - 1)) / 2, 1}
+                                     : Text::Piece{stored.RangeAt(i), place, 2});
+  }
+  if (pieces.empty()) {
+    Cursor header(main_);
+    const uint32_t start = header.Skip(24).U32(), end = header.U32();
+    pieces.push_back({{0, end - start}, start, 1});
+  }
+  text = Text(main_, std::move(pieces));
+}
+
+Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
+  constexpr uint32_t kPageNumberBits = 0x3FFFFF;
+  const PositionTable stored(Table(table), 4);
+  std::vector<uint32_t> pages;
+  for (size_t i = 0; i < stored.Count(); ++i)
+    pages.push_back(Cursor(stored.Entry(i)).U32() & kPageNumberBits);
+  return {main_, pages, layout, text};
+}
+
+// Each font: its size less one, the family in bits 4 to 6, the character set at 4, the name at 40.
+void Document97::ReadFonts() {
+  out.BeginStage(out.GetTexts().fonts);
+  out.SendStatus();
+  Cursor in(TableOrLess(kFontTable));
+  for (in.Skip(4); !in.Rest().empty() && fonts.size() < UINT16_MAX;) {
+    Cursor font(in.Take(in.U8()));
+    const uint8_t family = font.U8() >> 4 & 7, charSet = font.Skip(2).U8();
+    fonts.push_back({DecodeName(font.Skip(35).Rest(), isWide), family, charSet});
+  }
+}
+
+void Document97::ReadStyles(uint16_t tabWidth) {
+  const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
+    ApplyList(paragraph, false, &style->pap, nullptr);
+    ApplyToCharacters(characters, &style->chp);
+  };
+  styles =
+      ReadStyleSheet(Table(kStyleSheet),
+                     {.hasWideNames = isWide, .hasEvenSlots = true, .tabWidth = tabWidth, .apply = apply});
+}
+
+void Document97::OnMissingStyle(uint16_t istd) const {
+  out.LogOnce(5412, istd);
+}
+
+void Document97::ReadShapes() {
+  mainShapes_ = PositionTable(TableOrLess(kMainShapes), 26);
+  headerShapes_ = PositionTable(TableOrLess(kHeaderShapes), 26);
+  const PositionTable boxes(Table(kTextBoxStories), 22);
+  for (size_t i = 0; i < boxes.Count(); ++i)
+    textBoxes_.emplace(Cursor(boxes.Entry(i)).Skip(14).U32(), StoryOf(kTextBoxes, boxes, i));
+}
+
+Range Document97::FindTextBox(uint32_t anchor) const {
+  const Range headerText = RangeOf(kHeaders);
+  const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
+  if (!isInHeader && anchor >= RangeOf(kMainText).end) {
+    out.LogOnce(5413, 0);
+    return {};
+  }
+  const PositionTable& shapes = isInHeader ? headerShapes_ : mainShapes_;
+  const std::optional<size_t> shape = shapes.Find(isInHeader ? anchor - headerText.begin : anchor);
+  const auto box = shape ? textBoxes_.find(Cursor(shapes.Entry(*shape)).U32()) : textBoxes_.end();
+  return box == textBoxes_.end() ? Range() : box->second;
+}
+
+const std::string* Document97::GetPictureStream() const {
+  if (!data_) out.Log(5393, {out.GetPath()});
+  return data_ ? &*data_ : nullptr;
+}
+
+}  // namespace word::modern

@@ -1,0 +1,57 @@
+// A document of Word 97 or later: a compound file with the streams "WordDocument" (header, text and property
+// pages), "0Table" or "1Table" (all other tables) and maybe "Data" (pictures and long lists of modifiers).
+#pragma once
+
+#include "filters/word/model/document.h"
+
+namespace word::modern {
+
+constexpr uint16_t kIdentifier = 0xA5EC;
+constexpr size_t kMostCells = 64;
+
+class Document97 final : public Document {
+ public:
+  // Throws, after a message, when the file is refused.
+  explicit Document97(Output& out);
+
+  // With all that follows it in the stream: the size of a list's table does not count its levels.
+  std::string_view TableAndRest(uint32_t number) const {
+    return places_[number].size ? SliceOrLess(table_, places_[number].offset) : "";
+  }
+  void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const override;
+  void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
+  Border TakeBorder(Cursor& in) const override;
+  const std::string* GetPictureStream() const override;
+  std::optional<PictureFile> ReadPicture(int16_t kind, std::string_view data) const override;
+
+  // The text of the shape that is anchored there; empty when it has none.
+  Range FindTextBox(uint32_t anchor) const;
+
+ private:
+  void OnMissingStyle(uint16_t istd) const override;
+
+  void OpenStorage();
+  // None when there is no such stream.
+  std::optional<std::string> ReadStream(const char* name) const;
+  std::string ReadNeededStream(const char* name) const;
+  void ReadHeader();
+  void ReadPieces();
+  Runs ReadRuns(uint32_t table, PageLayout layout) const;
+  void ReadFonts();
+  void ReadStyles(uint16_t tabWidth);
+  void ReadShapes();
+
+  // Each is false for a modifier that it does not know.
+  bool ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const;
+  bool ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const;
+  bool ModifyRow(uint16_t code, std::string_view operand, Tap* row) const;
+  void ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const;
+  void Report(uint16_t code) const;
+
+  std::string main_, table_;
+  std::optional<std::string> data_;
+  PositionTable mainShapes_, headerShapes_;
+  std::map<uint32_t, Range> textBoxes_;  // by their shapes
+};
+
+}  // namespace word::modern

@@ -1,0 +1,94 @@
+#include "filters/word/word97/grid_table.h"
+
+#include <algorithm>
+
+#include "filters/word/word97/document.h"
+
+namespace word::modern {
+
+GridTable::GridTable(const Document& document, Range range)
+    : Table(document.out), document_(document), end_(range.end) {
+  row_ = ReadRowAt(range.begin);
+  std::set<int32_t> edges;
+  Row row = row_;
+  for (;; row = ReadRowAt(row.end)) {
+    const std::vector<int32_t>& own = row.tap.edges;
+    edges.insert(own.begin(), own.begin() + std::min(own.size(), row.cellCount + 1));
+    if (row.isLast) break;
+  }
+  edges_.assign(edges.begin(), edges.end());
+  borders_ = row_.tap.borders;
+  borders_[kBottom] = row.tap.borders[kBottom];
+  const tagTAVTABLE format = MakeFormat(row_.tap, row.tap);
+  out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
+}
+
+Row GridTable::ReadRowAt(uint32_t position) const {
+  std::optional<Row> row = ReadRow(document_, {position, end_});
+  if (!row) out_.Fail(TFERR_FILE, 5405);
+  if (row->cellCount > kMostCells) out_.Fail(TFERR_FILE, 5404);
+  return std::move(*row);
+}
+
+tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
+  constexpr int32_t kLeastPadding = 10;
+  tagTAVTABLE table = ConvertRow(first);
+  if (edges_.size() > 1) {
+    table.mask |= TAVTABLE_COLUMNS | TAVTABLE_LEFTINDENT;
+    table.leftIndent = edges_[0];
+    table.columnCount = static_cast<uint32_t>(std::min<size_t>(edges_.size() - 1, TAVTABLE_MAX_COLUMNS));
+    for (size_t i = 0; i < table.columnCount; ++i) table.columnWidths[i] = edges_[i + 1] - edges_[i];
+    if (constexpr size_t kLast = TAVTABLE_MAX_COLUMNS - 1; edges_.size() - 1 > TAVTABLE_MAX_COLUMNS)
+      table.columnWidths[kLast] = std::clamp(edges_.back() - edges_[kLast] - table.gap, 0, INT16_MAX);
+  }
+  for (const Side side : {kTop, kLeft, kBottom, kRight, kBetweenRows, kBetweenColumns}) {
+    if ((side == kBottom ? last : first).mask & Tap::kBorders && borders_[side].kind != Border::kRemoved)
+      SetTableBorder(side, borders_[side], &table);
+  }
+  table.mask |= TAVTABLE_PADDING;
+  table.padding = std::max(
+      {kLeastPadding, table.topBorder.width / 2, table.bottomBorder.width / 2, table.rowBorder.width / 2});
+  return table;
+}
+
+// Without a border of its own a cell has its row's, unless the table has the same.
+void GridTable::SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const {
+  if (own.kind != Border::kAbsent) {
+    SetCellBorder(side, own, cell);
+  } else if (row_.tap.borders[inRow] != borders_[inRow]) {
+    SetCellBorder(side, row_.tap.borders[inRow], cell);
+  }
+}
+
+void GridTable::FormatCell(size_t index, size_t merged) {
+  constexpr uint32_t kAlignments[] = {0, 2, 1, 0};
+  if (++passed_ > TAVTABLE_MAX_COLUMNS) return;
+  const Tap& tap = row_.tap;
+  const size_t last = index + merged;
+  flt::CellWord word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u)};
+  while (last + 1 < tap.edges.size() && passed_ + 1 < edges_.size() && passed_ < TAVTABLE_MAX_COLUMNS &&
+         tap.edges[last + 1] > edges_[passed_]) {
+    ++passed_;
+    ++word.furtherColumns;
+  }
+
+  const Cell own = tap.CellAt(index);
+  tagTAVCELL cell = ConvertCell(tap, index, Generation::kNew);
+  cell.mask |= TAVCELL_ALIGNMENT;
+  cell.alignment = kAlignments[own.flags >> 7 & 3];
+  SetBorder(kLeft, own.borders[kLeft], index == 0 ? kLeft : kBetweenColumns, &cell);
+  SetBorder(kTop, own.borders[kTop], isFirstRow_ ? kTop : kBetweenRows, &cell);
+  SetBorder(kRight, tap.CellAt(last).borders[kRight], last + 1 >= row_.cellCount ? kRight : kBetweenColumns,
+            &cell);
+  SetBorder(kBottom, own.borders[kBottom], row_.isLast ? kBottom : kBetweenRows, &cell);
+  out_.Send(TF_CELLFORMAT, &cell, word.Pack());
+}
+
+void GridTable::BeginNextRow() {
+  out_.Send(TF_ROWBRK);
+  row_ = ReadRowAt(row_.end);
+  passed_ = 0;
+  isFirstRow_ = false;
+}
+
+}  // namespace word::modern

@@ -1,0 +1,101 @@
+#include "filters/word/word97/lists.h"
+
+#include "filters/kit/number_text.h"
+#include "filters/word/walk/old_numbers.h"
+
+namespace word::modern {
+
+const Lists::Level* Lists::List::FindLevel(size_t index) const {
+  const auto own = levels.find(index);
+  return own != levels.end() ? &own->second : base ? base->FindLevel(index) : nullptr;
+}
+
+Lists::Counter* Lists::List::FindCounter(size_t index) {
+  const auto own = counters.find(index);
+  return own != counters.end() ? &own->second : base ? base->FindCounter(index) : nullptr;
+}
+
+Lists::Lists(const Document97& document) : isWide_(document.isWide) {
+  ReadLists(document.TableAndRest(kLists));
+  ReadOverrides(document.TableAndRest(kListOverrides));
+}
+
+Lists::Level Lists::TakeLevel(Cursor& in) const {
+  constexpr uint8_t kLegal = 0x4;
+  constexpr size_t kLongestText = 510;
+  Level level{.start = in.I32(), .format = in.U8()};
+  level.isLegal = in.U8() & kLegal;
+  level.places = in.Take(kLevelCount);
+  level.follower = in.U8();
+  const size_t charactersSize = in.Skip(8).U8(), paragraphSize = in.U8();
+  level.paragraph = in.Skip(2).Take(paragraphSize);
+  level.characters = in.Take(charactersSize);
+  level.text = TakeString(in, isWide_).substr(0, kLongestText);
+  return level;
+}
+
+void Lists::ReadLists(std::string_view bytes) {
+  Cursor in(bytes);
+  for (Cursor heads(in.Take(28 * in.U16())); !heads.Rest().empty() && !in.Overrun();) {
+    const uint32_t identifier = heads.U32();
+    const size_t count = heads.Skip(22).U16() & 1 ? 1 : kLevelCount;
+    List list;
+    for (size_t i = 0; i < count; ++i) list.counters[i].start = (list.levels[i] = TakeLevel(in)).start;
+    if (!in.Overrun()) lists_.emplace(identifier, std::move(list));
+  }
+}
+
+void Lists::ReadOverrides(std::string_view bytes) {
+  constexpr uint32_t kHasStart = 0x10, kHasLevel = 0x20;
+  Cursor in(bytes);
+  for (Cursor heads(in.Take(uint64_t{16} * in.U32()));
+       !heads.Rest().empty() && overrides_.size() < UINT16_MAX;) {
+    List& own = overrides_.emplace_back();
+    if (const auto list = lists_.find(heads.U32()); list != lists_.end()) own.base = &list->second;
+    in.Skip(4);
+    for (size_t changes = heads.Skip(8).U32() & 0xFF; changes && !in.Overrun(); --changes) {
+      int32_t start = in.I32();
+      const uint32_t flags = in.U32(), index = flags & 15;
+      if (flags & kHasLevel) start = (own.levels[index] = TakeLevel(in)).start;
+      if (flags & kHasStart) own.counters[index].start = start;
+    }
+  }
+}
+
+std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
+  if (ilfo < 1 || ilfo > overrides_.size() || !overrides_[ilfo - 1].base) return std::nullopt;
+  List& list = overrides_[ilfo - 1];
+  const Level* level = list.FindLevel(ilvl);
+  Counter* counter = list.FindCounter(ilvl);
+  if (!level || !counter) return std::nullopt;
+  ++counter->count;
+  // A level above that was left out has had its first number, and those below begin anew.
+  for (size_t i = 0; i < kLevelCount; ++i)
+    if (Counter* other = list.FindCounter(i)) other->count = i > ilvl ? 0 : std::max(other->count, 1u);
+  return Number{level, Fill(list, *level)};
+}
+
+std::u16string Lists::Fill(List& list, const Level& level) const {
+  std::u16string text;
+  std::string_view places = level.places;
+  Cursor in(level.text);
+  for (size_t place = 1; !in.Rest().empty(); ++place) {
+    const char16_t character = isWide_ ? in.U16() : in.U8();
+    if (places.empty() || static_cast<uint8_t>(places[0]) != place) {
+      text += character;
+      continue;
+    }
+    places.remove_prefix(1);
+    const Level* counted = list.FindLevel(character);
+    const Counter* counter = list.FindCounter(character);
+    if (!counted || !counter) continue;
+    const auto value =
+        static_cast<int32_t>(static_cast<uint32_t>(counter->start) + std::max(counter->count, 1u) - 1);
+    const std::string number =
+        FormatListNumber(value, level.isLegal ? uint8_t{flt::kArabic} : counted->format);
+    text.append(number.begin(), number.end());
+  }
+  return text;
+}
+
+}  // namespace word::modern

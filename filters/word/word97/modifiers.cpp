@@ -1,0 +1,383 @@
+// A modifier is a code of 16 bits and an operand. Bits 10 to 12 of the code say what it modifies, bits 13 to
+// 15 how long the operand is. Where later versions have two codes for a property they write both; the
+// earlier one counts here.
+#include <algorithm>
+
+#include "filters/word/word97/document.h"
+
+namespace word::modern {
+namespace {
+
+enum Group : uint32_t { kParagraphGroup = 1, kCharacterGroup = 2, kPictureGroup, kSectionGroup, kRowGroup };
+
+enum Code : uint16_t {
+  sprmCFRMarkDel = 0x0800,
+  sprmCFRMark = 0x0801,
+  sprmCPicLocation = 0x6A03,
+  sprmCFData = 0x0806,
+  sprmCChs = 0xEA08,
+  sprmCSymbol = 0x6A09,
+  sprmCFOle2 = 0x080A,
+  sprmCHighlight = 0x2A0C,
+  sprmCObjLocation = 0x680E,
+  sprmCIstd = 0x4A30,
+  sprmCFBold = 0x0835,
+  sprmCFItalic = 0x0836,
+  sprmCFStrike = 0x0837,
+  sprmCFOutline = 0x0838,
+  sprmCFShadow = 0x0839,
+  sprmCFCaps = 0x083B,
+  sprmCFVanish = 0x083C,
+  sprmCKul = 0x2A3E,
+  sprmCSizePos = 0xEA3F,
+  sprmCIco = 0x2A42,
+  sprmCHps = 0x4A43,
+  sprmCHpsPos = 0x4845,
+  sprmCIss = 0x2A48,
+  sprmCHpsNew50 = 0xCA49,
+  sprmCHpsInc1 = 0xCA4A,
+  sprmCHpsMul = 0x4A4D,
+  sprmCRgFtc0 = 0x4A4F,
+  sprmCFDStrike = 0x2A53,
+  sprmCFSpec = 0x0855,
+  sprmCShd = 0x4866,
+
+  sprmPJc = 0x2403,
+  sprmPFKeep = 0x2405,
+  sprmPFKeepFollow = 0x2406,
+  sprmPIlvl = 0x260A,
+  sprmPIlfo = 0x460B,
+  sprmPChgTabsPapx = 0xC60D,
+  sprmPDxaRight = 0x840E,
+  sprmPDxaLeft = 0x840F,
+  sprmPNest = 0x4610,
+  sprmPDxaLeft1 = 0x8411,
+  sprmPDyaLine = 0x6412,
+  sprmPDyaBefore = 0xA413,
+  sprmPDyaAfter = 0xA414,
+  sprmPChgTabs = 0xC615,
+  sprmPFInTable = 0x2416,
+  sprmPFTtp = 0x2417,
+  sprmPBrcTop10 = 0x461C,
+  sprmPBrcRight10 = 0x461F,
+  sprmPBrcTop = 0x6424,
+  sprmPBrcRight = 0x6427,
+  sprmPShd = 0x442D,
+  sprmPAnld = 0xC63E,
+  sprmPHugePapx = 0x6645,
+  sprmPHugePapxLater = 0x6646,
+
+  sprmTJc = 0x5400,
+  sprmTDxaLeft = 0x9601,
+  sprmTDxaGapHalf = 0x9602,
+  sprmTFCantSplit = 0x3403,
+  sprmTTableHeader = 0x3404,
+  sprmTTableBorders = 0xD605,
+  sprmTDefTable10 = 0xD606,
+  sprmTDyaRowHeight = 0x9407,
+  sprmTDefTable = 0xD608,
+  sprmTDefTableShd = 0xD609,
+  sprmTSetBrc = 0xD620,
+  sprmTSetBrc10 = 0xD626,
+};
+
+uint32_t GroupOf(uint16_t code) {
+  return code >> 10 & 7;
+}
+
+// Ordinary documents are full of modifiers for which an infobase has no use. These are the numbers (bits 0 to
+// 8) that Word and LibreOffice have given out in each group.
+bool IsHarmless(uint16_t code) {
+  constexpr struct {
+    uint32_t group, first, last;
+  } kNumbers[] = {{kParagraphGroup, 0x00, 0x00},
+                  {kParagraphGroup, 0x02, 0x73},
+                  {kCharacterGroup, 0x02, 0x1A},
+                  {kCharacterGroup, 0x33, 0x9A},
+                  {kRowGroup, 0x0A, 0x90}};
+  return std::ranges::any_of(kNumbers, [&](const auto& numbers) {
+    return GroupOf(code) == numbers.group && (code & 0x1FFu) >= numbers.first &&
+           (code & 0x1FFu) <= numbers.last;
+  });
+}
+
+size_t TakeOperandSize(uint16_t code, Cursor& in) {
+  constexpr uint8_t kSizes[8] = {1, 1, 2, 4, 2, 2, 0, 3}, kTooLongToSay = 255;
+  if (const size_t fixed = kSizes[code >> 13]) return fixed;
+  if (code == sprmTDefTable || code == sprmTDefTable10) return std::max<size_t>(in.U16(), 1) - 1;
+  const size_t size = in.U8();
+  if (code != sprmPChgTabs || size != kTooLongToSay) return size;
+  Cursor tabs = in;
+  const size_t deleted = tabs.U8(), added = tabs.Skip(4 * deleted).U8();
+  return 2 + 4 * deleted + 3 * added;
+}
+
+// One that is cut short ends the list.
+template <typename Visit>
+void ForEachModifier(std::string_view list, Visit visit) {
+  for (Cursor in(list); in.Rest().size() >= 2;) {
+    const uint16_t code = in.U16();
+    const std::string_view operand = in.Take(TakeOperandSize(code, in));
+    if (!in.Overrun()) visit(code, operand);
+  }
+}
+
+// The whole width of a border of this kind, whose line is so wide.
+int32_t WidthOf(uint8_t kind, int32_t line) {
+  constexpr struct {
+    uint8_t lines, more;
+  } kKinds[] = {{0, 0},  {1, 0},  {2, 0},  {3, 0},  {1, 0},  {0, 20}, {1, 0}, {1, 0}, {1, 0},
+                {1, 0},  {5, 0},  {1, 40}, {1, 40}, {1, 80}, {2, 0},  {2, 0}, {3, 0}, {1, 60},
+                {1, 60}, {2, 80}, {1, 0},  {1, 0},  {1, 0},  {1, 0},  {2, 0}, {2, 0}};
+  return kind < std::size(kKinds) ? kKinds[kind].lines * line + kKinds[kind].more : line;
+}
+
+Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint8_t ico, uint32_t spaceInPoints,
+                  bool hasShadow) {
+  constexpr uint8_t kNil = 0xFF;
+  if (kind == 0 || kind == kNil) return {kind ? Border::kRemoved : Border::kAbsent};
+  const int32_t line = static_cast<int32_t>(eighthsOfPoint * 5 / 2);
+  return {Border::kLine, ico, static_cast<int16_t>(spaceInPoints * 20),
+          static_cast<int16_t>(WidthOf(kind, line)),
+          static_cast<int16_t>(WidthOf(kind, hasShadow ? 2 * line : line))};
+}
+
+Border ConvertBrc10(uint16_t word) {
+  constexpr uint8_t kSingle = 1, kDouble = 3;
+  const OldBorder old(word);
+  return MakeBorder(8 * old.first, old.second ? kDouble : kSingle, 0, old.space, old.hasShadow);
+}
+
+bool ModifyRun(uint16_t code, Cursor in, Chp::Run* run) {
+  constexpr uint16_t kMacintosh = 256;
+  switch (code) {
+    case sprmCFRMarkDel:
+      run->isDeleted = in.U8() & 1;
+      break;
+    case sprmCFRMark:
+      run->isInserted = in.U8() & 1;
+      break;
+    case sprmCFData:
+      run->isFieldData = in.U8() & 1;
+      break;
+    case sprmCFSpec:
+      run->isSpecial = in.U8() & 1;
+      break;
+    case sprmCFOle2:
+      run->isObject = in.U8() & 1;
+      break;
+    case sprmCPicLocation:
+      run->isSpecial = true;
+      [[fallthrough]];
+    case sprmCObjLocation:
+      run->location = in.U32();
+      break;
+    case sprmCSymbol:
+      run->isSpecial = true;
+      run->symbolFont = in.U16();
+      run->symbol = in.U16();
+      break;
+    case sprmCChs:
+      run->isMacintosh = in.U8() & 1 && in.U16() == kMacintosh;
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+Border Document97::TakeBorder(Cursor& in) const {
+  const uint8_t width = in.U8(), kind = in.U8(), ico = in.U8(), spaceAndShadow = in.U8();
+  return MakeBorder(width, kind, ico, spaceAndShadow & 31, spaceAndShadow & 32);
+}
+
+void Document97::Report(uint16_t code) const {
+  if (!IsHarmless(code)) out.LogOnce(out.GetTexts().unknownModifier, code);
+}
+
+void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
+  ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
+    if (GroupOf(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) Report(code);
+  });
+}
+
+void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
+  ApplyList(modifiers, false, &paragraph->pap, row);
+}
+
+void Document97::ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const {
+  ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
+    if (code == sprmPHugePapx || code == sprmPHugePapxLater) {
+      if (std::exchange(isInData, true)) return;
+      const std::string* data = GetPictureStream();
+      if (!data) return;
+      Cursor in(SliceOrLess(*data, Cursor(operand).U32()));
+      ApplyList(in.Take(in.U16()), true, pap, row);
+    } else if (GroupOf(code) == kParagraphGroup) {
+      if (!ModifyParagraph(code, operand, pap)) Report(code);
+    } else if (GroupOf(code) == kRowGroup && row) {
+      if (!ModifyRow(code, operand, row)) Report(code);
+    }
+  });
+}
+
+bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const {
+  constexpr std::pair<Code, Chp::Bit> kToggles[] = {
+      {sprmCFBold, Chp::kBold},       {sprmCFItalic, Chp::kItalic}, {sprmCFStrike, Chp::kStrike},
+      {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow}, {sprmCFCaps, Chp::kCaps},
+      {sprmCFVanish, Chp::kHidden}};
+  constexpr uint8_t kSamePosition = 0x80;
+  Cursor in(operand);
+  switch (code) {
+    case sprmCIstd:
+      ChooseCharacterStyle(in.U16(), chp);
+      break;
+    case sprmCFDStrike:
+      chp->Switch(Chp::kDoubleStrike, in.U8() & 1);
+      break;
+    case sprmCKul:
+      chp->Set(Chp::kUnderline, &Chp::kul, in.U8() & 15);
+      break;
+    case sprmCIco:
+      chp->Set(Chp::kColor, &Chp::ico, in.U8() & 31);
+      break;
+    case sprmCIss:
+      chp->Set(Chp::kScript, &Chp::iss, in.U8() & 7);
+      break;
+    case sprmCHighlight:
+      chp->Set(Chp::kHighlight, &Chp::icoHighlight, in.U8() & 31);
+      break;
+    case sprmCHps:
+    case sprmCHpsNew50:
+      chp->Set(Chp::kSize, &Chp::hps, in.U16());
+      break;
+    case sprmCHpsMul:
+      chp->GrowByPercent(in.U16());
+      break;
+    case sprmCHpsInc1:
+      chp->Grow(in.I16());
+      break;
+    case sprmCSizePos:
+      if (const uint8_t size = in.U8()) chp->hps = size;
+      if (const uint8_t position = in.Skip(1).U8(); position != kSamePosition)
+        chp->hpsPos = static_cast<int8_t>(position);
+      break;
+    case sprmCHpsPos:
+      chp->Set(Chp::kPosition, &Chp::hpsPos, in.I16());
+      break;
+    case sprmCRgFtc0:
+      chp->Set(Chp::kFont, &Chp::ftc, in.U16());
+      break;
+    case sprmCShd:
+      chp->Set(Chp::kShading, &Chp::shd, in.U16());
+      break;
+    default: {
+      const auto* toggle = std::ranges::find(kToggles, code, &std::pair<Code, Chp::Bit>::first);
+      if (toggle == std::end(kToggles)) return ModifyRun(code, in, &chp->run);
+      chp->Toggle(toggle->second, in.U8());
+    }
+  }
+  return true;
+}
+
+bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const {
+  constexpr PlainModifier kPlain[] = {{sprmPJc, Pap::kAlignment, &Pap::jc},
+                                      {sprmPFKeep, Pap::kKeep, &Pap::fKeep},
+                                      {sprmPFKeepFollow, Pap::kKeepWithNext, &Pap::fKeepFollow},
+                                      {sprmPDxaRight, Pap::kRightIndent, &Pap::dxaRight, true},
+                                      {sprmPDxaLeft, Pap::kLeftIndent, &Pap::dxaLeft, true},
+                                      {sprmPDxaLeft1, Pap::kFirstIndent, &Pap::dxaLeft1, true},
+                                      {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
+                                      {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
+                                      {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
+                                      {sprmPShd, Pap::kShading, &Pap::shd}};
+  Cursor in(operand);
+  switch (code) {
+    case sprmPNest:
+      pap->Set(Pap::kLeftIndent, &Pap::dxaLeft, std::clamp(pap->dxaLeft + in.I16(), 0, INT16_MAX));
+      break;
+    case sprmPChgTabsPapx:
+    case sprmPChgTabs:
+      pap->ChangeTabs(operand, code == sprmPChgTabs);
+      break;
+    case sprmPBrcTop ... sprmPBrcRight:
+      pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
+      break;
+    case sprmPBrcTop10 ... sprmPBrcRight10:
+      pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      break;
+    case sprmPIlfo:
+      pap->ilfo = in.U16();
+      break;
+    case sprmPIlvl:
+      pap->ilvl = in.U8();
+      break;
+    case sprmPAnld:
+      pap->anld = operand;
+      break;
+    case sprmPFInTable:
+      pap->isInTable = in.U8();
+      break;
+    case sprmPFTtp:
+      pap->isRowEnd = in.U8();
+      break;
+    default:
+      return ApplyPlainModifier(kPlain, code, operand, pap);
+  }
+  return true;
+}
+
+bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) const {
+  Cursor in(operand);
+  switch (code) {
+    case sprmTJc:
+      row->jc = in.U16();
+      row->mask |= Tap::kAlignment;
+      break;
+    case sprmTDxaLeft: {
+      const int32_t shift = row->edges.empty() ? 0 : in.I16() - row->dxaGapHalf - row->edges[0];
+      for (int32_t& edge : row->edges) edge += shift;
+      break;
+    }
+    case sprmTDxaGapHalf:
+      row->SetGap(in.I16());
+      row->mask |= Tap::kGap;
+      break;
+    case sprmTDyaRowHeight:
+      row->dyaRowHeight = in.I16();
+      row->mask |= Tap::kHeight;
+      break;
+    case sprmTFCantSplit:
+      row->cantSplit = in.U8();
+      row->mask |= Tap::kCantSplit;
+      break;
+    case sprmTTableHeader:
+      row->isHeader = in.U8();
+      break;
+    case sprmTTableBorders:
+      DefineRowBorders(operand, row);
+      break;
+    case sprmTDefTable:
+      DefineCells(operand, kMostCells, 4, row);
+      break;
+    case sprmTDefTableShd:
+      row->SetShadings(operand);
+      break;
+    case sprmTSetBrc:
+    case sprmTSetBrc10: {
+      const size_t first = in.U8(), end = in.U8(), sides = in.U8();
+      const Border border = code == sprmTSetBrc ? TakeBorder(in) : ConvertBrc10(in.U16());
+      for (size_t cell = first; cell < std::min(end, row->cells.size()); ++cell)
+        for (const Side side : {kTop, kLeft, kBottom, kRight})
+          if (sides >> side & 1) row->cells[cell].borders[side] = border;
+      break;
+    }
+    default:
+      return false;
+  }
+  return true;
+}
+
+}  // namespace word::modern

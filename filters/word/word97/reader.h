@@ -1,0 +1,21 @@
+// The reader for Word 97, and for all later writers of its format.
+#pragma once
+
+#include "filters/kit/entry_points.h"
+#include "filters/word/walk/reader.h"
+
+namespace word::modern {
+
+class CFromWord97 final : public Reader {
+ public:
+  explicit CFromWord97(const flt::FilterStart& start);
+
+ private:
+  std::unique_ptr<Document> Open(Output& out) override;
+  void SendText(Import& import) override;
+};
+
+ISMYFILE IsMyFile(const flt::FileCall& call);
+std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data);
+
+}  // namespace word::modern

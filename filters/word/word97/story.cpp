@@ -1,0 +1,144 @@
+#include "filters/word/word97/story.h"
+
+#include "filters/word/word97/grid_table.h"
+
+namespace word::modern {
+
+std::unique_ptr<Story> Story97::MakeStory(Range range, Place place) const {
+  return std::make_unique<Story97>(import_, lists_, range, std::move(place));
+}
+
+std::unique_ptr<Table> Story97::BeginTable() {
+  return std::make_unique<GridTable>(document_, Range{position_, range_.end});
+}
+
+// Behind the separators of notes, each section has six stories.
+void Story97::TellHeaders() {
+  bool isFound[2] = {};
+  for (size_t i = std::size(kIsFooter); i + 1 < document_.headers.Count(); ++i) {
+    const bool isFooter = kIsFooter[i % std::size(kIsFooter)];
+    if (!isFound[isFooter]) isFound[isFooter] = TellHeader(i, isFooter, FLTDEF_KEEP);
+  }
+}
+
+bool Story97::TakeMark(char16_t mark) {
+  const bool isSpecial = run_.run.isSpecial;
+  switch (mark) {
+    case kPageBreak:
+      if (!StartsSection(position_ + 1)) out_.Send(TF_PAGE_BREAK);
+      hasCountedField_ = false;
+      [[fallthrough]];
+    case kParagraphMark:
+      Break();
+      return true;
+    case kColumnBreak:
+      if (!isSpecial) Break();
+      return !isSpecial;
+    case kDrawing:
+      if (isSpecial) TellInPlace(GetDocument().FindTextBox(position_));
+      return true;
+    case 15:  // dates, like those from 22 on
+    case 16:
+      return !isSpecial;
+    case kFieldBegin:
+      return !isSpecial && document_.hasFormats;
+    case 17:
+    case 18:
+    case '*' ... '/':
+      out_.LogOnce(5395, mark);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Story97::Break() {
+  if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
+  const char16_t next = Peek(1);
+  if (next == kPageBreak || next == kColumnBreak) HideUpTo(position_ + 2);
+  if (next == kPageBreak && !StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
+  if (position_ + 1 < range_.end) return EndRecord();
+  CloseParagraph();
+}
+
+void Story97::WriteNumber() {
+  constexpr uint16_t kOldStyleList = 2047;
+  const Pap& pap = paragraph_.pap;
+  if (pap.ilfo == 0) return WriteOldNumber(0);
+  if (pap.ilfo == kOldStyleList) {
+    if (pap.ilvl == OldNumbers::kBulleted) WriteOldNumber(OldNumbers::kNumbered);
+  } else if (const std::optional<Lists::Number> number = lists_.Count(pap.ilfo, pap.ilvl)) {
+    WriteListNumber(*number);
+  } else {
+    out_.LogOnce(5411, pap.ilfo);
+  }
+}
+
+void Story97::WriteListNumber(const Lists::Number& number) {
+  const Lists::Level& level = *number.level;
+  if (!level.paragraph.empty()) {
+    Paragraph own;
+    GetDocument().ApplyToParagraph(level.paragraph, &own, nullptr);
+    paragraph_.pap.Merge(own.pap, own.pap.mask & ~(paragraph_.pap.mask | paragraph_.style->pap.mask));
+    SendParagraphFormat();
+  }
+  Chp chp = run_;
+  document_.ApplyToCharacters(level.characters, &chp);
+  SendCharacterFormat(chp);
+  Write(number.text);
+  if (level.follower == Lists::kTabFollows) {
+    out_.Send(TF_TAB);
+  } else if (level.follower == Lists::kBlankFollows) {
+    out_.Write(' ');
+  } else if (level.follower != Lists::kNothingFollows) {
+    out_.LogOnce(5411, paragraph_.pap.ilfo);
+  }
+}
+
+// Word keeps entries of indexes and the like out of its tables of fields.
+uint8_t Story97::GuessFieldType(const Field& field) {
+  constexpr std::pair<std::string_view, uint8_t> kKeywords[] = {
+      {"", 0},       {"XE", 4},  {"EX", 4},  {"E", 4},        {"TC", 9},     {"TE", 9},
+      {"INHALT", 9}, {"RD", 11}, {"TA", 74}, {"PRIVATE", 77}, {"PRIVE", 77}, {"PRIVATESPA", 77}};
+  constexpr size_t kLongestKeyword = 80;
+  const std::string keyword = ReadInstruction(field).keyword.substr(0, kLongestKeyword);
+  for (const auto& [known, type] : kKeywords)
+    if (keyword == known) return type;
+  out_.Log(5410, {keyword});
+  return 0;
+}
+
+FieldAction Story97::GetFieldAction(uint8_t type) const {
+  enum : uint8_t {
+    kSet = 6,
+    kReferencedDocument = 11,
+    kLink = 56,
+    kSymbolField = 57,
+    kNoteReference = 72,
+    kHyperlink = 88
+  };
+  switch (type) {
+    case kSet:
+    case kReferencedDocument:
+    case kLink:
+      return FieldAction::kDrop;
+    case kSymbolField:
+      return FieldAction::kSymbolAndResult;
+    case kNoteReference:
+      return FieldAction::kReference;
+    case kHyperlink:
+      return FieldAction::kHyperlink;
+    case 86:
+    case 87:
+    case 91 ... UINT8_MAX:
+      return FieldAction::kUnsupported;
+    default:
+      return GetCommonFieldAction(type);
+  }
+}
+
+void Story97::FailOpenField(std::optional<uint8_t> type) const {
+  out_.Fail(TFERR_GENERAL, type ? 5409 : 5408, {0});
+}
+
+}  // namespace word::modern

@@ -1,0 +1,35 @@
+// The rules of Word 97 and later for the walk over a story.
+#pragma once
+
+#include "filters/word/walk/story.h"
+#include "filters/word/word97/lists.h"
+
+namespace word::modern {
+
+class Story97 final : public Story {
+ public:
+  Story97(Import& import, Lists& lists, Range range, Place place)
+      : Story(import, range, std::move(place)), lists_(lists) {}
+
+  // The first header and the first footer that are not empty.
+  void TellHeaders();
+
+ private:
+  std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
+  std::unique_ptr<Table> BeginTable() override;
+  void EndLastRow() override { Break(); }
+  void WriteNumber() override;
+  bool TakeMark(char16_t mark) override;
+  uint8_t GuessFieldType(const Field& field) override;
+  FieldAction GetFieldAction(uint8_t type) const override;
+  [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
+
+  const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
+  // Ends a paragraph, and its record unless what follows belongs to it.
+  void Break();
+  void WriteListNumber(const Lists::Number& number);
+
+  Lists& lists_;
+};
+
+}  // namespace word::modern
