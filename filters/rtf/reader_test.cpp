@@ -109,6 +109,8 @@ TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
           {R"(\sl360\fi-5\keepn\tqr\tldot\tx500\tqc\tb9\tx600\tx500 a)",
            "PARAFORMAT({lineSpacing=32769 firstIndent=-5 tabs=[{position=500 kind=34} {position=600}] "
            "keepWithNext=1}) 'a'"},
+          {R"(\deftab20000\li9\fi-9 a)",
+           "PARAFORMAT({leftIndent=9 firstIndent=-9 tabs=[{position=9} {position=20000}]}) 'a'"},
           {R"(\deftab12000\tx12000 a)", "PARAFORMAT({tabs=[{position=12000} {position=24000}]}) 'a'"},
           {R"(\brdrs\brdrb\brdrdb\brdrw10\brdrcf1\brdrbtw\brdrw5\shading5000\cfpat1\cbpat2 a)",
            "PARAFORMAT({bottomBorder={width=30 color=0xFF} shade={pattern=1 color=0x7F7FFE}}) 'a'"},
@@ -138,6 +140,9 @@ TEST_F(ReaderTest, StylesAndLevels) {
                normal + "'d'"},
           {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"}},
          kStyles);
+
+  EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a)"),
+            "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a'");
 
   answers_ = {{TF_PARA_STYLE, 5}, {TF_CHAR_STYLE, 101}};
   Expect({{R"(\s2\outlinelevel9{\cs5 a}\par\ql{\cs5\b0 b})",

@@ -9,13 +9,17 @@ constexpr int32_t kWholeShare = 10000, kSolid = 1, kTwipsPerPoint = 20, kLastTab
 constexpr uint32_t kCharacterMembers = 2 * TAVCHAR_OFFSET - 1, kParagraphMembers = 2 * TAVPARA_FLAG2 - 1;
 
 void AddDefaultTabs(int64_t width, flt::CFltPara& format) {
-  const int64_t last = format.tabCount ? format.tabs[format.tabCount - 1].position : 0;
-  const int64_t first = std::max<int64_t>(last + 1, format.tabCount ? 0 : format.leftIndent);
-  for (int64_t position = (first + width - 1) / width * width;
-       position <= kLastTabPosition && format.tabCount < TAVPARA_MAX_TABS; position += width) {
-    format.tabs[format.tabCount++] = {static_cast<int32_t>(position)};
+  int64_t last = format.tabCount ? format.tabs[format.tabCount - 1].position : 0;
+  const auto add = [&](int64_t position) {
+    if (position > kLastTabPosition || format.tabCount == TAVPARA_MAX_TABS) return false;
+    format.tabs[format.tabCount++] = {static_cast<int32_t>(last = position)};
     format.mask |= TAVPARA_TABS;
-  }
+    return true;
+  };
+  // The tab behind the number of a list ends at the hanging indent.
+  if (format.firstIndent < 0 && format.leftIndent > last) add(format.leftIndent);
+  const int64_t first = std::max<int64_t>(last + 1, format.tabCount ? 0 : format.leftIndent);
+  for (int64_t position = (first + width - 1) / width * width; add(position);) position += width;
 }
 
 template <typename Format>
@@ -74,7 +78,11 @@ flt::CFltChar Difference(const flt::CFltChar& base, const flt::CFltChar& wanted)
 }
 
 flt::CFltPara Difference(const flt::CFltPara& base, const flt::CFltPara& wanted) {
-  return DifferenceOf(base, wanted, kParagraphMembers);
+  flt::CFltPara difference = DifferenceOf(base, wanted, kParagraphMembers);
+  // An infobase lets a first line hang no further than the left indent of the same record.
+  if (difference.firstIndent < 0 && wanted.mask & TAVPARA_LEFTINDENT)
+    difference.setLeftIndent(wanted.leftIndent);
+  return difference;
 }
 
 }  // namespace rtf::reading
