@@ -1,7 +1,7 @@
 // The commands that open a dialog of formats.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/table_commands.h"
 
 namespace reader {
 
@@ -22,5 +22,6 @@ EXECUTE_PROC(Doc_DoTableFormat);
 EXECUTE_PROC(Doc_DoCellFormat);
 EXECUTE_PROC(Doc_DoTableBorder);
 EXECUTE_PROC(Doc_DoCellBorder);
+constexpr CmdUpdateProc Doc_DoTableFormatUI = Doc_DoInsertRowsUI, Doc_DoCellFormatUI = Doc_DoInsertRowsUI, Doc_DoTableBorderUI = Doc_DoInsertRowsUI, Doc_DoCellBorderUI = Doc_DoInsertRowsUI;
 
 }  // namespace reader
