@@ -60,14 +60,15 @@ void CBorderDlg::ShowOthers() {
     ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
   ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
   BorderCtrl_SetSelection(Item(kPreview), SidesOf(kind_));
-  BorderCtrl_SetBorder(Item(kPreview), Now(), kind_);
+  // On the first preset Enter would take all lines away.
+  Dlg_Focus(Window(), kPreview);
   ShowApplied();
 }
 
 void CBorderDlg::ShowApplied() {
+  ShowSample();  // which tells the preview what sides there are
   ShowSides();
   ShowShading();
-  ShowSample();
 }
 
 void CBorderDlg::ShowSample() {
