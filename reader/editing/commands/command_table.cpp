@@ -69,7 +69,7 @@ const uikit::CommandRow kCommands[] = {
     {"Paragraph", 2024, kCategoryFormat, Doc_DoParagraph, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Tabs", 2025, kCategoryFormat, Doc_DoTabs, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Border", 2026, kCategoryFormat, Doc_DoBorder, Doc_DoLayoutUI, 0, 0, kNoBar},
-    {"Style", 2027, kCategoryFormat, nullptr, GreyUI, kMainStrip, 36},
+    {"Style", 2027, kCategoryFormat, Doc_DoStyle, Doc_DoLayoutUI, kMainStrip, 36},
     {"Field", 2029, kCategoryTools, nullptr, GreyUI, kMainStrip, 83},
     {"Remove Field", 2030, kCategoryTools, nullptr, GreyUI, kMainStrip, 84},
     {"Set Heading", 2031, kCategoryFormat, Doc_DoSetHeading, Doc_DoSetHeadingUI, kMainStrip, 96},

@@ -1,6 +1,7 @@
 #include "reader/editing/commands/sheet_commands.h"
 
 #include "controls/document_editing.h"
+#include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/shell/frame.h"
 #include "uikit/error/current_error.h"
@@ -34,6 +35,16 @@ EXECUTE_PROC(Doc_DoTabs) {
 }
 EXECUTE_PROC(Doc_DoBorder) {
   return OpenLayoutSheet(kBorderPage);
+}
+
+EXECUTE_PROC(Doc_DoStyle) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return true;
+  uint32_t kinds = kCharStyleKind | kParaStyleKind | kLinkStyleKind;
+  if (TavView_GetActive(kNeedsEditingRecords)) kinds |= kLevelKind;
+  StyleDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->activeDocument,
+              view->preferences.units, kinds);
+  return true;
 }
 
 EXECUTE_PROC(Doc_DoTextProperties) {

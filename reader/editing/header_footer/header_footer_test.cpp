@@ -22,24 +22,19 @@ class HeaderAndFooter : public SheetTest {
       steps(dialog);
       ClickItem(dialog, kIdOk);
     });
-    HeaderFooterDialog(window_, nullptr, window_, part, 0, editingAllowed);
-  }
-  tagTAVOBJECT* Opened(const char* name, uint32_t mode) {
-    tagTAVID id{};
-    tagTAVOBJECT* object = nullptr;
-    if (Tav_GetObjectIDA(book_->infobase, kClass, name, &id) == TAV_OK)
-      Must(Tav_OpenObject(book_->infobase, &id, mode, &object));
-    return object;
+    HeaderFooterDialog(document_, nullptr, document_, part, 0, editingAllowed);
   }
   void Store(const char* name, const std::string& bytes) {
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(book_->infobase, kClass, name, TAVOBJECT_REPLACE, nullptr, nullptr, &object));
+    Must(Tav_CreateObjectA(infobase_, kClass, name, TAVOBJECT_REPLACE, nullptr, nullptr, &object));
     Must(Tav_WriteObject(object, bytes.data(), bytes.size()));
     Must(Tav_CloseObject(object));
   }
   std::string StoredText(const char* name) {
-    tagTAVOBJECT* object = Opened(name, TAVOBJECT_READ);
-    if (!object) return "none";
+    tagTAVID id{};
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_GetObjectIDA(infobase_, kClass, name, &id));
+    Must(Tav_OpenObject(infobase_, &id, TAVOBJECT_READ, &object));
     char bytes[1000];
     uint32_t count = 0;
     Tav_ReadObject(object, bytes, sizeof bytes, &count);
@@ -52,8 +47,10 @@ TEST_F(HeaderAndFooter, OnlyATextThatWasChangedIsStored) {
   Store("Header", document::StoredTextOf("{comment kept}{char size=210}Head"));
   Show({"text"});
   for (const PagePart part : {PagePart::kHeader, PagePart::kFooter}) Edit(part, [](ZWND) {});
-  Edit(PagePart::kHeader, [](ZWND dialog) { EXPECT_TRUE(Document_GetReadOnly(Dlg_Window(dialog, 229))); }, false);
-  EXPECT_TRUE(IsUntouched());
+  Edit(
+      PagePart::kHeader, [](ZWND dialog) { EXPECT_TRUE(Document_GetReadOnly(Dlg_Window(dialog, 229))); },
+      false);
+  ExpectNothingStored();
 
   Edit(PagePart::kFooter, [](ZWND dialog) {
     EXPECT_EQ(Wnd_GetText(dialog), "Footer");
@@ -71,36 +68,35 @@ TEST_F(HeaderAndFooter, OnlyATextThatWasChangedIsStored) {
     Press('V', kWithCtrl);
   });
   EXPECT_EQ(StoredText("Footer") + StoredText("Header"), "Page #.|eadH|");
-  Edit(PagePart::kFooter,
-       [](ZWND dialog) { EXPECT_EQ(FormatOf(Dlg_Window(dialog, 229), Document_GetParaFormat).alignment, 1u); });
+  Edit(PagePart::kFooter, [](ZWND dialog) {
+    EXPECT_EQ(FormatOf(Dlg_Window(dialog, 229), Document_GetParaFormat).alignment, 1u);
+  });
 }
 
 TEST_F(HeaderAndFooter, ATextThatCannotBeReadIsNotWrittenOver) {
   const std::string whole = document::StoredTextOf("{para left=99}{link Web address}Head{/link}");
-  Store("Header", whole.substr(0, 12) + std::string(20, '\xFF'));
+  Store("Header", whole.substr(0, whole.find("address")));
   Show({"text"});
   OnMessage();
   Edit(PagePart::kHeader, [](ZWND dialog) {
+    OnMessage();
     Type("x");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 162));
   });
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be read")));
-  EXPECT_TRUE(IsUntouched());
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be read"), HasSubstr("read-only")));
+  ExpectNothingStored();
 }
 
 TEST_F(HeaderAndFooter, AFailedWriteIsShownAndTheDialogStays) {
-  Store("Header", document::StoredTextOf("Head"));
   Show({"text"});
   Edit(PagePart::kHeader, [&](ZWND dialog) {
-    Type("New ");
-    tagTAVOBJECT* busy = Opened("Header", TAVOBJECT_DIRECT);
-    OnMessage();
-    ClickItem(dialog, kIdOk);
-    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be stored")));
-    Tav_CloseObject(busy);
-    EXPECT_EQ(StoredText("Header"), "Head|");
+    Type("Head");
+    tagTAVOBJECT* halfMade = nullptr;
+    Must(Tav_CreateObjectA(infobase_, kClass, "Header", TAVOBJECT_REPLACE, nullptr, nullptr, &halfMade));
+    EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("could not be stored"));
+    Must(Tav_CloseObject(halfMade));
   });
-  EXPECT_EQ(StoredText("Header"), "New Head|");
+  EXPECT_EQ(StoredText("Header"), "Head|");
 }
 
 }  // namespace

@@ -23,8 +23,8 @@ tagBORDERDLG Prepared(tagBORDERDLG block) {
 Picture LinePicture(int32_t width, ZCOLOR color) {
   constexpr int32_t kSide = 16;
   const int32_t pixels = width / kTwipsPerPixel, top = (kSide - pixels) / 2;
-  return SvgPicture(SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({2, top, kSide - 2, top + pixels}, color),
-                    kSide);
+  return SvgPicture(
+      SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({2, top, kSide - 2, top + pixels}, color), kSide);
 }
 
 }  // namespace

@@ -50,7 +50,10 @@ std::span<const FlagControl<tagTAVCHARA>> CharacterPage::Flags() const {
 }
 
 void CharacterPage::ShowOthers() {
-  ShowFont();
+  for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kToList, face.name);
+  for (uint32_t style = 0; style <= kStyleBits; ++style)
+    List_Add(Window(), kStyle + kToList, String(kFirstStyleName + style), style);
+  for (const int points : kUsualFontSizes) List_Add(Window(), kSize + kToList, std::to_string(points));
   if (edit_.MayLack(TAVCHAR_UNDERLINE)) List_Add(Window(), kUnderline, String(10007), kNoValue);
   for (uint32_t kind = 0; kind < kUnderlineCount; ++kind)
     List_Add(Window(), kUnderline, String(kFirstUnderlineName + kind), kind);
@@ -64,15 +67,15 @@ void CharacterPage::ShowOthers() {
   }
   Length_Setup(Window(), kOffset,
                {.unit = kUnitPoint, .stepper = std::bind_front(&CharacterPage::SteppedOffset, this)});
+  ShowApplied();
+}
+
+void CharacterPage::ShowApplied() {
+  ShowFont();
   ShowOffset();
 }
 
 void CharacterPage::ShowFont() {
-  for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kToList, face.name);
-  for (uint32_t style = 0; style <= kStyleBits; ++style)
-    List_Add(Window(), kStyle + kToList, String(kFirstStyleName + style), style);
-  for (const int points : kUsualFontSizes) List_Add(Window(), kSize + kToList, std::to_string(points));
-
   if (edit_.Gives(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, FaceName(Now()));
   // A definition may give one of the two. In a selection the other would be mixed, which no style says.
   if (edit_.AllowsUnspecified() ? (Now().mask & kStyleBits) != 0 : edit_.Gives(kStyleBits))
@@ -92,6 +95,7 @@ void CharacterPage::FollowField(int field) {
 }
 
 bool CharacterPage::TakeOther(int id, int code) {
+  if (code == kLostFocus && id == kOffset) ShowPosition();
   if (code == kChanged && id >= kFace && id <= kSize) {
     FollowField(id);
     TakeField(id);
@@ -158,7 +162,7 @@ void CharacterPage::TakePosition(int button) {
   ShowOffset();
 }
 
-// The buttons are left alone while the field is empty or 0, for "0.5" is typed through both.
+// The buttons wait while the field is empty or 0, for "0.5" is typed through both.
 void CharacterPage::TakeOffset() {
   const std::optional<int32_t> typed = Length_Get(Window(), kOffset);
   if (!typed) return edit_.Withdraw(TAVCHAR_OFFSET);

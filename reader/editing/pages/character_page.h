@@ -20,6 +20,7 @@ class CharacterPage : public FormatPage<tagTAVCHARA> {
  private:
   std::span<const FlagControl<tagTAVCHARA>> Flags() const override;
   void ShowOthers() override;
+  void ShowApplied() override;
   bool TakeOther(int id, int code) override;
   void ShowSample() override;
 

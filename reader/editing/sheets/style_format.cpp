@@ -27,7 +27,6 @@ bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<vo
 void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
   StoredStyle shown;
   if (ReadStyle(style.infobase, style.id, style.kind, &shown) != TAV_OK) return void(Failed(owner, 13031));
-  shown.paragraph.mask = kEveryMember;
 
   const auto applyCharacter = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
     return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });

@@ -7,16 +7,16 @@ class TablesAndObjects : public SheetTest {
  protected:
   void FormatTable(TablePage page, PageSteps steps) {
     OnSheet(std::move(steps));
-    DoTableDialog(window_, window_, page, uikit::kUnitInch);
+    DoTableDialog(document_, document_, page, uikit::kUnitInch);
   }
   tagTAVXPICTURE FormatPicture(int index, PageSteps steps) {
     OnSheet([&](ZWND page) { steps(Turn(page, index)); });
-    EXPECT_TRUE(ObjectLayoutDialog(window_, window_, uikit::kUnitInch));
+    EXPECT_TRUE(ObjectLayoutDialog(document_, document_, uikit::kUnitInch));
     tagTAVXPICTURE picture{.size = sizeof picture};
-    Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr);
+    Document_GetPicture(document_, &picture, nullptr, nullptr, nullptr);
     return picture;
   }
-  tagTAVTABLE Table() const { return FormatOf(window_, Document_GetTableFormat); }
+  tagTAVTABLE Table() const { return FormatOf(document_, Document_GetTableFormat); }
 
   const std::string kTwoCells = "{table box=30}{cell header=1}a{p}{c}{cell}b{p}{c}{r}{/table}";
 };
@@ -35,7 +35,7 @@ TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsT
     TypeInto(dialog, 101, "many");
     Press(VK_RETURN);
   });
-  ASSERT_TRUE(TableInsertDialog(window_, &table));
+  ASSERT_TRUE(TableInsertDialog(document_, &table));
   EXPECT_THAT((std::vector{table.columns, table.rows, table.format.columnCount, table.format.mask}),
               ElementsAre(20, 1, 20, 0xFC01));
   EXPECT_THAT((std::vector{table.format.columnWidths[19], table.format.topBorder.width,
@@ -46,7 +46,7 @@ TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsT
 TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
   Show({kTwoCells});
   int32_t shown[2];
-  Must(Document_GetTableWidths(window_, shown, 2));
+  Must(Document_GetTableWidths(document_, shown, 2));
   FormatTable(TablePage::kTable, [](ZWND page) {
     EXPECT_FALSE(Dlg_IsEnabled(page, 107));
     ClickItem(page, 197);
@@ -61,10 +61,10 @@ TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
 
 TEST_F(TablesAndObjects, HeaderMarksThatDifferStayUnlessTheirBoxIsClicked) {
   Show({kTwoCells});
-  Select(0, 3);
+  Select(0, 0, 3);
   FormatTable(TablePage::kCell, [](ZWND page) { ClickItem(page, 199); });
-  EXPECT_EQ(Document_GetHeaderRow(window_), DOCUMENT_MIXED);
-  EXPECT_EQ(Document_GetHeaderCol(window_), 1);
+  EXPECT_EQ(Document_GetHeaderRow(document_), DOCUMENT_MIXED);
+  EXPECT_EQ(Document_GetHeaderCol(document_), 1);
 }
 
 TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
@@ -74,20 +74,20 @@ TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
     ClickItem(Sheet_OfPage(cells), kIdApply);
     Choose(Turn(cells, 3), 175, "Red");
   });
-  const tagTAVBORDER left = FormatOf(window_, Document_GetCellFormat).leftBorder;
+  const tagTAVBORDER left = FormatOf(document_, Document_GetCellFormat).leftBorder;
   EXPECT_EQ(std::pair(left.width, left.color), std::pair(144, 0xFFu));
 }
 
 TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
   book_->AddPicture("Map", 16384, 1001);
   Show({"{picture Map 1133 0}"});
-  EXPECT_FALSE(ObjectLayoutDialog(window_, window_, 0));
-  Select(0, 1);
+  EXPECT_FALSE(ObjectLayoutDialog(document_, document_, 0));
+  Select(0, 0, 1);
   FormatPicture(0, [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 132) + ", " + Dlg_Text(page, 133), "Map, 10 bytes");
     LookAround(page);
   });
-  EXPECT_TRUE(IsUntouched());
+  ExpectNothingStored();
 
   const auto size = [&](PageSteps steps) {
     const tagTAVXPICTURE picture = FormatPicture(1, std::move(steps));

@@ -17,10 +17,10 @@ class TextPages : public SheetTest {
 
 TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
   Show({"{char size=210 face=Odd charset=204}text"});
-  Select(0, 4);
+  Select(0, 0, 4);
   for (const char* nonsense : {"abc", "0", "", "-3"})
     Format(kCharacterPage, [=](ZWND page) { TypeInto(page, 177, nonsense); });
-  EXPECT_TRUE(IsUntouched());
+  ExpectNothingStored();
   for (const auto& [typed, size] : {std::pair("2000", 32767), {"12.7", 240}}) {
     Format(kCharacterPage, [typed](ZWND page) { TypeInto(page, 177, typed); });
     EXPECT_EQ(Character().fontSize, size);
@@ -43,7 +43,7 @@ TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
 
 TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
   Show({"{para align=1}{char bold=1 strike=1 offset=40 underline=1}a{p}{char size=240}b"});
-  Select(0, 3);
+  Select(0, 0, 3);
   Format(kCharacterPage, [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 176), "");
     for (const int id : {219, 219, 197, 197, 197}) ClickItem(page, id);
@@ -52,28 +52,28 @@ TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
     for (const int id : {220, 220}) ClickItem(page, id);
     EXPECT_EQ(Dlg_Radio(page, 218, 221), 0);
   });
-  EXPECT_TRUE(IsUntouched());
+  ExpectNothingStored();
 }
 
 TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
   book_->AddCharStyle("Term", "size=210 bold=1 outline=1 color=0x123456");
   Show({"text"});
   int writes = 0;
-  const tagSTYLEFORMATAPPLY style{book_->infobase,  book_->names["Term"], kCharStyleKind, "Term", 0,
-                                  [&] { ++writes; }};
+  const tagSTYLEFORMATAPPLY style{infobase_, book_->names["Term"], kCharStyleKind, "Term",
+                                  0,         [&] { ++writes; }};
   OnSheet([](ZWND page) {
     EXPECT_EQ(List_Count(Sheet_OfPage(page), kIdSheetTabs), 1);
     TypeInto(page, 177, "");
     ClickItem(Sheet_OfPage(page), kIdApply);
   });
-  ModifyStyleFormat(window_, style);
+  ModifyStyleFormat(document_, style);
   StoredStyle stored;
-  Must(ReadStyle(book_->infobase, style.id, style.kind, &stored));
+  Must(ReadStyle(infobase_, style.id, style.kind, &stored));
   EXPECT_EQ(stored.character.mask, uint32_t{TAVCHAR_BOLD | TAVCHAR_OUTLINE | TAVCHAR_TEXTCOLOR});
   EXPECT_EQ(writes, 1);
 
   OnMessage();
-  ModifyStyleFormat(window_, {book_->infobase, {999999}, kParaStyleKind});
+  ModifyStyleFormat(document_, {infobase_, {999999}, kParaStyleKind});
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be read")));
 }
 
@@ -95,14 +95,14 @@ TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
 
 TEST_F(TextPages, ARefusalIsShownAndTheSheetKeepsWhatWasTyped) {
   Show({"text"});
-  Document_SetReadOnly(window_, true);
+  Document_SetReadOnly(document_, true);
   Format(kParagraphPage, [&](ZWND page) {
     TypeInto(page, 100, "1");
     OnMessage();
     ClickItem(Sheet_OfPage(Turn(page, 0)), kIdOk);
     EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Unable to change the formatting.")));
     EXPECT_EQ(Sheet_CurrentPage(Sheet_OfPage(page)), page);
-    Document_SetReadOnly(window_, false);
+    Document_SetReadOnly(document_, false);
   });
   EXPECT_EQ(Paragraph().leftIndent, 1440);
 }
@@ -122,7 +122,7 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
   });
   EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x22), Stop(31680, 0), Stop(32767, 2)));
 
-  Select(0, 3);
+  Select(0, 0, 3);
   Format(kTabsPage, [](ZWND page) {
     EXPECT_EQ(List_Count(page, 186), 0);
     ClickItem(page, 161);
@@ -148,7 +148,7 @@ TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
 
 TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
   Show({"{para shade=0xFFFFFF topborder=31:7:255}a{p}{para shade=0xFFFFFF topborder=60}b"});
-  Select(0, 3);
+  Select(0, 0, 3);
   Format(kBorderPage, [](ZWND page) {
     EXPECT_TRUE(Dlg_IsChecked(page, 219));
     const ZWND preview = Dlg_Window(page, 231);
@@ -164,13 +164,13 @@ TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
     ClickItem(page, 219);
     Choose(page, 176, "None");
   });
-  Select(0, 0);
+  Select(0, 0, 0);
   tagTAVPARA format = Paragraph();
   EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.rightBorder.width,
                            format.bottomBorder.width, format.shade.pattern}),
               ElementsAre(30, 31, 30, 0, 0));
 
-  Select(0, 3);
+  Select(0, 0, 3);
   Format(kBorderPage, [](ZWND page) {
     Step(page, 231, VK_RIGHT);
     ClickItem(page, 161);
@@ -201,11 +201,11 @@ TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
       EXPECT_EQ(Dlg_Text(dialog, 132), "Zoom: 60 %");
       ClickItem(dialog, kIdCancel);
     });
-    TextPropertiesDialog(window_, book_->infobase, window_);
+    TextPropertiesDialog(document_, infobase_, document_);
     return texts;
   };
   EXPECT_THAT(layers(), ElementsAre(HasSubstr("Level: ")));
-  Select(2, 2, 1);
+  Select(1, 2, 2);
   EXPECT_THAT(layers(),
               ElementsAre(HasSubstr("Character formatting"), "Link style: Jump", "Highlighter: Yellow",
                           "Field: Name", "Character style: Term", HasSubstr("Paragraph formatting"),

@@ -99,16 +99,16 @@ TEST_F(Untouched, InASelectionOfText) {
   }
   Show(records);
   for (int unit = 0; unit < kUnits; ++unit) {
-    Select(0, 5, unit);
+    Select(unit, 0, 5);
     Format(kCharacterPage, LookAround, unit);
-    ASSERT_TRUE(IsUntouched()) << "unit " << unit;
+    ExpectNothingStored();
   }
   for (uint32_t round = 0; round < kTextDeeds.size(); ++round) {
     const auto formats = [&](uint32_t at) {
-      return Select(at, at + 1, round), std::pair(Character(), Paragraph());
+      return Select(round, at, at + 1), std::pair(Character(), Paragraph());
     };
     const std::pair<tagTAVCHARA, tagTAVPARA> before[] = {formats(0), formats(3)};
-    Select(0, 5, round);
+    Select(round, 0, 5);
     Format(kCharacterPage, Doing(kTextDeeds[round]), Number(0, kUnits - 1));
     for (const uint32_t index : {0, 1}) {
       const auto [character, paragraph] = formats(3 * index);
@@ -130,17 +130,16 @@ TEST_F(Untouched, InStylesAndLevels) {
     const StyleKind kind = round % 2 ? kLevelKind : kParaStyleKind;
     const tagTAVID id = book_->names.at(name(round));
     StoredStyle before, after;
-    Must(ReadStyle(book_->infobase, id, kind, &before));
+    Must(ReadStyle(infobase_, id, kind, &before));
     OnSheet(std::move(steps));
-    ModifyStyleFormat(window_,
-                      {book_->infobase, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
-    Must(ReadStyle(book_->infobase, id, kind, &after));
+    ModifyStyleFormat(document_, {infobase_, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
+    Must(ReadStyle(infobase_, id, kind, &after));
     EXPECT_EQ(after.character.mask & 0x1FFF, 0x1FFFu);
     return std::pair(Differences(before.character, after.character),
                      Differences(before.paragraph, after.paragraph));
   };
   for (const size_t round : {0, 1}) modify(round, LookAround);
-  EXPECT_TRUE(IsUntouched());
+  ExpectNothingStored();
   for (size_t round = 0; round < kTextDeeds.size(); ++round) {
     const Deed& deed = kTextDeeds[round];
     EXPECT_EQ(modify(round, Doing(deed)), std::pair(deed.first, deed.second)) << round;
@@ -168,22 +167,22 @@ TEST_F(Untouched, InATable) {
   }
   Show(records);
   for (int unit = 0; unit < kUnits; ++unit) {
-    Select(0, unit % 2 ? 3 : 0, unit);
-    ASSERT_TRUE(Document_IsSelWithinTable(window_));
+    Select(unit, 0, unit % 2 ? 3 : 0);
+    ASSERT_TRUE(Document_IsSelWithinTable(document_));
     OnSheet(LookAround);
-    DoTableDialog(window_, window_, TablePage::kTable, unit);
-    ASSERT_TRUE(IsUntouched()) << "unit " << unit;
+    DoTableDialog(document_, document_, TablePage::kTable, unit);
+    ExpectNothingStored();
   }
   for (uint32_t round = 0; round < std::size(deeds); ++round) {
     const auto cell = [&](uint32_t at) {
-      return Select(at, at, round), FormatOf(window_, Document_GetCellFormat);
+      return Select(round, at, at), FormatOf(document_, Document_GetCellFormat);
     };
     const tagTAVCELL cells[] = {cell(0), cell(2)};
-    const tagTAVTABLE table = FormatOf(window_, Document_GetTableFormat);
-    Select(0, 3, round);
+    const tagTAVTABLE table = FormatOf(document_, Document_GetTableFormat);
+    Select(round, 0, 3);
     OnSheet(Doing(deeds[round]));
-    DoTableDialog(window_, window_, TablePage::kTable, round);
-    const tagTAVTABLE now = FormatOf(window_, Document_GetTableFormat);
+    DoTableDialog(document_, document_, TablePage::kTable, round);
+    const tagTAVTABLE now = FormatOf(document_, Document_GetTableFormat);
     EXPECT_EQ(Differences(now, table), deeds[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);
