@@ -127,6 +127,9 @@ TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
   EXPECT_TRUE(Document_CanPaste(window_, 0, 1));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   EXPECT_THAT(Stored(), ElementsAre("a@b|"));
+  Recording paper({600, 600});
+  ASSERT_DONE(Document_Print(window_, paper.Dc(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr));
+  EXPECT_THAT(paper.Lines(), Contains(testing::StartsWith("picture")));
   Offer(CF_TEXT, "other");
   Select(1, 2);
   ASSERT_DONE(Document_Cut(window_));
@@ -205,6 +208,38 @@ TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
   PutCaret(0, 0);
   EXPECT_EQ(Find("00", "0", DOCUMENT_REPLACE_ALL), ZRCTRL_NO_DATA);
   EXPECT_THAT(Stored(), ElementsAre("canada Canada CANADA cXanada|", "00|"));
+}
+
+TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
+  Show({"Carpet car. 5{_}mg en", "d CAR"});
+  const std::string too_long(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
+  const std::tuple<tagDOCUMENTFINDA, int32_t, const char*> cases[] = {
+      {{.find = "car"}, 0, "0:0-0:3"},
+      {{.find = "car", .wholeWord = 1}, 0, "0:7-0:10"},
+      {{.find = "CAR", .matchCase = 1}, 0, "1:2-1:5"},
+      {{.find = "5 mg"}, 0, "0:12-0:16"},
+      {{.find = "end"}, ZRCTRL_NO_DATA, "1:5"},
+      {{.find = "end", .stop = [](void*) { return 1; }}, 0, "1:0"},
+      {{.find = ""}, 0, "0:0"},
+      {{.find = too_long.c_str()}, ZRCTRL_FAILED, "0:0"}};
+  for (auto [request, code, caret] : cases) {
+    PutCaret(0, 0);
+    request.mode = DOCUMENT_FIND;
+    EXPECT_EQ(Document_FindReplaceA(window_, &request, &found_), code) << request.find;
+    EXPECT_EQ(Caret(), caret) << request.find;
+    EXPECT_EQ(found_, Document_IsSelection(window_)) << request.find;
+  }
+}
+
+TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
+  Show({"teh", "teh"});
+  Must(Tav_LockPageRecords(Sample().other_page, 1, 1));
+  const tagDOCUMENTSPELLA request{.mode = DOCUMENT_FIND,
+                                  .replacementFor = [](void*, const char*) { return "the"; }};
+  EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_FAILED);
+  EXPECT_EQ(found_, 1);
+  EXPECT_EQ(Caret(), "1:0-1:3");
+  EXPECT_THAT(Stored(), ElementsAre("the|", "teh|"));
 }
 
 TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {

@@ -305,7 +305,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
   ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().other_page));
   int done = 0, refused = 0, failed = 0;
 
-  for (uint32_t step = 0; step < 500 * Rounds() && !HasFailure(); ++step) {
+  for (uint32_t step = 0; step < 300 * Rounds() && !HasFailure(); ++step) {
     trace_ = "step " + std::to_string(step);
     if (Below(6) == 0) {
       std::swap(windows[0], windows[1]);

@@ -63,6 +63,31 @@ TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsIt
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
 }
 
+TEST_F(WritingBackTest, ADeletionThatFailsHalfWayLosesNothingOutsideIt) {
+  Show({"one", "two", "three"});
+  Type("x");
+  Document_SetSelection(window_, 2, 2, 0, 2);
+  g_mishaps.writes_before_failure = 2;
+  EXPECT_NE(Document_Delete(window_, 1, 1), 0);
+  EXPECT_THAT(Stored(), ElementsAre("one|", "xoree|"));
+  EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+}
+
+TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
+  Show({"one"});
+  Type("x");
+  Recording paper({600, 600});
+  const auto print = [&] {
+    return Document_Print(window_, paper.Dc(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr);
+  };
+  g_mishaps.rights = ~uint32_t{TAV_RIGHT_PRINT};
+  EXPECT_NE(print(), 0);
+  EXPECT_THAT(paper.Lines(), IsEmpty());
+  g_mishaps = {};
+  ASSERT_DONE(print());
+  EXPECT_THAT(paper.Lines(), Contains(HasSubstr("xone")));
+}
+
 TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
   const std::function<void()> change = [&] { Sample().Rewrite(1, "theirs"); };
   const std::function<void()> remove = [&] { Sample().Remove(1); };

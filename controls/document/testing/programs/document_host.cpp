@@ -1,17 +1,21 @@
 // A document window to look at and to try by hand. It makes its infobase in the current folder.
 //
 //   document_host                 a sampler of every format. F2 codes, F3 and F4 the next and the last hit,
-//                                 F5 hidden text, F6 wallpaper, F7 only the records with hits
+//                                 F5 hidden text, F6 wallpaper, F7 only the records with hits, F8 inserts a
+//                                 table, F9 merges cells, F11 deletes rows, Ctrl+Z undoes, and F12 prints
+//                                 two columns into document_host.pdf
 //   document_host INFOBASE        all its records
 //   document_host FACE < TEXT     the text, a paragraph a line, beside the toolkit's own text widget
 #include <QTextBrowser>
 #include <filesystem>
 #include <iostream>
 
-#include "controls/document.h"
 #include "controls/document/testing/sample_infobase.h"
+#include "controls/document_editing.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/printing.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 
@@ -87,6 +91,30 @@ void FillSampler(SampleInfobase& sample) {
   document::Must(Tav_TagRecord(sample.page, 1, 3, 1));
 }
 
+int32_t Print(ZWND window) {
+  const tagDOCUMENTPRINTOPTIONS options{.highlighters = 1, .links = 1, .fields = 1, .notes = 1, .columns = 2};
+  Document_SetPrintOptionsEx(window, &options);
+  const ZDC printer = Print_Begin({.file = "document_host.pdf", .paper = "A4"}, "Document");
+  const int32_t code = Document_Print(window, printer, 1, 0, 0, DOCUMENT_END, DOCUMENT_END, nullptr, nullptr);
+  Print_Finish(printer);
+  return code;
+}
+
+int32_t OnEditingKey(ZWND window, uint32_t key) {
+  switch (key) {
+    case VK_F8:
+      return Document_InsertTable(window, 3, 3);
+    case VK_F9:
+      return Document_MergeCells(window);
+    case VK_F11:
+      return Document_DeleteRows(window);
+    case VK_F12:
+      return Print(window);
+    default:
+      return key == 'Z' && Key_Modifiers() == kWithCtrl ? Document_Undo(window) : 0;
+  }
+}
+
 int32_t OnEvent(void* user, uint32_t code, uintptr_t first, uintptr_t) {
   const auto window = static_cast<ZWND>(user);
   if (code == DOCUMENT_EVENT_CLICK && first)
@@ -99,6 +127,7 @@ int32_t OnEvent(void* user, uint32_t code, uintptr_t first, uintptr_t) {
   if (key == VK_F5) Document_SetShowHidden(window, !Document_GetShowHidden(window));
   if (key == VK_F6) Document_SetWallpaperObjectNameA(window, "Paper");
   if (key == VK_F7) Document_SetViewRecords(window, DOCUMENT_VIEW_HITS);
+  if (OnEditingKey(window, key) != 0) std::cout << ZrCtrl_GetErrorA() << std::endl;
   if (key == VK_ESCAPE) Loop_Quit();
   return 0;
 }
@@ -121,6 +150,7 @@ void Run(tagTAVPAGE* page, bool is_beside) {
                                   .style = WS_VISIBLE | WS_VSCROLL | (is_beside ? 0 : WS_HSCROLL),
                                   .rect = is_beside ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
   Document_SetZoom(window, is_beside ? 100 : 0);
+  Document_SetUndoLevels(window, 100);
   Document_SetEventHandler(window, OnEvent, window);
   Document_SetBinderPage(window, page);
   Wnd_SetFocus(window);
