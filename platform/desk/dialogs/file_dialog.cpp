@@ -1,4 +1,5 @@
 // The toolkit's own file dialog, since the desktop's takes no further controls.
+#include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -64,6 +65,8 @@ class FileWindow : public QFileDialog {
         return;
       }
     }
+    // The list of names that complete the typed one would outlive the dialog, and take the next key.
+    if (QWidget* names = QApplication::activePopupWidget()) names->hide();
     QFileDialog::done(result);
   }
 
