@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <random>
-#include <regex>
 
 #include "filters/kit/testing/bench.h"
 #include "filters/rtf/testing/hex.h"
@@ -27,6 +26,17 @@ const std::string kStyles =
     R"({\stylesheet{\sa100\fs20 Normal;}{\s2\qc\outlinelevel0\b Head;}{\*\ts3\tsrowd Grid;}{\foo x;})"
     R"({\*\cs5\additive\i{\*\keycode k}Em;}})";
 
+// The names and files of objects differ from run to run.
+std::string WithoutNames(std::string codes) {
+  for (const std::string start : {"OBJECT('", "file='"}) {
+    for (size_t at; (at = codes.find(start)) != codes.npos;) {
+      const size_t end = codes.find(' ', at + start.size()) + 1;
+      codes.replace(at, end - at, start == "file='" ? "" : "OBJECT(");
+    }
+  }
+  return codes;
+}
+
 class ReaderTest : public flt::Bench {
  protected:
   using Cases = std::initializer_list<std::pair<std::string, std::string>>;
@@ -45,11 +55,11 @@ class ReaderTest : public flt::Bench {
           TF_OK_BRIXA_OBJECT, TF_OK_OLE_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_DEFINE_OLE_OBJECT});
   }
 
-  // Without the first record's beginning, and the names and files of objects.
+  // Without the first record's beginning.
   std::string Codes(const std::string& body, std::string_view options = {}) {
-    static const std::regex kNoise(R"(^RECORD_NEW ?|'_(OLE)?[0-9A-F]+_[0-9]+', |file='[^']*' )");
     files_.clear();
-    return std::regex_replace(Read<FromRTF>("{\\rtf1 " + body + "}", options), kNoise, "");
+    const std::string codes = WithoutNames(Read<FromRTF>("{\\rtf1 " + body + "}", options));
+    return codes.starts_with("RECORD_NEW ") ? codes.substr(codes.find(' ') + 1) : codes;
   }
   void Expect(Cases cases, const std::string& head = {}, std::string_view options = {}) {
     for (const auto& [body, codes] : cases) EXPECT_EQ(Codes(head + body, options), codes) << body;
@@ -398,9 +408,7 @@ TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
 TEST_F(ReaderTest, WhatLibreOfficeSaved) {
   HideDefinitions();
   Hide({TF_CHARFORMAT, TF_PARAFORMAT, TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE});
-  const auto codes = [&](const char* file) {
-    return std::regex_replace(ReadFile<FromRTF>(file), std::regex("'_[^']*', "), "");
-  };
+  const auto codes = [&](const char* file) { return WithoutNames(ReadFile<FromRTF>(file)); };
   const std::string start =
       "RECORD_NEW RENAME_LEVEL('LSNAWP0', 'Heading 1') RENAME_LEVEL('LSNAWP1', 'Heading 2') ";
   EXPECT_EQ(codes(FIXTURES "roses.rtf"),

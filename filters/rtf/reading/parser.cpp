@@ -240,10 +240,10 @@ void Parser::AddText(std::string text) {
 void Parser::Add(Item item) {
   if (!ShowsContent()) return;
   item.look = CurrentLook();
-  AddWithLook(std::move(item));
+  AddToStory(std::move(item));
 }
 
-void Parser::AddWithLook(Item&& item) {
+void Parser::AddToStory(Item&& item) {
   Top().story->Add(std::move(item), CurrentParagraph());
 }
 

@@ -72,8 +72,8 @@ class Parser {
   Look CurrentLook();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
-  void Add(Item item);
-  void AddWithLook(Item&& item);
+  void Add(Item item);  // with the look in force, and only where content shows
+  void AddToStory(Item&& item);
   int32_t Finish(const std::string& path);
   void Log(uint32_t message, flt::Inserts inserts = {}) const;
   void LogUnknown(const Token& word);

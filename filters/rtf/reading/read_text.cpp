@@ -125,7 +125,7 @@ void Parser::ReadNote(std::string linkText, const Look& look) {
   Item item{TF_POPUP_LINK, std::move(linkText), look, std::make_unique<Blocks>(ReadStory())};
   // Word hides the marks of comments, and a hidden link could not be followed.
   if (item.look.format.hidden) item.look.format.setHidden(0);
-  AddWithLook(std::move(item));
+  AddToStory(std::move(item));
 }
 
 void Parser::ReadInformation(TFCODE code) {
@@ -142,7 +142,7 @@ void Parser::ReadInformation(TFCODE code) {
 void Parser::ReadBookmark() {
   isPublished_ = false;
   std::string name = ToName(Collect());
-  if (!name.empty() && !isPublished_ && !Top().isMuted) AddWithLook({TF_JUMPDEST, std::move(name)});
+  if (!name.empty() && !isPublished_ && !Top().isMuted) AddToStory({TF_JUMPDEST, std::move(name)});
 }
 
 void Parser::ReadListText() {
