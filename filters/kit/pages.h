@@ -99,6 +99,7 @@ struct PageFont {
   int32_t size = 240;  // twentieths of a point
   bool bold = false, italic = false;
   uint8_t family = 0, charSet = 0;  // as in tagTAVCHARA
+  bool isFixedPitch = false;        // only such faces are offered
 };
 
 // A page that is open. Controls are reached by their numbers; what is set here is not reported as a command.

@@ -10,6 +10,12 @@ namespace {
 
 constexpr std::string_view kHistory = "Options\\URLHistory";
 
+int64_t HistoryCount(const uikit::Key& filter) {
+  return filter.Sub(kOptionsBlock).ReadNumber("HistoryCount").value_or(0);
+}
+
+}  // namespace
+
 std::string WithoutPassword(std::string url) {
   const size_t scheme = url.find("://");
   const size_t start = scheme == std::string::npos ? 0 : scheme + 3;
@@ -19,12 +25,6 @@ std::string WithoutPassword(std::string url) {
     url.erase(start + colon, at - colon);
   return url;
 }
-
-int64_t HistoryCount(const uikit::Key& filter) {
-  return filter.Sub(kOptionsBlock).ReadNumber("HistoryCount").value_or(0);
-}
-
-}  // namespace
 
 std::vector<std::string> ReadUrlHistory(const uikit::Key& filter) {
   OptionEntries entries = filter.Sub(kHistory).Values();

@@ -74,6 +74,7 @@ struct FontChoice {
   bool italic = false;
   bool underline = false;
   bool strikeout = false;
+  bool fixed_pitch_only = false;  // what the dialog offers
 };
 DESK_EXPORT bool Dlg_ChooseFont(ZWND owner, FontChoice* font);
 DESK_EXPORT bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color);

@@ -4,6 +4,7 @@
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/kit/entry_points.h"
+#include "filters/kit/url_history.h"
 #include "platform/code_page.h"
 
 using namespace framework;
@@ -11,6 +12,11 @@ using flt::TextOf;
 
 namespace framework {
 namespace {
+
+// Only the reader gets the password of an address.
+std::string Shown(const std::string& source) {
+  return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
+}
 
 int32_t LoadReader(FilterSession& session, const char* name, const char* options, tagFLTLINK** out) {
   const auto tool = LoadTool(session.tool, FLTTYPE_FROM, TextOf(name), "Init");
@@ -55,7 +61,7 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
 int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parsed) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
-  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), file); answer < 0)
+  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), Shown(file).c_str()); answer < 0)
     return answer;
 
   TransformRun transforms(tool, file);
@@ -73,8 +79,8 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   FilterSession& session = Own(link.session);
   const bool isSource = session.parseDepth < 0;
   // An include must not move the bar to its start and its end.
-  if (const int32_t result = isSource ? session.progress.BeginFile(file) : 0) return result;
-  flt::Messages(session.tool).FltLogMessage(24, {file});
+  if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
+  flt::Messages(session.tool).FltLogMessage(24, {Shown(file)});
 
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
@@ -153,7 +159,7 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
     const int32_t result = Parse(*link, file, &parsed);
     session.hasFailed |= result != 0;
     session.lastWork = operation;
-    return session.lastWorkResult = operation.End(result, 39, parsed);
+    return session.lastWorkResult = operation.End(result, 39, Shown(parsed));
   });
 }
 

@@ -9,6 +9,7 @@
 namespace framework {
 
 constexpr size_t kMostPages = 100;
+constexpr int32_t kNoHistoryDialog = -1;
 
 struct SheetRequest {
   struct Page {
@@ -32,5 +33,9 @@ extern "C" {
 int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
+
+// For an import filter that asks for its address itself: 0 with one, 1 after Cancel, `kNoHistoryDialog`
+// without a display, or why the filter has no key.
+int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

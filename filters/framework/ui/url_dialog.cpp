@@ -155,8 +155,34 @@ int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
   return result == kDialogFailed ? TFERR_NO_LIBRARY : result;
 }
 
+int32_t RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url) {
+  constexpr uint32_t kHistoryDialog = 104;
+  constexpr int kAddress = 10115, kChosen = 0, kCancelled = 1;
+  std::optional<uikit::Key> key;
+  if (const int32_t result = TavFlt_RegOpenKeyA(tool, FLTTYPE_FROM, filter, &key)) return result;
+  const std::vector<std::string> history = flt::ReadUrlHistory(*key);
+  const auto procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_INITDIALOG) {
+      for (const std::string& earlier : history) List_Add(dialog, kAddress, earlier);
+    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked)) {
+      *url = Dlg_Text(dialog, kAddress);
+      url->empty() ? Desk_Beep() : Dlg_End(dialog, kChosen);
+    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked)) {
+      Dlg_End(dialog, kCancelled);
+    }
+    return 0;
+  };
+  const int result = Dlg_Run(tool->resources->Handle(), kHistoryDialog, nullptr, procedure);
+  if (result == kChosen) flt::AddToUrlHistory(*key, {*url});
+  return result == kDialogFailed ? kNoHistoryDialog : result;
+}
+
 }  // namespace
 }  // namespace framework
+
+int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url) {
+  return flt::Guarded(tool, [&] { return framework::RunHistoryDialog(tool, filter, url); });
+}
 
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request) {
   return flt::Guarded(request->tool, [&] { return framework::RunUrlDialog(*request); });

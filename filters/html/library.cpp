@@ -1,0 +1,68 @@
+// HtmlIO: the tools for pages on disk and on the web.
+#include "filters/html/option_pages.h"
+#include "filters/html/reading/reader.h"
+#include "filters/html/syntax/characters.h"
+#include "filters/html/writer.h"
+#include "filters/kit/entry_points.h"
+
+namespace html {
+namespace {
+
+constexpr char kDefaults[] =
+    "{Options:MaxDocs=10;MaxOutput=500;HistoryCount=10;Source=1;Browser=;RequestInterval=15;Email=;"
+    "InlineImages=1;FollowLinks=1;LevelsDeep=0;AnyHost=1;ImageLinks=1;BinaryLinks=0;XParentURLs=0;"
+    "XSiblingURLs=0;Depth=0;XBasis=1;DocRecord=0;UrlNote=1;AddTitle=1;TitleSize=30;H1Size=24;H2Size=20;"
+    "H3Size=14;H4Size=12;H5Size=10;H6Size=10;DefFile=;FixedFont=Courier New;PropFont=Times New Roman;"
+    "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1}";
+
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}", kDefaults},
+    {FLTTYPE_FROM, "HTMLRemote", "", 573, 586, "{:URL=1}", kDefaults},
+};
+
+ISMYFILE IsMyFile(const flt::FileCall& call) {
+  if (IsAddress(call.file)) return ISMYFILE_YES;
+  const std::string head = flt::ReadFileStart(call.file, 499).value_or("");
+  for (const char* start : {"<!DOCTYPE HTML", "<HTML", "<TITLE"})
+    if (StartsIgnoringCase(head, start)) return ISMYFILE_YES;
+  return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
+}
+
+// Counted from 1, with the number behind the last for any other text.
+uint32_t FindStart(std::string_view text, std::initializer_list<std::string_view> starts) {
+  const auto found = std::ranges::find_if(starts, [&](auto start) { return StartsIgnoringCase(text, start); });
+  return text.empty() ? 0 : static_cast<uint32_t>(found - starts.begin() + 1);
+}
+
+TAVFLT_SCHEME GetSchemeType(std::string_view url) {
+  return TAVFLT_SCHEME(FindStart(url, {"file://", "http://", "https://", "ftp://", "gopher://"}));
+}
+
+TAVFLT_MIME GetTavFltMimeType(std::string_view type) {
+  return TAVFLT_MIME(FindStart(type, {"application/", "audio/", "image/", "text/", "video/"}));
+}
+
+int32_t TellFileInfo(const flt::FileCall& call, tagTAVFLT_FILE_INFO* info) {
+  *info = {.scheme = GetSchemeType(call.file)};
+  const std::optional<Url> address = ToAddress(call.file);
+  if (!address) return TFERR_GENERAL;
+  const Answer answer = Grabber(ReaderOptions(call.options).web).GetUrlInfo(*address, [](auto, auto&) {});
+  if (answer.failure) return TFERR_GENERAL;
+  info->size = static_cast<uint32_t>(std::min<uint64_t>(answer.size.value_or(0), UINT32_MAX));
+  info->mime = GetTavFltMimeType(answer.contentType);
+  if (std::tm t; answer.modified && gmtime_r(&*answer.modified, &t)) {
+    info->modified = {uint16_t(t.tm_year + 1900), uint16_t(t.tm_mon + 1), uint16_t(t.tm_wday), uint16_t(t.tm_mday),
+                      uint16_t(t.tm_hour), uint16_t(t.tm_min), uint16_t(t.tm_sec)};
+  }
+  return 0;
+}
+
+}  // namespace
+}  // namespace html
+
+FLT_LIBRARY(html::kTools)
+FLT_READER(, html::HTMLFromFilter)
+FLT_WRITER(, html::HTMLToFilter)
+FLT_FILE_TEST(FromFlt, , html::IsMyFile)
+FLT_FILE_INFO(, html::TellFileInfo)
+FLT_PAGES(FromFlt, , html::DescribePages)

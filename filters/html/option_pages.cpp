@@ -1,0 +1,203 @@
+#include "filters/html/option_pages.h"
+
+#include <algorithm>
+
+#include "filters/html/reading/options.h"
+#include "filters/kit/messages.h"
+#include "filters/kit/url_history.h"
+
+namespace html {
+namespace {
+
+using namespace flt;
+using Question = PageControls::Question;
+
+// A text option that no row can show, such as one with a word that stands for "empty".
+struct TextField {
+  int control;
+  std::string option;
+  std::string placeholder = {}, otherwise = {};
+};
+
+class PageWithFields : public PageProcedure {
+ public:
+  explicit PageWithFields(const tagFLTOPTDATA& data) : data_(data), messages_(data.tool) {}
+
+  void OnOpen(PageControls& page) override {
+    for (const TextField& field : fields_) {
+      const std::string text = FltOptGetStr(data_.reader, field.option, field.otherwise);
+      page.SetText(field.control, text.empty() ? field.placeholder : text);
+    }
+  }
+  void OnApply(PageControls& page) override {
+    for (const TextField& field : fields_) {
+      std::string text = page.GetText(field.control);
+      if (text == field.placeholder) text.clear();
+      if (text != field.otherwise || (data_.reader && data_.reader->Read("", field.option))) Write(field.option, text);
+    }
+  }
+
+ protected:
+  void Write(std::string_view option, std::string_view text) const {
+    data_.writer->BeginSection("", false);
+    data_.writer->WriteEntry(option, text);
+  }
+  // The page's first field.
+  void Browse(PageControls& page, uint32_t title, uint32_t types) const {
+    const TextField& field = fields_.front();
+    const std::string now = page.GetText(field.control);
+    if (const auto chosen = page.ChooseFile(messages_.String(title), messages_.String(types), now == field.placeholder ? "" : now))
+      page.SetText(field.control, *chosen);
+  }
+
+  const tagFLTOPTDATA& data_;
+  const Messages messages_;
+  std::vector<TextField> fields_;
+};
+
+class GeneralPage final : public PageWithFields {
+ public:
+  enum Control { kBrowser = 1012, kBrowse, kHistoryCount = 1018, kErase = 1027, kMaxDocs = 1029, kMaxOutput = 1031, kMaxObject = 1033, kCheckSizes = 10007 };
+
+  explicit GeneralPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
+    fields_ = {{kBrowser, "Browser", messages_.String(3141)}};
+  }
+  static std::vector<OptionRow> Rows() {
+    return {NumberRow(kMaxDocs, "MaxDocs", kUsualMaxDocs, 0, 99999),
+            CheckRow(kCheckSizes, "CheckFileSize"),
+            NumberRow(kMaxOutput, "MaxOutput", kUsualMaxOutput, 0, 999999, 5).When(kCheckSizes),
+            NumberRow(kMaxObject, "MaxObject", kUsualMaxObject, 0, 999999, 5).When(kCheckSizes),
+            NumberRow(kHistoryCount, "HistoryCount", 10, 0, 999)};
+  }
+
+  void OnCommand(PageControls& page, int control) override {
+    if (control == kBrowse) Browse(page, 3139, 3140);
+    if (control == kErase && WriteUrlHistory(Key(), {})) page.Enable(kErase, false);
+  }
+  bool OnLeave(PageControls& page) override {
+    if (page.GetNumber(kHistoryCount) <= kLongestHistory) return true;
+    if (!page.Ask(messages_.String(3086), messages_.String(3142), Question::kYesNo)) return false;
+    page.SetNumber(kHistoryCount, kLongestHistory);
+    return true;
+  }
+  // The history belongs to the tool, and the count of a single source does not cut it.
+  void OnApply(PageControls& page) override {
+    PageWithFields::OnApply(page);
+    std::vector<std::string> history = ReadUrlHistory(Key());
+    if (data_.flags & FLTOPT_RETURNS_STRING || std::ssize(history) <= page.GetNumber(kHistoryCount)) return;
+    history.resize(page.GetNumber(kHistoryCount));
+    WriteUrlHistory(Key(), history);
+  }
+
+ private:
+  static constexpr int kLongestHistory = 50;
+
+  uikit::Key Key() const { return data_.tool->tools.Sub(FLTTYPE_FROM).Sub(data_.name); }
+};
+
+class AutomationPage final : public PageWithFields {
+ public:
+  enum Control { kEmail = 1020, kInterval, kInlineImages = 1023, kFollow, kImageLinks, kAnyHost, kLevels, kBinaryLinks = 1029, kNoParents = 1032, kNoSiblings, kBinaryDir = 10163, kBrowse };
+
+  explicit AutomationPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
+    fields_ = {{kEmail, "Email", messages_.String(3143)}};
+  }
+  static std::vector<OptionRow> Rows() {
+    return {NumberRow(kInterval, "RequestInterval", kUsualInterval, 0, 1000),
+            CheckRow(kInlineImages, "InlineImages", true),
+            CheckRow(kFollow, "FollowLinks"),
+            NumberRow(kLevels, "LevelsDeep", 0, 0, 1000).When(kFollow),
+            CheckRow(kAnyHost, "AnyHost").When(kFollow),
+            CheckRow(kImageLinks, "ImageLinks", true).When(kFollow),
+            CheckRow(kNoParents, "XParentURLs").When(kFollow),
+            CheckRow(kNoSiblings, "XSiblingURLs").When(kFollow),
+            CheckRow(kBinaryLinks, "BinaryLinks").When(kFollow),
+            FolderRow(kBinaryDir, kBrowse, "BinaryDir").When(kFollow).When(kBinaryLinks)};
+  }
+
+  void OnCommand(PageControls&, int) override { isChanged_ = true; }
+  bool OnLeave(PageControls& page) override {
+    if (!std::exchange(isChanged_, false)) return true;
+    if (std::string folder = page.GetText(kBinaryDir); folder.size() > 1 && (folder.back() == '/' || folder.back() == '\\')) {
+      folder.pop_back();
+      page.SetText(kBinaryDir, folder);
+    }
+    const char* netiquette = messages_.String(3151);
+    if (page.GetNumber(kInterval) < kUsualInterval && page.Ask(messages_.String(3087), netiquette, Question::kYesNo))
+      page.SetNumber(kInterval, kUsualInterval);
+    if (const std::string email = page.GetText(kEmail); email.empty() || email == messages_.String(3143)) {
+      page.Ask(messages_.String(3088), email.empty() ? messages_.String(3152) : netiquette, Question::kWarn);
+      page.Focus(kEmail);
+    }
+    return true;
+  }
+
+ private:
+  bool isChanged_ = false;
+};
+
+class HtmlPage final : public PageWithFields {
+ public:
+  enum Control { kUrlNote = 1029, kAddTitle, kTitleSize, kDefFile = 1038, kBrowse = 1043, kFixedFont, kPropFont, kChooseFixed, kChooseProp };
+
+  explicit HtmlPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
+    fields_ = {{kDefFile, "DefFile", messages_.String(3153)},
+               {kFixedFont, "FixedFont", "", kUsualFixedFont},
+               {kPropFont, "PropFont", "", kUsualPropFont}};
+  }
+  static std::vector<OptionRow> Rows() {
+    constexpr int kHeadingSizes[] = {1020, 1022, 1033, 1035, 1039, 1041};
+    std::vector rows{CheckRow(kUrlNote, "UrlNote", true), CheckRow(kAddTitle, "AddTitle", true),
+                     NumberRow(kTitleSize, "TitleSize", kUsualTitleSize, 0, 100)};
+    for (size_t i = 0; i < kHeadingLevels.size(); ++i)
+      rows.push_back(NumberRow(kHeadingSizes[i], std::string(kHeadingLevels[i]) + "Size", kUsualHeadingSizes[i], 0, 100));
+    return rows;
+  }
+
+  void OnCommand(PageControls& page, int control) override {
+    if (control == kBrowse) Browse(page, 3149, 3150);
+    if (control != kChooseFixed && control != kChooseProp) return;
+    const int label = control == kChooseFixed ? kFixedFont : kPropFont;
+    if (const auto font = page.ChooseFont({.face = page.GetText(label), .isFixedPitch = label == kFixedFont}))
+      page.SetText(label, font->face);
+  }
+  void OnApply(PageControls& page) override {
+    PageWithFields::OnApply(page);
+    Write("DocRecord", "0");
+  }
+};
+
+class ProxiesPage final : public PageWithFields {
+ public:
+  enum Control { kNoLocal = 10007, kHttp = 10148, kHttpPort, kFtp, kFtpPort, kGopher, kGopherPort, kBypass = 10161 };
+
+  explicit ProxiesPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
+    fields_ = {{kHttpPort, "HTTPProxyPort"}, {kFtpPort, "FTPProxyPort"}, {kGopherPort, "GopherProxyPort"}};
+  }
+  static std::vector<OptionRow> Rows() {
+    return {TextRow(kHttp, "HTTPProxy"), TextRow(kFtp, "FTPProxy"), TextRow(kGopher, "GopherProxy"),
+            TextRow(kBypass, "HTTPProxyBypass"), CheckRow(kNoLocal, "HTTPProxyNoLocal")};
+  }
+
+  void OnApply(PageControls& page) override {
+    for (const TextField& field : fields_) {
+      const int64_t port = LeadingNumber(page.GetText(field.control));
+      page.SetText(field.control, port ? std::to_string(port) : "");
+    }
+    PageWithFields::OnApply(page);
+  }
+};
+
+template <typename Page>
+OptionPage Describe(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help) {
+  return {.dialog = dialog, .help = help, .rows = Page::Rows(), .procedure = std::make_shared<Page>(data)};
+}
+
+}  // namespace
+
+std::vector<OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+  return {Describe<GeneralPage>(data, 139, 3089), Describe<AutomationPage>(data, 473, 3090),
+          Describe<HtmlPage>(data, 108, 3091), Describe<ProxiesPage>(data, 485, 3095)};
+}
+
+}  // namespace html

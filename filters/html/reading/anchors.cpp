@@ -1,0 +1,97 @@
+#include "filters/html/reading/anchors.h"
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/encoding.h"
+#include "platform/code_page.h"
+
+namespace html {
+namespace {
+
+constexpr size_t kLongestName = 127;
+constexpr uint32_t kNoteWidth = 6480, kNoteHeight = 1440;
+
+std::string NameDestination(const CUrl& document, std::string_view name) {
+  const std::string own = ToInfobaseName(Trim(name));
+  if (own.empty()) return '#' + document.id;
+  std::string whole = document.id + '#' + own;
+  return whole.size() > kLongestName ? "Name Too Long!!" : whole;
+}
+
+}  // namespace
+
+Anchors::Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document)
+    : flow_(flow), urls_(urls), document_(document), base_(document.address) {
+  Mark("");
+}
+
+void Anchors::Mark(std::string_view name) {
+  std::string destination = NameDestination(document_, name);
+  if (marked_.insert(platform::ToLower(destination)).second) flow_.AddDestination(std::move(destination));
+}
+
+void Anchors::MarkWantedNames() {
+  for (const std::string& name : document_.wantedNames) Mark(name);
+}
+
+void Anchors::SetBase(std::string_view reference) {
+  base_ = Resolve(document_.address, reference).value_or(base_);
+}
+
+bool Anchors::IsInDocument(std::string_view reference) {
+  return Trim(reference).starts_with('#');
+}
+
+std::optional<Link> Anchors::Follow(std::string_view reference) {
+  if (IsInDocument(reference)) return JumpTo(document_, PercentDecode(Trim(reference).substr(1)));
+  const std::optional<Url> address = Resolve(base_, reference);
+  if (!address) return std::nullopt;
+  CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, document_.level + 1) : nullptr;
+  if (!target) return WebLinkTo(*address);
+  const std::string name = PercentDecode(address->fragment.value_or(""));
+  if (target->isPending && !name.empty()) target->wantedNames.push_back(name);
+  return JumpTo(*target, name);
+}
+
+void Anchors::QueueFrame(std::string_view reference) {
+  const std::optional<Url> address = Resolve(base_, reference);
+  if (address && MayTake(*address)) urls_.AddUrl(*address, document_.level);
+}
+
+std::optional<Url> Anchors::FindPicture(std::string_view reference) const {
+  std::optional<Url> address = Trim(reference).empty() ? std::nullopt : Resolve(document_.address, reference);
+  return address && MayTake(*address) ? address : std::nullopt;
+}
+
+std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference) const {
+  std::optional<Url> address = base.Resolve(reference);
+  if (address) address->TakeLoginOf(document_.address);
+  return address;
+}
+
+// A page from the web does not reach the user's files.
+bool Anchors::MayTake(const Url& address) const {
+  return address.CanBeRetrieved() && (!address.IsFile() || document_.address.IsFile());
+}
+
+Link Anchors::JumpTo(const CUrl& document, std::string_view name) {
+  return {TF_JUMP_LINK, NameDestination(document, name)};
+}
+
+Link Anchors::WebLinkTo(const Url& address) {
+  return {TF_WWW_URL_LINK, ToInfobaseText(address.Text())};
+}
+
+void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document) {
+  const std::string address = Anchors::WebLinkTo(document.address).target;
+  flow.BeginNote({.title = out.String(3148), .width = kNoteWidth, .height = kNoteHeight});
+  out.SendText(std::string(out.String(3146)) + ' ');
+  out.Send(TF_WWW_URL_LINK, address.c_str(), "Web");
+  out.SendText(address);
+  out.Send(TF_END_LINK);
+  out.Send(TF_END_LINE);
+  out.SendText(common::FormatPrintf(out.String(3166), {document.id}));
+  out.Send(TF_END_LINE);
+  out.Send(TF_END_NOTE);
+}
+
+}  // namespace html

@@ -1,0 +1,49 @@
+// The places of one document, and where its links lead. Destinations are named after the documents' IDs:
+// "#ID" is a document's start, "ID#name" a place in it.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_set>
+
+#include "filters/html/text/text_flow.h"
+#include "filters/html/web/url_manager.h"
+
+namespace html {
+
+class Anchors {
+ public:
+  // Marks the document's start.
+  Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document);
+
+  // Only the first of a name counts, whatever its case.
+  void Mark(std::string_view name);
+  // For a document that has no places of its own: all links to it arrive here.
+  void MarkWantedNames();
+
+  void SetBase(std::string_view reference);
+  static bool IsInDocument(std::string_view reference);
+  // A jump when the document is known or can be queued, else a web link. None for what is no address.
+  std::optional<Link> Follow(std::string_view reference);
+  void QueueFrame(std::string_view reference);
+  // None also for what this document may not embed.
+  std::optional<Url> FindPicture(std::string_view reference) const;
+
+  static Link JumpTo(const CUrl& document, std::string_view name = {});
+  static Link WebLinkTo(const Url& address);
+
+ private:
+  std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
+  bool MayTake(const Url& address) const;
+
+  TextFlow& flow_;
+  CUrlManager& urls_;
+  const CUrl& document_;
+  Url base_;
+  std::unordered_set<std::string> marked_;
+};
+
+// The note that tells where a document came from.
+void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document);
+
+}  // namespace html

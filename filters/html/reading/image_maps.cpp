@@ -1,0 +1,99 @@
+#include "filters/html/reading/image_maps.h"
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/text/values.h"
+
+namespace html {
+namespace {
+
+enum Shape : uint32_t { kEllipse, kRectangle, kPolygon };
+
+constexpr size_t kFewestPoints = 3, kMostPoints = 255;
+constexpr int32_t kLargestCoordinate = 32767;
+
+std::vector<int32_t> ReadCoordinates(std::string_view text) {
+  std::vector<int32_t> numbers;
+  while (!text.empty() && numbers.size() < 2 * kMostPoints) {
+    if (const std::string_view number = TakeUntil(text, ", \t\r\n"); !number.empty())
+      numbers.push_back(std::clamp(ReadNumber(number), -kLargestCoordinate, kLargestCoordinate));
+  }
+  return numbers;
+}
+
+std::optional<std::string> NameOfMap(const Token& tag) {
+  if (!tag.IsStart()) return std::nullopt;
+  const auto name = tag.SearchForAttr("name");
+  return name ? name : tag.SearchForAttr("id");
+}
+
+std::string Escape(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) {
+    if (std::string_view(":\"\\#?").find(c) != text.npos) escaped += '\\';
+    escaped += c;
+  }
+  return escaped;
+}
+
+}  // namespace
+
+std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
+  const auto reference = tag.SearchForAttr("href");
+  const auto shape = ReadKeyword(tag.SearchForAttr("shape").value_or("rect"), {{"circ", kEllipse}, {"circle", kEllipse}, {"rect", kRectangle}, {"rectangle", kRectangle}, {"poly", kPolygon}, {"polygon", kPolygon}});
+  if (!tag.IsStart() || !reference) return std::nullopt;
+  std::vector<int32_t> n = ReadCoordinates(tag.SearchForAttr("coords").value_or(""));
+  if (shape == kEllipse && n.size() >= 3)
+    return AREATAG{"ELLIPSE", {n[0] - n[2], n[1] - n[2], n[0] + n[2], n[1] + n[2]}, *reference};
+  if (shape == kRectangle && n.size() >= 4) return AREATAG{"RECT", {n[0], n[1], n[2], n[3]}, *reference};
+  if (shape != kPolygon || n.size() < 2 * kFewestPoints) return std::nullopt;
+  n.resize(n.size() / 2 * 2);
+  return AREATAG{"POLYGON", std::move(n), *reference};
+}
+
+void ImageMaps::HandleTag(const Token& tag) {
+  if (tag.element == Element::kMap) {
+    isInMap_ = NameOfMap(tag).has_value();
+  } else if (const auto area = isInMap_ ? ReadArea(tag) : std::nullopt) {
+    anchors_.Follow(area->reference);
+  }
+}
+
+void ImageMaps::Collect() {
+  maps_.emplace();
+  IMAGEMAP* open = nullptr;
+  VisibleTokens tokens(page_);
+  while (const Token* tag = tokens.Next()) {
+    if (tag->element == Element::kMap) {
+      open = nullptr;
+      if (const auto name = NameOfMap(*tag)) {
+        const auto [map, isFirst] = maps_->try_emplace(common::AsciiLower(*name));
+        if (isFirst) open = &map->second;
+      }
+    } else if (auto area = open && tag->element == Element::kArea ? ReadArea(*tag) : std::nullopt) {
+      open->areas.push_back(std::move(*area));
+    }
+  }
+}
+
+std::optional<std::string> ImageMaps::Find(std::string_view useMap) {
+  if (!maps_) Collect();
+  const auto found = maps_->find(common::AsciiLower(useMap.substr(useMap.starts_with('#'))));
+  if (found == maps_->end()) return std::nullopt;
+  IMAGEMAP& map = found->second;
+  if (!map.lines) {
+    map.lines.emplace();
+    for (const AREATAG& area : map.areas) *map.lines += WriteLine(area);
+  }
+  return map.lines;
+}
+
+std::string ImageMaps::WriteLine(const AREATAG& area) {
+  const std::optional<Link> link = anchors_.Follow(area.reference);
+  if (!link) return "";
+  std::string coordinates;
+  for (const int32_t number : area.coordinates) coordinates += (coordinates.empty() ? "" : ",") + std::to_string(number);
+  return "<AREA SHAPE=" + std::string(area.shape) + " COORDS=\"" + coordinates + "\" HREF=\"" +
+         (link->code == TF_JUMP_LINK ? "Jump?" : "Web?") + Escape(link->target) + "\">\r\n";
+}
+
+}  // namespace html

@@ -1,0 +1,46 @@
+// The maps of a page as the area lines of a hypergraphic's text form:
+//
+//   <AREA SHAPE=RECT COORDS="0,0,40,20" HREF="Web?http\://example.org/">
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "filters/html/reading/anchors.h"
+#include "filters/html/syntax/tokenizer.h"
+
+namespace html {
+
+class ImageMaps {
+ public:
+  ImageMaps(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
+
+  // The lines of the first map that a USEMAP names, wherever that stands. None when the page has no such map.
+  std::optional<std::string> Find(std::string_view useMap);
+  // Queues the targets of a map's areas, whether a picture uses it or not.
+  void HandleTag(const Token& tag);
+
+ private:
+  struct AREATAG {
+    std::string_view shape;
+    std::vector<int32_t> coordinates;
+    std::string reference;
+  };
+  struct IMAGEMAP {
+    std::vector<AREATAG> areas;
+    std::optional<std::string> lines;
+  };
+
+  static std::optional<AREATAG> ReadArea(const Token& tag);
+  void Collect();
+  std::string WriteLine(const AREATAG& area);
+
+  const std::string_view page_;
+  Anchors& anchors_;
+  std::optional<std::unordered_map<std::string, IMAGEMAP>> maps_;  // few pages need them
+  bool isInMap_ = false;
+};
+
+}  // namespace html

@@ -1,0 +1,95 @@
+#include "filters/html/reading/objects.h"
+
+#include <filesystem>
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/web/content_types.h"
+#include "platform/path.h"
+
+namespace html {
+namespace {
+
+std::string MakeObjectName(const std::string& id) {
+  return "Obj:" + id;
+}
+
+std::string OriginalName(const Item& item) {
+  std::string name = item.address.LastPart();
+  std::erase_if(name, IsControl);
+  return name;
+}
+
+}  // namespace
+
+std::optional<std::string> Objects::DefineInline(const Url& address, const std::optional<std::string>& areas) {
+  const auto [entry, isNew] = known_.try_emplace(address.Key());
+  Known& known = entry->second;
+  if (isNew) known.item = retrieval_.GetPicture(address);
+  if (!known.item || GetPictureExtension(known.item->head).empty()) return std::nullopt;
+  if (!areas) {
+    if (!known.plain) known.plain = DefinePicture(*known.item, MakeId());
+    return *known.plain;
+  }
+  const auto [mapped, isNewMap] = known.mapped.try_emplace(*areas);
+  if (isNewMap) mapped->second = DefineHyperGraphic(*known.item, *areas);
+  return mapped->second;
+}
+
+std::optional<std::string> Objects::DefinePicture(const Item& item, const std::string& id) {
+  const std::string name = MakeObjectName(id), extension(GetPictureExtension(item.head));
+  const bool isTaken = !extension.empty() && DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), {.type = extension.c_str(), .handler = "Picture"}, item);
+  return isTaken ? std::optional(name) : std::nullopt;
+}
+
+std::optional<std::string> Objects::DefineData(const Item& item, const std::string& id, const std::string& contentType) {
+  const std::string name = MakeObjectName(id);
+  const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
+  return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name) : std::nullopt;
+}
+
+// The text form names its image without a folder, and finds it beside itself.
+std::optional<std::string> Objects::DefineHyperGraphic(const Item& image, const std::string& areas) {
+  const std::string name = MakeObjectName(MakeId()), original = OriginalName(image);
+  const FLTOBJECTDEF block{.originalFile = original.c_str(), .type = "hgx", .handler = "HyperGraphic"};
+  const bool isTaken = Define(TF_OK_BRIXA_OBJECT, name.c_str(), block, [&](const std::string& wanted) {
+    const std::string file = wanted.empty() ? retrieval_.MakeFileName() + ".hgx" : wanted;
+    const std::string beside = file + '.' + std::string(GetPictureExtension(image.head));
+    Copy(image.file, beside);
+    flt::OutputFile text(out_);
+    flt::Check(text.Open(file));
+    text << "BRIXAHG2\r\n<IMG SRC=\"" << platform::GetFileName(beside) << "\">\r\n" << areas;
+    flt::Check(text.Close());
+    return file;
+  });
+  return isTaken ? std::optional(name) : std::nullopt;
+}
+
+bool Objects::DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const Item& item) {
+  const std::string original = item.IsDownloaded() ? OriginalName(item) : item.file;
+  block.originalFile = original.c_str();
+  if (!item.IsDownloaded()) block.file = item.file.c_str();
+  return Define(question, name, block, [&](const std::string& wanted) {
+    if (wanted.empty() || wanted == item.file) return item.file;
+    Copy(item.file, wanted);
+    return wanted;
+  });
+}
+
+bool Objects::Define(TFCODE question, const void* name, FLTOBJECTDEF block, const Supply& supply) {
+  const int32_t answer = out_.Send(question, name, &block);
+  if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
+  const std::string file = supply(std::string(flt::TextOf(block.file)));
+  block.file = file.c_str();
+  return out_.Send(question == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block) == 0;
+}
+
+// The copy of a file that may only be read can be written again by the next build.
+void Objects::Copy(const std::string& from, const std::string& to) const {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  if (fs::copy_file(from, to, fs::copy_options::overwrite_existing, error))
+    fs::permissions(to, fs::perms::owner_write, fs::perm_options::add, error);
+  if (error) flt::Fail(out_.FailBecause(TFERR_FILE, to + ": " + error.message()));
+}
+
+}  // namespace html

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "filters/html/web/grabber.h"
+#include "filters/html/web/url_manager.h"
+#include "filters/kit/options.h"
+
+namespace html {
+
+// What holds when an option is missing.
+constexpr int32_t kUsualMaxDocs = 10, kUsualMaxOutput = 1000, kUsualMaxObject = 100, kUsualInterval = 15;
+constexpr int32_t kUsualTitleSize = 30;
+constexpr std::array<int32_t, 6> kUsualHeadingSizes = {24, 20, 14, 12, 10, 10};
+constexpr char kUsualFixedFont[] = "Courier New", kUsualPropFont[] = "Times New Roman";
+
+constexpr char kTitleLevel[] = "Title", kDefinitionStyle[] = "<DT>,<DD>";
+constexpr std::array<const char*, 6> kHeadingLevels = {"H1", "H2", "H3", "H4", "H5", "H6"};
+
+struct ReaderOptions {
+  enum Source { kGiven = 1, kAsked, kUnsupported };
+
+  explicit ReaderOptions(const tagFLTOPTREAD* options);
+
+  int32_t source;
+  QueueLimits limits;
+  GrabberSettings web;
+  bool checksFileSize;
+  uint64_t maxOutput, maxObject;  // bytes
+  int32_t requestInterval;
+  bool inlineImages, followLinks, imageLinks, binaryLinks, urlNote, addTitle;
+  std::string fixedFont, propFont;
+  int32_t titleSize;  // these in twips
+  std::array<int32_t, kHeadingLevels.size()> headingSizes;
+  std::string defFile, binaryDir;
+};
+
+}  // namespace html

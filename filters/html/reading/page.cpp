@@ -1,0 +1,260 @@
+#include "filters/html/reading/page.h"
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/encoding.h"
+#include "filters/html/text/values.h"
+
+namespace html {
+namespace {
+
+using enum Element;
+
+constexpr char kBullet[] = "\x95";
+
+constexpr bool PartsWords(char c) {
+  return c == ' ' || IsControl(c);
+}
+
+}  // namespace
+
+Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text)
+    : run_(run),
+      flow_(run.flow),
+      document_(document),
+      anchors_(anchors),
+      text_(text),
+      formats_(flow_, run.options.fixedFont),
+      tables_(flow_, formats_),
+      maps_(text, anchors) {}
+
+void Page::Read() {
+  VisibleTokens tokens(text_);
+  while (const Token* token = tokens.Next()) {
+    run_.status.SetPosition(tokens.GetPosition(), text_.size());
+    if (token->kind == Token::kText) {
+      HandleText(token->text);
+    } else if (token->kind == Token::kStyleRule) {
+      formats_.AddStyle(token->text);
+    } else {
+      if (const auto id = token->IsStart() ? token->SearchForAttr("id") : std::nullopt) anchors_.Mark(*id);
+      formats_.HandleTag(*token);
+      HandleTag(*token);
+    }
+  }
+}
+
+void Page::Close() {
+  while (tables_.GetDepth() > 0) tables_.EndTable();
+}
+
+// ---- Text
+
+void Page::HandleText(std::string_view text) {
+  if (isInTitle_ && !run_.options.addTitle) return;
+  std::string converted;
+  if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
+  const bool isBlank = std::ranges::all_of(text, PartsWords);
+  if (isBlank && tables_.IsBetweenCells()) return;
+  tables_.NeedCell();
+  hasText_ |= !isBlank && !isInTitle_;
+  isRaw_ ? WriteRawText(text) : WriteWords(text);
+}
+
+void Page::WriteWords(std::string_view text) {
+  words_.clear();
+  bool isBehindBlank = false;
+  for (const char c : text) {
+    if (PartsWords(c)) {
+      isBehindBlank = true;
+      continue;
+    }
+    if (std::exchange(isBehindBlank, false)) words_.empty() ? flow_.Blank() : words_.push_back(' ');
+    words_ += c;
+  }
+  flow_.Text(words_);
+  if (isBehindBlank) flow_.Blank();
+}
+
+void Page::WriteRawText(std::string_view text) {
+  while (true) {
+    const auto control = std::ranges::find_if(text, IsControl);
+    flow_.Text({text.begin(), control});
+    if (control == text.end()) return;
+    text = {control + 1, text.end()};
+    if (*control == '\t') flow_.Tab();
+    if (*control == '\n' || (*control == '\r' && !text.starts_with('\n'))) flow_.EndLine();
+  }
+}
+
+// ---- Elements. What they say about characters has been dealt with.
+
+void Page::HandleTag(const Token& tag) {
+  switch (tag.element) {
+    case kUnknown:
+      return HandleUnknown(tag);
+    case kTitle:
+      return HandleTitle(tag);
+    case kBase:
+      if (const auto reference = tag.SearchForAttr("href")) anchors_.SetBase(*reference);
+      return;
+    case kFrame:
+      if (const auto reference = tag.SearchForAttr("src")) {
+        anchors_.QueueFrame(*reference);
+        hasFrames_ = true;
+      }
+      return;
+    case kList:
+    case kOrderedList:
+      return HandleList(tag);
+    case kItem:
+      return HandleListItem(tag);
+    case kTable:
+    case kCaption:
+    case kRow:
+    case kCell:
+      return HandleTable(tag);
+    case kAnchor:
+      return HandleAnchor(tag);
+    case kImage:
+      return HandleImage(tag);
+    case kMap:
+    case kArea:
+      return maps_.HandleTag(tag);
+    case kTab:
+      tables_.NeedCell();
+      return flow_.Tab();
+    default:
+      return HandleBlock(tag);
+  }
+}
+
+void Page::HandleBlock(const Token& tag) {
+  if (IsHeading(tag.element))
+    return BeginParagraph(tag, tag.IsStart() ? kHeadingLevels[int(tag.element) - int(kH1)] : nullptr);
+  switch (tag.element) {
+    case kParagraph:
+      if (!flow_.IsBehindBullet()) BeginParagraph(tag, nullptr);
+      return;
+    case kBlock:
+    case kDiv:
+      if (flow_.LineHasContent()) flow_.BreakParagraph();
+      return;
+    case kCenter:
+      flow_.LastingFormat().setAlign(tag.IsStart() ? kCentered : kLeft);
+      return flow_.BreakRecord();
+    case kAddress:
+    case kFixedBlock:
+    case kSmallFixedBlock:
+      return flow_.BreakRecord();
+    case kPre:
+      return HandlePre(tag);
+    case kTerm:
+      flow_.BreakRecord();
+      return flow_.SetParagraphStyle(kDefinitionStyle);
+    case kDescription:
+      return HandleDescription();
+    case kBreak:
+      if (!tables_.IsBetweenCells()) flow_.EndLine();
+      return;
+    case kRule:
+      if (tag.IsStart()) tables_.HandleHorzRule(tag);
+      return;
+    default:
+      return;
+  }
+}
+
+void Page::BeginParagraph(const Token& tag, const char* level) {
+  flow_.BreakRecord(level);
+  if (const auto justification = ReadJustification(tag.SearchForAttr("align")))
+    flow_.ParagraphFormat().setAlign(*justification);
+}
+
+void Page::HandleTitle(const Token& tag) {
+  const ReaderOptions& options = run_.options;
+  isInTitle_ = tag.IsStart();
+  if (options.addTitle) {
+    flow_.BreakRecord(isInTitle_ ? kTitleLevel : nullptr);
+    isInTitle_ ? formats_.PushSize(options.titleSize) : formats_.Pop();
+  }
+  if (!isInTitle_ || !options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
+  tables_.NeedCell();
+  AddUrlNote(run_.out, flow_, document_);
+}
+
+// It begins no record, but its first line is a line of its own.
+void Page::HandlePre(const Token& tag) {
+  if (std::exchange(isRaw_, tag.IsStart()) == tag.IsStart()) return;
+  formats_.SetPreformatted(isRaw_);
+  if (!isRaw_) return flow_.BreakRecord();
+  if (flow_.LineHasContent()) flow_.BreakParagraph();
+}
+
+void Page::HandleList(const Token& tag) {
+  std::vector<LIST_INFO>& lists = lists_.back();
+  if (tag.IsStart()) {
+    LIST_INFO& list = lists.emplace_back();
+    if (tag.element == kOrderedList) list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
+  } else {
+    if (!lists.empty()) lists.pop_back();
+    flow_.BreakRecord();
+  }
+  flow_.SetListDepth(lists.size());
+}
+
+void Page::HandleListItem(const Token& tag) {
+  if (!tag.IsStart()) return;
+  tables_.NeedCell();
+  if (lists_.back().empty() || !lists_.back().back().next) return flow_.Bullet(kBullet);
+  int32_t& next = *lists_.back().back().next;
+  if (tag.HasAttr("value")) next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
+  flow_.Bullet(std::to_string(next++) + '.');
+}
+
+// A description stands at the hanging indent of its term. Where the term's end tag has begun a paragraph, that
+// begins there without an empty line.
+void Page::HandleDescription() {
+  if (flow_.LineHasContent()) return flow_.BreakLine();
+  flow_.ParagraphFormat().setFirstIndent(0);
+}
+
+void Page::HandleTable(const Token& tag) {
+  if (tag.element == kTable) {
+    tag.IsStart() ? tables_.BeginTable(tag) : tables_.EndTable();
+    lists_.resize(tables_.GetDepth() + 1);
+    return flow_.SetListDepth(lists_.back().size());
+  }
+  if (tag.element == kCaption || (tag.element == kRow && tag.IsStart())) tables_.EndRow();
+  if (tag.element != kRow && tag.IsStart()) tables_.BeginCell(tag);
+}
+
+void Page::HandleAnchor(const Token& tag) {
+  flow_.EndLink();
+  if (!tag.IsStart()) return;
+  if (const auto name = tag.SearchForAttr("name")) anchors_.Mark(*name);
+  const auto reference = tag.SearchForAttr("href");
+  if (!reference || !(run_.options.followLinks || Anchors::IsInDocument(*reference))) return;
+  if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
+}
+
+void Page::HandleImage(const Token& tag) {
+  if (!tag.IsStart()) return;
+  const auto address = run_.options.inlineImages ? anchors_.FindPicture(tag.SearchForAttr("src").value_or("")) : std::nullopt;
+  const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
+  const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
+  if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {
+    if (areas) flow_.EndLink();
+    tables_.NeedCell();
+    flow_.Picture(*object);
+  } else if (const auto alternative = tag.SearchForAttr("alt")) {
+    tables_.NeedCell();
+    WriteWords('[' + ToInfobaseText(*alternative) + ']');
+  }
+}
+
+void Page::HandleUnknown(const Token& tag) {
+  if (!run_.offersUnhandled || tag.text.empty()) return;
+  run_.offersUnhandled = run_.out.Send(TFX_UNHANDLED_DATA, "HTML", ToInfobaseText(tag.text).c_str()) == 0;
+}
+
+}  // namespace html

@@ -1,0 +1,69 @@
+// What the elements of one page become. Nothing of its state outlasts it.
+#pragma once
+
+#include <vector>
+
+#include "filters/html/reading/image_maps.h"
+#include "filters/html/reading/objects.h"
+#include "filters/html/text/tables.h"
+
+namespace html {
+
+// What the documents of one source share.
+struct Run {
+  const flt::CFromFilter& out;
+  const ReaderOptions& options;
+  Status& status;
+  TextFlow flow;
+  CUrlManager urls;
+  Objects objects;
+  bool offersUnhandled = true;  // until the writer has refused a tag
+};
+
+class Page {
+ public:
+  // The text is UTF-8.
+  Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text);
+
+  void Read();
+  // Ends the tables that are open, also after a stop.
+  void Close();
+  // A page that scripts would draw has neither text nor frames.
+  bool IsEmpty() const { return !hasText_ && !hasFrames_; }
+
+ private:
+  struct LIST_INFO {
+    std::optional<int32_t> next;  // the number of an ordered list's next item
+  };
+
+  void HandleText(std::string_view text);
+  void WriteWords(std::string_view text);
+  void WriteRawText(std::string_view text);
+
+  void HandleTag(const Token& tag);
+  void HandleTitle(const Token& tag);
+  void HandleBlock(const Token& tag);
+  void BeginParagraph(const Token& tag, const char* level);
+  void HandlePre(const Token& tag);
+  void HandleList(const Token& tag);
+  void HandleListItem(const Token& tag);
+  void HandleDescription();
+  void HandleTable(const Token& tag);
+  void HandleAnchor(const Token& tag);
+  void HandleImage(const Token& tag);
+  void HandleUnknown(const Token& tag);
+
+  Run& run_;
+  TextFlow& flow_;
+  const CUrl& document_;
+  Anchors& anchors_;
+  const std::string_view text_;
+  CharacterFormats formats_;
+  Tables tables_;
+  ImageMaps maps_;
+  std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
+  std::string words_;
+  bool isRaw_ = false, isInTitle_ = false, hasNote_ = false, hasText_ = false, hasFrames_ = false;
+};
+
+}  // namespace html

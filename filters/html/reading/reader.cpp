@@ -1,0 +1,234 @@
+#include "filters/html/reading/reader.h"
+
+#include <filesystem>
+
+#include "filters/framework/sheets/windows.h"
+#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/encoding.h"
+#include "filters/html/web/content_types.h"
+#include "filters/kit/url_history.h"
+#include "platform/code_page.h"
+#include "platform/module.h"
+#include "platform/path.h"
+
+namespace html {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr uint32_t kStartNotRetrieved = 3096, kNotRetrieved = 3073;
+
+// For a document that is no page, and so has no places of its own.
+void MarkAllPlaces(Run& run, const CUrl& document) {
+  Anchors(run.flow, run.urls, document).MarkWantedNames();
+}
+
+void WriteLink(Run& run, const CUrl& document, const Link& link, std::string_view text) {
+  MarkAllPlaces(run, document);
+  run.flow.BeginLink(link);
+  run.flow.Text(ToInfobaseText(text));
+}
+
+// The server has chosen it, so it neither leaves the folder nor hides in it.
+std::string NameOfCopy(const Url& address) {
+  std::string name = address.LastPart();
+  std::erase_if(name, [](char c) { return IsControl(c) || c == '"'; });
+  return name.erase(0, name.find_first_not_of('.'));
+}
+
+bool CopyAsNewFile(const std::string& from, const std::string& to) {
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(to, error))) return false;
+  if (fs::copy_file(from, to, error))
+    fs::permissions(to, fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec, fs::perm_options::remove, error);
+  if (!error) return true;
+  if (error != std::errc::file_exists) fs::remove(to, error);
+  return false;
+}
+
+}  // namespace
+
+bool IsAddress(std::string_view name) {
+  return std::ranges::any_of(std::array{"http://", "https://", "ftp://", "file://", "gopher://"},
+                             [&](const char* start) { return StartsIgnoringCase(name, start); });
+}
+
+// The name itself may be a link to a file elsewhere: the page's neighbours are those beside the name.
+std::optional<Url> ToAddress(const std::string& name) {
+  if (IsAddress(name)) return Url::Parse(name);
+  const std::string given = platform::GetDir(name);
+  std::string folder;
+  if (!platform::GetFullPath(given.empty() ? "." : given, &folder)) return std::nullopt;
+  return Url::OfFile(folder + '/' + platform::GetFileName(name));
+}
+
+int32_t HTMLFromFilter::GetPositionInfo(tagFLTPOSINFO* position) {
+  *position = {.kind = FLTPOS_TEXT};
+  return 0;
+}
+
+int32_t HTMLFromFilter::Parse(const std::string& given) {
+  std::string name = given;
+  if (options_.source == ReaderOptions::kUnsupported) return FailBecause(TFERR_GENERAL, String(3164));
+  if (const int32_t result = options_.source == ReaderOptions::kAsked ? GetRemoteFileName(&name) : 0) return result;
+  const int32_t result = flt::Guarded(Tool(), [&] {
+    try {
+      return Import(name);
+    } catch (NoId) {
+      FltLogMessage(3084);
+      return int32_t{TFERR_GENERAL};
+    }
+  });
+  retrieval_.RemoveFiles();
+  return result;
+}
+
+// The library of windows is never unloaded.
+int32_t HTMLFromFilter::GetRemoteFileName(std::string* name) const {
+  void* windows = platform::LoadModule("TavFltUI4.dll");
+  auto* run = reinterpret_cast<decltype(&TavFltUI_RunHistoryDialog)>(
+      windows ? platform::FindInModule(windows, "TavFltUI_RunHistoryDialog") : nullptr);
+  const int32_t result = run ? run(Tool(), Name().c_str(), name) : framework::kNoHistoryDialog;
+  *name = platform::ToUtf8(*name);
+  if (result == framework::kNoHistoryDialog) return FailBecause(result, String(3165));
+  return result ? FailBecause(result, ResultText(result > 0 ? TFERR_CANCELLED : result)) : 0;
+}
+
+int32_t HTMLFromFilter::Import(const std::string& name) {
+  const std::optional<Url> start = ToAddress(name);
+  if (!start) {
+    const std::string shown = flt::WithoutPassword(name);
+    FltLogMessage(3080, {shown});
+    return TFERR_GENERAL;
+  }
+  Run run{*this, options_, status_, {*this, status_}, CUrlManager(options_.limits), {*this, retrieval_}};
+  if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(3162));
+  if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
+
+  Send(TF_RECORD_NEW);
+  Send(TF_NONE);
+  if (!options_.defFile.empty()) Send(TF_INCLUDE_DEF, options_.defFile.c_str());
+  DefineStyles();
+  while (CUrl* document = run.urls.NextDocument()) {
+    Convert(run, *document);
+    run.flow.EndDocument();
+    FltLogMessage(3078, {document->address.Text()});
+    if (const size_t remaining = run.urls.DocumentsRemaining()) FltLogMessage(3085, {remaining});
+  }
+  return 0;
+}
+
+void HTMLFromFilter::DefineStyles() const {
+  flt::CFltChar characters;
+  flt::CFltPara paragraph;
+  const auto define = [&](TFCODE code, const char* name) {
+    const tagFLTCHARPARADEF definition{.mode = FLTDEF_KEEP, .charFormat = &characters, .paraFormat = &paragraph};
+    Send(code, name, &definition);
+  };
+  characters.setDefault();
+  paragraph.setDefault();
+  if (!options_.propFont.empty()) characters.setFont(options_.propFont, 0, 0);
+  define(TF_DEFINE_LEVEL_STYLE, "Normal Level");
+
+  characters.setBold(1);
+  characters.setPoints(options_.titleSize);
+  if (options_.addTitle) define(TF_DEFINE_LEVEL_STYLE, kTitleLevel);
+  for (size_t i = 0; i < kHeadingLevels.size(); ++i) {
+    characters.setPoints(options_.headingSizes[i]);
+    define(TF_DEFINE_LEVEL_STYLE, kHeadingLevels[i]);
+  }
+
+  characters.setDefault();
+  paragraph.setLeftIndent(kListIndent);
+  paragraph.setFirstIndent(-kListIndent);
+  define(TF_DEFINE_PARA_STYLE, kDefinitionStyle);
+}
+
+void HTMLFromFilter::Convert(Run& run, CUrl& document) {
+  status_.BeginDocument(document.address.Text());
+  FltLogMessage(3076, {document.address.Text()});
+  if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
+
+  const bool isStart = run.urls.IsStart(document);
+  const std::optional<Item> item = retrieval_.GetDocument(document.address, isStart ? kStartNotRetrieved : kNotRetrieved);
+  if (!item && isStart) flt::Fail(TFERR_FILE);
+  if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
+
+  if (const CUrl* other = run.urls.Redirect(document, item->address)) {
+    Skip(run, document, Anchors::JumpTo(*other));
+  } else if (ConvertItem(run, document, *item)) {
+    run.urls.DocumentDone(document);
+  } else {
+    PassOver(run, document);
+  }
+  retrieval_.RemoveFile(*item);
+}
+
+void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
+  const bool isStart = run.urls.IsStart(document);
+  FltLogMessage(isStart ? 3161 : 3159, {document.address.Text()});
+  if (isStart) flt::Fail(TFERR_FILE);
+  Skip(run, document, Anchors::WebLinkTo(document.address));
+}
+
+// The links to it have been written, and need a place to arrive at.
+void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
+  WriteLink(run, document, link, document.address.Text());
+  run.urls.DocumentSkip(document);
+}
+
+// False when it is nothing that this run takes.
+bool HTMLFromFilter::ConvertItem(Run& run, const CUrl& document, const Item& item) {
+  status_.StatusUpdate(common::FormatPrintf(String(3145), {document.address.Text()}));
+  const std::string type = item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
+  if (IsTextType(type)) return ConvertPage(run, document, item), true;
+  if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
+  if (!options_.binaryLinks) return false;
+  return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
+         InsertDataItem(run, document, item, type);
+}
+
+void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& item) {
+  std::optional<std::string> bytes = flt::ReadFileStart(item.file);
+  if (!bytes) flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(3169)));
+  const std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
+  Anchors anchors(run.flow, run.urls, document);
+  Page page(run, document, anchors, text);
+  try {
+    page.Read();
+  } catch (int32_t result) {
+    // What has arrived stays, and is left in order if the writer still listens.
+    if (result == TFERR_CANCELLED) flt::Guarded(Tool(), [&] { return page.Close(), run.flow.EndDocument(), 0; });
+    throw;
+  }
+  page.Close();
+  if (page.IsEmpty()) FltLogMessage(3160, {document.address.Text()});
+}
+
+bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item& item) {
+  const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
+  if (!object) return false;
+  MarkAllPlaces(run, document);
+  run.flow.Picture(*object);
+  return true;
+}
+
+bool HTMLFromFilter::InsertProgramLink(Run& run, const CUrl& document, const Item& item) {
+  const std::string name = NameOfCopy(item.address);
+  std::string folder;
+  if (name.empty() || options_.binaryDir.empty() || !platform::GetFullPath(options_.binaryDir, &folder)) return false;
+  const std::string copy = folder + '/' + name;
+  if (!CopyAsNewFile(item.file, copy)) return false;
+  WriteLink(run, document, {TF_PROGRAM_LINK, '"' + copy + '"'}, name);
+  return true;
+}
+
+bool HTMLFromFilter::InsertDataItem(Run& run, const CUrl& document, const Item& item, const std::string& contentType) {
+  const std::optional<std::string> object = run.objects.DefineData(item, document.id, contentType);
+  if (!object) return false;
+  if (options_.urlNote) AddUrlNote(*this, run.flow, document);
+  WriteLink(run, document, {TF_DATA_LINK, *object}, document.address.Text());
+  return true;
+}
+
+}  // namespace html

@@ -1,0 +1,40 @@
+// Reads a document, from a file or from the web, and those that its links and frames lead to.
+#pragma once
+
+#include "filters/html/reading/page.h"
+
+namespace html {
+
+// Whether a source's name is an address and no file's name.
+bool IsAddress(std::string_view name);
+// Of either. None when it is malformed.
+std::optional<Url> ToAddress(const std::string& name);
+
+class HTMLFromFilter final : public flt::CFromFilter {
+ public:
+  explicit HTMLFromFilter(const flt::FilterStart& start)
+      : CFromFilter(start), options_(start.options), status_(*this), retrieval_(*this, options_, status_) {}
+
+  int32_t Parse(const std::string& name) override;
+  int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
+
+ private:
+  int32_t GetRemoteFileName(std::string* name) const;
+  int32_t Import(const std::string& name);
+  void DefineStyles() const;
+
+  void Convert(Run& run, CUrl& document);
+  bool ConvertItem(Run& run, const CUrl& document, const Item& item);
+  void ConvertPage(Run& run, const CUrl& document, const Item& item);
+  bool InsertImageItem(Run& run, const CUrl& document, const Item& item);
+  bool InsertProgramLink(Run& run, const CUrl& document, const Item& item);
+  bool InsertDataItem(Run& run, const CUrl& document, const Item& item, const std::string& contentType);
+  void PassOver(Run& run, CUrl& document);
+  void Skip(Run& run, CUrl& document, const Link& link);
+
+  const ReaderOptions options_;
+  Status status_;
+  Retrieval retrieval_;
+};
+
+}  // namespace html

@@ -1,0 +1,159 @@
+#include "filters/html/reading/retrieval.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <thread>
+
+#include "filters/html/web/content_types.h"
+#include "platform/clock.h"
+
+namespace html {
+namespace {
+
+using common::FormatPrintf;
+
+constexpr uint64_t kLargestItem = 1 << 30;  // a server may send for ever
+constexpr uint32_t kUnableToRetrieve = 3073, kFirstStatusText = 3099, kFirstFailureText = 3170;
+
+// In the order of their texts.
+constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
+                                      302, 303, 304, 305, 400, 401, 402, 403, 404, 405, 406,
+                                      407, 408, 409, 410, 411, 412, 500, 501, 502, 503, 504};
+
+}  // namespace
+
+bool Retrieval::IsBinary(const Url& address) {
+  if (address.IsFile()) return false;
+  if (address.scheme == "ftp") return true;
+  const Answer info = GetUrlInfo(address);
+  return !info.failure && !info.contentType.empty() && !IsTextType(info.contentType) && !IsImageType(info.contentType);
+}
+
+std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure) {
+  if (!address.IsFile()) {
+    Pause(address.host);
+    status_.Wait(std::string(messages_.String(3132)) + ' ' + address.Text());
+  }
+  return Get(address, failure);
+}
+
+std::optional<Item> Retrieval::GetPicture(const Url& address) {
+  status_.StatusUpdate(FormatPrintf(messages_.String(3147), {address.Text()}));
+  return Get(address, kUnableToRetrieve);
+}
+
+std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
+  Item item{address, address.IsFile() ? address.LocalPath() : MakeFileName()};
+  const auto fail = [&](const std::string& reason) {
+    RemoveFile(item);
+    messages_.FltLogMessage(failure, {address.Text() + " (" + reason + ')'});
+    return std::nullopt;
+  };
+  if (item.IsDownloaded()) {
+    const Answer answer = GrabRemoteFile(address, item.file);
+    if (answer.failure == Answer::kNotStarted) {
+      messages_.FltLogMessage(3094);
+      flt::Fail(TFERR_GENERAL);
+    }
+    if (answer.failure) {
+      LogInternetStatusMessage(answer.status);
+      return fail(Explain(answer));
+    }
+    item.address = answer.address;
+    item.contentType = answer.contentType;
+  }
+  // A pipe or a device would be read for ever.
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.String(3168));
+  std::optional<std::string> head = flt::ReadFileStart(item.file, kTypedHeadSize);
+  if (!head) return fail(messages_.String(3169));
+  item.head = std::move(*head);
+  return item;
+}
+
+Answer Retrieval::GrabRemoteFile(const Url& address, const std::string& file) {
+  const bool checks = options_.checksFileSize;
+  if (const Answer info = checks ? GetUrlInfo(address) : Answer(); !info.failure && info.size) {
+    if (*info.size > options_.maxObject) return {.failure = Answer::kStopped};
+    if ((total_ += *info.size) > options_.maxOutput) {
+      messages_.FltLogMessage(3163, {address.Text()});
+      flt::Fail(TFERR_CANCELLED);
+    }
+  }
+  flt::OutputFile out(messages_);
+  flt::Check(out.Open(file));
+  const Answer answer = grabber_.GetUrl(
+      address, [&](Grabber::Stage stage, const Url& asked) { Tell(stage, asked, out.GetPosition()); },
+      [&](std::string_view bytes) {
+        out << bytes;
+        flt::Check(out.GetResult());
+        if (out.GetPosition() > kLargestItem) return false;
+        return !checks || (out.GetPosition() <= options_.maxObject && (total_ += bytes.size()) <= options_.maxOutput);
+      });
+  flt::Check(out.Close());
+  return answer;
+}
+
+Answer Retrieval::GetUrlInfo(const Url& address) {
+  return grabber_.GetUrlInfo(address, [&](Grabber::Stage stage, const Url& asked) { Tell(stage, asked, 0); });
+}
+
+void Retrieval::Pause(const std::string& host) {
+  constexpr uint64_t kSecond = 1000;
+  if (options_.requestInterval <= 0 || std::exchange(previousHost_, host) != host) return;
+  const uint64_t end = platform::Milliseconds() + options_.requestInterval * kSecond;
+  for (uint64_t now; (now = platform::Milliseconds()) < end;) {
+    status_.Wait(FormatPrintf(messages_.String(3144), {(end - now + kSecond - 1) / kSecond}));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+}
+
+void Retrieval::Tell(Grabber::Stage stage, const Url& address, uint64_t received) {
+  using enum Grabber::Stage;
+  const auto text = [&](uint32_t number) { return std::string(messages_.String(number)); };
+  switch (stage) {
+    case kResolving:
+      return status_.Wait(text(3133) + ' ' + address.host);
+    case kConnecting:
+      return status_.Wait(text(3134) + ' ' + address.host);
+    case kRequestSent:
+      return status_.Wait(text(3138));
+    case kReceiving:
+      return status_.Wait(FormatPrintf(text(3135), {received}));
+    case kClosed:
+      return status_.Wait(text(3136));
+    case kRedirected:
+      return status_.Wait(text(3137));
+  }
+}
+
+// Empty for one without a name.
+std::string Retrieval::DescribeStatus(int32_t status) const {
+  const auto found = std::ranges::find(kNamedStatuses, status);
+  return found == std::end(kNamedStatuses) ? "" : messages_.String(kFirstStatusText + (found - kNamedStatuses));
+}
+
+void Retrieval::LogInternetStatusMessage(int32_t status) const {
+  if (status == 0) return messages_.FltLogMessage(3098, {1, messages_.String(3167)});
+  const std::string name = DescribeStatus(status);
+  messages_.FltLogMessage(name.empty() ? 3097 : 3098, {status, name});
+}
+
+std::string Retrieval::Explain(const Answer& answer) const {
+  if (answer.failure == Answer::kOther) return answer.detail;
+  if (answer.failure != Answer::kStatus) return messages_.String(kFirstFailureText + answer.failure - Answer::kNoSuchHost);
+  const std::string name = DescribeStatus(answer.status);
+  return std::to_string(answer.status) + (name.empty() ? "" : ' ' + name);
+}
+
+std::string Retrieval::MakeFileName() {
+  if (const int error = folder_.Create()) flt::Fail(messages_.FailBecause(TFERR_FILE, messages_.FileErrorText(error)));
+  return folder_.GetPath() + '/' + std::to_string(++files_);
+}
+
+void Retrieval::RemoveFile(const Item& item) const {
+  std::error_code stays;  // until the folder goes
+  if (item.IsDownloaded()) std::filesystem::remove(item.file, stays);
+}
+
+}  // namespace html

@@ -1,0 +1,60 @@
+// Gets documents and pictures as files: with the pause between requests, the limits of size, the status texts
+// and the messages of what can't be had. A cancel and a full disk are thrown.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "filters/html/reading/options.h"
+#include "filters/html/text/status.h"
+#include "platform/temp_folder.h"
+
+namespace html {
+
+struct Item {
+  Url address;  // after redirects
+  std::string file;
+  std::string head;         // its first bytes
+  std::string contentType;  // the server's word, if any
+
+  // Its file goes at the end of the run.
+  bool IsDownloaded() const { return !address.IsFile(); }
+};
+
+class Retrieval {
+ public:
+  Retrieval(const flt::Messages& messages, const ReaderOptions& options, Status& status)
+      : messages_(messages), options_(options), status_(status), grabber_(options.web) {}
+
+  // Whether an address on the web is known to hold neither text nor picture.
+  bool IsBinary(const Url& address);
+  // None when it can't be had; `failure` is the number of the message that says so.
+  std::optional<Item> GetDocument(const Url& address, uint32_t failure);
+  std::optional<Item> GetPicture(const Url& address);
+
+  // A free name in the private folder, which goes with `RemoveFiles`.
+  std::string MakeFileName();
+  void RemoveFile(const Item& item) const;
+  void RemoveFiles() { folder_.Remove(); }
+
+ private:
+  std::optional<Item> Get(const Url& address, uint32_t failure);
+  Answer GrabRemoteFile(const Url& address, const std::string& file);
+  Answer GetUrlInfo(const Url& address);
+  void Pause(const std::string& host);
+  void Tell(Grabber::Stage stage, const Url& address, uint64_t received);
+  void LogInternetStatusMessage(int32_t status) const;
+  std::string Explain(const Answer& answer) const;
+  std::string DescribeStatus(int32_t status) const;
+
+  const flt::Messages& messages_;
+  const ReaderOptions& options_;
+  Status& status_;
+  Grabber grabber_;
+  platform::TempFolder folder_;
+  uint64_t files_ = 0;
+  uint64_t total_ = 0;  // bytes announced and bytes received
+  std::string previousHost_;
+};
+
+}  // namespace html

@@ -1,0 +1,46 @@
+// The classes of characters in markup and addresses, which know no letter beyond ASCII.
+#pragma once
+
+#include <string_view>
+
+#include "common/ascii.h"
+
+namespace html {
+
+constexpr std::string_view kWhiteSpace = " \t\n\f\r";
+
+constexpr bool IsWhiteSpace(char c) {
+  return c == ' ' || c == '\n' || c == '\t' || c == '\r' || c == '\f';
+}
+constexpr bool IsControl(char c) {
+  return static_cast<unsigned char>(c) < ' ' || c == '\x7F';
+}
+constexpr bool IsAscii(char c) {
+  return static_cast<unsigned char>(c) < 128;
+}
+constexpr bool IsAsciiLetter(char c) {
+  return common::AsciiLower(c) >= 'a' && common::AsciiLower(c) <= 'z';
+}
+constexpr bool IsAsciiAlphanumeric(char c) {
+  return IsAsciiLetter(c) || (c >= '0' && c <= '9');
+}
+// -1 for what is no hexadecimal digit.
+constexpr int HexValue(char c) {
+  return static_cast<int>(std::string_view("0123456789abcdef").find(common::AsciiLower(c)));
+}
+
+constexpr std::string_view Trim(std::string_view text, std::string_view ends = kWhiteSpace) {
+  text.remove_prefix(std::min(text.find_first_not_of(ends), text.size()));
+  return text.substr(0, text.find_last_not_of(ends) + 1);
+}
+constexpr bool StartsIgnoringCase(std::string_view text, std::string_view start) {
+  return common::EqualIgnoringCase(text.substr(0, start.size()), start);
+}
+// Takes what stands before the first of the separators off the text, and that separator.
+constexpr std::string_view TakeUntil(std::string_view& text, std::string_view separators) {
+  const std::string_view taken = text.substr(0, text.find_first_of(separators));
+  text.remove_prefix(std::min(taken.size() + 1, text.size()));
+  return taken;
+}
+
+}  // namespace html

@@ -1,0 +1,43 @@
+// The elements of HTML, by what they do here.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace html {
+
+// clang-format off
+enum class Element : uint8_t {
+  kUnknown,
+  kTitle, kBase, kBody, kStyle, kFrame, kSuppressed,
+  kH1, kH2, kH3, kH4, kH5, kH6,
+  kParagraph, kBlock, kDiv, kCenter, kAddress, kPre, kFixedBlock, kSmallFixedBlock, kBreak, kRule, kTab,
+  kList, kOrderedList, kItem, kTerm, kDescription,
+  kBold, kItalic, kUnderline, kStrikeOut, kFixed, kSub, kSup, kBig, kSmall, kFont, kBaseFont, kSpan,
+  kAnchor, kImage, kMap, kArea,
+  kTable, kCaption, kRow, kCell,
+};
+// clang-format on
+
+constexpr bool IsHeading(Element element) {
+  return element >= Element::kH1 && element <= Element::kH6;
+}
+
+enum class Content : uint8_t {
+  kTags,
+  kNone,  // a void element
+  kText,  // no tags, but references
+  kRules,
+  kScript,
+};
+
+struct ElementInfo {
+  std::string_view name;
+  Element element = Element::kUnknown;
+  Content content = Content::kTags;
+};
+
+// The name is compared without case.
+ElementInfo FindElement(std::string_view name);
+
+}  // namespace html

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace html {
+
+// UTF-8 text with characters in place of "&eacute;", "&#233;" and "&#xE9;". Numbers up to 255 are those of
+// Windows-1252, and 0 gives nothing. What is no known reference stays.
+std::string DecodeReferences(std::string_view text);
+
+}  // namespace html

@@ -1,0 +1,182 @@
+// Tiny pages, each beside the codes that it must give.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "filters/html/tests/html_bench.h"
+
+namespace html {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class Pages : public HtmlBench {
+ protected:
+  struct Case {
+    std::string page, codes, options;
+  };
+  // The document's own destination and its last break are left out.
+  void Check(std::initializer_list<Case> cases) {
+    for (const Case& one : cases) {
+      const std::string codes = Replaced(ImportPage(one.page, one.options), "AT('#A') ", "");
+      EXPECT_EQ(codes, one.codes + " |") << one.page;
+    }
+  }
+};
+
+TEST_F(Pages, MarkupIsReadAsItIsWritten) {
+  Check({
+      {"<?xml a?><!DOCTYPE b>c<!-- <p> -->d<!-->e < f <3<x-y z='>'>g<b", "'cde < f <3g'"},
+      {"a<br/>b</BR>c<b/>d", "'a' END_LINE 'b' END_LINE 'cd'"},
+      {"<script>if (a<b) '<p></scripty>'</SCRIPT >x<script src=a />y", "'xy'"},
+      {"<textarea><b>&lt;</textarea>", "'<b><'"},
+      {"<a name = 'a&amp;b' NAME=c>x", "AT('A#a&b') 'x'"},
+      {"&amp;&#233;&#xE9;&#150;&#8212;&euro;&#0;&AMP;&nope;&apos;&#x3B1;&#xFB01;&#99999999999;&copy 1&copy=",
+       R"('&\xE9\xE9\x96\x97\x80&AMP;&nope;\'?fi?\xA9 1&copy=')"},
+  });
+}
+
+TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
+  Check({
+      {"\xC3\xA9\xE2\x80\x9C", R"('\xE9\x93')"},
+      {"\xC3\xA9\x93", R"('\xC3\xA9\x93')"},
+      {"<meta charset=ISO-8859-1>\xC3\xA9", R"('\xC3\xA9')"},
+      {"<meta http-equiv=content-type content='text/html; charset=iso-8859-2'>\xA9", R"('\x8A')"},
+      {"<?xml version='1.0' encoding='iso-8859-15'?>\xA4", R"('\x80')"},
+      {"\xEF\xBB\xBF<meta charset=latin1>\xC3\xA9", R"('\xE9')"},
+      {std::string("\xFF\xFE<\0i\0>\0\xE9\0", 10), R"(CHAR({italic=1}) '\xE9')"},
+      {"<meta charset=utf-16>a", "'a'"},
+  });
+}
+
+TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
+  Check({
+      {" <p> a \n b </p>\n <p> <u>c</u> <u> d</u> </p> ",
+       "| 'a b' | CHAR({underline=1}) 'c' CHAR({}) ' ' CHAR({underline=1}) 'd'"},
+      {"a <br> b", "'a' END_LINE 'b'"},
+      {"<div><div>a</div> </div><section>b</section><p>c", "'a' END_PARA 'b' | 'c'"},
+      {"<title>T</title><p><b></b><h2 align=RIGHT>a</h2>b",
+       "|('Title') CHAR({size=600}) 'T' | APPLY_LEVEL('H2') PARA({alignment=2}) 'a' | 'b'"},
+      {"<h1></h1>a", "|('H1') | 'a'"},
+      {"<p align=center></p><p>a", "| 'a'"},
+      {"<center>a<p>b</center>c", "| PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
+      {"<title>T</title>a", "'a'", "AddTitle=0"},
+      {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f", R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
+      {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'"},
+  });
+}
+
+TEST_F(Pages, Lists) {
+  const std::string one = "PARA({leftIndent=720 firstIndent=-360}) TAB ", two = "PARA({leftIndent=1440 firstIndent=-360}) TAB TAB ";
+  Check({
+      {"<ul><li> <p>a</p></li> <li>b<ol start=5 type=a><li>c<li value=10>d<li>e</ol></ul>f",
+       one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " + two +
+           "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
+      {"</ol><li>a", R"(| '\x95' TAB 'a')"},
+      {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
+       "| PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-360}) 'a' END_LINE 'b' | "
+       "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-360}) 'c' | "
+       "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=0}) 'd' | 'e'"},
+  });
+  std::string deep;
+  for (int i = 0; i < 100; ++i) deep += "<ul>";
+  EXPECT_THAT(ImportPage(deep + "a"), HasSubstr("leftIndent=28800 "));
+}
+
+TEST_F(Pages, FontsColoursAndStyles) {
+  Check({
+      {"<b>a<font color=#0F0>b</font>c", "CHAR({bold=1}) 'a' CHAR({bold=1 color=0xFF00}) 'b' CHAR({}) 'c'"},
+      {"<font size=3>a<font size=+2 color=#12345>b<font size=99999>c</font>d",
+       "CHAR({size=260}) 'a' CHAR({size=300}) 'b' CHAR({size=32767}) 'c' CHAR({size=300}) 'd'"},
+      {"<big>a</big></font><big>b", "CHAR({size=260}) 'a' CHAR({}) 'b'"},
+      {"<sub>a</sub><del><ins>b", "CHAR({offset=60}) 'a' CHAR({underline=1 strikeout=1}) 'b'"},
+      {"<body bgcolor=red>a", "'a'"},
+      {"<body text=white>a", "CHAR({color=0}) 'a'"},
+      {"<body text=white bgcolor=navy>a", "CHAR({color=0xFFFFFF backColor=0x800000}) 'a'"},
+      {"<style><!-- @import 'x'; @media print { h1 { color: red } } /* } */ H1, h2 { color: white; font-size: 9pt }"
+       ".note{font-weight:bold} .note{font-style:italic} --></style><h2>a</h2><span class=NOTE>b<span>c</span></span>d",
+       "|('H2') CHAR({size=180 color=0}) 'a' | CHAR({bold=1}) 'bc' CHAR({}) 'd'"},
+  });
+  EXPECT_THAT(ImportPage("<style>body{font-family:Times New Roman}</style><body>a<code>b"),
+              testing::ContainsRegex("'Times'.*'a'.*'Courier New'.*'b'"));
+}
+
+TEST_F(Pages, PlacesAndLinks) {
+  Check({
+      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "|('H1') AT('A#x') 'a' | AT('A#y')"},
+      {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
+       R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
+      {"<p id=" + std::string(90, 'x') + "><p id=" + std::string(91, 'x') + ">a",
+       "| AT('A#" + std::string(90, 'x') + "') AT('Name Too Long!!') 'a'"},
+      {"<a href=#x>a<p>b<h1>c</h1>d",
+       "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
+      {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
+       "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK", "FollowLinks=1"},
+  });
+  EXPECT_THAT(ImportPage("<title>a</title><title>b</title>", "UrlNote=1"),
+              testing::MatchesRegex(".*NOTE..title='URL Information' width=6480 height=1440.. 'Base URL: ' "
+                                    "WEB.'file:///page.html'. 'file:///page.html' END_LINK END_LINE 'URL ID: A' "
+                                    "END_LINE END_NOTE AT[^U]*"));
+}
+
+TEST_F(Pages, Tables) {
+  Check({
+      {"a<table> <tr><td><p>b<p>c</p><td width=40%><h1>d</h1><tr></table><td>e",
+       "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL 'd' END_TABLE({columns=[-6000 -4000]}) 'e'"},
+      {"<table width=100><td rowspan=3 id=x><td>a<tr><td>b<tr><td>c<tr><td>d",
+       "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' END_TABLE({columns=[-5000 -5000]})"},
+      {"<table><caption>a</caption><td width=100>b<tr><td width=200><tr><td width=300 colspan=2>",
+       "TABLE ROW CELL 'a' ROW CELL 'b' ROW CELL ROW CELL END_TABLE({columns=[3000]})"},
+      {"<table>a<table><td>b</table>c</table><table></table>",
+       "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' END_TABLE({columns=[-10000]}) "
+       "END_PARA TABLE ROW CELL 'c' END_TABLE({columns=[-10000]})"},
+      {"<table><td width=120%><td><a href=#x>a<td width=9999 align=justify>b",
+       "TABLE ROW CELL CELL JUMP('A#x') 'a' END_LINK CELL PARA({alignment=3}) JUMP('A#x') 'b' END_LINK "
+       "END_TABLE({columns=[-12000 -100 32767]})"},
+  });
+  std::string full = "<table>";
+  for (int i = 0; i < 40; ++i) full += "<td rowspan=2>a";
+  const std::string codes = ImportPage(full + "<tr><td>b");
+  EXPECT_EQ(codes.size() - Replaced(codes, "CELL", "CEL").size(), 62u);
+  EXPECT_THAT(codes, HasSubstr("CELL 'a a a a a a a a a a' ROW"));
+  EXPECT_THAT(ImportPage("<center><table border bgcolor=blue><td valign=bottom>"),
+              testing::ContainsRegex("CELL..alignment=1.*alignment=2.*columnBorder=.width=15 .*0xFF0000"));
+}
+
+TEST_F(Pages, Rules) {
+  EXPECT_THAT(ImportPage("a<hr width=300% width=5 size=4 color=ff0000 align=right>b"),
+              testing::ContainsRegex("'a' END_PARA TABLE..columns=.-25000. alignment=1 .*0x1000. "
+                                     "PARA..bottomBorder=.width=30 color=0xFF... END_PARA PARA..topBorder.* END_TABLE 'b'"));
+  EXPECT_THAT(ImportPage("<table><td>a<hr width=10 color=#f00>b"),
+              HasSubstr("'a' END_PARA PARA({width=150 bottomBorder={width=30}}) END_PARA "
+                        "PARA({width=150 topBorder={width=30}}) END_PARA 'b'"));
+}
+
+TEST_F(Pages, OnlyAPageWithoutTextOrFramesIsWarnedOf) {
+  ImportPage("<p>a"), ImportPage("<frame src=page.html>");
+  EXPECT_THAT(TakeComplaints(), IsEmpty());
+  ImportPage("<title>a</title><script>b</script> ", "UrlNote=1");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(testing::MatchesRegex("Warning.*no text.*file:///page.html")));
+}
+
+TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerStops) {
+  printer_.hidden.erase(TFX_UNHANDLED_DATA);
+  printer_.answer = [](const flt::Code& code) -> int32_t {
+    if (code.code == TF_TEXT) return code.Text() == "full" ? TFERR_FILE : TFERR_REFUSED;
+    return code.code == TFX_UNHANDLED_DATA && code.SecondName() == "</x>" ? TFERR_NOT_HANDLED : 0;
+  };
+  EXPECT_EQ(ImportPage("<x y></x><z>a<br>full<br>b"),
+            "UNHANDLED_DATA('HTML', '<x y>') UNHANDLED_DATA('HTML', '</x>') AT('#A') 'a' END_LINE 'full' => -903");
+}
+
+TEST_F(Pages, LevelsAreDefinedBehindTheDefinitionFile) {
+  printer_.hidden = {TF_STATUS_UPDATE};
+  const std::string codes = ImportPage("", "DefFile=my.def;AddTitle=0;H3Size=15;PropFont=Arial");
+  EXPECT_THAT(codes, testing::ContainsRegex("^0 INCLUDE_DEF.'my.def'. DEFINE_LEVEL_STYLE.'Normal Level'.*'H3'[^H]*bold=1[^H]*'Arial'[^H]*size=300"));
+  EXPECT_THAT(codes, testing::Not(HasSubstr("Title")));
+}
+
+}  // namespace
+}  // namespace html

@@ -1,0 +1,174 @@
+// The built library in the framework, and its option pages.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "filters/html/option_pages.h"
+#include "filters/html/tests/html_bench.h"
+#include "filters/html/web/testing/server.h"
+#include "filters/html/writer.h"
+#include "filters/kit/testing/fake_page.h"
+#include "filters/kit/url_history.h"
+#include "filters/tavflt.h"
+
+namespace html {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+const std::string kPage =
+    "<html><title>Oaks &amp; ashes</title><style>.n { color: red } h2 { font-size: large }</style><body text=navy>"
+    "<h1 id=top>Trees</h1><p align=right>An <b>acorn</b> <font size=+1 face=Arial>falls</font>.<img src=dot.gif alt=dot>"
+    "<ul><li><p>one<li><a href='b.html#end'>two</a><ol start=3><li><span class=n>three</span></ol></ul><hr width=50%>"
+    "<table border=1 width=300><caption>Sizes</caption><tr><td rowspan=2 bgcolor=#eee><i>a<td align=center><h2>b</h2>"
+    "<tr><td width=20%><table><td><a href=http://example.org/>c<td>d</a><hr size=3></table>e</table>"
+    "<dl><dt>term</dt><dd>text</dd></dl><center><pre>x\ty\n\xE2\x80\x94z</pre></center><small><sup>&#8364;</sup></small>";
+
+class Product : public HtmlBench {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Tav_Initialize(0x409), 0);
+    ASSERT_EQ(Tav_CreateSession(&manager_), 0);
+    ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
+    const auto log = [](void* test, const char* text, FLTLOGTYPE type) {
+      static_cast<Product*>(test)->log_ += flt::TextOf(text);
+      if (type <= FLTLOG_WARNING && !flt::TextOf(text).ends_with(".html")) static_cast<Product*>(test)->errors_.push_back(text);
+    };
+    TavFlt_RegisterLogCallBackA(tools_, log, this);
+    TavFlt_RegisterLogSeverity(tools_, FLTLOG_ALL, 0);
+  }
+  void TearDown() override {
+    TavFlt_EndToolSession(tools_);
+    Tav_Terminate();
+  }
+
+  int32_t Convert(tagFLTFILENODE from, const std::string& to) {
+    const tagFLTFILENODE target{.file = to.c_str(), .tool = to.ends_with(".tav") ? "Infobase" : "BrixaFlatFile"};
+    const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from}, output{.first = &target};
+    return TavFlt_DoStepConvertA(tools_, nullptr, nullptr, 0, &input, &output);
+  }
+  // The text of the infobase as a flat file.
+  std::string Export(const std::string& name) {
+    EXPECT_EQ(Convert({.file = (name + ".tav").c_str(), .tool = "Infobase"}, name + "_out.tmf"), 0);
+    const std::string text = Get(name + "_out.tmf");
+    return WithShortIds(text.substr(text.find("<RD")));
+  }
+  // Builds an infobase directly and one by way of a flat file, which must be the same, and gives its text.
+  std::string BuildBothWays(const std::string& source, const char* options = nullptr) {
+    const tagFLTFILENODE page{.file = source.c_str(), .tool = "HTMLRemote", .options = options};
+    EXPECT_EQ(Convert(page, "direct.tav"), 0) << TavFlt_GetErrorA();
+    EXPECT_EQ(Convert(page, "flat.tmf"), 0);
+    EXPECT_EQ(Convert({.file = "flat.tmf", .tool = "BrixaFlatFile"}, "flat.tav"), 0);
+    const std::string direct = Export("direct");
+    EXPECT_EQ(Export("flat"), direct);
+    return direct;
+  }
+
+  tagTAVSESSION* manager_ = nullptr;
+  tagTOOLSESSION* tools_ = nullptr;
+  std::string log_;
+  std::vector<std::string> errors_;
+};
+
+TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
+  TestServer server;
+  server.Serve("/", kPage);
+  server.Serve("/b.html", "<h1>B</h1><a href=/#TOP>back</a><p id=end>");
+  server.Serve("/dot.gif", kGif, "image/gif");
+  const std::string start = Replaced(server.Address("/"), "//", "//me:s%65cret@");
+  const std::string text = BuildBothWays(start, "{Options:LevelsDeep=1;AnyHost=0;RequestInterval=0}");
+  EXPECT_THAT(errors_, IsEmpty());
+  EXPECT_THAT(text, testing::ContainsRegex("<RD:Title>.*<RD:.H1.><JD:.*Trees.*<OB:FO:.*<RD:.H1.>.*B"));
+  EXPECT_EQ(Get("flat_out.OB/TMF1.OB"), kGif);
+  EXPECT_THAT(server.TakeRequests(), testing::Each(HasSubstr("Basic bWU6c2VjcmV0")));
+  EXPECT_EQ(Convert({.file = (start + "missing").c_str(), .tool = "HTMLRemote", .options = "{Options:MaxDocs=0}"}, "no.tmf"), TFERR_MEMORY);
+  EXPECT_THAT(text + log_ + Get("flat.tmf"), Not(HasSubstr("cret")));
+}
+
+// For a longer run by hand, set ROUNDS.
+TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
+  const auto seed = getenv("SEED") ? atoll(getenv("SEED")) : std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  Put("dot.gif", kGif);
+  const std::string pieces[] = {"99999999999", "-7", "0", "%", "</table>", "<td>", "</font>", "<table>", "&#x", "\"", "<h3>"};
+  const auto mutated = [&] {
+    std::string page = kPage;
+    for (int i = 0; i < 12; ++i) {
+      const size_t at = random() % page.size(), kind = random() % 4;
+      if (kind == 0) page[at] = static_cast<char>(random());
+      if (kind == 1) page.erase(at, random() % 40);
+      if (kind == 2) page.insert(at, kPage.substr(random() % kPage.size(), random() % 120));
+      if (kind == 3) page.insert(std::min(page.find_first_of("=>", at), page.size() - 1) + 1, pieces[random() % std::size(pieces)]);
+    }
+    return Replaced(page.substr(0, random() % (2 * page.size())), "</titl", "</title><");
+  };
+  for (int round = 0; round < (getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 6) && !HasFailure(); ++round) {
+    const std::string page = mutated();
+    SCOPED_TRACE(page);
+    BuildBothWays(Put("page.html", page));
+    std::erase_if(errors_, [](const std::string& error) { return error.find("HTML:") != error.npos; });
+    EXPECT_THAT(errors_, IsEmpty());
+    for (int i = 0; i < 30; ++i) EXPECT_THAT(ImportPage(mutated(), "FollowLinks=1"), testing::EndsWith("|"));
+  }
+}
+
+TEST_F(Product, PagesAreRecognisedAndDescribed) {
+  for (const std::string& file : {Put("page", "<!doctype html>"), std::string("HTTPS://host/")}) {
+    char local[] = "HTMLLocal", text[] = "Text";
+    char* candidates[] = {text, local, nullptr};
+    ASSERT_EQ(TavFlt_AutoDetectByEliminationA(tools_, file.c_str(), candidates), 0);
+    EXPECT_THAT(std::vector(candidates, candidates + 2), ElementsAre(local, nullptr));
+  }
+  TestServer server;
+  server.Serve("/dot", kGif, "image/gif");
+  tagTAVFLT_FILE_INFO info;
+  const auto ask = [&](const std::string& file) {
+    return TavFlt_GetFileInfo(tools_, FLTTYPE_FROM, "HTMLRemote", file.c_str(), nullptr, &info);
+  };
+  ASSERT_EQ(ask(server.Address("/dot")), 0);
+  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime, info.modified.year, info.modified.month, info.modified.second),
+            std::tuple(kGif.size(), TAVFLT_SCHEME_HTTP, TAVFLT_MIME_IMAGE, 2001, 2, 6));
+  ASSERT_EQ(ask(Put("a.htm", "abc")), 0);
+  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime), std::tuple(3, TAVFLT_SCHEME_OTHER, TAVFLT_MIME_TEXT));
+  EXPECT_EQ(ask(server.Address("/missing")), TFERR_GENERAL);
+}
+
+TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
+  EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"), "<p>ad");
+  EXPECT_EQ(passed_.Take(), "RECORD_NEW END_PARA");
+}
+
+TEST_F(Product, OptionPages) {
+  flt::FakePage general(&tool_, DescribePages, "{Options:Browser=a}", 0);
+  EXPECT_FALSE(general[1031].enabled);
+  general.Type(1012, "(Default)");
+  general[1018].number = 80;
+  general.answer = false;
+  EXPECT_EQ(general.Accept(), "refused");
+  general.answer = true;
+  EXPECT_THAT(general.Accept(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")), Not(HasSubstr("Default"))));
+
+  flt::FakePage automation(&tool_, DescribePages, "{Options:RequestInterval=3}", 1);
+  EXPECT_THAT(automation.Accept(), Not(HasSubstr("Email")));
+  EXPECT_THAT(automation.asked, IsEmpty());
+  automation.Type(10163, "/kept/");
+  EXPECT_THAT(automation.Accept(), testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
+  EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval"), HasSubstr("E-mail")));
+
+  flt::FakePage formats(&tool_, DescribePages, "", 2);
+  formats.chosenFont = {.face = "Mono"};
+  formats.Click(1046);
+  EXPECT_EQ(formats.Accept(), "{Options: FixedFont=Mono; DocRecord=0; } ");
+
+  flt::FakePage proxies(&tool_, DescribePages, "", 3);
+  proxies.Type(10149, "8080x");
+  proxies.Type(10151, "none");
+  EXPECT_EQ(proxies.Accept(), "{Options: HTTPProxyPort=8080; } ");
+}
+
+}  // namespace
+}  // namespace html

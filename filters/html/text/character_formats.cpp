@@ -1,0 +1,159 @@
+#include "filters/html/text/character_formats.h"
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/encoding.h"
+#include "filters/html/text/values.h"
+
+namespace html {
+namespace {
+
+using enum Element;
+
+constexpr int32_t kUsualSize = 12 * kTwipsPerPoint, kSmallSize = 10 * kTwipsPerPoint;
+constexpr int32_t kSubscriptOffset = 60;
+constexpr int32_t kLastSizeStep = 7;  // a larger number means points
+
+int32_t ToFontSize(std::string_view value, bool isRelative, int32_t stacked) {
+  const int64_t number = ReadNumber(value), twips = number * kTwipsPerPoint;
+  if (number == 0) return kSmallSize;
+  if (isRelative) return stacked + twips < 0 ? stacked : ToMeasure(stacked + twips);
+  return ToMeasure(number > kLastSizeStep ? twips : kSmallSize + twips);
+}
+
+}  // namespace
+
+void CharacterFormats::HandleTag(const Token& tag) {
+  switch (tag.element) {
+    case kFont:
+      return tag.IsStart() ? BeginFont(tag) : Pop();
+    case kBig:
+    case kSmall:
+      if (!tag.IsStart()) return Pop();
+      if (fonts_.empty()) return;
+      return PushSize(ToMeasure(GetStackedSize() + (tag.element == kBig ? kTwipsPerPoint : -kTwipsPerPoint)));
+    case kBody:
+      if (tag.IsStart()) return BeginBody(tag);
+      if (styles_.FindTag("body")) Pop();
+      return;
+    case kSpan:
+    case kDiv:
+      return HandleSpan(tag);
+    default:
+      break;
+  }
+  if (IsHeading(tag.element)) {
+    if (tag.IsStart()) hasHeadingStyle_ |= ApplyStyle(FindHeadingStyle(tag));
+    if (!tag.IsStart() && std::exchange(hasHeadingStyle_, false)) Pop();
+  } else if (const flt::CFltChar attributes = GetAttributes(tag.element); attributes.mask) {
+    current_.mask &= ~attributes.mask;
+    tag.IsStart() ? Add(attributes) : Set(current_);
+  }
+}
+
+flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
+  flt::CFltChar format;
+  if (element == kBold) format.setBold(1);
+  if (element == kItalic || element == kAddress) format.setItalic(1);
+  if (element == kUnderline) format.setUnderline(1);
+  if (element == kStrikeOut) format.setStrikeout(1);
+  if (element == kSub || element == kSup) format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
+  if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock) SetFace(fixedFont_, &format);
+  if (element == kSmallFixedBlock) format.setPoints(kSmallSize);
+  return format;
+}
+
+void CharacterFormats::BeginFont(const Token& tag) {
+  FONT_INFO entry;
+  if (const auto color = ReadColor(tag.SearchForAttr("color"))) entry.format.setFgColorRaw(*color);
+  if (const auto faces = tag.SearchForAttr("face"))
+    SetFace(ToInfobaseName(Trim(faces->substr(0, faces->find(',')), " \"'")), &entry.format);
+  if (const auto value = tag.SearchForAttr("size")) {
+    const bool isRelative = Trim(*value).starts_with('+') || Trim(*value).starts_with('-');
+    const int32_t size = ToFontSize(*value, isRelative, GetStackedSize());
+    isRelative ? void(entry.relativeSize = size) : entry.format.setPoints(size);
+  }
+  Push(entry);
+}
+
+// Either colour alone might be that of the other, which is the reader's then.
+void CharacterFormats::BeginBody(const Token& tag) {
+  flt::CFltChar colors;
+  if (const auto text = ReadColor(tag.SearchForAttr("text"))) {
+    const auto background = ReadColor(tag.SearchForAttr("bgcolor"));
+    colors.setFgColorRaw(background ? *text : WithContrast(*text));
+    if (background) colors.setBgColorRaw(*background);
+  }
+  if (const flt::CFltChar* found = styles_.FindTag("body")) {
+    flt::CFltChar style = *found;
+    style.Merge(colors);
+    ApplyStyle(&style);
+  } else if (colors.mask) {
+    Push({colors});
+  }
+}
+
+const flt::CFltChar* CharacterFormats::FindHeadingStyle(const Token& tag) const {
+  if (!tag.HasAttr("class")) return styles_.FindTag(tag.name);
+  const auto name = tag.SearchForAttr("class");
+  return name ? styles_.FindClass(tag.name, *name) : nullptr;
+}
+
+void CharacterFormats::HandleSpan(const Token& tag) {
+  if (tag.IsStart()) {
+    const auto name = tag.SearchForAttr("class");
+    spans_.push_back(name && ApplyStyle(styles_.FindClass("", *name)));
+  } else if (!spans_.empty()) {
+    if (spans_.back()) Pop();
+    spans_.pop_back();
+  }
+}
+
+bool CharacterFormats::ApplyStyle(const flt::CFltChar* style) {
+  if (!style || fonts_.empty()) return false;
+  current_.Merge(*style);
+  Push({current_});
+  return true;
+}
+
+void CharacterFormats::PushSize(int32_t size) {
+  FONT_INFO entry;
+  entry.format.setPoints(size);
+  Push(entry);
+}
+
+void CharacterFormats::Push(const FONT_INFO& entry) {
+  FONT_INFO inherited{fonts_.empty() ? flt::CFltChar() : fonts_.back().format, entry.relativeSize};
+  inherited.format.Merge(entry.format);
+  fonts_.push_back(inherited);
+  if (entry.relativeSize) current_.setPoints(*entry.relativeSize);
+  Add(entry.format);
+}
+
+void CharacterFormats::Pop() {
+  if (!fonts_.empty()) fonts_.pop_back();
+  FONT_INFO below = fonts_.empty() ? FONT_INFO() : fonts_.back();
+  if (below.relativeSize) below.format.setPoints(*below.relativeSize);
+  Set(below.format);
+}
+
+int32_t CharacterFormats::GetStackedSize() const {
+  return !fonts_.empty() && fonts_.back().format.mask & TAVCHAR_SIZE ? fonts_.back().format.fontSize : kUsualSize;
+}
+
+void CharacterFormats::SetPreformatted(bool isPreformatted) {
+  isPreformatted_ = isPreformatted;
+  Set(current_);
+}
+
+void CharacterFormats::Add(const flt::CFltChar& attributes) {
+  current_.Merge(attributes);
+  Set(current_);
+}
+
+void CharacterFormats::Set(const flt::CFltChar& format) {
+  flt::CFltChar shown = current_ = format;
+  if (isPreformatted_) SetFace(fixedFont_, &shown);
+  flow_.SetCharFormat(shown);
+}
+
+}  // namespace html

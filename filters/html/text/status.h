@@ -1,0 +1,45 @@
+// Tells how far a run has come. Every report may end it, by throwing TFERR_CANCELLED.
+#pragma once
+
+#include <string>
+#include <utility>
+
+#include "filters/kit/filter.h"
+
+namespace html {
+
+class Status {
+ public:
+  explicit Status(const flt::CFromFilter& reader) : reader_(reader) {}
+
+  void BeginDocument(std::string address) {
+    address_ = std::move(address);
+    SetPosition(0, 0);
+  }
+  void SetPosition(size_t done, size_t size) { done_ = done, size_ = size; }
+
+  void StatusUpdate(std::string text) {
+    text_ = std::move(text);
+    StatusUpdate();
+  }
+  void StatusUpdate() const {
+    constexpr uint32_t kOverall = 50;  // nobody knows how many documents are still to come
+    const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
+                                 .file = address_.c_str(),
+                                 .text = text_.c_str(),
+                                 .percent = size_ ? static_cast<uint32_t>(done_ * 100 / size_) : 0};
+    reader_.SendStatus(kOverall, &position);
+  }
+  // For a reader that waits. The framework hands only some reports on, too few to keep a window alive.
+  void Wait(std::string text) {
+    StatusUpdate(std::move(text));
+    if (!reader_.GoesOn()) flt::Fail(TFERR_CANCELLED);
+  }
+
+ private:
+  const flt::CFromFilter& reader_;
+  std::string address_, text_;
+  size_t done_ = 0, size_ = 0;
+};
+
+}  // namespace html

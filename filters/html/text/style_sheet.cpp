@@ -1,0 +1,81 @@
+#include "filters/html/text/style_sheet.h"
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/encoding.h"
+#include "filters/html/text/values.h"
+
+namespace html {
+namespace {
+
+using common::AsciiLower;
+using common::EqualIgnoringCase;
+
+constexpr size_t kLongestRule = 253;
+
+std::optional<uint32_t> ReadFontSize(const std::string& value) {
+  if (AsciiLower(value).find("pt") != value.npos) {
+    const int32_t size = ToMeasure(int64_t{ReadNumber(value)} * kTwipsPerPoint);
+    return size ? std::optional(size) : std::nullopt;
+  }
+  return ReadKeyword(value, {{"xx-large", 420}, {"x-large", 340}, {"large", 280}, {"medium", 240}, {"small", 200}, {"x-small", 180}, {"xx-small", 160}});
+}
+
+void Declare(std::string_view property, const std::string& value, flt::CFltChar* format) {
+  if (property == "font-family") SetFace(ToInfobaseName(Trim(value, "\"'")), format);
+  if (property == "font-weight" && EqualIgnoringCase(value, "bold")) format->setBold(1);
+  if (property == "font-style" && EqualIgnoringCase(value, "italic")) format->setItalic(1);
+  if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt) format->setPoints(*size);
+  if (const auto color = ReadColor(value)) {
+    if (property == "color") format->setFgColorRaw(*color);
+    if (property == "background") format->setBgColorRaw(*color);
+  }
+}
+
+flt::CFltChar ReadDeclarations(std::string_view text) {
+  flt::CFltChar format;
+  while (!text.empty()) {
+    std::string_view declaration = TakeUntil(text, ";}");
+    const std::string property = AsciiLower(Trim(TakeUntil(declaration, ":")));
+    declaration = Trim(declaration);
+    Declare(property, std::string(TakeUntil(declaration, ", ")), &format);
+  }
+  if (!(format.mask & TAVCHAR_BACKCOLOR)) format.textColor = WithContrast(format.textColor);
+  return format;
+}
+
+}  // namespace
+
+void SetFace(std::string_view face, flt::CFltChar* format) {
+  constexpr uint8_t kModern = 3;
+  if (!face.empty()) format->setFont(face, kModern, 0);
+}
+
+void StyleSheet::AddStyle(std::string_view rule) {
+  if (rule.size() > kLongestRule || rule.find('{') == rule.npos) return;
+  std::string_view selectors = TakeUntil(rule, "{");
+  const flt::CFltChar format = ReadDeclarations(rule);
+  while (!selectors.empty()) {
+    const std::string selector = AsciiLower(TakeUntil(selectors, " ,"));
+    styles_.try_emplace(selector, Style{styles_.size(), format});
+    styles_.try_emplace(selector.substr(0, selector.find('.')), Style{styles_.size(), format});
+  }
+}
+
+const StyleSheet::Style* StyleSheet::Find(const std::string& selector) const {
+  const auto found = styles_.find(AsciiLower(selector));
+  return found != styles_.end() ? &found->second : nullptr;
+}
+
+const flt::CFltChar* StyleSheet::FindTag(std::string_view tag) const {
+  const Style* style = Find(std::string(tag));
+  return style ? &style->format : nullptr;
+}
+
+const flt::CFltChar* StyleSheet::FindClass(std::string_view tag, std::string_view name) const {
+  const std::string selector = '.' + std::string(name);
+  const Style *any = Find(selector), *own = Find(std::string(tag) + selector);
+  const Style* first = any && (!own || any->order < own->order) ? any : own;
+  return first ? &first->format : nullptr;
+}
+
+}  // namespace html

@@ -1,0 +1,204 @@
+#include "filters/html/text/tables.h"
+
+#include <algorithm>
+#include <span>
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/text/values.h"
+
+namespace html {
+namespace {
+
+enum TableAlignment : uint32_t { kTableLeft, kTableRight, kTableCentered };
+enum CellAlignment : uint32_t { kTop, kBottom, kMiddle };
+
+constexpr uint32_t kMostCells = 31;
+constexpr int32_t kPercent = -100, kAutomatic = 100 * kPercent;
+constexpr int32_t kSolid = 1, kUsualRuleWidth = 30;
+
+constexpr uint32_t ToTableAlignment(uint32_t justification) {
+  return justification == kCentered ? kTableCentered : justification == kRight ? kTableRight : kTableLeft;
+}
+
+void SetAlignment(uint32_t alignment, tagTAVTABLE* format) {
+  format->alignment = alignment;
+  format->mask |= TAVTABLE_ALIGNMENT;
+}
+
+void AddColumn(int32_t width, tagTAVTABLE* format) {
+  format->columnWidths[format->columnCount++] = width;
+  format->mask |= TAVTABLE_COLUMNS;
+}
+
+void SetBorders(int32_t width, tagTAVTABLE* format) {
+  format->leftBorder = format->topBorder = format->rightBorder = format->bottomBorder = format->rowBorder =
+      format->columnBorder = {.width = width, .color = TAVCOLOR_SPECIAL};
+  format->mask |= TAVTABLE_LEFTBORDER | TAVTABLE_TOPBORDER | TAVTABLE_RIGHTBORDER | TAVTABLE_BOTTOMBORDER |
+                  TAVTABLE_ROWBORDER | TAVTABLE_COLUMNBORDER;
+}
+
+template <typename Format>
+void ReadShading(const Token& tag, uint32_t bit, Format* format) {
+  const auto color = ReadColor(tag.SearchForAttr("bgcolor"));
+  if (!color) return;
+  format->shade = {.pattern = kSolid, .color = *color};
+  format->mask |= bit;
+}
+
+tagTAVCELL ReadCellFormat(const Token& tag) {
+  auto format = flt::NewRecord<tagTAVCELL>();
+  if (const auto alignment = ReadKeyword(tag.SearchForAttr("valign"), {{"top", kTop}, {"baseline", kTop}, {"middle", kMiddle}, {"center", kMiddle}, {"bottom", kBottom}})) {
+    format.alignment = *alignment;
+    format.mask |= TAVCELL_ALIGNMENT;
+  }
+  ReadShading(tag, TAVCELL_SHADE, &format);
+  return format;
+}
+
+tagTAVBORDER ReadRuleLine(const Token& tag) {
+  const std::string color = tag.SearchForAttr("color").value_or("");
+  const std::string digits = color.substr(color.starts_with('#'));
+  const bool isNumber = digits.size() == 6 && std::ranges::all_of(digits, [](char c) { return HexValue(c) >= 0; });
+  const auto size = tag.SearchForAttr("size");
+  return {.width = size ? PixelsToTwips(ReadNumber(*size)) / 2 : kUsualRuleWidth,
+          .color = (isNumber ? MakeRGBFromString('#' + digits) : LookupColor(color)).value_or(kBlack)};
+}
+
+}  // namespace
+
+void Tables::BeginTable(const Token& tag) {
+  tagTABLE table;
+  const flt::CFltPara& paragraph = flow_.LastingFormat();
+  if (paragraph.mask & TAVPARA_ALIGNMENT) SetAlignment(ToTableAlignment(paragraph.alignment), &table.format);
+  if (const auto alignment = ReadKeyword(tag.SearchForAttr("align"), {{"left", kTableLeft}, {"bleedleft", kTableLeft}, {"center", kTableCentered}, {"right", kTableRight}, {"bleedright", kTableRight}})) {
+    SetAlignment(*alignment, &table.format);
+  }
+  if (tag.HasAttr("border")) {
+    const std::string pixels = tag.SearchForAttr("border").value_or("");
+    SetBorders(PixelsToTwips(pixels.empty() ? 1 : ReadNumber(pixels)), &table.format);
+  }
+  ReadShading(tag, TAVTABLE_SHADE, &table.format);
+  table.firstWidth = table.width = std::max(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), 0);
+
+  if (open_.empty()) {
+    outerCharFormat_ = formats_.Get();
+    outerParaFormat_ = paragraph;
+  } else if (hasPiece_) {
+    EndPiece();
+    const tagTAVTABLE& outer = open_.back().format;
+    if (!table.width) table.firstWidth = outer.columnWidths[outer.columnCount - 1];
+  }
+  open_.push_back(table);
+  flow_.SetInTable(true);
+}
+
+void Tables::EndTable() {
+  if (open_.empty()) return;
+  if (hasPiece_) EndPiece();
+  open_.pop_back();
+  if (!open_.empty()) return;
+  flow_.SetInTable(false);
+  formats_.Set(outerCharFormat_);
+  flow_.LastingFormat() = outerParaFormat_;
+}
+
+void Tables::EndPiece() {
+  FixColumnWidths();
+  hasPiece_ = hasRow_ = isInCell_ = false;
+  flow_.EndTable(&open_.back().format);
+}
+
+void Tables::EndRow() {
+  hasRow_ = isInCell_ = false;
+}
+
+void Tables::NeedCell() {
+  if (IsBetweenCells()) BeginCell(Token());
+}
+
+void Tables::BeginCell(const Token& tag) {
+  if (open_.empty()) return;
+  if (!BeginColumn()) return flow_.Blank();
+  spannedUntil_[cells_] = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
+  SetColumnWidth(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), tag.HasAttr("colspan"));
+  ++cells_;
+  flow_.BeginCell(ReadCellFormat(tag));
+
+  formats_.Set({});
+  flow_.LastingFormat() = {};
+  const auto align = tag.SearchForAttr("align");
+  if (const auto justification = ReadKeyword(align, {{"justify", kJustified}}) ? kJustified : ReadJustification(align))
+    flow_.LastingFormat().setAlign(*justification);
+}
+
+// Sends what must come before a cell: table, row, and empty cells below those that span rows. False when the
+// row is full, and the text runs on in its last cell.
+bool Tables::BeginColumn() {
+  if (!std::exchange(hasPiece_, true)) {
+    tagTAVTABLE& format = open_.back().format;
+    format.columnCount = 0;
+    std::ranges::fill(format.columnWidths, 0);
+    std::ranges::fill(spannedUntil_, 0);
+    flow_.BeginTable(nullptr, 0);
+  }
+  if (!std::exchange(hasRow_, true)) {
+    ++rows_;
+    cells_ = 0;
+    flow_.BeginRow();
+  }
+  isInCell_ = true;
+  for (; cells_ < kMostCells && spannedUntil_[cells_] >= rows_; ++cells_)
+    flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
+  return cells_ < kMostCells;
+}
+
+// Twips count for more than percent.
+void Tables::SetColumnWidth(int32_t width, bool spansColumns) {
+  tagTABLE& table = open_.back();
+  if (cells_ == table.format.columnCount) {
+    const int32_t otherwise = cells_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
+    return AddColumn(width ? width : otherwise, &table.format);
+  }
+  int32_t& known = table.format.columnWidths[cells_];
+  if (width == 0 || width == kAutomatic || spansColumns) return;
+  known = known == kAutomatic ? width : known < 0 && width < 0 ? std::min(known, width) : std::max(known, width);
+}
+
+void Tables::FixColumnWidths() {
+  tagTABLE& table = open_.back();
+  const std::span widths(table.format.columnWidths, table.format.columnCount);
+  if (widths.size() > 1 && widths[0] == table.width) widths[0] = kAutomatic;
+  int32_t left = 100, automatic = 0;
+  for (const int32_t width : widths) {
+    automatic += width == kAutomatic;
+    if (width < 0 && width != kAutomatic) left -= width / kPercent;
+  }
+  if (automatic) std::ranges::replace(widths, kAutomatic, std::max(left / automatic, 1) * kPercent);
+}
+
+// Outside a table the two stand in a cell of their own, which gives them their width and place.
+void Tables::HandleHorzRule(const Token& tag) {
+  const auto justification = ReadJustification(tag.SearchForAttr("align"));
+  const int32_t width = ReadColumnWidth(tag.SearchForAttr("width").value_or(""));
+  flt::CFltPara above, below;
+  if (open_.empty()) {
+    auto format = flt::NewRecord<tagTAVTABLE>();
+    format.mask = TAVTABLE_GAP | TAVTABLE_PADDING | TAVTABLE_SPACEBEFORE | TAVTABLE_SPACEAFTER;
+    SetAlignment(ToTableAlignment(justification.value_or(kCentered)), &format);
+    if (width) AddColumn(width, &format);
+    flow_.BeginTable(&format, FLTTABLE_AUTOMATIC);
+  } else {
+    NeedCell();
+    if (justification) above.setAlign(*justification);
+    if (width > 0) above.setLineWidth(width);
+    below = above;
+  }
+  const tagTAVBORDER line = ReadRuleLine(tag);
+  above.setBorderBottom(line);
+  below.setBorderTop(line);
+  flow_.EmptyParagraph(above);
+  flow_.EmptyParagraph(below);
+  open_.empty() ? flow_.EndTable(nullptr) : flow_.BreakParagraph();
+}
+
+}  // namespace html

@@ -1,0 +1,217 @@
+#include "filters/html/text/text_flow.h"
+
+namespace html {
+namespace {
+
+constexpr size_t kDeepestList = 40;
+
+}  // namespace
+
+void TextFlow::Blank() {
+  if (lineHasContent_ && !blank_) blank_ = format_;
+}
+
+void TextFlow::Text(std::string_view text) {
+  if (text.empty()) return;
+  BeginContent();
+  out_.SendText(text);
+}
+
+void TextFlow::Tab() {
+  blank_.reset();
+  BeginContent();
+  out_.Send(TF_TAB);
+}
+
+void TextFlow::EndLine() {
+  blank_.reset();
+  BeginParagraph();
+  out_.Send(TF_END_LINE);
+  lineHasContent_ = false;
+}
+
+void TextFlow::Picture(const std::string& name) {
+  BeginContent();
+  const auto placement = flt::NewRecord<tagTAVXPICTURE>();
+  out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
+}
+
+void TextFlow::Bullet(std::string_view mark) {
+  BreakParagraph();
+  BeginParagraph();
+  SendFormat(format_);
+  for (int32_t i = 0; i < listDepth_; ++i) out_.Send(TF_TAB);
+  out_.SendText(mark);
+  out_.Send(TF_TAB);
+  paragraph_ = Paragraph::kBullet;
+}
+
+void TextFlow::BeginNote(const FLTNOTE& note) {
+  InterruptLink();
+  BeginParagraph();
+  out_.Send(TF_NOTE, &note);
+}
+
+void TextFlow::BeginContent() {
+  BeginParagraph();
+  if (blank_) {
+    SendFormat(*blank_);
+    out_.SendText(" ");
+    blank_.reset();
+  }
+  SendDestinations();
+  SendFormat(format_);
+  if (link_ && !isLinkSent_) SendLink();
+  lineHasContent_ = true;
+}
+
+void TextFlow::BeginParagraph() {
+  if (std::exchange(endsLine_, false)) out_.Send(TF_END_LINE);
+  const Paragraph before = std::exchange(paragraph_, Paragraph::kContent);
+  if (before == Paragraph::kContent || before == Paragraph::kBullet) return;
+  isRecordUsed_ = true;
+  EndWaitingParagraph();
+  if (style_) out_.Send(TF_PARA_STYLE, style_);
+  flt::CFltPara format = lasting_;
+  if (listDepth_ > 0) {
+    format.setLeftIndent(listDepth_ * kListIndent);
+    format.setFirstIndent(kBulletIndent);
+  }
+  format.Merge(own_);
+  if (format.mask) out_.Send(TF_PARAFORMAT, &format);
+}
+
+void TextFlow::EndWaitingParagraph() {
+  if (!std::exchange(endsParagraph_, false)) return;
+  out_.Send(TF_END_PARA);
+  status_.StatusUpdate();
+}
+
+void TextFlow::ForgetParagraph() {
+  paragraph_ = Paragraph::kEmpty;
+  endsLine_ = lineHasContent_ = false;
+  blank_.reset();
+  own_.mask = 0;
+  style_ = nullptr;
+}
+
+void TextFlow::BreakLine() {
+  endsLine_ = true;
+  lineHasContent_ = false;
+  blank_.reset();
+}
+
+void TextFlow::BreakParagraph() {
+  endsParagraph_ |= paragraph_ == Paragraph::kContent || paragraph_ == Paragraph::kBullet;
+  ForgetParagraph();
+}
+
+void TextFlow::BreakRecord(const char* level) {
+  if (isInTable_ || (link_ && !level && !hasLevel_)) return BreakParagraph();
+  InterruptLink();
+  if (isRecordUsed_ || hasLevel_) {
+    out_.Send(TF_RECORD_NEW, level);
+    sentFormat_.mask = 0;
+  } else if (level) {
+    out_.Send(TF_APPLY_LEVEL, level);
+  }
+  isRecordUsed_ = endsParagraph_ = false;
+  hasLevel_ = level != nullptr;
+  ForgetParagraph();
+  status_.StatusUpdate();
+}
+
+void TextFlow::EndDocument() {
+  EndLink();
+  isRecordUsed_ |= !destinations_.empty();
+  SendDestinations();
+  format_.mask = lasting_.mask = 0;
+  listDepth_ = 0;
+  BreakRecord();
+}
+
+void TextFlow::SetListDepth(size_t depth) {
+  listDepth_ = static_cast<int32_t>(std::min(depth, kDeepestList));
+}
+
+void TextFlow::SendFormat(const flt::CFltChar& format) {
+  if (format == sentFormat_) return;
+  sentFormat_ = format;
+  out_.Send(TF_CHARFORMAT, &format);
+}
+
+void TextFlow::SendDestinations() {
+  for (const std::string& name : destinations_) out_.Send(TF_JUMPDEST, name.c_str());
+  destinations_.clear();
+}
+
+void TextFlow::BeginLink(Link link) {
+  InterruptLink();
+  link_ = std::move(link);
+}
+
+void TextFlow::EndLink() {
+  InterruptLink();
+  link_.reset();
+}
+
+// It begins again with the next content.
+void TextFlow::InterruptLink() {
+  if (std::exchange(isLinkSent_, false)) out_.Send(TF_END_LINK);
+}
+
+void TextFlow::SendLink() {
+  const char* target = link_->target.c_str();
+  if (link_->code == TF_JUMP_LINK) {
+    const FLTJUMPLINK jump{.style = "Jump", .destination = target};
+    out_.Send(TF_JUMP_LINK, &jump);
+  } else if (link_->code == TF_PROGRAM_LINK) {
+    const FLTPROGRAMLINK program{.style = "Program", .command = target};
+    out_.Send(TF_PROGRAM_LINK, &program);
+  } else {
+    out_.Send(link_->code, target, link_->code == TF_WWW_URL_LINK ? "Web" : nullptr);
+  }
+  isLinkSent_ = true;
+}
+
+void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
+  InterruptLink();
+  endsParagraph_ |= paragraph_ != Paragraph::kEmpty;
+  EndWaitingParagraph();
+  ForgetParagraph();
+  isRecordUsed_ = true;
+  out_.Send(TF_BEGIN_TABLE, format, flags);
+}
+
+// No link reaches from one cell into the next.
+void TextFlow::LeaveCell() {
+  InterruptLink();
+  endsParagraph_ = false;
+  ForgetParagraph();
+}
+
+void TextFlow::BeginRow() {
+  LeaveCell();
+  out_.Send(TF_BEGIN_ROW);
+  status_.StatusUpdate();
+}
+
+void TextFlow::BeginCell(const tagTAVCELL& format) {
+  LeaveCell();
+  out_.Send(TF_BEGIN_CELL, &format);
+}
+
+void TextFlow::EndTable(const tagTAVTABLE* format) {
+  LeaveCell();
+  out_.Send(TF_END_TABLE, format);
+  paragraph_ = Paragraph::kBehindTable;
+}
+
+void TextFlow::EmptyParagraph(const tagTAVPARA& format) {
+  BreakParagraph();
+  EndWaitingParagraph();
+  out_.Send(TF_PARAFORMAT, &format);
+  paragraph_ = Paragraph::kContent;
+}
+
+}  // namespace html

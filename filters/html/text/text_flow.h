@@ -1,0 +1,106 @@
+// What stands between the elements and the writer. Pages say many things twice, and many without a word
+// behind them; so blanks, paragraph ends, formats, links and destinations wait here until content comes, and
+// two breaks make one.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "filters/html/text/status.h"
+#include "filters/kit/formats.h"
+
+namespace html {
+
+struct Link {
+  TFCODE code = TF_JUMP_LINK;  // or TF_WWW_URL_LINK, TF_PROGRAM_LINK, TF_DATA_LINK
+  std::string target;
+};
+
+class TextFlow {
+ public:
+  TextFlow(const flt::CFromFilter& out, const Status& status) : out_(out), status_(status) {}
+
+  // ---- Content
+
+  // White space. It gives one blank, and only between the content of one line.
+  void Blank();
+  void Text(std::string_view text);
+  void Tab();
+  void EndLine();
+  void Picture(const std::string& name);
+  // Begins a paragraph with the mark of a list's item.
+  void Bullet(std::string_view mark);
+  // Its content is sent to the writer directly, up to TF_END_NOTE.
+  void BeginNote(const FLTNOTE& note);
+
+  bool LineHasContent() const { return lineHasContent_; }
+  bool IsBehindBullet() const { return paragraph_ == Paragraph::kBullet; }
+
+  // ---- Breaks
+
+  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there.
+  void BreakRecord(const char* level = nullptr);
+  void BreakParagraph();
+  // Unlike `EndLine` it leaves no empty line before the next break.
+  void BreakLine();
+  // Ends the link, writes the destinations that still wait, and forgets all formats.
+  void EndDocument();
+
+  // ---- What waits for content
+
+  void AddDestination(std::string name) { destinations_.push_back(std::move(name)); }
+  void BeginLink(Link link);
+  void EndLink();
+  void SetCharFormat(const flt::CFltChar& format) { format_ = format; }
+  // These hold until they are changed.
+  flt::CFltPara& LastingFormat() { return lasting_; }
+  void SetListDepth(size_t depth);
+  // These hold until the next break.
+  flt::CFltPara& ParagraphFormat() { return own_; }
+  void SetParagraphStyle(const char* name) { style_ = name; }
+
+  // ---- Tables
+
+  void SetInTable(bool isInTable) { isInTable_ = isInTable; }
+  void BeginTable(const tagTAVTABLE* format, uint32_t flags);
+  void BeginRow();
+  void BeginCell(const tagTAVCELL& format);
+  void EndTable(const tagTAVTABLE* format);
+  // An empty paragraph of exactly this format. A break or the end of the table must follow.
+  void EmptyParagraph(const tagTAVPARA& format);
+
+ private:
+  enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };
+
+  void BeginContent();
+  void BeginParagraph();
+  void EndWaitingParagraph();
+  void ForgetParagraph();
+  void LeaveCell();
+  void SendFormat(const flt::CFltChar& format);
+  void SendDestinations();
+  void SendLink();
+  void InterruptLink();
+
+  const flt::CFromFilter& out_;
+  const Status& status_;
+
+  // The first record is not for a heading: levels exist only from the next break on.
+  bool isRecordUsed_ = true, hasLevel_ = false, isInTable_ = false;
+  Paragraph paragraph_ = Paragraph::kEmpty;
+  bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
+  std::optional<flt::CFltChar> blank_;  // the format in which it was met
+  flt::CFltChar format_, sentFormat_;
+  flt::CFltPara lasting_, own_;
+  const char* style_ = nullptr;
+  int32_t listDepth_ = 0;
+  std::vector<std::string> destinations_;
+  std::optional<Link> link_;
+  bool isLinkSent_ = false;
+};
+
+// A list's items stand this far in for each of its levels, and begin that far before.
+constexpr int32_t kListIndent = 720, kBulletIndent = -360;
+
+}  // namespace html

@@ -1,0 +1,29 @@
+// What kind of thing an address or a file holds.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "filters/html/web/url.h"
+
+namespace html {
+
+// XHTML is text too.
+bool IsTextType(std::string_view contentType);
+bool IsImageType(std::string_view contentType);
+
+// By the extension; empty when that is not known.
+std::string_view SwagContentTypeFromUrl(const Url& url);
+
+constexpr size_t kTypedHeadSize = 1024;  // what the following look at
+
+enum class FileClass { kBinary = 1, kHtml, kPostScript, kPlainText };
+FileClass DetectFType(std::string_view head);
+
+// "png", "jpg" and so on for the pictures that can be shown; else empty.
+std::string_view GetPictureExtension(std::string_view head);
+
+// Of a file for which no server speaks.
+std::string GuessContentType(const Url& url, std::string_view head);
+
+}  // namespace html

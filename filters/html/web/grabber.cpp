@@ -1,0 +1,250 @@
+#include "filters/html/web/grabber.h"
+
+#include <curl/curl.h>
+#include <fnmatch.h>
+#include <sys/stat.h>
+
+#include <memory>
+#include <utility>
+
+#include "filters/html/syntax/characters.h"
+#include "filters/html/web/content_types.h"
+#include "platform/clock.h"
+
+namespace html {
+namespace {
+
+constexpr int kMostRedirects = 10;
+constexpr long kInfoTimeOut = 15'000;
+constexpr int kPollInterval = 50;
+constexpr int32_t kStatusOk = 200;
+
+bool IsBypassed(const PROXY_INFO& proxies, const std::string& host) {
+  if (proxies.noLocal && (host == "[::1]" || host.starts_with("127.") || host.find_first_of(".:") == host.npos))
+    return true;
+  for (std::string_view list = proxies.bypass; !list.empty();) {
+    const std::string entry = common::AsciiLower(TakeUntil(list, "; "));
+    if (entry == host || fnmatch(entry.c_str(), host.c_str(), 0) == 0) return true;
+  }
+  return false;
+}
+
+Answer::Failure FailureOf(CURLcode code) {
+  switch (code) {
+    case CURLE_OK:
+      return Answer::kNone;
+    case CURLE_COULDNT_RESOLVE_HOST:
+      return Answer::kNoSuchHost;
+    case CURLE_COULDNT_CONNECT:
+    case CURLE_COULDNT_RESOLVE_PROXY:
+      return Answer::kNoConnection;
+    case CURLE_PEER_FAILED_VERIFICATION:
+      return Answer::kCertificate;
+    case CURLE_OPERATION_TIMEDOUT:
+      return Answer::kSilent;
+    case CURLE_PARTIAL_FILE:
+    case CURLE_GOT_NOTHING:
+    case CURLE_RECV_ERROR:
+      return Answer::kCutOff;
+    default:
+      return Answer::kOther;
+  }
+}
+
+// One request. The library's callbacks only note what has come, so that no exception has to cross it.
+class Transfer {
+ public:
+  Transfer(CURLM* connections, const GrabberSettings& settings, const Url& address)
+      : connections_(connections), settings_(settings), address_(address), handle_(curl_easy_init()) {
+    if (!handle_) throw std::bad_alloc();
+  }
+  ~Transfer() {
+    curl_multi_remove_handle(connections_, handle_);
+    curl_easy_cleanup(handle_);
+    curl_slist_free_all(headers_);
+  }
+  Transfer(const Transfer&) = delete;
+  Transfer& operator=(const Transfer&) = delete;
+
+  // Without `take` it asks for the head alone.
+  Answer Run(const Grabber::Tell& tell, const Grabber::Take& take) {
+    Prepare(take != nullptr);
+    if (curl_multi_add_handle(connections_, handle_) != CURLM_OK) return {.failure = Answer::kNotStarted};
+    tell(Grabber::Stage::kResolving, address_);
+    for (lastByte_ = platform::Milliseconds();;) {
+      int running = 0, waiting = 0;
+      if (curl_multi_perform(connections_, &running) != CURLM_OK) return Describe(CURLE_FAILED_INIT);
+      if (!body_.empty() && !HasGoodStatus()) return Describe(CURLE_OK);
+      if (!body_.empty() && take && !take(std::exchange(body_, {}))) return Describe(CURLE_OK, Answer::kStopped);
+      if (const CURLMsg* end = curl_multi_info_read(connections_, &waiting)) return Describe(end->data.result);
+      if (platform::Milliseconds() - lastByte_ > settings_.patience) return Describe(CURLE_OPERATION_TIMEDOUT);
+      tell(GetStage(), address_);
+      curl_multi_poll(connections_, nullptr, 0, kPollInterval, nullptr);
+    }
+  }
+
+  // Where the answer sends us, as it is written.
+  std::optional<std::string> GetLocation() const {
+    curl_header* header = nullptr;
+    if (GetStatus() / 100 != 3 || curl_easy_header(handle_, "Location", 0, CURLH_HEADER, -1, &header) != CURLHE_OK)
+      return std::nullopt;
+    return header->value;
+  }
+
+ private:
+  template <typename Value>
+  void Set(CURLoption option, Value value) {
+    if (curl_easy_setopt(handle_, option, value) == CURLE_OUT_OF_MEMORY) throw std::bad_alloc();
+  }
+  template <typename Value>
+  Value Get(CURLINFO what) const {
+    Value value{};
+    curl_easy_getinfo(handle_, what, &value);
+    return value;
+  }
+
+  void Prepare(bool wantsBody) {
+    Set(CURLOPT_URL, address_.Key().c_str());
+    Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp,gopher");
+    Set(CURLOPT_USERAGENT, "Brixa/4");
+    Set(CURLOPT_NOSIGNAL, 1L);
+    Set(CURLOPT_QUICK_EXIT, 1L);  // a cancel does not wait for the name server
+    Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+    Set(CURLOPT_WRITEFUNCTION, OnBody);
+    Set(CURLOPT_WRITEDATA, this);
+    Set(CURLOPT_HEADERFUNCTION, OnHeader);
+    Set(CURLOPT_HEADERDATA, this);
+    if (!wantsBody) {
+      Set(CURLOPT_NOBODY, 1L);
+      Set(CURLOPT_FILETIME, 1L);
+      Set(CURLOPT_TIMEOUT_MS, kInfoTimeOut);
+    }
+    if (!address_.user.empty()) {
+      Set(CURLOPT_USERNAME, PercentDecode(address_.user).c_str());
+      Set(CURLOPT_PASSWORD, PercentDecode(address_.password).c_str());
+    }
+    if (!settings_.email.empty()) {
+      std::string from = "From: " + settings_.email;
+      std::erase_if(from, IsControl);
+      Set(CURLOPT_HTTPHEADER, headers_ = curl_slist_append(nullptr, from.c_str()));
+    }
+    ChooseProxy();
+  }
+
+  void ChooseProxy() {
+    const PROXY_INFO& all = settings_.proxies;
+    const PROXY_INFO::Proxy& proxy = address_.scheme == "ftp"      ? all.ftp
+                                     : address_.scheme == "gopher" ? all.gopher
+                                                                   : all.http;
+    if (IsBypassed(all, address_.host)) return Set(CURLOPT_PROXY, "");
+    if (proxy.host.empty()) return;
+    Set(CURLOPT_PROXY, proxy.host.c_str());
+    Set(CURLOPT_PROXYPORT, long{proxy.port});
+    Set(CURLOPT_NOPROXY, "");
+  }
+
+  static size_t OnBody(char* bytes, size_t, size_t count, void* context) noexcept {
+    auto& self = *static_cast<Transfer*>(context);
+    try {
+      self.body_.append(bytes, count);
+    } catch (const std::bad_alloc&) {
+      return 0;
+    }
+    self.hasBody_ = true;
+    self.lastByte_ = platform::Milliseconds();
+    return count;
+  }
+
+  static size_t OnHeader(char* bytes, size_t, size_t count, void* context) noexcept {
+    auto& self = *static_cast<Transfer*>(context);
+    self.speaksHttp_ |= std::string_view(bytes, count).starts_with("HTTP/");
+    self.lastByte_ = platform::Milliseconds();
+    return count;
+  }
+
+  // The numbers of other protocols mean other things; their failures are the library's.
+  int32_t GetStatus() const { return speaksHttp_ ? static_cast<int32_t>(Get<long>(CURLINFO_RESPONSE_CODE)) : 0; }
+  bool HasGoodStatus() const { return !speaksHttp_ || GetStatus() / 100 == 2; }
+
+  Grabber::Stage GetStage() const {
+    using enum Grabber::Stage;
+    if (hasBody_) return kReceiving;
+    if (Get<long>(CURLINFO_REQUEST_SIZE) > 0 || Get<curl_off_t>(CURLINFO_PRETRANSFER_TIME_T) > 0) return kRequestSent;
+    return Get<curl_off_t>(CURLINFO_NAMELOOKUP_TIME_T) > 0 ? kConnecting : kResolving;
+  }
+
+  Answer Describe(CURLcode code, Answer::Failure otherwise = Answer::kNone) const {
+    Answer answer{.failure = code == CURLE_OK ? otherwise : FailureOf(code), .status = GetStatus(), .address = address_};
+    if (answer.status && !HasGoodStatus()) answer.failure = Answer::kStatus;
+    if (answer.failure == Answer::kOther) answer.detail = curl_easy_strerror(code);
+    if (answer.failure == Answer::kNone && !speaksHttp_) answer.status = kStatusOk;
+    if (const char* type = Get<const char*>(CURLINFO_CONTENT_TYPE)) answer.contentType = type;
+    if (const auto size = Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); size >= 0) answer.size = size;
+    if (const auto time = Get<curl_off_t>(CURLINFO_FILETIME_T); time > 0) answer.modified = time;
+    return answer;
+  }
+
+  CURLM* const connections_;
+  const GrabberSettings& settings_;
+  const Url& address_;
+  CURL* const handle_;
+  curl_slist* headers_ = nullptr;
+  std::string body_;  // not yet taken
+  uint64_t lastByte_ = 0;
+  bool speaksHttp_ = false, hasBody_ = false;
+};
+
+Answer GetFileInfo(const Url& address) {
+  struct stat file;
+  if (stat(address.LocalPath().c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return {.failure = Answer::kOther};
+  return {.status = kStatusOk,
+          .address = address,
+          .contentType = std::string(SwagContentTypeFromUrl(address)),
+          .size = file.st_size,
+          .modified = file.st_mtime};
+}
+
+}  // namespace
+
+Grabber::~Grabber() {
+  if (connections_) curl_multi_cleanup(connections_);
+}
+
+Answer Grabber::GetUrlInfo(const Url& address, const Tell& tell) {
+  if (address.IsFile()) return GetFileInfo(address);
+  if (address.scheme == "gopher") return {.failure = Answer::kOther};  // it has no such question
+  return Follow(address, tell, nullptr);
+}
+
+Answer Grabber::GetUrl(const Url& address, const Tell& tell, const Take& take) {
+  Answer answer = Follow(address, tell, take);
+  tell(Stage::kClosed, address);
+  return answer;
+}
+
+// Each step is a request of its own, so that it gets the proxy of its scheme, and the password only on the
+// server that it was given for.
+Answer Grabber::Follow(Url address, const Tell& tell, const Take& take) {
+  static const bool isStarted = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+  if (isStarted && !connections_) connections_ = curl_multi_init();
+  if (!connections_) return {.failure = Answer::kNotStarted};
+
+  for (int redirects = 0;; ++redirects) {
+    const Url asked = address;
+    Transfer transfer(connections_, settings_, asked);
+    Answer answer = transfer.Run(tell, take);
+    const std::optional<std::string> location = transfer.GetLocation();
+    if (!location) return answer;
+    const std::optional<Url> next = asked.Resolve(*location);
+    if (redirects == kMostRedirects || !next ||
+        (next->scheme != "http" && next->scheme != "https" && next->scheme != "ftp")) {
+      answer.failure = Answer::kRedirects;
+      return answer;
+    }
+    address = *next;
+    address.TakeLoginOf(asked);
+    tell(Stage::kRedirected, address);
+  }
+}
+
+}  // namespace html

@@ -1,0 +1,48 @@
+// For tests: a web server on the loopback address. Once one has been made, the process has no proxy of the
+// environment.
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace html {
+
+class TestServer {
+ public:
+  TestServer();
+  ~TestServer();
+
+  int GetPort() const { return port_; }
+  std::string Address(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
+
+  // All other paths are not found.
+  void Serve(const std::string& path, const std::string& body, const std::string& type = "text/html");
+  void Redirect(const std::string& path, const std::string& location);
+  // These announce more than they send, and then hang up or fall silent.
+  void ServeCut(const std::string& path);
+  void ServeSlowly(const std::string& path, const std::string& type = "text/html");
+
+  // The heads of the requests since the last call.
+  std::vector<std::string> TakeRequests();
+
+ private:
+  struct Reply {
+    std::string head, body;
+    bool staysOpen = false;
+  };
+
+  void Set(const std::string& path, Reply reply);
+  void Run();
+  bool Answer(int connection);
+
+  int socket_ = -1, port_ = 0;
+  std::mutex mutex_;
+  std::map<std::string, Reply> replies_;
+  std::vector<std::string> requests_;
+  std::thread thread_;
+};
+
+}  // namespace html

@@ -1,0 +1,216 @@
+#include "filters/html/web/url.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "filters/html/syntax/characters.h"
+
+namespace html {
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> kDefaultPorts[] = {
+    {"http", "80"}, {"https", "443"}, {"ftp", "21"}, {"gopher", "70"}, {"file", ""}};
+constexpr std::string_view kUnreserved = "-._~", kDelimiters = "!$&'()*+,;=:@/";
+
+const std::string_view* FindDefaultPort(std::string_view scheme) {
+  for (const auto& [known, port] : kDefaultPorts)
+    if (known == scheme) return &port;
+  return nullptr;
+}
+
+bool IsAmong(char c, std::string_view others) {
+  return IsAsciiAlphanumeric(c) || others.find(c) != others.npos;
+}
+
+void AppendEscape(char c, std::string* text) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  *text += {'%', kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 15]};
+}
+
+std::optional<char> ReadEscape(std::string_view text) {
+  if (text.size() < 3 || text[0] != '%' || HexValue(text[1]) < 0 || HexValue(text[2]) < 0) return std::nullopt;
+  return static_cast<char>(HexValue(text[1]) * 16 + HexValue(text[2]));
+}
+
+// Escapes what must be and no letter or digit. A delimiter stays as it is written, since servers tell the two
+// apart.
+std::string WithEscapesAlike(std::string_view text) {
+  std::string alike;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const std::optional<char> escaped = ReadEscape(text.substr(i));
+    const char c = escaped.value_or(text[i]);
+    if (escaped) i += 2;
+    if (IsAmong(c, kUnreserved) || (!escaped && (IsAmong(c, kDelimiters) || c == '?'))) {
+      alike += c;
+    } else {
+      AppendEscape(c, &alike);
+    }
+  }
+  return alike;
+}
+
+std::string EncodeFilePath(std::string_view path) {
+  std::string encoded;
+  for (const char c : path) {
+    if (c == '/' && encoded.ends_with('/')) continue;
+    if (IsAmong(c, kUnreserved) || IsAmong(c, kDelimiters)) {
+      encoded += c;
+    } else {
+      AppendEscape(c, &encoded);
+    }
+  }
+  return encoded;
+}
+
+// The result begins with a slash.
+std::string WithoutDotSteps(std::string_view path) {
+  std::vector<std::string_view> steps;
+  path.remove_prefix(path.starts_with('/'));
+  for (bool isLast = false; !isLast;) {
+    isLast = path.find('/') == path.npos;
+    const std::string_view step = TakeUntil(path, "/");
+    if (step == ".." && !steps.empty()) steps.pop_back();
+    if (step != "." && step != "..") {
+      steps.push_back(step);
+    } else if (isLast) {
+      steps.emplace_back();
+    }
+  }
+  std::string condensed;
+  for (const std::string_view step : steps) (condensed += '/') += step;
+  return condensed;
+}
+
+std::optional<std::string> TakeTail(std::string_view& text, char mark) {
+  const size_t at = text.find(mark);
+  if (at == text.npos) return std::nullopt;
+  const std::string tail(text.substr(at + 1));
+  text = text.substr(0, at);
+  return tail;
+}
+
+void SplitAuthority(std::string_view authority, Url* url) {
+  url->hasAuthority = true;
+  if (const size_t at = authority.rfind('@'); at != authority.npos) {
+    std::string_view user = authority.substr(0, at);
+    url->password = TakeTail(user, ':').value_or("");
+    url->user = user;
+    authority.remove_prefix(at + 1);
+  }
+  const size_t colon = authority.ends_with(']') ? authority.npos : authority.rfind(':');
+  url->host = authority.substr(0, colon);
+  if (colon != authority.npos) url->port = authority.substr(colon + 1);
+}
+
+// Long addresses are wrapped over lines, and pages that were written on Windows have backslashes.
+Url Split(std::string_view written) {
+  std::string cleaned(Trim(written));
+  std::erase_if(cleaned, IsControl);
+  Url url;
+  const size_t length = std::ranges::find_if_not(cleaned, [](char c) { return IsAmong(c, "+-."); }) - cleaned.begin();
+  if (cleaned[length] == ':' && IsAsciiLetter(cleaned[0])) {
+    url.scheme = common::AsciiLower(cleaned.substr(0, length));
+    cleaned.erase(0, length + 1);
+  }
+  std::string_view text = cleaned;
+  url.fragment = TakeTail(text, '#');
+  url.query = TakeTail(text, '?');
+  if (url.scheme.empty() || url.CanBeRetrieved()) std::replace(cleaned.data(), cleaned.data() + text.size(), '\\', '/');
+  if (text.starts_with("//")) {
+    const size_t path = std::min(text.find('/', 2), text.size());
+    SplitAuthority(text.substr(2, path - 2), &url);
+    text.remove_prefix(path);
+  }
+  url.path = text;
+  return url;
+}
+
+std::optional<Url> Normalize(Url url) {
+  if (url.scheme.empty()) return std::nullopt;
+  if (!url.CanBeRetrieved()) return url;
+  url.hasAuthority = true;
+  url.host = common::AsciiLower(url.host);
+  url.port.erase(0, std::min(url.port.find_first_not_of('0'), url.port.size() - 1));
+  if (url.port == *FindDefaultPort(url.scheme)) url.port.clear();
+  url.path = WithoutDotSteps(url.IsFile() ? EncodeFilePath(PercentDecode(url.path)) : WithEscapesAlike(url.path));
+  if (url.query) url.query = WithEscapesAlike(*url.query);
+  if (url.fragment) url.fragment = WithEscapesAlike(*url.fragment);
+  if (url.IsFile() && url.host == "localhost") url.host.clear();
+  const bool isSound = (url.IsFile() || !url.host.empty()) && url.host.find(' ') == url.host.npos &&
+                       url.port.find_first_not_of("0123456789") == url.port.npos;
+  return isSound ? std::optional(std::move(url)) : std::nullopt;
+}
+
+std::string Join(const Url& url, std::string_view user) {
+  std::string text = url.scheme + (url.hasAuthority ? "://" : ":");
+  if (!user.empty()) (text += user) += '@';
+  text += url.host;
+  if (!url.port.empty()) (text += ':') += url.port;
+  return text += url.path;
+}
+
+}  // namespace
+
+std::optional<Url> Url::Parse(std::string_view text) {
+  return Normalize(Split(text));
+}
+
+Url Url::OfFile(const std::string& fullPath) {
+  return {.scheme = "file", .hasAuthority = true, .path = WithoutDotSteps(EncodeFilePath(fullPath))};
+}
+
+std::optional<Url> Url::Resolve(std::string_view reference) const {
+  Url given = Split(reference);
+  if (!given.scheme.empty()) return Normalize(std::move(given));
+  if (!CanBeRetrieved()) return std::nullopt;
+  if (given.hasAuthority) {
+    given.scheme = scheme;
+    return Normalize(std::move(given));
+  }
+  Url target = *this;
+  target.fragment = given.fragment;
+  if (!given.path.empty() || given.query) target.query = given.query;
+  if (!given.path.empty())
+    target.path = given.path[0] == '/' ? given.path : path.substr(0, path.rfind('/') + 1) + given.path;
+  return Normalize(std::move(target));
+}
+
+bool Url::CanBeRetrieved() const {
+  return FindDefaultPort(scheme) != nullptr;
+}
+
+void Url::TakeLoginOf(const Url& other) {
+  if (!user.empty() || scheme != other.scheme || host != other.host || port != other.port) return;
+  user = other.user;
+  password = other.password;
+}
+
+std::string Url::Text() const {
+  return Join(*this, user) + (query ? '?' + *query : "") + (fragment ? '#' + *fragment : "");
+}
+
+std::string Url::Key() const {
+  return Join(*this, "") + (query && !IsFile() ? '?' + *query : "");
+}
+
+std::string Url::LocalPath() const {
+  std::string decoded = PercentDecode(path);
+  return IsFile() && host.empty() && decoded.find('\0') == decoded.npos ? decoded : "";
+}
+
+std::string Url::LastPart() const {
+  const std::string decoded = PercentDecode(path);
+  return decoded.substr(decoded.find_last_of("/\\") + 1);
+}
+
+std::string PercentDecode(std::string_view text) {
+  std::string decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const std::optional<char> escaped = ReadEscape(text.substr(i));
+    decoded += escaped.value_or(text[i]);
+    if (escaped) i += 2;
+  }
+  return decoded;
+}
+
+}  // namespace html

@@ -1,0 +1,43 @@
+// Addresses, split and resolved by the rules of RFC 3986.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace html {
+
+// One that can be retrieved is kept in its normal form: scheme and host in lower case, no default port, no
+// dot steps, escapes alike. Any other stays as it was written.
+struct Url {
+  // None without a scheme, or without a host where that needs one.
+  static std::optional<Url> Parse(std::string_view text);
+  static Url OfFile(const std::string& fullPath);
+  // Where a reference on the page of this address leads.
+  std::optional<Url> Resolve(std::string_view reference) const;
+
+  bool IsFile() const { return scheme == "file"; }
+  bool CanBeRetrieved() const;
+  // User and password, when this has none and names the same server.
+  void TakeLoginOf(const Url& other);
+
+  // For storing and showing: without the password.
+  std::string Text() const;
+  // The same for all spellings of a document: without user, password and the part behind "#".
+  std::string Key() const;
+  // Empty when it names no file of this machine.
+  std::string LocalPath() const;
+  // Decoded, behind the last slash of either kind.
+  std::string LastPart() const;
+
+  std::string scheme;
+  bool hasAuthority = false;
+  std::string user, password, host, port;
+  std::string path;
+  std::optional<std::string> query, fragment;
+};
+
+// A "%" without two hexadecimal digits stays.
+std::string PercentDecode(std::string_view text);
+
+}  // namespace html

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include "filters/html/web/grabber.h"
+#include "filters/html/web/testing/server.h"
+#include "filters/html/web/url_manager.h"
+
+namespace html {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+Url At(const std::string& text) {
+  return Url::Parse(text).value();
+}
+
+TEST(Url, ReferencesResolveToTheNormalForm) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"g", "http://a/b/c/g"},
+      {"", "http://a/b/c/d;p?q"},
+      {"#s", "http://a/b/c/d;p?q#s"},
+      {"?y", "http://a/b/c/d;p?y"},
+      {".", "http://a/b/c/"},
+      {"..", "http://a/b/"},
+      {"../../../g", "http://a/g"},
+      {"/./g/.", "http://a/g/"},
+      {"g;x=1/../y//z?a/../b", "http://a/b/c/y//z?a/../b"},
+      {"..g", "http://a/b/c/..g"},
+      {"//G", "http://g/"},
+      {" my\n file\\x \t", "http://a/b/c/my%20file/x"},
+      {"HTTPS://u:p@H:0443/%7e%2f%zz\xC3\xA9/%2E", "https://u@h/~%2F%25zz%C3%A9/"},
+      {"http://[::1]:81", "http://[::1]:81/"},
+      {"file://localhost/a%28//b", "file:///a(/b"},
+      {"javascript:go('a b/../?#')", "javascript:go('a b/../?#')"},
+      {"mailto:x@y", "mailto:x@y"},
+      {"sftp://u:p@h/a", "sftp://u@h/a"},
+      {"http://h:port/", "none"},
+      {"http:g", "none"},
+      {std::string(5000, 'x'), "http://a/b/c/" + std::string(5000, 'x')},
+  };
+  for (const auto& [reference, expected] : cases) {
+    const std::optional<Url> resolved = At("http://a:80/b/c/d;p?q#f").Resolve(reference);
+    EXPECT_EQ(resolved ? resolved->Text() : "none", expected) << reference;
+  }
+  const std::string path = "/a b/100%/#?\xFF.html";
+  EXPECT_EQ(At(Url::OfFile(path).Text()).LocalPath(), path);
+  EXPECT_EQ(At("file://other/a").LocalPath() + At("file:///a%00b").LocalPath(), "");
+}
+
+TEST(UrlManager, LimitsRefuseOnlyWhatIsNotKnown) {
+  const struct {
+    QueueLimits limits;
+    std::string address;
+    bool isTaken;
+  } cases[] = {
+      {{.levelsDeep = 0}, "http://h/a/bc/y.htm", false},
+      {{.levelsDeep = 0, .maxDocs = 1}, "HTTP://me@H:80/a/./bc/%78.htm#z", true},
+      {{.levelsDeep = 1, .maxDocs = 1}, "http://h/a/bc/y.htm", false},
+      {{.levelsDeep = 1}, "https://h:8/", true},
+      {{.levelsDeep = 1}, "http://other/", false},
+      {{.levelsDeep = 1, .anyHost = true}, "http://other/", true},
+      {{.levelsDeep = 1, .anyHost = true}, "mailto:a@h", false},
+      {{.levelsDeep = 1, .excludesParents = true}, "http://h/x.htm", false},
+      {{.levelsDeep = 1, .excludesParents = true}, "http://h/a/b", false},
+      {{.levelsDeep = 1, .excludesParents = true}, "http://h/a/bc/y.htm", true},
+      {{.levelsDeep = 1, .excludesSiblings = true}, "http://h/a/bc/", false},
+      {{.levelsDeep = 1, .excludesSiblings = true}, "http://h/a/bc/d/y.htm", true},
+  };
+  for (const auto& [limits, address, isTaken] : cases) {
+    CUrlManager urls(limits);
+    urls.AddUrl(At("http://h/a/bc/x.htm"), 0);
+    EXPECT_EQ(urls.AddUrl(At(address), 1) != nullptr, isTaken) << address;
+  }
+}
+
+TEST(UrlManager, OrderSkippingAndRedirects) {
+  for (const auto& [traversal, expected] : {std::pair{0, "/s/a/b/c"}, {1, "/s/a/b/c"}, {2, "/s/b/a/c"}}) {
+    CUrlManager urls({.levelsDeep = 9, .traversal = traversal});
+    urls.AddUrl(At("http://h/s"), 0);
+    std::string order;
+    while (CUrl* next = urls.NextDocument()) {
+      order += next->address.path;
+      if (order == "/s") urls.AddUrl(At("http://h/a"), 1), urls.AddUrl(At("http://h/b"), 1);
+      if (order.ends_with("/a")) urls.AddUrl(At("http://h/c"), 2);
+      urls.DocumentDone(*next);
+    }
+    EXPECT_EQ(order, expected);
+  }
+  CUrlManager urls({.levelsDeep = 1, .maxDocs = 2});
+  CUrl* start = urls.AddUrl(At("http://h/"), 0);
+  EXPECT_EQ(urls.Redirect(*start, At("https://www.h/")), nullptr);
+  EXPECT_EQ(urls.AddUrl(At("https://www.h"), 1), start);
+  CUrl* missing = urls.AddUrl(At("https://www.h/missing"), 1);
+  urls.DocumentSkip(*missing);
+  EXPECT_THAT(urls.AddUrl(missing->address, 1), testing::AllOf(testing::NotNull(), Not(missing)));
+}
+
+Answer Get(const GrabberSettings& settings, const std::string& address) {
+  return Grabber(settings).GetUrl(At(address), [](auto, auto&) {}, [](auto) { return true; });
+}
+
+TEST(Grabber, ProxiesAndTheirExceptions) {
+  TestServer proxy, server;
+  proxy.Serve("http://far.invalid/", "a");
+  server.Serve("/", "b");
+  GrabberSettings settings{{.http = {"127.0.0.1", static_cast<uint16_t>(proxy.GetPort())}}};
+  EXPECT_EQ(Get(settings, "http://far.invalid/").failure, Answer::kNone);
+  EXPECT_EQ(Get(settings, server.Address("/")).status, 404);
+  settings.proxies.bypass = "other; 127.*";
+  EXPECT_EQ(Get(settings, server.Address("/")).status, 200);
+  settings.proxies.bypass.clear();
+  settings.proxies.noLocal = true;
+  EXPECT_EQ(Get(settings, server.Address("/")).status, 200);
+}
+
+TEST(Grabber, SilenceFailsAndAPasswordStaysWithItsServer) {
+  TestServer server, other;
+  server.ServeSlowly("/slow");
+  EXPECT_EQ(Get({.patience = 100}, server.Address("/slow")).failure, Answer::kSilent);
+
+  other.Redirect("/", other.Address("/next"));
+  other.Redirect("/next", server.Address("/"));
+  EXPECT_EQ(Get({}, other.Address("/").insert(7, "u:p@")).address.Text(), server.Address("/"));
+  EXPECT_THAT(other.TakeRequests(), ElementsAre(HasSubstr("Authorization"), HasSubstr("Authorization")));
+  EXPECT_THAT(server.TakeRequests(), testing::Each(Not(HasSubstr("Authorization"))));
+}
+
+}  // namespace
+}  // namespace html
