@@ -1,5 +1,5 @@
-// Reading the largest pages of a manual into a receiver that only counts, beside `w3m -dump`; and how the time
-// grows with the number of links.
+// Reading the largest pages of a manual into a receiver that only counts, beside `w3m -dump`; and how the
+// time grows with the number of links.
 //
 //   html_benchmark [FOLDER]     the manual of the package sqlite3-doc, unless another is named
 #include <algorithm>
@@ -29,7 +29,8 @@ double Best(const std::function<void()>& work) {
   for (int round = 0; round < kRounds; ++round) {
     const auto start = std::chrono::steady_clock::now();
     work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    best = std::min(
+        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
   }
   return best;
 }
@@ -59,7 +60,8 @@ void CompareLargestPages(tagFLTSESSION* session, const std::string& folder) {
   for (const fs::path& page : pages) {
     const double ours = TimeReading(session, page, "{Options:FollowLinks=1}");
     const double theirs = Best([&] {
-      if (!platform::RunProgram({{"sh", "-c", "exec w3m -dump \"$0\" >/dev/null", page}}).Succeeded()) Stop("w3m has failed.");
+      if (!platform::RunProgram({{"sh", "-c", "exec w3m -dump \"$0\" >/dev/null", page}}).Succeeded())
+        Stop("w3m has failed.");
     });
     std::printf("%-24s %5ju KB  %6.1f ms, w3m %6.1f ms: %.2f (at most 0.33)\n", page.filename().c_str(),
                 fs::file_size(page) >> 10, ours, theirs, ours / theirs);
@@ -69,7 +71,8 @@ void CompareLargestPages(tagFLTSESSION* session, const std::string& folder) {
 // Each is queued, found again, and missed.
 double TimeLinks(tagFLTSESSION* session, const std::string& page, int links) {
   std::ofstream out(page);
-  for (int i = 0; i < 2 * links; ++i) out << "<p id=p" << i << "><a href=page" << i % links << ".html#p" << i << ">a</a>";
+  for (int i = 0; i < 2 * links; ++i)
+    out << "<p id=p" << i << "><a href=page" << i % links << ".html#p" << i << ">a</a>";
   out.close();
   return TimeReading(session, page, "{Options:FollowLinks=1;LevelsDeep=1;MaxDocs=999999}");
 }
@@ -86,7 +89,8 @@ int main(int count, char** arguments) {
   CompareLargestPages(session, count > 1 ? arguments[1] : "/usr/share/doc/sqlite3");
   const std::string page = folder.GetPath() + "/links.html";
   const double few = TimeLinks(session, page, 5'000), many = TimeLinks(session, page, 50'000);
-  std::printf("Ten times the links take %.1f times as long (%.0f ms for 50,000 addresses)\n", many / few, many);
+  std::printf("Ten times the links take %.1f times as long (%.0f ms for 50,000 addresses)\n", many / few,
+              many);
   TavFlt_EndFilterSession(session);
   TavFlt_EndToolSession(tools);
 }

@@ -7,11 +7,13 @@ set(DESCRIPTIONS
     "^zrsrv4$=Infobase engine"
     "^zrctrl4$=Infobase controls"
     "^tavflt4$=Filter framework"
+    "^htmlio$=HTML filter"
+    "^urlfetch$=Import URL extension"
     "^zr(adv|nat)qc$=Query component"
     "^zr(pict|bmp|wmf|hgx)4$=Object handler"
     "^zrgflt4$=Graphics filters"
     "^zrobjui4$=Object painting"
-    "^(bqr|fxr|obj|zrc)...4$=Texts and dialogs"
+    "^(bqr|fxr|obj|url|zrc)...4$=Texts and dialogs"
     "^(tav|nl)...4$=Language module"
     ".=Brixa module")
 

@@ -30,7 +30,8 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
 
 // Counted from 1, with the number behind the last for any other text.
 uint32_t FindStart(std::string_view text, std::initializer_list<std::string_view> starts) {
-  const auto found = std::ranges::find_if(starts, [&](auto start) { return StartsIgnoringCase(text, start); });
+  const auto found =
+      std::ranges::find_if(starts, [&](auto start) { return StartsIgnoringCase(text, start); });
   return text.empty() ? 0 : static_cast<uint32_t>(found - starts.begin() + 1);
 }
 
@@ -51,8 +52,9 @@ int32_t TellFileInfo(const flt::FileCall& call, tagTAVFLT_FILE_INFO* info) {
   info->size = static_cast<uint32_t>(std::min<uint64_t>(answer.size.value_or(0), UINT32_MAX));
   info->mime = GetTavFltMimeType(answer.contentType);
   if (std::tm t; answer.modified && gmtime_r(&*answer.modified, &t)) {
-    info->modified = {uint16_t(t.tm_year + 1900), uint16_t(t.tm_mon + 1), uint16_t(t.tm_wday), uint16_t(t.tm_mday),
-                      uint16_t(t.tm_hour), uint16_t(t.tm_min), uint16_t(t.tm_sec)};
+    info->modified = {uint16_t(t.tm_year + 1900), uint16_t(t.tm_mon + 1), uint16_t(t.tm_wday),
+                      uint16_t(t.tm_mday),        uint16_t(t.tm_hour),    uint16_t(t.tm_min),
+                      uint16_t(t.tm_sec)};
   }
   return 0;
 }

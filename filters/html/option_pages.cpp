@@ -33,7 +33,8 @@ class PageWithFields : public PageProcedure {
     for (const TextField& field : fields_) {
       std::string text = page.GetText(field.control);
       if (text == field.placeholder) text.clear();
-      if (text != field.otherwise || (data_.reader && data_.reader->Read("", field.option))) Write(field.option, text);
+      if (text != field.otherwise || (data_.reader && data_.reader->Read("", field.option)))
+        Write(field.option, text);
     }
   }
 
@@ -46,7 +47,8 @@ class PageWithFields : public PageProcedure {
   void Browse(PageControls& page, uint32_t title, uint32_t types) const {
     const TextField& field = fields_.front();
     const std::string now = page.GetText(field.control);
-    if (const auto chosen = page.ChooseFile(messages_.String(title), messages_.String(types), now == field.placeholder ? "" : now))
+    if (const auto chosen = page.ChooseFile(messages_.String(title), messages_.String(types),
+                                            now == field.placeholder ? "" : now))
       page.SetText(field.control, *chosen);
   }
 
@@ -57,14 +59,22 @@ class PageWithFields : public PageProcedure {
 
 class GeneralPage final : public PageWithFields {
  public:
-  enum Control { kBrowser = 1012, kBrowse, kHistoryCount = 1018, kErase = 1027, kMaxDocs = 1029, kMaxOutput = 1031, kMaxObject = 1033, kCheckSizes = 10007 };
+  enum Control {
+    kBrowser = 1012,
+    kBrowse,
+    kHistoryCount = 1018,
+    kErase = 1027,
+    kMaxDocs = 1029,
+    kMaxOutput = 1031,
+    kMaxObject = 1033,
+    kCheckSizes = 10007
+  };
 
   explicit GeneralPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
     fields_ = {{kBrowser, "Browser", messages_.String(3141)}};
   }
   static std::vector<OptionRow> Rows() {
-    return {NumberRow(kMaxDocs, "MaxDocs", kUsualMaxDocs, 0, 99999),
-            CheckRow(kCheckSizes, "CheckFileSize"),
+    return {NumberRow(kMaxDocs, "MaxDocs", kUsualMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
             NumberRow(kMaxOutput, "MaxOutput", kUsualMaxOutput, 0, 999999, 5).When(kCheckSizes),
             NumberRow(kMaxObject, "MaxObject", kUsualMaxObject, 0, 999999, 5).When(kCheckSizes),
             NumberRow(kHistoryCount, "HistoryCount", 10, 0, 999)};
@@ -97,7 +107,20 @@ class GeneralPage final : public PageWithFields {
 
 class AutomationPage final : public PageWithFields {
  public:
-  enum Control { kEmail = 1020, kInterval, kInlineImages = 1023, kFollow, kImageLinks, kAnyHost, kLevels, kBinaryLinks = 1029, kNoParents = 1032, kNoSiblings, kBinaryDir = 10163, kBrowse };
+  enum Control {
+    kEmail = 1020,
+    kInterval,
+    kInlineImages = 1023,
+    kFollow,
+    kImageLinks,
+    kAnyHost,
+    kLevels,
+    kBinaryLinks = 1029,
+    kNoParents = 1032,
+    kNoSiblings,
+    kBinaryDir = 10163,
+    kBrowse
+  };
 
   explicit AutomationPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
     fields_ = {{kEmail, "Email", messages_.String(3143)}};
@@ -118,12 +141,14 @@ class AutomationPage final : public PageWithFields {
   void OnCommand(PageControls&, int) override { isChanged_ = true; }
   bool OnLeave(PageControls& page) override {
     if (!std::exchange(isChanged_, false)) return true;
-    if (std::string folder = page.GetText(kBinaryDir); folder.size() > 1 && (folder.back() == '/' || folder.back() == '\\')) {
+    if (std::string folder = page.GetText(kBinaryDir);
+        folder.size() > 1 && (folder.back() == '/' || folder.back() == '\\')) {
       folder.pop_back();
       page.SetText(kBinaryDir, folder);
     }
     const char* netiquette = messages_.String(3151);
-    if (page.GetNumber(kInterval) < kUsualInterval && page.Ask(messages_.String(3087), netiquette, Question::kYesNo))
+    if (page.GetNumber(kInterval) < kUsualInterval &&
+        page.Ask(messages_.String(3087), netiquette, Question::kYesNo))
       page.SetNumber(kInterval, kUsualInterval);
     if (const std::string email = page.GetText(kEmail); email.empty() || email == messages_.String(3143)) {
       page.Ask(messages_.String(3088), email.empty() ? messages_.String(3152) : netiquette, Question::kWarn);
@@ -138,7 +163,17 @@ class AutomationPage final : public PageWithFields {
 
 class HtmlPage final : public PageWithFields {
  public:
-  enum Control { kUrlNote = 1029, kAddTitle, kTitleSize, kDefFile = 1038, kBrowse = 1043, kFixedFont, kPropFont, kChooseFixed, kChooseProp };
+  enum Control {
+    kUrlNote = 1029,
+    kAddTitle,
+    kTitleSize,
+    kDefFile = 1038,
+    kBrowse = 1043,
+    kFixedFont,
+    kPropFont,
+    kChooseFixed,
+    kChooseProp
+  };
 
   explicit HtmlPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
     fields_ = {{kDefFile, "DefFile", messages_.String(3153)},
@@ -150,7 +185,8 @@ class HtmlPage final : public PageWithFields {
     std::vector rows{CheckRow(kUrlNote, "UrlNote", true), CheckRow(kAddTitle, "AddTitle", true),
                      NumberRow(kTitleSize, "TitleSize", kUsualTitleSize, 0, 100)};
     for (size_t i = 0; i < kHeadingLevels.size(); ++i)
-      rows.push_back(NumberRow(kHeadingSizes[i], std::string(kHeadingLevels[i]) + "Size", kUsualHeadingSizes[i], 0, 100));
+      rows.push_back(NumberRow(kHeadingSizes[i], std::string(kHeadingLevels[i]) + "Size",
+                               kUsualHeadingSizes[i], 0, 100));
     return rows;
   }
 
@@ -169,7 +205,16 @@ class HtmlPage final : public PageWithFields {
 
 class ProxiesPage final : public PageWithFields {
  public:
-  enum Control { kNoLocal = 10007, kHttp = 10148, kHttpPort, kFtp, kFtpPort, kGopher, kGopherPort, kBypass = 10161 };
+  enum Control {
+    kNoLocal = 10007,
+    kHttp = 10148,
+    kHttpPort,
+    kFtp,
+    kFtpPort,
+    kGopher,
+    kGopherPort,
+    kBypass = 10161
+  };
 
   explicit ProxiesPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
     fields_ = {{kHttpPort, "HTTPProxyPort"}, {kFtpPort, "FTPProxyPort"}, {kGopherPort, "GopherProxyPort"}};

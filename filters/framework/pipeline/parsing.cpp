@@ -61,7 +61,8 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
 int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parsed) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
-  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), Shown(file).c_str()); answer < 0)
+  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), Shown(file).c_str());
+      answer < 0)
     return answer;
 
   TransformRun transforms(tool, file);

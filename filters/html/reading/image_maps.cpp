@@ -39,7 +39,12 @@ std::string Escape(std::string_view text) {
 
 std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
   const auto reference = tag.SearchForAttr("href");
-  const auto shape = ReadKeyword(tag.SearchForAttr("shape").value_or("rect"), {{"circ", kEllipse}, {"circle", kEllipse}, {"rect", kRectangle}, {"rectangle", kRectangle}, {"poly", kPolygon}, {"polygon", kPolygon}});
+  const auto shape = ReadKeyword(tag.SearchForAttr("shape").value_or("rect"), {{"circ", kEllipse},
+                                                                               {"circle", kEllipse},
+                                                                               {"rect", kRectangle},
+                                                                               {"rectangle", kRectangle},
+                                                                               {"poly", kPolygon},
+                                                                               {"polygon", kPolygon}});
   if (!tag.IsStart() || !reference) return std::nullopt;
   std::vector<int32_t> n = ReadCoordinates(tag.SearchForAttr("coords").value_or(""));
   if (shape == kEllipse && n.size() >= 3)
@@ -91,7 +96,8 @@ std::string ImageMaps::WriteLine(const AREATAG& area) {
   const std::optional<Link> link = anchors_.Follow(area.reference);
   if (!link) return "";
   std::string coordinates;
-  for (const int32_t number : area.coordinates) coordinates += (coordinates.empty() ? "" : ",") + std::to_string(number);
+  for (const int32_t number : area.coordinates)
+    coordinates += (coordinates.empty() ? "" : ",") + std::to_string(number);
   return "<AREA SHAPE=" + std::string(area.shape) + " COORDS=\"" + coordinates + "\" HREF=\"" +
          (link->code == TF_JUMP_LINK ? "Jump?" : "Web?") + Escape(link->target) + "\">\r\n";
 }

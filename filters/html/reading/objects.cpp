@@ -21,7 +21,8 @@ std::string OriginalName(const Item& item) {
 
 }  // namespace
 
-std::optional<std::string> Objects::DefineInline(const Url& address, const std::optional<std::string>& areas) {
+std::optional<std::string> Objects::DefineInline(const Url& address,
+                                                 const std::optional<std::string>& areas) {
   const auto [entry, isNew] = known_.try_emplace(address.Key());
   Known& known = entry->second;
   if (isNew) known.item = retrieval_.GetPicture(address);
@@ -37,14 +38,18 @@ std::optional<std::string> Objects::DefineInline(const Url& address, const std::
 
 std::optional<std::string> Objects::DefinePicture(const Item& item, const std::string& id) {
   const std::string name = MakeObjectName(id), extension(GetPictureExtension(item.head));
-  const bool isTaken = !extension.empty() && DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), {.type = extension.c_str(), .handler = "Picture"}, item);
+  const bool isTaken =
+      !extension.empty() &&
+      DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), {.type = extension.c_str(), .handler = "Picture"}, item);
   return isTaken ? std::optional(name) : std::nullopt;
 }
 
-std::optional<std::string> Objects::DefineData(const Item& item, const std::string& id, const std::string& contentType) {
+std::optional<std::string> Objects::DefineData(const Item& item, const std::string& id,
+                                               const std::string& contentType) {
   const std::string name = MakeObjectName(id);
   const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
-  return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name) : std::nullopt;
+  return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name)
+                                                                                       : std::nullopt;
 }
 
 // The text form names its image without a folder, and finds it beside itself.
@@ -80,7 +85,8 @@ bool Objects::Define(TFCODE question, const void* name, FLTOBJECTDEF block, cons
   if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
   const std::string file = supply(std::string(flt::TextOf(block.file)));
   block.file = file.c_str();
-  return out_.Send(question == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block) == 0;
+  return out_.Send(question == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
+                   &block) == 0;
 }
 
 // The copy of a file that may only be read can be written again by the next build.

@@ -1,7 +1,7 @@
 // Hands pictures, hypergraphics and data files to the writer.
 //
-// A file of the user's is named as it is. What has been downloaded or made goes with the run, so the writer is
-// asked without a file: when it names one the data goes there, else it is given ours.
+// A file of the user's is named as it is. What has been downloaded or made goes with the run, so the writer
+// is asked without a file: when it names one the data goes there, else it is given ours.
 #pragma once
 
 #include <functional>
@@ -20,7 +20,8 @@ class Objects {
   // Once a run for each address and map. `areas` are the lines of a hypergraphic's text form.
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
   std::optional<std::string> DefinePicture(const Item& item, const std::string& id);
-  std::optional<std::string> DefineData(const Item& item, const std::string& id, const std::string& contentType);
+  std::optional<std::string> DefineData(const Item& item, const std::string& id,
+                                        const std::string& contentType);
 
  private:
   struct Known {

@@ -7,12 +7,15 @@ namespace html {
 using namespace flt;
 
 ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
-  const auto flag = [&](const char* name, bool otherwise) { return FltOptGetInt(options, name, otherwise) != 0; };
+  const auto flag = [&](const char* name, bool otherwise) {
+    return FltOptGetInt(options, name, otherwise) != 0;
+  };
   const auto size = [&](const std::string& name, int32_t points) {
     return ToMeasure(int64_t{FltOptGetInt(options, name + "Size", points)} * kTwipsPerPoint);
   };
   const auto proxy = [&](const std::string& name) {
-    return PROXY_INFO::Proxy{FltOptGetStr(options, name), static_cast<uint16_t>(FltOptGetInt(options, name + "Port", 0))};
+    return PROXY_INFO::Proxy{FltOptGetStr(options, name),
+                             static_cast<uint16_t>(FltOptGetInt(options, name + "Port", 0))};
   };
   constexpr uint64_t kKilobyte = 1024;
 
@@ -39,7 +42,8 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
   fixedFont = FltOptGetStr(options, "FixedFont", kUsualFixedFont);
   propFont = FltOptGetStr(options, "PropFont", kUsualPropFont);
   titleSize = size(kTitleLevel, kUsualTitleSize);
-  for (size_t i = 0; i < headingSizes.size(); ++i) headingSizes[i] = size(kHeadingLevels[i], kUsualHeadingSizes[i]);
+  for (size_t i = 0; i < headingSizes.size(); ++i)
+    headingSizes[i] = size(kHeadingLevels[i], kUsualHeadingSizes[i]);
   defFile = FltOptGetStr(options, "DefFile");
   binaryDir = FltOptGetStr(options, "BinaryDir");
 }

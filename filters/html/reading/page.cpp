@@ -194,7 +194,8 @@ void Page::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
   if (tag.IsStart()) {
     LIST_INFO& list = lists.emplace_back();
-    if (tag.element == kOrderedList) list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
+    if (tag.element == kOrderedList)
+      list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
   } else {
     if (!lists.empty()) lists.pop_back();
     flow_.BreakRecord();
@@ -211,8 +212,8 @@ void Page::HandleListItem(const Token& tag) {
   flow_.Bullet(std::to_string(next++) + '.');
 }
 
-// A description stands at the hanging indent of its term. Where the term's end tag has begun a paragraph, that
-// begins there without an empty line.
+// A description stands at the hanging indent of its term. Where the term's end tag has begun a paragraph,
+// that begins there without an empty line.
 void Page::HandleDescription() {
   if (flow_.LineHasContent()) return flow_.BreakLine();
   flow_.ParagraphFormat().setFirstIndent(0);
@@ -239,7 +240,8 @@ void Page::HandleAnchor(const Token& tag) {
 
 void Page::HandleImage(const Token& tag) {
   if (!tag.IsStart()) return;
-  const auto address = run_.options.inlineImages ? anchors_.FindPicture(tag.SearchForAttr("src").value_or("")) : std::nullopt;
+  const auto address =
+      run_.options.inlineImages ? anchors_.FindPicture(tag.SearchForAttr("src").value_or("")) : std::nullopt;
   const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
   const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
   if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {

@@ -40,7 +40,8 @@ bool CopyAsNewFile(const std::string& from, const std::string& to) {
   std::error_code error;
   if (fs::exists(fs::symlink_status(to, error))) return false;
   if (fs::copy_file(from, to, error))
-    fs::permissions(to, fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec, fs::perm_options::remove, error);
+    fs::permissions(to, fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec,
+                    fs::perm_options::remove, error);
   if (!error) return true;
   if (error != std::errc::file_exists) fs::remove(to, error);
   return false;
@@ -70,7 +71,8 @@ int32_t HTMLFromFilter::GetPositionInfo(tagFLTPOSINFO* position) {
 int32_t HTMLFromFilter::Parse(const std::string& given) {
   std::string name = given;
   if (options_.source == ReaderOptions::kUnsupported) return FailBecause(TFERR_GENERAL, String(3164));
-  if (const int32_t result = options_.source == ReaderOptions::kAsked ? GetRemoteFileName(&name) : 0) return result;
+  if (const int32_t result = options_.source == ReaderOptions::kAsked ? GetRemoteFileName(&name) : 0)
+    return result;
   const int32_t result = flt::Guarded(Tool(), [&] {
     try {
       return Import(name);
@@ -122,7 +124,8 @@ void HTMLFromFilter::DefineStyles() const {
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   const auto define = [&](TFCODE code, const char* name) {
-    const tagFLTCHARPARADEF definition{.mode = FLTDEF_KEEP, .charFormat = &characters, .paraFormat = &paragraph};
+    const tagFLTCHARPARADEF definition{
+        .mode = FLTDEF_KEEP, .charFormat = &characters, .paraFormat = &paragraph};
     Send(code, name, &definition);
   };
   characters.setDefault();
@@ -150,7 +153,8 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
   if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
 
   const bool isStart = run.urls.IsStart(document);
-  const std::optional<Item> item = retrieval_.GetDocument(document.address, isStart ? kStartNotRetrieved : kNotRetrieved);
+  const std::optional<Item> item =
+      retrieval_.GetDocument(document.address, isStart ? kStartNotRetrieved : kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
   if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
 
@@ -180,7 +184,8 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
 // False when it is nothing that this run takes.
 bool HTMLFromFilter::ConvertItem(Run& run, const CUrl& document, const Item& item) {
   status_.StatusUpdate(common::FormatPrintf(String(3145), {document.address.Text()}));
-  const std::string type = item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
+  const std::string type =
+      item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
   if (IsTextType(type)) return ConvertPage(run, document, item), true;
   if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
   if (!options_.binaryLinks) return false;
@@ -198,7 +203,8 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
     page.Read();
   } catch (int32_t result) {
     // What has arrived stays, and is left in order if the writer still listens.
-    if (result == TFERR_CANCELLED) flt::Guarded(Tool(), [&] { return page.Close(), run.flow.EndDocument(), 0; });
+    if (result == TFERR_CANCELLED)
+      flt::Guarded(Tool(), [&] { return page.Close(), run.flow.EndDocument(), 0; });
     throw;
   }
   page.Close();
@@ -216,14 +222,16 @@ bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item&
 bool HTMLFromFilter::InsertProgramLink(Run& run, const CUrl& document, const Item& item) {
   const std::string name = NameOfCopy(item.address);
   std::string folder;
-  if (name.empty() || options_.binaryDir.empty() || !platform::GetFullPath(options_.binaryDir, &folder)) return false;
+  if (name.empty() || options_.binaryDir.empty() || !platform::GetFullPath(options_.binaryDir, &folder))
+    return false;
   const std::string copy = folder + '/' + name;
   if (!CopyAsNewFile(item.file, copy)) return false;
   WriteLink(run, document, {TF_PROGRAM_LINK, '"' + copy + '"'}, name);
   return true;
 }
 
-bool HTMLFromFilter::InsertDataItem(Run& run, const CUrl& document, const Item& item, const std::string& contentType) {
+bool HTMLFromFilter::InsertDataItem(Run& run, const CUrl& document, const Item& item,
+                                    const std::string& contentType) {
   const std::optional<std::string> object = run.objects.DefineData(item, document.id, contentType);
   if (!object) return false;
   if (options_.urlNote) AddUrlNote(*this, run.flow, document);

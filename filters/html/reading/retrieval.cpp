@@ -26,7 +26,8 @@ bool Retrieval::IsBinary(const Url& address) {
   if (address.IsFile()) return false;
   if (address.scheme == "ftp") return true;
   const Answer info = GetUrlInfo(address);
-  return !info.failure && !info.contentType.empty() && !IsTextType(info.contentType) && !IsImageType(info.contentType);
+  return !info.failure && !info.contentType.empty() && !IsTextType(info.contentType) &&
+         !IsImageType(info.contentType);
 }
 
 std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure) {
@@ -88,7 +89,8 @@ Answer Retrieval::GrabRemoteFile(const Url& address, const std::string& file) {
         out << bytes;
         flt::Check(out.GetResult());
         if (out.GetPosition() > kLargestItem) return false;
-        return !checks || (out.GetPosition() <= options_.maxObject && (total_ += bytes.size()) <= options_.maxOutput);
+        return !checks ||
+               (out.GetPosition() <= options_.maxObject && (total_ += bytes.size()) <= options_.maxOutput);
       });
   flt::Check(out.Close());
   return answer;
@@ -130,7 +132,8 @@ void Retrieval::Tell(Grabber::Stage stage, const Url& address, uint64_t received
 // Empty for one without a name.
 std::string Retrieval::DescribeStatus(int32_t status) const {
   const auto found = std::ranges::find(kNamedStatuses, status);
-  return found == std::end(kNamedStatuses) ? "" : messages_.String(kFirstStatusText + (found - kNamedStatuses));
+  return found == std::end(kNamedStatuses) ? ""
+                                           : messages_.String(kFirstStatusText + (found - kNamedStatuses));
 }
 
 void Retrieval::LogInternetStatusMessage(int32_t status) const {
@@ -141,13 +144,15 @@ void Retrieval::LogInternetStatusMessage(int32_t status) const {
 
 std::string Retrieval::Explain(const Answer& answer) const {
   if (answer.failure == Answer::kOther) return answer.detail;
-  if (answer.failure != Answer::kStatus) return messages_.String(kFirstFailureText + answer.failure - Answer::kNoSuchHost);
+  if (answer.failure != Answer::kStatus)
+    return messages_.String(kFirstFailureText + answer.failure - Answer::kNoSuchHost);
   const std::string name = DescribeStatus(answer.status);
   return std::to_string(answer.status) + (name.empty() ? "" : ' ' + name);
 }
 
 std::string Retrieval::MakeFileName() {
-  if (const int error = folder_.Create()) flt::Fail(messages_.FailBecause(TFERR_FILE, messages_.FileErrorText(error)));
+  if (const int error = folder_.Create())
+    flt::Fail(messages_.FailBecause(TFERR_FILE, messages_.FileErrorText(error)));
   return folder_.GetPath() + '/' + std::to_string(++files_);
 }
 

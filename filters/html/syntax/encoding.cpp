@@ -33,7 +33,8 @@ std::optional<uint32_t> FindCodePage(std::string_view name) {
     if (common::EqualIgnoringCase(name, known)) return page;
   for (const auto& [start, first] : kFamilies) {
     uint16_t number = 0;
-    if (StartsIgnoringCase(name, start)) std::from_chars(name.data() + start.size(), name.data() + name.size(), number);
+    if (StartsIgnoringCase(name, start))
+      std::from_chars(name.data() + start.size(), name.data() + name.size(), number);
     if (number && IsKnownCodePage(first + number)) return first + number;
   }
   return std::nullopt;

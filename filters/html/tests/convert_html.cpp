@@ -17,11 +17,14 @@ int main(int count, char** arguments) {
   };
   tagTAVSESSION* manager = nullptr;
   tagTOOLSESSION* tools = nullptr;
-  if (Tav_Initialize(0x409) || Tav_CreateSession(&manager) || TavFlt_BeginToolSession(manager, nullptr, 0x409, &tools))
+  if (Tav_Initialize(0x409) || Tav_CreateSession(&manager) ||
+      TavFlt_BeginToolSession(manager, nullptr, 0x409, &tools))
     return 1;
-  TavFlt_RegisterLogCallBackA(tools, [](void*, const char* text, FLTLOGTYPE) { std::puts(text ? text : ""); }, nullptr);
+  TavFlt_RegisterLogCallBackA(
+      tools, [](void*, const char* text, FLTLOGTYPE) { std::puts(text ? text : ""); }, nullptr);
 
-  const tagFLTFILENODE source{.file = from.c_str(), .tool = tool(from, "HTMLLocal"), .options = options.c_str()};
+  const tagFLTFILENODE source{
+      .file = from.c_str(), .tool = tool(from, "HTMLLocal"), .options = options.c_str()};
   const tagFLTFILENODE target{.file = to.c_str(), .tool = tool(to, "Text")};
   const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &source}, output{.first = &target};
   const int32_t result = TavFlt_DoStepConvertA(tools, nullptr, nullptr, 0, &input, &output);

@@ -12,7 +12,8 @@ namespace html {
 inline const std::string kGif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
 
 inline std::string Replaced(std::string text, std::string_view what, std::string_view by) {
-  for (size_t at = 0; (at = text.find(what, at)) != text.npos; at += by.size()) text.replace(at, what.size(), by);
+  for (size_t at = 0; (at = text.find(what, at)) != text.npos; at += by.size())
+    text.replace(at, what.size(), by);
   return text;
 }
 
@@ -30,17 +31,28 @@ inline std::string WithShortIds(std::string text) {
 class HtmlBench : public flt::Bench {
  protected:
   HtmlBench() {
-    printer_.hidden.insert({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TFX_UNHANDLED_DATA, TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
+    printer_.hidden.insert({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TFX_UNHANDLED_DATA,
+                            TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
   }
 
   // The codes behind the first record break, with short names: "|" is a break, AT a destination.
   std::string Import(const std::string& source, const std::string& options = "") {
-    const std::string all = "{Options:" + options + (options.find("UrlNote") == options.npos ? ";UrlNote=0}" : "}");
+    const std::string all =
+        "{Options:" + options + (options.find("UrlNote") == options.npos ? ";UrlNote=0}" : "}");
     std::string codes = WithShortIds(ReadFile<HTMLFromFilter>(source, all));
     for (const auto& [what, by] : std::initializer_list<std::pair<std::string, std::string>>{
-             {folder_, ""}, {"RECORD_NEW", "|"}, {"JUMP_LINK({style='Jump' destination=", "JUMP("}, {"'})", "')"},
-             {", 'Web')", ")"}, {"WWW_URL_LINK", "WEB"}, {"JUMPDEST", "AT"}, {"CHARFORMAT", "CHAR"},
-             {"PARAFORMAT", "PARA"}, {"BRIXA_OBJECT", "OBJECT"}, {"BEGIN_CELL({})", "CELL"}, {"BEGIN_", ""}})
+             {folder_, ""},
+             {"RECORD_NEW", "|"},
+             {"JUMP_LINK({style='Jump' destination=", "JUMP("},
+             {"'})", "')"},
+             {", 'Web')", ")"},
+             {"WWW_URL_LINK", "WEB"},
+             {"JUMPDEST", "AT"},
+             {"CHARFORMAT", "CHAR"},
+             {"PARAFORMAT", "PARA"},
+             {"BRIXA_OBJECT", "OBJECT"},
+             {"BEGIN_CELL({})", "CELL"},
+             {"BEGIN_", ""}})
       codes = Replaced(codes, what, by);
     return codes.substr(codes.starts_with("| ") ? 2 : 0);
   }

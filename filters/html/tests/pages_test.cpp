@@ -61,19 +61,22 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
        "|('Title') CHAR({size=600}) 'T' | APPLY_LEVEL('H2') PARA({alignment=2}) 'a' | 'b'"},
       {"<h1></h1>a", "|('H1') | 'a'"},
       {"<p align=center></p><p>a", "| 'a'"},
-      {"<center>a<p>b</center>c", "| PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
+      {"<center>a<p>b</center>c",
+       "| PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
       {"<title>T</title>a", "'a'", "AddTitle=0"},
-      {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f", R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
+      {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f",
+       R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
       {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'"},
   });
 }
 
 TEST_F(Pages, Lists) {
-  const std::string one = "PARA({leftIndent=720 firstIndent=-360}) TAB ", two = "PARA({leftIndent=1440 firstIndent=-360}) TAB TAB ";
+  const std::string one = "PARA({leftIndent=720 firstIndent=-360}) TAB ",
+                    two = "PARA({leftIndent=1440 firstIndent=-360}) TAB TAB ";
   Check({
       {"<ul><li> <p>a</p></li> <li>b<ol start=5 type=a><li>c<li value=10>d<li>e</ol></ul>f",
-       one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " + two +
-           "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
+       one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " +
+           two + "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
       {"</ol><li>a", R"(| '\x95' TAB 'a')"},
       {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
        "| PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-360}) 'a' END_LINE 'b' | "
@@ -95,8 +98,10 @@ TEST_F(Pages, FontsColoursAndStyles) {
       {"<body bgcolor=red>a", "'a'"},
       {"<body text=white>a", "CHAR({color=0}) 'a'"},
       {"<body text=white bgcolor=navy>a", "CHAR({color=0xFFFFFF backColor=0x800000}) 'a'"},
-      {"<style><!-- @import 'x'; @media print { h1 { color: red } } /* } */ H1, h2 { color: white; font-size: 9pt }"
-       ".note{font-weight:bold} .note{font-style:italic} --></style><h2>a</h2><span class=NOTE>b<span>c</span></span>d",
+      {"<style><!-- @import 'x'; @media print { h1 { color: red } } /* } */ H1, h2 { color: white; "
+       "font-size: 9pt }"
+       ".note{font-weight:bold} .note{font-style:italic} --></style><h2>a</h2><span "
+       "class=NOTE>b<span>c</span></span>d",
        "|('H2') CHAR({size=180 color=0}) 'a' | CHAR({bold=1}) 'bc' CHAR({}) 'd'"},
   });
   EXPECT_THAT(ImportPage("<style>body{font-family:Times New Roman}</style><body>a<code>b"),
@@ -113,12 +118,14 @@ TEST_F(Pages, PlacesAndLinks) {
       {"<a href=#x>a<p>b<h1>c</h1>d",
        "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
       {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
-       "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK", "FollowLinks=1"},
+       "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK",
+       "FollowLinks=1"},
   });
-  EXPECT_THAT(ImportPage("<title>a</title><title>b</title>", "UrlNote=1"),
-              testing::MatchesRegex(".*NOTE..title='URL Information' width=6480 height=1440.. 'Base URL: ' "
-                                    "WEB.'file:///page.html'. 'file:///page.html' END_LINK END_LINE 'URL ID: A' "
-                                    "END_LINE END_NOTE AT[^U]*"));
+  EXPECT_THAT(
+      ImportPage("<title>a</title><title>b</title>", "UrlNote=1"),
+      testing::MatchesRegex(".*NOTE..title='URL Information' width=6480 height=1440.. 'Base URL: ' "
+                            "WEB.'file:///page.html'. 'file:///page.html' END_LINK END_LINE 'URL ID: A' "
+                            "END_LINE END_NOTE AT[^U]*"));
 }
 
 TEST_F(Pages, Tables) {
@@ -126,11 +133,13 @@ TEST_F(Pages, Tables) {
       {"a<table> <tr><td><p>b<p>c</p><td width=40%><h1>d</h1><tr></table><td>e",
        "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL 'd' END_TABLE({columns=[-6000 -4000]}) 'e'"},
       {"<table width=100><td rowspan=3 id=x><td>a<tr><td>b<tr><td>c<tr><td>d",
-       "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' END_TABLE({columns=[-5000 -5000]})"},
+       "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' "
+       "END_TABLE({columns=[-5000 -5000]})"},
       {"<table><caption>a</caption><td width=100>b<tr><td width=200><tr><td width=300 colspan=2>",
        "TABLE ROW CELL 'a' ROW CELL 'b' ROW CELL ROW CELL END_TABLE({columns=[3000]})"},
       {"<table>a<table><td>b</table>c</table><table></table>",
-       "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' END_TABLE({columns=[-10000]}) "
+       "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' "
+       "END_TABLE({columns=[-10000]}) "
        "END_PARA TABLE ROW CELL 'c' END_TABLE({columns=[-10000]})"},
       {"<table><td width=120%><td><a href=#x>a<td width=9999 align=justify>b",
        "TABLE ROW CELL CELL JUMP('A#x') 'a' END_LINK CELL PARA({alignment=3}) JUMP('A#x') 'b' END_LINK "
@@ -147,8 +156,9 @@ TEST_F(Pages, Tables) {
 
 TEST_F(Pages, Rules) {
   EXPECT_THAT(ImportPage("a<hr width=300% width=5 size=4 color=ff0000 align=right>b"),
-              testing::ContainsRegex("'a' END_PARA TABLE..columns=.-25000. alignment=1 .*0x1000. "
-                                     "PARA..bottomBorder=.width=30 color=0xFF... END_PARA PARA..topBorder.* END_TABLE 'b'"));
+              testing::ContainsRegex(
+                  "'a' END_PARA TABLE..columns=.-25000. alignment=1 .*0x1000. "
+                  "PARA..bottomBorder=.width=30 color=0xFF... END_PARA PARA..topBorder.* END_TABLE 'b'"));
   EXPECT_THAT(ImportPage("<table><td>a<hr width=10 color=#f00>b"),
               HasSubstr("'a' END_PARA PARA({width=150 bottomBorder={width=30}}) END_PARA "
                         "PARA({width=150 topBorder={width=30}}) END_PARA 'b'"));
@@ -167,14 +177,16 @@ TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerS
     if (code.code == TF_TEXT) return code.Text() == "full" ? TFERR_FILE : TFERR_REFUSED;
     return code.code == TFX_UNHANDLED_DATA && code.SecondName() == "</x>" ? TFERR_NOT_HANDLED : 0;
   };
-  EXPECT_EQ(ImportPage("<x y></x><z>a<br>full<br>b"),
-            "UNHANDLED_DATA('HTML', '<x y>') UNHANDLED_DATA('HTML', '</x>') AT('#A') 'a' END_LINE 'full' => -903");
+  EXPECT_EQ(
+      ImportPage("<x y></x><z>a<br>full<br>b"),
+      "UNHANDLED_DATA('HTML', '<x y>') UNHANDLED_DATA('HTML', '</x>') AT('#A') 'a' END_LINE 'full' => -903");
 }
 
 TEST_F(Pages, LevelsAreDefinedBehindTheDefinitionFile) {
   printer_.hidden = {TF_STATUS_UPDATE};
   const std::string codes = ImportPage("", "DefFile=my.def;AddTitle=0;H3Size=15;PropFont=Arial");
-  EXPECT_THAT(codes, testing::ContainsRegex("^0 INCLUDE_DEF.'my.def'. DEFINE_LEVEL_STYLE.'Normal Level'.*'H3'[^H]*bold=1[^H]*'Arial'[^H]*size=300"));
+  EXPECT_THAT(codes, testing::ContainsRegex("^0 INCLUDE_DEF.'my.def'. DEFINE_LEVEL_STYLE.'Normal "
+                                            "Level'.*'H3'[^H]*bold=1[^H]*'Arial'[^H]*size=300"));
   EXPECT_THAT(codes, testing::Not(HasSubstr("Title")));
 }
 

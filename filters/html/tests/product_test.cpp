@@ -20,12 +20,17 @@ using testing::IsEmpty;
 using testing::Not;
 
 const std::string kPage =
-    "<html><title>Oaks &amp; ashes</title><style>.n { color: red } h2 { font-size: large }</style><body text=navy>"
-    "<h1 id=top>Trees</h1><p align=right>An <b>acorn</b> <font size=+1 face=Arial>falls</font>.<img src=dot.gif alt=dot>"
-    "<ul><li><p>one<li><a href='b.html#end'>two</a><ol start=3><li><span class=n>three</span></ol></ul><hr width=50%>"
-    "<table border=1 width=300><caption>Sizes</caption><tr><td rowspan=2 bgcolor=#eee><i>a<td align=center><h2>b</h2>"
+    "<html><title>Oaks &amp; ashes</title><style>.n { color: red } h2 { font-size: large }</style><body "
+    "text=navy>"
+    "<h1 id=top>Trees</h1><p align=right>An <b>acorn</b> <font size=+1 face=Arial>falls</font>.<img "
+    "src=dot.gif alt=dot>"
+    "<ul><li><p>one<li><a href='b.html#end'>two</a><ol start=3><li><span class=n>three</span></ol></ul><hr "
+    "width=50%>"
+    "<table border=1 width=300><caption>Sizes</caption><tr><td rowspan=2 bgcolor=#eee><i>a<td "
+    "align=center><h2>b</h2>"
     "<tr><td width=20%><table><td><a href=http://example.org/>c<td>d</a><hr size=3></table>e</table>"
-    "<dl><dt>term</dt><dd>text</dd></dl><center><pre>x\ty\n\xE2\x80\x94z</pre></center><small><sup>&#8364;</sup></small>";
+    "<dl><dt>term</dt><dd>text</dd></dl><center><pre>x\ty\n\xE2\x80\x94z</pre></center><small><sup>&#8364;</"
+    "sup></small>";
 
 class Product : public HtmlBench {
  protected:
@@ -35,7 +40,8 @@ class Product : public HtmlBench {
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
     const auto log = [](void* test, const char* text, FLTLOGTYPE type) {
       static_cast<Product*>(test)->log_ += flt::TextOf(text);
-      if (type <= FLTLOG_WARNING && !flt::TextOf(text).ends_with(".html")) static_cast<Product*>(test)->errors_.push_back(text);
+      if (type <= FLTLOG_WARNING && !flt::TextOf(text).ends_with(".html"))
+        static_cast<Product*>(test)->errors_.push_back(text);
     };
     TavFlt_RegisterLogCallBackA(tools_, log, this);
     TavFlt_RegisterLogSeverity(tools_, FLTLOG_ALL, 0);
@@ -46,7 +52,8 @@ class Product : public HtmlBench {
   }
 
   int32_t Convert(tagFLTFILENODE from, const std::string& to) {
-    const tagFLTFILENODE target{.file = to.c_str(), .tool = to.ends_with(".tav") ? "Infobase" : "BrixaFlatFile"};
+    const tagFLTFILENODE target{.file = to.c_str(),
+                                .tool = to.ends_with(".tav") ? "Infobase" : "BrixaFlatFile"};
     const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from}, output{.first = &target};
     return TavFlt_DoStepConvertA(tools_, nullptr, nullptr, 0, &input, &output);
   }
@@ -84,7 +91,10 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   EXPECT_THAT(text, testing::ContainsRegex("<RD:Title>.*<RD:.H1.><JD:.*Trees.*<OB:FO:.*<RD:.H1.>.*B"));
   EXPECT_EQ(Get("flat_out.OB/TMF1.OB"), kGif);
   EXPECT_THAT(server.TakeRequests(), testing::Each(HasSubstr("Basic bWU6c2VjcmV0")));
-  EXPECT_EQ(Convert({.file = (start + "missing").c_str(), .tool = "HTMLRemote", .options = "{Options:MaxDocs=0}"}, "no.tmf"), TFERR_MEMORY);
+  EXPECT_EQ(
+      Convert({.file = (start + "missing").c_str(), .tool = "HTMLRemote", .options = "{Options:MaxDocs=0}"},
+              "no.tmf"),
+      TFERR_MEMORY);
   EXPECT_THAT(text + log_ + Get("flat.tmf"), Not(HasSubstr("cret")));
 }
 
@@ -94,7 +104,8 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   Put("dot.gif", kGif);
-  const std::string pieces[] = {"99999999999", "-7", "0", "%", "</table>", "<td>", "</font>", "<table>", "&#x", "\"", "<h3>"};
+  const std::string pieces[] = {"99999999999", "-7",      "0",   "%",  "</table>", "<td>",
+                                "</font>",     "<table>", "&#x", "\"", "<h3>"};
   const auto mutated = [&] {
     std::string page = kPage;
     for (int i = 0; i < 12; ++i) {
@@ -102,7 +113,9 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
       if (kind == 0) page[at] = static_cast<char>(random());
       if (kind == 1) page.erase(at, random() % 40);
       if (kind == 2) page.insert(at, kPage.substr(random() % kPage.size(), random() % 120));
-      if (kind == 3) page.insert(std::min(page.find_first_of("=>", at), page.size() - 1) + 1, pieces[random() % std::size(pieces)]);
+      if (kind == 3)
+        page.insert(std::min(page.find_first_of("=>", at), page.size() - 1) + 1,
+                    pieces[random() % std::size(pieces)]);
     }
     return Replaced(page.substr(0, random() % (2 * page.size())), "</titl", "</title><");
   };
@@ -130,15 +143,18 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
     return TavFlt_GetFileInfo(tools_, FLTTYPE_FROM, "HTMLRemote", file.c_str(), nullptr, &info);
   };
   ASSERT_EQ(ask(server.Address("/dot")), 0);
-  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime, info.modified.year, info.modified.month, info.modified.second),
+  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime, info.modified.year, info.modified.month,
+                       info.modified.second),
             std::tuple(kGif.size(), TAVFLT_SCHEME_HTTP, TAVFLT_MIME_IMAGE, 2001, 2, 6));
   ASSERT_EQ(ask(Put("a.htm", "abc")), 0);
-  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime), std::tuple(3, TAVFLT_SCHEME_OTHER, TAVFLT_MIME_TEXT));
+  EXPECT_EQ(std::tuple(info.size, info.scheme, info.mime),
+            std::tuple(3, TAVFLT_SCHEME_OTHER, TAVFLT_MIME_TEXT));
   EXPECT_EQ(ask(server.Address("/missing")), TFERR_GENERAL);
 }
 
 TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
-  EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"), "<p>ad");
+  EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"),
+            "<p>ad");
   EXPECT_EQ(passed_.Take(), "RECORD_NEW END_PARA");
 }
 
@@ -150,13 +166,15 @@ TEST_F(Product, OptionPages) {
   general.answer = false;
   EXPECT_EQ(general.Accept(), "refused");
   general.answer = true;
-  EXPECT_THAT(general.Accept(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")), Not(HasSubstr("Default"))));
+  EXPECT_THAT(general.Accept(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")),
+                                               Not(HasSubstr("Default"))));
 
   flt::FakePage automation(&tool_, DescribePages, "{Options:RequestInterval=3}", 1);
   EXPECT_THAT(automation.Accept(), Not(HasSubstr("Email")));
   EXPECT_THAT(automation.asked, IsEmpty());
   automation.Type(10163, "/kept/");
-  EXPECT_THAT(automation.Accept(), testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
+  EXPECT_THAT(automation.Accept(),
+              testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
   EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval"), HasSubstr("E-mail")));
 
   flt::FakePage formats(&tool_, DescribePages, "", 2);

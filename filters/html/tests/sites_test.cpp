@@ -31,12 +31,15 @@ class Sites : public HtmlBench {
 
   std::string Fetch(const std::string& path, const std::string& options = "") {
     const std::string interval = options.find("RequestInterval") == options.npos ? "RequestInterval=0;" : "";
-    return Replaced(Import(server_.Address(path), interval + "FollowLinks=1;LevelsDeep=1;" + options), server_.Address(""), "~");
+    return Replaced(Import(server_.Address(path), interval + "FollowLinks=1;LevelsDeep=1;" + options),
+                    server_.Address(""), "~");
   }
   // As the user would, once this text is shown.
   void CancelAt(std::string text) {
     printer_.answer = [text](const flt::Code& code) {
-      return code.code == TF_STATUS_UPDATE && std::string(code.Data<tagFLTPOSINFO>()->text).starts_with(text) ? TFERR_CANCELLED : 0;
+      return code.code == TF_STATUS_UPDATE && std::string(code.Data<tagFLTPOSINFO>()->text).starts_with(text)
+                 ? TFERR_CANCELLED
+                 : 0;
     };
   }
 
@@ -46,14 +49,19 @@ class Sites : public HtmlBench {
 TEST_F(Sites, AManualOnDisk) {
   fs::create_directory("a b");
   mkfifo("pipe.html", 0600);
-  Put("a b/\xC3\xBC.htm", "<a href=../index.html>up</a><a href=deeper.html#x>down</a><b><a href=''><table><td><pre>open");
+  Put("a b/\xC3\xBC.htm",
+      "<a href=../index.html>up</a><a href=deeper.html#x>down</a><b><a href=''><table><td><pre>open");
   Put("notes", "plain\ntext");
-  Put("index.html", "<a href='a b/&uuml;.htm'>1</a><a href=./a%20b/%c3%bc.htm?q>2</a><a href=pipe.html#x>3</a><a href=notes>4");
-  EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1;FixedFont="),
-            "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('C#x') '3' END_LINK JUMP('#D') '4' END_LINK | "
-            "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
-            "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
-            "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain text' |");
+  Put("index.html",
+      "<a href='a b/&uuml;.htm'>1</a><a href=./a%20b/%c3%bc.htm?q>2</a><a href=pipe.html#x>3</a><a "
+      "href=notes>4");
+  EXPECT_EQ(
+      Import("index.html", "FollowLinks=1;LevelsDeep=1;FixedFont="),
+      "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('C#x') '3' END_LINK JUMP('#D') '4' "
+      "END_LINK | "
+      "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
+      "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
+      "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain text' |");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 
@@ -64,7 +72,10 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
   server_.Serve("/zip", "PK", "application/zip");
   for (const auto& [source, reason] : std::initializer_list<std::pair<std::string, std::string>>{
            {"missing.html", "no such file"},
-           {Put("program", "\x7F" "ELF"), "no page"},
+           {Put("program",
+                "\x7F"
+                "ELF"),
+            "no page"},
            {server_.Address("/missing"), "(404 Not Found)"},
            {server_.Address("/cut"), "cut off"},
            {server_.Address("/loop"), "redirected"},
@@ -86,17 +97,20 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   server_.Redirect("/docs/old", "/docs/");
   server_.Serve("/docs/", "<iframe src=frame></iframe><a href=gone>1</a><a href=old>2</a><a href=.>3</a>");
   server_.Serve("/docs/frame", "\xA4", "text/html; charset=ISO-8859-15");
-  EXPECT_EQ(Fetch("/docs", "Email=me@example.org"),
-            "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#A') '3' END_LINK | AT('#D') '\\x80' | "
-            "AT('#B') WEB('~/docs/gone') '~/docs/gone' END_LINK | AT('#C') JUMP('#A') '~/docs/old' END_LINK |");
-  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Request status returned: 404 (Not Found)"), HasSubstr("/docs/gone")));
+  EXPECT_EQ(
+      Fetch("/docs", "Email=me@example.org"),
+      "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#A') '3' END_LINK | AT('#D') '\\x80' | "
+      "AT('#B') WEB('~/docs/gone') '~/docs/gone' END_LINK | AT('#C') JUMP('#A') '~/docs/old' END_LINK |");
+  EXPECT_THAT(TakeComplaints(),
+              ElementsAre(HasSubstr("Request status returned: 404 (Not Found)"), HasSubstr("/docs/gone")));
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
 TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
   Put("dot.gif", kGif), Put("secret.html", "secret");
   const std::string here = "file://" + folder_;
-  server_.Serve("/", "<base href=" + here + "/><frame src=secret.html><a href=secret.html><img alt=a src=" + here + "/dot.gif>");
+  server_.Serve("/", "<base href=" + here +
+                         "/><frame src=secret.html><a href=secret.html><img alt=a src=" + here + "/dot.gif>");
   EXPECT_EQ(Fetch("/", "AnyHost=1"), "AT('#A') WEB('file:///secret.html') '[a]' END_LINK |");
 }
 
@@ -116,39 +130,51 @@ TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/large", std::string(3000, 'a'));
   server_.Serve("/small", "b" + std::string(900, ' '));
   server_.Serve("/last", std::string(900, 'c'));
-  EXPECT_THAT(Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"), EndsWith("'~/large' END_LINK | AT('#C') 'b' | => -906"));
+  EXPECT_THAT(Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
+              EndsWith("'~/large' END_LINK | AT('#C') 'b' | => -906"));
   EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
 }
 
 TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   Put("dot.gif", kGif), Put("fake.png", "<svg>");
-  const std::string page = "<img src=dot.gif><img src=./dot.gif usemap=#none> <img src=fake.png alt='a  b'>"
-                           "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
-  EXPECT_EQ(ImportPage(page), "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
-                              "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {}) ' [a b][c][]' |");
+  const std::string page =
+      "<img src=dot.gif><img src=./dot.gif usemap=#none> <img src=fake.png alt='a  b'>"
+      "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
+  EXPECT_EQ(ImportPage(page),
+            "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
+            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {}) ' [a b][c][]' |");
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]' |");
-  printer_.answer = [](const flt::Code& code) { return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0; };
+  printer_.answer = [](const flt::Code& code) {
+    return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
+  };
   EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:A', {}) |");
-  printer_.answer = [](const flt::Code& code) { return code.code == TF_DEFINE_BRIXA_OBJECT ? TFERR_NOT_MADE : 0; };
+  printer_.answer = [](const flt::Code& code) {
+    return code.code == TF_DEFINE_BRIXA_OBJECT ? TFERR_NOT_MADE : 0;
+  };
   EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]' |"));
 }
 
 TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
   server_.Serve("/dot.gif", kGif, "image/gif");
-  server_.Serve("/", "<a href=#x>a<img src=dot.gif usemap=#M>b</a><map name=m><area shape=circle coords='10, 20 15' href='#x'>"
-                     "<area coords=1,2,3,4><area shape=oval coords=1,2,3,4 href=#><area coords=1,2,3 href=#>"
-                     "<area shape=POLY coords=1,2,3,4,5,6,7 href='http://h:8/?a#b'><area coords=1,2,3,4 href=/></map>");
+  server_.Serve(
+      "/",
+      "<a href=#x>a<img src=dot.gif usemap=#M>b</a><map name=m><area shape=circle coords='10, 20 15' "
+      "href='#x'>"
+      "<area coords=1,2,3,4><area shape=oval coords=1,2,3,4 href=#><area coords=1,2,3 href=#>"
+      "<area shape=POLY coords=1,2,3,4,5,6,7 href='http://h:8/?a#b'><area coords=1,2,3,4 href=/></map>");
   printer_.answer = [](const flt::Code& code) {
     if (code.code != TF_OK_BRIXA_OBJECT) return 0;
     EXPECT_EQ(flt::TextOf(code.Block<FLTOBJECTDEF>()->file), "");
     code.Block<FLTOBJECTDEF>()->file = "map.hgx";
     return 0;
   };
-  EXPECT_THAT(Fetch("/"), EndsWith("{file='map.hgx' originalFile='dot.gif' type='hgx' handler='HyperGraphic') END_LINK OBJECT('Obj:B', {}) 'b' |"));
-  EXPECT_EQ(WithShortIds(Get("map.hgx")), "BRIXAHG2\r\n<IMG SRC=\"map.hgx.gif\">\r\n"
-                                          "<AREA SHAPE=ELLIPSE COORDS=\"-5,5,25,35\" HREF=\"Jump?A\\#x\">\r\n"
-                                          "<AREA SHAPE=POLYGON COORDS=\"1,2,3,4,5,6\" HREF=\"Web?http\\://h\\:8/\\?a\\#b\">\r\n"
-                                          "<AREA SHAPE=RECT COORDS=\"1,2,3,4\" HREF=\"Jump?\\#A\">\r\n");
+  EXPECT_THAT(Fetch("/"), EndsWith("{file='map.hgx' originalFile='dot.gif' type='hgx' "
+                                   "handler='HyperGraphic') END_LINK OBJECT('Obj:B', {}) 'b' |"));
+  EXPECT_EQ(WithShortIds(Get("map.hgx")),
+            "BRIXAHG2\r\n<IMG SRC=\"map.hgx.gif\">\r\n"
+            "<AREA SHAPE=ELLIPSE COORDS=\"-5,5,25,35\" HREF=\"Jump?A\\#x\">\r\n"
+            "<AREA SHAPE=POLYGON COORDS=\"1,2,3,4,5,6\" HREF=\"Web?http\\://h\\:8/\\?a\\#b\">\r\n"
+            "<AREA SHAPE=RECT COORDS=\"1,2,3,4\" HREF=\"Jump?\\#A\">\r\n");
   EXPECT_EQ(Get("map.hgx.gif"), kGif);
 }
 
@@ -163,8 +189,10 @@ TEST_F(Sites, OtherFilesAreCopiedWithoutReplacingAnyOrBecomeData) {
   Put("kept/ab.pdf", "mine");
   EXPECT_THAT(Fetch(path, "BinaryLinks=1;BinaryDir=kept"), HasSubstr("DATA_LINK"));
   EXPECT_EQ(Get("kept/ab.pdf"), "mine");
-  EXPECT_THAT(Fetch("/tune", "BinaryLinks=1;BinaryDir=kept;UrlNote=1"),
-              ContainsRegex("className='Data'.*handler='audio/basic'.*END_NOTE AT.'#A'. DATA_LINK.'Obj:A'. '~/tune' END_LINK"));
+  EXPECT_THAT(
+      Fetch("/tune", "BinaryLinks=1;BinaryDir=kept;UrlNote=1"),
+      ContainsRegex(
+          "className='Data'.*handler='audio/basic'.*END_NOTE AT.'#A'. DATA_LINK.'Obj:A'. '~/tune' END_LINK"));
 }
 
 }  // namespace

@@ -56,8 +56,10 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kItalic || element == kAddress) format.setItalic(1);
   if (element == kUnderline) format.setUnderline(1);
   if (element == kStrikeOut) format.setStrikeout(1);
-  if (element == kSub || element == kSup) format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
-  if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock) SetFace(fixedFont_, &format);
+  if (element == kSub || element == kSup)
+    format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
+  if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
+    SetFace(fixedFont_, &format);
   if (element == kSmallFixedBlock) format.setPoints(kSmallSize);
   return format;
 }
@@ -137,7 +139,8 @@ void CharacterFormats::Pop() {
 }
 
 int32_t CharacterFormats::GetStackedSize() const {
-  return !fonts_.empty() && fonts_.back().format.mask & TAVCHAR_SIZE ? fonts_.back().format.fontSize : kUsualSize;
+  return !fonts_.empty() && fonts_.back().format.mask & TAVCHAR_SIZE ? fonts_.back().format.fontSize
+                                                                     : kUsualSize;
 }
 
 void CharacterFormats::SetPreformatted(bool isPreformatted) {

@@ -17,14 +17,21 @@ std::optional<uint32_t> ReadFontSize(const std::string& value) {
     const int32_t size = ToMeasure(int64_t{ReadNumber(value)} * kTwipsPerPoint);
     return size ? std::optional(size) : std::nullopt;
   }
-  return ReadKeyword(value, {{"xx-large", 420}, {"x-large", 340}, {"large", 280}, {"medium", 240}, {"small", 200}, {"x-small", 180}, {"xx-small", 160}});
+  return ReadKeyword(value, {{"xx-large", 420},
+                             {"x-large", 340},
+                             {"large", 280},
+                             {"medium", 240},
+                             {"small", 200},
+                             {"x-small", 180},
+                             {"xx-small", 160}});
 }
 
 void Declare(std::string_view property, const std::string& value, flt::CFltChar* format) {
   if (property == "font-family") SetFace(ToInfobaseName(Trim(value, "\"'")), format);
   if (property == "font-weight" && EqualIgnoringCase(value, "bold")) format->setBold(1);
   if (property == "font-style" && EqualIgnoringCase(value, "italic")) format->setItalic(1);
-  if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt) format->setPoints(*size);
+  if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt)
+    format->setPoints(*size);
   if (const auto color = ReadColor(value)) {
     if (property == "color") format->setFgColorRaw(*color);
     if (property == "background") format->setBgColorRaw(*color);

@@ -47,7 +47,11 @@ void ReadShading(const Token& tag, uint32_t bit, Format* format) {
 
 tagTAVCELL ReadCellFormat(const Token& tag) {
   auto format = flt::NewRecord<tagTAVCELL>();
-  if (const auto alignment = ReadKeyword(tag.SearchForAttr("valign"), {{"top", kTop}, {"baseline", kTop}, {"middle", kMiddle}, {"center", kMiddle}, {"bottom", kBottom}})) {
+  if (const auto alignment = ReadKeyword(tag.SearchForAttr("valign"), {{"top", kTop},
+                                                                       {"baseline", kTop},
+                                                                       {"middle", kMiddle},
+                                                                       {"center", kMiddle},
+                                                                       {"bottom", kBottom}})) {
     format.alignment = *alignment;
     format.mask |= TAVCELL_ALIGNMENT;
   }
@@ -58,7 +62,8 @@ tagTAVCELL ReadCellFormat(const Token& tag) {
 tagTAVBORDER ReadRuleLine(const Token& tag) {
   const std::string color = tag.SearchForAttr("color").value_or("");
   const std::string digits = color.substr(color.starts_with('#'));
-  const bool isNumber = digits.size() == 6 && std::ranges::all_of(digits, [](char c) { return HexValue(c) >= 0; });
+  const bool isNumber =
+      digits.size() == 6 && std::ranges::all_of(digits, [](char c) { return HexValue(c) >= 0; });
   const auto size = tag.SearchForAttr("size");
   return {.width = size ? PixelsToTwips(ReadNumber(*size)) / 2 : kUsualRuleWidth,
           .color = (isNumber ? MakeRGBFromString('#' + digits) : LookupColor(color)).value_or(kBlack)};
@@ -70,7 +75,11 @@ void Tables::BeginTable(const Token& tag) {
   tagTABLE table;
   const flt::CFltPara& paragraph = flow_.LastingFormat();
   if (paragraph.mask & TAVPARA_ALIGNMENT) SetAlignment(ToTableAlignment(paragraph.alignment), &table.format);
-  if (const auto alignment = ReadKeyword(tag.SearchForAttr("align"), {{"left", kTableLeft}, {"bleedleft", kTableLeft}, {"center", kTableCentered}, {"right", kTableRight}, {"bleedright", kTableRight}})) {
+  if (const auto alignment = ReadKeyword(tag.SearchForAttr("align"), {{"left", kTableLeft},
+                                                                      {"bleedleft", kTableLeft},
+                                                                      {"center", kTableCentered},
+                                                                      {"right", kTableRight},
+                                                                      {"bleedright", kTableRight}})) {
     SetAlignment(*alignment, &table.format);
   }
   if (tag.HasAttr("border")) {
@@ -127,7 +136,8 @@ void Tables::BeginCell(const Token& tag) {
   formats_.Set({});
   flow_.LastingFormat() = {};
   const auto align = tag.SearchForAttr("align");
-  if (const auto justification = ReadKeyword(align, {{"justify", kJustified}}) ? kJustified : ReadJustification(align))
+  if (const auto justification =
+          ReadKeyword(align, {{"justify", kJustified}}) ? kJustified : ReadJustification(align))
     flow_.LastingFormat().setAlign(*justification);
 }
 
@@ -161,7 +171,9 @@ void Tables::SetColumnWidth(int32_t width, bool spansColumns) {
   }
   int32_t& known = table.format.columnWidths[cells_];
   if (width == 0 || width == kAutomatic || spansColumns) return;
-  known = known == kAutomatic ? width : known < 0 && width < 0 ? std::min(known, width) : std::max(known, width);
+  known = known == kAutomatic      ? width
+          : known < 0 && width < 0 ? std::min(known, width)
+                                   : std::max(known, width);
 }
 
 void Tables::FixColumnWidths() {

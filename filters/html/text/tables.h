@@ -1,5 +1,5 @@
-// A page's tables and rules. An infobase has no table inside a table, so the outer one ends where an inner one
-// begins, and its rest becomes a new one. A table or row reaches the writer with its first cell.
+// A page's tables and rules. An infobase has no table inside a table, so the outer one ends where an inner
+// one begins, and its rest becomes a new one. A table or row reaches the writer with its first cell.
 #pragma once
 
 #include <vector>
@@ -47,7 +47,7 @@ class Tables {
 
   // Of the piece of the innermost table that the writer has open.
   bool hasPiece_ = false, hasRow_ = false, isInCell_ = false;
-  uint32_t cells_ = 0;                                    // in this row
+  uint32_t cells_ = 0;                                       // in this row
   int64_t rows_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
 };
 

@@ -33,7 +33,9 @@ std::optional<uint32_t> MakeRGBFromString(std::string_view text) {
   if (!text.starts_with('#') || (text.size() != 4 && text.size() != 7)) return std::nullopt;
   const size_t digits = text.size() / 3;
   const auto digit = [&](size_t at) { return std::max(HexValue(text[at]), 0); };
-  const auto part = [&](size_t index) { return digit(1 + index * digits) * 16 + digit((index + 1) * digits); };
+  const auto part = [&](size_t index) {
+    return digit(1 + index * digits) * 16 + digit((index + 1) * digits);
+  };
   return Rgb(part(0), part(1), part(2));
 }
 
@@ -47,7 +49,8 @@ uint32_t WithContrast(uint32_t color) {
 }
 
 int32_t ReadNumber(std::string_view value) {
-  return static_cast<int32_t>(std::clamp<int64_t>(flt::LeadingNumber(Trim(value)), -kLargestNumber, kLargestNumber));
+  return static_cast<int32_t>(
+      std::clamp<int64_t>(flt::LeadingNumber(Trim(value)), -kLargestNumber, kLargestNumber));
 }
 
 int32_t ToMeasure(int64_t twips) {
@@ -60,7 +63,8 @@ int32_t PixelsToTwips(int32_t pixels) {
 
 int32_t ReadColumnWidth(std::string_view value) {
   const int32_t number = ReadNumber(value);
-  return value.find('%') != value.npos ? std::clamp(number, 0, kLargestPercentage) * -100 : PixelsToTwips(number);
+  return value.find('%') != value.npos ? std::clamp(number, 0, kLargestPercentage) * -100
+                                       : PixelsToTwips(number);
 }
 
 std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,

@@ -38,7 +38,8 @@ constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
 // Two letters alone would take many a text for one.
 bool IsBitmap(std::string_view head) {
   constexpr size_t kInfoSizeAt = 14;
-  return head.size() > kInfoSizeAt + 4 && head.starts_with("BM") && head.substr(kInfoSizeAt + 1, 3) == "\0\0\0"sv;
+  return head.size() > kInfoSizeAt + 4 && head.starts_with("BM") &&
+         head.substr(kInfoSizeAt + 1, 3) == "\0\0\0"sv;
 }
 
 }  // namespace
@@ -79,8 +80,8 @@ FileClass DetectFType(std::string_view head) {
 
 std::string_view GetPictureExtension(std::string_view head) {
   constexpr std::pair<std::string_view, std::string_view> kMarks[] = {
-      {"\x89PNG\r\n\x1A\n", "png"}, {"\xFF\xD8\xFF", "jpg"}, {"GIF87a", "gif"},
-      {"GIF89a", "gif"},            {"II*\0"sv, "tif"},      {"MM\0*"sv, "tif"}};
+      {"\x89PNG\r\n\x1A\n", "png"}, {"\xFF\xD8\xFF", "jpg"}, {"GIF87a", "gif"}, {"GIF89a", "gif"},
+      {"II*\0"sv, "tif"},           {"MM\0*"sv, "tif"}};
   for (const auto& [mark, extension] : kMarks)
     if (head.starts_with(mark)) return extension;
   if (IsBitmap(head)) return "bmp";

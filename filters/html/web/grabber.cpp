@@ -20,7 +20,8 @@ constexpr int kPollInterval = 50;
 constexpr int32_t kStatusOk = 200;
 
 bool IsBypassed(const PROXY_INFO& proxies, const std::string& host) {
-  if (proxies.noLocal && (host == "[::1]" || host.starts_with("127.") || host.find_first_of(".:") == host.npos))
+  if (proxies.noLocal &&
+      (host == "[::1]" || host.starts_with("127.") || host.find_first_of(".:") == host.npos))
     return true;
   for (std::string_view list = proxies.bypass; !list.empty();) {
     const std::string entry = common::AsciiLower(TakeUntil(list, "; "));
@@ -75,9 +76,12 @@ class Transfer {
       int running = 0, waiting = 0;
       if (curl_multi_perform(connections_, &running) != CURLM_OK) return Describe(CURLE_FAILED_INIT);
       if (!body_.empty() && !HasGoodStatus()) return Describe(CURLE_OK);
-      if (!body_.empty() && take && !take(std::exchange(body_, {}))) return Describe(CURLE_OK, Answer::kStopped);
-      if (const CURLMsg* end = curl_multi_info_read(connections_, &waiting)) return Describe(end->data.result);
-      if (platform::Milliseconds() - lastByte_ > settings_.patience) return Describe(CURLE_OPERATION_TIMEDOUT);
+      if (!body_.empty() && take && !take(std::exchange(body_, {})))
+        return Describe(CURLE_OK, Answer::kStopped);
+      if (const CURLMsg* end = curl_multi_info_read(connections_, &waiting))
+        return Describe(end->data.result);
+      if (platform::Milliseconds() - lastByte_ > settings_.patience)
+        return Describe(CURLE_OPERATION_TIMEDOUT);
       tell(GetStage(), address_);
       curl_multi_poll(connections_, nullptr, 0, kPollInterval, nullptr);
     }
@@ -86,7 +90,8 @@ class Transfer {
   // Where the answer sends us, as it is written.
   std::optional<std::string> GetLocation() const {
     curl_header* header = nullptr;
-    if (GetStatus() / 100 != 3 || curl_easy_header(handle_, "Location", 0, CURLH_HEADER, -1, &header) != CURLHE_OK)
+    if (GetStatus() / 100 != 3 ||
+        curl_easy_header(handle_, "Location", 0, CURLH_HEADER, -1, &header) != CURLHE_OK)
       return std::nullopt;
     return header->value;
   }
@@ -163,18 +168,23 @@ class Transfer {
   }
 
   // The numbers of other protocols mean other things; their failures are the library's.
-  int32_t GetStatus() const { return speaksHttp_ ? static_cast<int32_t>(Get<long>(CURLINFO_RESPONSE_CODE)) : 0; }
+  int32_t GetStatus() const {
+    return speaksHttp_ ? static_cast<int32_t>(Get<long>(CURLINFO_RESPONSE_CODE)) : 0;
+  }
   bool HasGoodStatus() const { return !speaksHttp_ || GetStatus() / 100 == 2; }
 
   Grabber::Stage GetStage() const {
     using enum Grabber::Stage;
     if (hasBody_) return kReceiving;
-    if (Get<long>(CURLINFO_REQUEST_SIZE) > 0 || Get<curl_off_t>(CURLINFO_PRETRANSFER_TIME_T) > 0) return kRequestSent;
+    if (Get<long>(CURLINFO_REQUEST_SIZE) > 0 || Get<curl_off_t>(CURLINFO_PRETRANSFER_TIME_T) > 0)
+      return kRequestSent;
     return Get<curl_off_t>(CURLINFO_NAMELOOKUP_TIME_T) > 0 ? kConnecting : kResolving;
   }
 
   Answer Describe(CURLcode code, Answer::Failure otherwise = Answer::kNone) const {
-    Answer answer{.failure = code == CURLE_OK ? otherwise : FailureOf(code), .status = GetStatus(), .address = address_};
+    Answer answer{.failure = code == CURLE_OK ? otherwise : FailureOf(code),
+                  .status = GetStatus(),
+                  .address = address_};
     if (answer.status && !HasGoodStatus()) answer.failure = Answer::kStatus;
     if (answer.failure == Answer::kOther) answer.detail = curl_easy_strerror(code);
     if (answer.failure == Answer::kNone && !speaksHttp_) answer.status = kStatusOk;
@@ -196,7 +206,8 @@ class Transfer {
 
 Answer GetFileInfo(const Url& address) {
   struct stat file;
-  if (stat(address.LocalPath().c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return {.failure = Answer::kOther};
+  if (stat(address.LocalPath().c_str(), &file) != 0 || !S_ISREG(file.st_mode))
+    return {.failure = Answer::kOther};
   return {.status = kStatusOk,
           .address = address,
           .contentType = std::string(SwagContentTypeFromUrl(address)),

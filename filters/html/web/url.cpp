@@ -28,7 +28,8 @@ void AppendEscape(char c, std::string* text) {
 }
 
 std::optional<char> ReadEscape(std::string_view text) {
-  if (text.size() < 3 || text[0] != '%' || HexValue(text[1]) < 0 || HexValue(text[2]) < 0) return std::nullopt;
+  if (text.size() < 3 || text[0] != '%' || HexValue(text[1]) < 0 || HexValue(text[2]) < 0)
+    return std::nullopt;
   return static_cast<char>(HexValue(text[1]) * 16 + HexValue(text[2]));
 }
 
@@ -107,7 +108,8 @@ Url Split(std::string_view written) {
   std::string cleaned(Trim(written));
   std::erase_if(cleaned, IsControl);
   Url url;
-  const size_t length = std::ranges::find_if_not(cleaned, [](char c) { return IsAmong(c, "+-."); }) - cleaned.begin();
+  const size_t length =
+      std::ranges::find_if_not(cleaned, [](char c) { return IsAmong(c, "+-."); }) - cleaned.begin();
   if (cleaned[length] == ':' && IsAsciiLetter(cleaned[0])) {
     url.scheme = common::AsciiLower(cleaned.substr(0, length));
     cleaned.erase(0, length + 1);
@@ -115,7 +117,8 @@ Url Split(std::string_view written) {
   std::string_view text = cleaned;
   url.fragment = TakeTail(text, '#');
   url.query = TakeTail(text, '?');
-  if (url.scheme.empty() || url.CanBeRetrieved()) std::replace(cleaned.data(), cleaned.data() + text.size(), '\\', '/');
+  if (url.scheme.empty() || url.CanBeRetrieved())
+    std::replace(cleaned.data(), cleaned.data() + text.size(), '\\', '/');
   if (text.starts_with("//")) {
     const size_t path = std::min(text.find('/', 2), text.size());
     SplitAuthority(text.substr(2, path - 2), &url);
@@ -132,7 +135,8 @@ std::optional<Url> Normalize(Url url) {
   url.host = common::AsciiLower(url.host);
   url.port.erase(0, std::min(url.port.find_first_not_of('0'), url.port.size() - 1));
   if (url.port == *FindDefaultPort(url.scheme)) url.port.clear();
-  url.path = WithoutDotSteps(url.IsFile() ? EncodeFilePath(PercentDecode(url.path)) : WithEscapesAlike(url.path));
+  url.path =
+      WithoutDotSteps(url.IsFile() ? EncodeFilePath(PercentDecode(url.path)) : WithEscapesAlike(url.path));
   if (url.query) url.query = WithEscapesAlike(*url.query);
   if (url.fragment) url.fragment = WithEscapesAlike(*url.fragment);
   if (url.IsFile() && url.host == "localhost") url.host.clear();

@@ -41,7 +41,8 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
   known_.emplace(std::move(key), &document);
-  limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document) : pending_.push_front(&document);
+  limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
+                                                : pending_.push_front(&document);
   ++counted_;
   return &document;
 }

@@ -97,7 +97,8 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
 }
 
 Answer Get(const GrabberSettings& settings, const std::string& address) {
-  return Grabber(settings).GetUrl(At(address), [](auto, auto&) {}, [](auto) { return true; });
+  return Grabber(settings).GetUrl(
+      At(address), [](auto, auto&) {}, [](auto) { return true; });
 }
 
 TEST(Grabber, ProxiesAndTheirExceptions) {

@@ -59,7 +59,7 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
       OnClose();
       break;
     case WM_QUERYENDSESSION:
-      return !uikit::IsProgressRunning() && Frame_CanClose();
+      return !uikit::IsProgressRunning() && !Wnd_IgnoresInput(window) && Frame_CanClose();
     case WM_SYSCOLORCHANGE:
       TellViews(FM_WININICHANGE, 0);
       break;

@@ -27,7 +27,10 @@ using testing::IsEmpty;
 
 class ReaderTest : public DeskTest {
  protected:
-  ReaderTest() { view_ = {}; }
+  ReaderTest() {
+    view_ = {};
+    uikit::Key(uikit::KeyRoot::kMachine, kReaderKey).Delete("Extensions");  // those that have been built
+  }
   ~ReaderTest() override { Brevio_CleanupInstance(); }
 
   bool TryStart(Arguments arguments) {

@@ -5,7 +5,7 @@
 #include "reader/editing/export_dialog/export_dialog.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
-#include "reader/view/files/logged_errors.h"
+#include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/tool_list.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"

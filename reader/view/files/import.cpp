@@ -3,8 +3,8 @@
 #include "platform/path.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
-#include "reader/view/files/imported_records.h"
-#include "reader/view/files/logged_errors.h"
+#include "reader/view/files/running/imported_records.h"
+#include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/tool_list.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -16,21 +16,6 @@ namespace {
 using namespace uikit;
 
 constexpr uint32_t kImportNeeds = kNeedsNoPopup | kNeedsWriteable | kNeedsDocumentFocus;
-
-// While it lives, the panes hear nothing of the many new records. They then catch up at once.
-class QuietInfobase {
- public:
-  explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
-    Tav_SetSuspendEvents(infobase, 1);
-  }
-  ~QuietInfobase() { Tav_SetSuspendEvents(infobase_, was_); }
-  QuietInfobase(const QuietInfobase&) = delete;
-  QuietInfobase& operator=(const QuietInfobase&) = delete;
-
- private:
-  tagTAV* infobase_;
-  int32_t was_;
-};
 
 FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const char* file,
                         const char* position) {

@@ -1,24 +1,17 @@
 // The filters that one command works with, and the tool session that they live in.
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "filters/tavflt.h"
 #include "platform/file_filter.h"
+#include "reader/view/files/running/sessions.h"
 
 namespace reader {
 
-template <auto end>
-struct Ender {
-  void operator()(auto* session) const { end(session); }
-};
-using FilterSession = std::unique_ptr<tagFLTSESSION, Ender<TavFlt_EndFilterSession>>;
-
 struct ToolList {
-  std::unique_ptr<tagTOOLSESSION, Ender<TavFlt_EndToolSession>> session;
+  ToolSession session;
   std::vector<std::string> keys;
   std::vector<platform::FileFilter> types;  // one for each key
 };

@@ -13,19 +13,22 @@ namespace {
 
 std::string Head(const std::string& status, const std::string& type, size_t size) {
   return "HTTP/1.1 " + status + "\r\nConnection: close\r\nLast-Modified: Sat, 03 Feb 2001 04:05:06 GMT\r\n" +
-         (type.empty() ? "" : "Content-Type: " + type + "\r\n") + "Content-Length: " + std::to_string(size) + "\r\n";
+         (type.empty() ? "" : "Content-Type: " + type + "\r\n") + "Content-Length: " + std::to_string(size) +
+         "\r\n";
 }
 
 }  // namespace
 
 TestServer::TestServer() {
-  for (const char* name : {"http_proxy", "https_proxy", "HTTPS_PROXY", "ftp_proxy", "FTP_PROXY", "all_proxy", "ALL_PROXY"})
+  for (const char* name :
+       {"http_proxy", "https_proxy", "HTTPS_PROXY", "ftp_proxy", "FTP_PROXY", "all_proxy", "ALL_PROXY"})
     unsetenv(name);
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof address;
   auto* any = reinterpret_cast<sockaddr*>(&address);
   socket_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  if (bind(socket_, any, size) != 0 || listen(socket_, SOMAXCONN) != 0 || getsockname(socket_, any, &size) != 0)
+  if (bind(socket_, any, size) != 0 || listen(socket_, SOMAXCONN) != 0 ||
+      getsockname(socket_, any, &size) != 0)
     throw std::runtime_error("The test server has no port");
   port_ = ntohs(address.sin_port);
   thread_ = std::thread([this] { Run(); });
@@ -85,7 +88,8 @@ bool TestServer::Answer(int connection) {
   const std::lock_guard lock(mutex_);
   requests_.push_back(request);
   const auto found = replies_.find(request.substr(path, request.find(' ', path) - path));
-  const Reply reply = found != replies_.end() ? found->second : Reply{Head("404 Not Found", "text/html", 4), "lost"};
+  const Reply reply =
+      found != replies_.end() ? found->second : Reply{Head("404 Not Found", "text/html", 4), "lost"};
   const std::string bytes = reply.head + "\r\n" + (request.starts_with("HEAD") ? "" : reply.body);
   send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL);
   return reply.staysOpen;

@@ -16,7 +16,9 @@ class TestServer {
   ~TestServer();
 
   int GetPort() const { return port_; }
-  std::string Address(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
+  std::string Address(const std::string& path) const {
+    return "http://127.0.0.1:" + std::to_string(port_) + path;
+  }
 
   // All other paths are not found.
   void Serve(const std::string& path, const std::string& body, const std::string& type = "text/html");

@@ -1,4 +1,4 @@
-#include "reader/view/files/logged_errors.h"
+#include "reader/view/files/running/logged_errors.h"
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
@@ -24,7 +24,8 @@ LoggedErrors::~LoggedErrors() {
 
 void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
-  std::string text = uikit::FormatString(13600, {platform::GetFileName(path)}) + '\n';
+  const bool isAddress = path.find("://") != path.npos;
+  std::string text = uikit::FormatString(13600, {isAddress ? path : platform::GetFileName(path)}) + '\n';
   for (const std::string& line : first_) text += '\n' + line;
   if (count_ > first_.size())
     text += "\n\n" + uikit::FormatString(13601, {static_cast<uint32_t>(count_ - first_.size())});

@@ -1,6 +1,6 @@
-#include "reader/view/files/imported_records.h"
+#include "reader/view/files/running/imported_records.h"
 
-#include "reader/view/files/tool_list.h"
+#include "reader/view/files/running/sessions.h"
 
 namespace reader {
 namespace {

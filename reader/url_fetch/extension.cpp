@@ -1,0 +1,78 @@
+// UrlFetch: the reader's extension that adds the command "Import URL".
+#include "filters/kit/filter.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/module.h"
+#include "reader/url_fetch/import_url.h"
+#include "uikit/base/key.h"
+#include "uikit/base/locale_resources.h"
+
+namespace url_fetch {
+namespace {
+
+constexpr char kName[] = "ImportURL";
+constexpr int32_t kUnexpected = static_cast<int32_t>(0x8000FFFF);
+
+KxMsgProc g_reader = nullptr;
+
+uikit::Key Extensions() {
+  return {uikit::KeyRoot::kMachine, "Software\\Brixa\\4\\Brevio\\Extensions"};
+}
+
+int32_t DoWebRetrieverDialog(const tagZRCMDINFOA*, ZWND, uint32_t) {
+  try {
+    return ImportUrl(g_reader);
+  } catch (const std::exception& failure) {
+    Kx_SetError(g_reader, failure.what());
+    return 0;
+  }
+}
+
+int32_t DoWebRetrieverDialogUI(const tagZRCMDINFOA*, ZWND, tagCMDUI*) {
+  return CanImportUrl(g_reader);
+}
+
+tagZRCMDINFOA g_command{.cbSize = sizeof g_command,
+                        .lpszCategory = kName,
+                        .lpszName = "Import URL",
+                        .pfnExecute = DoWebRetrieverDialog,
+                        .pfnUpdate = DoWebRetrieverDialogUI,
+                        .uStringID = 1,
+                        .uBitmapID = 101,
+                        .nKind = CMDKIND_BUTTON};
+
+bool Start(KxMsgProc reader) {
+  g_reader = reader;
+  uint32_t locale = Kx_GetLocale(reader);
+  std::string error;
+  uikit::g_hinstResource =
+      uikit::Locale_LoadResourceDLL(nullptr, Extensions().Sub(kName).Path(), "Url%s%s", &locale, &error);
+  if (uikit::g_hinstResource)
+    return Kx_RegisterCommand(reader, &g_command, uikit::g_hinstResource->Handle()) != -1;
+  desk::Dlg_MessageBox(nullptr, error, "Brixa ImportURL Extension", desk::kIconStop);
+  return false;
+}
+
+}  // namespace
+}  // namespace url_fetch
+
+using namespace url_fetch;
+
+intptr_t KxExtensionProc(uintptr_t, int32_t code, uintptr_t first, uintptr_t second) {
+  if (code != KX_START) return code == KX_END ? KX_HANDLED : 0;
+  *reinterpret_cast<uintptr_t*>(first) = reinterpret_cast<uintptr_t>(&g_reader);
+  return flt::Guarded(nullptr, [&] { return Start(reinterpret_cast<KxMsgProc>(second)); }) > 0 ? KX_HANDLED
+                                                                                               : KX_STOP;
+}
+
+extern "C" KX_EXPORT int32_t DllRegisterServer() {
+  const int32_t isWritten = flt::Guarded(nullptr, [] {
+    const std::string path = platform::ModulePath();
+    return !path.empty() && Extensions().Sub(kName).Write("", path);
+  });
+  return isWritten > 0 ? 0 : kUnexpected;
+}
+
+extern "C" KX_EXPORT int32_t DllUnregisterServer() {
+  flt::Guarded(nullptr, [] { return Extensions().Delete(kName); });
+  return 0;
+}

@@ -1,0 +1,75 @@
+#include "reader/url_fetch/status_dialog.h"
+
+#include "filters/kit/filter.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/window.h"
+#include "uikit/base/locale_resources.h"
+
+namespace url_fetch {
+namespace {
+
+using namespace desk;
+
+constexpr uint32_t kDialog = 102, kBegin = WM_USER;
+constexpr uint32_t kRetrievingText = 3132;  // of the filters
+enum Control { kDocument = 1003, kActivity, kPercent = 1006, kBar };
+
+}  // namespace
+
+bool StatusDialog::Run(ZWND owner, const std::function<void()>& work) {
+  std::exception_ptr failure;
+  const auto runWork = [&] {
+    const ZWND frame = Wnd_GetTopLevel(owner);
+    Wnd_IgnoreInput(frame, true);
+    TavFlt_RegisterStatusCallBackA(tools_, ProgressStatus, this);
+    try {
+      work();
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    TavFlt_RegisterStatusCallBackA(tools_, nullptr, nullptr);
+    Wnd_IgnoreInput(frame, false);
+  };
+  const auto StatusDlgProc = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_INITDIALOG) {
+      dialog_ = dialog;
+      Show(0, url_, url_);
+      Wnd_Post(dialog, kBegin);
+    } else if (message == kBegin) {
+      runWork();
+      Dlg_End(dialog, kIdOk);
+    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked)) {
+      isCancelled_ = true;
+    }
+    return 0;
+  };
+  const int result = Dlg_Run(uikit::g_hinstResource->Handle(), kDialog, owner, StatusDlgProc);
+  if (failure) std::rethrow_exception(failure);
+  return result != kDialogFailed;
+}
+
+FLTSTATUSRET StatusDialog::ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
+                                          const char* second) {
+  auto& self = *static_cast<StatusDialog*>(context);
+  flt::Guarded(self.tools_, [&] {
+    self.Show(percent, flt::TextOf(first), flt::TextOf(second));
+    Loop_PumpOnly(self.dialog_);
+    return 0;
+  });
+  return self.isCancelled_ ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+}
+
+void StatusDialog::Show(uint32_t percent, std::string_view first, std::string_view second) {
+  const std::string retrieving = flt::Messages(tools_).String(kRetrievingText);
+  if (second.starts_with(retrieving + ' ')) {
+    first = second.substr(retrieving.size() + 1);
+    second = retrieving;
+  }
+  Dlg_SetInt(dialog_, kBar, static_cast<int>(percent));
+  Dlg_SetText(dialog_, kPercent, std::to_string(percent) + " %");
+  if (!first.empty()) Dlg_SetText(dialog_, kDocument, first);
+  if (!second.empty()) Dlg_SetText(dialog_, kActivity, second);
+}
+
+}  // namespace url_fetch

@@ -1,0 +1,31 @@
+// The dialog inside which an import runs. Meanwhile all windows paint, and only its Cancel takes input.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "filters/tavflt.h"
+#include "platform/desk/types.h"
+
+namespace url_fetch {
+
+class StatusDialog {
+ public:
+  StatusDialog(tagTOOLSESSION* tools, std::string url) : tools_(tools), url_(std::move(url)) {}
+
+  // False when it can't be shown; the work has then not been done.
+  bool Run(ZWND owner, const std::function<void()>& work);
+  bool WasCancelled() const { return isCancelled_; }
+
+ private:
+  static FLTSTATUSRET ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
+                                     const char* second);
+  void Show(uint32_t percent, std::string_view first, std::string_view second);
+
+  tagTOOLSESSION* const tools_;
+  const std::string url_;
+  ZWND dialog_ = nullptr;
+  bool isCancelled_ = false;
+};
+
+}  // namespace url_fetch

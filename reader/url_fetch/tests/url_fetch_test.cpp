@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+
+#include <QTimer>
+
+#include "controls/contents.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "filters/html/web/testing/server.h"
+#include "filters/kit/url_history.h"
+#include "filters/tavflt.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "reader/shell/app/frame_window.h"
+#include "reader/shell/app/reader.h"
+#include "reader/shell/frame.h"
+#include "reader/view/view.h"
+#include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using namespace shell;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr uint32_t kImportUrl = 5008;
+constexpr int kStatusDialog = 102, kUrlDialog = 103, kHistoryDialog = 104, kUrl = 1062, kActivity = 1004;
+
+class UrlFetch : public DeskTest {
+ protected:
+  UrlFetch() {
+    Tav_Initialize(0x409);
+    document::SampleInfobase("book.tav").Fill({"first", "last"});
+    const std::vector<std::string> arguments{"-l1033", "book.tav"};
+    if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
+        !Brevio_InitializeInstance(arguments))
+      throw std::runtime_error(uikit::Brevio_GetError());
+    Frame_CancelWaitForWelcome();
+    Settle();
+    view_ = TavView_GetActive();
+    AllowDialog(kStatusDialog);
+  }
+  ~UrlFetch() override {
+    Brevio_CleanupInstance();
+    Tav_Terminate();
+  }
+
+  void Import(const std::string& url) {
+    OnDialog(kUrlDialog, [&](ZWND dialog) {
+      TypeInto(dialog, kUrl, url);
+      ClickItem(dialog, url.empty() ? kIdCancel : kIdOk);
+    });
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, kImportUrl);
+    Settle();
+  }
+  uint32_t Records() const { return Document_GetRecordCount(view_->document); }
+
+  html::TestServer server_;
+  tagTAVVIEW* view_ = nullptr;
+  const uikit::Key filter_ = tagTOOLSESSION().tools.Sub("FromFlt\\HTMLRemote");
+};
+
+TEST_F(UrlFetch, APageComesBehindTheRecordAtTheCaretAndWhatIsMissingIsNamed) {
+  server_.Serve("/%C3%BC", "<h4>head</h4>text<img src=gone.gif>");
+  OnMessage();
+  Import('"' + server_.Address("/\xC3\xBC") + '"');
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("gone.gif")));
+  std::string painted;
+  for (const std::string& text : PaintedTexts(view_->document)) painted += text;
+  EXPECT_THAT(painted, testing::ContainsRegex("first.*head.*text.*last"));
+}
+
+TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
+  Import("");
+  OnMessage();
+  Import(server_.Address("/missing"));
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("404 Not Found")));
+
+  server_.ServeSlowly("/slow");
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, [&] {
+    const ZWND dialog = Wnd_GetTopLevel(Wnd_GetFocus());
+    if (Wnd_GetId(dialog) != kStatusDialog || !Dlg_Text(dialog, kActivity).starts_with("Received")) return;
+    user.stop();
+    EXPECT_FALSE(Wnd_Send(Frame_GetWindow(), WM_QUERYENDSESSION));
+    ClickItem(dialog, kIdCancel);
+  });
+  user.start(20);
+  Import(server_.Address("/slow"));
+  EXPECT_FALSE(user.isActive());
+  EXPECT_EQ(Records(), 2u);
+}
+
+TEST_F(UrlFetch, TheFilterMayAskForTheAddressItself) {
+  constexpr int kAddress = 10115;
+  server_.Serve("/asked", "text");
+  filter_.Sub("Options").Write("Source", "2");
+  OnDialog(kHistoryDialog, [&](ZWND dialog) {
+    EXPECT_EQ(List_Text(dialog, kAddress, 0), "http://unused/");
+    TypeInto(dialog, kAddress, server_.Address("/asked"));
+    ClickItem(dialog, kIdOk);
+  });
+  Import("http://unused/");
+  EXPECT_GT(Records(), 2u);
+  EXPECT_THAT(flt::ReadUrlHistory(filter_), ElementsAre(server_.Address("/asked"), "http://unused/"));
+}
+
+}  // namespace
+}  // namespace reader
