@@ -3,7 +3,10 @@
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QWindow>
 
+#include "platform/desk/loop.h"
+#include "platform/desk/messages.h"
 #include "platform/desk/style.h"
 #include "platform/desk/toolkit.h"
 
@@ -21,11 +24,21 @@ int TitleHeight() {
 class FloatFrame : public QWidget {
  public:
   FloatFrame(QWidget* owner, std::function<void(FloatPart, ZPOINT)> act)
-      : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint), act_(std::move(act)) {
+      : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus),
+        act_(std::move(act)) {
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_AlwaysShowToolTips);
     setMouseTracking(true);
     connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
+    // Buttons act on what has the focus, and so must leave it there. Only a box to type in takes it.
+    clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
+      const QWidget* widget = Wnd_Widget(target);
+      if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
+        AcceptFocus(true);
+        activateWindow();
+      }
+      return false;
+    });
   }
 
  protected:
@@ -38,7 +51,7 @@ class FloatFrame : public QWidget {
     painter.setPen(ToQColor(Style_Color(SystemColor::kShadow)));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     const QRect title(2 * kEdge, kEdge / 2, CloseBox().left() - 2 * kEdge, TitleHeight());
-    // The bar never takes the focus, so its title follows the window that owns it.
+    // The bar seldom has the focus, so its title follows the window that owns it.
     const bool isActive = isActiveWindow() || (parentWidget() && parentWidget()->isActiveWindow());
     painter.setPen(palette().color(isActive ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
     painter.drawText(title, Qt::AlignVCenter,
@@ -51,6 +64,10 @@ class FloatFrame : public QWidget {
     setCursor(part == FloatPart::kLeftEdge || part == FloatPart::kRightEdge   ? Qt::SizeHorCursor
               : part == FloatPart::kTopEdge || part == FloatPart::kBottomEdge ? Qt::SizeVerCursor
                                                                               : Qt::ArrowCursor);
+  }
+
+  void changeEvent(QEvent* event) override {
+    if (event->type() == QEvent::ActivationChange && QApplication::activeWindow() != this) AcceptFocus(false);
   }
 
   void childEvent(QChildEvent* event) override {
@@ -75,6 +92,10 @@ class FloatFrame : public QWidget {
   }
 
  private:
+  void AcceptFocus(bool accept) {
+    if (windowHandle()) windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, !accept);
+  }
+
   QRect CloseBox() const {
     return {width() - kEdge - TitleHeight(), kEdge / 2, TitleHeight(), TitleHeight()};
   }
@@ -88,6 +109,7 @@ class FloatFrame : public QWidget {
   }
 
   std::function<void(FloatPart, ZPOINT)> act_;
+  Subscription clicks_;
   bool closing_ = false;
 };
 
