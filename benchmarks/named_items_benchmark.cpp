@@ -1,0 +1,104 @@
+// How long the dialogs of named items take to open, up to their first picture, in an infobase with very many
+// of each. 200 ms is the aim. It works in the current folder.
+#include <QApplication>
+#include <QTimer>
+#include <chrono>
+#include <filesystem>
+
+#include "controls/document.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "dialogs/objects/object_manager.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/properties/property_sheet.h"
+
+#include "reader/editing/style_list/style_list.h"
+#include "uikit/base/locale_resources.h"
+
+namespace {
+
+using namespace desk;
+using namespace reader;
+using document::Must;
+using Clock = std::chrono::steady_clock;
+
+constexpr char kFile[] = "many-names.tav";
+constexpr int kMany = 5'000, kVeryMany = 100'000, kRounds = 5, kNewButton = 159;
+constexpr uint32_t kAllStyleKinds = 15;
+
+// The names are those that the dialogs would propose, so that a free one is as far away as can be.
+void AddItems(document::SampleInfobase& book) {
+  for (int number = 1; number <= kVeryMany; ++number) {
+    const auto name = [&](const char* kind) { return kind + (" " + std::to_string(number)); };
+    book.AddGroup(name("Group").c_str());
+    book.AddPicture(name("Picture").c_str(), 100, 100);
+    if (number > kMany) continue;
+    book.AddCharStyle(name("Style").c_str(), "bold=1");
+    book.AddHighlighter(name("Highlighter").c_str(), "bold=1");
+    book.AddField(name("Field").c_str(), "bold=1");
+    book.AddBookmark(name("Bookmark").c_str());
+  }
+}
+
+// `inside` is given the dialog that `open` has opened, which is then cancelled.
+double TimeToOpen(const std::function<void()>& open, const std::function<void(ZWND)>& inside = {}) {
+  const Clock::time_point start = Clock::now();
+  std::chrono::duration<double, std::milli> time{};
+  QTimer::singleShot(0, [&] {
+    QApplication::processEvents();
+    QWidget* dialog = QApplication::activeModalWidget();
+    dialog->grab();
+    time = Clock::now() - start;
+    if (inside) inside(Wnd_FromWidget(dialog));
+    Wnd_Send(Wnd_FromWidget(dialog), WM_COMMAND, kIdCancel);
+  });
+  open();
+  return time.count();
+}
+
+enum New { kWithoutNew, kWithNew };
+
+void Measure(const char* what, New withNew, const std::function<void()>& open) {
+  double least = 1e9, leastNew = 1e9;
+  const auto openNew = [&](ZWND dialog) {
+    if (withNew) leastNew = std::min(leastNew, TimeToOpen([&] { Wnd_Send(dialog, WM_COMMAND, kNewButton); }));
+  };
+  for (int round = 0; round < kRounds; ++round) least = std::min(least, TimeToOpen(open, openNew));
+  std::printf("%-22s %7.1f ms", what, least);
+  withNew ? std::printf("   New %7.1f ms\n", leastNew) : std::puts("");
+}
+
+}  // namespace
+
+int main() {
+  setenv("QT_QPA_PLATFORM", "offscreen", false);
+  Desk_Start();
+  uint32_t english = 0x409;
+  uikit::g_hinstResource =
+      uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {}, "Bqr%s%s", &english, nullptr);
+  Must(Tav_Initialize(english));
+  Must(ZrCtrl_Initialize(english));
+  StyleList_Initialize();
+  std::filesystem::remove(kFile);
+  {
+    document::SampleInfobase book(kFile);
+    AddItems(book);
+    book.Fill({"text"});
+    tagTAV* infobase = book.infobase;
+    const ZWND text = Wnd_Create({.class_name = kDocumentClass, .rect = {0, 0, 600, 400}});
+    Must(Document_SetBinderPage(text, book.page));
+    tagTAVID id{};
+    Measure("5,000 styles", kWithNew, [&] { StyleDialog(text, infobase, nullptr, text, 0, kAllStyleKinds); });
+    Measure("5,000 highlighters", kWithNew, [&] { HighlighterDialog(text, infobase, nullptr, &id, nullptr, 0); });
+    Measure("5,000 fields", kWithNew, [&] { FieldDialog(text, infobase, nullptr, &id, {}, 0); });
+    Measure("5,000 bookmarks", kWithoutNew, [&] { BookmarkDialog(text, infobase, nullptr, text); });
+    Measure("100,000 groups", kWithNew, [&] { GroupDialog(text, infobase, nullptr, text); });
+    Measure("100,000 objects", kWithoutNew, [&] { dialogs::ObjectManagerDialog(text, infobase, &id); });
+    Measure("properties", kWithoutNew, [&] { InfobasePropertySheet(text, infobase, nullptr, {}); });
+    Wnd_Destroy(text);
+  }
+  std::filesystem::remove(kFile);
+}
