@@ -77,8 +77,8 @@ int main() {
   setenv("QT_QPA_PLATFORM", "offscreen", false);
   Desk_Start();
   uint32_t english = 0x409;
-  uikit::g_hinstResource =
-      uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {}, "Bqr%s%s", &english, nullptr);
+  uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
+                                                         "Bqr%s%s", &english, nullptr);
   Must(Tav_Initialize(english));
   Must(ZrCtrl_Initialize(english));
   StyleList_Initialize();
@@ -92,7 +92,8 @@ int main() {
     Must(Document_SetBinderPage(text, book.page));
     tagTAVID id{};
     Measure("5,000 styles", kWithNew, [&] { StyleDialog(text, infobase, nullptr, text, 0, kAllStyleKinds); });
-    Measure("5,000 highlighters", kWithNew, [&] { HighlighterDialog(text, infobase, nullptr, &id, nullptr, 0); });
+    Measure("5,000 highlighters", kWithNew,
+            [&] { HighlighterDialog(text, infobase, nullptr, &id, nullptr, 0); });
     Measure("5,000 fields", kWithNew, [&] { FieldDialog(text, infobase, nullptr, &id, {}, 0); });
     Measure("5,000 bookmarks", kWithoutNew, [&] { BookmarkDialog(text, infobase, nullptr, text); });
     Measure("100,000 groups", kWithNew, [&] { GroupDialog(text, infobase, nullptr, text); });

@@ -94,9 +94,14 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
 }
 
 std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t chosen, const std::string& path) {
-  const std::string_view typed = platform::FindPathComponents(path).extension;
-  const bool isLast = chosen + 1 == filters.size();
-  return isLast && typed.size() > 1 ? std::string(typed.substr(1)) : FirstExtension(filters.at(chosen));
+  const std::string typed(platform::FindPathComponents(path).extension);
+  const auto hasTyped = [&](const FileFilter& filter) {
+    return platform::ToLower(filter.patterns + ";").find(platform::ToLower("*" + typed + ";")) !=
+           std::string::npos;
+  };
+  // A file must not have the name of one format and the bytes of another.
+  const bool typedCounts = chosen + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
+  return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(chosen));
 }
 
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object) {

@@ -120,6 +120,7 @@ TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
   EXPECT_EQ(
       GetStoreFormat(types, 0, "a.png") + GetStoreFormat(types, 1, "a.png") + GetStoreFormat(types, 1, "a"),
       "jpgpngwmf");
+  EXPECT_EQ(GetStoreFormat(types, 0, "a.WMF"), "WMF");
 }
 
 }  // namespace
