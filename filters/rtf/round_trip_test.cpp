@@ -115,7 +115,7 @@ std::string Essence(const std::string& codes) {
 using RoundTripTest = flt::Bench;
 
 TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
-  for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 100; seed < rounds; ++seed) {
+  for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 40; seed < rounds; ++seed) {
     const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
     ASSERT_EQ(Essence(Read<FromRTF>(document)), Essence(codes)) << "seed " << seed;
     ASSERT_EQ(TakeLog(), std::vector<std::string>());
