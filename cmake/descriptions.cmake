@@ -13,7 +13,7 @@ set(DESCRIPTIONS
     "^zr(pict|bmp|wmf|hgx)4$=Object handler"
     "^zrgflt4$=Graphics filters"
     "^zrobjui4$=Object painting"
-    "^(bqr|fxr|obj|url|zrc)...4$=Texts and dialogs"
+    "^(atl|bqr|fxr|obj|url|zrc)...4$=Texts and dialogs"
     "^(tav|nl)...4$=Language module"
     ".=Brixa module")
 

@@ -4,6 +4,7 @@
 
 #include "platform/desk/toolkit.h"
 #include "uikit/base/file_names.h"
+#include "workbench/commands.h"
 #include "workbench/program.h"
 
 namespace workbench {
@@ -96,6 +97,26 @@ QLabel* Static(int number, uint32_t text) {
 QLabel* Paragraph(int number, uint32_t text) {
   QLabel* label = Static(number, text);
   label->setWordWrap(true);
+  return label;
+}
+
+QLabel* Heading(uint32_t text, double scale) {
+  QLabel* label = Static(0, text);
+  QFont font = label->font();
+  font.setBold(true);
+  font.setPointSizeF(font.pointSizeF() * scale);
+  label->setFont(font);
+  return label;
+}
+
+QLabel* Banner(uint32_t picture) {
+  constexpr QSize kSize(140, 280);
+  constexpr int kGap = 6;
+  QLabel* label = Static(0);
+  label->setPixmap(ResourceIcon(picture).pixmap(kSize));
+  label->setAlignment(Qt::AlignTop);
+  label->setContentsMargins(0, 0, kGap, 0);
+  label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return label;
 }
 

@@ -54,6 +54,10 @@ QLabel* Label(int number, uint32_t text);
 // Plain text on one line, and in a paragraph.
 QLabel* Static(int number, uint32_t text = 0);
 QLabel* Paragraph(int number, uint32_t text = 0);
+// In bold, and so many times as large.
+QLabel* Heading(uint32_t text, double scale = 1);
+// An upright picture of the program's resources, for the left side of a dialog.
+QLabel* Banner(uint32_t picture);
 // They refuse what Windows-1252 lacks, with a beep.
 QLineEdit* Edit(int number, int limit);
 QLineEdit* Password(int number, int limit);

@@ -78,11 +78,7 @@ QLayout* MakeNameplate(const Program& program) {
   constexpr double kTitleScale = 1.8;
   QLabel* picture = Static(kPicture);
   picture->setPixmap(ResourceIcon(program.icon).pixmap(kIconSize));
-  QLabel* title = Static(0, program.title);
-  QFont font = title->font();
-  font.setBold(true);
-  font.setPointSizeF(font.pointSizeF() * kTitleScale);
-  title->setFont(font);
+  QLabel* title = Heading(program.title, kTitleScale);
   QLabel* version = Static(kVersion);
   version->setText(Text(61019, {PRODUCT_VERSION}));
   QLabel* notice = Static(kNotice);

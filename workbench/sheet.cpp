@@ -3,7 +3,6 @@
 #include <QStackedWidget>
 #include <QTabWidget>
 
-#include "workbench/commands.h"
 #include "workbench/mnemonics.h"
 
 namespace workbench {
@@ -86,21 +85,16 @@ void PropertySheet::OnOK() {
 
 Wizard::Wizard(QWidget* parent, int number, uint32_t banner, const std::vector<Page*>& pages)
     : Dialog(parent, number, {}), pages_(pages), stack_(new QStackedWidget) {
-  constexpr QSize kBannerSize(140, 280);
   back_ = Button(kBack, kBackText, [this] {
     pages_[current_]->OnWizardBack();
     Enter(Neighbour(-1));
   });
   back_->setAutoDefault(false);
   next_ = OkButton(kNextText);
-  QLabel* picture = Static(0);
-  picture->setPixmap(ResourceIcon(banner).pixmap(kBannerSize));
-  picture->setAlignment(Qt::AlignTop);
-  picture->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   for (Page* page : pages) stack_->addWidget(page);
   std::vector<Cell> buttons = {back_, next_, CancelButton()};
   if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
-  SetContent(Row({picture, stack_}), buttons);
+  SetContent(Row({Banner(banner), stack_}), buttons);
   Enter(0);
 }
 

@@ -1,0 +1,55 @@
+// What the program says and asks, and who hears it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "common/message.h"
+
+namespace production {
+
+// Each is the number of a caption.
+enum MessageKind : uint32_t { kError = 2000, kWarning, kFailure, kNotice, kQuestion = 2006 };
+
+// The results that callers compare. Any other is just the number of its message.
+enum : int32_t {
+  kSkipped = 2043,
+  kNoDirectory = 2061,
+  kUserCancelled = 2062,
+  kNotWritten = 2063,
+  kNotLoaded = 2064,
+  kSettingsNotWritten = 2071,
+  kStopAdding = 2200,
+};
+
+struct Tool {
+  std::string key, name;
+};
+
+struct TypeChoice {
+  enum Kind { kThisFile, kAllFiles, kSkip, kCancel };
+  Kind kind = kCancel;
+  size_t candidate = 0;
+};
+
+// Windows, a terminal or a test.
+class User {
+ public:
+  // True for Yes, and for what is no question.
+  virtual bool Tell(MessageKind kind, const std::string& text) = 0;
+  virtual TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates) = 0;
+
+ protected:
+  ~User() = default;
+};
+
+std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts = {});
+// Tells the user of the running `Session`.
+bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});
+// The same for a function that gives up: it answers false.
+bool Refuse(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});
+// The code when it is one of the program's own, and 0 when it is the framework's.
+int32_t ATGetError(int32_t code);
+
+}  // namespace production

@@ -1,0 +1,109 @@
+#include "production/base/paths.h"
+
+#include <filesystem>
+
+#include "filters/kit/files.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "production/base/messages.h"
+
+namespace production {
+namespace {
+
+namespace fs = std::filesystem;
+
+// A name or an extension that begins so is a pattern, and counts as missing.
+bool IsMissing(std::string_view part) {
+  return part.empty() || std::string_view("*?:<>|").find(part.front()) != std::string_view::npos;
+}
+
+std::string NameFromTitle(std::string_view title) {
+  std::string name = platform::ToUtf8(title);
+  std::ranges::replace_if(
+      name, [](char c) { return c == '/' || c == '\\'; }, '_');
+  return name;
+}
+
+}  // namespace
+
+std::string WorkingFolder() {
+  std::error_code error;
+  const fs::path folder = fs::current_path(error);
+  return error ? "/" : folder.string();
+}
+
+bool IsDirectory(const std::string& path) {
+  std::error_code error;
+  return fs::is_directory(path, error);
+}
+
+bool PathExists(const std::string& path) {
+  std::error_code error;
+  return fs::exists(path, error);
+}
+
+std::string JoinPath(const std::string& base, std::string_view path) {
+  const std::string native = platform::NativePath(path);
+  if (native.starts_with('/') || base.empty()) return native;
+  return base + (base.ends_with('/') ? "" : "/") + native;
+}
+
+std::string StemOf(std::string_view path) {
+  const std::string_view name = flt::GetPtrToBaseFileName(path);
+  const size_t dot = name.rfind('.');
+  return std::string(dot == 0 ? name : name.substr(0, dot));
+}
+
+std::string GetQualifiedDirectory(std::string_view path, const std::string& base) {
+  std::string full = JoinPath(base, path);
+  while (full.size() > 1 && (full.ends_with('/') || full.ends_with("/."))) full.pop_back();
+  return full;
+}
+
+std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view default_name,
+                             std::string_view default_extension) {
+  const std::string full = JoinPath(base, path);
+  const std::string_view file = flt::GetPtrToBaseFileName(full);
+  const size_t dot = file.rfind('.');
+  std::string name(file.substr(0, dot));
+  std::string extension(dot == std::string_view::npos ? "" : file.substr(dot + 1));
+  if (IsMissing(name)) name = NameFromTitle(default_name);
+  if (IsMissing(extension)) extension = GetQualifiedExtension(default_extension);
+  return full.substr(0, full.size() - file.size()) + name + (extension.empty() ? "" : ".") + extension;
+}
+
+std::string GetQualifiedExtension(std::string_view extension) {
+  return std::string(extension.substr(0, extension.find_first_of("/\\:*?<>|.;")));
+}
+
+std::string GiveNewExtension(std::string_view path, std::string_view extension) {
+  constexpr size_t kMostCharacters = 3;
+  extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
+  return flt::GiveNewExtension(path, extension.substr(0, kMostCharacters));
+}
+
+bool AT_CreateDirectory(const std::string& path) {
+  return IsDirectory(path) || (ATMessage(kQuestion, 2431, {path}) && AT_CreateDirectoryNoUserConfirm(path));
+}
+
+bool AT_CreateDirectoryNoUserConfirm(const std::string& path) {
+  return flt::CreateDirRecursive(path) || Refuse(kError, kNoDirectory, {path});
+}
+
+std::string SettleDirectoryOf(const std::string& file, const std::string& base) {
+  return AT_CreateDirectory(platform::GetDir(file)) ? file : JoinPath(base, flt::GetPtrToBaseFileName(file));
+}
+
+bool DeleteValidatorFiles(const std::string& directory) {
+  std::string resolved;
+  if (!directory.ends_with(kValidatorEnding) || !flt::CreateDirRecursive(directory) ||
+      !platform::GetFullPath(directory, &resolved) || !resolved.ends_with(kValidatorEnding))
+    return false;
+  std::error_code error, passed_over;
+  for (fs::directory_iterator entry(resolved, error), end; !error && entry != end; entry.increment(error)) {
+    if (!entry->is_directory(passed_over)) fs::remove(*entry, passed_over);
+  }
+  return true;
+}
+
+}  // namespace production

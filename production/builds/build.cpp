@@ -1,0 +1,228 @@
+#include "production/builds/build.h"
+
+#include <charconv>
+
+#include "production/base/settings.h"
+
+namespace production {
+namespace {
+
+using uikit::Key;
+using uikit::KeyBatch;
+
+constexpr const char* kOptionNames[] = {"Convert From Filter", "Convert To Filter", "FltOpt_LogMesType"};
+
+Key BuildsKey() {
+  return ProgramKey().Sub("Build");
+}
+
+// The built-in tool of a type has this key too.
+const char* StoredName(STEPTYPE type) {
+  switch (type) {
+    case kValidate:
+      return "Validate";
+    case kConvert:
+      return "Convert";
+    case kValidateInfobase:
+      return "Validate Infobase";
+    case kConfirm:
+      return "Confirm";
+    default:
+      return "Create";
+  }
+}
+
+void RegisterStep(const Key& build, const CStep& step) {
+  const Key key = build.Sub(StoredName(step.type));
+  key.Write("Name", step.key);
+  key.Write("Options", WithoutPassPhrases(step.options));
+}
+
+// Those that are missing; it answers their keys.
+std::vector<std::string> RegisterDefaultBuilds(const KeyBatch& batch) {
+  const std::pair<const char*, std::vector<STEPTYPE>> defaults[] = {{kInitialBuild, {kCreate}},
+                                                                    {"Conversion Build", {kConvert, kCreate}},
+                                                                    {"Final Build", {kCreate, kConfirm}}};
+  std::vector<std::string> written;
+  for (const auto& [name, types] : defaults) {
+    const Key build = BuildsKey().Sub(name).In(batch);
+    if (build.Exists()) continue;
+    build.Write("Name", name);
+    build.WriteNumber("Flags", 0);
+    for (const STEPTYPE type : types) RegisterStep(build, {.type = type, .key = StoredName(type)});
+    written.push_back(name);
+  }
+  return written;
+}
+
+bool CreateAtelierKey() {
+  KeyBatch batch;
+  if (!ProgramKey().Exists()) {
+    RegisterDefaultBuilds(batch);
+    Preferences::Read().Write(batch);
+  }
+  for (const char* name : {"Build", "Settings", "Layout"}) {
+    if (!ProgramKey().Open(name)) ProgramKey().In(batch).Create(name);
+  }
+  return batch.Commit();
+}
+
+}  // namespace
+
+int32_t CBuild::Init(const std::string& key_name) {
+  key_ = key_name;
+  const std::optional<Key> build = BuildsKey().Open(key_);
+  if (!build) return 2010;
+  const std::optional<std::string> stored_name = build->Read("Name");
+  if (!stored_name) return 2011;
+  name = *stored_name;
+  for (size_t i = 0; i < options_.size(); ++i) options_[i] = build->Read(kOptionNames[i]);
+  flags_ = static_cast<uint32_t>(build->ReadNumber("Flags").value_or(0));
+  LoadStep(*build, kCreate);
+  if (steps_.empty()) return 2012;
+  for (const STEPTYPE type : kBuildSteps) {
+    if (type != kCreate) LoadStep(*build, type);
+  }
+  return 0;
+}
+
+void CBuild::LoadStep(const Key& build, STEPTYPE type) {
+  const Key stored = build.Sub(StoredName(type));
+  const std::optional<std::string> tool = stored.Read("Name");
+  if (!tool) return;
+  CStep step{.options = stored.Read("Options").value_or("")};
+  const bool is_bound = step.Init(*tool, type) == 0 || Refuse(kError, 2030, {*tool});
+  (is_bound ? steps_ : missing_).push_back(std::move(step));
+}
+
+int CBuild::TakeFreeKey() {
+  for (int n = 1;; ++n) {
+    key_ = BaseOf(key_) + "::New" + std::to_string(n);
+    if (!BuildsKey().Open(key_)) return n;
+  }
+}
+
+CBuild CBuild::CopyAsNew() const {
+  CBuild copy = *this;
+  copy.is_stored_ = false;
+  copy.name = MessageText(62230, {BaseOf(key_)}) + std::to_string(copy.TakeFreeKey());
+  return copy;
+}
+
+void CBuild::Register(const KeyBatch& batch) {
+  if (!std::exchange(is_stored_, true)) TakeFreeKey();  // another running copy may have taken it meanwhile
+  UnRegister(batch);
+  const Key build = BuildsKey().Sub(key_).In(batch);
+  build.Write("Name", name);
+  for (size_t i = 0; i < options_.size(); ++i) {
+    if (options_[i]) build.Write(kOptionNames[i], *options_[i]);
+  }
+  build.WriteNumber("Flags", flags_);
+  for (const auto* steps : {&steps_, &missing_}) {
+    for (const CStep& step : *steps) RegisterStep(build, step);
+  }
+}
+
+void CBuild::UnRegister(const KeyBatch& batch) const {
+  BuildsKey().In(batch).Delete(key_);
+}
+
+const CStep* CBuild::GetStepByType(STEPTYPE type) const {
+  const auto found = std::ranges::find(steps_, type, &CStep::type);
+  return found == steps_.end() ? nullptr : &*found;
+}
+
+CStep* CBuild::GetStepByType(STEPTYPE type) {
+  return const_cast<CStep*>(std::as_const(*this).GetStepByType(type));
+}
+
+void CBuild::AddStep(CStep step) {
+  RemoveStep(step.type);
+  steps_.push_back(std::move(step));
+}
+
+void CBuild::RemoveStep(STEPTYPE type) {
+  for (auto* steps : {&steps_, &missing_})
+    std::erase_if(*steps, [&](const CStep& step) { return step.type == type; });
+}
+
+std::string CBuild::GetOptionString(BUILD_OPTION option) const {
+  return options_[option].value_or(option == kLogSeverity ? std::to_string(FLTLOG_ALL) : kFlatFileFilter);
+}
+
+uint32_t CBuild::GetLogSeverity() const {
+  const std::string text = GetOptionString(kLogSeverity);
+  uint32_t severity = FLTLOG_ALL;
+  std::from_chars(text.data(), text.data() + text.size(), severity);
+  return severity;
+}
+
+int32_t BuildList::InitBuilds() {
+  if (!CreateAtelierKey()) return 2207;
+  builds_.clear();
+  Load(BuildsKey().Subkeys());
+  if (builds_.empty()) {
+    KeyBatch batch;
+    const std::vector<std::string> written = RegisterDefaultBuilds(batch);
+    if (batch.Commit()) Load(written);
+  }
+  return builds_.empty() ? 2203 : 0;
+}
+
+void BuildList::Load(const std::vector<std::string>& keys) {
+  for (const std::string& key : keys) {
+    CBuild build;
+    if (const int32_t result = build.Init(key)) {
+      ATMessage(kError, result, {key});
+    } else {
+      builds_.push_back(std::move(build));
+    }
+  }
+}
+
+const CBuild* BuildList::GetBuild(const std::string& name) const {
+  const auto found = std::ranges::find(builds_, name, &CBuild::name);
+  return found == builds_.end() ? nullptr : &*found;
+}
+
+const CBuild& BuildList::GetBuildOrFirst(const std::string& name) const {
+  const CBuild* build = GetBuild(name);
+  return build ? *build : builds_.front();
+}
+
+bool BuildList::Store(CBuild build) {
+  KeyBatch batch;
+  build.Register(batch);
+  const auto is_replaced = [&](const CBuild& other) {
+    return other.name == build.name && other.GetKeyName() != build.GetKeyName();
+  };
+  for (const CBuild& other : builds_) {
+    if (is_replaced(other)) other.UnRegister(batch);
+  }
+  if (!batch.Commit()) return Refuse(kError, kSettingsNotWritten);
+  std::erase_if(builds_, is_replaced);
+  const auto old = std::ranges::find(builds_, build.GetKeyName(), &CBuild::GetKeyName);
+  (old == builds_.end() ? builds_.emplace_back() : *old) = std::move(build);
+  return true;
+}
+
+bool BuildList::RemoveBuild(const std::string& name) {
+  const auto found = std::ranges::find(builds_, name, &CBuild::name);
+  if (found == builds_.end() || builds_.size() == 1) return false;
+  KeyBatch batch;
+  found->UnRegister(batch);
+  if (!batch.Commit()) return Refuse(kError, kSettingsNotWritten);
+  builds_.erase(found);
+  return true;
+}
+
+void BuildList::RefreshStepNames() {
+  for (CBuild& build : builds_) {
+    for (const STEPTYPE type : kBuildSteps) {
+      if (CStep* step = build.GetStepByType(type))
+        step->name = GetFilterDescByName(step->key, FLTTYPE_STEP).value_or(step->name);
+    }
+  }
+}
+
+}  // namespace production

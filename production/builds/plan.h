@@ -1,0 +1,46 @@
+// What a run will read and write. The check for clashes, the question about overwriting and the steps all go
+// by it. Its paths are full ones.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "production/builds/build.h"
+#include "production/projects/project.h"
+
+namespace production {
+
+// A result of the program's own, with its text.
+struct Failure {
+  int32_t result;
+  std::string text;
+};
+
+struct PlannedFile {
+  std::string path, filter, options;
+};
+
+struct PlannedStep {
+  std::string key, name, options;
+  STEPIOTYPE input_kind = STEPIO_NONE, output_kind = STEPIO_NONE;
+  std::optional<PlannedFile> input;  // none: the sources
+  PlannedFile output;
+  std::string deletes;  // when it has succeeded
+};
+
+struct Plan {
+  std::vector<PlannedStep> steps;
+  std::string output;  // what the user is asked about and offered to view; may be empty
+  std::string report;  // an infobase that takes the messages in place of the log
+  std::string log;
+  std::string validator_directory;  // empty: no step needs it emptied
+  bool writes_infobase = false;
+  std::vector<std::string> other_outputs;  // all but the project's infobase and the log
+  std::optional<Failure> failure;          // why it must not start
+};
+
+Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
+Plan PlanStep(const tagATPROJECT& project, const CStep& step);
+
+}  // namespace production

@@ -1,0 +1,318 @@
+#include "production/builds/run.h"
+
+#include <filesystem>
+
+#include "filters/kit/files.h"
+#include "filters/tavflt.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/base/session.h"
+#include "production/base/settings.h"
+#include "production/base/viewers.h"
+#include "uikit/base/locale_resources.h"
+
+namespace production {
+namespace {
+
+constexpr size_t kMostListed = 1001;
+constexpr uint32_t kWhole = 100;
+constexpr int32_t kNotStarted = -1;
+
+class InFolder {
+ public:
+  explicit InFolder(const std::string& folder) { std::filesystem::current_path(folder, ignored_); }
+  ~InFolder() { std::filesystem::current_path(before_, ignored_); }
+
+ private:
+  std::string before_ = WorkingFolder();
+  std::error_code ignored_;  // every path that the run hands on is a full one
+};
+
+std::string FormatTime(uint32_t format, std::time_t time) {
+  std::tm local{};
+  localtime_r(&time, &local);
+  char text[256];
+  return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
+}
+
+// Messages are Windows-1252 with the UTF-8 of file names in them; an editor wants one encoding.
+std::string MixedToUtf8(std::string_view text) {
+  if (platform::IsUtf8(text)) return std::string(text);
+  std::string converted;
+  while (!text.empty()) {
+    std::string_view rest = text;
+    const std::optional<char32_t> code = platform::TakeUtf8(rest);
+    platform::AppendUtf8(code ? *code : platform::ToUnicode(text.front()), &converted);
+    text = code ? rest : text.substr(1);
+  }
+  return converted;
+}
+
+const char* OrNull(const std::string& text) {
+  return text.empty() ? nullptr : text.c_str();
+}
+
+// The framework's form of some files, which must outlive it.
+class FileList {
+ public:
+  FileList(STEPIOTYPE kind, std::span<const PlannedFile> files) : nodes_(files.size()) {
+    for (size_t i = 0; i < files.size(); ++i) {
+      nodes_[i] = {0, OrNull(files[i].path), OrNull(files[i].filter), OrNull(files[i].options),
+                   i + 1 < files.size() ? &nodes_[i + 1] : nullptr};
+    }
+    list_ = {.kind = kind, .first = nodes_.empty() ? nullptr : nodes_.data()};
+  }
+  FileList(const FileList&) = delete;
+
+  const tagFLTFILELIST* Get() const { return &list_; }
+
+ private:
+  std::vector<tagFLTFILENODE> nodes_;
+  tagFLTFILELIST list_;
+};
+
+}  // namespace
+
+Run::Run(tagATPROJECT& project, const CBuild& build) : project_(project), build_(build) {
+  MakePlan();
+}
+
+Run::Run(tagATPROJECT& project, const CStep& step) : project_(project), step_(step) {
+  MakePlan();
+}
+
+void Run::MakePlan() {
+  plan_ = step_ ? PlanStep(project_, *step_) : PlanBuild(project_, *build_);
+}
+
+void Run::Execute(RunWatcher& watcher) {
+  watcher_ = &watcher;
+  status_ = {};
+  listed_ = 0;
+  shows_messages_ = Preferences::Read().show_messages;
+  const bool may_start = Prepare();
+  status_.start = status_.end = std::time(nullptr);
+  if (status_.outcome == RunStatus::kDeclined) return;
+  if (may_start && StartLog()) RunSteps();
+  Conclude();
+  EndLog();
+}
+
+void Run::Stop() {
+  if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true))
+    LogLine(MessageText(2507));
+}
+
+int64_t Run::GetElapsed() const {
+  const bool is_running = status_.outcome == RunStatus::kRunning && status_.start != 0;
+  return std::max<int64_t>((is_running ? std::time(nullptr) : status_.end) - status_.start, 0);
+}
+
+void Run::ViewOutput() const {
+  step_ ? step_->ViewOutput(project_.GetInfobase()) : ViewInfobase(project_.GetInfobase());
+}
+
+void Run::Fail(Failure failure) {
+  status_.result = failure.result;
+  status_.closing_line = std::move(failure.text);
+}
+
+// --- Before the first step ---
+
+std::optional<Failure> Run::MakeDirectory(const std::string& path) {
+  if (IsDirectory(path)) return std::nullopt;
+  if (!watcher_->Ask(MessageText(2431, {path}))) return Failure{kUserCancelled, MessageText(kUserCancelled)};
+  if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, MessageText(kNoDirectory, {path})};
+  return std::nullopt;
+}
+
+bool Run::Prepare() {
+  // Without its folder the log goes beside the infobase.
+  std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
+  if (failure && failure->result == kUserCancelled) failure.reset();
+  std::vector<std::string> outputs = plan_.other_outputs;
+  if (plan_.writes_infobase) outputs.push_back(project_.GetInfobase());
+  for (const std::string& output : outputs) {
+    if (!failure) failure = MakeDirectory(platform::GetDir(output));
+  }
+  MakePlan();  // only now: a path through a folder that was missing may lead to a source
+  if (!failure) failure = plan_.failure;
+  if (failure) {
+    Fail(*failure);
+    return false;
+  }
+  if (Preferences::Read().ask_to_overwrite && !plan_.output.empty() && PathExists(plan_.output) &&
+      !watcher_->Ask(MessageText(2430, {plan_.output}))) {
+    status_.result = kNotStarted;
+    status_.outcome = RunStatus::kDeclined;
+    return false;
+  }
+  return true;
+}
+
+bool Run::StartLog() {
+  if (shows_messages_) watcher_->AddMessage(MessageText(2508, {plan_.log}));
+  log_ = std::fopen(plan_.log.c_str(), "we");
+  status_.has_log = log_ != nullptr;
+  LogLine(FormatTime(3100, status_.start));
+  LogLine(FormatTime(3101, status_.start));
+  if (!log_) Fail({kNotStarted, MessageText(2500, {plan_.log})});
+  return log_;
+}
+
+// --- The steps ---
+
+void Run::RegisterCallbacks() {
+  const auto on_message = [](void* context, const char* text, FLTLOGTYPE kind) {
+    Run& run = *static_cast<Run*>(context);
+    run.LogMessage(text, kind);
+    run.watcher_->OnProgress();
+  };
+  const auto on_status = [](void* context, uint32_t overall, uint32_t percent, const char* file,
+                            const char* text) {
+    Run& run = *static_cast<Run*>(context);
+    run.status_.step_percent = std::min(overall, kWhole);
+    run.status_.file_percent = std::min(percent, kWhole);
+    if (file) run.status_.file = file;
+    if (text) run.status_.text = text;
+    std::fflush(run.log_);  // should a filter crash, the log says where
+    run.watcher_->OnProgress();
+    return run.status_.stopped ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+  };
+  TavFlt_RegisterLogCallBackA(ToolSession(), on_message, this);
+  TavFlt_RegisterStatusCallBackA(ToolSession(), on_status, this);
+  if (build_) TavFlt_RegisterLogSeverity(ToolSession(), build_->GetLogSeverity(), FLTLOG_TELL_SUPPRESSED);
+}
+
+void Run::RunSteps() {
+  if (!plan_.validator_directory.empty() && !DeleteValidatorFiles(plan_.validator_directory))
+    return Fail({kNoDirectory, MessageText(kNoDirectory, {plan_.validator_directory})});
+  const InFolder working(project_.directory);
+  RegisterCallbacks();
+  if (step_ && !plan_.output.empty())
+    LogLine(MessageText(plan_.report.empty() ? 2505 : 2504, {plan_.output}));
+  if (!plan_.report.empty())
+    status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
+  const bool has_report = !plan_.report.empty() && status_.result == 0;
+
+  for (const PlannedStep& step : plan_.steps) {
+    if (status_.result != 0) break;
+    status_.step = step.name;
+    status_.step_percent = status_.file_percent = 0;
+    watcher_->OnProgress();
+    if (status_.stopped) break;
+    status_.result = RunStep(step);
+    std::error_code error;
+    if (status_.result == 0 && !status_.stopped && !step.deletes.empty())
+      std::filesystem::remove(step.deletes, error);
+  }
+  if (has_report) EndReport();
+  if (status_.result != 0) status_.closing_line = TavFlt_GetErrorA();
+  TavFlt_RegisterLogCallBackA(ToolSession(), nullptr, nullptr);
+  TavFlt_RegisterStatusCallBackA(ToolSession(), nullptr, nullptr);
+}
+
+int32_t Run::RunStep(const PlannedStep& step) {
+  std::vector<PlannedFile> inputs;
+  if (step.input) {
+    inputs = {*step.input};
+  } else {
+    for (const tagSOURCEFILENODE& source : project_.sources)
+      inputs.push_back({project_.GetPath(source), source.filter, source.options});
+  }
+  _FLTBUILDINFO info = project_.build_info;
+  info.master = project_.GetMaster();
+  info.validatorDirectory = project_.GetValidatorDirectory();
+  _FLTBUILDINFO* const slot = ToolSession()->buildInfo;
+
+  const FileList input(step.input_kind, inputs);
+  const FileList output(step.output_kind, {&step.output, step.output_kind == STEPIO_NONE ? 0u : 1u});
+  int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
+                                  input.Get(), output.Get());
+  if (result == 0 && step.output_kind == STEPIO_VALIDATION && !status_.stopped) {
+    const PlannedFile findings{step.output.path};
+    result =
+        TavFlt_DoStepA(ToolSession(), "ValFromVDB", nullptr, 0, &info,
+                       FileList(STEPIO_VALIDATION, {&findings, 1}).Get(), FileList(STEPIO_NONE, {}).Get());
+  }
+
+  ToolSession()->buildInfo = slot;
+  project_.build_info.passPhrase = info.passPhrase;
+  project_.build_info.changes = info.changes;
+  return result;
+}
+
+// A report that has found something has done its job.
+void Run::EndReport() {
+  const bool has_findings =
+      status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
+  const CLogMessage* log = TavFltX_GetLogMessageClass(ToolSession());
+  if (status_.result == 0 && log) status_.failures = log->GetCount(FLTLOG_FAILURE);
+  const int32_t saved = TavFlt_RegisterLogReportTavA(ToolSession(), nullptr);
+  if (status_.result == 0 || (has_findings && PathExists(plan_.report))) status_.result = saved;
+}
+
+// --- The end ---
+
+void Run::Conclude() {
+  if (status_.result == 0 && status_.stopped)
+    Fail({TFERR_CANCELLED, MessageText(step_ ? 2503 : 2501, {GetName()})});
+  if (log_ && (std::fflush(log_) != 0 || std::ferror(log_)))
+    LogMessage(MessageText(2510, {plan_.log}).c_str(), FLTLOG_FAILURE);
+
+  if (status_.result != 0) {
+    status_.outcome = RunStatus::kUnsuccessful;
+  } else if (status_.failures > 0) {
+    status_.outcome = RunStatus::kFinishedWithFailures;
+    status_.closing_line = MessageText(2509, {GetName(), status_.failures});
+  } else {
+    status_.outcome = RunStatus::kSuccessful;
+    status_.closing_line = MessageText(step_ ? 2506 : 2502, {GetName(), plan_.output});
+  }
+  status_.step_percent = status_.file_percent = status_.result == 0 ? kWhole : 0;
+  status_.end = std::time(nullptr);
+}
+
+void Run::EndLog() {
+  const bool shows_messages = std::exchange(shows_messages_, true);
+  LogLine(status_.closing_line);
+  shows_messages_ = shows_messages;
+  LogLine(FormatTime(3102, status_.end));
+  LogLine(GetElapsedTimeFormat(GetElapsed()));
+  if (plan_.report.empty()) {
+    LogLine(MessageText(3103, {status_.failures}));
+    LogLine(MessageText(3104, {status_.errors}));
+    LogLine(MessageText(3105, {status_.warnings}));
+  }
+  if (log_) std::fclose(std::exchange(log_, nullptr));
+}
+
+void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
+  status_.failures += kind == FLTLOG_FAILURE;
+  status_.errors += kind == FLTLOG_ERROR;
+  status_.warnings += kind == FLTLOG_WARNING;
+  if (!text) return;
+  if (shows_messages_ && listed_ <= kMostListed)
+    watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(3106));
+  if (log_) std::fputs((MixedToUtf8(text) + "\r\n").c_str(), log_);
+}
+
+std::string GetElapsedTimeFormat(int64_t seconds) {
+  constexpr struct {
+    int64_t seconds;
+    uint32_t one, several;
+  } kUnits[] = {{86400, 62210, 62220}, {3600, 62211, 62221}, {60, 62212, 62222}, {1, 62213, 62223}};
+  std::string text = MessageText(62209) + ":  ";
+  for (const auto& unit : kUnits) {
+    const int64_t count = seconds / unit.seconds;
+    const bool is_last = unit.seconds == 1;
+    seconds %= unit.seconds;
+    if (count != 0 || is_last)
+      text += std::to_string(count) + ' ' + MessageText(count == 1 ? unit.one : unit.several) +
+              (is_last ? "" : ", ");
+  }
+  return text;
+}
+
+}  // namespace production

@@ -1,0 +1,89 @@
+// Running a build or a single step on a project, with its log, its counters and its result.
+#pragma once
+
+#include <cstdio>
+#include <ctime>
+#include <optional>
+#include <string>
+
+#include "production/builds/plan.h"
+
+namespace production {
+
+// All that a run needs of a window.
+class RunWatcher {
+ public:
+  // Whether to overwrite a file or make a folder.
+  virtual bool Ask(const std::string& question) = 0;
+  // A line for the list of messages, which gets only the first thousand or so.
+  virtual void AddMessage(const std::string& line) = 0;
+  // `Run::GetStatus` may have changed. It comes as often as messages do, and may call `Run::Stop`.
+  virtual void OnProgress() = 0;
+
+ protected:
+  ~RunWatcher() = default;
+};
+
+struct RunStatus {
+  enum Outcome { kRunning, kDeclined, kUnsuccessful, kFinishedWithFailures, kSuccessful };
+
+  Outcome outcome = kRunning;
+  int32_t result = 0;  // 0, the framework's, or the number of a message
+  bool stopped = false;
+  bool has_log = false;  // this run has made the file
+  std::string closing_line;
+  std::string step, file, text;
+  uint32_t step_percent = 0, file_percent = 0;
+  uint32_t failures = 0, errors = 0, warnings = 0;
+  std::time_t start = 0, end = 0;
+};
+
+class Run {
+ public:
+  // The project must not change while this lives.
+  Run(tagATPROJECT& project, const CBuild& build);
+  Run(tagATPROJECT& project, const CStep& step);
+
+  // From the start, also a second time. The working folder is the project's meanwhile.
+  void Execute(RunWatcher& watcher);
+  // No further step starts, and the run ends unsuccessful.
+  void Stop();
+
+  const tagATPROJECT& GetProject() const { return project_; }
+  const CStep* GetStep() const { return step_ ? &*step_ : nullptr; }  // null for a build
+  const std::string& GetName() const { return step_ ? step_->name : build_->name; }
+  const Plan& GetPlan() const { return plan_; }
+  const RunStatus& GetStatus() const { return status_; }
+  int64_t GetElapsed() const;
+  void ViewOutput() const;
+
+ private:
+  void MakePlan();
+  bool Prepare();
+  std::optional<Failure> MakeDirectory(const std::string& path);
+  bool StartLog();
+  void RunSteps();
+  int32_t RunStep(const PlannedStep& step);
+  void EndReport();
+  void Conclude();
+  void EndLog();
+  void Fail(Failure failure);
+  void LogMessage(const char* text, FLTLOGTYPE kind = FLTLOG_NOTICE);
+  void LogLine(const std::string& line) { LogMessage(line.c_str()); }
+  void RegisterCallbacks();
+
+  tagATPROJECT& project_;
+  std::optional<CBuild> build_;
+  std::optional<CStep> step_;
+  Plan plan_;
+  RunStatus status_;
+  RunWatcher* watcher_ = nullptr;
+  std::FILE* log_ = nullptr;
+  bool shows_messages_ = true;
+  size_t listed_ = 0;
+};
+
+// "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds"
+std::string GetElapsedTimeFormat(int64_t seconds);
+
+}  // namespace production

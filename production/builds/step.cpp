@@ -1,0 +1,56 @@
+#include "production/builds/step.h"
+
+#include <charconv>
+
+#include "production/base/viewers.h"
+
+namespace production {
+namespace {
+
+bool ReadKind(const std::string& key, const char* value, STEPIOTYPE* kind) {
+  const std::optional<std::string> text = ReadToolValue(key, FLTTYPE_STEP, value);
+  if (!text) return false;
+  uint32_t number = 0;
+  std::from_chars(text->data(), text->data() + text->size(), number);
+  *kind = static_cast<STEPIOTYPE>(number);
+  return true;
+}
+
+}  // namespace
+
+std::string GetStepNameByType(uint32_t type) {
+  constexpr uint32_t kNames[] = {62182, 62193, 62194, 62195, 62196, 62197, 62198, 62199};
+  return MessageText(kNames[std::ranges::find(kStepTypes, type) - kStepTypes]);
+}
+
+Tools ListSteps(STEPTYPE type) {
+  return ListTools(FLTTYPE_STEP, "Type", type);
+}
+
+bool CheckStepList(const Tools& tools, STEPTYPE type) {
+  return !tools.empty() || Refuse(kError, 2031, {GetStepNameByType(type)});
+}
+
+int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
+  key = tool_key;
+  type = step_type;
+  const Tools tools = ListSteps(type);
+  if (!CheckStepList(tools, type)) return 2031;
+  const auto found = std::ranges::find(tools, key, &Tool::key);
+  if (found == tools.end()) {
+    ATMessage(kError, 2032, {key});
+    return 2032;
+  }
+  name = found->name;
+  return ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output) ? 0 : 2030;
+}
+
+void CStep::ViewOutput(const std::string& infobase) const {
+  if (type == kConvert || type == kExtract) {
+    AT_WinExec(GetFilterEditorByName(output_filter, FLTTYPE_TO), output_path);
+  } else {
+    ViewInfobase(output_path.empty() ? infobase : output_path);
+  }
+}
+
+}  // namespace production

@@ -1,0 +1,141 @@
+#include "production/dialogs/common.h"
+#include "production/dialogs/configuration.h"
+#include "production/dialogs/option_sheets.h"
+
+namespace production {
+namespace {
+
+// It works on a copy of the build.
+class CBuildDlg : public Dialog {
+ public:
+  CBuildDlg(QWidget* parent, BuildList& builds, CBuild build)
+      : Dialog(parent, 151, Text(62400), 3001), builds_(builds), build_(std::move(build)) {
+    SetText(name_, build_.name);
+    SetContent(
+        Column({Form({{Label(0, 62401), name_},
+                      {Heading(62402)},
+                      Line(kValidate, Check(1803, 62403), 1205),
+                      Line(kConvert, Check(1802, 62404), 1209),
+                      {Heading(62367)},
+                      Line(kCreate, nullptr, 1206),
+                      Line(kValidateInfobase, Check(1806, 62406), 1208),
+                      Line(kConfirm, Check(1805, 62407), 1207)}),
+                kStretch}),
+        {Button(1319, kOptionsText, [this] { OnOptions(); }), OkButton(), CancelButton(), HelpButton()});
+    FocusAndSelect(name_);
+  }
+
+  const std::string& GetName() const { return build_.name; }
+
+ private:
+  struct StepChoice {
+    Tools tools;
+    QCheckBox* box;  // null: always part of a build
+    QComboBox* list;
+    std::string options;
+  };
+
+  std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int list_number) {
+    StepChoice& choice = choices_[type] = {ListSteps(type), box, Choice(list_number)};
+    const CStep* step = build_.GetStepByType(type);
+    if (step) choice.options = step->options;
+    FillTools(choice.list, choice.tools, step ? step->key : "");
+    connect(choice.list, &QComboBox::currentIndexChanged, this, [&choice] { choice.options.clear(); });
+    if (!box) return {Label(0, 62405), choice.list};
+    box->setEnabled(!choice.tools.empty());
+    box->setChecked(step && !choice.tools.empty());
+    choice.list->setEnabled(box->isChecked());
+    connect(box, &QCheckBox::toggled, choice.list, &QWidget::setEnabled);
+    return {box, choice.list};
+  }
+
+  bool TakeChoices() {
+    build_.name = TextOf(name_);
+    for (const auto& [type, choice] : choices_) {
+      if (choice.tools.empty()) continue;  // there was nothing to choose: a stored step waits for its tool
+      if (choice.box && !choice.box->isChecked()) {
+        build_.RemoveStep(type);
+        continue;
+      }
+      CStep step{.options = choice.options};
+      const Tool& tool = choice.tools[choice.list->currentIndex()];
+      if (step.Init(tool.key, type) != 0) return Refuse(kError, 2030, {tool.name});
+      build_.AddStep(std::move(step));
+    }
+    return true;
+  }
+
+  void OnOptions() {
+    if (!TakeChoices() || !BuildOptionDialog(this, build_, nullptr)) return;
+    for (auto& [type, choice] : choices_) {
+      if (const CStep* step = build_.GetStepByType(type)) choice.options = step->options;
+    }
+  }
+
+  void OnOK() override {
+    name_->setText(name_->text().trimmed());
+    const std::string name = TextOf(name_);
+    const CBuild* other = builds_.GetBuild(name);
+    const bool is_taken = other && other->GetKeyName() != build_.GetKeyName();
+    if (name.empty() ? !Refuse(kWarning, 2104) : is_taken && !ATMessage(kQuestion, 2401, {name}))
+      return FocusAndSelect(name_);
+    if (TakeChoices() && builds_.Store(build_)) done(kOk);
+  }
+
+  BuildList& builds_;
+  CBuild build_;
+  std::map<STEPTYPE, StepChoice> choices_;
+  QLineEdit* name_ = Edit(1408, kMostNameLength);
+};
+
+class CBuildConfig : public Dialog {
+ public:
+  CBuildConfig(QWidget* parent, BuildList& builds) : Dialog(parent, 152, Text(62410), 3002), builds_(builds) {
+    const auto configure = [this] { Configure(Selected()); };
+    QLayout* buttons = Column({Button(1310, kAddText, [this] { Configure(Selected().CopyAsNew()); }), remove_,
+                               Button(1400, 62412, configure),
+                               Button(1312, kOptionsText, [this] { OnProperties(); }), kStretch});
+    SetContent(Column({Label(0, 62411), Row({list_, buttons})}), {OkButton(kCloseText), HelpButton()});
+    connect(list_, &QListWidget::itemDoubleClicked, this, configure);
+    InitList(0);
+  }
+
+ private:
+  const CBuild& Selected() const { return builds_.All()[list_->currentRow()]; }
+
+  void InitList(int selected) {
+    list_->clear();
+    for (const CBuild& build : builds_.All()) list_->addItem(desk::ToQt(build.name));
+    list_->setCurrentRow(selected);
+    remove_->setEnabled(list_->count() > 1);
+  }
+
+  void Configure(const CBuild& build) {
+    CBuildDlg dialog(this, builds_, build);
+    if (dialog.Run() == kOk)
+      InitList(static_cast<int>(builds_.GetBuild(dialog.GetName()) - builds_.All().data()));
+  }
+
+  void OnRemove() {
+    const std::string name = Selected().name;
+    if (ATMessage(kQuestion, 2400, {name}) && builds_.RemoveBuild(name))
+      InitList(std::max(list_->currentRow() - 1, 0));
+  }
+
+  void OnProperties() {
+    CBuild build = Selected();
+    if (BuildOptionDialog(this, build, nullptr) && builds_.Store(build)) InitList(list_->currentRow());
+  }
+
+  BuildList& builds_;
+  QListWidget* list_ = List(1101);
+  QPushButton* remove_ = Button(1311, kRemoveText, [this] { OnRemove(); });
+};
+
+}  // namespace
+
+void ConfigureBuilds(QWidget* parent, BuildList& builds) {
+  CBuildConfig(parent, builds).Run();
+}
+
+}  // namespace production

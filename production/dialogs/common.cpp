@@ -1,0 +1,131 @@
+#include "production/dialogs/common.h"
+
+#include <QApplication>
+#include <QMimeDatabase>
+#include <QStyle>
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "uikit/base/file_names.h"
+#include "workbench/commands.h"
+
+namespace production {
+namespace {
+
+std::string& LastFolder() {
+  static auto* folder = new std::string;
+  return *folder;
+}
+
+bool NoteFolder(bool chosen, const std::string& path) {
+  if (chosen) LastFolder() = platform::GetDir(path);
+  return chosen;
+}
+
+QStringList NamesOf(const Tools& tools) {
+  QStringList names;
+  for (const Tool& tool : tools) names << desk::ToQt(tool.name);
+  return names;
+}
+
+}  // namespace
+
+COpenFileDialog::COpenFileDialog(uint32_t title_text, uint32_t ok, std::vector<desk::FileFilter> types,
+                                 const tagATPROJECT* project) {
+  title = MessageText(title_text);
+  ok_text = MessageText(ok);
+  filters = std::move(types);
+  folder = project && Preferences::Read().browse_in_project ? project->directory
+           : IsDirectory(LastFolder())                      ? LastFolder()
+                                                            : GetProjectFolder();
+}
+
+bool COpenFileDialog::Open(QWidget* parent) {
+  return NoteFolder(desk::Dlg_OpenFile(desk::Wnd_FromWidget(parent), this), path);
+}
+
+bool COpenFileDialog::Save(QWidget* parent) {
+  return NoteFolder(desk::Dlg_SaveFile(desk::Wnd_FromWidget(parent), this), path);
+}
+
+bool COpenFileDialog::Fill(PathEdit* field) {
+  path = field->GetPath();
+  if (!Open(field->window())) return false;
+  field->SetPath(path);
+  return true;
+}
+
+std::vector<desk::FileFilter> FileTypes(uint32_t text) {
+  return uikit::ParseFilters(MessageText(text));
+}
+
+std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type) {
+  std::vector<desk::FileFilter> types;
+  for (const Tool& filter : filters) {
+    std::string patterns = GetFilterPatternByName(filter.key, type);
+    std::ranges::replace_if(
+        patterns, [](char c) { return c == ',' || c == ' '; }, ';');
+    types.push_back({filter.name, patterns});
+  }
+  return types;
+}
+
+COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project) {
+  COpenFileDialog dialog(title, kSelectText, FileTypes(62100), project);
+  dialog.default_extension = "tav";
+  dialog.must_exist = false;
+  return dialog;
+}
+
+QPushButton* BrowseForDirectory(int number, uint32_t prompt, PathEdit* field) {
+  return Button(number, kBrowseText, [=] {
+    std::string path = field->GetPath();
+    if (desk::Dlg_ChooseFolder(desk::Wnd_FromWidget(field->window()), MessageText(prompt), &path))
+      field->SetPath(path);
+  });
+}
+
+void FillTools(QComboBox* choice, const Tools& tools, const std::string& key) {
+  const QSignalBlocker blocker(choice);
+  choice->clear();
+  choice->addItems(NamesOf(tools));
+  choice->setCurrentIndex(static_cast<int>(GetFltIndexByName(key, tools)));
+}
+
+void FillTools(QListWidget* list, const Tools& tools, const std::string& key) {
+  const QSignalBlocker blocker(list);
+  list->clear();
+  list->addItems(NamesOf(tools));
+  list->setCurrentRow(static_cast<int>(GetFltIndexByName(key, tools)));
+}
+
+QLabel* Showing(int number, std::string_view text) {
+  QLabel* label = Static(number);
+  label->setText(desk::ToQt(text));
+  return label;
+}
+
+PathLabel* ShowingPath(int number, const std::string& path) {
+  auto* label = new PathLabel(number);
+  label->SetPath(path);
+  return label;
+}
+
+std::string FormatBytes(uint64_t size) {
+  return desk::Desk_GroupedNumber(static_cast<int64_t>(size)) + ' ' + MessageText(62147);
+}
+
+QIcon IconOf(const tagSOURCEFILENODE& source) {
+  const QStyle* style = QApplication::style();
+  if (source.type == kUrl) return ThemeIcon("globe");
+  if (source.info.status == FileInfo::kMissing) return style->standardIcon(QStyle::SP_MessageBoxWarning);
+  const QMimeType type =
+      QMimeDatabase().mimeTypeForFile(desk::MixedToQt(source.path), QMimeDatabase::MatchExtension);
+  return QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),
+                          style->standardIcon(QStyle::SP_FileIcon));
+}
+
+}  // namespace production

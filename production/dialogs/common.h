@@ -1,0 +1,53 @@
+// What the program's dialogs share: choosing files and folders, and lists of tools.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/toolkit.h"
+#include "production/base/tools.h"
+#include "production/projects/project.h"
+#include "workbench/dialog.h"
+
+namespace production {
+
+using namespace workbench;
+
+// Texts that several dialogs have.
+enum : uint32_t { kSelectText = 62110, kBrowseText = 62300, kOptionsText, kAddText, kRemoveText };
+// The picture beside the wizard and the welcome screen.
+constexpr uint32_t kBanner = 144;
+
+struct COpenFileDialog : desk::FileDialog {
+  // With a project it starts in that one's directory when the user prefers it, and else where the last one
+  // ended.
+  COpenFileDialog(uint32_t title_text, uint32_t ok, std::vector<desk::FileFilter> types,
+                  const tagATPROJECT* project = nullptr);
+
+  // False when cancelled.
+  bool Open(QWidget* parent);
+  bool Save(QWidget* parent);
+  // For the button beside a field, which gets the choice.
+  bool Fill(PathEdit* field);
+};
+std::vector<desk::FileFilter> FileTypes(uint32_t text);
+std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type);
+// For an infobase, which need not exist.
+COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project);
+
+// A button that lets the user choose the folder for a field.
+QPushButton* BrowseForDirectory(int number, uint32_t prompt, PathEdit* field);
+
+// With their names, and the one of this key, or else the first, selected.
+void FillTools(QComboBox* choice, const Tools& tools, const std::string& key = {});
+void FillTools(QListWidget* list, const Tools& tools, const std::string& key = {});
+
+QLabel* Showing(int number, std::string_view text);
+PathLabel* ShowingPath(int number, const std::string& path);
+// "12,345 bytes"
+std::string FormatBytes(uint64_t size);
+QIcon IconOf(const tagSOURCEFILENODE& source);
+
+}  // namespace production

@@ -1,0 +1,167 @@
+#include "production/dialogs/project_sheet.h"
+
+#include "production/base/paths.h"
+#include "production/dialogs/common.h"
+#include "workbench/sheet.h"
+
+namespace production {
+namespace {
+
+class ProjectPage : public Page {
+ protected:
+  ProjectPage(int number, uint32_t title, uint32_t help, CAtelierDoc& document)
+      : Page(number, title, help), document_(document), project_(document.GetProject()) {}
+
+  void Lay(uint32_t explanation, const std::vector<std::vector<Cell>>& lines) {
+    setLayout(Column({Paragraph(0, explanation), Form(lines), kStretch}));
+  }
+  template <class... Inserts>
+  static bool Reject(QLineEdit* field, uint32_t message, const Inserts&... inserts) {
+    FocusAndSelect(field);
+    return Refuse(kWarning, message, {inserts...});
+  }
+
+  CAtelierDoc& document_;
+  const tagATPROJECT& project_;
+};
+
+class CPPageTitle : public ProjectPage {
+ public:
+  explicit CPPageTitle(CAtelierDoc& document) : ProjectPage(115, 62360, 3019, document) {
+    SetText(title_, project_.title);
+    for_infobase_->setChecked(!project_.build_info.title.empty());
+    Lay(62361, {{Label(0, 62362), title_}, {for_infobase_}});
+  }
+
+  bool OnKillActive() override { return !title_->text().trimmed().isEmpty() || Reject(title_, 2103); }
+  void OnApply() override { document_.SetProjectTitle(TextOf(title_), for_infobase_->isChecked()); }
+
+ private:
+  QLineEdit* title_ = Edit(1201, kMostTitleLength);
+  QCheckBox* for_infobase_ = Check(1200, 62363);
+};
+
+// The two pages with an infobase, each of which must know what the other holds.
+class InfobasePage : public ProjectPage {
+ public:
+  PathEdit* const path;
+  const InfobasePage* other = nullptr;
+
+ protected:
+  InfobasePage(int number, uint32_t title, uint32_t help, CAtelierDoc& document, int path_field,
+               int password_field)
+      : ProjectPage(number, title, help, document),
+        path(new PathEdit(path_field)),
+        password_(Password(password_field, kMostPassPhraseLength)) {}
+
+  void Lay(uint32_t explanation, COpenFileDialog dialog) {
+    QPushButton* browse = Button(1317, kBrowseText, [this, dialog]() mutable { dialog.Fill(path); });
+    ProjectPage::Lay(explanation,
+                     {{Label(0, 62364), path, browse}, {Label(0, 62365), password_}, {Paragraph(0, 62366)}});
+  }
+
+  QLineEdit* const password_;
+};
+
+class CProjProject : public InfobasePage {
+ public:
+  explicit CProjProject(CAtelierDoc& document) : InfobasePage(169, 62367, 3019, document, 1406, 1402) {
+    path->SetPath(project_.infobase);
+    SetText(password_, project_.build_info.passPhrase);
+    Lay(62368, InfobaseDialog(62124, &project_));
+  }
+
+  bool OnKillActive() override {
+    if (path->GetPath().empty()) return Reject(path, 2108);
+    const std::string full = project_.GetInfobase(path->GetPath());
+    if (project_.IsSameInfobase(full, other->path->GetPath())) return Reject(path, 2107, full);
+    path->SetPath(SettleDirectoryOf(full, project_.directory));
+    return true;
+  }
+  void OnApply() override {
+    document_.SetInfobases(path->GetPath(), other->path->GetPath());
+    document_.SetPassword(TextOf(password_));
+  }
+};
+
+class CProjMaster : public InfobasePage {
+ public:
+  explicit CProjMaster(CAtelierDoc& document) : InfobasePage(167, 62167, 3012, document, 1405, 1404) {
+    path->SetPath(project_.build_info.master);
+    SetText(password_, project_.build_info.masterPassPhrase);
+    COpenFileDialog dialog = InfobaseDialog(62123, &project_);
+    dialog.must_exist = true;
+    Lay(62369, dialog);
+  }
+
+  bool OnKillActive() override {
+    const std::string full = project_.GetMaster(path->GetPath());
+    if (full.empty()) return true;
+    if (!PathExists(full)) return Reject(path, 2102, full);
+    return !project_.IsSameInfobase(other->path->GetPath(), full) || Reject(path, 2106, full);
+  }
+  void OnApply() override {
+    document_.SetInfobases(other->path->GetPath(), path->GetPath());
+    document_.SetMasterPassword(TextOf(password_));
+  }
+};
+
+class CProjDirectories : public ProjectPage {
+ public:
+  explicit CProjDirectories(CAtelierDoc& document) : ProjectPage(157, 62370, 3007, document) {
+    Show();
+    Lay(62371, {{Label(0, 62372), log_, BrowseForDirectory(1314, 62165, log_)},
+                {Label(0, 62373), validator_, BrowseForDirectory(1316, 62164, validator_)},
+                {Label(0, 62374), directory_, BrowseForDirectory(1315, 62163, directory_)}});
+  }
+
+  void OnApply() override {
+    document_.SetDefaultDirectory(directory_->GetPath());
+    document_.SetLogPath(log_->GetPath());
+    document_.SetValidatorPath(validator_->GetPath());
+    AT_CreateDirectoryNoUserConfirm(project_.GetValidatorDirectory());
+    Show();
+  }
+
+ private:
+  void Show() {
+    const std::string validator = project_.GetValidatorDirectory();
+    log_->SetPath(project_.log_directory);
+    validator_->SetPath(validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1)));
+    directory_->SetPath(project_.directory);
+  }
+
+  PathEdit *log_ = new PathEdit(1401), *validator_ = new PathEdit(1402), *directory_ = new PathEdit(1406);
+};
+
+class CProjDefProcess : public ProjectPage {
+ public:
+  CProjDefProcess(CAtelierDoc& document, const BuildList& builds) : ProjectPage(156, 62375, 3006, document) {
+    for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(build.name));
+    builds_->setCurrentText(desk::ToQt(project_.default_build));
+    Lay(62376, {{Label(0, 62377), builds_}});
+  }
+
+  void OnApply() override { document_.SetDefaultBuild(desk::FromQt(builds_->currentText())); }
+
+ private:
+  QComboBox* builds_ = Choice(1204);
+};
+
+}  // namespace
+
+bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds, SettingsPage first) {
+  constexpr int kProjectSheet = 114;
+  auto* infobase = new CProjProject(document);
+  auto* master = new CProjMaster(document);
+  infobase->other = master;
+  master->other = infobase;
+  PropertySheet sheet(parent, kProjectSheet, desk::ToQt(document.GetTitle() + ' ' + MessageText(62168)),
+                      {new CPPageTitle(document), infobase, new CProjDirectories(document),
+                       new CProjDefProcess(document, builds), master},
+                      static_cast<int>(first));
+  sheet.Run();
+  return sheet.WasApplied();
+}
+
+}  // namespace production

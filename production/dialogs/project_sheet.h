@@ -1,0 +1,25 @@
+// The settings of a project, and the wizard that asks for those of a new one.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "production/document/atelier_doc.h"
+
+class QWidget;
+
+namespace production {
+
+enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
+// Whether anything was applied.
+bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds, SettingsPage first);
+
+struct WizardAnswers {
+  std::string title, infobase;
+  bool is_infobase_title = false;
+  bool from_sources = true;
+  bool has_files = true, has_urls = false;
+};
+std::optional<WizardAnswers> RunProjectWizard(QWidget* parent);
+
+}  // namespace production

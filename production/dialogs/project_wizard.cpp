@@ -1,0 +1,151 @@
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/dialogs/common.h"
+#include "production/dialogs/project_sheet.h"
+#include "workbench/sheet.h"
+
+namespace production {
+namespace {
+
+class WizardPage : public Page {
+ protected:
+  WizardPage(int number, uint32_t title, uint32_t help, WizardAnswers& answers)
+      : Page(number, title, help), answers_(answers) {}
+
+  void Lay(std::vector<Cell> cells) {
+    constexpr int kGap = 12;
+    constexpr double kHeadingScale = 1.3;
+    QLabel* heading = Heading(0, kHeadingScale);
+    heading->setText(windowTitle());
+    cells.insert(cells.begin(), heading);
+    cells.push_back(kStretch);
+    setLayout(Column(cells));
+    layout()->setSpacing(kGap);
+  }
+
+  WizardAnswers& answers_;
+};
+
+class CWizProjTitle : public WizardPage {
+ public:
+  explicit CWizProjTitle(WizardAnswers& answers) : WizardPage(164, 62169, 3015, answers) {
+    Lay({Paragraph(0, 62380), Paragraph(0, 62361), Form({{Label(0, 62362), title_}}), for_infobase_});
+  }
+
+  bool OnKillActive() override {
+    title_->setText(title_->text().trimmed());
+    answers_.title = TextOf(title_);
+    answers_.is_infobase_title = for_infobase_->isChecked();
+    return !answers_.title.empty() || Refuse(kWarning, 2103);
+  }
+
+ private:
+  QLineEdit* title_ = Edit(1401, kMostTitleLength);
+  QCheckBox* for_infobase_ = Check(1200, 62363);
+};
+
+class CWizProjType : public WizardPage {
+ public:
+  explicit CWizProjType(WizardAnswers& answers) : WizardPage(165, 62381, 3032, answers) {
+    from_sources_->setChecked(true);
+    Lay({Paragraph(0, 62382), from_sources_, Radio(1601, 62384)});
+  }
+
+  bool OnKillActive() override {
+    answers_.from_sources = from_sources_->isChecked();
+    return true;
+  }
+
+ private:
+  QRadioButton* from_sources_ = Radio(1600, 62383);
+};
+
+class CWizProjSource : public WizardPage {
+ public:
+  explicit CWizProjSource(WizardAnswers& answers) : WizardPage(166, 62385, 3016, answers) {
+    files_->setChecked(true);
+    Lay({Paragraph(0, 62386), files_, urls_, Radio(1602, 62389)});
+  }
+
+  bool IsSkipped() const override { return !answers_.from_sources; }
+  bool OnKillActive() override {
+    answers_.has_files = !urls_->isChecked();
+    answers_.has_urls = !files_->isChecked();
+    return true;
+  }
+
+ private:
+  QRadioButton *files_ = Radio(1600, 62387), *urls_ = Radio(1601, 62388);
+};
+
+class CWizProjTav : public WizardPage {
+ public:
+  explicit CWizProjTav(WizardAnswers& answers) : WizardPage(163, 62170, 3014, answers) {
+    Lay({purpose_, explanation_, prompt_, Row({path_, Button(1317, kBrowseText, [this] { OnBrowse(); })})});
+  }
+
+  void OnSetActive() override {
+    purpose_->setText(Text(answers_.from_sources ? 62000 : 62001));
+    explanation_->setText(Text(answers_.from_sources ? 62003 : 62002));
+    prompt_->setText(Text(answers_.from_sources ? 62005 : 62004));
+    // A name that was only proposed follows the title.
+    if (path_->GetPath() == proposed_) path_->SetPath(proposed_ = Qualify({}));
+  }
+
+  bool OnKillActive() override {
+    const std::string full = Qualify(path_->GetPath());
+    if (!answers_.from_sources && !IsReadableFile(full)) return Refuse(kError, 2060, {full});
+    path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
+    return true;
+  }
+
+ private:
+  std::string Qualify(const std::string& path) const {
+    return GetQualifiedPath(path, GetProjectFolder(), answers_.title, "tav");
+  }
+
+  void OnBrowse() {
+    COpenFileDialog dialog = InfobaseDialog(answers_.from_sources ? 62124 : 62128, nullptr);
+    dialog.path = Qualify(path_->GetPath());
+    dialog.must_exist = true;
+    if (!answers_.from_sources) dialog.ok_text = MessageText(62112);
+    if (answers_.from_sources ? dialog.Save(window()) : dialog.Open(window())) path_->SetPath(dialog.path);
+  }
+
+  std::string proposed_;
+  QLabel *purpose_ = Paragraph(1000), *explanation_ = Paragraph(1001), *prompt_ = Label(1002, 62005);
+  PathEdit* path_ = new PathEdit(1401);
+};
+
+class CWizProjFinish : public WizardPage {
+ public:
+  explicit CWizProjFinish(WizardAnswers& answers) : WizardPage(162, 62390, 3013, answers) {
+    Lay({Paragraph(0, 62391),
+         Form({{Static(0, 62392), title_}, {Static(0, 62148), type_}, {Static(0, 62141), infobase_}}),
+         next_});
+  }
+
+  void OnSetActive() override {
+    title_->SetPath(answers_.title);
+    type_->setText(Text(answers_.from_sources ? 62006 : 62007));
+    infobase_->SetPath(answers_.infobase);
+    next_->setText(Text(answers_.from_sources ? 62393 : 62394));
+  }
+
+ private:
+  PathLabel *title_ = new PathLabel(1000), *infobase_ = new PathLabel(1002);
+  QLabel *type_ = Static(1001), *next_ = Paragraph(0);
+};
+
+}  // namespace
+
+std::optional<WizardAnswers> RunProjectWizard(QWidget* parent) {
+  constexpr int kNewWizard = 113;
+  WizardAnswers answers;
+  Wizard wizard(parent, kNewWizard, kBanner,
+                {new CWizProjTitle(answers), new CWizProjType(answers), new CWizProjSource(answers),
+                 new CWizProjTav(answers), new CWizProjFinish(answers)});
+  return wizard.Run() == kOk ? std::optional(answers) : std::nullopt;
+}
+
+}  // namespace production

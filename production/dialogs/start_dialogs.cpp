@@ -1,0 +1,180 @@
+#include "production/dialogs/start_dialogs.h"
+
+#include <QButtonGroup>
+
+#include "common/options.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/base/viewers.h"
+#include "production/dialogs/common.h"
+#include "uikit/base/file_names.h"
+#include "workbench/documents/document.h"
+
+namespace production {
+namespace {
+
+bool Store(const Preferences& preferences) {
+  uikit::KeyBatch batch;
+  preferences.Write(batch);
+  return batch.Commit() || Refuse(kError, kSettingsNotWritten);
+}
+
+// A working folder of the engine.
+struct ServerFolder {
+  ServerFolder(const char* key, const char* name, int number)
+      : key(key), name(name), field(new PathEdit(number)) {
+    field->SetPath(Stored());
+  }
+
+  std::string Stored() const { return common::ReadOption(common::kBothRoots, key, name).value_or(""); }
+
+  bool SetServerRegValue() const {
+    const std::string typed = field->GetPath();
+    if (typed == Stored()) return true;
+    if (typed.empty()) {
+      common::DeleteOption(common::kUserRoot, key, name);
+      return true;
+    }
+    const std::string folder = GetQualifiedDirectory(typed, WorkingFolder());
+    return AT_CreateDirectory(folder) &&
+           (common::WriteOption(common::kUserRoot, key, name, folder) || Refuse(kError, kSettingsNotWritten));
+  }
+
+  const char *key, *name;
+  PathEdit* field;
+};
+
+class CPreferences : public Dialog {
+ public:
+  explicit CPreferences(QWidget* parent) : Dialog(parent, 168, Text(62450), 3017) {
+    std::vector<Cell> boxes;
+    for (const Switch& one : switches_) {
+      one.box->setChecked(preferences_.*one.member);
+      boxes.push_back(one.box);
+    }
+    projects_->SetPath(GetProjectFolder());
+    reader_->SetPath(preferences_.reader_folder);
+    QLabel* label = Label(1031, 62459);
+    QPushButton* browse = BrowseForDirectory(1317, 62161, reader_);
+    for (QWidget* part : std::initializer_list<QWidget*>{label, reader_, browse})
+      connect(beside_, &QCheckBox::toggled, part, &QWidget::setDisabled);
+    beside_->setChecked(preferences_.reader_folder.empty());
+    SetContent(Column(
+        {Group(62451, Column(boxes)),
+         Group(62370, Form({{Label(0, 62458), projects_, BrowseForDirectory(1315, 62162, projects_)},
+                            {beside_},
+                            {label, reader_, browse}})),
+         Group(62461,
+               Column({Label(0, 62462), Row({swap_.field, BrowseForDirectory(1318, 128, swap_.field)}),
+                       Label(0, 62463), Row({index_.field, BrowseForDirectory(1319, 128, index_.field)})})),
+         kStretch}));
+  }
+
+ private:
+  struct Switch {
+    QCheckBox* box;
+    bool Preferences::*member;
+  };
+
+  void OnOK() override {
+    for (const Switch& one : switches_) preferences_.*one.member = one.box->isChecked();
+    if (!Store(preferences_)) return;
+    std::string reader = beside_->isChecked() ? "" : reader_->GetPath();
+    if (!reader.empty()) reader = GetQualifiedDirectory(reader, WorkingFolder());
+    if (!reader.empty() && !IsReadableFile(JoinPath(reader, kReaderProgram))) {
+      ATMessage(kWarning, 2101);
+      return FocusAndSelect(reader_);
+    }
+    const std::string projects = GetQualifiedDirectory(projects_->GetPath(), WorkingFolder());
+    if (!AT_CreateDirectory(projects)) return FocusAndSelect(projects_);
+    preferences_.reader_folder = reader;
+    preferences_.project_folder = projects;
+    if (Store(preferences_) && swap_.SetServerRegValue() && index_.SetServerRegValue()) done(kOk);
+  }
+
+  Preferences preferences_ = Preferences::Read();
+  const std::vector<Switch> switches_ = {{Check(1810, 62452), &Preferences::show_welcome},
+                                         {Check(1811, 62453), &Preferences::show_messages},
+                                         {Check(1815, 62454), &Preferences::show_completion},
+                                         {Check(1812, 62455), &Preferences::ask_to_overwrite},
+                                         {Check(1813, 62456), &Preferences::show_source_path},
+                                         {Check(1814, 62457), &Preferences::browse_in_project}};
+  PathEdit *projects_ = new PathEdit(1416), *reader_ = new PathEdit(1415);
+  QCheckBox* beside_ = Check(1809, 62460);
+  const ServerFolder swap_{"Software\\Brixa\\4\\Server", "SwapPath", 1204};
+  const ServerFolder index_{"Software\\Brixa\\4\\Server\\Index", "TempPath", 1205};
+};
+
+class CFrontDlg : public Dialog {
+ public:
+  CFrontDlg(QWidget* parent, const std::vector<std::string>& recent)
+      : Dialog(parent, 177, Text(62470), 3011), recent_(recent) {
+    constexpr size_t kNameCharacters = 52;
+    constexpr int kIndent = 24;
+    for (const std::string& path : recent)
+      list_->addItem(desk::MixedToQt(uikit::AbbreviateName(path, kNameCharacters, true)));
+    list_->setCurrentRow(0);
+    list_->setEnabled(false);
+    list_->setMinimumWidth(kNameCharacters * fontMetrics().averageCharWidth());
+    list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
+    QRadioButton* open_recent = Option(WelcomeChoice::kRecent, 62472);
+    QRadioButton* wizard = Option(WelcomeChoice::kWizard, 62475);
+    open_recent->setEnabled(!recent.empty());
+    connect(open_recent, &QRadioButton::toggled, list_, &QWidget::setEnabled);
+    connect(not_again_, &QCheckBox::clicked, this, &CFrontDlg::OnNotAgain);
+
+    QBoxLayout* indented = Row({list_});
+    indented->setContentsMargins(kIndent, 0, 0, 0);
+    QBoxLayout* choices = Column({Heading(62471), wizard, Option(WelcomeChoice::kNew, 62474),
+                                  Option(WelcomeChoice::kBrowse, 62473), open_recent, indented, not_again_});
+    choices->setStretchFactor(indented, 1);
+    SetContent(Row({Banner(kBanner), choices}));
+    (recent.empty() ? wizard : open_recent)->setChecked(true);
+    options_.checkedButton()->setFocus();
+  }
+
+  WelcomeChoice GetChoice() const {
+    const auto kind = static_cast<WelcomeChoice::Kind>(std::max(options_.checkedId(), 0));
+    return {kind, kind == WelcomeChoice::kRecent ? recent_[list_->currentRow()] : ""};
+  }
+
+ private:
+  QRadioButton* Option(WelcomeChoice::Kind kind, uint32_t text) {
+    QRadioButton* button = Radio(kind, text);
+    options_.addButton(button, kind);
+    return button;
+  }
+
+  void OnNotAgain(bool checked) {
+    if (!checked || !options_.checkedButton()) return;
+    options_.setExclusive(false);
+    options_.checkedButton()->setChecked(false);
+    options_.setExclusive(true);
+  }
+
+  void OnOK() override {
+    Preferences preferences = Preferences::Read();
+    preferences.show_welcome = !not_again_->isChecked();
+    Store(preferences);
+    done(kOk);
+  }
+
+  const std::vector<std::string>& recent_;
+  QButtonGroup options_;
+  QListWidget* list_ = List(1200);
+  QCheckBox* not_again_ = Check(1801, 62476);
+};
+
+}  // namespace
+
+bool RunPreferences(QWidget* parent) {
+  return CPreferences(parent).Run() == kOk;
+}
+
+WelcomeChoice RunWelcomeScreen(QWidget* parent, const std::vector<std::string>& recent) {
+  CFrontDlg dialog(parent, recent);
+  return dialog.Run() == kOk ? dialog.GetChoice() : WelcomeChoice();
+}
+
+}  // namespace production

@@ -1,0 +1,229 @@
+#include "production/dialogs/status_dialog.h"
+
+#include <QEvent>
+#include <QProgressBar>
+#include <QTimer>
+#include <filesystem>
+
+#include "platform/clock.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/loop.h"
+#include "production/base/paths.h"
+#include "production/base/session.h"
+#include "production/base/settings.h"
+#include "production/base/viewers.h"
+#include "production/dialogs/common.h"
+
+namespace production {
+namespace {
+
+// Messages that go into a report are not counted.
+class Counters {
+ public:
+  explicit Counters(const Run& run) : run_(run) {
+    row_->setLayout(Row({Static(1197, 62320), failures_, kStretch, Static(1198, 62321), errors_, kStretch,
+                         Static(1199, 62322), warnings_, kStretch}));
+    row_->layout()->setContentsMargins({});
+    if (!run.GetPlan().report.empty()) row_->hide();
+    Show();
+  }
+
+  QWidget* GetWidget() const { return row_; }
+  void Show() {
+    failures_->setText(QString::number(run_.GetStatus().failures));
+    errors_->setText(QString::number(run_.GetStatus().errors));
+    warnings_->setText(QString::number(run_.GetStatus().warnings));
+  }
+
+ private:
+  const Run& run_;
+  QWidget* row_ = new QWidget;
+  QLabel *failures_ = Static(1015), *errors_ = Static(1013), *warnings_ = Static(1014);
+};
+
+uint32_t OutputLabel(const CStep* step) {
+  if (step && (step->type == kValidate || step->type == kValidateInfobase)) return 62144;
+  return step && (step->type == kConvert || step->type == kExtract) ? 62145 : 62141;
+}
+
+class CCompleteDlg : public Dialog {
+ public:
+  CCompleteDlg(QWidget* parent, const production::Run& run)
+      : Dialog(parent, 154, Text(62139), 3004), counters_(run) {
+    const CStep* step = run.GetStep();
+    if (step) setWindowTitle(Text(62146, {GetStepNameByType(step->type)}));
+    const uint32_t output_label = OutputLabel(step);
+    std::string output = run.GetPlan().output;
+    if (output.empty() && output_label == 62141) output = run.GetProject().GetInfobase();
+    std::error_code missing;
+    const uint64_t size = std::filesystem::file_size(output, missing);
+
+    QPushButton* view = Button(1338, 62207, [&run] { run.ViewOutput(); });
+    view->setEnabled(!missing);
+    QPushButton* view_log = Button(1336, 62323, [&run] { ViewMessageLog(run.GetPlan().log); });
+    view_log->setEnabled(run.GetStatus().has_log);
+    QLayout* what = Form({{Static(0, 62324), ShowingPath(1020, run.GetProject().title)},
+                          {Static(1032, step ? 62143 : 62325), Showing(1009, run.GetName())},
+                          {Static(0, 62326), MakeOutcome(run.GetStatus())},
+                          {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
+                          {counters_.GetWidget()}});
+    QLayout* files = Form(
+        {{Static(1035, output_label), ShowingPath(1007, output.empty() ? MessageText(62201) : output), view},
+         {Static(0, 62149), Showing(1017, missing ? "-" : FormatBytes(size))},
+         {Static(0, 62327), ShowingPath(1010, run.GetPlan().log), view_log}});
+    QPushButton* ok = OkButton();
+    SetContent(Column({Group(step ? 62142 : 62140, what, 1034), Group(62328, files)}), {ok, HelpButton()});
+    ok->setFocus();
+  }
+
+ private:
+  static QLabel* MakeOutcome(const RunStatus& status) {
+    if (status.outcome == RunStatus::kFinishedWithFailures) return Numbered(1033, Heading(62217));
+    return Numbered(1033, Heading(status.outcome == RunStatus::kSuccessful ? 62204 : 62203));
+  }
+
+  Counters counters_;
+};
+
+class CStatusDlg : public Dialog, private RunWatcher {
+ public:
+  CStatusDlg(QWidget* parent, const std::string& caption, production::Run& run)
+      : Dialog(parent, 173, desk::ToQt(caption), 3018), run_(run), counters_(run), frame_(parent->window()) {
+    constexpr int kWidth = 90, kLines = 12;  // characters and lines
+    while (frame_->parentWidget()) frame_ = frame_->parentWidget()->window();
+    frame_->installEventFilter(this);
+    setWindowFlag(Qt::WindowMinimizeButtonHint);
+    messages_->setMinimumSize(kWidth * fontMetrics().averageCharWidth(),
+                              kLines * fontMetrics().lineSpacing());
+    const std::string& output = run.GetPlan().output;
+    QLayout* what =
+        Form({{Static(0, 62324), ShowingPath(1007, run.GetProject().title)},
+              {Static(0, run.GetStep() ? 62143 : 62325), Showing(1009, run.GetName())},
+              {Static(0, 62329), ShowingPath(1036, output.empty() ? MessageText(62201) : output)}});
+    QLayout* progress = Form({{Static(0, 62143), step_},
+                              {step_bar_},
+                              {Static(0, 62145), file_},
+                              {Static(0, 62326), text_},
+                              {file_bar_}});
+    QGroupBox* log = Group(62331, Column({messages_, Row({counters_.GetWidget(), kStretch, elapsed_})}));
+    QBoxLayout* content = Column({what, Group(62330, progress), log});
+    content->setStretchFactor(log, 1);
+    SetContent(content, {view_log_, restart_, close_, HelpButton()});
+    QTimer::singleShot(0, this, [this] { BuildProject(); });
+  }
+
+ private:
+  enum State { kIdle, kRunning, kStopping, kFinished };
+
+  bool OffersView() const { return state_ == kFinished && !run_.GetPlan().output.empty(); }
+
+  void OnOK() override {
+    if (state_ == kIdle || state_ == kFinished) OffersView() ? run_.ViewOutput() : BuildProject();
+  }
+
+  void OnCancel() override {
+    if (state_ == kIdle || state_ == kFinished) return done(state_ == kFinished ? kOk : kCancel);
+    state_ = kStopping;
+    run_.Stop();
+    ShowButtons();
+  }
+
+  void BuildProject() {
+    state_ = kRunning;
+    messages_->clear();
+    ShowButtons();
+    next_paint_ = 0;
+    run_.Execute(*this);
+    const RunStatus& status = run_.GetStatus();
+    ShowStatus();
+    state_ = status.result == 0 ? kFinished : kIdle;
+    ShowButtons();
+    if (status.outcome == RunStatus::kDeclined || status.stopped) return;
+    desk::Desk_Beep();
+    if (frame_->isMinimized()) return ShowInFrame(Text(62214));
+    if (Preferences::Read().show_completion) CCompleteDlg(this, run_).Run();
+  }
+
+  void ShowButtons() {
+    const bool is_busy = state_ == kRunning || state_ == kStopping;
+    close_->setText(Text(is_busy ? 62202 : state_ == kFinished ? 62208 : 62206));
+    close_->setEnabled(state_ != kStopping);
+    close_->setFocus();
+    restart_->setText(Text(OffersView() ? 62207 : 62205));
+    restart_->setEnabled(!is_busy && (!OffersView() || PathExists(run_.GetPlan().output)));
+    view_log_->setEnabled(!is_busy && run_.GetStatus().has_log);
+  }
+
+  void ShowStatus() {
+    const RunStatus& status = run_.GetStatus();
+    step_->SetPath(status.step);
+    file_->SetPath(status.file);
+    text_->SetPath(status.text);
+    step_bar_->setValue(static_cast<int>(status.step_percent));
+    file_bar_->setValue(static_cast<int>(status.file_percent));
+    elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsed())));
+    counters_.Show();
+    if (!waiting_lines_.isEmpty()) {
+      messages_->addItems(std::exchange(waiting_lines_, {}));
+      messages_->scrollToBottom();
+    }
+    if (frame_->isMinimized())
+      ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.step_percent));
+  }
+
+  bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
+  void AddMessage(const std::string& line) override { waiting_lines_ << desk::MixedToQt(line); }
+
+  void OnProgress() override {
+    constexpr uint64_t kInterval = 100;
+    if (platform::Milliseconds() < next_paint_) return;
+    ShowStatus();
+    desk::Loop_PumpOnly(desk::Wnd_FromWidget(this));
+    next_paint_ = platform::Milliseconds() + kInterval;
+  }
+
+  // While the program is minimized its caption tells how far the run is.
+  void ShowInFrame(const QString& progress) {
+    if (frame_title_.isNull()) frame_title_ = frame_->windowTitle();
+    frame_->setWindowTitle(progress + " - " + desk::ToQt(run_.GetProject().title));
+  }
+
+  void changeEvent(QEvent* event) override {
+    if (event->type() == QEvent::WindowStateChange && isMinimized()) frame_->showMinimized();
+    Dialog::changeEvent(event);
+  }
+
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (watched == frame_ && event->type() == QEvent::WindowStateChange && !frame_->isMinimized()) {
+      if (!frame_title_.isNull()) frame_->setWindowTitle(std::exchange(frame_title_, {}));
+      if (isMinimized()) showNormal();
+    }
+    return Dialog::eventFilter(watched, event);
+  }
+
+  production::Run& run_;
+  State state_ = kRunning;
+  uint64_t next_paint_ = 0;
+  QStringList waiting_lines_;
+  Counters counters_;
+  QWidget* frame_;
+  QString frame_title_;
+  PathLabel *step_ = new PathLabel(1006), *file_ = new PathLabel(1010), *text_ = new PathLabel(1011);
+  QProgressBar *step_bar_ = Numbered(1500, new QProgressBar), *file_bar_ = Numbered(1501, new QProgressBar);
+  QLabel* elapsed_ = Static(1030);
+  QListWidget* messages_ = List(1104);
+  QPushButton *restart_ = OkButton(62205), *close_ = CancelButton(62202);
+  QPushButton* view_log_ = Button(1336, 62323, [this] { ViewMessageLog(run_.GetPlan().log); });
+};
+
+}  // namespace
+
+bool RunUnderStatusWindow(QWidget* parent, const std::string& caption, Run& run) {
+  if (const std::optional<Failure>& failure = run.GetPlan().failure) {
+    TheUser().Tell(kError, failure->text);
+    return false;
+  }
+  return CStatusDlg(parent, caption, run).Run() == kOk;
+}
+
+}  // namespace production

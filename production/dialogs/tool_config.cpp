@@ -1,0 +1,141 @@
+#include "production/dialogs/common.h"
+#include "production/dialogs/configuration.h"
+#include "production/dialogs/option_sheets.h"
+#include "production/dialogs/variants.h"
+#include "workbench/mnemonics.h"
+
+namespace production {
+namespace {
+
+// A choice of types, and the tools of the chosen one.
+class ToolConfig : public Dialog {
+ protected:
+  ToolConfig(QWidget* parent, int number, uint32_t caption, uint32_t help, uint32_t list_label)
+      : Dialog(parent, number, Text(caption), help) {
+    SetContent(Column({Form({{Label(0, 62173), types_}}), Label(1029, list_label),
+                       Row({list_, Column({add_, remove_, edit_, options_, kStretch})})}),
+               {OkButton(kCloseText), HelpButton()});
+    list_->setMinimumWidth(list_->minimumWidth() * 7 / 4);  // the names of validations are long
+    connect(list_, &QListWidget::currentRowChanged, this, &ToolConfig::OnSelchangeList);
+    connect(list_, &QListWidget::itemDoubleClicked, edit_, &QPushButton::click);
+  }
+
+  void SetTypes(const std::vector<std::string>& names, int selected) {
+    for (const std::string& name : names) types_->addItem(desk::ToQt(name));
+    types_->setCurrentIndex(selected);
+    connect(types_, &QComboBox::currentIndexChanged, this, [this] { Reload({}); });
+    Reload({});
+  }
+  int GetTypeIndex() const { return types_->currentIndex(); }
+
+  virtual const char* GetType() const = 0;
+  // It says so when there are none.
+  virtual Tools LoadTools() const = 0;
+  virtual uint32_t GetAddCaption() const = 0;
+  virtual bool ConfirmRemoval(const Tool& tool, bool is_base) const = 0;
+
+ private:
+  Tool Selected() const { return tools_[list_->currentRow()]; }
+  bool HasFilterDialog() const {
+    return std::string_view(GetType()) == FLTTYPE_FROM || std::string_view(GetType()) == FLTTYPE_TO;
+  }
+
+  void Reload(const std::string& selected) {
+    tools_ = LoadTools();
+    FillTools(list_, tools_, selected);
+    edit_->setText(Text(HasFilterDialog() ? 62155 : 62156));
+    GiveMnemonics(this);
+    OnSelchangeList();
+  }
+
+  void OnSelchangeList() {
+    const bool any = list_->currentRow() >= 0;
+    add_->setEnabled(any);
+    remove_->setEnabled(any);
+    edit_->setEnabled(any && (HasFilterDialog() || !HasFixedName(Selected().key, GetType())));
+    options_->setEnabled(any && HasOptionPages(Selected().key, GetType()));
+  }
+
+  void OnAdd() {
+    const auto key = HasFilterDialog() ? AddFilter(this, GetType(), Selected())
+                                       : AddVariant(this, GetType(), Selected(), GetAddCaption());
+    if (key) Reload(*key);
+  }
+
+  void OnEdit() {
+    const Tool tool = Selected();
+    (HasFilterDialog() ? ConfigureFilter : RenameVariant)(this, GetType(), tool);
+    Reload(tool.key);
+  }
+
+  void OnRemove() {
+    const Tool tool = Selected();
+    if (ConfirmRemoval(tool, BaseOf(tool.key) == tool.key) && RemoveFilter(tool.key, GetType()))
+      Reload(std::string(tools_[std::max(list_->currentRow() - 1, 0)].key));
+  }
+
+  Tools tools_;
+  QComboBox* types_ = Choice(1201);
+  QListWidget* list_ = List(1107);
+  QPushButton* add_ = Button(1310, kAddText, [this] { OnAdd(); });
+  QPushButton* remove_ = Button(1311, kRemoveText, [this] { OnRemove(); });
+  QPushButton* edit_ = Button(1400, 62156, [this] { OnEdit(); });
+  QPushButton* options_ =
+      Button(1312, kOptionsText, [this] { ToolOptionDialog(this, GetType(), Selected()); });
+};
+
+class CFilterConfig : public ToolConfig {
+ public:
+  explicit CFilterConfig(QWidget* parent) : ToolConfig(parent, 161, 62154, 3030, 62153) {
+    std::vector<std::string> names;
+    for (const char* type : kTypes) names.push_back(GetTypeName(type));
+    SetTypes(names, 1);
+  }
+
+ private:
+  static constexpr const char* kTypes[] = {FLTTYPE_TRANSFORM, FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN};
+
+  const char* GetType() const override { return kTypes[GetTypeIndex()]; }
+  Tools LoadTools() const override {
+    Tools tools = ListTools(GetType());
+    CheckFilterList(tools, GetType());
+    return tools;
+  }
+  uint32_t GetAddCaption() const override { return 62157; }
+  bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
+    return ATMessage(kQuestion, is_base ? 2420 : 2421, {tool.name});
+  }
+};
+
+class CStepConfig : public ToolConfig {
+ public:
+  explicit CStepConfig(QWidget* parent) : ToolConfig(parent, 174, 62415, 3022, 62191) {
+    std::vector<std::string> names;
+    for (const STEPTYPE type : kStepTypes) names.push_back(GetStepNameByType(type));
+    SetTypes(names, static_cast<int>(std::ranges::find(kStepTypes, kCreate) - kStepTypes));
+  }
+
+ private:
+  const char* GetType() const override { return FLTTYPE_STEP; }
+  Tools LoadTools() const override {
+    Tools tools = ListSteps(kStepTypes[GetTypeIndex()]);
+    CheckStepList(tools, kStepTypes[GetTypeIndex()]);
+    return tools;
+  }
+  uint32_t GetAddCaption() const override { return 62136; }
+  bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
+    return is_base ? Refuse(kError, 2037, {tool.name}) : ATMessage(kQuestion, 2410, {tool.name});
+  }
+};
+
+}  // namespace
+
+void ConfigureSteps(QWidget* parent) {
+  CStepConfig(parent).Run();
+}
+
+void ConfigureFilters(QWidget* parent) {
+  CFilterConfig(parent).Run();
+}
+
+}  // namespace production

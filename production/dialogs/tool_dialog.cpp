@@ -1,0 +1,168 @@
+#include "production/dialogs/tool_dialog.h"
+
+#include "production/base/paths.h"
+#include "production/dialogs/common.h"
+#include "production/dialogs/option_sheets.h"
+#include "production/dialogs/status_dialog.h"
+
+namespace production {
+namespace {
+
+// Texts; 0 where the dialog has no such part.
+struct ToolKind {
+  STEPTYPE type;
+  uint32_t help, verb;
+  uint32_t output_label = 0, browse_title = 0, default_name = 0;
+  uint32_t optional_label = 0;
+  bool has_filter = false;
+};
+constexpr ToolKind kKinds[] = {{kValidate, 3026, 62340, 62176, 62127, 62179, 62177},
+                               {kConvert, 3023, 62341, 62172, 62125, 0, 0, true},
+                               {kCreate, 3025, 62342},
+                               {kValidateInfobase, 3027, 62340, 62176, 62127, 62179, 62177},
+                               {kOptimize, 3028, 62343, 62174, 62126, 62180, 62175},
+                               {kConfirm, 3024, 62344},
+                               {kExtract, 3029, 62345, 62172, 62125, 62181, 0, true}};
+
+class CToolDlg : public Dialog {
+ public:
+  CToolDlg(QWidget* parent, const ToolKind& kind, CAtelierDoc& document)
+      : Dialog(parent, kind.output_label ? 176 : 175, desk::ToQt(GetStepNameByType(kind.type)), kind.help),
+        kind_(kind),
+        document_(document),
+        project_(document.GetProject()),
+        steps_(ListSteps(kind.type)) {
+    QPushButton* ok = OkButton(kind.verb);
+    QBoxLayout* content = Column({Form({{Static(0, 62324), ShowingPath(1020, project_.title)},
+                                        {Static(0, 62141), ShowingPath(1007, project_.GetInfobase())},
+                                        {Label(0, 62346), step_, options_}})});
+    if (kind.output_label) content->addWidget(MakeOutputGroup());
+    content->addStretch();
+    SetContent(content, {ok, CancelButton(), HelpButton()});
+
+    FillTools(step_, steps_);
+    connect(step_, &QComboBox::currentIndexChanged, this, [this] {
+      step_options_.clear();
+      EnableOptionButton();
+    });
+    is_usable_ =
+        CheckStepList(steps_, kind.type) && (!kind.has_filter || CheckFilterList(filters_, FLTTYPE_TO));
+    ok->setEnabled(is_usable_);
+    step_->setEnabled(!steps_.empty());
+    EnableOptionButton();
+    if (HasOutput()) FocusAndSelect(output_);
+  }
+
+ private:
+  bool IsValidation() const { return kind_.type == kValidate || kind_.type == kValidateInfobase; }
+  bool HasOutput() const { return output_ && (!wants_output_ || wants_output_->isChecked()); }
+  const Tool& GetStep() const { return steps_[step_->currentIndex()]; }
+  std::string GetFilter() const { return filters_.empty() ? "" : filters_[filter_->currentIndex()].key; }
+
+  QWidget* MakeOutputGroup() {
+    std::vector<std::vector<Cell>> lines;
+    if (kind_.optional_label) lines.push_back({wants_output_ = Check(1809, kind_.optional_label)});
+    QLabel* label = Label(1026, kind_.output_label);
+    output_ = new PathEdit(1414);
+    QPushButton* browse = Button(1317, kBrowseText, [this] { OnBrowse(); });
+    lines.push_back({label, output_, browse});
+    if (kind_.has_filter) {
+      lines.push_back({Label(1027, 62173), filter_ = Choice(1203)});
+      LoadToFilters();
+    }
+    if (kind_.type != kOptimize)
+      output_->SetPath(Qualify(IsValidation() ? project_.report : project_.intermediate));
+    if (wants_output_) {
+      const auto follow = [=, this](bool wanted) {
+        for (QWidget* part : std::initializer_list<QWidget*>{label, output_, browse})
+          part->setEnabled(wanted);
+        if (wanted) output_->SetPath(Qualify(output_->GetPath()));
+      };
+      wants_output_->setChecked(IsValidation());
+      follow(IsValidation());
+      connect(wants_output_, &QCheckBox::toggled, this, follow);
+    }
+    return Group(62347, Form(lines));
+  }
+
+  void LoadToFilters() {
+    filters_ = kind_.type == kConvert ? ListIntermediateWriters() : ListTools(FLTTYPE_TO);
+    FillTools(filter_, filters_, kFlatFileFilter);
+    filter_->setEnabled(!filters_.empty());
+    connect(filter_, &QComboBox::currentIndexChanged, this, [this] {
+      filter_options_.clear();
+      EnableOptionButton();
+      if (const std::string extension = GetFilterExtension(GetFilter(), FLTTYPE_TO); !extension.empty())
+        output_->SetPath(GiveNewExtension(Qualify(output_->GetPath()), extension));
+    });
+  }
+
+  std::string Qualify(const std::string& path) const {
+    const std::string name =
+        kind_.default_name ? MessageText(kind_.default_name, {project_.title}) : project_.title;
+    return GetQualifiedPath(path, project_.directory, name,
+                            kind_.type == kConvert ? "tmf"
+                            : kind_.has_filter     ? GetFilterExtension(GetFilter(), FLTTYPE_TO)
+                                                   : "tav");
+  }
+
+  void EnableOptionButton() {
+    options_->setEnabled(is_usable_ && (HasOptionPages(GetStep().key, FLTTYPE_STEP) ||
+                                        (kind_.has_filter && HasOptionPages(GetFilter(), FLTTYPE_TO))));
+  }
+
+  void OnOptions() {
+    std::vector<SheetEntry> entries = {{FLTTYPE_STEP, GetStep().key, &step_options_, true}};
+    if (kind_.has_filter) entries.push_back({FLTTYPE_TO, GetFilter(), &filter_options_});
+    RunOptionSheet(this, GetStep().name, entries);
+  }
+
+  void OnBrowse() {
+    COpenFileDialog dialog = InfobaseDialog(kind_.browse_title, &project_);
+    if (!filters_.empty()) {
+      dialog.filters = FileTypes({filters_[filter_->currentIndex()]}, FLTTYPE_TO);
+      dialog.default_extension = GetFilterExtension(GetFilter(), FLTTYPE_TO);
+    }
+    output_->SetPath(Qualify(output_->GetPath()));
+    dialog.Fill(output_);
+  }
+
+  void OnOK() override {
+    CStep step{.options = step_options_, .output_filter = GetFilter(), .output_options = filter_options_};
+    if (!is_usable_) return;
+    if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
+      if (result == 2030) ATMessage(kError, 2032, {GetStep().name});
+      return;
+    }
+    if (HasOutput()) {
+      step.output_path = SettleDirectoryOf(Qualify(output_->GetPath()), project_.directory);
+      output_->SetPath(step.output_path);
+    }
+    production::Run run(project_, step);
+    if (!RunUnderStatusWindow(this, MessageText(62178, {GetStepNameByType(kind_.type)}), run)) return;
+    if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));
+    if (kind_.type == kConvert) document_.SetFlatfile(step.output_path);
+    done(kOk);
+  }
+
+  const ToolKind& kind_;
+  CAtelierDoc& document_;
+  tagATPROJECT& project_;
+  Tools steps_, filters_;
+  std::string step_options_, filter_options_;
+  bool is_usable_ = false;
+  QComboBox* step_ = Choice(1212);
+  QPushButton* options_ = Button(1334, 62348, [this] { OnOptions(); });
+  QCheckBox* wants_output_ = nullptr;
+  PathEdit* output_ = nullptr;
+  QComboBox* filter_ = nullptr;
+};
+
+}  // namespace
+
+void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
+  CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run();
+  document.UpdateProjectData();
+}
+
+}  // namespace production

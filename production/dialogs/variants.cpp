@@ -1,0 +1,247 @@
+#include "production/dialogs/variants.h"
+
+#include "platform/program.h"
+#include "production/base/paths.h"
+#include "production/base/session.h"
+#include "production/dialogs/common.h"
+#include "production/dialogs/option_sheets.h"
+#include "uikit/base/locale_resources.h"
+
+namespace production {
+namespace {
+
+bool IsType(const char* type, std::string_view other) {
+  return type == other;
+}
+
+// `own` is the name that the tool has now; empty for a new one.
+bool CheckName(QLineEdit* field, const char* type, const std::string& own) {
+  field->setText(field->text().trimmed());
+  const std::string name = TextOf(field);
+  if (!name.empty() && (name == own || IsUniqueName(name, type))) return true;
+  FocusAndSelect(field);
+  return name.empty() ? Refuse(kWarning, 2104) : Refuse(kNotice, 2100);
+}
+
+class CRenameDlg : public Dialog {
+ public:
+  CRenameDlg(QWidget* parent, uint32_t caption, const char* type, const std::string& proposed,
+             std::string own)
+      : Dialog(parent, 171, Text(caption, {GetTypeName(type)}), 3021), type_(type), own_(std::move(own)) {
+    QLabel* label = Label(1022, 0);
+    label->setText(Text(62137, {GetTypeName(type)}));
+    SetText(name_, proposed);
+    SetContent(Column({label, name_, kStretch}));
+    FocusAndSelect(name_);
+  }
+
+  std::string GetName() const { return TextOf(name_); }
+
+ private:
+  void OnOK() override {
+    if (CheckName(name_, type_, own_)) done(kOk);
+  }
+
+  const char* type_;
+  std::string own_;
+  QLineEdit* name_ = Edit(1401, kMostNameLength);
+};
+
+class CFilterDlg : public Dialog {
+ public:
+  CFilterDlg(QWidget* parent, uint32_t caption, const char* type, Tool filter)
+      : Dialog(parent, 160, Text(caption, {GetTypeName(type)}), 3010),
+        type_(type),
+        filter_(std::move(filter)) {
+    const bool imports = IsType(type, FLTTYPE_FROM);
+    SetText(name_, filter_.name);
+    name_->setReadOnly(HasFixedName(filter_.key, type));
+    SetText(patterns_, GetFilterPatternByName(filter_.key, type));
+    editor_->SetPath(GetFilterEditorByName(filter_.key, type));
+    QLabel* label = Label(1021, imports ? 62160 : 62159);
+    QPushButton* browse = Button(1317, kBrowseText, [=, this] {
+      COpenFileDialog(imports ? 62122 : 62121, kSelectText, FileTypes(62101)).Fill(editor_);
+    });
+    for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
+      connect(by_desktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);
+    by_desktop_->setChecked(editor_->GetPath().empty());
+
+    std::vector<Cell> more = {options_, kStretch};
+    if (BaseOf(filter_.key) != filter_.key)
+      more.insert(more.begin(), {AttachedButton(1330, 62421, FLTTYPE_TRANSFORM),
+                                 AttachedButton(1331, 62422, FLTTYPE_CHAIN)});
+    SetContent(Column({Form({{Label(0, 62401), name_},
+                             {Label(0, 62420), patterns_},
+                             {by_desktop_},
+                             {label, editor_, browse}}),
+                       Row(more), kStretch}));
+    options_->setEnabled(HasOptionPages(filter_.key, type));
+    FocusAndSelect(name_->isReadOnly() ? patterns_ : name_);
+  }
+
+ private:
+  Tool AsTyped() const { return {filter_.key, TextOf(name_)}; }
+
+  QPushButton* AttachedButton(int number, uint32_t text, const char* kind) {
+    return Button(number, text, [this, kind] {
+      ConfigureAttached(this, type_, AsTyped(), kind);
+      options_->setEnabled(HasOptionPages(filter_.key, type_));
+    });
+  }
+
+  void OnOK() override {
+    if (!CheckName(name_, type_, filter_.name)) return;
+    std::string editor = by_desktop_->isChecked() ? "" : editor_->GetPath();
+    if (editor.find('/') != std::string::npos) editor = JoinPath(WorkingFolder(), editor);
+    if (!editor.empty() && platform::FindProgram(editor).empty()) {
+      ATMessage(kError, 2044, {editor});
+      return FocusAndSelect(editor_);
+    }
+    ToolChange change{.editor = editor};
+    if (TextOf(name_) != filter_.name) change.name = TextOf(name_);
+    if (TextOf(patterns_) != GetFilterPatternByName(filter_.key, type_)) change.patterns = TextOf(patterns_);
+    if (ChangeTool(filter_.key, type_, change)) done(kOk);
+  }
+
+  const char* type_;
+  Tool filter_;
+  QLineEdit *name_ = Edit(1409, kMostNameLength), *patterns_ = Edit(1410, kMostNameLength);
+  PathEdit* editor_ = new PathEdit(1411);
+  QCheckBox* by_desktop_ = Check(1809, 62423);
+  QPushButton* options_ = Button(1319, kOptionsText, [this] { ToolOptionDialog(this, type_, AsTyped()); });
+};
+
+class CChainDlg : public Dialog {
+ public:
+  CChainDlg(QWidget* parent, const char* type, const Tool& filter, const char* kind)
+      : Dialog(parent, 153, Text(IsType(kind, FLTTYPE_CHAIN) ? 62135 : 62134),
+               IsType(kind, FLTTYPE_CHAIN) ? 3003 : 3031),
+        type_(type),
+        kind_(kind),
+        key_(filter.key) {
+    for (const std::string& key : GetAttached(key_, type, kind))
+      current_.push_back({key, GetFilterDescByName(key, kind).value_or(key)});
+    SetContent(Column(
+        {Form({{Static(0, 62430), ShowingPath(1027, filter.name)}}),
+         Row({Column({Label(0, 62431), current_list_, Row({up_, down_, options_})}),
+              Column({kStretch, add_, remove_, kStretch}),
+              Column({Label(0, 62432), available_list_, Row({new_, rename_, available_options_})})})}));
+    for (QListWidget* list : {current_list_, available_list_})
+      connect(list, &QListWidget::currentRowChanged, this, &CChainDlg::EnableButtons);
+    connect(available_list_, &QListWidget::itemDoubleClicked, add_, &QPushButton::click);
+    FillTools(current_list_, current_);
+    InitAvailList({});
+    CheckFilterList(available_, kind);
+  }
+
+ private:
+  const Tool& Available() const { return available_[available_list_->currentRow()]; }
+
+  void InitAvailList(const std::string& selected) {
+    available_ = ListTools(kind_);
+    FillTools(available_list_, available_, selected);
+    EnableButtons();
+  }
+
+  void ShowCurrent(int selected) {
+    FillTools(current_list_, current_, current_.empty() ? "" : current_[std::max(selected, 0)].key);
+    EnableButtons();
+  }
+
+  void EnableButtons() {
+    const int row = current_list_->currentRow();
+    up_->setEnabled(row > 0);
+    down_->setEnabled(row >= 0 && row + 1 < current_list_->count());
+    remove_->setEnabled(row >= 0);
+    options_->setEnabled(row >= 0 && HasOptionPages(current_[row].key, kind_));
+    const bool any = available_list_->currentRow() >= 0;
+    const bool is_free = any && std::ranges::count(current_, Available().key, &Tool::key) == 0;
+    add_->setEnabled(is_free && current_.size() < kMostAttached);
+    rename_->setEnabled(is_free && !HasFixedName(Available().key, kind_));
+    new_->setEnabled(any);
+    available_options_->setEnabled(any && HasOptionPages(Available().key, kind_));
+  }
+
+  void OnAdd() {
+    current_.push_back(Available());
+    ShowCurrent(current_list_->count());
+  }
+  void OnRemove() {
+    current_.erase(current_.begin() + current_list_->currentRow());
+    ShowCurrent(current_list_->currentRow() - 1);
+  }
+  void Move(int step) {
+    const int row = current_list_->currentRow();
+    std::swap(current_[row], current_[row + step]);
+    ShowCurrent(row + step);
+  }
+  void OnNew() {
+    if (const auto key = AddVariant(this, kind_, Available(), 62136)) InitAvailList(*key);
+  }
+  void OnEdit() {
+    const Tool tool = Available();
+    RenameVariant(this, kind_, tool);
+    InitAvailList(tool.key);
+  }
+
+  void OnOK() override {
+    std::vector<std::string> keys;
+    for (const Tool& tool : current_) keys.push_back(tool.key);
+    if (SetAttached(key_, type_, kind_, keys)) done(kOk);
+  }
+
+  const char *type_, *kind_;
+  std::string key_;
+  Tools current_, available_;
+  QListWidget *current_list_ = List(1101), *available_list_ = List(1102);
+  QPushButton* add_ = Button(1301, 62433, [this] { OnAdd(); });
+  QPushButton* remove_ = Button(1302, 62434, [this] { OnRemove(); });
+  QPushButton* up_ = Button(1306, 62435, [this] { Move(-1); });
+  QPushButton* down_ = Button(1307, 62436, [this] { Move(1); });
+  QPushButton* new_ = Button(1335, 62437, [this] { OnNew(); });
+  QPushButton* rename_ = Button(1303, 62156, [this] { OnEdit(); });
+  QPushButton* options_ = Button(
+      1319, kOptionsText, [this] { ToolOptionDialog(this, kind_, current_[current_list_->currentRow()]); });
+  QPushButton* available_options_ =
+      Button(1328, kOptionsText, [this] { ToolOptionDialog(this, kind_, Available()); });
+};
+
+}  // namespace
+
+std::string GetTypeName(const char* type) {
+  constexpr std::string_view kTypes[] = {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM,
+                                         FLTTYPE_STEP};
+  return ToolSession()->resources->String(static_cast<uint32_t>(std::ranges::find(kTypes, type) - kTypes) +
+                                          1);
+}
+
+std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool, uint32_t caption) {
+  CRenameDlg dialog(parent, caption, type, GetUniqueNewDescName(tool.key, type), {});
+  if (dialog.Run() != kOk) return std::nullopt;
+  const std::optional<std::string> key = CopyTool(tool.key, type, dialog.GetName());
+  if (key && HasOptionPages(*key, type)) ToolOptionDialog(parent, type, {*key, dialog.GetName()});
+  return key;
+}
+
+void RenameVariant(QWidget* parent, const char* type, const Tool& tool) {
+  CRenameDlg dialog(parent, 62138, type, tool.name, tool.name);
+  if (dialog.Run() == kOk) ChangeTool(tool.key, type, {.name = dialog.GetName()});
+}
+
+std::optional<std::string> AddFilter(QWidget* parent, const char* type, const Tool& filter) {
+  const std::string name = GetUniqueNewDescName(filter.key, type);
+  const std::optional<std::string> key = CopyTool(filter.key, type, name);
+  if (!key || CFilterDlg(parent, 62157, type, {*key, name}).Run() == kOk) return key;
+  RemoveFilter(*key, type);
+  return std::nullopt;
+}
+
+void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter) {
+  CFilterDlg(parent, 62158, type, filter).Run();
+}
+
+void ConfigureAttached(QWidget* parent, const char* type, const Tool& filter, const char* kind) {
+  CChainDlg(parent, type, filter, kind).Run();
+}
+
+}  // namespace production

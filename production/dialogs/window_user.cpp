@@ -1,0 +1,56 @@
+#include "production/dialogs/window_user.h"
+
+#include <QApplication>
+
+#include "production/dialogs/common.h"
+
+namespace production {
+namespace {
+
+class CFileType : public Dialog {
+ public:
+  enum : int { kSkip = 1202, kApplyToAll };
+
+  CFileType(const std::string& path, const Tools& candidates) : Dialog(nullptr, 159, Text(62310), 3009) {
+    FillTools(list_, candidates);
+    connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
+    SetContent(Column({Form({{Static(0, 62145), ShowingPath(1040, path)}}), Label(0, 62311), list_}),
+               {OkButton(), Button(kApplyToAll, 62312, [this] { done(kApplyToAll); }),
+                Button(kSkip, 62313, [this] { done(kSkip); }), CancelButton(), HelpButton()});
+  }
+
+  size_t GetChoice() const { return list_->currentRow(); }
+
+ private:
+  QListWidget* list_ = List(1101);
+};
+
+}  // namespace
+
+bool WindowUser::Tell(MessageKind kind, const std::string& text) {
+  QWidget* owner = QApplication::activeModalWidget();
+  if (!owner) owner = QApplication::activeWindow();
+  const std::string caption = owner ? owner->windowTitle().toStdString() : "";
+  const uint32_t style = kind == kQuestion ? desk::kBoxYesNo | desk::kIconWarning
+                         : kind == kNotice ? desk::kIconInformation
+                                           : desk::kIconWarning;
+  const int answer = desk::Dlg_MessageBox(desk::Wnd_FromWidget(owner), text,
+                                          caption.empty() ? MessageText(kind) : caption, style);
+  return kind != kQuestion || answer == desk::kIdYes;
+}
+
+TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates) {
+  CFileType dialog(path, candidates);
+  switch (dialog.Run()) {
+    case kOk:
+      return {TypeChoice::kThisFile, dialog.GetChoice()};
+    case CFileType::kApplyToAll:
+      return {TypeChoice::kAllFiles, dialog.GetChoice()};
+    case CFileType::kSkip:
+      return {TypeChoice::kSkip};
+    default:
+      return {TypeChoice::kCancel};
+  }
+}
+
+}  // namespace production

@@ -1,0 +1,14 @@
+// The user as a program with windows reaches him.
+#pragma once
+
+#include "production/base/messages.h"
+
+namespace production {
+
+class WindowUser final : public User {
+ public:
+  bool Tell(MessageKind kind, const std::string& text) override;
+  TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates) override;
+};
+
+}  // namespace production

@@ -1,0 +1,49 @@
+// atelier [FILE.atp ...]
+#include <QFrame>
+
+#include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
+#include "production/base/session.h"
+#include "production/base/settings.h"
+#include "production/dialogs/window_user.h"
+#include "production/windows/main_frame.h"
+#include "workbench/dialog.h"
+
+namespace production {
+namespace {
+
+void ShowSplash() {
+  constexpr int32_t kMilliseconds = 1500;
+  QFrame splash(nullptr, Qt::SplashScreen);
+  splash.setFrameShape(QFrame::Box);
+  splash.setLayout(workbench::MakeNameplate(kAtelier));
+  splash.show();
+  desk::Dlg_Center(desk::Wnd_FromWidget(&splash));
+  desk::Loop_Pump(kMilliseconds);
+}
+
+int InitInstance(const std::vector<std::string>& arguments) {
+  WindowUser user;
+  Session session(user);
+  BuildList builds;
+  int32_t failure = session.Start(workbench::GetProgramLocale());
+  if (failure == 0) failure = builds.InitBuilds();
+  if (failure != 0) return workbench::FailStart(kAtelier, MessageText(failure), MessageText(kFailure));
+
+  ShowSplash();
+  CMainFrame frame(builds);
+  frame.RestoreWindowState();
+  if (!frame.OpenArguments(arguments)) return 1;
+  if (arguments.empty() && Preferences::Read().show_welcome) frame.ShowWelcomeScreen();
+  return desk::Loop_Run();
+}
+
+}  // namespace
+}  // namespace production
+
+int main(int count, char** arguments) {
+  return workbench::RunProgram(production::kAtelier, [&] {
+    return production::InitInstance({arguments + (count > 0), arguments + count});
+  });
+}

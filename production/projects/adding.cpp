@@ -1,0 +1,112 @@
+#include "production/projects/adding.h"
+
+#include "filters/tavflt.h"
+#include "platform/code_page.h"
+#include "production/base/paths.h"
+#include "production/base/session.h"
+
+namespace production {
+namespace {
+
+bool LooksLikeUrl(std::string_view path) {
+  const size_t end = path.find("://");
+  return end != std::string_view::npos && end > 1 &&
+         std::ranges::all_of(path.substr(0, end), platform::IsLetter);
+}
+
+// None when the framework fails.
+std::optional<Tools> FindCandidates(const std::string& path, Tools& filters) {
+  std::vector<char*> keys;
+  for (Tool& filter : filters) keys.push_back(filter.key.data());
+  keys.push_back(nullptr);
+  if (TavFlt_AutoDetectByEliminationA(ToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
+  Tools left;
+  for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
+  return left.empty() ? filters : left;
+}
+
+}  // namespace
+
+const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
+  const auto [entry, is_new] = resolved.try_emplace(filter);
+  if (!is_new) return entry->second;
+  const std::string key = GetFilterDescByName(filter, FLTTYPE_FROM)
+                              ? filter
+                              : GetFilterNameByDesc(filter, FLTTYPE_FROM).value_or("");
+  if (const auto name = GetFilterDescByName(key, FLTTYPE_FROM))
+    entry->second = {key, *name, ReadToolValue(key, FLTTYPE_FROM, "URL") == "1" ? kUrl : kFile};
+  return entry->second;
+}
+
+int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* filter) {
+  if (!CheckFilterList(adding.file_filters, FLTTYPE_FROM)) return kStopAdding;
+  const std::optional<Tools> candidates = FindCandidates(path, adding.file_filters);
+  if (!candidates) {
+    ATMessage(kWarning, 2105, {path});
+    return kSkipped;
+  }
+  *filter = (*candidates)[GetFltIndexByName(adding.remembered, *candidates)].key;
+  if (candidates->size() == 1 || *filter == adding.remembered) return 0;
+
+  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates);
+  if (choice.kind == TypeChoice::kSkip) return kSkipped;
+  if (choice.kind == TypeChoice::kCancel) return kStopAdding;
+  *filter = (*candidates)[choice.candidate].key;
+  if (choice.kind == TypeChoice::kAllFiles) adding.remembered = *filter;
+  return 0;
+}
+
+int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std::string& path,
+                             const std::string& filter, const std::string& options) {
+  if (path.empty() || HasLineBreak(path)) {
+    ATMessage(kWarning, 2068, {path});
+    return kSkipped;
+  }
+  const bool is_first = !adding.resolved.contains(filter);
+  std::optional<SourceType> type = adding.Resolve(filter);
+  if (!type && !filter.empty()) {
+    if (is_first) ATMessage(kError, 2047, {filter, path});
+    if (LooksLikeUrl(path)) type = {filter, filter, kUrl};  // no filter for files could read it
+  }
+  if (!type) {
+    project.detection_used = true;
+    std::string detected;
+    if (const int32_t result = DetectFileType(JoinPath(project.directory, path), adding, &detected))
+      return result;
+    type = adding.Resolve(detected).value_or(SourceType{detected, detected});
+  }
+  project.sources.push_back({path, type->filter, options, type->description, type->type});
+  return 0;
+}
+
+void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter) {
+  source.filter = filter.key;
+  source.description = filter.name;
+  source.options.clear();
+}
+
+bool RepairTypes(tagATPROJECT& project) {
+  ADDFILES adding;
+  bool changed = false, cancelled = false;
+  for (tagSOURCEFILENODE& source : project.sources) {
+    std::string key = adding.Resolve(source.filter) ? source.filter : BaseOf(source.filter);
+    if (!adding.Resolve(key) && source.type == kUrl) {
+      source.description = source.filter;
+      continue;
+    }
+    if (!adding.Resolve(key)) {
+      const int32_t result = cancelled ? kStopAdding : DetectFileType(project.GetPath(source), adding, &key);
+      cancelled = result == kStopAdding;
+      if (result != 0) key = kFlatFileFilter;
+    }
+    const SourceType type = adding.Resolve(key).value_or(SourceType{key, key});
+    if (type.filter != source.filter) {
+      SetNewFilter(source, {type.filter, type.description});
+      changed = true;
+    }
+    changed |= std::exchange(source.description, type.description) != type.description;
+  }
+  return changed;
+}
+
+}  // namespace production

@@ -1,0 +1,91 @@
+#include "production/projects/file_info.h"
+
+#include <sys/stat.h>
+
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "filters/tavflt.h"
+#include "production/base/session.h"
+
+namespace production {
+namespace {
+
+FileInfo GetUrlInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
+  constexpr int kFirstYear = 1900;
+  tagTAVFLT_FILE_INFO told{};
+  if (TavFlt_GetFileInfo(tool, FLTTYPE_FROM, source.filter.c_str(), source.path.c_str(),
+                         source.options.c_str(), &told) != 0)
+    return {FileInfo::kMissing};
+  if (told.modified.year == 0) return {FileInfo::kPresent, told.size};
+  std::tm local{.tm_sec = told.modified.second,
+                .tm_min = told.modified.minute,
+                .tm_hour = told.modified.hour,
+                .tm_mday = told.modified.day,
+                .tm_mon = told.modified.month - 1,
+                .tm_year = told.modified.year - kFirstYear,
+                .tm_isdst = -1};
+  return {FileInfo::kPresent, told.size, std::mktime(&local)};
+}
+
+FileInfo GetFileInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
+  if (source.type == kUrl) return GetUrlInfo(tool, source);
+  struct stat status;
+  if (stat(source.path.c_str(), &status) != 0) return {FileInfo::kMissing};
+  return {FileInfo::kPresent, static_cast<uint64_t>(status.st_size), status.st_mtime};
+}
+
+}  // namespace
+
+struct FileInfoWorker::Shared {
+  struct Lane {
+    std::deque<tagSOURCEFILENODE> waiting;
+    bool has_thread = false;
+  };
+
+  void Work(Lane& lane, tagTOOLSESSION* tool) {
+    std::unique_lock lock(mutex);
+    while (!lane.waiting.empty()) {
+      const tagSOURCEFILENODE source = std::move(lane.waiting.front());
+      lane.waiting.pop_front();
+      lock.unlock();
+      const FileInfo info = GetFileInfo(tool, source);
+      lock.lock();
+      answers[source.question] = info;
+      if (answers.size() == 1 && wake) wake();
+    }
+    lane.has_thread = false;
+  }
+
+  std::mutex mutex;
+  std::function<void()> wake;
+  Lane lanes[2];  // by FILESYSTEMTYPE
+  std::map<uint64_t, FileInfo> answers;
+};
+
+FileInfoWorker::FileInfoWorker(std::function<void()> wake) : shared_(std::make_shared<Shared>()) {
+  shared_->wake = std::move(wake);
+}
+
+FileInfoWorker::~FileInfoWorker() {
+  const std::lock_guard lock(shared_->mutex);
+  shared_->wake = nullptr;
+  for (Shared::Lane& lane : shared_->lanes) lane.waiting.clear();
+}
+
+void FileInfoWorker::Ask(std::vector<tagSOURCEFILENODE> sources) {
+  const std::lock_guard lock(shared_->mutex);
+  for (tagSOURCEFILENODE& source : sources) shared_->lanes[source.type].waiting.push_back(std::move(source));
+  for (Shared::Lane& lane : shared_->lanes) {
+    if (lane.waiting.empty() || std::exchange(lane.has_thread, true)) continue;
+    std::thread([shared = shared_, &lane, tool = ToolSession()] { shared->Work(lane, tool); }).detach();
+  }
+}
+
+std::map<uint64_t, FileInfo> FileInfoWorker::TakeAnswers() {
+  const std::lock_guard lock(shared_->mutex);
+  return std::exchange(shared_->answers, {});
+}
+
+}  // namespace production

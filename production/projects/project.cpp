@@ -1,0 +1,127 @@
+#include "production/projects/project.h"
+
+#include <numeric>
+
+#include "filters/kit/files.h"
+#include "platform/path.h"
+#include "production/base/messages.h"
+#include "production/base/paths.h"
+
+namespace production {
+namespace {
+
+Rows Others(const tagATPROJECT& project, const Rows& rows) {
+  Rows all(project.sources.size()), others;
+  std::iota(all.begin(), all.end(), 0);
+  std::ranges::set_difference(all, rows, std::back_inserter(others));
+  return others;
+}
+
+void Gather(tagATPROJECT& project, Rows& rows, size_t at) {
+  std::vector<size_t> order = Others(project, rows);
+  order.insert(order.begin() + at, rows.begin(), rows.end());
+  ATProject_Reorder(project, order);
+  std::iota(rows.begin(), rows.end(), at);
+}
+
+}  // namespace
+
+std::string tagSOURCEFILENODE::GetDisplayName() const {
+  return type == kUrl ? path : StemOf(path);
+}
+
+std::string tagATPROJECT::GetPath(const tagSOURCEFILENODE& source) const {
+  return source.type == kUrl ? source.path : JoinPath(directory, source.path);
+}
+
+std::string tagATPROJECT::GetInfobase(const std::string& given) const {
+  return GetQualifiedPath(given, directory, title, "tav");
+}
+
+bool tagATPROJECT::IsSameInfobase(const std::string& given_infobase, const std::string& given_master) const {
+  return !given_master.empty() &&
+         platform::ArePathsEquivalent(GetInfobase(given_infobase), GetMaster(given_master));
+}
+
+std::string tagATPROJECT::GetIntermediate() const {
+  return GetQualifiedPath(intermediate, directory, title, "tmf");
+}
+
+std::string tagATPROJECT::GetMaster(const std::string& given) const {
+  return given.empty() ? "" : GetQualifiedPath(given, directory, MessageText(62167), "tav");
+}
+
+std::string tagATPROJECT::GetValidatorDirectory(const std::string& given) const {
+  const std::string folder = GetQualifiedDirectory(given.empty() ? StemOf(GetInfobase()) : given, directory);
+  return folder.ends_with(kValidatorEnding) ? folder : JoinPath(folder, kValidatorEnding.substr(1));
+}
+
+std::string tagATPROJECT::GetLogDirectory() const {
+  return GetQualifiedDirectory(log_directory, directory);
+}
+
+std::string ATProject_GetLogFile(const tagATPROJECT& project) {
+  const std::string beside = flt::GiveNewExtension(project.GetInfobase(), "log");
+  const std::string folder = project.GetLogDirectory();
+  return IsDirectory(folder) ? JoinPath(folder, flt::GetPtrToBaseFileName(beside)) : beside;
+}
+
+bool CanMoveUp(const Rows& rows) {
+  return !rows.empty() && rows.back() >= rows.size();
+}
+
+bool CanMoveDown(const tagATPROJECT& project, const Rows& rows) {
+  return !rows.empty() && rows.front() + rows.size() < project.sources.size();
+}
+
+bool ATProject_Movetotop(tagATPROJECT& project, Rows& rows) {
+  if (!CanMoveUp(rows)) return false;
+  Gather(project, rows, 0);
+  return true;
+}
+
+bool ATProject_Movetobottom(tagATPROJECT& project, Rows& rows) {
+  if (!CanMoveDown(project, rows)) return false;
+  Gather(project, rows, project.sources.size() - rows.size());
+  return true;
+}
+
+bool ATProject_Moveup(tagATPROJECT& project, Rows& rows) {
+  if (!CanMoveUp(rows)) return false;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (rows[i] == i) continue;  // it has reached the top
+    std::swap(project.sources[rows[i]], project.sources[rows[i] - 1]);
+    --rows[i];
+  }
+  return true;
+}
+
+bool ATProject_Movedown(tagATPROJECT& project, Rows& rows) {
+  if (!CanMoveDown(project, rows)) return false;
+  for (size_t i = rows.size(); i-- > 0;) {
+    if (rows[i] + rows.size() - i == project.sources.size()) continue;
+    std::swap(project.sources[rows[i]], project.sources[rows[i] + 1]);
+    ++rows[i];
+  }
+  return true;
+}
+
+void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows) {
+  ATProject_Reorder(project, Others(project, rows));
+}
+
+void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& order) {
+  std::vector<tagSOURCEFILENODE> sources;
+  sources.reserve(order.size());
+  for (const size_t row : order) sources.push_back(std::move(project.sources[row]));
+  project.sources = std::move(sources);
+}
+
+std::string FormatSize(uint64_t size) {
+  constexpr uint64_t kKilo = 1024, kLeastKilobytes = 11, kMostKilobytes = 10000;
+  if (size / kKilo < kLeastKilobytes) return std::to_string(size) + "B";
+  if (size / kKilo <= kMostKilobytes) return std::to_string(size / kKilo) + "KB";
+  return std::to_string(size / kKilo / kKilo) + "MB";
+}
+
+}  // namespace production

@@ -1,0 +1,81 @@
+// What a producer keeps: the infobase to build, the files and folders that builds use, and the sources.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "filters/kit/session.h"
+
+namespace production {
+
+enum FILESYSTEMTYPE { kFile, kUrl };
+
+struct FileInfo {
+  enum Status { kUnchecked, kPresent, kMissing };
+  Status status = kUnchecked;
+  uint64_t size = 0;
+  std::optional<std::time_t> modified;
+};
+
+struct tagSOURCEFILENODE {
+  std::string path;
+  std::string filter, options;  // an import filter's key, and its option string
+  std::string description;      // that filter's name
+  FILESYSTEMTYPE type = kFile;
+  FileInfo info;
+  uint64_t question = 0;  // the number under which its information was asked for last
+
+  std::string GetDisplayName() const;
+};
+
+// Paths are kept as they were given; a relative one starts at `directory`. Texts are Windows-1252.
+struct tagATPROJECT {
+  std::string file;  // in which it is kept, if any
+  std::string title, default_build;
+  std::string directory, infobase, report, intermediate, log_directory;
+  // With the master, the validator directory and the pass phrases, which the pages of steps change too. Its
+  // title is the project's when that is to be the infobase's, and else empty.
+  _FLTBUILDINFO build_info{.capabilities = FLTBUILD_ALL};
+  std::vector<tagSOURCEFILENODE> sources;  // in the order of building
+  bool detection_used = false;             // a filter was chosen that its file does not name yet
+
+  // Full paths, with the defaults for what is missing.
+  std::string GetPath(const tagSOURCEFILENODE& source) const;
+  std::string GetInfobase() const { return GetInfobase(infobase); }
+  std::string GetIntermediate() const;
+  std::string GetMaster() const { return GetMaster(build_info.master); }  // empty when there is none
+  std::string GetValidatorDirectory() const { return GetValidatorDirectory(build_info.validatorDirectory); }
+  std::string GetLogDirectory() const;
+  // What they would be with another value.
+  std::string GetInfobase(const std::string& given) const;
+  std::string GetMaster(const std::string& given) const;
+  std::string GetValidatorDirectory(const std::string& given) const;
+  bool IsSameInfobase(const std::string& given_infobase, const std::string& given_master) const;
+};
+
+constexpr size_t kMostTitleLength = 127, kMostPassPhraseLength = 1023;
+
+// In the log directory while that exists, else beside the infobase.
+std::string ATProject_GetLogFile(const tagATPROJECT& project);
+
+// Positions in the source list, ascending.
+using Rows = std::vector<size_t>;
+
+// The entries keep their order among themselves, and `rows` follows them. False when none can move that way.
+bool ATProject_Movetotop(tagATPROJECT& project, Rows& rows);
+bool ATProject_Moveup(tagATPROJECT& project, Rows& rows);
+bool ATProject_Movedown(tagATPROJECT& project, Rows& rows);
+bool ATProject_Movetobottom(tagATPROJECT& project, Rows& rows);
+bool CanMoveUp(const Rows& rows);
+bool CanMoveDown(const tagATPROJECT& project, const Rows& rows);
+void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows);
+// Only the entries at these positions stay, in this order.
+void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& order);
+
+// "11263B", "11KB", "9MB".
+std::string FormatSize(uint64_t size);
+
+}  // namespace production

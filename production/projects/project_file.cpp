@@ -1,0 +1,198 @@
+#include "production/projects/project_file.h"
+
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/projects/adding.h"
+#include "production/projects/scanner.h"
+#include "workbench/documents/document.h"
+
+namespace production {
+namespace {
+
+constexpr std::string_view kAbsoluteGuard = "/.", kRelativeGuard = "./";
+
+std::string_view WithoutGuard(std::string_view line) {
+  const bool is_guarded =
+      line.starts_with("/./") || (line.starts_with(kRelativeGuard) && line.size() > 2 && line[2] != '/');
+  return line.substr(is_guarded ? kAbsoluteGuard.size() : 0);
+}
+
+std::string WithGuard(const std::string& path) {
+  const bool is_plain = !BeginsOption(path) && !path.starts_with('@') && WithoutGuard(path) == path &&
+                        path.find_first_of(kWhiteSpace) != 0;
+  return is_plain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
+}
+
+// Sources are bound to their filters afterwards, since a later line may still say where they lie.
+class Parser {
+ public:
+  explicit Parser(tagATPROJECT& project) : project_(project) {}
+
+  bool Read(std::string_view name) {
+    return includes_.Read(name, [this](std::string_view text) { return ParseParameters(text); });
+  }
+
+  const std::vector<tagSOURCEFILENODE>& GetSources() const { return sources_; }
+
+ private:
+  bool ParseParameters(std::string_view text) {
+    std::string options;
+    for (SkipWhiteSpace(text); !text.empty(); SkipWhiteSpace(text)) {
+      if (BeginsOption(text.substr(0, text.find_first_of(kLineEnds)))) {
+        text.remove_prefix(1);
+        ParseOption(text, &options);
+      } else if (text.starts_with('@')) {
+        text.remove_prefix(1);
+        SkipWhiteSpace(text);
+        if (!text.empty() && !Read(CopyTillEOL(text))) return false;
+      } else {
+        sources_.push_back(
+            {std::string(WithoutGuard(CopyTillEOL(text))), filter_, std::exchange(options, {})});
+      }
+    }
+    return true;
+  }
+
+  void ParseOption(std::string_view& text, std::string* options) {
+    SkipWhiteSpace(text);
+    if (text.empty()) return;
+    const char letter = text.front(), capital = platform::ToUpper(letter);
+    text.remove_prefix(1);
+    if (letter != '/') SkipWhiteSpace(text);
+    if (text.empty() || capital == 'L' || letter == '@') return;
+    const std::string value(CopyTillEOL(text));
+    if (capital == 'F') {
+      filter_ = value.substr(0, kMostNameLength);
+      options->clear();
+    } else if (capital == 'O') {
+      *options = value;
+    } else if (capital == 'T') {
+      project_.title = value.substr(0, kMostTitleLength);
+      project_.build_info.title = letter == 'T' ? project_.title : "";
+    } else {
+      SetField(capital, value);
+    }
+  }
+
+  void SetField(char letter, const std::string& value) {
+    _FLTBUILDINFO& info = project_.build_info;
+    switch (letter) {
+      case 'N':
+        project_.infobase = value;
+        break;
+      case 'B':
+        project_.default_build = value.substr(0, kMostNameLength);
+        break;
+      case 'C':
+        project_.intermediate = value;
+        break;
+      case 'D':
+        project_.directory = GetQualifiedDirectory(value, includes_.GetFolder());
+        break;
+      case 'E':
+        project_.log_directory = GetQualifiedDirectory(value, {});
+        break;
+      case 'M':
+        info.master = value;
+        break;
+      case 'R':
+        project_.report = value;
+        break;
+      case 'V':
+        info.validatorDirectory = value;
+        break;
+      case 'P':
+        info.passPhrase = value.substr(0, kMostPassPhraseLength);
+        break;
+      case 'A':
+        info.masterPassPhrase = value.substr(0, kMostPassPhraseLength);
+        break;
+      default:
+        break;
+    }
+  }
+
+  tagATPROJECT& project_;
+  Includes includes_;
+  std::string filter_;
+  std::vector<tagSOURCEFILENODE> sources_;
+};
+
+class Writer {
+ public:
+  // None when a value holds a line break.
+  std::optional<std::string> Write(const tagATPROJECT& project) {
+    if (!project.title.empty()) {
+      Option('/', MessageText(62169));
+      Option(project.build_info.title.empty() ? 't' : 'T', project.title);
+    }
+    if (!project.infobase.empty()) {
+      Section(62170);
+      PathOption('N', project.infobase);
+    }
+    Section(62168);
+    Option('B', project.default_build);
+    PathOption('C', project.intermediate);
+    PathOption('D', project.directory);
+    PathOption('E', project.log_directory);
+    PathOption('M', project.build_info.master);
+    PathOption('R', project.report);
+    PathOption('V', project.build_info.validatorDirectory);
+    if (!project.sources.empty()) Section(62171);
+    std::string_view filter;
+    for (const tagSOURCEFILENODE& source : project.sources) {
+      if (!platform::EqualNoCase(std::exchange(filter, source.filter), source.filter))
+        Option('F', source.filter);
+      std::string options = WithoutPassPhrases(source.options);
+      std::ranges::replace_if(
+          options, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+      Option('O', options);
+      Line(WithGuard(source.path));
+    }
+    return is_sound_ ? std::optional(text_) : std::nullopt;
+  }
+
+ private:
+  void Line(std::string_view line) {
+    is_sound_ &= !HasLineBreak(line);
+    text_.append(line).append(kLineEnds);
+  }
+  void Section(uint32_t head) {
+    Line({});
+    Option('/', MessageText(head));
+  }
+  // A letter without a value would take the next line.
+  void Option(char letter, std::string_view value) {
+    SkipWhiteSpace(value);
+    if (!value.empty()) Line(std::string{'/', letter, ' '}.append(value));
+  }
+  void PathOption(char letter, const std::string& path) {
+    Option(letter, path.find_first_of(kWhiteSpace) == 0 ? std::string(kRelativeGuard) + path : path);
+  }
+
+  std::string text_;
+  bool is_sound_ = true;
+};
+
+}  // namespace
+
+int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
+  project.file = JoinPath(WorkingFolder(), path);
+  project.directory = platform::GetDir(project.file);
+  Parser parser(project);
+  const bool is_whole = parser.Read(project.file);
+  ADDFILES adding;
+  for (const tagSOURCEFILENODE& source : parser.GetSources()) {
+    if (ATProject_InsertFile(project, adding, source.path, source.filter, source.options) == kStopAdding)
+      return kNotLoaded;
+  }
+  return is_whole ? 0 : kNotLoaded;
+}
+
+int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path) {
+  const std::optional<std::string> text = Writer().Write(project);
+  return text && workbench::SaveWholeFile(path, *text) == 0 ? 0 : kNotWritten;
+}
+
+}  // namespace production

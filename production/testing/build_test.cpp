@@ -1,0 +1,105 @@
+#include "fixture.h"
+#include "production/base/settings.h"
+
+namespace production {
+namespace {
+
+class Builds : public ProductionTest {
+ protected:
+  // As another start of the program finds them.
+  static std::string Stored() {
+    BuildList builds;
+    std::string text = builds.InitBuilds() == 0 ? "" : "none";
+    for (const CBuild& build : builds.All()) {
+      text += build.name + ":";
+      for (const STEPTYPE type : kBuildSteps) {
+        if (const CStep* step = build.GetStepByType(type)) text += " " + step->key + step->options;
+      }
+      text += ";";
+    }
+    return text;
+  }
+
+  const std::string defaults_ =
+      "Conversion Build: Convert Create;Final Build: Create Confirm;Initial Build: Create;";
+};
+
+TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
+  EXPECT_EQ(Stored(), defaults_);
+  std::string settings;
+  for (const uikit::KeyValue& value : ProgramKey().Sub("Settings").Values())
+    settings += value.name + "=" + value.text + " ";
+  EXPECT_EQ(settings, "Brevio4Path= BrowseUsingDefaultPath=0 FileOverwrite=1 ProjectPath=" + folder_ +
+                          " ShowBuildCompleteDialog=1 ShowMessages=1 ShowSourcePath=0 ShowWelcomeDialog=1 ");
+  for (const STEPTYPE type : {kConvert, kOptimize, kConfirm, kExtract}) {
+    const Tools tools = ListSteps(type);
+    ASSERT_EQ(tools.size(), 1u);
+    EXPECT_EQ(tools[0].key + tools[0].name, GetStepNameByType(type) + GetStepNameByType(type));
+  }
+}
+
+TEST_F(Builds, TwoRunningCopiesKeepEachOthersChanges) {
+  BuildList other;
+  other.InitBuilds();
+  const std::string long_options = "{Options: A=" + std::string(3000, 'x') + "; }";
+  CBuild mine = builds_.GetBuild("Final Build")->CopyAsNew(),
+         theirs = other.GetBuild("Final Build")->CopyAsNew();
+  EXPECT_EQ(mine.name, "New Final Build1");
+  mine.GetStepByType(kCreate)->options = long_options;
+  mine.RemoveStep(kConfirm);
+  theirs.name = "Initial Build";
+  ASSERT_TRUE(builds_.Store(mine) && other.Store(theirs));
+  EXPECT_EQ(Stored(),
+            "Conversion Build: Convert Create;Final Build: Create Confirm;New Final Build1: Create" +
+                long_options + ";Initial Build: Create Confirm;");
+}
+
+TEST_F(Builds, AStepWaitsForItsToolAndPassPhrasesStayInTheSession) {
+  AddScriptedTools();
+  CBuild build = *builds_.GetBuild("Initial Build");
+  build.AddStep(Step("F", kConfirm, "{Options: Passphrase=secret; }"));
+  builds_.Store(build);
+  EXPECT_THAT(builds_.GetBuild("Initial Build")->GetStepByType(kConfirm)->options, HasSubstr("secret"));
+  EXPECT_THAT(Stored(), testing::Not(HasSubstr("secret")));
+
+  ToolSession()->tools.Sub("Step\\F").Write("Hidden", "1");
+  builds_.InitBuilds();
+  EXPECT_THAT(user_.Take(), ElementsAre("Unable to load step 'F'!", "Unable to initialize step 'F'!"));
+  builds_.Store(*builds_.GetBuild("Initial Build"));
+  ToolSession()->tools.Sub("Step\\F").DeleteValue("Hidden");
+  EXPECT_THAT(Stored(), HasSubstr("Initial Build: Create F"));
+}
+
+TEST_F(Builds, TheDefaultsComeBackWhenNoneLoads) {
+  builds_.RemoveBuild("Conversion Build");
+  builds_.RemoveBuild("Final Build");
+  EXPECT_FALSE(builds_.RemoveBuild("Initial Build"));
+  EXPECT_EQ(Stored(), "Initial Build: Create;");
+  ProgramKey().Delete("Build\\Initial Build\\Create");
+  EXPECT_EQ(Stored(), "Conversion Build: Convert Create;Final Build: Create Confirm;");
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("no create step")));
+}
+
+TEST_F(Builds, VariantsAreCopiedChainedAndRemovedWithTheirBase) {
+  const std::string name = GetUniqueNewDescName("BrixaFlatFile::RECID", FLTTYPE_TO);
+  const std::string variant = *CopyTool("BrixaFlatFile::RECID", FLTTYPE_TO, name);
+  EXPECT_EQ(variant + " " + *GetFilterDescByName(variant, FLTTYPE_TO),
+            "BrixaFlatFile::New1 New Brixa Flat File");
+  EXPECT_EQ(GetUniqueNewDescName(variant, FLTTYPE_TO), name + "1");
+  EXPECT_THAT(ListIntermediateWriters(), Contains(testing::Field(&Tool::key, variant)));
+
+  const uikit::Key entry = ToolSession()->tools.Sub("ToFlt").Sub(variant).Sub("ChainFlt\\FileSplitter");
+  SetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Gone", "FileSplitter"});
+  entry.Write("Level", "Chapter");
+  SetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN, {"Remapper", "FileSplitter"});
+  EXPECT_THAT(GetAttached(variant, FLTTYPE_TO, FLTTYPE_CHAIN), ElementsAre("Remapper", "FileSplitter"));
+  EXPECT_EQ(entry.Read("Level"), "Chapter");
+
+  RemoveFilter("BrixaFlatFile::RECID", FLTTYPE_TO);
+  EXPECT_TRUE(GetFilterDescByName(variant, FLTTYPE_TO));
+  RemoveFilter("BrixaFlatFile", FLTTYPE_TO);
+  for (const Tool& tool : ListTools(FLTTYPE_TO)) EXPECT_NE(BaseOf(tool.key), "BrixaFlatFile");
+}
+
+}  // namespace
+}  // namespace production

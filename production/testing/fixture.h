@@ -1,0 +1,82 @@
+// A session from empty settings, in an empty folder.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <fstream>
+
+#include "filters/tavflt.h"
+#include "platform/test_folder.h"
+#include "production/base/session.h"
+#include "production/document/atelier_doc.h"
+#include "uikit/base/locale_resources.h"
+
+namespace production {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+inline void Put(const std::string& path, std::string_view bytes) {
+  if (const auto folder = std::filesystem::path(path).parent_path(); !folder.empty())
+    std::filesystem::create_directories(folder);
+  std::ofstream(path) << bytes;
+}
+inline std::string Get(const std::string& path) {
+  return workbench::ReadWholeFile(path).value_or("(none)");
+}
+
+inline std::vector<std::string> PathsOf(const tagATPROJECT& project) {
+  std::vector<std::string> paths;
+  for (const tagSOURCEFILENODE& source : project.sources) paths.push_back(source.path);
+  return paths;
+}
+
+// It keeps what it is told, and answers as a test has prepared; otherwise Yes, and the first type.
+struct ScriptedUser final : User {
+  bool Tell(MessageKind, const std::string& text) override {
+    told.push_back(text);
+    return agrees;
+  }
+  TypeChoice ChooseFileType(const std::string& path, const Tools&) override {
+    asked_types.push_back(path);
+    if (choices.empty()) return {TypeChoice::kThisFile};
+    const TypeChoice choice = choices.front();
+    choices.pop_front();
+    return choice;
+  }
+  std::vector<std::string> Take() { return std::exchange(told, {}); }
+
+  bool agrees = true;
+  std::deque<TypeChoice> choices;
+  std::vector<std::string> told, asked_types;
+};
+
+template <class Base, class Somebody>
+class SessionTest : public Base {
+ protected:
+  void SetUp() override {
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
+    ASSERT_EQ(session_.Start(1033), 0);
+    ASSERT_EQ(builds_.InitBuilds(), 0);
+  }
+
+  static void AddScriptedTools() {
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/scriptedsteps.so").c_str()), 0);
+  }
+  static CStep Step(const std::string& key, STEPTYPE type, const std::string& options = {}) {
+    CStep step{.options = options};
+    EXPECT_EQ(step.Init(key, type), 0);
+    return step;
+  }
+
+  Somebody user_;
+  Session session_{user_};
+  BuildList builds_;
+};
+
+using ProductionTest = SessionTest<platform::TestFolder, ScriptedUser>;
+
+}  // namespace production

@@ -1,0 +1,265 @@
+#include <numeric>
+#include <random>
+#include <thread>
+
+#include "fixture.h"
+#include "production/base/paths.h"
+#include "production/projects/project31.h"
+#include "production/projects/project_file.h"
+
+namespace production {
+namespace {
+
+class Project : public ProductionTest {
+ protected:
+  tagATPROJECT Read(std::string_view text, int32_t expected = 0) {
+    Put("p/a.atp", text);
+    tagATPROJECT project;
+    EXPECT_EQ(ATProject_Read(project, "p/a.atp"), expected) << text;
+    return project;
+  }
+
+  std::string Awkward() {
+    constexpr const char* kPieces[] = {"/", "/", ".", "./",   " ",        "-",  "@",
+                                       "a", "N", "d", "\xE4", "\xC3\xA4", "\t", "\\"};
+    std::string name;
+    for (size_t count = 1 + random_() % 6; count > 0; --count)
+      name += kPieces[random_() % std::size(kPieces)];
+    return name;
+  }
+
+  std::mt19937 random_{30};
+};
+
+TEST_F(Project, PathsAreCompletedAndNeverCut) {
+  const std::string long_name(300, 'x');
+  for (const auto& [typed, full] :
+       std::initializer_list<std::pair<std::string, std::string>>{{"sales", "/v1.2/sales.tav"},
+                                                                  {"", "/v1.2/A_B_ \xC3\xA4.1.tav"},
+                                                                  {"/x/*.dat", "/x/A_B_ \xC3\xA4.1.dat"},
+                                                                  {"law.2025.tav", "/v1.2/law.2025.tav"},
+                                                                  {"sub.d\\out", "/v1.2/sub.d/out.tav"},
+                                                                  {"a;b.*", "/v1.2/a;b.tav"},
+                                                                  {long_name, "/v1.2/" + long_name + ".tav"}})
+    EXPECT_EQ(GetQualifiedPath(typed, "/v1.2", "A/B\\ \xE4.1", "tav"), full);
+  EXPECT_EQ(GetQualifiedDirectory("data/v1.2/", "/"), "/data/v1.2");
+  EXPECT_EQ(GiveNewExtension("/v1.2/report", ".html"), "/v1.2/report.htm");
+  for (const auto& [size, text] : {std::pair(11263ull, "11263B"),
+                                   {11264, "11KB"},
+                                   {10241023, "10000KB"},
+                                   {10241024, "9MB"},
+                                   {1ull << 33, "8192MB"}})
+    EXPECT_EQ(FormatSize(size), text);
+}
+
+TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
+  tagATPROJECT project{
+      .title = "Sales", .default_build = "Initial Build", .directory = "/tav", .infobase = "/tav/sales.tav"};
+  project.build_info.title = "Sales";
+  project.build_info.passPhrase = project.build_info.masterPassPhrase = "secret";
+  project.sources = {{"/src/a.tmf", "BrixaFlatFile"},
+                     {"/b", "brixaflatfile"},
+                     {"c.tav", "Infobase", "{Options: PassPhrase=secret; RecID=1; }"}};
+  ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
+  EXPECT_THAT(Get("a.atp"),
+              testing::StartsWith(
+                  "// Project Title\r\n/T Sales\r\n\r\n// Project Infobase\r\n/N /tav/sales.tav\r\n\r\n"
+                  "// Project Settings\r\n/B Initial Build\r\n/D /tav\r\n\r\n// Project Source\r\n"
+                  "/F BrixaFlatFile\r\n/src/a.tmf\r\n/./b\r\n/F Infobase\r\n/O {Options: RecID=1;"));
+  EXPECT_THAT(Get("a.atp"), testing::Not(HasSubstr("secret")));
+}
+
+TEST_F(Project, RandomProjectsComeBackEqual) {
+  const auto essence = [](const tagATPROJECT& project) {
+    std::vector<std::string> all = {project.title, project.build_info.title, project.directory,
+                                    project.infobase};
+    for (const tagSOURCEFILENODE& source : project.sources)
+      all.insert(all.end(), {source.path, source.filter, source.options});
+    return all;
+  };
+  for (int round = 0; round < 50; ++round) {
+    tagATPROJECT project{
+        .title = "t" + Awkward(), .directory = "/" + Awkward() + "x", .infobase = "/" + Awkward()},
+        read;
+    std::ranges::replace(project.directory, '\\', '/');
+    if (round % 2) project.build_info.title = project.title;
+    for (int i = 0; i < 30; ++i)
+      project.sources.push_back({Awkward(), random_() % 2 ? "Text" : "Infobase",
+                                 random_() % 2 ? "" : "{Options:A=" + Awkward() + "}"});
+    ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
+    ASSERT_EQ(ATProject_Read(read, "a.atp"), 0);
+    ASSERT_EQ(essence(read), essence(project)) << Get("a.atp");
+  }
+  EXPECT_THAT(user_.told, IsEmpty());
+}
+
+TEST_F(Project, HandWrittenFilesAreRead) {
+  Put("p/sub/more.txt", "b.txt\r/D data/\n");
+  tagATPROJECT project = Read("//\n-t " + std::string(200, 'x') +
+                              "\n/p secret\n/n\nx.tav\n/O lost\n/f Brixa Flat File\n"
+                              "/O kept\n/home/a.tmf\n@ sub\\MORE.TXT\n/L /data/c.tmf\n/Z ignored");
+  EXPECT_EQ(project.title, std::string(127, 'x'));
+  EXPECT_EQ(project.build_info.title, "");
+  EXPECT_EQ(project.build_info.passPhrase, "secret");
+  EXPECT_EQ(project.GetInfobase(), folder_ + "/p/sub/data/x.tav");
+  ASSERT_THAT(PathsOf(project), ElementsAre("/home/a.tmf", "b.txt", "/data/c.tmf"));
+  EXPECT_EQ(project.sources[0].options + project.sources[1].options + project.sources[2].filter,
+            "keptBrixaFlatFile");
+  EXPECT_EQ(Read("").directory, folder_ + "/p");
+
+  for (const std::string_view rest : {std::string_view("@a.atp"), {"@missing"}, {"@sub"}, {"\0b", 2}})
+    EXPECT_THAT(PathsOf(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));
+}
+
+TEST_F(Project, DamagedFilesGiveAProjectOrAnError) {
+  const std::string sound =
+      "// x\r\n/T a\r\n/D d\r\n-f Text\r\n/O {a:b}\r\n/a/b\r\n@ i\r\n-i s -y 64 x -d o\r\n/L ./c\r\n";
+  Put("i", "-f Text j");
+  for (int round = 0; round < 150; ++round) {
+    std::string text = sound.substr(0, 1 + random_() % sound.size());
+    for (int i = round % 4; i > 0; --i)
+      text[random_() % text.size()] = i == 1 ? "/-@ \n"[random_() % 5] : static_cast<char>(random_());
+    Put("a.atp", text);
+    tagATPROJECT project;
+    CreateProject old;
+    EXPECT_THAT(ATProject_Read(project, "a.atp"), testing::AnyOf(0, kNotLoaded));
+    EXPECT_THAT(CreateProject_Read(old, "a.atp"), testing::AnyOf(0, kNotLoaded));
+  }
+}
+
+TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
+  CAtelierDoc document(builds_);
+  document.SetTitle("law.2025");
+  document.OnNewDocument();
+  const tagATPROJECT& project = document.GetProject();
+  EXPECT_EQ(project.infobase, folder_ + "/law.2025.tav");
+  EXPECT_EQ(project.build_info.validatorDirectory, folder_ + "/law.2025/~VDB");
+  EXPECT_EQ(ATProject_GetLogFile(project), folder_ + "/law.2025.log");
+  EXPECT_EQ(project.default_build, "Initial Build");
+
+  document.SetMaster("./law.2025.tav");
+  EXPECT_EQ(project.build_info.master, "");
+  document.SetMaster("Law");
+  document.SetDestInfobase(folder_ + "/Law.tav");
+  EXPECT_EQ(project.infobase, folder_ + "/law.2025.tav");
+  user_.agrees = false;
+  document.SetDestInfobase("missing/law");
+  EXPECT_EQ(project.infobase, folder_ + "/law.tav");
+
+  Put("a.atp", "old");
+  document.SetReport("two\nlines");
+  EXPECT_FALSE(document.OnSaveDocument("a.atp"));
+  EXPECT_EQ(Get("a.atp"), "old");
+  EXPECT_TRUE(document.NeedsName());
+}
+
+TEST_F(Project, WhatWasNotReadToItsEndAsksForAName) {
+  Put("a.ATP", "/V /data/~VDB/../letters\n@missing");
+  CAtelierDoc document(builds_);
+  EXPECT_FALSE(document.OnOpenDocument("a.prj"));
+  ASSERT_TRUE(document.OnOpenDocument("a.ATP"));
+  document.SetPathName("a.ATP");
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("not a Atelier project"), HasSubstr("while loading")));
+  EXPECT_TRUE(document.NeedsName());
+  EXPECT_EQ(document.GetTitle(), "a");
+  EXPECT_EQ(document.GetProject().build_info.validatorDirectory, "/data/~VDB/../letters/~VDB");
+}
+
+TEST_F(Project, AnOldProjectIsImported) {
+  Put("old/Sub/A.TMF", "");
+  Put("old/Book.prj",
+      "early.tmf -f C:\\X\\FRTMF31.DLL -i FrStyle.ini s.def -f frtmf31.dll sub\\a.tmf /abs/b.tmf\n"
+      "-y 64 -d out.tav -e Sub -m last.tav -p secret @Book.prj late.tmf");
+  for (const bool agrees : {true, false}) {
+    user_.agrees = agrees;
+    CAtelierDoc document(builds_);
+    EXPECT_EQ(AtelierDoc_Read31Prj(document, "old/Book.prj"), kNotLoaded);
+    const tagATPROJECT& project = document.GetProject();
+    ASSERT_THAT(PathsOf(project),
+                ElementsAre(folder_ + "/old/s.def", folder_ + "/old/Sub/A.TMF", "/abs/b.tmf"));
+    EXPECT_EQ(project.sources[0].filter + project.sources[1].filter, "BrixaStyleSheetBrixaFlatFile");
+    EXPECT_EQ(project.infobase, folder_ + (agrees ? "/old/out.tav" : "/Book.tav"));
+    EXPECT_EQ(project.log_directory, folder_ + (agrees ? "/old/Sub" : ""));
+    EXPECT_EQ(project.build_info.master + project.build_info.masterPassPhrase,
+              folder_ + "/old/last.tavsecret");
+    EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("while loading"), HasSubstr("/old/out.tav'\n")));
+  }
+}
+
+TEST_F(Project, TypesAreDetectedOrAskedFor) {
+  for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) Put(name, "words");
+  Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  user_.choices = {{TypeChoice::kSkip}, {TypeChoice::kAllFiles, 1}, {TypeChoice::kCancel}};
+  document.InsertFiles({"f.tmf", "a.x", "line\nbreak", "b.x", "c.x"});
+  document.InsertFiles({"d.x", "f.tmf"});
+  const auto& sources = document.GetProject().sources;
+  ASSERT_THAT(PathsOf(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
+  EXPECT_EQ(sources[0].filter, kFlatFileFilter);
+  EXPECT_EQ(sources[1].filter, sources[2].filter);
+  EXPECT_EQ(user_.asked_types.size(), 3u);
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
+}
+
+TEST_F(Project, SourcesWhoseFilterIsGoneGetAnother) {
+  AddScriptedTools();
+  Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  const std::string variant = *CopyTool("Text", FLTTYPE_FROM, "Mine");
+  document.InsertFiles({"a"}, "Mine");
+  document.InsertFiles({"f.tmf"}, "Infobase");
+  document.InsertFiles({"http://a/b"}, "Web");
+  for (const std::string& key : {variant, {"Infobase"}, {"Web"}}) RemoveFilter(key, FLTTYPE_FROM);
+  document.RepairTypes();
+  const auto& sources = document.GetProject().sources;
+  EXPECT_EQ(sources[0].filter + sources[1].filter + sources[2].description, "TextBrixaFlatFileWeb");
+  EXPECT_EQ(Read("/F Web\nhttp://a/b").sources.at(0).filter, "Web");
+}
+
+TEST_F(Project, MovesKeepTheOrderOfWhatIsSelected) {
+  const auto moved = [](auto move, Rows rows) {
+    tagATPROJECT project;
+    for (const char* name : {"a", "b", "c", "d", "e"}) project.sources.push_back({name});
+    if (!move(project, rows)) return std::string("-");
+    for (const size_t row : rows) project.sources[row].path[0] += 'A' - 'a';
+    const std::vector<std::string> names = PathsOf(project);
+    return std::accumulate(names.begin(), names.end(), std::string());
+  };
+  EXPECT_EQ(moved(ATProject_Moveup, {0, 1}), "-");
+  EXPECT_EQ(moved(ATProject_Moveup, {0, 2, 4}), "ACbEd");
+  EXPECT_EQ(moved(ATProject_Movedown, {0, 1, 4}), "cABdE");
+  EXPECT_EQ(moved(ATProject_Movedown, {3, 4}), "-");
+  EXPECT_EQ(moved(ATProject_Movetotop, {1, 4}), "BEacd");
+  EXPECT_EQ(moved(ATProject_Movetobottom, {0, 2}), "bdeAC");
+}
+
+TEST_F(Project, NothingWaitsForASlowFilter) {
+  AddScriptedTools();
+  ToolSession()->tools.Sub("FromFlt\\Web\\Options").Write("Hold", folder_ + "/hold");
+  Put("hold", "12345");
+  const auto wait_for = [](CAtelierDoc& document, size_t row) {
+    const FileInfo& info = document.GetProject().sources[row].info;
+    for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.TakeFileInfo();
+    return info.status == FileInfo::kPresent ? static_cast<int>(info.size) : -1;
+  };
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  document.InsertFiles({"http://slow", "http://gone", "http://quick/"}, "Web");
+  document.InsertFiles({"hold", "missing"}, "Text");
+  EXPECT_EQ(wait_for(document, 3), 5);
+  EXPECT_EQ(wait_for(document, 4), -1);
+  document.Reorder({4, 2, 1, 3, 0});
+  document.DeleteFileA({2});
+  {
+    CAtelierDoc closed(builds_, [] { ADD_FAILURE(); });
+    closed.InsertFiles({"http://slow"}, "Web");
+  }
+  std::filesystem::remove("hold");
+  EXPECT_EQ(wait_for(document, 1), 13);
+  EXPECT_EQ(wait_for(document, 3), 11);
+}
+
+}  // namespace
+}  // namespace production

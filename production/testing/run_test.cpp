@@ -1,0 +1,209 @@
+#include "production/builds/run.h"
+
+#include "fixture.h"
+#include "platform/program.h"
+#include "production/base/paths.h"
+
+namespace production {
+namespace {
+
+using testing::EndsWith;
+
+class Runs : public ProductionTest, protected RunWatcher {
+ protected:
+  void SetUp() override {
+    ProductionTest::SetUp();
+    document_.SetTitle("Sales");
+    Put("a.tmf", "<RD>roses are red<RD>violets are blue");
+    Put("b.txt", "red wine");
+    document_.InsertFiles({"a.tmf"}, kFlatFileFilter);
+    document_.InsertFiles({"b.txt"}, "Text");
+  }
+
+  bool Ask(const std::string& question) override { return user_.Tell(kQuestion, question); }
+  void AddMessage(const std::string& line) override { lines_.push_back(line); }
+  void OnProgress() override {
+    if (run_->GetStatus().text == "stop") run_->Stop();
+  }
+
+  template <class What>
+  const RunStatus& Execute(const What& what) {
+    lines_.clear();
+    run_.emplace(project_, what).Execute(*this);
+    return run_->GetStatus();
+  }
+  const RunStatus& Build(const char* name) { return Execute(*builds_.GetBuild(name)); }
+  static CStep Into(CStep step, const std::string& path, const std::string& filter = {}) {
+    step.output_path = path;
+    step.output_filter = filter;
+    return step;
+  }
+
+  static uint32_t CountHits(const char* path, const char* query, const char* pass_phrase = "") {
+    tagTAVOPENOPTIONSA options{.size = sizeof options};
+    std::strcpy(options.passPhrase, pass_phrase);
+    tagTAV* infobase = nullptr;
+    if (Tav_OpenInfobaseA(ToolSession()->manager, path, &options, &infobase) != TAV_OK) return 0;
+    const char* hits = "[include:[hitrecords]]";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    tagTAVCOUNT count{.size = sizeof count};
+    EXPECT_EQ(Tav_CreateBinderA(infobase, query, 1, &hits, &page, &binder), 0) << Tav_GetErrorA();
+    Tav_GetCount(page, &count);
+    Tav_DestroyBinder(binder);
+    Tav_CloseInfobase(infobase);
+    return count.hits;
+  }
+
+  CAtelierDoc document_{builds_};
+  tagATPROJECT& project_ = document_.GetProject();
+  std::optional<production::Run> run_;
+  std::vector<std::string> lines_;
+};
+
+TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
+  for (const char* name : {"Initial Build", "Conversion Build", "Final Build"}) {
+    std::filesystem::remove("Sales.tav");
+    EXPECT_EQ(Build(name).closing_line,
+              "--- '" + std::string(name) + "' was successful in building '" + folder_ + "/Sales.tav' ---");
+    EXPECT_EQ(CountHits("Sales.tav", "red"), 2u) << name;
+  }
+  EXPECT_THAT(Get("Sales.log"),
+              testing::MatchesRegex("Start date: .*\r\nStart time: .* ---\r\nEnd time: [0-9:]*\r\n"
+                                    "Elapsed time:  .*\r\nFailures: 0\r\nErrors: 0\r\nWarnings: 0\r\n"));
+  EXPECT_EQ(GetElapsedTimeFormat(86400 + 3725), "Elapsed time:  1 Day, 1 Hour, 2 Minutes, 5 Seconds");
+
+  std::filesystem::remove("Sales.log");
+  user_.agrees = false;
+  EXPECT_EQ(Build("Final Build").outcome, RunStatus::kDeclined);
+  EXPECT_TRUE(lines_.empty() && !PathExists("Sales.log"));
+}
+
+TEST_F(Runs, TheToolsWorkOnTheInfobase) {
+  ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
+  const char* protect = "{Options:ChangeSecurity=1;Security=2;Changepass=1;Passphrase=new}";
+  EXPECT_EQ(Execute(Into(Step("Optimize", kOptimize, protect), "./Sales.tav")).closing_line,
+            "--- Step 'Optimize' was successful ---");
+  EXPECT_EQ(CountHits("Sales.tav", "red") + 10 * CountHits("Sales.tav", "red", "new"), 20u);
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).result, 0);
+  EXPECT_EQ(Execute(Into(Step("Extract", kExtract), "new/out.txt", "Text")).result, 0);
+  EXPECT_THAT(Get("new/out.txt"), HasSubstr("violets"));
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/new' does not exist")));
+  document_.SetPassword("wrong");
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kUnsuccessful);
+}
+
+TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
+  const auto refused = [&](const RunStatus& status) {
+    EXPECT_FALSE(status.has_log);
+    return status.result == 2067 ? status.closing_line.substr(10, status.closing_line.find("' is") - 10)
+                                 : std::to_string(status.result);
+  };
+  std::filesystem::create_symlink("a.tmf", "Sales.tmf");
+  EXPECT_EQ(refused(Build("Conversion Build")), folder_ + "/Sales.tmf");
+  project_.file = folder_ + "/p.atp";
+  project_.build_info.master = "master";
+  document_.InsertFiles({"x.DEF"}, "BrixaStyleSheet");
+  for (const std::string path :
+       {"b.txt", "missing/../b.txt", "Sales.tav", "master.tav", "p.atp", "Sales.log", "y.DEF"})
+    EXPECT_EQ(refused(Execute(Into(Step("Extract", kExtract), path, kFlatFileFilter))), folder_ + "/" + path);
+  EXPECT_EQ(refused(Execute(Into(Step("Convert", kConvert), "x.tmf", kFlatFileFilter))), folder_ + "/x.DEF");
+  project_.infobase = "master.tav";
+  EXPECT_EQ(refused(Build("Initial Build")), folder_ + "/master.tav");
+  project_.infobase = "b.txt";
+  EXPECT_EQ(refused(Execute(Step("Create", kCreate))), "2066");
+  EXPECT_EQ(Get("b.txt"), "red wine");
+}
+
+TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
+  document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
+  EXPECT_EQ(Build("Final Build").closing_line, "--- 'Final Build' finished with failures: 1 ---");
+  EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
+}
+
+TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
+  const auto status = [](const char* build) {
+    return platform::RunProgram({{platform::BuiltFile("benchmarks/project_build"), "p/book.atp", build}})
+        .code;
+  };
+  Put("p/book.atp", "/N out/book\n/F BrixaFlatFile\n../a.tmf\n");
+  EXPECT_EQ(status("Final Build"), 0);
+  EXPECT_EQ(CountHits("p/out/book.tav", "red"), 1u);
+  Put("p/book.atp", Get("p/book.atp") + "missing.tmf\n");
+  EXPECT_EQ(status("Final Build"), 1);
+}
+
+class ScriptedRuns : public Runs {
+ protected:
+  void SetUp() override {
+    Runs::SetUp();
+    AddScriptedTools();
+  }
+
+  CBuild FiveSteps(size_t place, const std::string& options) {
+    CBuild build = *builds_.GetBuild("Initial Build");
+    build.name = "Five";
+    build.SetFlag(kDeleteIntermediate, true);
+    for (size_t i = 0; i < std::size(kBuildSteps); ++i)
+      build.AddStep(
+          Step(std::string(1, "VCNIF"[i]), kBuildSteps[i], i == place ? "{Options:" + options + "}" : ""));
+    return build;
+  }
+};
+
+TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
+  const char* const steps[] = {"V", "VrC", "VrCN", "VrCNI", "VrCNIrF"};
+  const char* const files[] = {"(none) (none)", "C (none)", "C N", "(none) N", "(none) N"};
+  for (size_t place = 0; place < std::size(steps); ++place) {
+    for (const std::string options : {"Result=-901", "Say=stop", "Failure=1"}) {
+      SCOPED_TRACE(options + " at " + steps[place]);
+      for (const char* name : {"steps.txt", "Sales.tmf", "Sales.tav"}) std::filesystem::remove(name);
+      const RunStatus& status = Execute(FiveSteps(place, options));
+      const size_t last = options == "Failure=1" ? std::size(steps) - 1 : place;
+      EXPECT_EQ(Get("steps.txt"), steps[last]);
+      EXPECT_EQ(Get("Sales.tmf") + " " + Get("Sales.tav"), files[last]);
+      EXPECT_THAT(status.closing_line,
+                  EndsWith(options == "Failure=1"  ? "'Five' finished with failures: 1 ---"
+                           : options == "Say=stop" ? "Aborting build 'Five' ---"
+                                                   : "step failed because General error."));
+      EXPECT_EQ(status.result == 0, options == "Failure=1");
+    }
+  }
+}
+
+TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
+  CBuild build = FiveSteps(1, "Warnings=1500");
+  EXPECT_EQ(Execute(build).warnings, 1500u);
+  EXPECT_EQ(lines_.size(), 1003u);
+  EXPECT_THAT(lines_.back(), HasSubstr("Too Many Messages"));
+  EXPECT_GT(std::ranges::count(Get("Sales.log"), '\n'), 1500);
+  build.SetOptionString(kLogSeverity, "1");
+  EXPECT_EQ(Execute(build).warnings, 1500u);
+  EXPECT_THAT(Get("Sales.log"), testing::Not(HasSubstr("a warning")));
+}
+
+TEST_F(ScriptedRuns, OnlyARealValidatorDirectoryIsEmptied) {
+  Put("Sales/~VDB/old", "");
+  Put("letters/dear", "kept");
+  EXPECT_EQ(Execute(Step("V", kValidate)).result, 0);
+  EXPECT_FALSE(PathExists("Sales/~VDB/old"));
+
+  std::filesystem::create_directory_symlink("letters", "~VDB");
+  for (const std::string& directory : {folder_ + "/~VDB", folder_ + "/b.txt/~VDB"}) {
+    project_.build_info.validatorDirectory = directory;
+    EXPECT_EQ(Execute(Into(Step("V", kValidate), "report.tav")).closing_line,
+              "Unable to create the directory '" + directory + "'!");
+  }
+  EXPECT_EQ(Get("letters/dear"), "kept");
+}
+
+TEST_F(ScriptedRuns, AValidationThatHasWrittenItsReportHasSucceeded) {
+  const CStep step = Step("V", kValidate, "{Options:Warnings=1;Result=-912}");
+  EXPECT_EQ(Execute(Into(step, "report.tav")).outcome, RunStatus::kSuccessful);
+  EXPECT_GT(CountHits("report.tav", "warning"), 0u);
+  EXPECT_EQ(Execute(step).outcome, RunStatus::kUnsuccessful);
+  EXPECT_EQ(Execute(Into(Step("V", kValidate, "{Options:Result=-901}"), "report.tav")).result, -901);
+}
+
+}  // namespace
+}  // namespace production

@@ -1,0 +1,328 @@
+#include <QApplication>
+#include <QHeaderView>
+#include <QProcess>
+#include <QTabWidget>
+#include <QTimer>
+
+#include "fixture.h"
+#include "platform/desk/sheet.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
+#include "platform/test_programs.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/dialogs/window_user.h"
+#include "production/windows/commands.h"
+#include "production/windows/main_frame.h"
+#include "workbench/dialog.h"
+
+namespace production {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using workbench::kCancel;
+using workbench::kOk;
+
+constexpr int kStatusDialog = 173, kCompletion = 154;
+
+template <class Widget>
+Widget* Item(ZWND window, int number) {
+  return Wnd_Widget(window)->findChild<Widget*>(QString::number(number));
+}
+
+class Atelier : public SessionTest<DeskTest, WindowUser> {
+ protected:
+  void SetUp() override {
+    SessionTest::SetUp();
+    AllowDialog(kStatusDialog);
+    frame_.emplace(builds_).RestoreWindowState();
+    frame_->activateWindow();
+    Settle();
+    Put("b.tmf", "<VI:Brixa,TMF,4.4><RD>roses");
+    Put("a.tmf", "<VI:Brixa,TMF,4.4><RD>violets are blue");
+    Put("c.tmf", "<VI:Brixa,TMF,4.4>");
+  }
+
+  void NewProject() {
+    Command(workbench::kFileNew);
+    DropFiles(Form(),
+              {folder_ + "/b.tmf", folder_ + "/a.tmf", folder_ + "/c.tmf", folder_, folder_ + "/a.tmf"});
+  }
+  void Command(uint32_t number) {
+    frame_->GetCommands().Run(number);
+    Settle();
+  }
+  ZWND Form() { return Wnd_FromWidget(frame_->GetActiveForm()); }
+  CSourceList& List() { return frame_->GetActiveForm()->GetSourceList(); }
+  tagATPROJECT& Project() { return frame_->GetActiveForm()->GetDocument().GetProject(); }
+
+  // The names in their order, the selected ones marked.
+  std::string Shown() {
+    std::string text;
+    for (int row = 0; row < List().model()->rowCount(); ++row)
+      text += List().model()->index(row, 0).data().toString().toStdString() +
+              (List().selectionModel()->isRowSelected(row) ? "*" : "");
+    return text;
+  }
+
+  // Once, when the status window is in front and the button that closes it has this text.
+  void WhenStatusOffers(const QString& text, std::function<void(ZWND)> act) {
+    auto* timer = new QTimer(&*frame_);
+    QObject::connect(timer, &QTimer::timeout, [=] {
+      const ZWND window = Wnd_FromWidget(QApplication::activeModalWidget());
+      if (Wnd_GetId(window) != kStatusDialog || Item<QPushButton>(window, kCancel)->text() != text) return;
+      if (text == "&Stop" && Item<QLabel>(window, 1011)->text() != "waiting") return;
+      timer->stop();
+      act(window);
+    });
+    timer->start(1);
+  }
+  void ExpectCompletion(const QString& outcome) {
+    OnDialog(kCompletion, [=](ZWND report) {
+      EXPECT_EQ(Item<QLabel>(report, 1033)->text(), outcome);
+      Press(VK_RETURN);
+    });
+  }
+  void ExpectSuccess() {
+    ExpectCompletion("Successful");
+    WhenStatusOffers("&Done", [](ZWND status) { ClickItem(status, kCancel); });
+  }
+
+  platform::ProgramRecorder programs_;
+  std::optional<CMainFrame> frame_;
+};
+
+TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
+  OnDialog(113, [](ZWND) {
+    OnMessage();
+    Press(VK_RETURN);
+    Type("Köln/2026");
+    for (int page = 0; page < 5; ++page) Press(VK_RETURN);
+  });
+  OnFileDialog(folder_ + "/a.tmf");
+  Press('W', kWithCtrl);
+  ASSERT_EQ(Shown(), "a*");
+  ExpectCompletion("Successful");
+  WhenStatusOffers("&Done", [](ZWND status) {
+    for (const int button : {+kOk, 1336, +kCancel}) ClickItem(status, button);
+  });
+  Press(VK_F7);
+  EXPECT_THAT(programs_.TakeCalls(),
+              ElementsAre(testing::EndsWith("/brevio|-I|" + folder_ + "/Köln_2026.tav"),
+                          testing::EndsWith("|" + folder_ + "/Köln_2026.log")));
+  EXPECT_EQ(ToolSession()->buildInfo, &Project().build_info);
+
+  OnMessage("Yes");
+  OnFileDialog(folder_ + "/book");
+  Command(kCloseAll);
+  EXPECT_EQ(ToolSession()->buildInfo, nullptr);
+  OnDialog(177, [](ZWND) { Press(VK_RETURN); });
+  Command(kWelcomeScreen);
+  EXPECT_EQ(frame_->windowTitle(), "Brixa Atelier - Köln/2026");
+  EXPECT_FALSE(frame_->GetCommands().IsEnabled(workbench::kFileSave));
+}
+
+TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
+  NewProject();
+  ASSERT_TRUE(WaitUntil([&] { return Project().sources[2].info.status == FileInfo::kPresent; }));
+  EXPECT_EQ(Shown(), "b*ac");
+  for (const auto& [column, shown] :
+       {std::pair(CSourceList::kSize, "cb*a"), {CSourceList::kSize, "ab*c"}, {CSourceList::kName, "ab*c"}}) {
+    Click(Wnd_FromWidget(List().header()->viewport()), {List().columnViewportPosition(column) + 20, 5});
+    EXPECT_EQ(Shown(), shown);
+  }
+  Press(VK_END, kWithCtrl);
+  Press(VK_UP, kWithShift);
+  Press(VK_UP, kWithCtrl);
+  EXPECT_EQ(Shown(), "c*b*a");
+
+  const auto click_type = [&](int row) {
+    Click(Wnd_FromWidget(List().viewport()),
+          FromQt(List().visualRect(List().model()->index(row, CSourceList::kType)).center()));
+  };
+  click_type(1);
+  Press(VK_DOWN);
+  click_type(2);
+  EXPECT_EQ(Project().sources[1].filter, ListFileFilters()[1].key);
+  Press(VK_DELETE);
+  EXPECT_EQ(Shown(), "cb*");
+  Press('E', kWithCtrl);
+  EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
+}
+
+TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
+  AddScriptedTools();
+  CBuild build = *builds_.GetBuild(kInitialBuild);
+  build.AddStep(Step("N", kCreate, "{Options:Wait=1}"));
+  build.AddStep(Step("F", kConfirm));
+  builds_.Store(build);
+  NewProject();
+  WhenStatusOffers("&Stop", [](ZWND status) {
+    Press(VK_ESCAPE);
+    Press(VK_ESCAPE);
+    EXPECT_FALSE(Wnd_Widget(status)->close());
+    Put("go", "");
+  });
+  WhenStatusOffers("&Cancel", [&](ZWND status) {
+    EXPECT_THAT(Get("Atelier1.log"), HasSubstr("stopped by user"));
+    EXPECT_EQ(Get("steps.txt"), "N");
+    OnMessage("Yes");
+    ExpectSuccess();
+    ClickItem(status, kOk);
+  });
+  Press(VK_F7);
+  EXPECT_EQ(Get("steps.txt"), "NNF");
+}
+
+TEST_F(Atelier, AClashIsToldBeforeAnythingRuns) {
+  NewProject();
+  TypeInto(Form(), 1401, "a.tmf");
+  OnMessage();
+  Press(VK_F7);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("source list of this project contains")));
+}
+
+TEST_F(Atelier, ToolsRunFromTheirDialog) {
+  NewProject();
+  for (const uint32_t command : {kConvertTool, kCreateTool, kOptimizeTool, kConfirmTool}) {
+    OnDialog(command == kCreateTool || command == kConfirmTool ? 175 : 176,
+             [](ZWND dialog) { ClickItem(dialog, kOk); });
+    ExpectSuccess();
+    Command(command);
+  }
+  EXPECT_EQ(Project().intermediate, folder_ + "/Atelier1.tmf");
+  OnDialog(176, [](ZWND dialog) {
+    Item<QComboBox>(dialog, 1203)->setCurrentText(ToQt(*GetFilterDescByName("Text", FLTTYPE_TO)));
+    ClickItem(dialog, kOk);
+  });
+  ExpectSuccess();
+  Command(kExtractTool);
+  EXPECT_THAT(Get("Atelier1.txt"), HasSubstr("violets"));
+}
+
+TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
+  NewProject();
+  Put("Atelier1.tav", "");
+  OnDialog(114, [](ZWND sheet) {
+    TypeInto(sheet, 1405, "Atelier1");
+    OnMessage();
+    ClickItem(sheet, kOk);
+    Press(VK_DELETE);
+    auto* tabs = Wnd_Widget(sheet)->findChild<QTabWidget*>();
+    tabs->setCurrentIndex(1);
+    TypeInto(Wnd_FromWidget(tabs->currentWidget()), 1406, "second");
+    tabs->setCurrentIndex(4);
+    TypeInto(sheet, 1405, "Atelier1");
+    ClickItem(sheet, kOk);
+  });
+  Command(kProjectMaster);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("already the project infobase")));
+  EXPECT_EQ(Project().GetMaster() + Project().infobase, folder_ + "/Atelier1.tav" + folder_ + "/second.tav");
+}
+
+TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
+  NewProject();
+  OnDialog(152, [&](ZWND builds) {
+    EXPECT_EQ(ToolSession()->buildInfo, nullptr);
+    OnDialog(151, [](ZWND) { Press(VK_ESCAPE); });
+    ClickItem(builds, 1310);
+    OnDialog(151, [](ZWND build) {
+      TypeInto(build, 1408, " ");
+      OnMessage();
+      Press(VK_RETURN);
+      Type("Mine");
+      ClickItem(build, 1805);
+      OnDialog(kSheetDialog, [](ZWND sheet) {
+        ClickItem(Sheet_CurrentPage(sheet), 103);
+        ClickItem(sheet, kOk);
+      });
+      ClickItem(build, 1319);
+      ClickItem(build, kOk);
+    });
+    ClickItem(builds, 1310);
+    ClickItem(builds, kOk);
+  });
+  Command(kConfigureBuilds);
+  EXPECT_EQ(Item<QComboBox>(Form(), 1200)->count(), 4);
+  BuildList stored;
+  stored.InitBuilds();
+  ASSERT_TRUE(stored.All().size() == 4 && stored.GetBuild("Mine"));
+  EXPECT_TRUE(stored.GetBuild("Mine")->GetStepByType(kConfirm));
+  EXPECT_THAT(stored.GetBuild("Mine")->GetStepByType(kCreate)->options, HasSubstr("FastPhrase=1"));
+}
+
+TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
+  NewProject();
+  const size_t before = ListTools(FLTTYPE_FROM).size();
+  OnDialog(161, [](ZWND filters) {
+    OnDialog(160, [](ZWND) { Press(VK_ESCAPE); });
+    ClickItem(filters, 1310);
+    OnDialog(160, [](ZWND filter) {
+      Type("Mine");
+      OnDialog(153, [](ZWND chains) {
+        ClickItem(chains, 1301);
+        ClickItem(chains, kOk);
+      });
+      ClickItem(filter, 1331);
+      ClickItem(filter, 1809);
+      TypeInto(filter, 1411, "no-such-editor");
+      OnMessage();
+      ClickItem(filter, kOk);
+      Type("true");
+      ClickItem(filter, kOk);
+    });
+    ClickItem(filters, 1310);
+    ClickItem(filters, kOk);
+  });
+  Command(kConfigureFilters);
+  EXPECT_EQ(ListTools(FLTTYPE_FROM).size(), before + 1);
+  const std::string key = GetFilterNameByDesc("Mine", FLTTYPE_FROM).value_or("");
+  EXPECT_EQ(GetAttached(key, FLTTYPE_FROM, FLTTYPE_CHAIN).size(), 1u);
+  frame_->GetActiveForm()->GetDocument().SetFilter(0, {key, "Mine"});
+  Command(kEditFiles);
+  EXPECT_THAT(programs_.TakeCalls(), ElementsAre("true|" + folder_ + "/b.tmf"));
+
+  OnDialog(161, [](ZWND filters) {
+    auto* list = Item<QListWidget>(filters, 1107);
+    list->setCurrentItem(list->findItems("Mine", Qt::MatchExactly).value(0));
+    OnMessage("Yes");
+    ClickItem(filters, 1311);
+    ClickItem(filters, kOk);
+  });
+  Command(kConfigureFilters);
+  EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
+}
+
+TEST_F(Atelier, PreferencesAndLayoutAreKept) {
+  NewProject();
+  OnDialog(168, [](ZWND dialog) {
+    ClickItem(dialog, 1813);
+    TypeInto(dialog, 1204, "swap");
+    OnMessage("Yes");
+    ClickItem(dialog, kOk);
+  });
+  Press('P', kWithCtrl);
+  EXPECT_EQ(uikit::Key(uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Server\\SwapPath").Read(),
+            folder_ + "/swap");
+  List().setColumnWidth(CSourceList::kPath, 77);
+  frame_->setGeometry(40, 50, 800, 600);
+  OnMessage("No");
+  frame_->close();
+  frame_.emplace(builds_).RestoreWindowState();
+  frame_->NewDocument();
+  EXPECT_EQ(frame_->geometry(), QRect(40, 50, 800, 600));
+  EXPECT_EQ(List().columnWidth(CSourceList::kPath), 77);
+}
+
+TEST_F(Atelier, WithoutADisplayTheProgramSaysSo) {
+  QProcess program;
+  program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",
+                        MixedToQt(platform::BuiltFile("bin/atelier"))});
+  ASSERT_TRUE(program.waitForFinished(-1));
+  EXPECT_EQ(program.exitCode(), 1);
+  EXPECT_THAT(program.readAllStandardError().toStdString(), HasSubstr("Brixa Atelier"));
+}
+
+}  // namespace
+}  // namespace production

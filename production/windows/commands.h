@@ -1,0 +1,52 @@
+// The program's own commands.
+#pragma once
+
+#include <cstdint>
+
+namespace production {
+
+enum : uint32_t {
+  kProjectWizard = 32800,
+  kPreferences,
+  kBuild = 32810,
+  kProjectSettings,
+  kProjectTitle,
+  kProjectDirectories,
+  kProjectDefaultBuild,
+  kProjectMaster,
+  kViewLog,
+  kAddFile = 32819,
+  kAddFiles,
+  kAddUrls,
+  kRemoveFiles,
+  kMoveToTop,
+  kMoveUp,
+  kMoveDown,
+  kMoveToBottom,
+  kEditFiles,
+  kChangeFileType,
+  kFileProperties,
+  kValidateTool,
+  kConvertTool,
+  kCreateTool,
+  kRefresh,
+  kOpen31Project,
+  kProjectInfobase,
+  kView = 32840,
+  kValidateInfobaseTool,
+  kOptimizeTool,
+  kConfirmTool,
+  kExtractTool,
+  kViewInfobase,  // the same as kView, under the name that it has outside the Infobase menu
+  kConfigureBuilds = 32850,
+  kConfigureSteps,
+  kConfigureFilters,
+  kCloseAll = 32860,
+  kWelcomeScreen = 32870,
+  kHelpContents,
+  kHelpOverview,
+  kAbout = 57664,
+  kContextHelp = 57670,
+};
+
+}  // namespace production

@@ -1,0 +1,241 @@
+#include "production/windows/main_frame.h"
+
+#include <QApplication>
+#include <QMdiSubWindow>
+#include <QScreen>
+
+#include "production/base/session.h"
+#include "production/base/settings.h"
+#include "production/dialogs/common.h"
+#include "production/dialogs/configuration.h"
+#include "production/dialogs/start_dialogs.h"
+#include "production/windows/commands.h"
+#include "workbench/mnemonics.h"
+
+namespace production {
+
+const Program kAtelier{.name = "atelier",
+                       .resources = kResourcePattern,
+                       .key = kProgramKey,
+                       .extension = kProjectExtension,
+                       .title = 62010,
+                       .document_name = 57344,
+                       .file_type = 62103,
+                       .icon = 101,
+                       .recent_files = 5};
+
+namespace {
+
+enum : uint32_t { kProjectMenu = 62011, kSourceMenu, kInfobaseMenu, kConfigureMenu, kToolBarTitle };
+constexpr uint32_t kContentsTopic = 3033, kOverviewTopic = 3034;
+constexpr int kNormalState = 1, kMaximizedState = 3;
+
+uikit::Key PositionKey() {
+  return ProgramKey().Sub("Layout\\AppPosition");
+}
+
+// None unless it is complete and on a screen.
+std::optional<QRect> ReadPosition() {
+  int values[5];
+  for (int i = 0; const char* name : {"Left", "Top", "Right", "Bottom", "Flags"}) {
+    const std::optional<int64_t> value = PositionKey().ReadNumber(name);
+    if (!value || *value > QWIDGETSIZE_MAX || *value < -QWIDGETSIZE_MAX) return std::nullopt;
+    values[i++] = static_cast<int>(*value);
+  }
+  const QRect place(values[0], values[1], values[2] - values[0], values[3] - values[1]);
+  return place.isValid() && QApplication::screenAt(place.center()) ? std::optional(place) : std::nullopt;
+}
+
+}  // namespace
+
+CMainFrame::CMainFrame(BuildList& builds) : MainWindow(kAtelier), builds_(builds) {
+  AddCommands();
+  CProjectForm::AddCommands(*this);
+  AddMenus();
+}
+
+CMainFrame::~CMainFrame() {
+  OnActiveDocumentChanged(nullptr);
+  DestroyDocuments();
+}
+
+void CMainFrame::AddCommands() {
+  const auto preferences = [this] {
+    if (RunPreferences(this)) std::ranges::for_each(GetForms(), &CProjectForm::ShowSources);
+  };
+  const auto builds = [this] {
+    Configure([this] { ConfigureBuilds(this, builds_); });
+    std::ranges::for_each(GetForms(), &CProjectForm::ShowBuilds);
+  };
+  const auto steps = [this] {
+    Configure([this] { ConfigureSteps(this); });
+    builds_.RefreshStepNames();
+  };
+  const auto filters = [this] {
+    Configure([this] { ConfigureFilters(this); });
+    for (CProjectForm* form : GetForms()) {
+      form->GetDocument().RepairTypes();
+      form->ShowSources();
+    }
+  };
+  for (Command command : std::initializer_list<Command>{
+           {kProjectWizard, [this] { OnProjectwizard(); }, {}, "Ctrl+W", ThemeIcon("tools-wizard")},
+           {kOpen31Project, [this] { OnFileOpen31prj(); }},
+           {kPreferences, preferences, {}, "Ctrl+P"},
+           {kConfigureBuilds, builds},
+           {kConfigureSteps, steps},
+           {kConfigureFilters, filters},
+           {kCloseAll, [this] { CloseAllDocuments(); }},
+           {kContextHelp,
+            [this] { ShowHelp(GetActiveView() ? CProjectForm::kHelpTopic : kContentsTopic); },
+            {},
+            "F1; Shift+F1"},
+           {kHelpContents, [] { ShowHelp(kContentsTopic); }},
+           {kHelpOverview, [] { ShowHelp(kOverviewTopic); }},
+           {kWelcomeScreen, [this] { ShowWelcomeScreen(); }},
+           {kAbout, [this] { ShowAboutBox(this, kAtelier, 150, 62016, 3000); }}})
+    GetCommands().Add(std::move(command));
+}
+
+void CMainFrame::AddMenus() {
+  const auto file = [](std::vector<MenuItem> items) {
+    items.insert(items.end(), {kSeparator, kOpen31Project, kProjectWizard, kSeparator, kPreferences,
+                               kRecentFiles, kSeparator, kExit});
+    return MenuItem(kFileMenu, items);
+  };
+  const MenuItem configure(kConfigureMenu, {kConfigureBuilds, kConfigureSteps, kConfigureFilters});
+  const MenuItem help(kHelpMenu, {kHelpContents, kHelpOverview, kWelcomeScreen, kSeparator, kAbout});
+  const std::vector<MenuItem> all = {
+      file({kFileNew, kFileOpen, kFileClose, kFileSave, kFileSaveAs}),
+      {kProjectMenu,
+       {kBuild, kViewLog, kSeparator, kProjectTitle, kProjectInfobase, kProjectDirectories,
+        kProjectDefaultBuild, kProjectMaster}},
+      {kSourceMenu, CProjectForm::SourceCommands()},
+      {kInfobaseMenu, {kView, kSeparator, kValidateInfobaseTool, kOptimizeTool, kConfirmTool, kExtractTool}},
+      configure,
+      {kWindowMenu, {kCascade, kTile, kCloseAll, kWindowList}},
+      help};
+  SetMenus({file({kFileNew, kFileOpen}), configure, help}, all);
+  for (const MenuItem& menu : all) menu_letters_ += MnemonicOf(Text(menu.number));
+  AddToolBar(kToolBarTitle,
+             {kFileNew,      kFileOpen,    kFileSave,       kProjectWizard, kSeparator,
+              kBuild,        kViewLog,     kSeparator,      kAddFiles,      kAddUrls,
+              kRemoveFiles,  kEditFiles,   kFileProperties, kSeparator,     kMoveToTop,
+              kMoveUp,       kMoveDown,    kMoveToBottom,   kSeparator,     kValidateTool,
+              kConvertTool,  kCreateTool,  kSeparator,      kView,          kValidateInfobaseTool,
+              kOptimizeTool, kConfirmTool, kExtractTool});
+  setContextMenuPolicy(Qt::NoContextMenu);  // its only entry would hide the bar for good
+}
+
+// --- The window ---
+
+void CMainFrame::RestoreWindowState() {
+  constexpr QSize kUsualSize(1000, 680);
+  const std::optional<QRect> place = ReadPosition();
+  place ? setGeometry(*place) : resize(kUsualSize.boundedTo(screen()->availableSize() * 0.9));
+  place&& PositionKey().ReadNumber("State") == kMaximizedState ? showMaximized() : show();
+}
+
+void CMainFrame::OnClosing() {
+  uikit::KeyBatch batch;
+  const uikit::Key key = PositionKey().In(batch);
+  const QRect place = normalGeometry().isValid() ? normalGeometry() : geometry();
+  key.WriteNumber("Left", place.x());
+  key.WriteNumber("Top", place.y());
+  key.WriteNumber("Right", place.x() + place.width());
+  key.WriteNumber("Bottom", place.y() + place.height());
+  key.WriteNumber("State", isMaximized() && !isMinimized() ? kMaximizedState : kNormalState);
+  key.WriteNumber("Flags", 0);
+  batch.Commit();  // otherwise it opens where it did before
+}
+
+void CMainFrame::PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) {
+  constexpr int kMargin = 5;
+  constexpr QPoint kCascadeStep(17, 26);
+  const QRect whole = QRect({}, area).adjusted(kMargin, kMargin, -kMargin, -kMargin);
+  QRect place = whole;
+  if (before && !before->isMinimized()) place.setTopLeft(before->pos() + kCascadeStep);
+  const bool fits =
+      whole.contains(place) && place.size().expandedTo(child->minimumSizeHint()) == place.size();
+  child->setGeometry(fits ? place : whole);
+}
+
+// --- Projects ---
+
+std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
+  const auto show = [this] { std::ranges::for_each(GetForms(), &CProjectForm::ShowFileInfo); };
+  return std::make_unique<CAtelierDoc>(
+      builds_, [this, show] { QMetaObject::invokeMethod(this, show, Qt::QueuedConnection); });
+}
+
+QWidget* CMainFrame::MakeView(Document& document) {
+  auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
+  GiveMnemonics(form, menu_letters_);
+  form->ShowFileInfo();  // what came while a message was shown
+  return form;
+}
+
+std::vector<CProjectForm*> CMainFrame::GetForms() const {
+  std::vector<CProjectForm*> forms;
+  for (QWidget* view : GetViews()) forms.push_back(static_cast<CProjectForm*>(view));
+  return forms;
+}
+
+void CMainFrame::OnActiveDocumentChanged(Document* document) {
+  ToolSession()->buildInfo =
+      document ? &static_cast<CAtelierDoc*>(document)->GetProject().build_info : nullptr;
+}
+
+void CMainFrame::OnRefresh() {
+  if (CProjectForm* form = GetActiveForm()) form->EnableButtons();
+}
+
+std::string CMainFrame::GetStartFolder() const {
+  return GetActiveForm() ? GetActiveForm()->GetDocument().GetProject().directory : GetProjectFolder();
+}
+
+// What is configured there belongs to no project.
+void CMainFrame::Configure(const std::function<void()>& dialog) {
+  OnActiveDocumentChanged(nullptr);
+  dialog();
+  OnActiveDocumentChanged(GetActiveDocument());
+}
+
+void CMainFrame::OnProjectwizard() {
+  const std::optional<WizardAnswers> answers = RunProjectWizard(this);
+  if (!answers) return;
+  std::unique_ptr<CAtelierDoc> document = MakeProject();
+  document->SetProjectTitle(answers->title, answers->is_infobase_title);
+  document->SetTypedInfobase(answers->infobase);
+  if (!AddNewDocument(std::move(document)) || !answers->from_sources) return;
+  if (answers->has_files) GetActiveForm()->OnAddfiles();
+  if (answers->has_urls) GetActiveForm()->OnAddurl();
+}
+
+void CMainFrame::OnFileOpen31prj() {
+  COpenFileDialog dialog(62119, 62113, FileTypes(62102));
+  dialog.default_extension = "prj";
+  if (!dialog.Open(this)) return;
+  std::unique_ptr<CAtelierDoc> document = MakeProject();
+  AtelierDoc_Read31Prj(*document, dialog.path);
+  AddNewDocument(std::move(document));
+}
+
+void CMainFrame::ShowWelcomeScreen() {
+  const WelcomeChoice choice = RunWelcomeScreen(this, GetRecentFiles().List());
+  switch (choice.kind) {
+    case WelcomeChoice::kNew:
+      return GetCommands().Run(kFileNew);
+    case WelcomeChoice::kBrowse:
+      return GetCommands().Run(kFileOpen);
+    case WelcomeChoice::kWizard:
+      return GetCommands().Run(kProjectWizard);
+    case WelcomeChoice::kRecent:
+      OpenDocumentFile(choice.path);
+      return;
+    case WelcomeChoice::kNothing:
+      return;
+  }
+}
+
+}  // namespace production

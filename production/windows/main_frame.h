@@ -1,0 +1,43 @@
+// The main window, with the commands that need no project.
+#pragma once
+
+#include "production/windows/project_form.h"
+#include "workbench/main_window.h"
+
+namespace production {
+
+extern const workbench::Program kAtelier;
+
+class CMainFrame : public workbench::MainWindow {
+ public:
+  explicit CMainFrame(BuildList& builds);
+  ~CMainFrame() override;
+
+  // Shows it where it was at the last end.
+  void RestoreWindowState();
+  void ShowWelcomeScreen();
+  CProjectForm* GetActiveForm() const { return static_cast<CProjectForm*>(GetActiveView()); }
+
+ protected:
+  std::unique_ptr<workbench::Document> MakeDocument() override { return MakeProject(); }
+  QWidget* MakeView(workbench::Document& document) override;
+  void PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
+  void OnActiveDocumentChanged(workbench::Document* document) override;
+  void OnRefresh() override;
+  void OnClosing() override;
+  std::string GetStartFolder() const override;
+
+ private:
+  std::unique_ptr<CAtelierDoc> MakeProject();
+  std::vector<CProjectForm*> GetForms() const;
+  void AddCommands();
+  void AddMenus();
+  void OnProjectwizard();
+  void OnFileOpen31prj();
+  void Configure(const std::function<void()>& dialog);
+
+  BuildList& builds_;
+  QString menu_letters_;
+};
+
+}  // namespace production

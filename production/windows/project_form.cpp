@@ -1,0 +1,337 @@
+#include "production/windows/project_form.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+
+#include "filters/tavflt.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/window.h"
+#include "production/base/paths.h"
+#include "production/base/session.h"
+#include "production/base/viewers.h"
+#include "production/dialogs/common.h"
+#include "production/dialogs/option_sheets.h"
+#include "production/dialogs/status_dialog.h"
+#include "production/dialogs/tool_dialog.h"
+#include "production/windows/commands.h"
+#include "uikit/base/locale_resources.h"
+#include "workbench/mnemonics.h"
+
+namespace production {
+namespace {
+
+intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
+  if (auto* form = desk::Wnd_As<CProjectForm>(window); form && message == desk::WM_DROPFILES)
+    form->OnDropFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
+  return 0;
+}
+
+std::vector<std::string> FindQuoted(std::string_view text) {
+  std::vector<std::string> found;
+  for (size_t open, close;
+       (open = text.find('"')) != text.npos && (close = text.find('"', open + 1)) != text.npos;
+       text.remove_prefix(close + 1)) {
+    if (close > open + 1) found.emplace_back(text.substr(open + 1, close - open - 1));
+  }
+  return found;
+}
+
+}  // namespace
+
+CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& commands)
+    : document_(document),
+      project_(document.GetProject()),
+      builds_(builds),
+      commands_(commands),
+      infobase_(new PathEdit(1401)),
+      build_(Choice(1200)),
+      list_(new CSourceList(document)) {
+  QLayout* target =
+      Form({{Label(1010, 62480), infobase_, Button(1317, kBrowseText, [this] { OnBrowse(); })},
+            {Label(1009, 62481), Row({build_, Button(1309, kOptionsText, [this] { OnConfigure(); })}),
+             CommandButton(1300, 62482, kBuild)}});
+  QLayout* buttons = Column({CommandButton(1301, 62484, kAddFiles), CommandButton(1332, 62485, kAddUrls),
+                             CommandButton(1302, 62486, kRemoveFiles), CommandButton(1303, 62487, kEditFiles),
+                             CommandButton(1304, 62488, kFileProperties), kStretch});
+  Numbered(170, this)->setLayout(
+      Column({Group(62367, target, 1003), Group(62483, Row({list_, buttons}), 1004)}));
+  int widest = 0;
+  for (const auto& [button, command] : buttons_) widest = std::max(widest, button->sizeHint().width());
+  buttons_.front().first->setMinimumWidth(widest);
+  desk::Wnd_AcceptFiles(desk::Wnd_Attach(this, Procedure), true);
+  infobase_->setAcceptDrops(false);
+  setFocusProxy(list_);
+
+  connect(infobase_, &QLineEdit::textEdited, this, [this] {
+    if (!before_typing_) before_typing_ = project_.infobase;
+    document_.SetTypedInfobase(infobase_->GetPath());
+  });
+  connect(infobase_, &QLineEdit::editingFinished, this, &CProjectForm::TakeInfobase);
+  connect(list_, &QTreeView::doubleClicked, this, [this] { commands_.Run(kEditFiles); });
+  infobase_->installEventFilter(this);
+  build_->installEventFilter(this);
+  ShowInfobase();
+  ShowBuilds();
+}
+
+void CProjectForm::AddCommands(MainWindow& frame) {
+  using Form = CProjectForm;
+  using Rule = std::function<bool(Form&)>;
+  const auto active = [&frame] { return static_cast<Form*>(frame.GetActiveView()); };
+  const auto add = [&](uint32_t number, const char* keys, const char* icon, Rule rule,
+                       std::function<void(Form&)> run) {
+    frame.GetCommands().Add({number, [=] { run(*active()); },
+                             [=] { return active() && (!rule || rule(*active())); }, keys,
+                             *icon ? ThemeIcon(icon) : QIcon()});
+  };
+  const Rule has_sources = [](Form& form) { return !form.project_.sources.empty(); };
+  const Rule has_infobase = [](Form& form) { return IsReadableFile(form.project_.GetInfobase()); };
+  const Rule has_log = [](Form& form) { return IsReadableFile(ATProject_GetLogFile(form.project_)); };
+  const Rule some = [](Form& form) { return form.list_->selectionModel()->hasSelection(); };
+  const Rule one = [](Form& form) { return form.list_->GetSelection().size() == 1; };
+  const Rule can_rise = [](Form& form) { return CanMoveUp(form.list_->GetSelection()); };
+  const Rule can_sink = [](Form& form) { return CanMoveDown(form.project_, form.list_->GetSelection()); };
+  const auto settings = [](SettingsPage page) {
+    return [page](Form& form) { form.OnProjectSettings(page); };
+  };
+  const auto move = [](auto how) { return [how](Form& form) { form.Move(how); }; };
+  const auto tool = [](STEPTYPE type) {
+    return [type](Form& form) { RunToolDialog(&form, type, form.document_); };
+  };
+  const auto view = [](Form& form) { ViewInfobase(form.project_.GetInfobase()); };
+
+  add(kBuild, "F7", "run-build", has_sources, &Form::OnBuild);
+  add(kViewLog, "", "view-list-text", has_log,
+      [](Form& form) { ViewMessageLog(ATProject_GetLogFile(form.project_)); });
+  add(kProjectSettings, "", "", {}, settings(SettingsPage::kTitle));
+  add(kProjectTitle, "", "", {}, settings(SettingsPage::kTitle));
+  add(kProjectInfobase, "", "", {}, settings(SettingsPage::kInfobase));
+  add(kProjectDirectories, "", "", {}, settings(SettingsPage::kDirectories));
+  add(kProjectDefaultBuild, "", "", {}, settings(SettingsPage::kDefaultBuild));
+  add(kProjectMaster, "", "", {}, settings(SettingsPage::kMaster));
+  add(kAddFile, "Ctrl+A", "", {}, [](Form& form) { form.AddChosenFiles(62131, false); });
+  add(kAddFiles, "Ins", "list-add", {}, &Form::OnAddfiles);
+  add(kAddUrls, "Alt+Ins", "globe", {}, &Form::OnAddurl);
+  add(kRemoveFiles, "Del", "list-remove", some, &Form::OnRemove);
+  add(kMoveToTop, "Ctrl+Home", "go-top", can_rise, move(ATProject_Movetotop));
+  add(kMoveUp, "Ctrl+Up", "go-up", can_rise, move(ATProject_Moveup));
+  add(kMoveDown, "Ctrl+Down", "go-down", can_sink, move(ATProject_Movedown));
+  add(kMoveToBottom, "Ctrl+End", "go-bottom", can_sink, move(ATProject_Movetobottom));
+  add(kEditFiles, "Ctrl+E", "document-edit", some, &Form::OnEdit);
+  add(kChangeFileType, "Ctrl+T", "", one,
+      [](Form& form) { form.list_->DisplayTypeCombo(static_cast<int>(form.list_->GetSelection().front())); });
+  add(kFileProperties, "Alt+Return; Alt+Enter", "document-properties", one, &Form::OnFileProperties);
+  add(kRefresh, "F5", "", {}, &Form::OnSourceRefresh);
+  add(kValidateTool, "Shift+F4", "tools-check-spelling", has_sources, tool(kValidate));
+  add(kConvertTool, "Shift+F5", "document-swap", has_sources, tool(kConvert));
+  add(kCreateTool, "Shift+F7", "run-build-file", has_sources, tool(kCreate));
+  add(kView, "Ctrl+F7", "document-preview", has_infobase, view);
+  add(kViewInfobase, "", "document-preview", has_infobase, view);
+  add(kValidateInfobaseTool, "Shift+F8", "document-edit-verify", has_infobase, tool(kValidateInfobase));
+  add(kOptimizeTool, "Shift+F9", "speedometer", has_infobase, tool(kOptimize));
+  add(kConfirmTool, "Shift+F10", "checkmark", has_infobase, tool(kConfirm));
+  add(kExtractTool, "Shift+F11", "document-export", has_infobase, tool(kExtract));
+  frame.GetCommands().SetPreparation([active] {
+    if (active()) active()->FinishEditing();
+  });
+}
+
+std::vector<MenuItem> CProjectForm::SourceCommands() {
+  return {kAddFiles,  kAddUrls,      kRemoveFiles, kSeparator, kMoveToTop,      kMoveUp,
+          kMoveDown,  kMoveToBottom, kSeparator,   kEditFiles, kChangeFileType, kFileProperties,
+          kSeparator, kValidateTool, kConvertTool, kCreateTool};
+}
+
+// --- What it shows ---
+
+QPushButton* CProjectForm::CommandButton(int number, uint32_t text, uint32_t command) {
+  return buttons_.emplace_back(Button(number, text, [this, command] { commands_.Run(command); }), command)
+      .first;
+}
+
+void CProjectForm::EnableButtons() {
+  for (const auto& [button, command] : buttons_) button->setEnabled(commands_.Action(command)->isEnabled());
+}
+
+void CProjectForm::ShowBuilds() {
+  QStringList names;
+  for (const CBuild& build : builds_.All()) names << desk::ToQt(build.name);
+  names.sort(Qt::CaseInsensitive);
+  const QString chosen = build_->currentText();
+  build_->clear();
+  build_->addItems(names);
+  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(project_.default_build));
+}
+
+void CProjectForm::ShowFileInfo() {
+  if (document_.TakeFileInfo()) list_->viewport()->update();
+}
+
+const CBuild& CProjectForm::GetBuild() const {
+  return builds_.GetBuildOrFirst(desk::FromQt(build_->currentText()));
+}
+
+void CProjectForm::FinishEditing() {
+  list_->ClearTypeCombo();
+  TakeInfobase();
+}
+
+void CProjectForm::TakeInfobase() {
+  const std::optional<std::string> before = std::exchange(before_typing_, std::nullopt);
+  if (!before) return;
+  const std::string typed = infobase_->GetPath();
+  if (project_.IsSameInfobase(typed, project_.build_info.master)) {
+    document_.SetTypedInfobase(*before);
+    ATMessage(kWarning, 2107, {project_.GetInfobase(typed)});
+  } else {
+    document_.SetDestInfobase(typed);
+  }
+  ShowInfobase();
+}
+
+void CProjectForm::contextMenuEvent(QContextMenuEvent* event) {
+  FinishEditing();
+  commands_.Update();
+  QMenu menu(this);
+  if (list_->selectionModel()->hasSelection()) {
+    commands_.Fill(&menu, SourceCommands());
+  } else {
+    commands_.Fill(&menu,
+                   {kAddFiles, kAddUrls, kSeparator, kBuild, kViewInfobase, kSeparator, kProjectSettings});
+  }
+  GiveMnemonics(menu.actions());
+  menu.exec(event->globalPos());
+}
+
+void CProjectForm::mousePressEvent(QMouseEvent* event) {
+  list_->ClearTypeCombo();
+  QWidget::mousePressEvent(event);
+}
+
+bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::FocusIn) list_->clearSelection();  // or Delete would remove sources from there
+  return QWidget::eventFilter(watched, event);
+}
+
+// --- The infobase and its build ---
+
+void CProjectForm::OnBrowse() {
+  FinishEditing();
+  if (!InfobaseDialog(62124, &project_).Fill(infobase_)) return;
+  before_typing_ = project_.infobase;
+  TakeInfobase();
+}
+
+void CProjectForm::OnBuild() {
+  Run run(project_, GetBuild());
+  RunUnderStatusWindow(this, MessageText(62166), run);
+  document_.UpdateProjectData();
+  document_.UpdateFileInfo();
+}
+
+void CProjectForm::OnConfigure() {
+  FinishEditing();
+  CBuild build = GetBuild();
+  if (BuildOptionDialog(this, build, &document_)) builds_.Store(std::move(build));
+  document_.UpdateProjectData();
+}
+
+void CProjectForm::OnProjectSettings(SettingsPage page) {
+  const std::string default_build = project_.default_build;
+  if (!RunProjectSettings(this, document_, builds_, page)) return;
+  ShowInfobase();
+  if (project_.default_build != default_build) build_->setCurrentText(desk::ToQt(project_.default_build));
+}
+
+// --- Sources ---
+
+void CProjectForm::AddChosenFiles(uint32_t title, bool several) {
+  const Tools filters = ListFileFilters();
+  if (!CheckFilterList(filters, FLTTYPE_FROM)) return;
+  COpenFileDialog dialog(title, 62111, FileTypes(filters, FLTTYPE_FROM), &project_);
+  dialog.filters.insert(dialog.filters.begin(), {MessageText(62489), "*.*"});
+  dialog.several = several;
+  dialog.help = [](ZWND) { ShowHelp(3035); };
+  if (dialog.Open(window()))
+    AddSources(dialog.paths, dialog.filter == 0 ? "" : filters[dialog.filter - 1].key);
+}
+
+void CProjectForm::OnAddurl() {
+  constexpr size_t kRoom = 24576;
+  const Tools filters = ListUrlFilters();
+  if (!CheckFilterList(filters, FLTTYPE_FROM)) return;
+  std::vector<const char*> keys, names;
+  for (const Tool& filter : filters) {
+    keys.push_back(filter.key.c_str());
+    names.push_back(filter.name.c_str());
+  }
+  std::string text(kRoom, '\0');
+  tagFLTURLREQUEST request{.owner = desk::Wnd_FromWidget(window()),
+                           .caption = uikit::FastString(62130),
+                           .url = text.data(),
+                           .urlSize = kRoom,
+                           .tool = ToolSession(),
+                           .filters = keys.data(),
+                           .displayNames = names.data(),
+                           .filterCount = static_cast<uint32_t>(filters.size()),
+                           .flags = FLTURL_SEVERAL | FLTURL_HELP | FLTURL_ADD | FLTURL_CHECK_SYNTAX,
+                           .helpTopic = uikit::FastString(3036)};
+  if (TavFlt_OpenUrlDlgA(&request) == 1)
+    AddSources(FindQuoted(text.c_str()), filters[request.chosenFilter].key);
+}
+
+void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
+  FinishEditing();
+  AddSources({paths.begin(), std::ranges::find_if(paths, IsDirectory)}, {});
+}
+
+void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {
+  const desk::WaitCursor waiting;
+  document_.InsertFiles(paths, filter);
+  ShowSources();
+  list_->setFocus();
+  list_->scrollToBottom();
+}
+
+void CProjectForm::OnRemove() {
+  const Rows rows = list_->GetSelection();
+  document_.DeleteFileA(rows);
+  const size_t left = project_.sources.size(), follower = rows.back() + 1 - rows.size();
+  list_->ResetList(left == 0 ? Rows() : Rows{std::min(follower, left - 1)});
+}
+
+void CProjectForm::Move(bool (*move)(tagATPROJECT&, Rows&)) {
+  Rows rows = list_->GetSelection();
+  const size_t last = rows.back();
+  if (!document_.Move(move, rows)) return;
+  list_->ResetList(rows);
+  list_->setFocus();
+  list_->scrollTo(
+      list_->model()->index(static_cast<int>(rows.back() < last ? rows.front() : rows.back()), 0));
+}
+
+void CProjectForm::OnEdit() {
+  for (const size_t row : list_->GetSelection()) {
+    const tagSOURCEFILENODE& source = project_.sources[row];
+    const std::string path = project_.GetPath(source);
+    if (source.type == kFile && !PathExists(path)) {
+      ATMessage(kWarning, 62490, {path});
+      break;
+    }
+    if (!AT_WinExec(GetFilterEditorByName(source.filter, FLTTYPE_FROM), path)) break;
+  }
+  list_->setFocus();
+}
+
+void CProjectForm::OnFileProperties() {
+  SourceOptionDialog(this, document_, list_->GetSelection().front());
+  document_.UpdateProjectData();
+  list_->setFocus();
+}
+
+void CProjectForm::OnSourceRefresh() {
+  document_.UpdateFileInfo();
+  list_->ResetList(project_.sources.empty() ? Rows() : Rows{0});
+}
+
+}  // namespace production

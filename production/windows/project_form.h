@@ -1,0 +1,71 @@
+// The window of a project: its infobase, the builds and its sources, with the commands that work on them.
+#pragma once
+
+#include <QWidget>
+
+#include "production/dialogs/project_sheet.h"
+#include "production/windows/source_list.h"
+#include "workbench/controls.h"
+#include "workbench/main_window.h"
+
+namespace production {
+
+class CProjectForm : public QWidget {
+ public:
+  static constexpr uint32_t kHelpTopic = 3020;
+
+  CProjectForm(CAtelierDoc& document, BuildList& builds, workbench::Commands& commands);
+
+  // Each works on the form that is active.
+  static void AddCommands(workbench::MainWindow& frame);
+  static std::vector<workbench::MenuItem> SourceCommands();
+
+  CAtelierDoc& GetDocument() const { return document_; }
+  CSourceList& GetSourceList() const { return *list_; }
+
+  void ShowBuilds();
+  void ShowSources() { list_->ResetList(list_->GetSelection()); }
+  void ShowFileInfo();
+  void EnableButtons();
+  // Takes over what is being typed or chosen.
+  void FinishEditing();
+
+  void OnAddfiles() { AddChosenFiles(62129, true); }
+  void OnAddurl();
+  void OnDropFiles(const std::vector<std::string>& paths);
+
+ protected:
+  void contextMenuEvent(QContextMenuEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  QPushButton* CommandButton(int number, uint32_t text, uint32_t command);
+  void ShowInfobase() { infobase_->SetPath(project_.infobase); }
+  void TakeInfobase();
+  const CBuild& GetBuild() const;
+
+  void AddChosenFiles(uint32_t title, bool several);
+  void AddSources(const std::vector<std::string>& paths, const std::string& filter);
+  void OnBrowse();
+  void OnBuild();
+  void OnConfigure();
+  void OnRemove();
+  void OnEdit();
+  void OnFileProperties();
+  void OnSourceRefresh();
+  void OnProjectSettings(SettingsPage page);
+  void Move(bool (*move)(tagATPROJECT&, Rows&));
+
+  CAtelierDoc& document_;
+  tagATPROJECT& project_;
+  BuildList& builds_;
+  workbench::Commands& commands_;
+  std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // with their commands
+  std::optional<std::string> before_typing_;                // the infobase, while the user types another
+  workbench::PathEdit* infobase_;
+  QComboBox* build_;
+  CSourceList* list_;
+};
+
+}  // namespace production

@@ -1,0 +1,273 @@
+#include "production/windows/source_list.h"
+
+#include <QCollator>
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QStyledItemDelegate>
+#include <numeric>
+
+#include "platform/code_page.h"
+#include "platform/desk/desktop.h"
+#include "platform/path.h"
+#include "production/base/settings.h"
+#include "production/dialogs/common.h"
+
+namespace production {
+namespace {
+
+struct ColumnKind {
+  const char* stored_name;
+  uint32_t heading;
+  int width;
+  const char* sample;  // which must fit as well, in any font
+};
+constexpr ColumnKind kColumnKinds[] = {{"Name", 62183, 150, "The name of a source file of some length"},
+                                       {"Path", 62184, 200, ""},
+                                       {"Size", 62185, 50, " 10000KB "},
+                                       {"Type", 62186, 125, "The name of an import filter (long)"},
+                                       {"Modified", 62187, 125, " 28.12.2028 12:28 PM "}};
+
+uikit::Key ColumnsKey() {
+  return ProgramKey().Sub("Layout\\SourceListColumns");
+}
+
+template <class Key>
+std::vector<size_t> SortedOrder(const std::vector<tagSOURCEFILENODE>& sources, bool descending, Key key_of) {
+  std::vector<decltype(key_of(sources[0]))> keys;
+  keys.reserve(sources.size());
+  for (const tagSOURCEFILENODE& source : sources) keys.push_back(key_of(source));
+  std::vector<size_t> order(sources.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(
+      order, [&](size_t a, size_t b) { return descending ? keys[b] < keys[a] : keys[a] < keys[b]; });
+  return order;
+}
+
+}  // namespace
+
+class CSourceList::Model : public QAbstractTableModel {
+ public:
+  Model(QObject* parent, const tagATPROJECT& project) : QAbstractTableModel(parent), project_(project) {}
+
+  void Reset() {
+    beginResetModel();
+    rows_ = static_cast<int>(project_.sources.size());
+    endResetModel();
+  }
+
+  int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : rows_; }
+  int columnCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : kColumns; }
+
+  Qt::ItemFlags flags(const QModelIndex& index) const override {
+    return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, index.column() == kType);
+  }
+
+  QVariant headerData(int column, Qt::Orientation, int role) const override {
+    if (role == Qt::TextAlignmentRole) return AlignmentOf(column);
+    return role == Qt::DisplayRole ? Text(kColumnKinds[column].heading) : QVariant();
+  }
+
+  QVariant data(const QModelIndex& index, int role) const override {
+    if (index.row() >= std::ssize(project_.sources)) return {};
+    const tagSOURCEFILENODE& source = project_.sources[index.row()];
+    if (role == Qt::DisplayRole) return desk::MixedToQt(CellText(source, index.column()));
+    if (role == Qt::TextAlignmentRole) return AlignmentOf(index.column());
+    if (role == Qt::DecorationRole && index.column() == kName) return IconOf(source);
+    if (role != Qt::ToolTipRole || index.column() != kName) return {};
+    const std::string path = project_.GetPath(source);
+    return desk::PlainTip(source.info.status == FileInfo::kMissing ? Text(62490, {path})
+                                                                   : desk::MixedToQt(path));
+  }
+
+ private:
+  static int AlignmentOf(int column) {
+    return Qt::AlignVCenter | (column == kSize ? Qt::AlignRight : Qt::AlignLeft);
+  }
+
+  std::string CellText(const tagSOURCEFILENODE& source, int column) const {
+    const FileInfo& info = source.info;
+    switch (column) {
+      case kName:
+        return source.GetDisplayName();
+      case kPath:
+        return source.type == kUrl ? "" : platform::GetDir(project_.GetPath(source));
+      case kSize:
+        return info.status == FileInfo::kPresent ? FormatSize(info.size) : "";
+      case kType:
+        return source.description;
+      default:
+        return info.modified ? desk::Desk_ShortDate(*info.modified) + ' ' + desk::Desk_Time(*info.modified)
+                             : "";
+    }
+  }
+
+  const tagATPROJECT& project_;
+  int rows_ = 0;  // as the view has been told
+};
+
+class CSourceList::TypeDelegate : public QStyledItemDelegate {
+ public:
+  explicit TypeDelegate(CSourceList* list) : QStyledItemDelegate(list), list_(list) {}
+
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
+                        const QModelIndex& index) const override {
+    const tagSOURCEFILENODE& source = list_->document_.GetProject().sources[index.row()];
+    filters_ = source.type == kUrl ? ListUrlFilters() : ListFileFilters();
+    if (!CheckFilterList(filters_, FLTTYPE_FROM)) return nullptr;
+    // Looking at a source whose filter is not offered does not change it.
+    if (!platform::EqualNoCase(filters_[GetFltIndexByName(source.filter, filters_)].key, source.filter))
+      filters_.insert(filters_.begin(), {source.filter, source.description});
+    QComboBox* choice = Choice(1202);
+    choice->setParent(parent);
+    FillTools(choice, filters_, source.filter);
+    choice->view()->setMinimumWidth(choice->sizeHint().width());
+    return choice;
+  }
+
+  void setEditorData(QWidget*, const QModelIndex&) const override {}
+
+  void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& index) const override {
+    list_->document_.SetFilter(index.row(), filters_[static_cast<QComboBox*>(editor)->currentIndex()]);
+  }
+
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    constexpr int kRoomForChoice = 8;
+    return QStyledItemDelegate::sizeHint(option, index)
+        .expandedTo({0, option.fontMetrics.height() + kRoomForChoice});
+  }
+
+ private:
+  CSourceList* list_;
+  mutable Tools filters_;  // of the one editor that is open
+};
+
+CSourceList::CSourceList(CAtelierDoc& document)
+    : document_(document), model_(new Model(this, document.GetProject())) {
+  Numbered(1100, this)->setModel(model_);
+  setItemDelegate(new TypeDelegate(this));
+  setRootIsDecorated(false);
+  setItemsExpandable(false);
+  setUniformRowHeights(true);
+  setAllColumnsShowFocus(true);
+  setSelectionMode(ExtendedSelection);
+  setEditTriggers(NoEditTriggers);
+  setTextElideMode(Qt::ElideMiddle);
+  InitColumns();
+  ResetList({});
+}
+
+CSourceList::~CSourceList() {
+  SaveColumnSizes();
+}
+
+void CSourceList::InitColumns() {
+  header()->setStretchLastSection(false);
+  header()->setSectionsMovable(false);
+  header()->setSectionsClickable(true);
+  connect(header(), &QHeaderView::sectionClicked, this, &CSourceList::Sort);
+  for (int column = 0; column < kColumns; ++column) {
+    constexpr int64_t kMostWidth = 10000;
+    const ColumnKind& kind = kColumnKinds[column];
+    const int usual = std::max(kind.width, fontMetrics().horizontalAdvance(kind.sample));
+    const int64_t stored = ColumnsKey().ReadNumber(kind.stored_name).value_or(0);
+    setColumnWidth(column, stored > 0 ? static_cast<int>(std::min(stored, kMostWidth)) : usual);
+  }
+}
+
+void CSourceList::SaveColumnSizes() {
+  uikit::KeyBatch batch;
+  for (int column = 0; column < kColumns; ++column) {
+    if (!isColumnHidden(column))
+      ColumnsKey().In(batch).WriteNumber(kColumnKinds[column].stored_name, columnWidth(column));
+  }
+  batch.Commit();  // otherwise the usual widths come back
+}
+
+void CSourceList::ResetList(const Rows& selected) {
+  model_->Reset();
+  setColumnHidden(kPath, !Preferences::Read().show_source_path);
+  if (selected.empty()) return;
+  QItemSelection ranges;
+  for (size_t first = 0, last = 0; first < selected.size(); first = ++last) {
+    while (last + 1 < selected.size() && selected[last + 1] == selected[last] + 1) ++last;
+    ranges.select(model_->index(static_cast<int>(selected[first]), 0),
+                  model_->index(static_cast<int>(selected[last]), kColumns - 1));
+  }
+  selectionModel()->setCurrentIndex(ranges.first().topLeft(), QItemSelectionModel::NoUpdate);
+  selectionModel()->select(ranges, QItemSelectionModel::ClearAndSelect);
+}
+
+Rows CSourceList::GetSelection() const {
+  Rows rows;
+  for (const QItemSelectionRange& range : selectionModel()->selection()) {
+    for (int row = range.top(), last = range.bottom(); row <= last; ++row) rows.push_back(row);
+  }
+  if (!std::ranges::is_sorted(rows)) std::ranges::sort(rows);
+  rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+  return rows;
+}
+
+void CSourceList::Sort(int column) {
+  ClearTypeCombo();
+  const tagATPROJECT& project = document_.GetProject();
+  if (project.sources.empty()) return;
+  is_descending_ = std::exchange(sorted_by_, column) == column && !is_descending_;
+  header()->setSortIndicatorShown(true);
+  header()->setSortIndicator(column, is_descending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
+
+  const QCollator collator;
+  const auto by = [&](auto key_of) { return SortedOrder(project.sources, is_descending_, key_of); };
+  const auto text_of = [&](const tagSOURCEFILENODE& source) {
+    return collator.sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
+                                            : column == kPath ? project.GetPath(source)
+                                                              : source.description));
+  };
+  const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
+                                    : column == kModified
+                                        ? by([](const auto& source) { return source.info.modified; })
+                                        : by(text_of);
+  const Rows before = GetSelection();
+  Rows selected;
+  for (size_t row = 0; row < order.size(); ++row) {
+    if (std::ranges::binary_search(before, order[row])) selected.push_back(row);
+  }
+  document_.Reorder(order);
+  ResetList(selected);
+}
+
+void CSourceList::DisplayTypeCombo(int row) {
+  const QModelIndex cell = model_->index(row, kType);
+  if (auto* open = qobject_cast<QComboBox*>(indexWidget(cell))) return open->showPopup();
+  ClearTypeCombo();
+  setFocus();
+  selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+  scrollTo(cell);
+  edit(cell, AllEditTriggers, nullptr);
+  // A choice counts at once, also while the box stays.
+  if (auto* choice = qobject_cast<QComboBox*>(indexWidget(cell)))
+    connect(choice, &QComboBox::activated, this, [this, choice] { commitData(choice); });
+}
+
+void CSourceList::ClearTypeCombo() {
+  QWidget* editor = indexWidget(currentIndex().siblingAtColumn(kType));
+  if (!editor) return;
+  commitData(editor);
+  closeEditor(editor, QAbstractItemDelegate::NoHint);
+}
+
+void CSourceList::mousePressEvent(QMouseEvent* event) {
+  const QModelIndex cell = indexAt(event->position().toPoint());
+  if (cell.column() == kType && event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier)
+    return DisplayTypeCombo(cell.row());
+  ClearTypeCombo();
+  QTreeView::mousePressEvent(event);
+}
+
+void CSourceList::focusInEvent(QFocusEvent* event) {
+  QTreeView::focusInEvent(event);
+  const bool by_pointer = event->reason() == Qt::MouseFocusReason || event->reason() == Qt::PopupFocusReason;
+  if (!by_pointer && !selectionModel()->hasSelection() && model_->hasIndex(0, 0))
+    setCurrentIndex(model_->index(0, 0));
+}
+
+}  // namespace production
