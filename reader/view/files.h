@@ -1,7 +1,6 @@
 // The view's commands that read and write files, and its small dialogs.
 #pragma once
 
-#include <functional>
 #include <optional>
 
 #include "reader/view/command_procedure.h"
@@ -15,9 +14,8 @@ EXECUTE_PROC(TavView_DoExport);
 UPDATE_PROC(TavView_DoExportUI);
 EXECUTE_PROC(TavView_DoCreateShortcut);
 
-// Lends the contents and the document to `dialog`, which prints and answers 0 or a code of the controls
-// library, and gives them back as they were. Without the right to print it does nothing.
-bool TavView_Print(ZWND view, const std::function<int32_t(const tagDOCUMENTPRINTOPTIONS&)>& dialog);
+EXECUTE_PROC(TavView_DoPrint);
+UPDATE_PROC(TavView_DoPrintUI);
 
 // Lists, imports, exports, renames and deletes them. False only when the dialog can't be made.
 bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);

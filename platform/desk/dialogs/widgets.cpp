@@ -98,8 +98,24 @@ QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
   return memo;
 }
 
+// The toolkit would drop the digit that makes a number too great, and so leave a smaller one.
+class NumberField : public QSpinBox {
+ public:
+  using QSpinBox::QSpinBox;
+
+ private:
+  QValidator::State validate(QString& text, int& caret) const override {
+    if (QString(text).remove(suffix()).toLongLong() > std::max(maximum(), 0)) {
+      text = textFromValue(maximum());
+      caret = static_cast<int>(text.size());
+      text += suffix();
+    }
+    return QSpinBox::validate(text, caret);
+  }
+};
+
 QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
-  auto* number = new QSpinBox(parent);
+  auto* number = new NumberField(parent);
   number->setRange(node.Number("min"), node.Number("max", kLargestNumber));
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));

@@ -128,7 +128,7 @@ const uikit::CommandRow kCommands[] = {
     {"Reconcile Shadow", 1502, kCategoryFile, TavView_DoReconcile, TavView_DoReconcileUI, kMainStrip, 108},
     {"Save", 1503, kCategoryFile, TavView_DoSave, TavView_DoSaveUI, kMainStrip, 30},
     {"Page Setup", 1506, kCategoryFile, nullptr, GreyUI, kMainStrip, 69},
-    {"Print", 1507, kCategoryFile, nullptr, GreyUI, kMainStrip, 26},
+    {"Print", 1507, kCategoryFile, TavView_DoPrint, TavView_DoPrintUI, kMainStrip, 26},
     {"Properties", 1538, kCategoryFile, TavView_DoProperties, ViewUI<kAnyView>, kSecondStrip, 5},
     {"CreateShortcut", 1537, kCategoryFile, TavView_DoCreateShortcut, nullptr, 0, 0, kNoBar},
     {"Synchronize Contents", 1532, kCategoryDocument, TavView_DoSyncContents, ViewUI<kAnyView>, kSecondStrip, 12},

@@ -4,9 +4,9 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/printing/printing.h"
 #include "reader/view/files.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
@@ -24,7 +24,7 @@ void Complain(uint32_t text) {
 }
 
 // The print dialog has branches checked in a tree of its own, but on the view's pages. While this lives those
-// start afresh, and both panes keep their last picture.
+// have all records and no checks, and both panes keep their last picture.
 class LentPages {
  public:
   explicit LentPages(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
@@ -42,11 +42,7 @@ class LentPages {
     Contents_SetShowSelection(view.contents, 0);
     Document_SetViewRecords(view.document, DOCUMENT_VIEW_ALL);
     isSaved_ = Contents_SaveToc(&info_);
-    if (!isSaved_) {
-      Complain(10654);
-    } else if (Contents_SetAllCheckedBranches(view.contents, 0) == 0) {
-      Contents_SetHeadingDepth(view.contents, 1);
-    }
+    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0)) : Complain(10654);
   }
 
   ~LentPages() {
@@ -77,20 +73,25 @@ class LentPages {
 
 }  // namespace
 
-bool TavView_Print(ZWND window, const std::function<int32_t(const tagDOCUMENTPRINTOPTIONS&)>& dialog) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
-  if (!view || !(view->security & TAV_RIGHT_PRINT)) return true;
+EXECUTE_PROC(TavView_DoPrint) {
+  if (!TavView_DoPrintUI(command, control, nullptr)) return 1;
+  tagTAVVIEW* view = TavView_GetActive();
+  // The contents and the hit list show what is written.
+  if (!TavView_FlushDocuments(view)) return 0;
   const ZWND contents = view->contents;
-  const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(window);
+  const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
   const bool printsWhatIsChecked = options.reserved != 0;
-
   std::optional<LentPages> lent;
   if (!printsWhatIsChecked) lent.emplace(*view);
-  const int32_t result = dialog(options);
-  if (result != 0) uikit::Brevio_XvtBrixaCtlError(result);
+  PrintDocumentDialog(*view, options);
   lent.reset();
   Contents_Refresh(contents);
-  return result == 0;
+  return 1;
+}
+
+UPDATE_PROC(TavView_DoPrintUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  return view && (view->security & TAV_RIGHT_PRINT);
 }
 
 }  // namespace reader

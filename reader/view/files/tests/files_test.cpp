@@ -219,23 +219,5 @@ TEST_F(Files, AShortcutOpensItsInfobase) {
   EXPECT_EQ(opened->infobaseId, id);
 }
 
-TEST_F(Files, PrintingGivesThePanesBackAsTheyWere) {
-  Contents_SetHeadingDepth(view_->contents, 2);
-  Contents_SetAllCheckedBranches(view_->contents, 1);
-  Contents_SetCurrentRecord(view_->contents, 2);
-  Document_SetViewRecords(view_->document, DOCUMENT_VIEW_CHECKED);
-  const Texts before = Painted(view_->contents);
-  TavView_SetPrintOptions(view_->window, {});
-  EXPECT_TRUE(TavView_Print(view_->window, [&](const tagDOCUMENTPRINTOPTIONS&) {
-    EXPECT_EQ(GetCount(view_->contentsPage).view, 1u);
-    EXPECT_EQ(GetCount(view_->documentPage).selected, 0u);
-    EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
-    return 0;
-  }));
-  EXPECT_EQ(Painted(view_->contents), before);
-  EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_CHECKED);
-  EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
-}
-
 }  // namespace
 }  // namespace reader

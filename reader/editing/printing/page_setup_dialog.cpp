@@ -1,0 +1,122 @@
+#include <algorithm>
+
+#include "platform/desk/picture.h"
+#include "reader/editing/header_footer/header_footer.h"
+#include "reader/editing/printing/printer_choice.h"
+#include "reader/editing/printing/printing.h"
+#include "reader/shell/frame.h"
+#include "uikit/dialog/length_field.h"
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr struct MarginField {
+  int id;
+  int32_t tagPAGEMARGINS::*margin;
+} kMargins[] = {{1155, &tagPAGEMARGINS::left},
+                {1156, &tagPAGEMARGINS::top},
+                {1157, &tagPAGEMARGINS::right},
+                {1158, &tagPAGEMARGINS::bottom}};
+
+// What the margins leave of the paper; it may be less than nothing.
+struct TextArea {
+  TextArea(ZSIZE paper, const tagPAGEMARGINS& margins)
+      : width(int64_t{paper.width} - margins.left - margins.right),
+        height(int64_t{paper.height} - margins.top - margins.bottom) {}
+  int64_t width, height;
+};
+
+std::string SvgRect(int64_t x, int64_t y, int64_t width, int64_t height, std::string_view look) {
+  using std::to_string;
+  return "<rect x='" + to_string(x) + "' y='" + to_string(y) + "' width='" + to_string(width) + "' height='" +
+         to_string(height) + "' " + std::string(look) + "/>";
+}
+
+// In twips, on a square that holds the sheet either way round.
+Picture SamplePage(ZSIZE paper, const tagPAGEMARGINS& margins) {
+  const int32_t side = std::max(paper.width, paper.height) * 21 / 20, line = side / 32;
+  const int32_t left = (side - paper.width) / 2, top = (side - paper.height) / 2;
+  std::string svg = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 " + std::to_string(side) + ' ' +
+                    std::to_string(side) + "'>" +
+                    SvgRect(left, top, paper.width, paper.height, "fill='#fff' stroke='#808080' stroke-width='110'");
+  const TextArea text(paper, margins);
+  for (int64_t y = 0; text.width > 0 && y + line / 2 <= text.height; y += line)
+    svg += SvgRect(left + margins.left, top + margins.top + y, text.width, line / 2, "fill='#c0c0c0'");
+  return Picture::FromBytes(svg + "</svg>");
+}
+
+class CPageSetupDlg : public uikit::CZRDialog {
+ public:
+  explicit CPageSetupDlg(tagPAGESETUP* page) : CZRDialog(129, Frame_GetWindow()), page_(*page) {}
+
+ private:
+  enum { kHeader = 159, kFooter = 160, kSample = 1080 };
+
+  bool UpdateData(bool save) override {
+    if (save) return Store();
+    Fill();
+    return true;
+  }
+
+  void Fill() {
+    constexpr int32_t kWidest = 31680;
+    paper_.Show(Window(), setup_);
+    for (const auto& [id, margin] : kMargins) {
+      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .least = 0, .most = kWidest, .step = Step()});
+      uikit::Length_Set(Window(), id, page_.margins.*margin);
+    }
+    ShowSample();
+  }
+
+  // A tenth of the large units, and else a point.
+  int32_t Step() const {
+    constexpr int32_t kPoint = 20;
+    return std::max(static_cast<int32_t>(uikit::TwipsPerUnit(page_.unit) / 10 + 0.5), kPoint);
+  }
+
+  // An empty field leaves its margin.
+  tagPAGEMARGINS Margins() const {
+    tagPAGEMARGINS margins = page_.margins;
+    for (const auto& [id, margin] : kMargins)
+      margins.*margin = std::max(uikit::Length_Get(Window(), id).value_or(margins.*margin), 0);
+    return margins;
+  }
+
+  void ShowSample() { Dlg_SetPicture(Window(), kSample, SamplePage(paper_.Take(Window(), &setup_), Margins())); }
+
+  bool Store() {
+    const TextArea text(paper_.Take(Window(), &setup_), Margins());
+    if (text.width <= 0 || text.height <= 0) {
+      ErrorMessageBox(text.width <= 0 ? 13226 : 13227, kIconWarning);
+      Dlg_Focus(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
+      return false;
+    }
+    page_.margins = Margins();
+    SetPrinterChoice(setup_);
+    return true;
+  }
+
+  void OnCommand(int id, int code) override {
+    if ((id == kHeader || id == kFooter) && code == kClicked) {
+      HeaderFooterDialog(Window(), page_.font, page_.document, id == kHeader ? PagePart::kHeader : PagePart::kFooter,
+                         page_.unit, page_.isEditable);
+    } else if (code == kClicked || code == kChanged || code == kSelectionChanged) {
+      ShowSample();
+    }
+  }
+
+  tagPAGESETUP& page_;
+  PrintSetup setup_ = GetPrinterChoice();
+  PaperControls paper_;
+};
+
+}  // namespace
+
+void PageSetupDialog(tagPAGESETUP* page) {
+  CPageSetupDlg(page).DoModal();
+}
+
+}  // namespace reader

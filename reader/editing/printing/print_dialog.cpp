@@ -1,0 +1,210 @@
+#include <algorithm>
+#include <climits>
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "platform/desk/window.h"
+#include "reader/editing/printing/print_job.h"
+#include "reader/editing/printing/printer_choice.h"
+#include "reader/editing/printing/printing.h"
+#include "reader/shell/frame.h"
+#include "uikit/base/file_names.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/dialog/zr_dialog.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr char kTreeDescription[] = "[include:[toc,1][branchinfo][toctag][heading]]";
+
+// Of the pane that has the focus; none when that has no records.
+std::optional<tagTAVID> CurrentRecord(const tagTAVVIEW& view) {
+  const ZWND pane = TavView_GetActiveCtl(view.window, view.activeTab);
+  tagTAVID id;
+  const int32_t result =
+      pane == view.contents  ? Tav_GetRecordID(view.contentsPage, Contents_GetCurrentRecord(pane), &id)
+      : pane == view.hitList ? Tav_GetRecordID(view.hitListPage, HitList_GetCurrentRecord(pane), &id)
+                             : Tav_GetRecordID(view.documentPage, Document_GetCaretRecord(view.document), &id);
+  return result == TAV_OK ? std::optional(id) : std::nullopt;
+}
+
+class CPrintDlg : public uikit::CZRDialog {
+ public:
+  // `treePage` feeds the tree in which branches are checked.
+  CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
+      : CZRDialog(128, Frame_GetWindow()), view_(view), treePage_(treePage), request_(*request), columns_(*columns) {}
+
+ private:
+  enum {
+    kPrinter = 1139,
+    kProperties = 1025,
+    kTabs = 254,
+    kFirstPage = 1157,
+    kColumns = 1158,
+    kCopies = 1154,
+    kCollate = 1041,
+    kTree = 237,
+    kPreview = 263,
+    // These stand in the document's tab, and with so much added in each further one.
+    kFirstRange = 1059,
+    kLastRange = 1063,
+    kFrom = 1155,
+    kTo = 1156,
+    kPerTab = 1000,
+  };
+
+  static int In(PrintedPane pane, int control) { return control + kPerTab * static_cast<int>(pane); }
+  static int In(PrintedPane pane, PrintRange range) { return In(pane, kFirstRange + static_cast<int>(range)); }
+  PrintedPane Pane() const { return static_cast<PrintedPane>(List_Selection(Window(), kTabs)); }
+
+  void Choose(PrintedPane pane, PrintRange range) {
+    Dlg_SetRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange), In(pane, range));
+  }
+
+  void OnInitDialog() override {
+    CZRDialog::OnInitDialog();
+    ShowPrinters(Window(), kPrinter, request_.setup);
+    Dlg_SetRange(Window(), kFirstPage, 1, INT_MAX);
+    Dlg_SetInt(Window(), kFirstPage, 1);
+    Dlg_SetInt(Window(), kColumns, static_cast<int>(columns_));
+    Dlg_SetChecked(Window(), kCollate, request_.setup.collate);
+    SetupRecords(PrintedPane::kContents, view_.contentsPage, 0, 0);
+    SetupRecords(PrintedPane::kHitList, view_.hitListPage, 0, 0);
+    SetupContents();
+    SetupObject();
+    SetupDocument();
+    EnableControls();
+  }
+
+  void SetupRecords(PrintedPane pane, tagTAVPAGE* page, uint32_t one, uint32_t other) {
+    const auto count = static_cast<int>(std::min<uint32_t>(GetCount(page).view, INT_MAX));
+    for (const int field : {kFrom, kTo}) Dlg_SetRange(Window(), In(pane, field), 1, std::max(count, 1));
+    Dlg_SetInt(Window(), In(pane, kFrom), static_cast<int>(std::min(one, other)) + 1);
+    Dlg_SetInt(Window(), In(pane, kTo), static_cast<int>(std::max(one, other)) + 1);
+    Choose(pane, PrintRange::kRecords);
+    if (pane != PrintedPane::kDocument) List_Enable(Window(), kTabs, static_cast<int>(pane), count > 0);
+  }
+
+  void SetupDocument() {
+    constexpr PrintedPane kPane = PrintedPane::kDocument;
+    const ZWND document = view_.document;
+    SetupRecords(kPane, view_.documentPage, Document_GetCaretRecord(document), Document_GetAnchorRecord(document));
+    const bool hasSelection = Document_IsSelection(document), hasTags = GetCount(view_.documentPage).tagged != 0;
+    Dlg_Enable(Window(), In(kPane, PrintRange::kSelection), hasSelection);
+    Dlg_Enable(Window(), In(kPane, PrintRange::kTagged), hasTags);
+    const PrintRange range = hasTags ? PrintRange::kTagged : hasSelection ? PrintRange::kSelection : PrintRange::kRecords;
+    Choose(kPane, range);
+    Dlg_Focus(Window(), range == PrintRange::kRecords ? kFrom : In(kPane, range));
+  }
+
+  void SetupContents() {
+    const ZWND tree = Item(kTree);
+    const bool hasBranches = GetCount(view_.contentsPage).view != 0 && Contents_SetBinderPage(tree, treePage_) == 0 &&
+                             Contents_SetShowCheckedBranches(tree, true) == 0;
+    for (const int id : {+kTree, In(PrintedPane::kDocument, PrintRange::kCheckedBranches)})
+      Dlg_Enable(Window(), id, hasBranches);
+    if (!hasBranches) return;
+    Contents_SetZoom(tree, 100);
+    Contents_SetSingleClickExpand(tree, Contents_GetSingleClickExpand(view_.contents));
+    Contents_SetShowSelection(tree, true);
+    if (const std::optional<tagTAVID> record = CurrentRecord(view_)) {
+      Contents_ExpandToRecord(tree, &*record);
+      if (const std::optional<uint32_t> index = FindRecordOrNearest(treePage_, *record))
+        Contents_SetCurrentRecord(tree, *index);
+      Contents_RemoveChildren(tree);
+    }
+    Contents_SetEventHandler(tree, PrintContentsEventProc, this);
+  }
+
+  static int32_t PrintContentsEventProc(void* dialog, uint32_t code, uintptr_t, uintptr_t) {
+    if (code == CONTENTS_EVENT_SETFOCUS)
+      static_cast<CPrintDlg*>(dialog)->Choose(PrintedPane::kDocument, PrintRange::kCheckedBranches);
+    return 0;
+  }
+
+  void SetupObject() {
+    tagTAVID object{};
+    Object_GetObjectID(view_.object, &object);
+    Object_SetFitWindow(Item(kPreview), true);
+    const bool isShown = !IsNone(object) && Object_SetInfobase(Item(kPreview), view_.infobase.get(), &object) == 0;
+    List_Enable(Window(), kTabs, static_cast<int>(PrintedPane::kObject), isShown);
+  }
+
+  void EnableControls() {
+    const bool isPrinter = request_.setup.file.empty();
+    Dlg_Enable(Window(), kColumns, Pane() == PrintedPane::kDocument);
+    Dlg_Enable(Window(), kCopies, isPrinter);
+    Dlg_Enable(Window(), kCollate, isPrinter && Dlg_Int(Window(), kCopies) > 1);
+  }
+
+  void OnCommand(int id, int code) override {
+    if (id == kPrinter && code == kSelectionChanged) TakePrinter(Window(), kPrinter, &request_.setup);
+    if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
+    if ((id == In(Pane(), kFrom) || id == In(Pane(), kTo)) && (code == kGotFocus || code == kChanged)) Choose(Pane(), PrintRange::kRecords);
+    EnableControls();
+  }
+
+  bool UpdateData(bool save) override {
+    if (!save) return true;
+    const auto number = [&](int id) { return static_cast<uint32_t>(std::max(Dlg_Int(Window(), id).value_or(1), 1)); };
+    const PrintedPane pane = request_.pane = Pane();
+    if (pane != PrintedPane::kObject) {
+      request_.range = static_cast<PrintRange>(Dlg_Radio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) -
+                                               In(pane, kFirstRange));
+      request_.first = std::min(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
+      request_.last = std::max(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
+    }
+    if (request_.range == PrintRange::kCheckedBranches && pane == PrintedPane::kDocument &&
+        GetCount(view_.documentPage).selected == 0) {
+      ErrorMessageBox(13223, kIconInformation);
+      Dlg_Focus(Window(), kTree);
+      return false;
+    }
+    request_.firstPage = number(kFirstPage);
+    request_.setup.copies = static_cast<int32_t>(number(kCopies));
+    request_.setup.collate = Dlg_IsChecked(Window(), kCollate);
+    columns_ = number(kColumns);
+    return request_.setup.file.empty() || AskForFile();
+  }
+
+  bool AskForFile() {
+    const std::string locator = GetLocator(view_.infobase.get());
+    FileDialog dialog{.title = String(13224),
+                      .filters = uikit::ParseFilters(String(13225)),
+                      .folder = Frame_GetCurrentDirectory(),
+                      .path = std::string(uikit::Tav_SplitUIL(locator).name) + ".pdf",
+                      .default_extension = "pdf"};
+    if (!Dlg_SaveFile(Window(), &dialog)) return false;
+    Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
+    request_.setup.file = dialog.path;
+    return true;
+  }
+
+  const tagTAVVIEW& view_;
+  tagTAVPAGE* const treePage_;
+  PrintRequest& request_;
+  uint32_t& columns_;
+};
+
+bool AskAndPrint(const tagTAVVIEW& view, tagDOCUMENTPRINTOPTIONS options) {
+  tagTAVPAGE* page = nullptr;
+  if (!uikit::ManagerDid(Tav_AddPageA(view.binder, kTreeDescription, &page))) return false;
+  const std::unique_ptr<tagTAVPAGE, decltype(&Tav_RemovePage)> treePage(page, Tav_RemovePage);
+  PrintRequest request{GetPrinterChoice()};
+  if (CPrintDlg(view, page, &request, &options.columns).DoModal() != kIdOk) return true;
+  SetPrinterChoice(request.setup);
+  TavView_SetPrintOptions(view.window, options);
+  return RunPrintJob(view, request);
+}
+
+}  // namespace
+
+void PrintDocumentDialog(const tagTAVVIEW& view, const tagDOCUMENTPRINTOPTIONS& options) {
+  if (!AskAndPrint(view, options)) uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
+}
+
+}  // namespace reader

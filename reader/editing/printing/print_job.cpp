@@ -1,0 +1,113 @@
+#include "reader/editing/printing/print_job.h"
+
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "controls/object.h"
+#include "reader/shell/frame.h"
+#include "uikit/base/infobase_names.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+using uikit::ControlDid;
+using uikit::ManagerDid;
+
+int32_t ShowProgress(void* progress, uint32_t percent, uintptr_t) {
+  return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
+}
+
+struct Job {
+  const tagTAVVIEW& view;
+  const PrintRequest& request;
+  ZDC printer;
+  uikit::tagPROGRESSBAR* progress;
+
+  bool PrintText(uint32_t firstRecord = 0, uint32_t firstOffset = 0, uint32_t lastRecord = DOCUMENT_END,
+                 uint32_t lastOffset = DOCUMENT_END) const {
+    return ControlDid(Document_Print(view.document, printer, request.firstPage, firstRecord, firstOffset, lastRecord,
+                                     lastOffset, ShowProgress, progress));
+  }
+
+  bool PrintTextInMode(uint32_t mode, uint32_t tagTAVCOUNT::*records) const {
+    if (GetCount(view.documentPage).*records == 0) return uikit::Brevio_Fail(13221);
+    const ZWND document = view.document;
+    const uint32_t formerMode = Document_GetViewRecords(document);
+    tagDOCUMENTVIEWPOS position{};
+    Document_GetViewPos(document, &position);
+    const int32_t wasUpdating = Document_SetUpdate(document, false);
+    const bool printed = ControlDid(Document_SetViewRecords(document, mode)) && PrintText();
+    Document_SetViewRecords(document, formerMode);
+    Document_SetViewPos(document, &position);
+    Document_SetUpdate(document, wasUpdating);
+    return printed;
+  }
+
+  bool PrintDocument() const {
+    const ZWND document = view.document;
+    switch (request.range) {
+      case PrintRange::kAll:
+        break;
+      case PrintRange::kSelection:
+        return PrintText(Document_GetCaretRecord(document), Document_GetCaretPos(document),
+                         Document_GetAnchorRecord(document), Document_GetAnchorPos(document));
+      case PrintRange::kRecords:
+        return PrintText(request.first, 0, request.last);
+      case PrintRange::kCheckedBranches:
+        return PrintTextInMode(DOCUMENT_VIEW_CHECKED, &tagTAVCOUNT::selected);
+      case PrintRange::kTagged:
+        return PrintTextInMode(DOCUMENT_VIEW_TAGGED, &tagTAVCOUNT::tagged);
+    }
+    return PrintText();
+  }
+
+  // The contents or the hit list.
+  bool PrintLines(decltype(&Contents_Print) print, ZWND pane, tagTAVPAGE* page) const {
+    uint32_t first = 0, count = GetCount(page).view;
+    if (count == 0) return uikit::Brevio_Fail(13221);
+    if (request.range == PrintRange::kRecords) {
+      first = request.first;
+      count = request.last - first + 1;
+    } else if (tagTAVID heading; request.range == PrintRange::kSelection) {
+      if (!ManagerDid(Tav_GetRecordID(page, Contents_GetCurrentRecord(pane), &heading)) ||
+          !ManagerDid(Tav_GetPagePartitionRange(page, &heading, &first, &count)))
+        return false;
+    }
+    return ControlDid(print(pane, printer, request.firstPage, first, first + count - 1, ShowProgress, progress));
+  }
+
+  bool Print() const {
+    switch (request.pane) {
+      case PrintedPane::kDocument:
+        break;
+      case PrintedPane::kContents:
+        return PrintLines(Contents_Print, view.contents, view.contentsPage);
+      case PrintedPane::kHitList:
+        return PrintLines(HitList_Print, view.hitList, view.hitListPage);
+      case PrintedPane::kObject:
+        return ControlDid(Object_Print(view.object, printer, request.firstPage, ShowProgress, progress));
+    }
+    return PrintDocument();
+  }
+};
+
+}  // namespace
+
+bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
+  const std::string title = uikit::FastString(10248);
+  const std::string name = title + " - " + uikit::Tav_GetTitleA(view.infobase.get());
+  const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
+  if (!progress) return uikit::Brevio_Fail(10250);
+  const ZDC printer = desk::Print_Begin(request.setup, name);
+  if (!printer) return uikit::Brevio_Fail(10249, {desk::Print_Error()});
+
+  const bool printed = Job{view, request, printer, progress.get()}.Print();
+  if (printed && !progress->WasCancelled())
+    return desk::Print_Finish(printer) || uikit::Brevio_Fail(13222, {desk::Print_Error()});
+  desk::Print_Abort(printer);
+  return printed;
+}
+
+}  // namespace reader

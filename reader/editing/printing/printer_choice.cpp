@@ -1,0 +1,93 @@
+#include "reader/editing/printing/printer_choice.h"
+
+#include <algorithm>
+
+#include "uikit/dialog/zr_dialog.h"
+
+namespace reader {
+namespace {
+
+using namespace desk;
+
+constexpr char kAnyFile[] = ".pdf";
+
+PrintSetup& Shared() {
+  static auto& setup = *new PrintSetup;
+  return setup;
+}
+
+class CPrinterPropertiesDlg : public uikit::CZRDialog {
+ public:
+  CPrinterPropertiesDlg(ZWND owner, PrintSetup* setup) : CZRDialog(13200, owner), setup_(setup) {}
+
+ private:
+  enum { kSides = 175 };
+
+  bool UpdateData(bool save) override {
+    if (save) {
+      paper_.Take(Window(), setup_);
+      setup_->sides = static_cast<Sides>(List_SelectedData(Window(), kSides).value_or(0));
+    } else {
+      paper_.Show(Window(), *setup_);
+      List_SelectData(Window(), kSides, static_cast<intptr_t>(setup_->sides));
+      Dlg_Enable(Window(), kSides, setup_->file.empty());
+    }
+    return true;
+  }
+
+  PrintSetup* const setup_;
+  PaperControls paper_;
+};
+
+}  // namespace
+
+PrintSetup GetPrinterChoice() {
+  const std::vector<PrinterInfo> printers = Print_Printers();
+  PrintSetup setup = Shared();
+  if (!setup.file.empty() || std::ranges::count(printers, setup.printer, &PrinterInfo::name)) return setup;
+  const auto usual = std::ranges::find_if(printers, &PrinterInfo::is_default);
+  if (printers.empty()) return {.file = kAnyFile};
+  return {.printer = (usual == printers.end() ? printers.front() : *usual).name};
+}
+
+void SetPrinterChoice(const PrintSetup& setup) {
+  Shared() = setup;
+  Shared().copies = 1;
+}
+
+void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
+  for (const PrinterInfo& printer : Print_Printers()) List_Add(dialog, list, printer.name);
+  const int file = List_Add(dialog, list, uikit::FastString(13220));
+  const int printer = setup.file.empty() ? List_Find(dialog, list, setup.printer) : kNoItem;
+  List_Select(dialog, list, printer == kNoItem ? file : printer);
+}
+
+void TakePrinter(ZWND dialog, int list, PrintSetup* setup) {
+  const bool isFile = List_Selection(dialog, list) == List_Count(dialog, list) - 1;
+  setup->file = isFile ? kAnyFile : "";
+  setup->printer = isFile ? "" : Dlg_Text(dialog, list);
+}
+
+void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
+  const Paper present = Print_Paper(setup);
+  papers_ = Print_Papers(setup);
+  if (!std::ranges::count(papers_, present.id, &Paper::id)) papers_.push_back(present);
+  for (const Paper& paper : papers_) {
+    const int row = List_Add(dialog, kPaperList, paper.name);
+    if (paper.id == present.id) List_Select(dialog, kPaperList, row);
+  }
+  Dlg_SetRadio(dialog, kPortrait, kLandscape, setup.landscape ? kLandscape : kPortrait);
+}
+
+ZSIZE PaperControls::Take(ZWND dialog, PrintSetup* setup) const {
+  const Paper& paper = papers_.at(List_Selection(dialog, kPaperList));
+  setup->paper = paper.id;
+  setup->landscape = Dlg_IsChecked(dialog, kLandscape);
+  return setup->landscape ? ZSIZE{paper.twips.height, paper.twips.width} : paper.twips;
+}
+
+void PrinterPropertiesDialog(ZWND owner, PrintSetup* setup) {
+  CPrinterPropertiesDlg(owner, setup).DoModal();
+}
+
+}  // namespace reader

@@ -1,0 +1,86 @@
+// For tests: the reader on a book with something of everything.
+#pragma once
+
+#include "controls/document/testing/describe.h"
+#include "controls/document/text/fragment_builder.h"
+#include "controls/document_editing.h"
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+
+using Texts = std::vector<std::string>;
+
+class CommandTest : public ViewTest {
+ protected:
+  // Its records.
+  enum : uint32_t { kHeading, kPlain, kParagraphs, kMarked, kTable, kPicture, kSecondHeading, kLast };
+
+  void MakeSample(const std::string& path = "book.tav") {
+    document::SampleInfobase book(path);
+    book.AddLevel("Part", "bold=1");
+    book.AddCharStyle("Stress", "italic=1");
+    book.AddParaStyle("Quote", "", "left=720");
+    book.AddHighlighter("Green", "italic=1");
+    book.AddHighlighter("Yellow", "bold=1");
+    book.AddField("Author", "");
+    book.AddGroup("Kept");
+    book.AddDestination("Here");
+    book.AddDestination("There");
+    book.AddBookmark("Mark");
+    book.AddPicture("Apple", 600, 600);
+    book.AddPicture("Pear", 300, 300);
+    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples {char bold=1 size=210}and green pears",
+               "first{p}second{p}third",
+               "{group Kept}{note old}{field Author}{highlighter Green}{link Web nowhere}Miller{/link}"
+               "{/highlighter Green}{/field Author} grows",
+               "{table cols=1440,1440}a{c}b{r}c{c}d{/table}", "{picture Apple 600 600} {dest Here}shown",
+               "{level Part}{heading}Roots{/heading}", "{dest There}{bookmark Mark}red beets"});
+    names_ = book.names;
+  }
+
+  void StartOnSample() {
+    MakeSample();
+    Start("book.tav");
+  }
+
+  static tagTAV* Infobase() { return TavView_GetTav(View()); }
+  static void Select(uint32_t record, uint32_t from, uint32_t to) { Document_SetSelection(Text(), record, to, record, from); }
+  static void PutCaret(uint32_t record, uint32_t offset) { Select(record, offset, offset); }
+
+  static document::Record StoredRecord(uint32_t index) {
+    EXPECT_EQ(Document_Flush(Text()), 0) << ZrCtrl_GetErrorA();
+    document::FragmentBuilder builder;
+    Must(Tav_ReadPageRecordsA(Record().documentPage, index, 1, document::FragmentBuilder::Proc, &builder));
+    return builder.Finish()->front();
+  }
+  static std::string StoredText(uint32_t index) { return document::TextOf(StoredRecord(index)); }
+  // All that the records hold.
+  static Texts Stored() {
+    Texts all;
+    for (uint32_t index = 0; index < Document_GetRecordCount(Text()); ++index)
+      all.push_back(document::Describe(StoredRecord(index)));
+    return all;
+  }
+
+  static tagTAVCHARA CharFormat() {
+    tagTAVCHARA format{.size = sizeof format};
+    Document_GetCharFormat(Text(), &format);
+    return format;
+  }
+
+  static uint32_t Hits(const std::string& query) {
+    const uint32_t hits = TavView_Query(View(), query, 0) ? GetCount(Record().documentPage).hits : 0;
+    TavView_ClearQuery(View(), false);
+    return hits;
+  }
+
+  static void SavePopup() {
+    OnMessage("Yes");
+    Press(VK_ESCAPE);
+    EXPECT_FALSE(Popup_GetHwnd());
+  }
+
+  document::Names names_;
+};
+
+}  // namespace reader::test

@@ -1,0 +1,208 @@
+// The commands without a dialog, and the controls of the toolbars.
+#include <fstream>
+
+#include "platform/desk/clipboard.h"
+#include "reader/editing/highlighter_pen/highlighter_list.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.h"
+#include "reader/editing/style_list/style_list.h"
+#include "reader/editing/tests/command_fixture.h"
+#include "reader/shell/frame/frame_state.h"
+#include "reader/shell/model/menu_items.h"
+
+namespace reader::test {
+namespace {
+
+class Formatting : public CommandTest {
+ protected:
+  static constexpr int kPenPart = 1, kArrowPart = 2;
+
+  Formatting() {
+    StartOnSample();
+    for (shell::CToolBar* bar : shell::TheFrame().bars->ToolBars()) {
+      if (bar->ShownName() == "Formatting") shell::TheFrame().bars->ShowControlBar(bar, true);
+    }
+    Idle();
+  }
+
+  static ZWND Control(uint32_t command) {
+    Idle();
+    return Wnd_FindById(Frame_GetWindow(), static_cast<int32_t>(command));
+  }
+  static void Enter(uint32_t box, const char* text) {
+    Idle();
+    TypeInto(Frame_GetWindow(), static_cast<int32_t>(box), text);
+    Press(VK_RETURN);
+    EXPECT_EQ(Wnd_GetFocus(), Text());
+  }
+  static std::optional<int32_t> Mark(const char* name) {
+    return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).check;
+  }
+  static void ClickPen(int part) { ClickItem(Control(kCmdHighlighterControl), part); }
+  static bool IsListOpen() { return !Wnd_FindByClass(nullptr, kHighlighterListClass).empty(); }
+  static tagTAVID HighlighterOf(uint32_t record, uint32_t from, uint32_t to) {
+    Select(record, from, to);
+    tagTAVID id{};
+    EXPECT_NE(Document_GetHighlighter(Text(), &id), DOCUMENT_MIXED);
+    return id;
+  }
+};
+
+TEST_F(Formatting, ATogglesMarkFollowsTheSelectionAndUndoTakesAllBack) {
+  const Texts before = Stored();
+  Select(kPlain, 0, 16);
+  EXPECT_EQ(Mark("Bold"), 2);
+  Command("Bold");
+  EXPECT_EQ(Mark("Bold"), 0);
+  for (const char* name : {"Bold", "Italic", "Underline", "Strikeout", "Align Center", "Align Right", "Align Full", "Align Left"}) {
+    EXPECT_EQ(Mark(name), 0) << name;
+    Command(name);
+    EXPECT_EQ(Mark(name), 1) << name;
+  }
+  while (IsEnabled("Undo")) Command("Undo");
+  EXPECT_EQ(Stored(), before);
+}
+
+TEST_F(Formatting, BreaksTablesAndTheClipboard) {
+  const struct {
+    const char* command;
+    uint32_t record, from, to;
+    const char* text;
+  } steps[] = {
+      {"Line Break", kParagraphs, 1, 1, "f/irst|second|third|"}, {"Paragraph Break", kParagraphs, 3, 3, "f/i|rst|second|third|"},
+      {"Cut", kParagraphs, 0, 4, "rst|second|third|"},           {"Paste", kParagraphs, 4, 4, "rst|f/i|second|third|"},
+      {"Insert Row", kTable, 0, 0, "[;;a;b;c;d]|"},        {"Delete Row", kTable, 0, 0, "[a;b;c;d]|"},
+      {"Insert Column", kTable, 0, 0, "[;a;b;;c;d]|"},     {"Delete Column", kTable, 0, 0, "[a;b;c;d]|"},
+      {"Merge Cells", kTable, 0, 3, "[a;c;d]|"},              {"Split Cells", kTable, 0, 0, "[a;;c;d]|"},
+      {"Record Break", kLast, 3, 3, "red|"},                     {"Page Break", kLast, 1, 1, "r|"},
+  };
+  for (const auto& step : steps) {
+    Select(step.record, step.from, step.to);
+    Command(step.command);
+    EXPECT_EQ(StoredText(step.record), step.text) << step.command;
+  }
+  Select(kHeading, 1, 3);
+  Command("Set Heading");
+  StoredText(kHeading);
+  EXPECT_THAT(Shown(Record().contents), testing::StartsWith("ruRoots"));
+}
+
+TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
+  Select(kPlain, 11, 14);
+  Command("Copy");
+  PutCaret(kLast, 1);
+  OnDialog(190, [](ZWND dialog) {
+    EXPECT_EQ(List_Count(dialog, 186), 1);
+    ClickItem(dialog, kIdOk);
+  });
+  Command("Paste Special");
+  EXPECT_FALSE(CharFormat().bold);
+  std::ofstream("letter.txt") << "Dear all";
+  OnFileDialog(here_ + "/letter.txt");
+  Command("Object");
+  EXPECT_EQ(StoredText(kLast), "rand@ed beets|");
+}
+
+TEST_F(Formatting, TheBoxesApplyOnlyWhatTheUserHasPutThere) {
+  Select(kPlain, 11, 14);
+  EXPECT_EQ(Dlg_Text(Control(kCmdFontSizeControl), kSelf), "10");
+  for (const uint32_t box : {kCmdFontControl, kCmdFontSizeControl}) {
+    Wnd_SetFocus(Control(box));
+    Press(VK_TAB);
+  }
+  EXPECT_FALSE(Tav_IsModified(Infobase()) || IsEnabled("Undo"));
+  for (const auto& [typed, twips] : {std::pair{"abc", 210}, {"0", 210}, {"10", 200}, {"14.5", 280}, {"2000", 32767}}) {
+    Enter(kCmdFontSizeControl, typed);
+    EXPECT_EQ(CharFormat().fontSize, twips) << typed;
+  }
+  Enter(kCmdFontControl, "symbol");
+  EXPECT_EQ(CharFormat().charSet, kSymbolSet);
+  Enter(kCmdFontControl, "Not Installed");
+  EXPECT_EQ(Dlg_Text(Control(kCmdFontControl), kSelf), "Not Installed");
+  Select(kPlain, 0, 14);
+  EXPECT_EQ(Dlg_Text(Control(kCmdFontControl), kSelf) + Dlg_Text(Control(kCmdFontSizeControl), kSelf), "");
+}
+
+TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
+  const auto shown = [] {
+    tagTAVID id;
+    std::string name;
+    StyleList_GetCurSel(Control(kCmdStyleControl), &id, nullptr, &name);
+    return name;
+  };
+  PutCaret(kHeading, 0);
+  EXPECT_EQ(shown(), "Part");
+  Select(kPlain, 0, 3);
+  EXPECT_EQ(shown(), "Normal Level");
+  for (const char* name : {"Part", "Quote", "Stress"}) {  // each stands below the one before
+    Click(Control(kCmdStyleControl), {10, 10});
+    Press(VK_DOWN);
+    Press(VK_RETURN);
+    EXPECT_EQ(Wnd_GetFocus(), Text());
+    EXPECT_EQ(shown(), name);
+  }
+  EXPECT_EQ(GetCount(Record().contentsPage).view, 3);
+}
+
+TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
+  Select(kMarked, 0, 6);
+  ClickPen(kArrowPart);
+  Press(VK_DOWN);
+  Press(VK_UP);
+  EXPECT_TRUE(IsListOpen());
+  Press(VK_ESCAPE);
+  EXPECT_FALSE(IsListOpen() || Tav_IsModified(Infobase()) || IsEnabled("Undo") || Record().penFlags);
+
+  ClickPen(kArrowPart);
+  Press(VK_END);
+  Press(VK_RETURN);
+  EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || Record().penFlags);
+  EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
+  Command("Remove Highlighter");
+  EXPECT_TRUE(IsNone(HighlighterOf(kMarked, 0, 6)));
+  ClickPen(kPenPart);
+  EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
+}
+
+TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
+  PutCaret(kPlain, 0);
+  ClickPen(kArrowPart);
+  Press(VK_DOWN);
+  Press(VK_RETURN);
+  EXPECT_FALSE(IsEnabled("Web Link"));
+  ZRECT place;
+  Document_GetRect(Text(), kPlain, 0, kPlain, 3, &place);
+  Drag(Text(), {place.left + 1, place.Center().y}, {place.right, place.Center().y});
+  EXPECT_EQ(HighlighterOf(kPlain, 0, 3), names_["Green"]);
+
+  Document_Flush(Text());
+  Must(Tav_RemoveHighlighterA(Infobase(), "Green"));
+  Settle();
+  EXPECT_TRUE(IsNone(Record().highlighter));
+  PutCaret(kPlain, 0);
+  ClickPen(kPenPart);
+  EXPECT_TRUE(IsEnabled("Web Link"));
+}
+
+TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
+  const std::function<void(const Menu&)> check = [&](const Menu& items) {
+    std::map<int, std::string> taken;
+    for (const MenuItem& item : items) {
+      check(item.items);
+      const std::string text = uikit::CmdMgr_GetMenuText(item.id).value_or(item.text);
+      const size_t at = text.find('&');
+      if (at == text.npos) continue;
+      const auto [first, isNew] = taken.emplace(std::tolower(text[at + 1] & 0xFF), text);
+      EXPECT_TRUE(isNew) << first->second << " and " << text;
+    }
+  };
+  for (const char* language : {"-l1033", "-l1031"}) {
+    shell::Brevio_CleanupInstance();
+    ASSERT_TRUE(shell::Brevio_LoadResources({language}) && shell::Brevio_InitializeInstance({language, "book.tav"}));
+    for (uint32_t number = 103; number <= 117; ++number) {
+      if (const tagPZRMENU* menu = TavView_GetMenu(number)) check(shell::MenuMgr_CreateMenu(*menu));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace reader::test

@@ -1,0 +1,250 @@
+// Every type of link is made, followed, looked at, changed, and mended when it is damaged.
+#include "controls/object.h"
+#include "query/binding/prefix.h"
+#include "reader/editing/tests/command_fixture.h"
+
+namespace reader::test {
+namespace {
+
+class LinkCommands : public CommandTest {
+ protected:
+  static constexpr int kEndNoteDialog = 101, kQueryDialog = 102, kQueryField = 100;
+
+  struct Choice {
+    const char* entry;
+    std::string outcome;  // of following the link
+  };
+  struct Case {
+    const char* command;
+    LinkType type;
+    int32_t dialog;
+    std::function<void(ZWND dialog, const char* entry)> enter;
+    Choice first, second;
+    int32_t question = 0, button = 0;  // when it is followed
+  };
+
+  LinkCommands() {
+    Book other("other.tav");
+    other.AddPicture("map", 900, 900);
+    other.AddPicture("plan", 900, 900);
+    MakeSample();
+    Start("book.tav");
+    for (const char* name : {"form", "list"}) AddObject("Data", name, "bytes", name + std::string(".txt"));
+    for (const char* name : {"Gloss", "Hint"}) AddObject("Named Popup", name, document::StoredTextOf(name), "");
+  }
+
+  static void AddObject(const char* className, const char* name, const std::string& bytes, const std::string& file) {
+    tagTAVID id;
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_CreateObjectA(Infobase(), className, name, TAVOBJECT_WRITE, nullptr, &id, &object));
+    Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    Must(Tav_CloseObject(object));
+    if (!file.empty())
+      Must(Tav_WritePropertyA(Infobase(), &id, dialogs::kObjectProperty, "NME", file.data(), static_cast<uint32_t>(file.size())));
+  }
+
+  static void TypeText(ZWND dialog, const char* text) { TypeInto(dialog, 100, text); }
+  static void TypeName(ZWND dialog, const char* name) {
+    Dlg_Focus(dialog, 175);
+    Press('A', kWithCtrl);
+    Type(name);
+  }
+  static void PickName(ZWND dialog, const char* name) {
+    Dlg_Focus(dialog, 186);
+    Type(name);
+  }
+  static void PickCommand(ZWND dialog, const char* name) {
+    Dlg_Focus(dialog, 175);
+    Type("Document");
+    List_Select(dialog, 186, List_Find(dialog, 186, name));
+  }
+
+  auto InOther(int button, void (*enter)(ZWND, const char*)) {
+    return [=, this](ZWND dialog, const char* entry) {
+      OnFileDialog(here_ + "/other.tav");
+      ClickItem(dialog, button);
+      WaitUntil([&] { return Wnd_GetText(dialog).find("other") != std::string::npos; });
+      enter(dialog, entry);
+    };
+  }
+
+  std::vector<Case> Cases() {
+    using enum LinkType;
+    // clang-format off
+    return {
+      {"Jump Link", kJump, 10004, TypeName, {"Here", "book 5"}, {"There", "book 7"}},
+      {"Jump Link", kInterJump, 10004, InOther(161, TypeName), {"d2", "other 2"}, {"d4", "other 4"}},
+      {"Query Link", kQuery, kQueryDialog, TypeText, {"beets ", "book 7 beets "}, {"second ", "book 2 second "}},
+      {"Query Link", kInterQuery, kQueryDialog, InOther(160, TypeText), {"word1 ", "other 1 word1 "}, {"word3 ", "other 3 word3 "}},
+      {"Object Link", kObject, 10014, PickName, {"Apple", "book 1, Apple"}, {"Pear", "book 1, Pear"}},
+      {"Object Link", kInterObject, 10014, InOther(163, PickName), {"map", "other 0, map"}, {"plan", "other 0, plan"}},
+      {"Named Popup Link", kNamedPopup, 10018, TypeName, {"Gloss", "book 1, Gloss"}, {"Hint", "book 1, Hint"}},
+      {"End Note Link", kEndNote, kEndNoteDialog, TypeText, {"beets ", "book 1, red beets"}, {"roots ", "book 1, Roots"}},
+      {"Data Link", kData, 10005, PickName, {"form", "book 1, form.txt"}, {"list", "book 1, list.txt"}, kOpenFileQuestion, 120},
+      {"Program Link", kProgram, 10016, TypeText, {"/bin/sh a", "book 1, sh|a"}, {"/bin/sh b", "book 1, sh|b"}, kProgramQuestion, kIdOk},
+      {"Web Link", kWeb, 10024, TypeText, {"http://a.example", "book 1, a.example"}, {"http://b.example", "book 1, b.example"}},
+      {"Command Link", kCommand, 10027, PickCommand, {"Codes", "book 1, codes"}, {"Hidden Text", "book 1, hidden"}},
+    };
+    // clang-format on
+  }
+
+  static void Run(const char* command, int32_t number, const std::function<void(ZWND)>& enter = {}) {
+    OnDialog(number, [&](ZWND dialog) {
+      if (enter) enter(dialog);
+      ClickItem(dialog, kIdOk);
+      WaitUntil([&] { return !Wnd_IsVisible(dialog) || Wnd_GetId(dialog) > kQueryDialog; });
+    });
+    Command(command);
+  }
+
+  static void Make(const Case& test, const Choice& choice) {
+    Run(test.command, test.dialog, [&](ZWND dialog) { test.enter(dialog, choice.entry); });
+    Select(kPlain, 4, 10);
+    char type[TAV_NAME_SIZE] = "";
+    EXPECT_EQ(Document_GetLinkTypeA(Text(), type), 1);
+    EXPECT_STREQ(type, common::GetLinkTypeName(test.type));
+    PutCaret(kPlain, 6);
+  }
+
+  // Follows the link at the caret, and comes back to it.
+  std::string Outcome(const Case& test) {
+    if (test.question) Answer(test.question, test.button);
+    Command("Save");
+    Command("Follow Link");
+    std::string told = Place();
+    tagTAVID object{};
+    char name[TAV_NAME_SIZE];
+    Object_GetObjectID(Record().object, &object);
+    if (Wnd_IsVisible(Record().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK) told += std::string(", ") + name;
+    if (Popup_GetHwnd()) told += ", " + Shown(PopupText());
+    for (const std::string& call : programs_.TakeCalls()) told += ", " + call.substr(call.rfind('/') + 1);
+    if (TavView_AreCodesVisible(View())) told += ", codes";
+    if (TavView_IsHiddenTextVisible(View())) told += ", hidden";
+
+    TavView_ShowCodes(View(), false);
+    TavView_ShowHiddenText(View(), false);
+    Popup_CloseAll();
+    TavView_SetActiveView(View(), 0);
+    for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);
+    EXPECT_TRUE(TavView_Open("book.tav"));
+    Settle();
+    PutCaret(kPlain, 6);
+    return told;
+  }
+
+  static void Put(const Link& link) {
+    const tagTAVLINKA record = link.Record();
+    Select(kPlain, 4, 10);
+    ASSERT_EQ(Document_SetLink(Text(), &record, nullptr), 0) << ZrCtrl_GetErrorA();
+    Command("Save");
+    PutCaret(kPlain, 6);
+  }
+  static common::LinkData DataAtCaret() { return common::ReadLinkData(*GetLinkAtCaret(Text())).value(); }
+};
+
+TEST_F(LinkCommands, AreMadeFollowedAndChanged) {
+  const Texts plain = Stored();
+  for (const Case& test : Cases()) {
+    SCOPED_TRACE(common::GetLinkTypeName(test.type));
+    Select(kPlain, 4, 10);
+    Make(test, test.first);
+    EXPECT_TRUE(CharFormat().underline);
+    EXPECT_EQ(Outcome(test), test.first.outcome);
+
+    Run(test.command, test.dialog);
+    EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Undo"));
+    Make(test, test.second);
+    EXPECT_EQ(Outcome(test), test.second.outcome);
+    Command("Remove Link");
+    EXPECT_EQ(Stored(), plain);
+  }
+}
+
+TEST_F(LinkCommands, DamagedDataStartsTheDialogEmpty) {
+  for (const Case& test : Cases()) {
+    SCOPED_TRACE(common::GetLinkTypeName(test.type));
+    Link damaged({.type = test.type});
+    damaged.bytes = {0xFF, 0xFF, 0xFF};
+    Put(damaged);
+    Make(test, test.first);
+    EXPECT_EQ(Outcome(test), test.first.outcome);
+  }
+}
+
+TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
+  const std::string longText = "http://" + std::string(9000, 'x');
+  for (const auto& [command, dialog, type] :
+       {std::tuple{"Web Link", 10024, LinkType::kWeb}, {"Program Link", 10016, LinkType::kProgram}}) {
+    Put({{.type = type, .text = longText}});
+    Run(command, dialog);
+    EXPECT_EQ(DataAtCaret().text, longText) << command;
+  }
+
+  const std::string prefix = query::MakePrefix(query::kNaturalComponent);
+  Put({{.type = LinkType::kEndNote, .query = Encoded(prefix + "pears"), .text = "Title", .width = 777, .height = 888}});
+  Run("End Note Link", kEndNoteDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
+  EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kEndNote, .query = Encoded(prefix + "beets "),
+                                             .text = "Title", .width = 777, .height = 888}));
+  Put({{.type = LinkType::kQuery, .query = Encoded(prefix + "pears"), .showsOnlyHits = true}});
+  Run("Query Link", kQueryDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
+  EXPECT_EQ(DataAtCaret(),
+            (common::LinkData{.type = LinkType::kQuery, .query = Encoded(prefix + "beets "), .showsOnlyHits = true}));
+
+  Put({{.type = LinkType::kJump, .id = names_["Here"]}});
+  Make(Cases()[1], {"d2"});
+  EXPECT_FALSE(CharFormat().underline);  // it had no style
+}
+
+TEST_F(LinkCommands, PopupsAreWrittenInTheirWindowsAlsoWithinEachOther) {
+  Select(kPlain, 4, 10);
+  Command("Popup Link");
+  Type("outer text");
+  Document_SetSelection(PopupText(), 0, 5, 0, 0);
+  Command("Bold");
+  Run("Named Popup Link", 10018, [](ZWND dialog) { TypeName(dialog, "Fresh"); });
+  Type("inner");
+  OnMessage("Yes");
+  Press(VK_ESCAPE);
+  SavePopup();
+
+  PutCaret(kPlain, 6);
+  Command("Popup Link");
+  Press(VK_END);
+  Type(" more");
+  SavePopup();
+  Command("Follow Link");
+  EXPECT_EQ(Shown(PopupText()), "outer text more");
+  Command("Follow Link");
+  EXPECT_EQ(Shown(PopupText()), "inner");
+  Popup_CloseAll();
+
+  Link damaged({.type = LinkType::kPopup}, "kept");
+  damaged.bytes = {1};
+  Put(damaged);
+  Command("Popup Link");
+  EXPECT_EQ(Shown(PopupText()), "kept");
+  Popup_CloseAll();
+}
+
+TEST_F(LinkCommands, WithoutASelectionWhatIsTypedNextIsTheLink) {
+  PutCaret(kLast, 3);
+  Command("Popup Link");
+  Type("why");
+  SavePopup();
+  Type("!");
+  Command("Follow Link");
+  EXPECT_EQ(Shown(PopupText()), "why");
+}
+
+TEST_F(LinkCommands, ADestinationIsNamedAtTheCaret) {
+  PutCaret(kParagraphs, 6);
+  Run("Jump Destination", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
+  Select(kPlain, 4, 10);
+  Run("Jump Link", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
+  Command("Follow Link");
+  EXPECT_EQ(Place(), "book 2");
+  EXPECT_EQ(Document_GetCaretPos(Text()), 6);
+}
+
+}  // namespace
+}  // namespace reader::test

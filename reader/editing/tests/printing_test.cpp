@@ -1,0 +1,122 @@
+#include <fstream>
+
+#include "controls/object.h"
+#include "reader/editing/tests/command_fixture.h"
+
+namespace reader::test {
+namespace {
+
+class Printing : public CommandTest {
+ protected:
+  static constexpr int kDialog = 128, kTabs = 254, kTree = 237, kColumns = 1158, kPerTab = 1000;
+  static constexpr int kAll = 1059, kSelection = 1060, kChecked = 1062, kTagged = 1063, kFrom = 1155, kTo = 1156;
+
+  Printing() {
+    UseRealFonts();
+    StartOnSample();
+  }
+
+  // The words of the PDF file; "none" without one.
+  std::string Print(const std::function<void(ZWND dialog)>& choose, const std::string& file = "out.pdf") {
+    std::filesystem::remove("out.pdf");
+    OnDialog(kDialog, [&](ZWND dialog) {
+      List_Select(dialog, 1139, List_Count(dialog, 1139) - 1);
+      Wnd_Send(dialog, WM_COMMAND, MakeCommand(1139, kSelectionChanged));
+      choose(dialog);
+      OnFileDialog(file.starts_with('/') ? file : here_ + "/" + file);
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Print");
+    Wnd_Activate(Frame_GetWindow());  // as a window manager does when the progress goes
+    Settle();
+    if (!std::filesystem::exists("out.pdf")) return "none";
+    EXPECT_EQ(system("pdftotext -raw out.pdf out.txt"), 0);
+    std::ifstream text("out.txt");
+    std::string words;
+    for (std::string word; text >> word;) words += (words.empty() ? "" : " ") + word;
+    return words;
+  }
+
+  std::string PrintRange(int tab, int range) {
+    return Print([=](ZWND dialog) {
+      List_Select(dialog, kTabs, tab);
+      ClickItem(dialog, range + tab * kPerTab);
+    });
+  }
+
+  std::string PrintRecords(int tab, const char* from, const char* to) {
+    return Print([=](ZWND dialog) {
+      List_Select(dialog, kTabs, tab);
+      TypeInto(dialog, kFrom + tab * kPerTab, from);
+      TypeInto(dialog, kTo + tab * kPerTab, to);
+    });
+  }
+};
+
+TEST_F(Printing, EveryRangeOfTheText) {
+  const auto asItOpens = [](ZWND) {};
+  PutCaret(kParagraphs, 0);
+  EXPECT_EQ(Print(asItOpens), "first second third");
+  Select(kPlain, 10, 4);
+  EXPECT_EQ(Print(asItOpens), "apples");
+  EXPECT_EQ(PrintRecords(0, "99", "7"), "Roots red beets");
+  EXPECT_THAT(PrintRange(0, kAll), testing::MatchesRegex("Fruit red apples.*Miller grows.*a b c d.*red beets"));
+  for (const uint32_t record : {kLast, kParagraphs}) {
+    PutCaret(record, 0);
+    Command("Tag");
+  }
+  EXPECT_EQ(Print(asItOpens), "first second third red beets");
+  EXPECT_EQ(Print([](ZWND dialog) {
+              Dlg_Focus(dialog, kTree);
+              EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
+              OnMessage();
+              ClickItem(dialog, kIdOk);  // nothing is checked yet
+              Dlg_Focus(dialog, kTree);
+              Press(VK_END, kWithCtrl);
+              Press(VK_SPACE);
+              TypeInto(dialog, kColumns, "2");
+            }),
+            "Roots red beets");
+  EXPECT_EQ(TavView_GetPrintOptions(View()).columns, 2);
+  EXPECT_FALSE(Tav_IsModified(Infobase()));
+}
+
+TEST_F(Printing, ContentsHitListAndObject) {
+  EXPECT_EQ(PrintRange(1, kAll), "Fruit Roots");
+  EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");
+  Contents_SetCurrentRecord(Record().contents, 1);
+  EXPECT_EQ(PrintRange(1, kSelection), "Roots");
+  ASSERT_TRUE(TavView_Query(View(), "red", 0));
+  EXPECT_THAT(PrintRange(2, kAll), testing::MatchesRegex(".*Fruit.*Roots.*"));
+  EXPECT_THAT(PrintRecords(2, "2", "2"), testing::AllOf(HasSubstr("Roots"), testing::Not(HasSubstr("Fruit"))));
+  ASSERT_TRUE(Follow(Link({.type = LinkType::kObject, .id = names_["Apple"]})));
+  EXPECT_NE(Print([](ZWND dialog) { List_Select(dialog, kTabs, 3); }), "none");
+}
+
+TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
+  Contents_SetCurrentRecord(Record().contents, 1);
+  TavView_ActivateCtl(View(), Record().contents);
+  Press(VK_SPACE);
+  Command("Checked Branches");
+  TavView_ActivateCtl(View(), Text());
+  PutCaret(1, 2);
+  Command("Tag");
+  const auto state = [] {
+    return std::tuple(Painted(Record().contents), Document_GetViewRecords(Text()), Document_GetRecordCount(Text()),
+                      RecordIn(View()), Document_GetCaretPos(Text()));
+  };
+  const auto before = state();
+  EXPECT_EQ(PrintRange(0, kTagged), "red beets");
+  EXPECT_EQ(state(), before);
+
+  OnMessage();
+  EXPECT_EQ(Print([](ZWND) {}, "/proc/out.pdf"), "none");
+  TavView_SetPageMargins(View(), {9000, 0, 9000, 0});
+  OnMessage();
+  EXPECT_EQ(PrintRange(0, kTagged), "none");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not begin"), HasSubstr("margins")));
+  EXPECT_EQ(state(), before);
+}
+
+}  // namespace
+}  // namespace reader::test
