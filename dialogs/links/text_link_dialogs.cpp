@@ -106,6 +106,8 @@ class CWebLinkDlg : public uikit::CZRDialog {
   enum { kAddress = 100 };
 
   bool UpdateData(bool save) override {
+    constexpr size_t kLongestTyped = 4095;
+    Dlg_SetLimit(Window(), kAddress, static_cast<int>(std::max(kLongestTyped, address_->size())));
     Exchange(save, kAddress, address_);
     OnCommand(kAddress, kChanged);
     return true;

@@ -11,12 +11,3 @@
 #define UPDATE_PROC(name)                                                                    \
   int32_t name([[maybe_unused]] const tagZRCMDINFOA* command, [[maybe_unused]] ZWND control, \
                [[maybe_unused]] tagCMDUI* ui)
-
-namespace reader {
-
-// The update procedure of a command that cannot be used.
-inline UPDATE_PROC(GreyUI) {
-  return 0;
-}
-
-}  // namespace reader

@@ -16,6 +16,7 @@ EXECUTE_PROC(TavView_DoCreateShortcut);
 
 EXECUTE_PROC(TavView_DoPrint);
 UPDATE_PROC(TavView_DoPrintUI);
+EXECUTE_PROC(TavView_DoPageSetup);
 
 // Lists, imports, exports, renames and deletes them. False only when the dialog can't be made.
 bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);

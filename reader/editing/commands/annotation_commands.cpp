@@ -1,7 +1,11 @@
 #include "reader/editing/commands/annotation_commands.h"
 
 #include "controls/document_editing.h"
+#include "platform/desk/desktop.h"
 #include "reader/editing/commands/link_editing.h"
+#include "reader/editing/named/named_dialogs.h"
+#include "reader/shell/frame.h"
+#include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
@@ -16,6 +20,29 @@ LinkCopy NoteAtCaret(ZWND document) {
   std::vector<tagTAVLINKA> buffer(size / sizeof(tagTAVLINKA) + 1);
   return ControlSucceeded(Document_GetNote(document, buffer.data(), size)) ? TavView_CopyLink(buffer[0])
                                                                            : nullptr;
+}
+
+bool GoToBookmark(tagTAVVIEW* view, const tagTAVID& bookmark) {
+  if (TavView_UpdateIndex(view) == 0 && TavView_ViewRecords(view->window, kViewAllRecords) &&
+      ControlSucceeded(Document_FirstBookmark(view->document, &bookmark)))
+    return true;
+  return uikit::Brevio_Fail(10316, {std::string(uikit::Brevio_GetError())});
+}
+
+bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) change) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditingRecords);
+  if (!view) return true;
+  const ZWND document = view->activeDocument;
+  const std::optional<GroupChoice> choice =
+      dialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), document);
+  if (!choice) return true;
+  const desk::WaitCursor waiting;
+  const auto work = [&] {
+    const int32_t result = change(document, &choice->group, 1);
+    return result != ZRCTRL_OK ? result : Document_Flush(document);
+  };
+  return choice->selectionOnly ? ControlSucceeded(work())
+                               : WithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
 }  // namespace
@@ -42,6 +69,38 @@ UPDATE_PROC(Doc_DoRemoveNoteUI) {
   return document && Document_GetNoteSize(document) != 0;
 }
 
+EXECUTE_PROC(Doc_DoBookmark) {
+  if (!Doc_DoBookmarkUI(command, control, nullptr)) return 1;
+  tagTAVVIEW* view = TavView_GetActive();
+  const std::optional<tagTAVID> goal =
+      BookmarkDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->document);
+  view = TavView_GetActive();
+  return !goal || !view || GoToBookmark(view, *goal);
+}
+
+UPDATE_PROC(Doc_DoBookmarkUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
+  return view && view->activeDocument == view->document;
+}
+
+EXECUTE_PROC(Doc_DoHighlighter) {
+  const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
+  if (!view) return 1;
+  const ZWND document = view->activeDocument;
+  tagTAVID applied{}, chosen{};
+  Document_GetHighlighter(document, &applied);
+  if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), &chosen, &applied,
+                         TavView_GetUnits(view->window)))
+    return 1;
+  const desk::WaitCursor waiting;
+  return ControlSucceeded(Document_SetHighlighter(document, &chosen));
+}
+
+UPDATE_PROC(Doc_DoHighlighterUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
+  return view && view->writeable;
+}
+
 EXECUTE_PROC(Doc_DoRemoveHighlighter) {
   return OnDocument(kHighlighterNeeds, Document_SetHighlighter, nullptr);
 }
@@ -50,6 +109,51 @@ UPDATE_PROC(Doc_DoRemoveHighlighterUI) {
   const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
   tagTAVID highlighter;
   return view && IsSelectionOK(view) && Document_GetHighlighter(view->activeDocument, &highlighter) != 0;
+}
+
+EXECUTE_PROC(Doc_DoField) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return 1;
+  const ZWND document = view->activeDocument;
+  std::vector<tagTAVID> applied(Document_GetCaretFieldCount(document));
+  Document_GetCaretFields(document, applied.data(), static_cast<uint32_t>(applied.size()));
+  tagTAVID chosen{};
+  if (!FieldDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), &chosen, applied,
+                   TavView_GetUnits(view->window)))
+    return 1;
+  const desk::WaitCursor waiting;
+  return ControlSucceeded(Document_AddFields(document, &chosen, 1));
+}
+
+EXECUTE_PROC(Doc_DoRemoveField) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (!view) return 1;
+  const ZWND document = view->activeDocument;
+  if (!uikit::ManagerDid(Document_Refresh(document))) return 0;
+  const std::vector<tagTAVID> fields =
+      RemoveFieldDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), document);
+  return fields.empty() || ControlSucceeded(Document_RemoveFields(document, fields.data(),
+                                                                  static_cast<uint32_t>(fields.size())));
+}
+
+UPDATE_PROC(Doc_DoRemoveFieldUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  return view && (IsSelectionOK(view) || Document_GetCaretFieldCount(view->activeDocument) != 0);
+}
+
+EXECUTE_PROC(Doc_DoGroup) {
+  return ChangeGroups(GroupDialog, Document_AddGroups);
+}
+
+EXECUTE_PROC(Doc_DoRemoveGroup) {
+  return ChangeGroups(UngroupDialog, Document_RemoveGroups);
+}
+
+UPDATE_PROC(Doc_DoRemoveGroupUI) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditingRecords);
+  return view &&
+         (Document_GetCaretRecord(view->document) != Document_GetAnchorRecord(view->document) ||
+          GetCount(view->documentPage).tagged != 0 || Document_GetCaretGroupCount(view->document) != 0);
 }
 
 }  // namespace reader

@@ -1,5 +1,4 @@
-// The commands on the text. Every one is registered, also while it is grey: menus and toolbars are stored by
-// the commands' names, and one that was stored without a command would lack it for good.
+// The commands on the text. Menus, toolbars, keys and command links store them by their names.
 #include "reader/editing/commands/annotation_commands.h"
 #include "reader/editing/commands/clipboard_commands.h"
 #include "reader/editing/commands/format_commands.h"
@@ -47,7 +46,7 @@ const uikit::CommandRow kCommands[] = {
     {"End Note Link", 2054, kCategoryLinks, Doc_DoEndNoteLink, Doc_DoEndNoteLinkUI, kMainStrip, 99},
     {"Query Link", 2055, kCategoryLinks, Doc_DoQueryLink, Doc_DoQueryLinkUI, kMainStrip, 66},
     {"Data Link", 2057, kCategoryLinks, Doc_DoDataLink, Doc_DoDataLinkUI, kSecondStrip, 13},
-    {"Object Link", 2056, kCategoryLinks, nullptr, GreyUI, kMainStrip, 46},
+    {"Object Link", 2056, kCategoryLinks, Doc_DoObjectLink, Doc_DoObjectLinkUI, kMainStrip, 46},
     {"Program Link", 2058, kCategoryLinks, Doc_DoProgramLink, Doc_DoProgramLinkUI, kMainStrip, 82},
     {"Command Link", 2083, kCategoryLinks, Doc_DoCommandLink, Doc_DoCommandLinkUI, kSecondStrip, 43},
     {"Web Link", 2086, kCategoryLinks, Doc_DoWebLink, Doc_DoWebLinkUI, kSecondStrip, 42},
@@ -70,8 +69,8 @@ const uikit::CommandRow kCommands[] = {
     {"Tabs", 2025, kCategoryFormat, Doc_DoTabs, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Border", 2026, kCategoryFormat, Doc_DoBorder, Doc_DoLayoutUI, 0, 0, kNoBar},
     {"Style", 2027, kCategoryFormat, Doc_DoStyle, Doc_DoLayoutUI, kMainStrip, 36},
-    {"Field", 2029, kCategoryTools, nullptr, GreyUI, kMainStrip, 83},
-    {"Remove Field", 2030, kCategoryTools, nullptr, GreyUI, kMainStrip, 84},
+    {"Field", 2029, kCategoryTools, Doc_DoField, Doc_DoLayoutUI, kMainStrip, 83},
+    {"Remove Field", 2030, kCategoryTools, Doc_DoRemoveField, Doc_DoRemoveFieldUI, kMainStrip, 84},
     {"Set Heading", 2031, kCategoryFormat, Doc_DoSetHeading, Doc_DoSetHeadingUI, kMainStrip, 96},
     {"Object Properties", 2032, kCategoryFormat, Doc_DoObjectProperties, Doc_DoObjectPropertiesUI, 0, 0, kNoBar},
     {"Style Control", kCmdStyleControl, kCategoryFormat, Doc_DoStyleList, Doc_DoStyleListUI, kSecondStrip, 38,
@@ -104,12 +103,12 @@ const uikit::CommandRow kCommands[] = {
     {"Cell Border", 2069, kCategoryTable, Doc_DoCellBorder, Doc_DoCellBorderUI, kMainStrip, 42},
     {"Merge Cells", 2070, kCategoryTable, Doc_DoMergeCells, Doc_DoMergeCellsUI, kMainStrip, 37},
     {"Split Cells", 2071, kCategoryTable, Doc_DoSplitCells, Doc_DoInsertRowsUI, kMainStrip, 38},
-    {"Bookmark", 2045, kCategoryTools, nullptr, GreyUI, kMainStrip, 3},
-    {"Highlighter", 2046, kCategoryTools, nullptr, GreyUI, kMainStrip, 9},
+    {"Bookmark", 2045, kCategoryTools, Doc_DoBookmark, Doc_DoBookmarkUI, kMainStrip, 3},
+    {"Highlighter", 2046, kCategoryTools, Doc_DoHighlighter, Doc_DoHighlighterUI, kMainStrip, 9},
     {"Remove Highlighter", 2073, kCategoryTools, Doc_DoRemoveHighlighter, Doc_DoRemoveHighlighterUI,
      kMainStrip, 104},
-    {"Group", 2060, kCategoryTools, nullptr, GreyUI, kMainStrip, 52},
-    {"Remove Group", 2082, kCategoryTools, nullptr, GreyUI, kMainStrip, 53},
+    {"Group", 2060, kCategoryTools, Doc_DoGroup, Doc_DoGroupUI, kMainStrip, 52},
+    {"Remove Group", 2082, kCategoryTools, Doc_DoRemoveGroup, Doc_DoRemoveGroupUI, kMainStrip, 53},
     {"Next Link", 2078, kCategoryNavigate, TavView_DoNextLink, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
     {"Previous Link", 2079, kCategoryNavigate, TavView_DoPrevLink, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
     {"Set Popup Caption", 2080, kCategoryEdit, Doc_DoSetCaption, Doc_DoSetCaptionUI, 0, 0, kNoBar,

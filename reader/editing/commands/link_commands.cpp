@@ -1,7 +1,9 @@
 #include "reader/editing/commands/link_commands.h"
 
 #include "controls/document_editing.h"
+#include "controls/object.h"
 #include "dialogs/links/link_dialogs.h"
+#include "dialogs/objects/object_manager.h"
 #include "reader/editing/commands/link_queries.h"
 #include "reader/shell/frame.h"
 
@@ -43,6 +45,23 @@ LinkAnswer AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
 
 LinkAnswer AskForData(const tagTAVVIEW& view, LinkData* data) {
   return AcceptedIf(dialogs::Data_LinkDialog(Frame_GetWindow(), view.infobase.get(), &data->id));
+}
+
+LinkAnswer AskForObject(const tagTAVVIEW& view, LinkData* data) {
+  dialogs::ObjectTarget target{data->id, data->name, data->infobaseId, data->locator};
+  if (!dialogs::ObjectManagerDialog(Frame_GetWindow(), view.infobase.get(), &target))
+    return LinkAnswer::kCancelled;
+  LinkData chosen = IsNone(target.infobase) ? LinkData{.type = LinkType::kObject, .id = target.object}
+                                            : LinkData{.type = LinkType::kInterObject,
+                                                       .infobaseId = target.infobase,
+                                                       .locator = target.locator,
+                                                       .name = target.name};
+  const auto goal = [](const LinkData& link) {
+    return std::tie(link.id, link.infobaseId, link.locator, link.name);
+  };
+  chosen.fitsWindow = Object_GetFitWindow(view.object) != 0;
+  if (goal(chosen) != goal(*data)) *data = chosen;
+  return LinkAnswer::kAccepted;
 }
 
 LinkAnswer AskForProgram(const tagTAVVIEW&, LinkData* data) {
@@ -94,6 +113,13 @@ EXECUTE_PROC(Doc_DoDataLink) {
 }
 UPDATE_PROC(Doc_DoDataLinkUI) {
   return DoLinkUI(ui, LinkType::kData);
+}
+
+EXECUTE_PROC(Doc_DoObjectLink) {
+  return EditLink(LinkType::kObject, AskForObject);
+}
+UPDATE_PROC(Doc_DoObjectLinkUI) {
+  return DoLinkUI(ui, LinkType::kObject);
 }
 
 EXECUTE_PROC(Doc_DoProgramLink) {

@@ -17,6 +17,8 @@ EXECUTE_PROC(Doc_DoQueryLink);
 UPDATE_PROC(Doc_DoQueryLinkUI);
 EXECUTE_PROC(Doc_DoDataLink);
 UPDATE_PROC(Doc_DoDataLinkUI);
+EXECUTE_PROC(Doc_DoObjectLink);
+UPDATE_PROC(Doc_DoObjectLinkUI);
 EXECUTE_PROC(Doc_DoProgramLink);
 UPDATE_PROC(Doc_DoProgramLinkUI);
 EXECUTE_PROC(Doc_DoCommandLink);

@@ -39,9 +39,10 @@ std::string SvgRect(int64_t x, int64_t y, int64_t width, int64_t height, std::st
 Picture SamplePage(ZSIZE paper, const tagPAGEMARGINS& margins) {
   const int32_t side = std::max(paper.width, paper.height) * 21 / 20, line = side / 32;
   const int32_t left = (side - paper.width) / 2, top = (side - paper.height) / 2;
-  std::string svg = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 " + std::to_string(side) + ' ' +
-                    std::to_string(side) + "'>" +
-                    SvgRect(left, top, paper.width, paper.height, "fill='#fff' stroke='#808080' stroke-width='110'");
+  std::string svg =
+      "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 " + std::to_string(side) + ' ' +
+      std::to_string(side) + "'>" +
+      SvgRect(left, top, paper.width, paper.height, "fill='#fff' stroke='#808080' stroke-width='110'");
   const TextArea text(paper, margins);
   for (int64_t y = 0; text.width > 0 && y + line / 2 <= text.height; y += line)
     svg += SvgRect(left + margins.left, top + margins.top + y, text.width, line / 2, "fill='#c0c0c0'");
@@ -85,7 +86,9 @@ class CPageSetupDlg : public uikit::CZRDialog {
     return margins;
   }
 
-  void ShowSample() { Dlg_SetPicture(Window(), kSample, SamplePage(paper_.Take(Window(), &setup_), Margins())); }
+  void ShowSample() {
+    Dlg_SetPicture(Window(), kSample, SamplePage(paper_.Take(Window(), &setup_), Margins()));
+  }
 
   bool Store() {
     const TextArea text(paper_.Take(Window(), &setup_), Margins());
@@ -101,8 +104,8 @@ class CPageSetupDlg : public uikit::CZRDialog {
 
   void OnCommand(int id, int code) override {
     if ((id == kHeader || id == kFooter) && code == kClicked) {
-      HeaderFooterDialog(Window(), page_.font, page_.document, id == kHeader ? PagePart::kHeader : PagePart::kFooter,
-                         page_.unit, page_.isEditable);
+      HeaderFooterDialog(Window(), page_.font, page_.document,
+                         id == kHeader ? PagePart::kHeader : PagePart::kFooter, page_.unit, page_.isEditable);
     } else if (code == kClicked || code == kChanged || code == kSelectionChanged) {
       ShowSample();
     }

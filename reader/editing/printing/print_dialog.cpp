@@ -26,9 +26,10 @@ std::optional<tagTAVID> CurrentRecord(const tagTAVVIEW& view) {
   const ZWND pane = TavView_GetActiveCtl(view.window, view.activeTab);
   tagTAVID id;
   const int32_t result =
-      pane == view.contents  ? Tav_GetRecordID(view.contentsPage, Contents_GetCurrentRecord(pane), &id)
-      : pane == view.hitList ? Tav_GetRecordID(view.hitListPage, HitList_GetCurrentRecord(pane), &id)
-                             : Tav_GetRecordID(view.documentPage, Document_GetCaretRecord(view.document), &id);
+      pane == view.contents ? Tav_GetRecordID(view.contentsPage, Contents_GetCurrentRecord(pane), &id)
+      : pane == view.hitList
+          ? Tav_GetRecordID(view.hitListPage, HitList_GetCurrentRecord(pane), &id)
+          : Tav_GetRecordID(view.documentPage, Document_GetCaretRecord(view.document), &id);
   return result == TAV_OK ? std::optional(id) : std::nullopt;
 }
 
@@ -36,7 +37,11 @@ class CPrintDlg : public uikit::CZRDialog {
  public:
   // `treePage` feeds the tree in which branches are checked.
   CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
-      : CZRDialog(128, Frame_GetWindow()), view_(view), treePage_(treePage), request_(*request), columns_(*columns) {}
+      : CZRDialog(128, Frame_GetWindow()),
+        view_(view),
+        treePage_(treePage),
+        request_(*request),
+        columns_(*columns) {}
 
  private:
   enum {
@@ -58,7 +63,9 @@ class CPrintDlg : public uikit::CZRDialog {
   };
 
   static int In(PrintedPane pane, int control) { return control + kPerTab * static_cast<int>(pane); }
-  static int In(PrintedPane pane, PrintRange range) { return In(pane, kFirstRange + static_cast<int>(range)); }
+  static int In(PrintedPane pane, PrintRange range) {
+    return In(pane, kFirstRange + static_cast<int>(range));
+  }
   PrintedPane Pane() const { return static_cast<PrintedPane>(List_Selection(Window(), kTabs)); }
 
   void Choose(PrintedPane pane, PrintRange range) {
@@ -92,18 +99,23 @@ class CPrintDlg : public uikit::CZRDialog {
   void SetupDocument() {
     constexpr PrintedPane kPane = PrintedPane::kDocument;
     const ZWND document = view_.document;
-    SetupRecords(kPane, view_.documentPage, Document_GetCaretRecord(document), Document_GetAnchorRecord(document));
-    const bool hasSelection = Document_IsSelection(document), hasTags = GetCount(view_.documentPage).tagged != 0;
+    SetupRecords(kPane, view_.documentPage, Document_GetCaretRecord(document),
+                 Document_GetAnchorRecord(document));
+    const bool hasSelection = Document_IsSelection(document),
+               hasTags = GetCount(view_.documentPage).tagged != 0;
     Dlg_Enable(Window(), In(kPane, PrintRange::kSelection), hasSelection);
     Dlg_Enable(Window(), In(kPane, PrintRange::kTagged), hasTags);
-    const PrintRange range = hasTags ? PrintRange::kTagged : hasSelection ? PrintRange::kSelection : PrintRange::kRecords;
+    const PrintRange range = hasTags        ? PrintRange::kTagged
+                             : hasSelection ? PrintRange::kSelection
+                                            : PrintRange::kRecords;
     Choose(kPane, range);
     Dlg_Focus(Window(), range == PrintRange::kRecords ? kFrom : In(kPane, range));
   }
 
   void SetupContents() {
     const ZWND tree = Item(kTree);
-    const bool hasBranches = GetCount(view_.contentsPage).view != 0 && Contents_SetBinderPage(tree, treePage_) == 0 &&
+    const bool hasBranches = GetCount(view_.contentsPage).view != 0 &&
+                             Contents_SetBinderPage(tree, treePage_) == 0 &&
                              Contents_SetShowCheckedBranches(tree, true) == 0;
     for (const int id : {+kTree, In(PrintedPane::kDocument, PrintRange::kCheckedBranches)})
       Dlg_Enable(Window(), id, hasBranches);
@@ -130,7 +142,8 @@ class CPrintDlg : public uikit::CZRDialog {
     tagTAVID object{};
     Object_GetObjectID(view_.object, &object);
     Object_SetFitWindow(Item(kPreview), true);
-    const bool isShown = !IsNone(object) && Object_SetInfobase(Item(kPreview), view_.infobase.get(), &object) == 0;
+    const bool isShown =
+        !IsNone(object) && Object_SetInfobase(Item(kPreview), view_.infobase.get(), &object) == 0;
     List_Enable(Window(), kTabs, static_cast<int>(PrintedPane::kObject), isShown);
   }
 
@@ -144,17 +157,20 @@ class CPrintDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override {
     if (id == kPrinter && code == kSelectionChanged) TakePrinter(Window(), kPrinter, &request_.setup);
     if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
-    if ((id == In(Pane(), kFrom) || id == In(Pane(), kTo)) && (code == kGotFocus || code == kChanged)) Choose(Pane(), PrintRange::kRecords);
+    if ((id == In(Pane(), kFrom) || id == In(Pane(), kTo)) && (code == kGotFocus || code == kChanged))
+      Choose(Pane(), PrintRange::kRecords);
     EnableControls();
   }
 
   bool UpdateData(bool save) override {
     if (!save) return true;
-    const auto number = [&](int id) { return static_cast<uint32_t>(std::max(Dlg_Int(Window(), id).value_or(1), 1)); };
+    const auto number = [&](int id) {
+      return static_cast<uint32_t>(std::max(Dlg_Int(Window(), id).value_or(1), 1));
+    };
     const PrintedPane pane = request_.pane = Pane();
     if (pane != PrintedPane::kObject) {
-      request_.range = static_cast<PrintRange>(Dlg_Radio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) -
-                                               In(pane, kFirstRange));
+      request_.range = static_cast<PrintRange>(
+          Dlg_Radio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) - In(pane, kFirstRange));
       request_.first = std::min(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
       request_.last = std::max(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
     }

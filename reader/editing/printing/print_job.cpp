@@ -27,8 +27,8 @@ struct Job {
 
   bool PrintText(uint32_t firstRecord = 0, uint32_t firstOffset = 0, uint32_t lastRecord = DOCUMENT_END,
                  uint32_t lastOffset = DOCUMENT_END) const {
-    return ControlDid(Document_Print(view.document, printer, request.firstPage, firstRecord, firstOffset, lastRecord,
-                                     lastOffset, ShowProgress, progress));
+    return ControlDid(Document_Print(view.document, printer, request.firstPage, firstRecord, firstOffset,
+                                     lastRecord, lastOffset, ShowProgress, progress));
   }
 
   bool PrintTextInMode(uint32_t mode, uint32_t tagTAVCOUNT::*records) const {
@@ -75,7 +75,8 @@ struct Job {
           !ManagerDid(Tav_GetPagePartitionRange(page, &heading, &first, &count)))
         return false;
     }
-    return ControlDid(print(pane, printer, request.firstPage, first, first + count - 1, ShowProgress, progress));
+    return ControlDid(
+        print(pane, printer, request.firstPage, first, first + count - 1, ShowProgress, progress));
   }
 
   bool Print() const {

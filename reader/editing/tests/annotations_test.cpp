@@ -7,6 +7,15 @@ class Annotations : public CommandTest {
  protected:
   Annotations() { StartOnSample(); }
 
+  static void Pick(const char* command, int32_t number, const char* name) {
+    OnDialog(number, [name](ZWND dialog) {
+      Dlg_Focus(dialog, 186);
+      Type(name);
+      ClickItem(dialog, kIdOk);
+    });
+    Command(command);
+  }
+
   // Of the three paragraphs of that record.
   static Texts Notes() {
     Texts notes;
@@ -44,6 +53,58 @@ TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
   PutCaret(kParagraphs, 0);
   Command("Remove Note");
   EXPECT_THAT(Notes(), ElementsAre("", "", "three"));
+}
+
+TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
+  Select(kPlain, 4, 10);
+  Pick("Highlighter", 135, "Yellow");
+  Pick("Field", 132, "Author");
+  EXPECT_EQ(Hits("[Highlighter Yellow:apples] [Field Author:apples]"), 1);
+  Select(kPlain, 4, 10);
+  Command("Remove Highlighter");
+  Answer(134, 159);  // Remove All
+  Command("Remove Field");
+  EXPECT_EQ(Hits("[Highlighter Yellow:apples] or [Field Author:apples]"), 0);
+}
+
+TEST_F(Annotations, GroupsTakeTheTaggedRecordsAndLeaveTheViewAsItWas) {
+  for (const uint32_t record : {kPlain, kLast}) {
+    PutCaret(record, 0);
+    Command("Tag");
+  }
+  Select(kParagraphs, 1, 3);
+  Pick("Group", 138, "Kept");
+  EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
+  EXPECT_EQ(std::pair(RecordIn(View()), Document_GetAnchorPos(Text())), std::pair(+kParagraphs, 1u));
+  EXPECT_EQ(Hits("[Group Kept]"), 3);
+  Answer(140, kIdOk);
+  Command("Remove Group");
+  EXPECT_EQ(Hits("[Group Kept]"), 1);
+
+  Command("Clear All Tags");
+  PutCaret(kPlain, 0);
+  EXPECT_FALSE(IsEnabled("Remove Group"));
+  Pick("Group", 138, "Kept");
+  EXPECT_TRUE(IsEnabled("Remove Group"));
+  EXPECT_EQ(Hits("[Group Kept] apples"), 1);
+}
+
+TEST_F(Annotations, GoingToABookmarkShowsAllRecords) {
+  const auto enter = [](const char* name) {
+    OnDialog(125, [name](ZWND dialog) {
+      Press('A', kWithCtrl);
+      Type(name);
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Bookmark");
+  };
+  PutCaret(kParagraphs, 6);
+  enter("Second");
+  ASSERT_TRUE(TavView_Query(View(), "beets", 0));
+  Command("Records with Hits");
+  enter("Second");
+  EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
+  EXPECT_EQ(std::pair(RecordIn(View()), Document_GetCaretPos(Text())), std::pair(+kParagraphs, 6u));
 }
 
 }  // namespace

@@ -44,7 +44,9 @@ class CommandTest : public ViewTest {
   }
 
   static tagTAV* Infobase() { return TavView_GetTav(View()); }
-  static void Select(uint32_t record, uint32_t from, uint32_t to) { Document_SetSelection(Text(), record, to, record, from); }
+  static void Select(uint32_t record, uint32_t from, uint32_t to) {
+    Document_SetSelection(Text(), record, to, record, from);
+  }
   static void PutCaret(uint32_t record, uint32_t offset) { Select(record, offset, offset); }
 
   static document::Record StoredRecord(uint32_t index) {

@@ -53,7 +53,8 @@ TEST_F(Formatting, ATogglesMarkFollowsTheSelectionAndUndoTakesAllBack) {
   EXPECT_EQ(Mark("Bold"), 2);
   Command("Bold");
   EXPECT_EQ(Mark("Bold"), 0);
-  for (const char* name : {"Bold", "Italic", "Underline", "Strikeout", "Align Center", "Align Right", "Align Full", "Align Left"}) {
+  for (const char* name : {"Bold", "Italic", "Underline", "Strikeout", "Align Center", "Align Right",
+                           "Align Full", "Align Left"}) {
     EXPECT_EQ(Mark(name), 0) << name;
     Command(name);
     EXPECT_EQ(Mark(name), 1) << name;
@@ -68,12 +69,18 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
     uint32_t record, from, to;
     const char* text;
   } steps[] = {
-      {"Line Break", kParagraphs, 1, 1, "f/irst|second|third|"}, {"Paragraph Break", kParagraphs, 3, 3, "f/i|rst|second|third|"},
-      {"Cut", kParagraphs, 0, 4, "rst|second|third|"},           {"Paste", kParagraphs, 4, 4, "rst|f/i|second|third|"},
-      {"Insert Row", kTable, 0, 0, "[;;a;b;c;d]|"},        {"Delete Row", kTable, 0, 0, "[a;b;c;d]|"},
-      {"Insert Column", kTable, 0, 0, "[;a;b;;c;d]|"},     {"Delete Column", kTable, 0, 0, "[a;b;c;d]|"},
-      {"Merge Cells", kTable, 0, 3, "[a;c;d]|"},              {"Split Cells", kTable, 0, 0, "[a;;c;d]|"},
-      {"Record Break", kLast, 3, 3, "red|"},                     {"Page Break", kLast, 1, 1, "r|"},
+      {"Line Break", kParagraphs, 1, 1, "f/irst|second|third|"},
+      {"Paragraph Break", kParagraphs, 3, 3, "f/i|rst|second|third|"},
+      {"Cut", kParagraphs, 0, 4, "rst|second|third|"},
+      {"Paste", kParagraphs, 4, 4, "rst|f/i|second|third|"},
+      {"Insert Row", kTable, 0, 0, "[;;a;b;c;d]|"},
+      {"Delete Row", kTable, 0, 0, "[a;b;c;d]|"},
+      {"Insert Column", kTable, 0, 0, "[;a;b;;c;d]|"},
+      {"Delete Column", kTable, 0, 0, "[a;b;c;d]|"},
+      {"Merge Cells", kTable, 0, 3, "[a;c;d]|"},
+      {"Split Cells", kTable, 0, 0, "[a;;c;d]|"},
+      {"Record Break", kLast, 3, 3, "red|"},
+      {"Page Break", kLast, 1, 1, "r|"},
   };
   for (const auto& step : steps) {
     Select(step.record, step.from, step.to);
@@ -110,7 +117,8 @@ TEST_F(Formatting, TheBoxesApplyOnlyWhatTheUserHasPutThere) {
     Press(VK_TAB);
   }
   EXPECT_FALSE(Tav_IsModified(Infobase()) || IsEnabled("Undo"));
-  for (const auto& [typed, twips] : {std::pair{"abc", 210}, {"0", 210}, {"10", 200}, {"14.5", 280}, {"2000", 32767}}) {
+  for (const auto& [typed, twips] :
+       {std::pair{"abc", 210}, {"0", 210}, {"10", 200}, {"14.5", 280}, {"2000", 32767}}) {
     Enter(kCmdFontSizeControl, typed);
     EXPECT_EQ(CharFormat().fontSize, twips) << typed;
   }
@@ -197,7 +205,8 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
   };
   for (const char* language : {"-l1033", "-l1031"}) {
     shell::Brevio_CleanupInstance();
-    ASSERT_TRUE(shell::Brevio_LoadResources({language}) && shell::Brevio_InitializeInstance({language, "book.tav"}));
+    ASSERT_TRUE(shell::Brevio_LoadResources({language}) &&
+                shell::Brevio_InitializeInstance({language, "book.tav"}));
     for (uint32_t number = 103; number <= 117; ++number) {
       if (const tagPZRMENU* menu = TavView_GetMenu(number)) check(shell::MenuMgr_CreateMenu(*menu));
     }

@@ -30,17 +30,20 @@ class LinkCommands : public CommandTest {
     MakeSample();
     Start("book.tav");
     for (const char* name : {"form", "list"}) AddObject("Data", name, "bytes", name + std::string(".txt"));
-    for (const char* name : {"Gloss", "Hint"}) AddObject("Named Popup", name, document::StoredTextOf(name), "");
+    for (const char* name : {"Gloss", "Hint"})
+      AddObject("Named Popup", name, document::StoredTextOf(name), "");
   }
 
-  static void AddObject(const char* className, const char* name, const std::string& bytes, const std::string& file) {
+  static void AddObject(const char* className, const char* name, const std::string& bytes,
+                        const std::string& file) {
     tagTAVID id;
     tagTAVOBJECT* object = nullptr;
     Must(Tav_CreateObjectA(Infobase(), className, name, TAVOBJECT_WRITE, nullptr, &id, &object));
     Must(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())));
     Must(Tav_CloseObject(object));
     if (!file.empty())
-      Must(Tav_WritePropertyA(Infobase(), &id, dialogs::kObjectProperty, "NME", file.data(), static_cast<uint32_t>(file.size())));
+      Must(Tav_WritePropertyA(Infobase(), &id, dialogs::kObjectProperty, "NME", file.data(),
+                              static_cast<uint32_t>(file.size())));
   }
 
   static void TypeText(ZWND dialog, const char* text) { TypeInto(dialog, 100, text); }
@@ -115,7 +118,8 @@ class LinkCommands : public CommandTest {
     tagTAVID object{};
     char name[TAV_NAME_SIZE];
     Object_GetObjectID(Record().object, &object);
-    if (Wnd_IsVisible(Record().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK) told += std::string(", ") + name;
+    if (Wnd_IsVisible(Record().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
+      told += std::string(", ") + name;
     if (Popup_GetHwnd()) told += ", " + Shown(PopupText());
     for (const std::string& call : programs_.TakeCalls()) told += ", " + call.substr(call.rfind('/') + 1);
     if (TavView_AreCodesVisible(View())) told += ", codes";
@@ -181,14 +185,22 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
   }
 
   const std::string prefix = query::MakePrefix(query::kNaturalComponent);
-  Put({{.type = LinkType::kEndNote, .query = Encoded(prefix + "pears"), .text = "Title", .width = 777, .height = 888}});
+  Put({{.type = LinkType::kEndNote,
+        .query = Encoded(prefix + "pears"),
+        .text = "Title",
+        .width = 777,
+        .height = 888}});
   Run("End Note Link", kEndNoteDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
-  EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kEndNote, .query = Encoded(prefix + "beets "),
-                                             .text = "Title", .width = 777, .height = 888}));
+  EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kEndNote,
+                                             .query = Encoded(prefix + "beets "),
+                                             .text = "Title",
+                                             .width = 777,
+                                             .height = 888}));
   Put({{.type = LinkType::kQuery, .query = Encoded(prefix + "pears"), .showsOnlyHits = true}});
   Run("Query Link", kQueryDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
   EXPECT_EQ(DataAtCaret(),
-            (common::LinkData{.type = LinkType::kQuery, .query = Encoded(prefix + "beets "), .showsOnlyHits = true}));
+            (common::LinkData{
+                .type = LinkType::kQuery, .query = Encoded(prefix + "beets "), .showsOnlyHits = true}));
 
   Put({{.type = LinkType::kJump, .id = names_["Here"]}});
   Make(Cases()[1], {"d2"});

@@ -1,3 +1,6 @@
+#include <sys/resource.h>
+
+#include <csignal>
 #include <fstream>
 
 #include "controls/object.h"
@@ -9,7 +12,8 @@ namespace {
 class Printing : public CommandTest {
  protected:
   static constexpr int kDialog = 128, kTabs = 254, kTree = 237, kColumns = 1158, kPerTab = 1000;
-  static constexpr int kAll = 1059, kSelection = 1060, kChecked = 1062, kTagged = 1063, kFrom = 1155, kTo = 1156;
+  static constexpr int kAll = 1059, kSelection = 1060, kChecked = 1062, kTagged = 1063, kFrom = 1155,
+                       kTo = 1156;
 
   Printing() {
     UseRealFonts();
@@ -17,13 +21,13 @@ class Printing : public CommandTest {
   }
 
   // The words of the PDF file; "none" without one.
-  std::string Print(const std::function<void(ZWND dialog)>& choose, const std::string& file = "out.pdf") {
+  std::string Print(const std::function<void(ZWND dialog)>& choose) {
     std::filesystem::remove("out.pdf");
     OnDialog(kDialog, [&](ZWND dialog) {
       List_Select(dialog, 1139, List_Count(dialog, 1139) - 1);
       Wnd_Send(dialog, WM_COMMAND, MakeCommand(1139, kSelectionChanged));
       choose(dialog);
-      OnFileDialog(file.starts_with('/') ? file : here_ + "/" + file);
+      OnFileDialog(here_ + "/out.pdf");
       ClickItem(dialog, kIdOk);
     });
     Command("Print");
@@ -60,7 +64,8 @@ TEST_F(Printing, EveryRangeOfTheText) {
   Select(kPlain, 10, 4);
   EXPECT_EQ(Print(asItOpens), "apples");
   EXPECT_EQ(PrintRecords(0, "99", "7"), "Roots red beets");
-  EXPECT_THAT(PrintRange(0, kAll), testing::MatchesRegex("Fruit red apples.*Miller grows.*a b c d.*red beets"));
+  EXPECT_THAT(PrintRange(0, kAll),
+              testing::MatchesRegex("Fruit red apples.*Miller grows.*a b c d.*red beets"));
   for (const uint32_t record : {kLast, kParagraphs}) {
     PutCaret(record, 0);
     Command("Tag");
@@ -88,7 +93,8 @@ TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_EQ(PrintRange(1, kSelection), "Roots");
   ASSERT_TRUE(TavView_Query(View(), "red", 0));
   EXPECT_THAT(PrintRange(2, kAll), testing::MatchesRegex(".*Fruit.*Roots.*"));
-  EXPECT_THAT(PrintRecords(2, "2", "2"), testing::AllOf(HasSubstr("Roots"), testing::Not(HasSubstr("Fruit"))));
+  EXPECT_THAT(PrintRecords(2, "2", "2"),
+              testing::AllOf(HasSubstr("Roots"), testing::Not(HasSubstr("Fruit"))));
   ASSERT_TRUE(Follow(Link({.type = LinkType::kObject, .id = names_["Apple"]})));
   EXPECT_NE(Print([](ZWND dialog) { List_Select(dialog, kTabs, 3); }), "none");
 }
@@ -102,20 +108,60 @@ TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
   PutCaret(1, 2);
   Command("Tag");
   const auto state = [] {
-    return std::tuple(Painted(Record().contents), Document_GetViewRecords(Text()), Document_GetRecordCount(Text()),
-                      RecordIn(View()), Document_GetCaretPos(Text()));
+    return std::tuple(Painted(Record().contents), Document_GetViewRecords(Text()),
+                      Document_GetRecordCount(Text()), RecordIn(View()), Document_GetCaretPos(Text()));
   };
   const auto before = state();
   EXPECT_EQ(PrintRange(0, kTagged), "red beets");
   EXPECT_EQ(state(), before);
 
   OnMessage();
-  EXPECT_EQ(Print([](ZWND) {}, "/proc/out.pdf"), "none");
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit fullDisk{1000, usual.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &fullDisk);
+  EXPECT_EQ(Print([](ZWND) {}), "none");
+  setrlimit(RLIMIT_FSIZE, &usual);
   TavView_SetPageMargins(View(), {9000, 0, 9000, 0});
   OnMessage();
   EXPECT_EQ(PrintRange(0, kTagged), "none");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not begin"), HasSubstr("margins")));
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be completed"), HasSubstr("margins")));
   EXPECT_EQ(state(), before);
+}
+
+TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {
+  constexpr int kPageSetup = 129, kLeft = 1155, kLandscape = 1057, kPortrait = 1056;
+  const auto margins = [] {
+    const tagPAGEMARGINS all = TavView_GetPageMargins(View());
+    return std::vector{all.left, all.top, all.right, all.bottom};
+  };
+  TavView_SetPageMargins(View(), {1001, 1003, 1007, 1009});
+  for (int32_t unit = 0; unit < 7; ++unit) {
+    TavView_SetUnits(View(), unit);
+    Answer(kPageSetup, kIdOk);
+    Command("Page Setup");
+    EXPECT_THAT(margins(), ElementsAre(1001, 1003, 1007, 1009)) << unit;
+  }
+  OnDialog(kPageSetup, [](ZWND dialog) {
+    TypeInto(dialog, kLeft, "9 in");
+    OnMessage();
+    ClickItem(dialog, kIdOk);
+    ClickItem(dialog, kLandscape);
+    ClickItem(dialog, kIdOk);
+  });
+  Command("Page Setup");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("left and right")));
+  EXPECT_THAT(margins(), ElementsAre(9 * 1440, 1003, 1007, 1009));
+  EXPECT_EQ(Print([](ZWND) {}), "Fruit");  // which fits only across the paper
+
+  OnDialog(kPageSetup, [](ZWND dialog) {
+    TypeInto(dialog, kLeft, "1 in");
+    ClickItem(dialog, kPortrait);
+    ClickItem(dialog, kIdOk);
+  });
+  Command("Page Setup");
+  EXPECT_FALSE(Tav_IsModified(Infobase()));
 }
 
 }  // namespace

@@ -127,7 +127,7 @@ constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
 const uikit::CommandRow kCommands[] = {
     {"Reconcile Shadow", 1502, kCategoryFile, TavView_DoReconcile, TavView_DoReconcileUI, kMainStrip, 108},
     {"Save", 1503, kCategoryFile, TavView_DoSave, TavView_DoSaveUI, kMainStrip, 30},
-    {"Page Setup", 1506, kCategoryFile, nullptr, GreyUI, kMainStrip, 69},
+    {"Page Setup", 1506, kCategoryFile, TavView_DoPageSetup, ViewUI<kNeedsNoPopup>, kMainStrip, 69},
     {"Print", 1507, kCategoryFile, TavView_DoPrint, TavView_DoPrintUI, kMainStrip, 26},
     {"Properties", 1538, kCategoryFile, TavView_DoProperties, ViewUI<kAnyView>, kSecondStrip, 5},
     {"CreateShortcut", 1537, kCategoryFile, TavView_DoCreateShortcut, nullptr, 0, 0, kNoBar},
@@ -141,7 +141,8 @@ const uikit::CommandRow kCommands[] = {
     {"View HitList", 1510, kCategoryView, TavView_DoViewPane<&V::hitList>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
     {"View Object", 1511, kCategoryView, TavView_DoViewPane<&V::object>, nullptr, 0, 0, kNoBar, CMDKIND_NONE},
     {"Zoom", 1512, kCategoryView, TavView_DoZoom, nullptr, kSecondStrip, 40},
-    {"Query", 1513, kCategoryQuery, TavView_DoNaturalQuery, ViewUI<kNeedsCurrentFormat | kNeedsNoPopup>, kMainStrip, 18},
+    {"Query", 1513, kCategoryQuery, TavView_DoNaturalQuery, ViewUI<kNeedsCurrentFormat | kNeedsNoPopup>,
+     kMainStrip, 18},
     {"Clear Query", 1514, kCategoryQuery, TavView_DoClearQuery, TavView_DoClearQueryUI, kMainStrip, 5},
     {"Next Hit", 1515, kCategoryNavigate, TavView_DoNextHit, TavView_DoNextHitUI, kMainStrip, 12},
     {"Previous Hit", 1516, kCategoryNavigate, TavView_DoPrevHit, TavView_DoPrevHitUI, kMainStrip, 15},

@@ -94,4 +94,15 @@ UPDATE_PROC(TavView_DoPrintUI) {
   return view && (view->security & TAV_RIGHT_PRINT);
 }
 
+EXECUTE_PROC(TavView_DoPageSetup) {
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
+  if (!view) return 1;
+  const ZWND window = view->window;
+  tagPAGESETUP page{view->document, TavView_GetPageMargins(window), TavView_GetUnits(window), view->writeable,
+                    view->infobaseFont ? &*view->infobaseFont : nullptr};
+  PageSetupDialog(&page);
+  TavView_SetPageMargins(window, page.margins);
+  return 1;
+}
+
 }  // namespace reader

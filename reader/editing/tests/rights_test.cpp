@@ -1,0 +1,207 @@
+// All commands on the text against rights, a read-only infobase, an open popup and another user's locks.
+#include <linux/capability.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+
+#include "platform/desk/clipboard.h"
+#include "platform/test_process.h"
+#include "reader/editing/tests/command_fixture.h"
+#include "reader/view/commands.h"
+
+namespace reader::test {
+namespace {
+
+// While it lives, the administrator too is refused what a file's permissions refuse.
+class PermissionsHold {
+ public:
+  PermissionsHold() {
+    syscall(SYS_capget, &header_, usual_);
+    __user_cap_data_struct less[] = {usual_[0], usual_[1]};
+    less[0].effective &= ~CAP_TO_MASK(CAP_DAC_OVERRIDE);
+    syscall(SYS_capset, &header_, less);
+  }
+  ~PermissionsHold() { syscall(SYS_capset, &header_, usual_); }
+
+ private:
+  __user_cap_header_struct header_{_LINUX_CAPABILITY_VERSION_3, 0};
+  __user_cap_data_struct usual_[2]{};
+};
+
+class Rights : public CommandTest {
+ protected:
+  struct Row {
+    const char* command;
+    // W the right to write, H that for highlighters, N for notes, C to copy; w an infobase that can be
+    // written; F the focus in the text; P no popup.
+    std::string_view needs;
+    uint32_t record = kMarked, from = 0, to = 3;  // where it can be used
+    bool changes = false;                         // the record, at once or when its dialog is accepted
+    int32_t dialog = 0;
+    const char* typed = "";
+  };
+
+  // clang-format off
+  const std::vector<Row> rows_ = {
+      {"Ruler", ""}, {"Codes", ""}, {"View Hidden", ""}, {"All Records", "P"}, {"Tag", "FP"}, {"Copy", "FC"},
+      {"Text Properties", "F"}, {"Bookmark", "FP"}, {"Note", "FP"}, {"Highlighter Control", "H"},
+      {"Style Control", "Ww"}, {"Font Control", "Ww"}, {"Font Size Control", "Ww"},
+      {"Cut", "WwFC", kMarked, 0, 3, true}, {"Paste", "WwF", kPlain, 0, 3, true},
+      {"Paste Special", "WwF", kPlain, 0, 3, true, 190}, {"Object", "WwF"}, {"Replace", "WwF"}, {"Spelling", "WwF"},
+      {"Record Break", "WwFP", kPlain, 3, 3, true}, {"Page Break", "WwFP", kPlain, 3, 3, true},
+      {"Paragraph Break", "WwF", kPlain, 3, 3, true}, {"Line Break", "WwF", kPlain, 3, 3, true},
+      {"Bold", "WwF", kPlain, 0, 3, true}, {"Italic", "WwF", kPlain, 0, 3, true},
+      {"Underline", "WwF", kPlain, 0, 3, true}, {"Strikeout", "WwF", kPlain, 0, 3, true}, {"Align Left", "WwF"},
+      {"Align Center", "WwF", kPlain, 0, 3, true}, {"Align Right", "WwF", kPlain, 0, 3, true},
+      {"Align Full", "WwF", kPlain, 0, 3, true}, {"Set Heading", "WwFP", kHeading, 0, 3, true},
+      {"Font", "WwF"}, {"Paragraph", "WwF"}, {"Tabs", "WwF"}, {"Border", "WwF"}, {"Style", "WwF"},
+      {"Object Properties", "WwF", kPicture, 0, 1},
+      {"Remove Note", "NFP", kMarked, 0, 0, true}, {"Highlighter", "HwF", kPlain, 0, 3, true, 135, "Green"},
+      {"Remove Highlighter", "HF", kMarked, 0, 3, true},
+      {"Field", "WwF", kPlain, 0, 3, true, 132, "Author"}, {"Remove Field", "WwF", kMarked, 0, 3, true, 134, "Author"},
+      {"Group", "WwFP", kPlain, 0, 3, true, 138, "Kept"}, {"Remove Group", "WwFP", kMarked, 0, 3, true, 140},
+      {"Jump Destination", "WwFP", kPlain, 3, 3, true, 10004}, {"Jump Link", "WwF", kPlain, 0, 3, true, 10004, "Here"},
+      {"Popup Link", "WwF"}, {"Named Popup Link", "WwF"}, {"End Note Link", "WwF"}, {"Query Link", "WwF"},
+      {"Data Link", "WwF"}, {"Object Link", "WwF", kPlain, 0, 3, true, 10014, "Pear"},
+      {"Program Link", "WwF", kPlain, 0, 3, true, 10016, "sh"}, {"Command Link", "WwF"},
+      {"Web Link", "WwF", kPlain, 0, 3, true, 10024, "www"}, {"Remove Link", "WwF", kMarked, 1, 1, true},
+      {"Insert Table", "WwF", kPlain, 3, 3, true, 113},
+      {"Insert Row", "WwF", kTable, 0, 0, true}, {"Insert Column", "WwF", kTable, 0, 0, true},
+      {"Delete Row", "WwF", kTable, 0, 0, true}, {"Delete Column", "WwF", kTable, 0, 0, true},
+      {"Merge Cells", "WwF", kTable, 0, 3, true}, {"Split Cells", "WwF", kTable, 0, 0},
+      {"Table Format", "WwF", kTable, 0, 0}, {"Cell Format", "WwF", kTable, 0, 0},
+      {"Table Border", "WwF", kTable, 0, 0}, {"Cell Border", "WwF", kTable, 0, 0},
+  };
+  // clang-format on
+
+  Rights() {
+    MakeSample();
+    ClipOffer offer;
+    offer.Add(CF_TEXT, "pasted");
+    offer.Commit();
+  }
+
+  void ExpectGreyWithout(std::string_view missing, const std::function<void(const Row&)>& prepare = Place) {
+    for (const Row& row : rows_) {
+      prepare(row);
+      EXPECT_EQ(IsEnabled(row.command), row.needs.find_first_of(missing) == row.needs.npos)
+          << row.command << " without " << missing;
+    }
+    EXPECT_FALSE(IsEnabled("Links"));
+  }
+  static void Place(const Row& row) { Select(row.record, row.from, row.to); }
+
+  static void Accept(const Row& row) {
+    Place(row);
+    if (row.dialog) {
+      OnDialog(row.dialog, [&](ZWND dialog) {
+        Type(row.typed);
+        ClickItem(dialog, kIdOk);
+      });
+    }
+    Command(row.command);
+  }
+};
+
+TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
+  Start("book.tav");
+  EXPECT_EQ(Doc_GetCommands().size(), 80);
+  ExpectGreyWithout("");
+  const uint32_t all = Record().security;
+  for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},
+                                      {"H", TAV_RIGHT_HIGHLIGHTERS},
+                                      {"N", TAV_RIGHT_NOTES},
+                                      {"C", TAV_RIGHT_COPY}}) {
+    Record().security = all & ~right;
+    ExpectGreyWithout(letter);
+  }
+  Record().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
+  PutCaret(kPlain, 0);
+  EXPECT_FALSE(IsEnabled("Print") || IsEnabled("Note"));
+  Record().security = all;
+  TavView_ActivateCtl(View(), Record().contents);
+  ExpectGreyWithout("F");
+}
+
+TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
+  chmod("book.tav", 0444);
+  const PermissionsHold alsoForRoot;
+  Start("book.tav");
+  ExpectGreyWithout("w");
+
+  // As a command link or an extension would, whether it is grey or not.
+  const Texts before = Stored();
+  TolerateDialogs(true);
+  for (const Row& row : rows_) {
+    Place(row);
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, uikit::CmdMgr_GetCommandID(row.command));
+    Type("x");
+    EXPECT_TRUE(Popup_CloseAll());
+    EXPECT_EQ(Stored(), before) << row.command;
+  }
+}
+
+TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
+  Start("book.tav");
+  const Texts before = Stored();
+  Select(kPlain, 0, 3);
+  Command("Copy");
+  const Link popup(
+      {.type = LinkType::kPopup, .width = 6000, .height = 6000},
+      "{table cols=1440,1440}a{c}b{r}c{c}d{/table}{picture 1 600 600}"
+      "{field 1}{highlighter 1}{link Web nowhere}marked{/link}{/highlighter 1}{/field 1} plain text");
+  const auto place = [](const Row& row) {
+    const uint32_t start = row.record == kTable     ? 0
+                           : row.record == kPicture ? 8
+                           : row.record == kMarked  ? 9
+                                                    : 16;
+    Document_SetSelection(PopupText(), 0, start + row.to, 0, start + row.from);
+  };
+  ASSERT_TRUE(Follow(popup));
+  ExpectGreyWithout("P", place);
+  Popup_DestroyAll(View());
+  Settle();
+
+  for (Row row : rows_) {
+    if (!row.changes || row.needs.find('P') != row.needs.npos || row.dialog == 134) continue;
+    ASSERT_TRUE(Follow(popup));
+    place(row);
+    Accept(row);
+    EXPECT_EQ(Document_IsRecordDirty(PopupText()), 1) << row.command;
+    Popup_DestroyAll(View());
+    Settle();
+  }
+  EXPECT_EQ(Stored(), before);
+}
+
+TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
+  platform::TestProcess other({[] {
+    auto* book = new document::SampleInfobase("book.tav", document::SampleInfobase::Existing{});
+    return Tav_LockPageRecords(book->page, 0, kLast + 1);
+  }});
+  Start("book.tav");
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  const Texts before = Stored();
+  for (const Row& row : rows_) {
+    if (!row.changes) continue;
+    SCOPED_TRACE(row.command);
+    const size_t told = Messages().size();
+    OnMessage();
+    Accept(row);
+    ASSERT_EQ(Messages().size(), told + 1);
+    EXPECT_THAT(Messages().back(), HasSubstr("user"));
+    EXPECT_EQ(Stored(), before);
+  }
+
+  other.Kill();
+  for (const Row& row : rows_) {
+    if (!row.changes) continue;
+    Accept(row);
+    EXPECT_NE(Stored(), before) << row.command;
+    TavView_Close(View(), false);
+    ASSERT_TRUE(TavView_Open("book.tav"));
+    Settle();
+  }
+}
+
+}  // namespace
+}  // namespace reader::test
