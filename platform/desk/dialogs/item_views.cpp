@@ -1,5 +1,6 @@
 #include "platform/desk/dialogs/item_views.h"
 
+#include <QHeaderView>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -55,6 +56,8 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
       has_checks_(node.Has("checks")),
       renames_(node.Has("rename")) {
   setHeaderHidden(true);
+  // The last column fills the list, but is never narrower than this.
+  header()->setDefaultSectionSize(header()->minimumSectionSize());
   setRootIsDecorated(is_tree_);
   setUniformRowHeights(true);
   setAllColumnsShowFocus(true);
