@@ -103,5 +103,22 @@ TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
   EXPECT_EQ(std::pair(framed.width, framed.bottomBorder.width), std::pair(16384, 30));
 }
 
+TEST_F(TablesAndObjects, AnEmbeddedObjectShowsAnIconAndTheFileThatItCameFrom) {
+  tagTAVOBJECT* object = nullptr;
+  tagTAVID& id = book_->names["Sheet"];
+  Must(Tav_CreateObjectA(infobase_, "Ole", "1", TAVOBJECT_REPLACE, nullptr, &id, &object));
+  Must(Tav_CloseObject(object));
+  Must(Tav_WritePropertyA(infobase_, &id, 1, "OFN", "sums.xls", 8));
+  Show({"{picture Sheet 0 0}"});
+  Select(0, 0, 1);
+  FormatPicture(0, [](ZWND page) {
+    EXPECT_TRUE(Dlg_IsShown(page, 134) && !Dlg_IsShown(page, 229));
+    EXPECT_EQ(Dlg_Text(page, 132) + ", " + Dlg_Text(page, 100), "Embedded object, sums.xls");
+    SavePng(Sheet_OfPage(page), "embedded");
+    LookAround(page);
+  });
+  ExpectNothingStored();
+}
+
 }  // namespace
 }  // namespace reader
