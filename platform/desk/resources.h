@@ -40,7 +40,8 @@
 //   length                 the length field of uikit/, which can be empty
 //   check  radio           tristate. The radios of one group, panel or dialog belong together, until one
 //                          says newgroup
-//   button  default        ok (1), cancel (2), close (2) and help (9) bring their numbers and texts
+//   button  default        ok (1), cancel (2), close (2) and help (9) bring their numbers and texts;
+//                          size=PIXELS is that of a picture which the program gives it
 //   list  choice  combo    open, dropping down, dropping down with a field: sorted; a list also multi,
 //   checks.
 //                          Fixed items with their data: { "None" 0  "Single" 1 }

@@ -1,7 +1,7 @@
 #include "platform/desk/dialogs/item_views.h"
 
-#include <QHeaderView>
 #include <QComboBox>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QStyledItemDelegate>

@@ -61,9 +61,9 @@ class Untouched : public SheetTest {
       steps(page);
     };
   }
-  static PageSteps Doing(const Deed& deed) {
-    return [=](ZWND page) {
-      LookAround(page);
+  PageSteps Doing(const Deed& deed) {
+    return [deed, looksFirst = Number(0, 3) == 0](ZWND page) {
+      if (looksFirst) LookAround(page);
       deed.steps(Turn(page, deed.page));
     };
   }
