@@ -21,6 +21,8 @@ void CItemDlg::OnInitDialog() {
   if (context_.font) Wnd_SetFont(Item(list_), *context_.font);
   CZRDialog::OnInitDialog();
   ShowCurrent();
+  // A sample is placed by the size of its window, which is known only once the dialog shows.
+  if (Item(kSample)) Wnd_Post(Window(), WM_COMMAND, MakeCommand(list_, kSelectionChanged));
 }
 
 void CItemDlg::OnCommand(int id, int code) {

@@ -38,6 +38,14 @@ class Bookmarks : public DialogTest {
     return places;
   }
 
+  static tagTAVPAGE* PageOf(tagTAV* infobase) {
+    const char* all = "[include:[universe]]";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    Must(Tav_CreateBinderA(infobase, nullptr, 1, &all, &page, &binder));
+    return page;
+  }
+
   static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_Window(dialog, kNames)); }
   static void TypeName(ZWND dialog, const char* name) {
     Dlg_Focus(dialog, kNames);
@@ -100,6 +108,18 @@ TEST_F(Bookmarks, AMovedOneKeepsItsName) {
   EXPECT_EQ(Places(), "Bookmark 1:2 ");
 }
 
+TEST_F(Bookmarks, AShadowMovesOneOfItsMaster) {
+  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = infobase_};
+  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
+  Must(Tav_CommitA(infobase_, nullptr, nullptr));
+  Must(Document_SetBinderPage(document_, PageOf(infobase_)));
+  At(2, [](ZWND dialog) {
+    TypeName(dialog, "Late");
+    ClickItem(dialog, kMove);
+  });
+  EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
+}
+
 TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
   const auto tryBoth = [](ZWND dialog) {
     EXPECT_THAT(MessageOf(dialog, kIdOk), HasSubstr("cannot be set here. "));
@@ -107,11 +127,7 @@ TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
     EXPECT_THAT(MessageOf(dialog, kMove), HasSubstr("cannot be set here. "));
     ClickItem(dialog, kIdCancel);
   };
-  const char* all = "[include:[universe]]";
-  tagTAVPAGE* page = nullptr;
-  tagTAVBINDER* binder = nullptr;
-  Must(Tav_CreateBinderA(OpenAgain(2), nullptr, 1, &all, &page, &binder));
-  Must(Tav_LockPageRecords(page, 1, 1));
+  Must(Tav_LockPageRecords(PageOf(OpenAgain(2)), 1, 1));
   At(1, tryBoth);
   Document_SetReadOnly(document_, true);
   At(2, tryBoth);
