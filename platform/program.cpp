@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -42,9 +43,14 @@ class Launch {
     for (const std::string& argument : call.arguments)
       arguments_.push_back(const_cast<char*>(argument.c_str()));
     arguments_.push_back(nullptr);
+    SetVariables(call.variables);
 
     posix_spawn_file_actions_init(&actions_);
     posix_spawn_file_actions_addopen(&actions_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    if (call.isQuiet) {
+      for (const int output : {STDOUT_FILENO, STDERR_FILENO})
+        posix_spawn_file_actions_addopen(&actions_, output, "/dev/null", O_WRONLY, 0);
+    }
     posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
     if (!folder_.empty()) posix_spawn_file_actions_addchdir_np(&actions_, folder_.c_str());
     sigset_t none, all;
@@ -64,12 +70,22 @@ class Launch {
 
   int Spawn(pid_t* process) {
     if (path_.empty()) return ENOENT;
-    return posix_spawn(process, path_.c_str(), &actions_, &attributes_, arguments_.data(), environ);
+    return posix_spawn(process, path_.c_str(), &actions_, &attributes_, arguments_.data(), variables_.data());
   }
 
  private:
+  void SetVariables(const std::vector<std::string>& own) {
+    for (const std::string& variable : own) variables_.push_back(const_cast<char*>(variable.c_str()));
+    for (char** inherited = environ; inherited && *inherited; ++inherited) {
+      const std::string_view variable = *inherited, name = variable.substr(0, variable.find('=') + 1);
+      if (std::ranges::none_of(own, [&](const std::string& other) { return other.starts_with(name); }))
+        variables_.push_back(*inherited);
+    }
+    variables_.push_back(nullptr);
+  }
+
   std::string path_, folder_;
-  std::vector<char*> arguments_;
+  std::vector<char*> arguments_, variables_;
   posix_spawn_file_actions_t actions_;
   posix_spawnattr_t attributes_;
 };

@@ -13,6 +13,8 @@ namespace platform {
 struct ProgramCall {
   std::vector<std::string> arguments;  // the program first; a name without a slash is sought on PATH
   std::string folder;                  // to work in; empty: the caller's
+  std::vector<std::string> variables;  // "NAME=value", over those of the caller
+  bool isQuiet = false;                // what it prints is dropped
 };
 
 struct ProgramResult {

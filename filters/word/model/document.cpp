@@ -102,12 +102,13 @@ void Document::ReadTables(const Layout& layout) {
       kMainFields,    kFootnoteFields, kHeaderFields,       kCommentFields,
       kEndnoteFields, kTextBoxFields,  kHeaderTextBoxFields};
   if (text.Size() < RangeOf(kMainText).end) throw common::DamagedBytes();
-  if (!paragraphRuns_.JoinToParagraphs(text)) {
+  sections = PositionTable(Table(kSections), layout.sectionSize);
+  characterRuns_.JoinEqual();
+  if (!paragraphRuns_.JoinToParagraphs(text, sections)) {
     out.Log(out.GetTexts().lostFormats, {out.GetPath()});
     paragraphRuns_ = characterRuns_ = {};
     hasFormats = false;
   }
-  sections = PositionTable(Table(kSections), layout.sectionSize);
   headers = PositionTable(Table(kHeaderStories), 0);
   for (uint32_t part = 0; part < kSubdocumentCount; ++part)
     fieldTables_[part] = PositionTable(Table(kFieldTables[part]), 2);

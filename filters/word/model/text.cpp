@@ -9,6 +9,10 @@ namespace {
 
 constexpr size_t kPageSize = 512;
 
+uint32_t EndOf(const Text::Piece& piece) {
+  return piece.range.end;
+}
+
 std::string_view ModifiersAt(std::string_view page, size_t place, PageLayout::Count unit) {
   if (!place) return {};
   Cursor in(SliceOrLess(page, place));
@@ -53,15 +57,13 @@ Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream)
 }
 
 void Text::FindPiece(uint32_t position) const {
-  const auto piece =
-      std::ranges::upper_bound(pieces_, position, {}, [](const Piece& p) { return p.range.end; });
+  const auto piece = std::ranges::upper_bound(pieces_, position, {}, EndOf);
   if (piece == pieces_.end()) throw common::DamagedBytes();
   last_ = *piece;
 }
 
 Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text) {
   const std::vector<Run> stored = ReadPages(stream, pages, layout);
-  auto last = stored.end();
   for (const auto& [range, offset, width] : text.Pieces()) {
     if (range.IsEmpty()) continue;
     auto run = std::ranges::upper_bound(stored, offset, {}, &Run::end);
@@ -69,18 +71,29 @@ Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayo
       const uint64_t characters = (uint64_t{run->end} - offset + width - 1) / width;
       const auto end = static_cast<uint32_t>(std::min<uint64_t>(range.begin + characters, range.end));
       if (end == reached) continue;
-      if (run == last) runs_.pop_back();  // it goes on in this piece
       runs_.push_back({end, run->modifiers});
       reached = end;
-      last = run;
     }
   }
 }
 
-bool Runs::JoinToParagraphs(const Text& text) {
+void Runs::JoinEqual() {
+  const auto areEqual = [](const Run& a, const Run& b) { return a.modifiers == b.modifiers; };
+  runs_.erase(runs_.begin(), std::unique(runs_.rbegin(), runs_.rend(), areEqual).base());
+}
+
+bool Runs::JoinToParagraphs(const Text& text, const PositionTable& sections) {
+  const std::vector<Text::Piece>& pieces = text.Pieces();
+  const auto endsParagraph = [&](uint32_t end) {
+    const char16_t mark = text[end - 1];
+    if (mark != kPageBreak && mark != kColumnBreak)
+      return mark == kParagraphMark || mark == kCellMark || mark == kLineFeed;
+    // LibreOffice writes a break in the place of a paragraph's mark.
+    return sections.Find(end) || !std::ranges::binary_search(pieces, end, {}, EndOf);
+  };
   const size_t joined =
-      std::erase_if(runs_, [&](const Run& run) { return run.end < text.Size() && text[run.end - 1] >= ' '; });
-  return joined <= runs_.size() + text.Pieces().size();
+      std::erase_if(runs_, [&](const Run& run) { return run.end < text.Size() && !endsParagraph(run.end); });
+  return joined <= runs_.size() + pieces.size();
 }
 
 Runs::Run Runs::At(uint32_t position) const {

@@ -77,9 +77,11 @@ class Runs {
   // Throws common::DamagedBytes when the stream lacks a page.
   Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text);
 
+  // For runs of characters, which the end of a piece may have cut.
+  void JoinEqual();
   // A paragraph ends only with a mark, whose modifiers it has. One that goes on in another piece may have a
   // run of its own in each. False when so many runs end elsewhere that they can't be this text's.
-  bool JoinToParagraphs(const Text& text);
+  bool JoinToParagraphs(const Text& text, const PositionTable& sections);
   // The run that holds a position; what lies behind the last is one run without modifiers.
   Run At(uint32_t position) const;
 

@@ -21,21 +21,6 @@ constexpr struct {
     {"Revisions", false, &Options::revisions, &Boxes::revisions},
 };
 
-// Where the options have both of the boxes that exclude each other, neither may be grey.
-class WayOut final : public flt::PageProcedure {
- public:
-  explicit WayOut(const Boxes& boxes) : boxes_{boxes.stylesOnly, boxes.noStyleDefinitions} {}
-
-  void OnOpen(flt::PageControls& page) override {
-    for (const int box : boxes_)
-      if (page.IsChecked(box)) page.Enable(box, true);
-  }
-  void OnCommand(flt::PageControls& page, int) override { OnOpen(page); }
-
- private:
-  const int boxes_[2];
-};
-
 }  // namespace
 
 Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reader, "UseTitle", 0)) {
@@ -43,12 +28,16 @@ Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reade
     this->*option.value = flt::FltOptGetInt(reader, option.name, option.otherwise);
 }
 
-flt::OptionPage MakeOptionPage(uint32_t dialog, uint32_t help, const Boxes& boxes) {
-  flt::OptionPage page{.dialog = dialog, .help = help, .procedure = std::make_shared<WayOut>(boxes)};
+flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help,
+                               const Boxes& boxes) {
+  // Where the options have both, each box would keep the other from being cleared.
+  const Options options(data.reader);
+  const bool hasBoth = options.stylesOnly && options.noStyleDefinitions;
+  flt::OptionPage page{.dialog = dialog, .help = help};
   for (const auto& option : kOptions) {
     if (!(boxes.*option.box)) continue;
     const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.otherwise);
-    page.rows.push_back(option.excludedBy ? row.Unless(boxes.*option.excludedBy) : row);
+    page.rows.push_back(option.excludedBy && !hasBoth ? row.Unless(boxes.*option.excludedBy) : row);
   }
   return page;
 }

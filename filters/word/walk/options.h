@@ -21,7 +21,7 @@ struct Boxes {
   int stylesOnly, noStyleDefinitions, keepsDefaultFontStyle, headingsAreLevels;
   int pictures, embeddedObjects, noEmptyRecords, revisions;
 };
-flt::OptionPage MakeOptionPage(uint32_t dialog, uint32_t help, const Boxes& boxes);
+flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help, const Boxes& boxes);
 // Their values as the entries of an option string: "Picture=1;OLE=0;".
 std::string ListOptions(const Boxes& boxes, const Options& options);
 

@@ -40,8 +40,8 @@ void Story::Walk() {
       if (character == kCellMark) TakeCellMark();
       continue;
     }
-    // A break at a paragraph's start belongs before its level and number.
-    if (character != kPageBreak) {
+    // A break or a text box at a paragraph's start belongs before its level and number.
+    if (character != kPageBreak && character != kDrawing) {
       if (!isParagraphOpen_) OpenParagraph();
       if (!isRunShown_) ShowRun();
       SendBookmarks(position_);
@@ -286,11 +286,11 @@ void Story::TellInPlace(Range range) {
   place.isInTable |= table_ != nullptr;
   const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, std::move(place)) : nullptr;
   if (!story) return;
-  if (hasText_) EndParagraph();
+  if (isParagraphOpen_) EndParagraph();
   CloseSpans();
   story->Tell();
-  hasText_ = true;
-  if (Peek(1) != kParagraphMark && Peek(1) != kCellMark) EndParagraph();
+  const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.style->heading;
+  isBeforeHeading ? EndRecord() : EndParagraph();
 }
 
 }  // namespace word

@@ -41,8 +41,8 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   return identifier == kWord2Identifier || identifier == kWord6Identifier ? ISMYFILE_YES : ISMYFILE_NO;
 }
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA&) {
-  return {MakeOptionPage(128, 5133, {10068, 10074, 10070, 10069, 10073, 10071, 10072, 10014})};
+std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+  return {MakeOptionPage(data, 128, 5133, {10068, 10074, 10070, 10069, 10073, 10071, 10072, 10014})};
 }
 
 }  // namespace word::early

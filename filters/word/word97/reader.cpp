@@ -47,8 +47,8 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   return ReadIdentifier(call.file) == kIdentifier ? ISMYFILE_YES : ISMYFILE_NO;
 }
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA&) {
-  return {MakeOptionPage(140, 6143, {10170, 10171, 10172, 10173, 10174, 10175, 10176, 10177})};
+std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+  return {MakeOptionPage(data, 140, 6143, {10170, 10171, 10172, 10173, 10174, 10175, 10176, 10177})};
 }
 
 }  // namespace word::modern

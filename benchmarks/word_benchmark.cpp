@@ -1,0 +1,108 @@
+// A long Word document into a receiver that only counts, beside antiword; the memory that takes; and how the
+// time grows with notes, bookmarks and rows.
+#include <filesystem>
+#include <fstream>
+
+#include "filters/kit/entry_points.h"
+#include "filters/tavflt.h"
+#include "filters/word/testing/builder.h"
+#include "platform/module.h"
+#include "platform/program.h"
+#include "platform/temp_folder.h"
+#include "texts.h"
+#include "timing.h"
+
+namespace {
+
+using namespace word::test;
+
+void Read(std::string file) {
+  tagTOOLSESSION* tool;
+  tagFLTSESSION* session;
+  tagFLTFROMINFO reader;
+  const auto start = reinterpret_cast<FLTFROMINITPROC>(
+      platform::FindInModule(platform::LoadModule("wd97in"), "FromFltInit_"));
+  size_t codes = 0;
+  const auto count = [](void* codes, TFCODE, const void*, uintptr_t) {
+    return ++*static_cast<size_t*>(codes), 0;
+  };
+  if (TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tool) ||
+      TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session) ||
+      start(FLT_VERSION, session, nullptr, "", &reader) ||
+      reader.parse(reader.instance, file.data(), count, &codes))
+    Fail("The document cannot be read.");
+  reader.end(reader.instance);
+  TavFlt_EndFilterSession(session);
+  TavFlt_EndToolSession(tool);
+}
+
+double TimeOf(const Builder& document) {
+  std::ofstream("book.doc", std::ios::binary) << document.Build();
+  return Best([] { Read("book.doc"); });
+}
+
+void AddBookmark(Builder* document) {
+  document->text.push_back({BOOKMARK});
+  document->bookmarks.push_back("Place" + std::to_string(document->bookmarks.size()));
+}
+
+Builder MakeBook() {
+  const std::u16string words = u"The rose is pruned in March, before its buds begin to swell. ";
+  Builder book;
+  for (int paragraph = 0; paragraph < 20'000; ++paragraph) {
+    if (paragraph % 10 == 0) AddBookmark(&book);
+    for (int run = 0; run < 7; ++run)
+      book.text.push_back({words, run % 2 ? Bold(kWord97) + Sprm(0x4A43, 24) : ""});
+    book.text.push_back({u"\r", "", Sprm(0x2403, 3) + Sprm(0xA414, 120), kQuote});
+  }
+  return book;
+}
+
+void ShowGrowth(const char* what, void (*add)(Builder*)) {
+  Builder document;
+  double times[2];
+  for (int count = 0, round = 0; round < 2; ++round) {
+    for (; count < (round ? 60'000 : 6000); ++count) add(&document);
+    times[round] = TimeOf(document);
+  }
+  printf("ten times the %s: %.1f times as long (%.0f ms)\n", what, times[1] / times[0], times[1]);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count > 1) {  // alone in a process, for its memory
+    Read(arguments[1]);
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+      if (line.starts_with("VmHWM:"))
+        printf("memory %jd MB\n", flt::LeadingNumber(line.substr(line.find(' '))) >> 10);
+    return 0;
+  }
+  platform::TempFolder folder;
+  if (folder.Create()) Fail("No temporary folder can be made.");
+  std::filesystem::current_path(folder.GetPath());
+
+  const double reading = TimeOf(MakeBook());
+  const double peer = Best([] {
+    if (!platform::RunProgram({.arguments = {"antiword", "book.doc"}, .isQuiet = true}).Succeeded())
+      Fail("The program \"antiword\" is needed (package antiword).");
+  });
+  printf("%ju MB: reading %.0f ms, antiword %.0f ms, ratio %.2f (limit 1)\n",
+         std::filesystem::file_size("book.doc") >> 20, reading, peer, reading / peer);
+  fflush(stdout);
+  platform::RunProgram({{platform::ProgramPath(), "book.doc"}});
+
+  ShowGrowth("notes", [](Builder* document) {
+    document->text.push_back({u"Roses\x02\r"});
+    document->footnotes.push_back({{u"\x02 Thorny\r"}});
+  });
+  ShowGrowth("bookmarks", [](Builder* document) {
+    AddBookmark(document);
+    document->text.push_back({u"Roses\r"});
+  });
+  ShowGrowth("rows", [](Builder* document) {
+    document->text.push_back({u"Roses\aTulips\a", "", InTable(kWord97)});
+    document->text.push_back(RowEnd(kWord97, {0, 1000 + static_cast<int>(document->text.size() % 8), 3000}));
+  });
+}

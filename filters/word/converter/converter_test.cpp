@@ -1,0 +1,143 @@
+// Through the built framework, with a script in the place of LibreOffice, and once with the real one.
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/fake_page.h"
+#include "filters/tavflt.h"
+#include "filters/word/converter/reader.h"
+
+namespace word::converter {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+class ConverterTest : public flt::Bench {
+ protected:
+  void SetUp() override {
+    for (const char* folder : {"bin", "t 100%", "kept"}) fs::create_directory(folder);
+    setenv("TEMP", (folder_ + "/t 100%").c_str(), 1);
+    Put("in.doc", "document");
+    ASSERT_EQ(TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tools_), 0);
+    TavFlt_RegisterLogCallBackA(
+        tools_,
+        [](void* log, const char* text, FLTLOGTYPE) { *static_cast<std::string*>(log) += flt::TextOf(text); },
+        &log_);
+  }
+  void TearDown() override {
+    TavFlt_EndToolSession(tools_);
+    EXPECT_TRUE(fs::is_empty("t 100%"));
+    unsetenv("TEMP");
+    setenv("PATH", path_.c_str(), 1);
+  }
+
+  // The eighth argument is the folder for its output.
+  void Play(const std::string& script) {
+    Put("bin/soffice", "#!/bin/sh\nPATH=" + path_ + "\n" + script);
+    fs::permissions("bin/soffice", fs::perms::owner_all);
+    setenv("PATH", (folder_ + "/bin").c_str(), 1);
+  }
+
+  // The text, or the result.
+  std::string Convert(const std::string& options = {}, const char* file = "in.doc") {
+    const std::string own = "{Options:" + options + "}";
+    const tagFLTFILENODE from{.file = file, .tool = "W2K", .options = own.c_str()},
+        to{.file = "out.rtf", .tool = "RTF"};
+    const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from},
+        output{.kind = STEPIO_FILE, .first = &to};
+    _FLTBUILDINFO build;
+    log_.clear();
+    const int32_t result = TavFlt_DoStepA(tools_, "Convert", nullptr, 0, &build, &input, &output);
+    return result ? std::to_string(result) : Get("out.rtf");
+  }
+
+  // Whether the process that the script has noted ends soon.
+  static bool Ends() {
+    const std::string state = "/proc/" + std::to_string(flt::LeadingNumber(Get("process"))) + "/stat";
+    for (int tries = 0; tries < 1000; ++tries, usleep(10'000))
+      if (Get(state).find("(sleep) S") == std::string::npos) return true;
+    return false;
+  }
+
+  const std::string path_ = getenv("PATH");
+  tagTOOLSESSION* tools_ = nullptr;
+  std::string log_;
+};
+
+constexpr char kWorks[] = R"(printf '%s|' "$@" > arguments; cp "$8"/../profile/user/*.xcu settings
+printf '%s' '{\rtf1 roses\par}' > "$8/in.rtf")";
+constexpr char kHangs[] = "touch \"$TMPDIR/left\"; sleep 600 & echo $! > process; wait";
+
+TEST_F(ConverterTest, TheRichTextIsImportedWithTheOptions) {
+  Play(kWorks);
+  EXPECT_THAT(Convert(), HasSubstr("roses"));
+  EXPECT_THAT(
+      Get("arguments"),
+      testing::MatchesRegex("-env:UserInstallation=file://.*/t%20100%25/.*/profile.--headless.--norestore."
+                            "--nolockcheck.--convert-to.rtf:Rich Text Format.--outdir./.*/out./.*/in.doc."));
+  EXPECT_THAT(Get("settings"), HasSubstr("DisableMacrosExecution"));
+  EXPECT_THAT(Convert("Stylesheet=1"), testing::AllOf(HasSubstr("{\\rtf"), testing::Not(HasSubstr("roses"))));
+
+  EXPECT_THAT(Convert("KeepTempFilesDirectory=kept;UseDocumentBasedFileNamingForTempFiles=1"),
+              HasSubstr("roses"));
+  EXPECT_EQ(Get("kept/in.doc.W2K"), "{\\rtf1 roses\\par}");
+  EXPECT_THAT(Convert("KeepTempFilesDirectory=kept"), HasSubstr("roses"));
+  EXPECT_EQ(std::distance(fs::directory_iterator("kept"), {}), 2);
+
+  const uikit::Key variant = tools_->tools.Sub("FromFlt\\RTF::W2K");
+  EXPECT_EQ(variant.Read("Hidden"), "1");
+  EXPECT_EQ(variant.Sub("ChainFlt\\Remapper").Read(), "0");
+}
+
+TEST_F(ConverterTest, EveryFailureIsOne) {
+  const struct {
+    const char *script, *options, *message;
+  } kCases[] = {
+      {"exit 0", "", "Unable to open the Microsoft Word document 'in.doc'"},
+      {"echo other > \"$8/in.rtf\"; exit 1", "", "Unable to open"},
+      {kWorks, "WSAF=2", "Unable to save"},
+      {kWorks, "KeepTempFilesDirectory=missing", "Unable to save"},
+      {kHangs, "W2kConversionTimeout=1", "timeout period of '1' seconds"},
+  };
+  for (const auto& [script, options, message] : kCases) {
+    Play(script);
+    EXPECT_EQ(Convert(options), "-901");
+    EXPECT_THAT(log_, HasSubstr(message));
+  }
+  EXPECT_TRUE(Ends());
+
+  EXPECT_EQ(IsMyFile({}), ISMYFILE_UNDECIDED);
+  fs::remove("bin/soffice");
+  EXPECT_EQ(IsMyFile({}), ISMYFILE_NO);
+  EXPECT_EQ(Convert(), "-901");
+  EXPECT_THAT(log_, HasSubstr("LibreOffice does not appear to be installed."));
+}
+
+TEST_F(ConverterTest, CancellingEndsTheProgram) {
+  Play(kHangs);
+  tools_->status = [](void*, uint32_t, uint32_t, const char*, const char*) {
+    return flt::LeadingNumber(Get("process")) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
+  };
+  EXPECT_EQ(Convert(), "-906");
+  EXPECT_TRUE(Ends());
+}
+
+TEST_F(ConverterTest, ThePageShowsWhatTheReaderWouldUse) {
+  flt::FakePage page(&tool_, DescribePages, "{Options:Stylesheet=1}");
+  EXPECT_TRUE(page[10181].checked && !page[10179].enabled);
+  page.Click(10178);
+  page.Click(10179);
+  page.Type(10186, "30");
+  EXPECT_FALSE(page[10178].enabled);
+  EXPECT_THAT(page.Accept(),
+              testing::AllOf(HasSubstr("NoStyleDefinitions=1"), HasSubstr("W2kConversionTimeout=30")));
+}
+
+TEST_F(ConverterTest, LibreOfficeConvertsADocument) {
+  if (!Office::IsInstalled()) GTEST_SKIP() << "LibreOffice is not installed";
+  fs::copy_file(FIXTURES "garden.doc", "my #1 garden.doc");
+  EXPECT_THAT(Convert("", "my #1 garden.doc"), HasSubstr("Dog rose")) << log_;
+}
+
+}  // namespace
+}  // namespace word::converter

@@ -1,0 +1,101 @@
+#include "filters/word/converter/office.h"
+
+#include <filesystem>
+
+#include "common/message.h"
+#include "filters/kit/files.h"
+#include "platform/code_page.h"
+#include "platform/ole/source.h"
+#include "platform/program.h"
+
+namespace word::converter {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kProgram[] = "soffice";
+
+std::string MakeSettings() {
+  static constexpr char kScripting[] = "/org.openoffice.Office.Common/Security/Scripting",
+                        kInternet[] = "/org.openoffice.Inet/Settings";
+  // Linked pictures would be fetched in spite of the block, were it not for a proxy that leads nowhere.
+  constexpr const char* kValues[][3] = {{kScripting, "DisableMacrosExecution", "true"},
+                                        {kScripting, "BlockUntrustedRefererLinks", "true"},
+                                        {kInternet, "ooInetProxyType", "2"},
+                                        {kInternet, "ooInetHTTPProxyName", "127.0.0.1"},
+                                        {kInternet, "ooInetHTTPProxyPort", "1"},
+                                        {kInternet, "ooInetHTTPSProxyName", "127.0.0.1"},
+                                        {kInternet, "ooInetHTTPSProxyPort", "1"}};
+  std::string settings =
+      "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<oor:items "
+      "xmlns:oor=\"http://openoffice.org/2001/registry\">\n";
+  for (const auto& [path, name, value] : kValues) {
+    settings += common::FormatPrintf(
+        "<item oor:path=\"%s\"><prop oor:name=\"%s\" oor:op=\"fuse\"><value>%s</value></prop></item>\n",
+        {path, name, value});
+  }
+  return settings + "</oor:items>\n";
+}
+
+std::string PercentEncoded(std::string_view path) {
+  std::string encoded;
+  for (const char byte : path) {
+    const bool isPlain =
+        static_cast<uint8_t>(byte) < 0x80 &&
+        (platform::IsAlphanumeric(byte) || std::string_view("/-._").find(byte) != std::string::npos);
+    encoded += isPlain ? std::string(1, byte) : common::FormatPrintf("%%%02X", {static_cast<uint8_t>(byte)});
+  }
+  return encoded;
+}
+
+// Its exit code is 0 also when it has failed.
+std::string FindRichText(const std::string& folder) {
+  constexpr std::string_view kStart = "{\\rtf";
+  std::error_code none;
+  for (const fs::directory_entry& file : fs::directory_iterator(folder, none))
+    if (flt::ReadFileStart(file.path(), kStart.size()) == kStart) return file.path();
+  return {};
+}
+
+}  // namespace
+
+bool Office::IsInstalled() {
+  return !platform::FindProgram(kProgram).empty();
+}
+
+bool Office::Prepare() {
+  if (folder_.Create() != 0) return false;
+  const fs::path root = folder_.GetPath(), user = root / "profile/user";
+  std::error_code error;
+  if (fs::remove_all(root / "out", error); error) return false;
+  for (const fs::path& folder : {root / "out", root / "temp", user})
+    if (fs::create_directories(folder, error); error) return false;
+  // Each time, since the program rewrites it and may have been ended meanwhile.
+  return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
+}
+
+Office::Result Office::Convert(const std::string& document, uint32_t timeOut,
+                               const std::function<void()>& whileWaiting, std::string* rtf) {
+  if (!IsInstalled()) return kMissing;
+  if (!Prepare()) return kNoFolder;
+  const std::string root = fs::absolute(folder_.GetPath()), out = root + "/out";
+  const platform::ProgramCall call{
+      .arguments = {kProgram, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
+                    "--headless", "--norestore", "--nolockcheck", "--convert-to", "rtf:Rich Text Format",
+                    "--outdir", out, fs::absolute(document)},
+      .variables = {"TMPDIR=" + root + "/temp"},  // it leaves files there when it is ended
+      .isQuiet = true};
+  const platform::ProgramResult run = platform::RunProgram(
+      call,
+      [&] {
+        whileWaiting();
+        return true;
+      },
+      timeOut);
+  if (run.kind == platform::ProgramResult::kNotStarted) return kMissing;
+  if (run.kind == platform::ProgramResult::kTimedOut) return kTimedOut;
+  *rtf = FindRichText(out);
+  return run.kind != platform::ProgramResult::kExited || rtf->empty() ? kNotOpened : kDone;
+}
+
+}  // namespace word::converter

@@ -1,0 +1,126 @@
+// Wd2kIn.
+#include "filters/word/converter/reader.h"
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "filters/tavflt.h"
+#include "filters/word/walk/options.h"
+#include "platform/clock.h"
+#include "platform/path.h"
+
+namespace word::converter {
+namespace {
+
+constexpr char kVariant[] = "RTF::W2K", kTimeOut[] = "W2kConversionTimeout";
+constexpr int64_t kRichTextFormat = 6;  // among those in which Word saves
+
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "W2K", "", "Word XP/2000/2003 Filter", "*.DOC",
+     "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
+     "W2kConversionTimeout=0;TXR=RTF::W2K;WSAF=6;KeepTempFilesDirectory=;"
+     "UseDocumentBasedFileNamingForTempFiles=0;}"}};
+
+constexpr Boxes kBoxes{.stylesOnly = 10178,
+                       .noStyleDefinitions = 10179,
+                       .pictures = 10181,
+                       .embeddedObjects = 10180,
+                       .noEmptyRecords = 10182,
+                       .revisions = 10183};
+constexpr int kTimeOutField = 10186;
+
+// The framework registers the Remapper itself.
+void WriteVariant(tagTOOLSESSION* tool) {
+  const uikit::Key key = tool->tools.Sub(FLTTYPE_FROM).Sub(kVariant);
+  if (!key.Write("Hidden", "1") || !key.Sub("ChainFlt\\Remapper").Write("", "0")) flt::Fail(TFERR_GENERAL);
+}
+
+}  // namespace
+
+int32_t FromW2K::Parse(const std::string& path) {
+  constexpr int32_t kPassedOn = 110;
+  const std::string rtf = Convert2RTF(path);
+  if (rtf.empty()) return TFERR_GENERAL;
+  const int32_t result = ImportUsingFilter(rtf);
+  return result == 0 || result == TFERR_CANCELLED || result == kPassedOn ? result : TFERR_GENERAL;
+}
+
+std::string FromW2K::Convert2RTF(const std::string& path) {
+  constexpr uint64_t kStatusInterval = 200;
+  const int64_t seconds =
+      std::clamp<int64_t>(flt::FltOptGetInt(Options(), kTimeOut, 0), 0, UINT32_MAX / 1000);
+  const tagFLTPOSINFO nowhere{.percent = UINT32_MAX};
+  uint64_t lastStatus = 0;
+  const auto whileWaiting = [&] {
+    if (platform::Milliseconds() - lastStatus < kStatusInterval) return;
+    lastStatus = platform::Milliseconds();
+    SendStatus(0, &nowhere);
+    if (!GoesOn()) flt::Fail(TFERR_CANCELLED);  // a status without news need not reach the application
+  };
+
+  std::string rtf;
+  Office::Result result = Office::kNotSaved;
+  if (flt::FltOptGetInt(Options(), "WSAF", kRichTextFormat) == kRichTextFormat)
+    result = office_.Convert(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
+  if (result == Office::kDone && !Keep(path, &rtf)) result = Office::kNotSaved;
+  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kMissing, 15002},
+                                                               {Office::kNoFolder, 15003},
+                                                               {Office::kNotOpened, 15005},
+                                                               {Office::kNotSaved, 15007},
+                                                               {Office::kTimedOut, 15009}};
+  for (const auto& [failure, message] : kMessages)
+    if (result == failure) FltLogMessage(message, {path, seconds});
+  SendStatus(100, &nowhere);
+  return result == Office::kDone ? rtf : "";
+}
+
+bool FromW2K::Keep(const std::string& document, std::string* rtf) const {
+  namespace fs = std::filesystem;
+  const std::string folder = platform::NativePath(flt::FltOptGetStr(Options(), "KeepTempFilesDirectory"));
+  if (folder.empty()) return true;
+  std::string kept = fs::path(folder) / (platform::GetFileName(document) + ".W2K");
+  if (!flt::FltOptGetInt(Options(), "UseDocumentBasedFileNamingForTempFiles", 0)) {
+    kept = fs::path(folder) / "W2KXXXXXX";
+    const int file = mkstemp(kept.data());
+    if (file < 0) return false;
+    close(file);
+  }
+  std::error_code error;
+  fs::rename(*rtf, kept, error);
+  if (error == std::errc::cross_device_link)
+    fs::copy_file(*rtf, kept, fs::copy_options::overwrite_existing, error);
+  *rtf = kept;
+  return !error;
+}
+
+int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
+  const std::string tool = flt::FltOptGetStr(Options(), "TXR", kVariant);
+  const std::string options = "{Options:" + ListOptions(kBoxes, word::Options(Options())) + "}";
+  tagFLTLINK* link = nullptr;
+  int32_t result =
+      TavFlt_LoadFromFilterA(Session(), tool.empty() ? kVariant : tool.c_str(), options.c_str(), &link);
+  if (result == 0) result = TavFlt_ParseFileA(link, rtf.c_str());
+  TavFlt_UnloadFromFilter(link);
+  return result;
+}
+
+// A filter that can't work is not offered.
+ISMYFILE IsMyFile(const flt::FileCall&) {
+  return Office::IsInstalled() ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
+}
+
+std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+  flt::OptionPage page = MakeOptionPage(data, 142, 10184, kBoxes);
+  page.rows.push_back(flt::TextRow(kTimeOutField, kTimeOut, "0"));
+  return {page};
+}
+
+}  // namespace word::converter
+
+FLT_LIBRARY_WITH_KEYS(word::converter::kTools, word::converter::WriteVariant)
+FLT_READER(, word::converter::FromW2K)
+FLT_FILE_TEST(FromFlt, , word::converter::IsMyFile)
+FLT_PAGES(FromFlt, , word::converter::DescribePages)

@@ -1,0 +1,270 @@
+// What the readers do differently: modifiers, tables and numbers.
+#include "filters/word/testing/bench.h"
+
+namespace word::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class FormatsTest : public ReaderBench {
+ protected:
+  struct Case {
+    Version version;
+    std::string modifiers, format;
+    uint16_t style = 0;
+  };
+
+  std::string Of(const Spans& text, Version version = kWord97) {
+    return Codes({.version = version, .text = text});
+  }
+};
+
+TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
+  const std::string strong = Sprm(0x4A30, kStrong);
+  const Case kCases[] = {
+      {kWord97, Sprm(0x0835, 0x81) + Sprm(0x0836, 0x81), "bold=255 italic=0", kQuote},
+      {kWord97, strong + Sprm(0x0835, 0x81), "bold=0"},
+      {kWord97, Sprm(0x2A3E, 3) + Sprm(0x2A53, 1), "underline=2 strikeout=255"},
+      {kWord97, Sprm(0x4A43, 24) + Sprm(0x2A48, 1), "size=180 offset=-120"},
+      {kWord97, Sprm(0x2A48, 2), "size=320 offset=80", kHeading2},
+      {kWord97, Sprm(0xCA4A, Words({-30})) + Sprm(0x4845, 6), "size=80 offset=-60"},
+      {kWord97, Sprm(0x4A4D, 50) + Sprm(0x4A4F, 1), "font='Symbol' family=1 charSet=3 size=300"},
+      {kWord97, Sprm(0x2A42, 9) + Sprm(0x2A0C, 7), "color=0x800000 backColor=0xFFFF"},
+      {kWord97, Sprm(0x2A42, 17) + Sprm(0x4866, 8 << 10 | 6), "color=0x1000000 backColor=0x7F7FFF"},
+      {kWord6, Bytes({85, 0x81, 94, 3, 99, 25, 0, 104, 2}), "bold=0 underline=1 size=240 offset=125",
+       kHeading1},
+      {kWord6, Bytes({98, 6, 77, 1, 7, 93, 9, 0}),
+       "font='Times New Roman' family=1 charSet=1 color=0xFF backColor=0xFFFF"},
+      {kWord2, Words({2, 0x1D, 0, 28, 0x2200, 0xFA}),
+       "italic=255 underline=1 size=280 color=0xFF0000 offset=60"},
+  };
+  Show({TF_CHARFORMAT});
+  for (const auto& [version, modifiers, format, style] : kCases) {
+    const Builder document{
+        .version = version,
+        .text = {{u"x\r", modifiers, "", style}},
+        .styles = {{kHeading2, {"Large", 2, 1, 0, "", version == kWord97 ? Sprm(0x4A43, 40) : ""}}}};
+    EXPECT_THAT(Codes(document), HasSubstr("CHARFORMAT({" + format + "}) 'x'"));
+  }
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
+  const std::string tabs = Sprm(0xC60D, Bytes({0, 3}) + Words({900, 300, 600}) + Bytes({0x0A, 4, 1}));
+  const Case kCases[] = {
+      {kWord97, Sprm(0x2403, 2) + Sprm(0x6412, 360) + Sprm(0xA413, 120) + Sprm(0x2406, 1),
+       "alignment=2 lineSpacing=32769 spaceBefore=120 keepWithNext=1"},
+      {kWord97, Sprm(0x8411, -360), "firstIndent=-360 tabs=[{position=720}]", kQuote},
+      {kWord97, Sprm(0x4610, -900), "leftIndent=0", kQuote},
+      {kWord97, tabs + Words({0xC615}) + Bytes({255, 1}) + Words({590, 20}) + Bytes({0}) + Sprm(0x840E, 5),
+       "rightIndent=5 tabs=[{position=300} {position=900 kind=34}]"},
+      {kWord97, Sprm(0x6424, Bytes({4, 3, 6, 34})) + Sprm(0x6426, Bytes({4, 3, 6, 34})) + Sprm(0x6425, -1),
+       "leftBorder={} topBorder={space=40 width=30 color=0xFF} bottomBorder={space=40 width=60 color=0xFF}"},
+      {kWord97, Sprm(0x442D, 0) + Sprm(0x840F, -200), "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
+      {kWord97, Sprm(0x6646, 0), "alignment=1"},
+      {kWord6, Bytes({47, 0, 0, 17}) + Words({-200}), "leftIndent=0 shade={pattern=1 color=0x1000000}"},
+      {kWord6, Bytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
+      {kWord2, Bytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
+       "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
+  };
+  Show({TF_PARAFORMAT});
+  // The list in the stream of data refers to itself.
+  const std::string data = Words({9}) + Sprm(0x2403, 1) + Sprm(0x6646, 0);
+  for (const auto& [version, modifiers, format, style] : kCases) {
+    EXPECT_THAT(Codes({.version = version, .text = {{u"x\r", "", modifiers, style}}, .data = data}),
+                HasSubstr("PARAFORMAT({" + format + "}) 'x'"));
+  }
+  EXPECT_THAT(TakeLog(), IsEmpty());
+  EXPECT_THAT(Codes({.text = {{u"x\r", "", tabs}}, .tabWidth = 400}),
+              HasSubstr("kind=34} {position=1200} {position=1600}"));
+}
+
+TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
+  Show({TF_DEFINE_CHAR_STYLE});
+  const std::string strong = Sprm(0x4A30, kStrong);
+  EXPECT_EQ(
+      Of({{u"a\rb", strong}, {u"c\r", Sprm(0x4A30, 99)}}),
+      "DEFINE_CHAR_STYLE('Strong', {char={bold=255}}) CHAR_STYLE('Strong') 'a' END_CHAR_STYLE('Strong') "
+      "RECORD_NEW CHAR_STYLE('Strong') 'b' END_CHAR_STYLE('Strong') 'c'");
+}
+
+TEST_F(FormatsTest, AnUnknownModifierIsLoggedOnce) {
+  const std::string later = Sprm(0x6870, 0xFF) + Sprm(0x6816, 1), unknown = Sprm(0x29F0, 1);
+  Of({{u"a", later + unknown}, {u"b\r", unknown, Sprm(0x2461, 1)}});
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("'29F0'")));
+  Of({{u"a", Bytes({210})}, {u"b\r", Bytes({97, 9, 4, 210})}}, kWord6);
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("#210")));
+}
+
+TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
+  EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u0416\U00010332\u010D"},
+                {u"\xD2", Sprm(0xEA08, 0x10001)},
+                {u"\xE9", Sprm(0xEA08, 1)},
+                {u" ", Sprm(0x0855, 1)},
+                {u"(", Sprm(0x6A09, Words({1, 0xF061}))},
+                {u"ab\r", Sprm(0x083B, 1)}}),
+            "'c\\x92\\xB7??c\\x93\\xE9 aAB'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
+}
+
+TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
+  EXPECT_EQ(
+      Of({{u"\x13HYPERLINK \"rm -r c:\\\\x\" \\l \"top\" \\o tip\x14here\x15\x13HYPERLINK \\l "
+           u"Intro\x14there\x15"
+           u"\x13HYPERLINK a.htm\x15\r"}}),
+      "WWW_URL_LINK('rm -r c:\\\\x#top') 'here' END_LINK JUMP_LINK({destination='Intro'}) 'there' END_LINK "
+      "WWW_URL_LINK('a.htm') 'a.htm' END_LINK");
+}
+
+TEST_F(FormatsTest, ATextBoxStandsAtItsAnchor) {
+  const std::string cell = InTable(kWord97);
+  EXPECT_EQ(Codes({.text = {{u"a\x08z\r", "", "", kQuote}}, .textBoxes = {{{u"box\r\r"}}}}),
+            "PARA_STYLE('Quote') 'a' END_PARA 'box' END_PARA PARA_STYLE('Quote') 'z'");
+  EXPECT_THAT(Codes({.text = {{u"\x08\a", "", cell}, RowEnd(kWord97, {0, 9}), {u"\r"}},
+                     .textBoxes = {{{u"x\ay\a", "", cell}, RowEnd(kWord97, {0, 4, 8}), {u"\r"}}}}),
+              HasSubstr(" 'x' END_PARA 'y' END_PARA END_PARA END_TABLE"));
+  EXPECT_EQ(Codes({.text = {{u"\x08Roses\r", "", "", kHeading1}}, .textBoxes = {{{u"box\r\r"}}}}),
+            "'box' RECORD_NEW APPLY_LEVEL('Heading 1') 'Roses'");
+}
+
+TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
+  const std::string cell = InTable(kWord97), thin = Bytes({4, 1, 1, 0}), thick = Bytes({16, 1, 1, 0});
+  const auto lines = [&](const std::string& right) {
+    return Sprm(0xD605, thin + thin + thin + right + thin + thin);
+  };
+  Show({TF_CELLFORMAT});
+  const std::string line = "Border={width=10}";
+  EXPECT_EQ(Of({{u"a\ab\a", "", cell},
+                RowEnd(kWord97, {0, 1000, 2000}, {}, lines(thin) + Sprm(0x5400, 1) + Sprm(0x3404, 1)),
+                {u"c\ahidden\ad\a", "", cell},
+                RowEnd(kWord97, {0, 1000, 1500, 2000}, {0x101, 2},
+                       lines(thick) + Sprm(0x9407, -300) + Sprm(0xD620, Bytes({0, 1, 1}) + Longs({-1})))}),
+            "BEGIN_TABLE({columns=[1000 500 500] alignment=2 padding=10 leftIndent=0 left" + line + " top" +
+                line + " right" + line + " bottom" + line + " row" + line + " column" + line +
+                "}, 0x1000) "
+                "'a' CELLFORMAT({alignment=0}, 1) COLBRK 'b' CELLFORMAT({alignment=0}, 0x1000001) ROWBRK "
+                "'c' CELLFORMAT({height=300 alignment=1 topBorder={}}, 0x1000000) COLBRK "
+                "'d' CELLFORMAT({height=300 alignment=0 rightBorder={width=40}}) END_TABLE");
+}
+
+TEST_F(FormatsTest, TablesHaveLimits) {
+  const auto row = [&](int cells) {
+    Spans text(cells, {u"x\a", "", InTable(kWord97)});
+    std::vector<int> edges;
+    for (int i = 0; i <= cells; ++i) edges.push_back(100 * i);
+    text.push_back(RowEnd(kWord97, edges));
+    return Of(text);
+  };
+  EXPECT_THAT(row(34), testing::AllOf(HasSubstr(" 100 300]"), HasSubstr("COLBRK 'x x x' END_TABLE")));
+  EXPECT_THAT(row(65), testing::EndsWith("=> -903"));
+  EXPECT_THAT(Of({{u"x\a", "", InTable(kWord97)}}), testing::EndsWith("=> -903"));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Too many cells"), HasSubstr("Table overflow")));
+}
+
+TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {
+  const std::string cell = InTable(kWord6), lines = Bytes({187}) + Words({0, 0, 0, 0, 0x49, 0});
+  const Span narrow = RowEnd(kWord6, {0, 500, 900}, {}, lines),
+             wide = RowEnd(kWord6, {0, 500, 1200}, {1, 2}, lines);
+  const std::string none = "Border={}", line = "Border={width=15}";
+  EXPECT_EQ(
+      Of({{u"a\ab\a", "", cell}, narrow, {u"c\ad\a", "", cell}, narrow, {u"e\ahidden\a", "", cell}, wide},
+         kWord6),
+      "BEGIN_TABLE(-, 0x1000) 'a' COLBRK 'b' ROWBRK 'c' COLBRK 'd' "
+      "END_TABLE({columns=[500 400] spaceAfter=0 leftIndent=0 left" +
+          none + " top" + none + " right" + none + " bottom" + line + " row" + line + " column" + none +
+          "}) BEGIN_TABLE(-, 0x1000) 'e' "
+          "END_TABLE({columns=[500 700] spaceBefore=0 leftIndent=0 left" +
+          none + " top" + line + " right" + none + " bottom" + none + " row" + line + " column" + none +
+          "})");
+}
+
+// The numbers in its text are characters below 9.
+std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 0,
+                      const std::string& chp = {}) {
+  std::string places;
+  for (size_t i = 0; i < text.size(); ++i)
+    if (text[i] < 9) places += static_cast<char>(i + 1);
+  places.resize(9);
+  return Longs({1}) + Bytes({format, flags}) + places + Bytes({1}) + Longs({0, 0}) +
+         Bytes({std::ssize(chp), 0, 0, 0}) + chp + Words({std::ssize(text)}) + Wide(text);
+}
+
+TEST_F(FormatsTest, ListsCountAsWordDoes) {
+  using namespace std::literals;
+  std::string lists = Words({2}) + Longs({7, 0, 0, 0, 0, 0, 0}) + Longs({8, 0, 0, 0, 0, 0, 1 << 16});
+  lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(0, u"\0.\1.\2"sv, 4);
+  for (int level = 3; level < 9; ++level) lists += ListLevel(0, u"");
+  lists += ListLevel(23, u"\uF0B7", 0, Sprm(0x4A4F, 1));
+  const std::string overrides = Longs({3, 7, 0, 0, 0, 8, 0, 0, 0, 7, 0, 0, 1, 0, 0, 0, 5, 0x10});
+  const auto item = [](int ilfo, int ilvl, const std::string& chp = {}) {
+    return Span{u"\r", chp, Sprm(0x460B, ilfo) + Sprm(0x260A, ilvl)};
+  };
+  Hide({TF_RECORD_NEW, TF_END_PARA, TF_PARA_STYLE});
+  Builder document{.text = {item(1, 0),
+                            item(1, 1),
+                            item(1, 1, Deleted(kWord97)),
+                            item(1, 1),
+                            item(1, 2),
+                            item(2, 0),
+                            item(1, 0),
+                            item(1, 2),
+                            item(1, 1),
+                            item(3, 0),
+                            item(3, 0),
+                            item(4, 0),
+                            {u"\r", "", "", kQuote},
+                            {u"\r", "", Sprm(0x460B, 0), kQuote},
+                            {u"\r", "", Sprm(0x260A, 0), kQuote}},
+                   .styles = {{kQuote, {"Numbered", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x260A, 1)}}},
+                   .tables = {{73, lists}, {74, overrides}}};
+  EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.1 \\xB7 II. 2.1.1 II.b V. VI. II.a III. '");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
+  Show({TF_CHARFORMAT});
+  EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));
+}
+
+std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t flags = 0, int64_t start = 1) {
+  return Bytes({format, before, after, flags, 0, 0}) + Words({-1, 0, start, 360, 0});
+}
+
+TEST_F(FormatsTest, OldStyleNumbersHaveTheirTexts) {
+  const auto own = [](int64_t level, const std::string& descriptor, const std::string& texts) {
+    return Bytes({13, level, 12, 20 + std::ssize(texts)}) + descriptor + "flag" + texts;
+  };
+  const Span numbered{u"x\r", "", own(10, Descriptor(3, 1, 1, 0, 2), "()")}, plain{u"-\r"};
+  Hide({TF_RECORD_NEW, TF_APPLY_LEVEL});
+  EXPECT_EQ(Of({numbered,
+                numbered,
+                plain,
+                numbered,
+                {u"y\r", "", own(10, Descriptor(0, 0, 1), ".")},
+                {u"z\r", "", own(11, Descriptor(255, 1, 0, 8), "o")}},
+               kWord6),
+            "'(B)x(C)x-(B)x1.yo' TAB 'z'");
+
+  std::string outline = Descriptor(1, 0, 1) + Descriptor(4, 1, 1) + Descriptor(0, 0, 0, 4);
+  outline.resize(148);
+  const auto level = [](int64_t number) { return Span{u" \r", "", Bytes({13, number})}; };
+  EXPECT_EQ(Codes({.version = kWord6,
+                   .text = {level(1), level(2), level(2), level(3), level(1)},
+                   .section = Bytes({133, 151}) + outline + ".[]"}),
+            "'I. [a] [b] 1.[2]1 II. '");
+  EXPECT_EQ(Codes({.version = kWord6,
+                   .text = {{u" \r", "", "", kHeading1},
+                            {u" \r", "", "", kHeading2},
+                            plain,
+                            {u" \r", "", "", kHeading2}},
+                   .styles = {{kHeading1, {"H1", 1, 1, 0, own(1, Descriptor(0, 0, 1), ".")}},
+                              {kHeading2, {"H2", 2, 1, 0, own(2, Descriptor(0, 0, 0, 4), "")}}}}),
+            "'1. 1.1 -1.2 '");
+
+  const Span later{
+      u"x\r", "",
+      Sprm(0x460B, 2047) + Sprm(0x260A, 11) + Sprm(0xC63E, Descriptor(0, 1, 1) + "flag" + Wide(u"()"))};
+  EXPECT_EQ(Of({later, later}), "'(1)x(2)x'");
+}
+
+}  // namespace
+}  // namespace word::test

@@ -1,0 +1,192 @@
+// Pictures and embedded objects.
+#include <zlib.h>
+
+#include "filters/word/testing/bench.h"
+#include "platform/ole/presentation.h"
+#include "platform/ole/testing/samples.h"
+
+namespace word::test {
+namespace {
+
+using ole::test::HalfBlackMetafile;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+// 1440 by 720 twips, shown at half that width.
+std::string Picture(int64_t kind, const std::string& data) {
+  std::string header = Longs({68 + std::ssize(data)}) + Words({68, kind, 1765, 1765});
+  header.resize(28);
+  header += Words({1440, 720, 500, 1000});
+  header.resize(68);
+  return header + data;
+}
+
+std::string Drawn(int64_t instance, const std::string& data) {
+  const std::string picture = std::string(instance & 1 ? 32 : 16, 'u') + data;
+  return Picture(100, Words({15, 0xF004}) + Longs({4, 0}) + Words({2, 0xF007}) + Longs({0}) +
+                          std::string(36, 0) + Words({instance << 4, 0xF01A}) + Longs({std::ssize(picture)}) +
+                          picture);
+}
+
+std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
+  if (isCompressed) {
+    std::string packed(1000, 0);
+    uLongf length = packed.size();
+    compress(reinterpret_cast<Bytef*>(packed.data()), &length, reinterpret_cast<Bytef*>(metafile.data()),
+             metafile.size());
+    metafile = packed.substr(0, length);
+  }
+  return Longs({size, 0, 0, 0, 0, 0, 0, std::ssize(metafile)}) + Bytes({isCompressed ? 0 : 0xFE, 0xFE}) +
+         metafile;
+}
+
+class ObjectsTest : public ReaderBench {
+ protected:
+  ObjectsTest() {
+    answer_ = [&](const flt::Code& code) -> int32_t {
+      auto* block = code.Block<FLTOBJECTDEF>();
+      if (code.code == TF_OK_BRIXA_OBJECT || code.code == TF_OK_OLE_OBJECT) {
+        EXPECT_TRUE(names_.emplace(code.Name()).second || code.Name().starts_with("_OLE"));
+        if (ownFile_) block->file = ownFile_;
+        return code.code == TF_OK_OLE_OBJECT ? objectAnswer_ : pictureAnswer_;
+      }
+      if (code.code == TF_DEFINE_BRIXA_OBJECT || code.code == TF_DEFINE_OLE_OBJECT) {
+        bytes_ = Get(file_ = block->file);
+        seen_ += block->handler ? block->handler + (" " + std::string(block->type))
+                 : block->flags ? "Icon"
+                                : "Object";
+      }
+      if (code.code == TF_BRIXA_OBJECT || code.code == TF_OLE_OBJECT) {
+        const auto* placement = code.Block<tagTAVXPICTURE>();
+        seen_ += " " + std::to_string(placement->width) + "x" + std::to_string(placement->height);
+      }
+      if (code.code == TF_TEXT) seen_ += code.Text();
+      return 0;
+    };
+  }
+
+  // The text, with what is defined and placed.
+  std::string Import(const Builder& document, const std::string& options = {}) {
+    EXPECT_THAT(Codes(document, options), testing::Not(HasSubstr("=>")));
+    return std::exchange(seen_, {});
+  }
+  static std::string At(Version version, int64_t place = 0) {
+    const int64_t location = place ? place : version == kWord97 ? 0 : Builder::kDataStart;
+    return version == kWord97  ? Sprm(0x6A03, location)
+           : version == kWord6 ? Bytes({68, 4}) + Longs({location})
+                               : std::string(14, 0) + Longs({location});
+  }
+  static Builder WithPicture(Version version, const std::string& picture) {
+    return {.version = version, .text = {{u"\x01", At(version)}, {u"\r"}}, .data = picture};
+  }
+
+  int32_t pictureAnswer_ = 0, objectAnswer_ = 0;
+  const char* ownFile_ = nullptr;
+  std::string seen_, bytes_, file_;
+  std::set<std::string> names_;
+};
+
+TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
+  const std::string wmf = HalfBlackMetafile(), dib = ole::test::RedBitmap();
+  const std::string bmp = "BM" + Longs({14 + std::ssize(dib), 0, 54}) + dib;
+  const struct {
+    Version version;
+    std::string picture, kind, bytes;
+  } kCases[] = {
+      {kWord2, Picture(8, wmf), "Metafile wmf", wmf},
+      {kWord6, Picture(99, dib), "Bitmap bmp", bmp},
+      {kWord97, Picture(99, bmp), "Bitmap bmp", bmp},
+      {kWord97, Picture(98, "II*"), "Picture tif", "II*"},
+      {kWord97, Drawn(0x6E1, "-png"), "Picture png", "png"},
+      {kWord97, Drawn(0x6E2, "-cmyk"), "Picture jpg", "cmyk"},
+      {kWord97, Drawn(0x7A8, "-" + dib), "Bitmap bmp", bmp},
+      {kWord97, Drawn(0x216, Stored(wmf + "beyond its size", true, std::ssize(wmf))), "Metafile wmf", wmf},
+      {kWord97, Drawn(0x216, Stored(wmf, false, 0)), "Metafile wmf", wmf},
+      {kWord97, Drawn(0x542, Stored("pict", true, 4)), "Picture pct", "pict"},
+  };
+  for (const auto& [version, picture, kind, bytes] : kCases) {
+    EXPECT_EQ(Import(WithPicture(version, picture)), kind + " 720x720");
+    EXPECT_EQ(bytes_, bytes);
+    EXPECT_FALSE(std::filesystem::exists(file_));
+    EXPECT_EQ(Import(WithPicture(version, picture), "Picture=0"), "");
+  }
+  EXPECT_THAT(TakeLog(), IsEmpty());
+
+  std::string cutShort = Stored(wmf, true, std::ssize(wmf));
+  cutShort[28] = 20;
+  for (const std::string& picture :
+       {Picture(8, wmf).substr(0, 80), Picture(8, "no metafile"), Picture(102, wmf), Drawn(0x216, cutShort),
+        Drawn(0x100, "-x"), std::string()}) {
+    EXPECT_EQ(Import(WithPicture(kWord97, picture)), "");
+    EXPECT_EQ(TakeLog().size(), 1u);
+  }
+}
+
+TEST_F(ObjectsTest, TheWriterDecidesWhatItGets) {
+  const Builder document = WithPicture(kWord97, Drawn(0x6E0, "-png"));
+  ownFile_ = "writer's file";
+  Import(document);
+  EXPECT_EQ(Get(ownFile_), "png");
+  pictureAnswer_ = TFERR_TAKEN_WITHOUT_DATA;
+  EXPECT_EQ(Import(document), " 720x720");
+  pictureAnswer_ = TFERR_NOT_HANDLED;
+  EXPECT_EQ(Import(document), "");
+}
+
+TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
+  for (const Version version : {kWord6, kWord97}) {
+    const std::string object = At(version, 77) + (version == kWord97 ? Sprm(0x080A, 1) : Bytes({75, 1}));
+    Builder document{
+        .version = version,
+        .text = {{u"\x13 EMBED Equation"}, {u"\x14", object}, {u"\x01", At(version)}, {u"\x15\r"}},
+        .data = Picture(8, HalfBlackMetafile()),
+        .objects = {{.name = u"_77"}}};
+    ole::Tree& storage = document.objects[0];
+    storage.SetStream("Contents", "x + y");
+    objectAnswer_ = 0;
+    EXPECT_EQ(Import(document), "Object 720x720");
+    const ole::Tree written = ole::ReadCompoundFile(bytes_).value();
+    EXPECT_EQ(*written.Stream("Contents"), "x + y");
+    EXPECT_EQ(ole::FindPresentation(written).value().bytes, HalfBlackMetafile());
+    EXPECT_EQ(Import(document, "OLE=0"), "Metafile wmf 720x720");
+    EXPECT_EQ(Import(document, "Picture=0"), "");
+
+    // Without a metafile it can only be a picture.
+    document.data = Picture(98, "II*");
+    EXPECT_EQ(Import(document), "Picture tif 720x720");
+    storage.SetStream("\3META", Words({8, 100, 100, 0}) + HalfBlackMetafile());
+    storage.SetStream("\3PIC", Longs({76, 0, 0, 0, 0, 300, 200, 0, 0, 0, 0, 2000, 0}));
+    storage.SetStream("\3ObjInfo", "\x40");
+    EXPECT_EQ(Import(document), "Icon 600x200");
+    objectAnswer_ = TFERR_NOT_HANDLED;
+    EXPECT_EQ(Import(document), "Metafile wmf 600x200");
+    EXPECT_THAT(TakeLog(), IsEmpty());
+
+    document.objects.clear();
+    EXPECT_EQ(Import(document), "Picture tif 720x720");
+    EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("cannot be read")));
+  }
+}
+
+TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
+  std::filesystem::create_directories("book/art");
+  Put("book/art/rose.gif", "GIF");
+  inputName_ = "book/input.doc";
+  for (const Version version : kVersions) {
+    const auto linking = [&](const std::u16string& path) {
+      return Builder{.version = version,
+                     .text = {{u"\x13INCLUDEPICTURE \\d \"" + path + u"\"\x14result\x15.\r"}}};
+    };
+    EXPECT_EQ(Import(linking(u"Art\\\\ROSE.GIF")), "Picture gif 0x0.");
+    EXPECT_EQ(bytes_, Get("book/art/rose.gif"));
+    EXPECT_EQ(Import(linking(u"art\\\\rose.gif"), "Picture=0"), ".");
+    for (const char16_t* path : {u"art", u"/dev/zero", u"http://127.0.0.1/rose.gif", u""}) {
+      EXPECT_EQ(Import(linking(path)), "result.");
+      EXPECT_EQ(TakeLog().size(), 1u);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace word::test

@@ -1,0 +1,283 @@
+// What the three layouts have in common: records, styles, fields, notes, headers, revisions.
+#include <random>
+
+#include "filters/word/testing/bench.h"
+#include "filters/word/walk/characters.h"
+
+namespace word::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class TextTest : public ReaderBench, public testing::WithParamInterface<Version> {
+ protected:
+  std::string Of(const Spans& text, const std::string& options = {}) {
+    return Codes({.version = version_, .text = text}, options);
+  }
+  std::string Level(int number) const {
+    return std::string("APPLY_LEVEL('") + (version_ == kWord2 ? 'h' : 'H') + "eading " +
+           std::to_string(number) + "')";
+  }
+
+  const Version version_ = GetParam();
+};
+INSTANTIATE_TEST_SUITE_P(All, TextTest, testing::ValuesIn(kVersions));
+
+TEST_P(TextTest, ParagraphsBecomeRecords) {
+  const std::pair<Spans, std::string> kCases[] = {
+      {{{u"A\rB\r"}}, "'A' RECORD_NEW 'B'"},
+      {{{u"A\r\rB\r"}}, "'A' END_PARA RECORD_NEW 'B'"},
+      {{{u"a\tb\vc\x1Eq\x1Fr\a\xE9\r"}}, "'a' TAB 'b' END_LINE 'c-qr\\xE9'"},
+      {{{u"A\r\fB\r"}}, "'A' PAGE_BREAK RECORD_NEW 'B'"},
+      {{{u"A\r" SECTION u"B\r"}}, "'A' RECORD_NEW 'B'"},
+      {{{u"A" SECTION u"B\r"}}, "'A' RECORD_NEW 'B'"},
+      {{{u"A\fB\x0EZ\r"}}, version_ == kWord97 ? "'A' PAGE_BREAK RECORD_NEW 'B' RECORD_NEW 'Z'" : "'A B Z'"},
+      {{{u"H\r", "", "", kHeading1}, {u"\rQ\r", "", "", kQuote}},
+       Level(1) + " 'H' RECORD_NEW PARA_STYLE('Quote') RECORD_NEW PARA_STYLE('Quote') 'Q'"},
+      // The empty heading stays in the record before it, and the break's paragraph gives nothing to the next.
+      {{{u"A\r"}, {u"\r", "", "", kHeading2}, {SECTION, "", "", kHeading2}, {u"H\r", "", "", kHeading1}},
+       "'A' END_PARA RECORD_NEW " + Level(1) + " 'H'"},
+  };
+  for (const auto& [text, codes] : kCases) EXPECT_EQ(Of(text), codes);
+  EXPECT_EQ(Of({{u"A\r\rB\r"}}, "NoEmptyRecord=0"), "'A' RECORD_NEW RECORD_NEW 'B'");
+  EXPECT_THAT(Of({{u"H\r", "", "", kHeading1}}, "NormalLevels=0"), testing::StartsWith("PARA_STYLE"));
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
+  const std::pair<std::u16string, std::string> kCases[] = {
+      {u"a\x13 PAGE \x14"
+       u"7\x15z",
+       "'a7z'"},
+      {u"a\x13 ASK x\x14y\rq\x15z", "'az'"},
+      {u"a\x13 XE \"rose\"\x15z", "'az'"},
+      {u"\x13 PAGE \x13 REF x\x14inner\x15 more\x14outer\x15", "'outer'"},
+      {u"\x13 REF Intro \\h \x14see \x13PAGEREF Other\x14"
+       u"3\x15 above\x15.",
+       "JUMP_LINK({destination='Intro'}) 'see 3 above' END_LINK '.'"},
+      {u"\x13REF \x14plain\x15\x13REF Intro\x15", "'plain'"},
+      {u"\x13GOTOBUTTON Intro Go there\x15!", "JUMP_LINK({destination='Intro'}) 'Go there' END_LINK '!'"},
+      {u"\x13REF a\x14x\ry\x15", "JUMP_LINK({destination='a'}) 'x' END_LINK RECORD_NEW 'y'"},
+      {u"\x13 SYMBOL 183 \\f \"Symbol\" \\s 10\x15", "'\\xB7'"},
+      {u"\x13"
+       u"AUTONUM\x15\x13"
+       u"AUTONUM\x15\r\x13"
+       u"AUTONUMLGL\x15",
+       "'1.1.' RECORD_NEW '2.'"},
+      {BOOKMARK BOOKMARK u"a\x13"
+                         u"ASK " BOOKMARK u"\x15z",
+       "JUMPDEST('One') JUMPDEST('Two') 'a' JUMPDEST('Three') 'z'"},
+  };
+  for (const auto& [text, codes] : kCases)
+    EXPECT_EQ(Codes({.version = version_, .text = {{text + u"\r"}}, .bookmarks = {"One", "Two", "Three"}}),
+              codes);
+  const std::u16string outline =
+      u"\x13"
+      u"AUTONUMOUT\x15\r";
+  EXPECT_EQ(Of({{outline, "", "", kHeading1}, {outline + outline, "", "", kHeading2}}),
+            Level(1) + " 'I.' RECORD_NEW " + Level(2) + " 'A.' RECORD_NEW " + Level(2) + " 'B.'");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+
+  EXPECT_EQ(Of({{u"\x13SHAPE\x14x\x15y\x13SHAPE\x15\r"}}), "'y'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("95")));
+  EXPECT_THAT(Of({{u"a\x13PAGE b\r"}}), HasSubstr(" => -90"));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("input.doc")));
+
+  Show({TF_CHARFORMAT});
+  EXPECT_THAT(Of({{u"\x13SYMBOL 74 \\f Wingdings \\s 12\x15x\r"}}),
+              HasSubstr("CHARFORMAT({font='Wingdings' charSet=3 size=240}) 'J' CHARFORMAT({}) 'x'"));
+}
+
+TEST_P(TextTest, NotesBecomePopups) {
+  const Builder document{
+      .version = version_,
+      .text = {{u"a\x02\x02" OWN_MARK u"*", Bold(version_)}, {u"b\x02\x05\r"}},
+      .footnotes = {{{u"\x02 one\rtwo\r"}}, {{u"H\r", "", "", kHeading1}}, {{u"own\r"}}, {{u"x\r"}}},
+      .comments = {{{u"\x05why\r"}}}};
+  EXPECT_EQ(
+      Codes(document),
+      "'a' POPUP_LINK({}) '1 one' END_PARA 'two' START_LINK_TEXT '1' END_LINK "
+      "POPUP_LINK({}) 'H' START_LINK_TEXT '2' END_LINK POPUP_LINK({}) 'own' START_LINK_TEXT '*' END_LINK "
+      "'b' POPUP_LINK({}) 'x' START_LINK_TEXT '3' END_LINK "
+      "POPUP_LINK({}) '[JD1]why' START_LINK_TEXT '[JD1]' END_LINK");
+  if (version_ == kWord2) return;
+  EXPECT_EQ(
+      Codes({.version = version_,
+             .text = {{ENDNOTE u"\x02\r"}},
+             .footnotes = {{{u"f\r"}}},
+             .endnotes = {{{u"e\r"}}},
+             .noteFormat = 3}),
+      "POPUP_LINK({}) 'e' START_LINK_TEXT 'i' END_LINK POPUP_LINK({}) 'f' START_LINK_TEXT 'A' END_LINK");
+}
+
+TEST_P(TextTest, BlankHeadersAreLeftOut) {
+  const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
+  const Builder document{.version = version_,
+                         .text = {{{u"\0\r", 2}}},
+                         .headers = {{{u"\r\r"}}, {{u"Odd\r\r"}}, {}, {{{u"Page \0\r\r", 8}}}}};
+  EXPECT_EQ(Codes(document),
+            "HEADER" + mode + " 'Odd' END_HEADER FOOTER" + mode + " 'Page ' GENERATE(-, 1) END_FOOTER '1'");
+  answer_ = [](const flt::Code& code) {
+    return code.code == TF_HEADER || code.code == TF_FOOTER ? TFERR_KEPT : 0;
+  };
+  EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
+}
+
+TEST_P(TextTest, DeletedTextIsGoneOrMarked) {
+  const std::string deleted = Deleted(version_);
+  const Builder document{.version = version_,
+                         .text = {{u"a"},
+                                  {u"b\x02\rc", deleted},
+                                  {u"d\r", Inserted(version_)},
+                                  {u"\r", deleted, "", kHeading2},
+                                  {u"H\r", "", "", kHeading1}},
+                         .footnotes = {{{u"n\r"}}}};
+  EXPECT_EQ(Codes(document), "'ad' RECORD_NEW " + Level(1) + " 'H'");
+  EXPECT_THAT(
+      Codes(document, "Revisions=1"),
+      HasSubstr("'a' FIELD('RevisionDelete') 'b' POPUP_LINK({}) 'n' START_LINK_TEXT '1' END_LINK "
+                "END_FIELD('RevisionDelete') RECORD_NEW FIELD('RevisionDelete') 'c' "
+                "END_FIELD('RevisionDelete') FIELD('RevisionAdd') 'd' END_FIELD('RevisionAdd') END_PARA"));
+}
+
+TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
+  const std::string cell = InTable(version_), deleted = Deleted(version_);
+  Span deletedEnd = RowEnd(version_, {0, 1000, 2000});
+  deletedEnd.chp = deleted;
+  const std::string codes = Codes({.version = version_,
+                                   .text = {{u"a\x02\a", "", cell, kHeading1},
+                                            {u"b\rc\a", "", cell},
+                                            RowEnd(version_, {0, 1000, 2000}),
+                                            {u"d\ae\a", deleted, cell},
+                                            deletedEnd,
+                                            {u"after\r"}},
+                                   .footnotes = {{{u"n\r"}}}});
+  EXPECT_THAT(codes, testing::MatchesRegex(
+                         "BEGIN_TABLE[^']* 'a' POPUP_LINK.... 'n' START_LINK_TEXT '1' END_LINK COLBRK "
+                         "'b' RECORD_NEW 'c' ROWBRK COLBRK END_TABLE[^']* RECORD_NEW 'after'"));
+}
+
+TEST_P(TextTest, OnlyANegativeAnswerStops) {
+  const Spans text = {{u"a", Bold(version_), "", kQuote}, {u"b\r", "", "", kQuote}};
+  Show({TF_PARAFORMAT, TF_CHARFORMAT});
+  EXPECT_EQ(Of(text), "PARA_STYLE('Quote') PARAFORMAT({}) CHARFORMAT({bold=255}) 'a' CHARFORMAT({}) 'b'");
+
+  answer_ = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
+  const std::string style =
+      version_ == kWord2 ? "" : "italic=255 font='Times New Roman' family=1 charSet=1 size=200";
+  EXPECT_THAT(Of(text),
+              testing::EndsWith("leftIndent=720}) CHARFORMAT({bold=255" + (style.empty() ? "" : " " + style) +
+                                "}) 'a' CHARFORMAT({" + style + "}) 'b'"));
+  answer_ = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
+  EXPECT_THAT(Of(text), testing::EndsWith("'a' => -903"));
+}
+
+TEST_P(TextTest, StylesAndInformationComeFirst) {
+  Builder document{
+      .version = version_, .text = {{u"a\r"}}, .information = {"", "", "Roses", "Garden", "", "", "Jane"}};
+  const std::string information = "AUTHOR(-, 3) 'Jane' END_RESOURCE SUBJECT(-, 3) 'Garden' END_RESOURCE";
+  EXPECT_EQ(Codes(document, "Stylesheet=1"), information);
+  EXPECT_EQ(Codes(document, "UseTitle=1"),
+            (version_ == kWord97 ? "TITLE('Roses', 3) " : "") + information + " 'a'");
+
+  // Heading 1 is based on Heading 2, and that on Heading 1.
+  document.styles[kHeading1] = {"Heading 1", 1, 1, kHeading2};
+  std::string defined;
+  answer_ = [&](const flt::Code& code) {
+    if (code.code >= TF_DEFINE_LEVEL_STYLE && code.code <= TF_DEFINE_FIELD)
+      defined += "LPC-F"[code.code - TF_DEFINE_LEVEL_STYLE] + (":" + std::string(code.Name()) + ",");
+    return 0;
+  };
+  Codes(document, "Revisions=1;NoStyleDefinitions=1");
+  EXPECT_EQ(defined, "");
+  Codes(document, "Revisions=1;NormalCharStyle=1");
+  const std::string later = "C:Default Paragraph Font,C:Strong,P:Quote,L:Heading 1,L:Heading 2,";
+  const std::string styles[] = {"L:Normal Level,P:Quote,L:heading 1,L:heading 2,", "L:Normal Level," + later,
+                                "L:," + later};
+  EXPECT_EQ(defined, styles[version_] + "F:RevisionAdd,F:RevisionDelete,");
+}
+
+TEST_P(TextTest, FilesThatCannotBeReadAreRefusedByName) {
+  const std::string refused = version_ == kWord97 ? " => -905" : " => -1";
+  for (const auto& [flag, reason] : {std::pair<uint16_t, const char*>{4, "aved"}, {0x100, "encrypted"}}) {
+    EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}}, .flags = flag}), refused);
+    EXPECT_THAT(TakeLog(), ElementsAre(testing::AllOf(HasSubstr("'input.doc'"), HasSubstr(reason))));
+  }
+  for (const Version other : kVersions) {
+    const std::string file = Put("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.Build());
+    const bool isOwn = (other == kWord97) == (version_ == kWord97);
+    EXPECT_EQ(EntryPoint<FLTISMYFILEPROC>(version_, "FromFltIsMyFile_")(&tool_, nullptr, file.c_str()),
+              isOwn);
+    EXPECT_EQ(ReadBytes(version_, Get(file)).starts_with(" => -"), !isOwn);
+  }
+}
+
+// Something of everything.
+Builder RichDocument(Version version) {
+  const std::string cell = InTable(version);
+  return {.version = version,
+          .text = {{BOOKMARK u"Title\r", "", "", kHeading1},
+                   {u"Some \x13 REF One \x14linked\x15 text\x02 and"},
+                   {u" bold\x05\r\r", Bold(version)},
+                   {u"gone\r", Deleted(version)},
+                   {u"\fa\x02\ab\rc\a", "", cell},
+                   RowEnd(version, {0, 500, 900}, {1, 2}),
+                   {u"d\ae\a", "", cell},
+                   RowEnd(version, {0, 700, 900}),
+                   {u"\x08quoted" SECTION u"\x13SYMBOL 65\x15last\r", "", "", kQuote}},
+          .footnotes = {{{u"\x02one\r"}}, {{u"\x02\x13PAGE\x14two\x15\r"}}},
+          .comments = {{{u"why\r"}}},
+          .textBoxes = {{{u"boxed\r\r"}}},
+          .headers = {{}, {{u"head\r\r"}}},
+          .bookmarks = {"One"},
+          .information = {"", "", "", "Garden"}};
+}
+
+TEST_P(TextTest, DamagedFilesEndWithAMessageAndBalancedCodes) {
+  const std::string file = RichDocument(version_).Build();
+  std::mt19937 random(version_);
+  for (int round = 0; round < 600; ++round) {
+    SCOPED_TRACE(round);
+    std::string damaged = round % 10 ? file : file.substr(0, random() % file.size());
+    for (int changes = round % 10; changes > 0;) {
+      const size_t place = random() % (file.size() - 1);
+      if (!file[place] && random() % 16) continue;  // most of a file is padding
+      damaged[place + random() % 2] = static_cast<char>(random() % 2 ? random() : random() % 22);
+      --changes;
+    }
+    const bool hasFailed =
+        ReadBytes(version_, damaged, round % 2 ? "Revisions=1" : "").find(" => -") != file.npos;
+    const std::vector<std::string> log = TakeLog();
+    ASSERT_TRUE(!hasFailed || (!log.empty() && log.back().find("input.doc") != file.npos));
+  }
+}
+
+class PiecesTest : public ReaderBench {};
+
+TEST_F(PiecesTest, TheSameTextInAnyPiecesGivesTheSameCodes) {
+  printer_.hidden = {TF_STATUS_UPDATE};
+  Builder document = RichDocument(kWord97);
+  const std::string whole = Codes(document);
+  EXPECT_THAT(whole, HasSubstr("'boxed'"));
+  std::mt19937 random(1);
+  for (int round = 0; round < 100; ++round) {
+    document.cuts.resize(1 + round / 2);
+    for (uint32_t& cut : document.cuts) cut = random() % 150;
+    ASSERT_EQ(Codes(document), whole) << testing::PrintToString(document.cuts);
+  }
+}
+
+TEST(DateTest, SpecialCharactersShowPartsOfAMoment) {
+  std::string all;
+  for (char16_t character = 0; character < '0'; ++character)
+    if (const std::string text = DateFormat(character, {{1, 5, 2004}, {15, 7, 9}}); !text.empty())
+      all += text + '|';
+  EXPECT_EQ(all,
+            "Mon, Jan 5, 2004|3:07:09|Mon|Monday|5|3|03|7|07|9|PM|3:07:09|January 5, 2004|1/5/4|1|2004|4|Jan|"
+            "January|3:07|Monday, January 5, 2004|");
+}
+
+}  // namespace
+}  // namespace word::test
