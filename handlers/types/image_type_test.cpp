@@ -80,9 +80,10 @@ TEST(ImageTypes, ACallersListCountsEveryEntryAndMayReadThroughAProcedure) {
     return operation == kImsRead ? file.copy(reinterpret_cast<char*>(a), b, place) : first;
   };
   const uint16_t list[] = {0x7777, 0x6100, 0x0600};
-  EXPECT_EQ(IMSGetFileTypeInstalled(ImsStream::OfProcedure(procedure, 1, "").get(), list), 2);
-  EXPECT_EQ(IMSGetFileType(ImsStream::OfProcedure(procedure, 0, "").get()), kNoImageType);
-  EXPECT_EQ(IMSGetFileType(ImsStream::OfFile("/no/such/file").get()), kNoImageType);
+  const ImsOpenInfo willing{.procedure = procedure, .context = 1}, declining{.procedure = procedure};
+  EXPECT_EQ(IMSGetFileTypeInstalled(imsOpen("", &willing, kImsReading).get(), list), 2);
+  EXPECT_EQ(IMSGetFileType(imsOpen("", &declining, kImsReading).get()), kNoImageType);
+  EXPECT_EQ(IMSGetFileType(imsOpen("/no/such/file", nullptr, kImsReading).get()), kNoImageType);
   EXPECT_EQ(ims_GetFileType(file), "NAP");
 }
 
