@@ -22,7 +22,9 @@ int64_t CopyOut(std::string_view bytes, int64_t offset, void* buffer, size_t cou
 struct FileStream : ImsStream {
   FileStream(int file, bool isOwn) : file(file), isOwn(isOwn) {}
   ~FileStream() override { FileStream::Finish(); }
-  int64_t Read(int64_t offset, void* buffer, size_t count) override { return pread(file, buffer, count, offset); }
+  int64_t Read(int64_t offset, void* buffer, size_t count) override {
+    return pread(file, buffer, count, offset);
+  }
   int64_t Write(int64_t offset, const void* bytes, size_t count) override {
     return pwrite(file, bytes, count, offset) == static_cast<ssize_t>(count) ? count : -1;
   }
@@ -37,7 +39,9 @@ struct FileStream : ImsStream {
 
 struct ViewStream : ImsStream {
   explicit ViewStream(std::string_view bytes) : bytes(bytes) {}
-  int64_t Read(int64_t offset, void* buffer, size_t count) override { return CopyOut(bytes, offset, buffer, count); }
+  int64_t Read(int64_t offset, void* buffer, size_t count) override {
+    return CopyOut(bytes, offset, buffer, count);
+  }
   int64_t Write(int64_t, const void*, size_t) override { return -1; }
   int64_t Size() override { return std::ssize(bytes); }
   std::string_view bytes;
@@ -52,7 +56,8 @@ struct MemoryStream : ImsStream {
     if (isWritten && size < std::ssize(block)) block[size] = 0;
   }
   int64_t Read(int64_t offset, void* buffer, size_t count) override {
-    return CopyOut({reinterpret_cast<const char*>(block.data()), static_cast<size_t>(size)}, offset, buffer, count);
+    return CopyOut({reinterpret_cast<const char*>(block.data()), static_cast<size_t>(size)}, offset, buffer,
+                   count);
   }
   int64_t Write(int64_t offset, const void* bytes, size_t count) override {
     if (!isWritten || !Reach(offset + count)) return -1;
@@ -75,7 +80,9 @@ struct MemoryStream : ImsStream {
 struct ProcedureStream : ImsStream {
   ProcedureStream(ImsIOProc procedure, uintptr_t handle) : procedure(procedure), handle(handle) {}
   ~ProcedureStream() override { procedure(handle, kImsClose, 0, 0); }
-  int64_t Read(int64_t offset, void* buffer, size_t count) override { return Move(kImsRead, offset, buffer, count); }
+  int64_t Read(int64_t offset, void* buffer, size_t count) override {
+    return Move(kImsRead, offset, buffer, count);
+  }
   int64_t Write(int64_t offset, const void* bytes, size_t count) override {
     return Move(kImsWrite, offset, bytes, count);
   }
@@ -87,7 +94,8 @@ struct ProcedureStream : ImsStream {
   }
   int64_t Move(ImsOperation operation, int64_t offset, const void* bytes, size_t count) {
     if (!Reach(offset)) return -1;
-    return std::clamp<intptr_t>(procedure(handle, operation, reinterpret_cast<uintptr_t>(bytes), count), -1, count);
+    return std::clamp<intptr_t>(procedure(handle, operation, reinterpret_cast<uintptr_t>(bytes), count), -1,
+                                count);
   }
   ImsIOProc procedure;
   uintptr_t handle;
@@ -113,8 +121,9 @@ std::string ImsStream::ReadAt(uint64_t offset, size_t count) {
 std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* info, uint32_t mode) {
   if (info && info->procedure) {
     const uintptr_t handle =
-        mode == kImsWrapping ? info->handle
-                             : info->procedure(info->context, kImsOpen, reinterpret_cast<uintptr_t>(name.c_str()), mode);
+        mode == kImsWrapping
+            ? info->handle
+            : info->procedure(info->context, kImsOpen, reinterpret_cast<uintptr_t>(name.c_str()), mode);
     return handle ? std::make_unique<ProcedureStream>(info->procedure, handle) : nullptr;
   }
   if (mode == kImsWrapping) return info ? std::make_unique<FileStream>(info->file, false) : nullptr;
@@ -129,7 +138,8 @@ std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* i
 bool imsAsk(const std::string& name, const ImsOpenInfo* info, uint32_t mode) {
   const bool deletes = mode == kImsDeleting;
   if (info && info->procedure)
-    return info->procedure(0, deletes ? kImsDelete : kImsExists, reinterpret_cast<uintptr_t>(name.c_str()), 0);
+    return info->procedure(0, deletes ? kImsDelete : kImsExists, reinterpret_cast<uintptr_t>(name.c_str()),
+                           0);
   return deletes ? platform::DeleteFile(name) == 0 : access(name.c_str(), F_OK) == 0;
 }
 
@@ -158,7 +168,8 @@ int64_t imsCopy(const std::string& source, const std::string& target) {
   std::unique_ptr<ImsStream> to = imsOpen(target, nullptr, kImsCreating | kImsWriting);
   char chunk[4096];
   int64_t count;
-  while ((count = imsRead(from.get(), chunk, sizeof chunk)) > 0 && imsWrite(to.get(), chunk, count) == count) continue;
+  while ((count = imsRead(from.get(), chunk, sizeof chunk)) > 0 && imsWrite(to.get(), chunk, count) == count)
+    continue;
   return count == 0 ? imsClose(std::move(to)) : -1;
 }
 

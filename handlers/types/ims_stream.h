@@ -10,7 +10,15 @@
 
 namespace handlers {
 
-enum ImsOperation : uint32_t { kImsOpen = 1, kImsRead, kImsWrite, kImsSeek, kImsClose, kImsExists, kImsDelete };
+enum ImsOperation : uint32_t {
+  kImsOpen = 1,
+  kImsRead,
+  kImsWrite,
+  kImsSeek,
+  kImsClose,
+  kImsExists,
+  kImsDelete
+};
 enum ImsOrigin : uint32_t { kFromStart, kFromHere, kFromEnd };
 enum ImsMode : uint32_t {
   kImsReading = 0,

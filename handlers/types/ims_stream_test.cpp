@@ -33,7 +33,8 @@ TEST_F(Streams, MemoryKeepsItsLengthByAMarkerAndGrowsOnlyWhenItMay) {
 TEST_F(Streams, FilesAreCopiedWholeOrTheCopyFails) {
   std::ofstream("a") << std::string(5000, 'x');
   EXPECT_EQ(imsCopy("a", "b"), 0);
-  for (const auto& [source, target] : {std::pair{"a", "a"}, {"none", "b"}, {"a", "none/b"}, {"a", "/dev/full"}})
+  for (const auto& [source, target] :
+       {std::pair{"a", "a"}, {"none", "b"}, {"a", "none/b"}, {"a", "/dev/full"}})
     EXPECT_EQ(imsCopy(source, target), -1) << source << ' ' << target;
   auto copy = imsOpen("b", nullptr, kImsReading);
   EXPECT_EQ(imsSeek(copy.get(), -1, kFromEnd), 4999);
@@ -53,13 +54,17 @@ TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
   EXPECT_EQ(imsReadShort(stream.get(), &word, 1), 0);
 
   const std::tuple<const char*, int, std::string_view> cases[] = {
-      {"CL", 2, "a\0\0\0bcdef\0\0\0ghij"sv}, {"c(S|L|D)C", 1, "a\0\0\0\0\0\0\0????b\0\0\0"sv},
-      {"C{CS}[2C]C", 1, "a\0b\0cd??e\0"sv},  {"Cx", 0, "a"},
+      {"CL", 2, "a\0\0\0bcdef\0\0\0ghij"sv},
+      {"c(S|L|D)C", 1, "a\0\0\0\0\0\0\0????b\0\0\0"sv},
+      {"C{CS}[2C]C", 1, "a\0b\0cd??e\0"sv},
+      {"Cx", 0, "a"},
       {"11C", 0, "abcdefghij"}};
   for (const auto& [descriptor, answer, expected] : cases) {
     std::string records(expected.size() + 1, '?');
-    EXPECT_EQ(imsReadStruct(ImsStream::OfMemory("abcdefghij").get(), descriptor, records.data(), std::max(answer, 1)),
-              answer) << descriptor;
+    EXPECT_EQ(imsReadStruct(ImsStream::OfMemory("abcdefghij").get(), descriptor, records.data(),
+                            std::max(answer, 1)),
+              answer)
+        << descriptor;
     EXPECT_EQ(records, std::string(expected) + '?') << descriptor;
   }
 }

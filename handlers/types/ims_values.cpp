@@ -14,7 +14,8 @@ static_assert(std::endian::native == std::endian::little);
 // 0 for what is no type.
 size_t WidthOf(char type) {
   constexpr size_t kWidths[] = {1, 2, 4, 4, 8};
-  const size_t index = std::string_view("CSLFD").find(static_cast<char>(std::toupper(static_cast<uint8_t>(type))));
+  const size_t index =
+      std::string_view("CSLFD").find(static_cast<char>(std::toupper(static_cast<uint8_t>(type))));
   return index < std::size(kWidths) ? kWidths[index] : 0;
 }
 

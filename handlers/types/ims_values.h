@@ -14,9 +14,9 @@ int64_t imsReadShort(ImsStream* stream, uint16_t* values, size_t count);
 int64_t imsReadLong(ImsStream* stream, uint32_t* values, size_t count);
 int64_t imsReadFloat(ImsStream* stream, float* values, size_t count);
 int64_t imsReadDouble(ImsStream* stream, double* values, size_t count);
-// The same for structures, which lie packed in the stream and aligned in memory. The descriptor has the letters
-// C, S, L, F and D for the five types above, each after an optional count; {a structure}; [members that are not
-// read]; and (a|union|), which is not read either. Any other sign makes the answer 0.
+// The same for structures, which lie packed in the stream and aligned in memory. The descriptor has the
+// letters C, S, L, F and D for the five types above, each after an optional count; {a structure}; [members
+// that are not read]; and (a|union|), which is not read either. Any other sign makes the answer 0.
 int64_t imsReadStruct(ImsStream* stream, std::string_view descriptor, void* records, size_t count);
 // The alignment of the group that begins here, or else of all that follows.
 size_t GetPadWidth(std::string_view descriptor);

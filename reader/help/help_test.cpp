@@ -1,4 +1,7 @@
+#include <set>
+
 #include "controls/queries.h"
+#include "platform/desk/resources.h"
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"
 
@@ -46,6 +49,16 @@ TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
   Tav_DestroySession(session);
   Tav_Terminate();
   ZrCtrl_Terminate();
+}
+
+TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
+  constexpr uint32_t kFirstDialogTopic = 25000;
+  // The splash and the forms of progress take no F1.
+  const std::set<uint32_t> without{118, 10019, 10020, 10021, 10022};
+  const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), "Bqr%s%s");
+  for (const uint32_t dialog : desk::Res_Numbers(module->Handle(), "dialog"))
+    EXPECT_TRUE(without.contains(dialog) || desk::Res_Text(module->Handle(), kFirstDialogTopic + dialog))
+        << dialog;
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(1033, 1031));

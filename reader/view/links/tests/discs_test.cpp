@@ -1,0 +1,68 @@
+// Links from a book on one disc to a book on another.
+#include <sched.h>
+#include <sys/mount.h>
+
+#include "reader/view/links/tests/link_fixture.h"
+
+namespace reader::test {
+namespace {
+
+class Discs : public LinkTest {
+ protected:
+  static constexpr char kDrive[] = "/media/drive";
+
+  // The mounts are this process's own, and go with it.
+  void SetUp() override {
+    hasMedia_ = unshare(CLONE_NEWNS) == 0 &&
+                mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                mount("tmpfs", "/media", "tmpfs", 0, nullptr) == 0;
+    if (!hasMedia_) GTEST_SKIP() << "this user cannot mount";
+    std::filesystem::create_directory(kDrive);
+    { Book one("one.tav"), two("TWO.TAV"); }
+  }
+  void TearDown() override {
+    if (hasMedia_) umount2("/media", MNT_DETACH);
+  }
+
+  static void Insert(const std::string& book) {
+    ASSERT_EQ(mount("tmpfs", kDrive, "tmpfs", 0, nullptr), 0);
+    std::filesystem::copy(book, kDrive);
+    ASSERT_EQ(mount(nullptr, kDrive, nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
+  }
+
+  // At the reader's next request for a disc. Taking one out fails while a file on it is open.
+  static void ChangeTo(const std::string& book) {
+    OnDialog(kMessageBox, [book](ZWND) {
+      EXPECT_EQ(umount(kDrive), 0);
+      Insert(book);
+      Press(VK_RETURN);
+    });
+  }
+
+  bool hasMedia_ = false;
+};
+
+TEST_F(Discs, TheReaderLetsGoOfTheDiscAndAsksForTheOtherOneAlsoOnTheWayBack) {
+  Insert("one.tav");
+  Start(std::string(kDrive) + "/one.tav");
+  Command("New Window");
+  Document_SetSelection(Text(), 4, 0, 4, 0);
+  const Link link({.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"});
+
+  OnMessage("Cancel");
+  OnFileDialog("");
+  EXPECT_FALSE(Follow(link));
+  EXPECT_EQ(Place(), "one 4");
+
+  ChangeTo("TWO.TAV");
+  EXPECT_TRUE(Follow(link));
+  EXPECT_EQ(Place(), "TWO 2");
+  EXPECT_EQ(ViewSite_GetViews().size(), 1);
+
+  ChangeTo("one.tav");
+  Command("Go Back");
+  EXPECT_EQ(Place(), "one 4");
+}
+
+}  // namespace
+}  // namespace reader::test
