@@ -11,7 +11,7 @@ namespace workbench {
 namespace {
 
 // In characters.
-constexpr int kFieldWidth = 28, kPathWidth = 40, kLeastPathWidth = 12;
+constexpr int kFieldWidth = 28, kPathWidth = 48, kLeastPathWidth = 12;
 
 int WidthOf(const QWidget* widget, int characters) {
   return characters * widget->fontMetrics().averageCharWidth();

@@ -10,8 +10,9 @@
 namespace workbench {
 namespace {
 
+// Below a child window, the dialog's Ctrl+Tab would switch documents.
 QWidget* OrActiveWindow(QWidget* parent) {
-  if (parent) return parent;
+  if (parent) return parent->window();
   QWidget* modal = QApplication::activeModalWidget();
   return modal ? modal : QApplication::activeWindow();
 }

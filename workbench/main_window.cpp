@@ -10,6 +10,7 @@
 #include <cstdio>
 
 #include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
@@ -244,6 +245,7 @@ Document* MainWindow::Show(std::unique_ptr<Document> document) {
   PlaceChild(child, area_->maximumViewportSize(), before);
   child->show();
   Activate(child);
+  child->widget()->setFocus();
   return &child->GetDocument();
 }
 
@@ -295,6 +297,7 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
     Activate(open);
     return &open->GetDocument();
   }
+  const desk::WaitCursor waiting;
   std::unique_ptr<Document> document = MakeDocument();
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);

@@ -1,5 +1,6 @@
 #include "workbench/sheet.h"
 
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QTabWidget>
 
@@ -44,6 +45,10 @@ PropertySheet::PropertySheet(QWidget* parent, int number, const QString& caption
   for (Page* page : pages) WatchChanges(page);
   apply_->setEnabled(false);
   connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::Turn);
+  // The toolkit's own handling of these keys does not reach past a choice list.
+  const int count = tabs_->count();
+  for (const auto& [key, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+Shift+Tab", count - 1)})
+    new QShortcut(QKeySequence(key), this, [this, count, by = step] { Turn((current_ + by) % count); });
 }
 
 void PropertySheet::WatchChanges(Page* page) {

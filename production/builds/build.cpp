@@ -79,7 +79,7 @@ int32_t CBuild::Init(const std::string& key_name) {
   for (size_t i = 0; i < options_.size(); ++i) options_[i] = build->Read(kOptionNames[i]);
   flags_ = static_cast<uint32_t>(build->ReadNumber("Flags").value_or(0));
   LoadStep(*build, kCreate);
-  if (steps_.empty()) return 2012;
+  if (!GetStepByType(kCreate)) return 2012;
   for (const STEPTYPE type : kBuildSteps) {
     if (type != kCreate) LoadStep(*build, type);
   }
@@ -91,8 +91,8 @@ void CBuild::LoadStep(const Key& build, STEPTYPE type) {
   const std::optional<std::string> tool = stored.Read("Name");
   if (!tool) return;
   CStep step{.options = stored.Read("Options").value_or("")};
-  const bool is_bound = step.Init(*tool, type) == 0 || Refuse(kError, 2030, {*tool});
-  (is_bound ? steps_ : missing_).push_back(std::move(step));
+  if (step.Init(*tool, type) != 0) ATMessage(kError, 2030, {*tool});
+  steps_.push_back(std::move(step));
 }
 
 int CBuild::TakeFreeKey() {
@@ -118,9 +118,7 @@ void CBuild::Register(const KeyBatch& batch) {
     if (options_[i]) build.Write(kOptionNames[i], *options_[i]);
   }
   build.WriteNumber("Flags", flags_);
-  for (const auto* steps : {&steps_, &missing_}) {
-    for (const CStep& step : *steps) RegisterStep(build, step);
-  }
+  for (const CStep& step : steps_) RegisterStep(build, step);
 }
 
 void CBuild::UnRegister(const KeyBatch& batch) const {
@@ -128,6 +126,11 @@ void CBuild::UnRegister(const KeyBatch& batch) const {
 }
 
 const CStep* CBuild::GetStepByType(STEPTYPE type) const {
+  const CStep* step = GetStoredStep(type);
+  return step && step->is_bound ? step : nullptr;
+}
+
+const CStep* CBuild::GetStoredStep(STEPTYPE type) const {
   const auto found = std::ranges::find(steps_, type, &CStep::type);
   return found == steps_.end() ? nullptr : &*found;
 }
@@ -142,8 +145,7 @@ void CBuild::AddStep(CStep step) {
 }
 
 void CBuild::RemoveStep(STEPTYPE type) {
-  for (auto* steps : {&steps_, &missing_})
-    std::erase_if(*steps, [&](const CStep& step) { return step.type == type; });
+  std::erase_if(steps_, [&](const CStep& step) { return step.type == type; });
 }
 
 std::string CBuild::GetOptionString(BUILD_OPTION option) const {

@@ -36,7 +36,9 @@ class CBuild {
 
   const CStep* GetStepByType(STEPTYPE type) const;
   CStep* GetStepByType(STEPTYPE type);
-  // Both also replace a step of that type whose tool is missing.
+  // Also one whose tool is missing.
+  const CStep* GetStoredStep(STEPTYPE type) const;
+  // In place of the one of its type.
   void AddStep(CStep step);
   void RemoveStep(STEPTYPE type);
 
@@ -56,7 +58,7 @@ class CBuild {
   bool is_stored_ = true;
   std::array<std::optional<std::string>, kLogSeverity + 1> options_;
   uint32_t flags_ = 0;
-  std::vector<CStep> steps_, missing_;
+  std::vector<CStep> steps_;
 };
 
 // The user's builds. A change is written at once, in one batch; when that fails the user is told and the list

@@ -42,7 +42,8 @@ int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
     return 2032;
   }
   name = found->name;
-  return ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output) ? 0 : 2030;
+  is_bound = ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output);
+  return is_bound ? 0 : 2030;
 }
 
 void CStep::ViewOutput(const std::string& infobase) const {

@@ -34,6 +34,7 @@ struct CStep {
 
   STEPTYPE type = kCreate;
   std::string key, name, options;
+  bool is_bound = false;  // its tool was there
   STEPIOTYPE input = STEPIO_SOURCES, output = STEPIO_INFOBASE;
   // When it runs alone: the file, report or copy that it writes, if any, and the export filter.
   std::string output_path, output_filter, output_options;

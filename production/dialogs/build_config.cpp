@@ -33,12 +33,17 @@ class CBuildDlg : public Dialog {
     QCheckBox* box;  // null: always part of a build
     QComboBox* list;
     std::string options;
+    std::optional<CStep> missing;  // a stored step that waits for its tool; it comes first in the list
   };
 
   std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int list_number) {
     StepChoice& choice = choices_[type] = {ListSteps(type), box, Choice(list_number)};
-    const CStep* step = build_.GetStepByType(type);
+    const CStep* step = build_.GetStoredStep(type);
     if (step) choice.options = step->options;
+    if (step && !step->is_bound) {
+      choice.missing = *step;
+      choice.tools.insert(choice.tools.begin(), {step->key, MessageText(62408, {step->key})});
+    }
     FillTools(choice.list, choice.tools, step ? step->key : "");
     connect(choice.list, &QComboBox::currentIndexChanged, this, [&choice] { choice.options.clear(); });
     if (!box) return {Label(0, 62405), choice.list};
@@ -52,9 +57,13 @@ class CBuildDlg : public Dialog {
   bool TakeChoices() {
     build_.name = TextOf(name_);
     for (const auto& [type, choice] : choices_) {
-      if (choice.tools.empty()) continue;  // there was nothing to choose: a stored step waits for its tool
+      if (choice.tools.empty()) continue;
       if (choice.box && !choice.box->isChecked()) {
         build_.RemoveStep(type);
+        continue;
+      }
+      if (choice.missing && choice.list->currentIndex() == 0) {
+        build_.AddStep(*choice.missing);
         continue;
       }
       CStep step{.options = choice.options};

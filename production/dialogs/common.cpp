@@ -121,7 +121,8 @@ std::string FormatBytes(uint64_t size) {
 QIcon IconOf(const tagSOURCEFILENODE& source) {
   const QStyle* style = QApplication::style();
   if (source.type == kUrl) return ThemeIcon("globe");
-  if (source.info.status == FileInfo::kMissing) return style->standardIcon(QStyle::SP_MessageBoxWarning);
+  if (source.info.status == FileInfo::kMissing)
+    return QIcon::fromTheme("emblem-warning", style->standardIcon(QStyle::SP_MessageBoxWarning));
   const QMimeType type =
       QMimeDatabase().mimeTypeForFile(desk::MixedToQt(source.path), QMimeDatabase::MatchExtension);
   return QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),

@@ -2,7 +2,6 @@
 
 #include "filters/tavflt.h"
 #include "platform/desk/desktop.h"
-#include "platform/desk/picture.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/dialogs/common.h"
@@ -100,10 +99,10 @@ class CFilePage : public flt::PageProcedure {
   explicit CFilePage(tagSOURCEFILENODE source) : source_(std::move(source)) {}
 
   void OnOpen(PageControls& page) override {
-    constexpr int kIconPixels = 64;
     const FileInfo& info = source_.info;
-    desk::Dlg_SetPicture(static_cast<ZWND>(page.Window()), kIcon,
-                         desk::FromQt(IconOf(source_).pixmap(kIconPixels).toImage()));
+    const QWidget* sheet = desk::Wnd_Widget(static_cast<ZWND>(page.Window()));
+    if (auto* icon = sheet ? sheet->findChild<QLabel*>(QString::number(kIcon)) : nullptr)
+      icon->setPixmap(IconOf(source_).pixmap(icon->minimumSize()));
     page.SetText(kName, source_.GetDisplayName());
     page.SetText(kPathLabel, MessageText(source_.type == kUrl ? 62152 : 62151));
     page.SetText(kPath, source_.path);

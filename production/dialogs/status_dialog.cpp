@@ -21,8 +21,10 @@ namespace {
 class Counters {
  public:
   explicit Counters(const Run& run) : run_(run) {
-    row_->setLayout(Row({Static(1197, 62320), failures_, kStretch, Static(1198, 62321), errors_, kStretch,
-                         Static(1199, 62322), warnings_, kStretch}));
+    constexpr int kLeastCount = 48;
+    for (QLabel* count : {failures_, errors_, warnings_}) count->setMinimumWidth(kLeastCount);
+    row_->setLayout(Row({Static(1197, 62320), failures_, Static(1198, 62321), errors_, Static(1199, 62322),
+                         warnings_, kStretch}));
     row_->layout()->setContentsMargins({});
     if (!run.GetPlan().report.empty()) row_->hide();
     Show();
@@ -89,10 +91,11 @@ class CStatusDlg : public Dialog, private RunWatcher {
  public:
   CStatusDlg(QWidget* parent, const std::string& caption, production::Run& run)
       : Dialog(parent, 173, desk::ToQt(caption), 3018), run_(run), counters_(run), frame_(parent->window()) {
-    constexpr int kWidth = 90, kLines = 12;  // characters and lines
+    constexpr int kWidth = 110, kLines = 12;  // characters and lines
     while (frame_->parentWidget()) frame_ = frame_->parentWidget()->window();
     frame_->installEventFilter(this);
     setWindowFlag(Qt::WindowMinimizeButtonHint);
+    messages_->setUniformItemSizes(true);
     messages_->setMinimumSize(kWidth * fontMetrics().averageCharWidth(),
                               kLines * fontMetrics().lineSpacing());
     const std::string& output = run.GetPlan().output;
@@ -131,6 +134,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
   void BuildProject() {
     state_ = kRunning;
     messages_->clear();
+    widest_ = 0;
     ShowButtons();
     next_paint_ = 0;
     run_.Execute(*this);
@@ -163,19 +167,28 @@ class CStatusDlg : public Dialog, private RunWatcher {
     file_bar_->setValue(static_cast<int>(status.file_percent));
     elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsed())));
     counters_.Show();
-    if (!waiting_lines_.isEmpty()) {
-      messages_->addItems(std::exchange(waiting_lines_, {}));
-      messages_->scrollToBottom();
-    }
+    ShowLines();
     if (frame_->isMinimized())
       ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.step_percent));
+  }
+
+  // Only the longest line is measured: the list takes the size of its last item for all.
+  void ShowLines() {
+    constexpr int kSlack = 8;  // characters
+    if (waiting_lines_.isEmpty()) return;
+    const QString longest = *std::ranges::max_element(waiting_lines_, {}, &QString::size);
+    widest_ = std::max(widest_, fontMetrics().horizontalAdvance(longest + QString(kSlack, 'x')));
+    messages_->addItems(std::exchange(waiting_lines_, {}));
+    messages_->item(messages_->count() - 1)->setSizeHint({widest_, fontMetrics().lineSpacing()});
+    messages_->reset();
+    messages_->scrollToBottom();
   }
 
   bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
   void AddMessage(const std::string& line) override { waiting_lines_ << desk::MixedToQt(line); }
 
   void OnProgress() override {
-    constexpr uint64_t kInterval = 100;
+    constexpr uint64_t kInterval = 200;
     if (platform::Milliseconds() < next_paint_) return;
     ShowStatus();
     desk::Loop_PumpOnly(desk::Wnd_FromWidget(this));
@@ -205,6 +218,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
   State state_ = kRunning;
   uint64_t next_paint_ = 0;
   QStringList waiting_lines_;
+  int widest_ = 0;
   Counters counters_;
   QWidget* frame_;
   QString frame_title_;

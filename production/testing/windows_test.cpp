@@ -222,6 +222,9 @@ TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
 }
 
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
+  CBuild first = builds_.All().front();
+  first.AddStep({.type = kValidate, .key = "Missing"});
+  builds_.Store(first);
   NewProject();
   OnDialog(152, [&](ZWND builds) {
     EXPECT_EQ(ToolSession()->buildInfo, nullptr);
@@ -245,11 +248,10 @@ TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
   });
   Command(kConfigureBuilds);
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->count(), 4);
-  BuildList stored;
-  stored.InitBuilds();
-  ASSERT_TRUE(stored.All().size() == 4 && stored.GetBuild("Mine"));
-  EXPECT_TRUE(stored.GetBuild("Mine")->GetStepByType(kConfirm));
-  EXPECT_THAT(stored.GetBuild("Mine")->GetStepByType(kCreate)->options, HasSubstr("FastPhrase=1"));
+  const uikit::Key stored = ProgramKey().Sub("Build\\Conversion Build::New1");
+  EXPECT_EQ(stored.Read("Name"), "Mine");
+  EXPECT_THAT(stored.Subkeys(), ElementsAre("Confirm", "Convert", "Create", "Validate"));
+  EXPECT_THAT(stored.Sub("Create").Read("Options").value_or(""), HasSubstr("FastPhrase=1"));
 }
 
 TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {

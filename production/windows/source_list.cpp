@@ -23,7 +23,7 @@ struct ColumnKind {
 };
 constexpr ColumnKind kColumnKinds[] = {{"Name", 62183, 150, "The name of a source file of some length"},
                                        {"Path", 62184, 200, ""},
-                                       {"Size", 62185, 50, " 10000KB "},
+                                       {"Size", 62185, 50, " 10000KB    "},
                                        {"Type", 62186, 125, "The name of an import filter (long)"},
                                        {"Modified", 62187, 125, " 28.12.2028 12:28 PM "}};
 
@@ -64,13 +64,14 @@ class CSourceList::Model : public QAbstractTableModel {
 
   QVariant headerData(int column, Qt::Orientation, int role) const override {
     if (role == Qt::TextAlignmentRole) return AlignmentOf(column);
-    return role == Qt::DisplayRole ? Text(kColumnKinds[column].heading) : QVariant();
+    return role == Qt::DisplayRole ? Padded(Text(kColumnKinds[column].heading), column) : QVariant();
   }
 
   QVariant data(const QModelIndex& index, int role) const override {
     if (index.row() >= std::ssize(project_.sources)) return {};
     const tagSOURCEFILENODE& source = project_.sources[index.row()];
-    if (role == Qt::DisplayRole) return desk::MixedToQt(CellText(source, index.column()));
+    if (role == Qt::DisplayRole)
+      return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
     if (role == Qt::TextAlignmentRole) return AlignmentOf(index.column());
     if (role == Qt::DecorationRole && index.column() == kName) return IconOf(source);
     if (role != Qt::ToolTipRole || index.column() != kName) return {};
@@ -80,6 +81,9 @@ class CSourceList::Model : public QAbstractTableModel {
   }
 
  private:
+  // What is set to the right would touch the next column.
+  static QString Padded(const QString& text, int column) { return column == kSize ? text + u'\u2002' : text; }
+
   static int AlignmentOf(int column) {
     return Qt::AlignVCenter | (column == kSize ? Qt::AlignRight : Qt::AlignLeft);
   }
@@ -122,6 +126,11 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     FillTools(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
     return choice;
+  }
+
+  void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
+                            const QModelIndex&) const override {
+    editor->setGeometry(option.rect);
   }
 
   void setEditorData(QWidget*, const QModelIndex&) const override {}

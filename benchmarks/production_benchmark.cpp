@@ -1,0 +1,136 @@
+// Builds under the status window beside the same without one, and a project of 10,000 sources in its window.
+// It wants a display, or QT_QPA_PLATFORM=offscreen.
+#include <QApplication>
+#include <QTimer>
+#include <filesystem>
+
+#include "platform/clock.h"
+#include "platform/desk/loop.h"
+#include "platform/module.h"
+#include "platform/path.h"
+#include "platform/temp_folder.h"
+#include "production/base/session.h"
+#include "production/base/settings.h"
+#include "production/dialogs/status_dialog.h"
+#include "production/dialogs/window_user.h"
+#include "production/windows/commands.h"
+#include "production/windows/main_frame.h"
+#include "texts.h"
+#include "workbench/dialog.h"
+
+namespace {
+
+using namespace production;
+
+constexpr int kRounds = 15, kMessages = 100000, kSources = 10000;
+
+struct Nobody final : RunWatcher {
+  bool Ask(const std::string&) override { return true; }
+  void AddMessage(const std::string&) override {}
+  void OnProgress() override {}
+};
+
+// In milliseconds, with the painting that follows.
+double Time(const std::function<void()>& work) {
+  const uint64_t start = platform::Microseconds();
+  work();
+  desk::Loop_Pump();
+  return static_cast<double>(platform::Microseconds() - start) / 1000;
+}
+
+void WriteProjects() {
+  TakeBook();
+  std::ofstream bible("bible.atp"), book;
+  bible << "/F BrixaFlatFile\n";
+  std::ifstream verses(kTexts);
+  int books = 0;
+  for (std::string line; std::getline(verses, line);) {
+    if (!line.starts_with(' ') && line.ends_with(" 1")) {  // a first chapter
+      book = std::ofstream(std::to_string(++books) + ".tmf");
+      bible << books << ".tmf\n";
+    }
+    if (!line.empty()) book << "<RD>" << line << '\n';
+  }
+
+  std::ofstream("faults.atp") << "/F BrixaFlatFile\nfaults.tmf\n";
+  std::ofstream faults("faults.tmf");
+  for (int i = 0; i < kMessages; ++i) faults << "<RD>Record " << i << " has a fault.<QQ>\n";
+
+  std::ofstream many("many.atp");
+  many << "/F BrixaFlatFile\n";
+  std::mt19937 random(1);
+  for (int i = 0; i < kSources; ++i) many << "part " << MakeWord(random() % 1000000 + 1) << ".tmf\n";
+}
+
+void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file) {
+  auto& document = static_cast<CAtelierDoc&>(*frame.OpenDocumentFile(file));
+  Run run(document.GetProject(), *builds.GetBuild(kInitialBuild));
+  uint64_t shown = 0;  // when the window had the result
+  QTimer closer;
+  QObject::connect(&closer, &QTimer::timeout, [&] {
+    QWidget* status = QApplication::activeModalWidget();
+    if (!status || run.GetStatus().outcome == RunStatus::kRunning) return;
+    shown = platform::Microseconds();
+    status->close();
+  });
+  closer.start(1);
+
+  // The best of each, since the indexing threads feel every other load.
+  Nobody nobody;
+  double plain = HUGE_VAL, windowed = HUGE_VAL;
+  for (int round = 0; round < kRounds; ++round) {
+    plain = std::min(plain, Time([&] { run.Execute(nobody); }));
+    const uint64_t start = platform::Microseconds();
+    RunUnderStatusWindow(&frame, "", run);
+    windowed = std::min(windowed, static_cast<double>(shown - start) / 1000);
+  }
+  const RunStatus& status = run.GetStatus();
+  std::printf("%s: %zu sources, %u messages, %.0f ms; under the status window %.2f times as long\n", file,
+              document.GetProject().sources.size(), status.failures + status.errors + status.warnings, plain,
+              windowed / plain);
+}
+
+void TimeList(CMainFrame& frame) {
+  std::printf("%d sources: opening %.0f ms", kSources, Time([&] { frame.OpenDocumentFile("many.atp"); }));
+  CSourceList& list = frame.GetActiveForm()->GetSourceList();
+  Rows every_other;
+  for (size_t row = 1; row < kSources; row += 2) every_other.push_back(row);
+  const auto command = [&](uint32_t number) { return Time([&] { frame.GetCommands().Run(number); }); };
+  list.selectAll();
+  std::printf(", sorting %.0f", Time([&] { list.Sort(CSourceList::kName); }));
+  list.ResetList(every_other);
+  std::printf(", moving every other up %.0f", command(kMoveUp));
+  std::printf(" and to the bottom %.0f", command(kMoveToBottom));
+  list.selectAll();
+  std::printf(", removing all %.0f\n", command(kRemoveFiles));
+}
+
+int Measure() {
+  WindowUser user;
+  Session session(user);
+  BuildList builds;
+  if (session.Start(workbench::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)
+    Fail("The start failed.");
+  uikit::KeyBatch batch;
+  Preferences{.ask_to_overwrite = false, .show_completion = false}.Write(batch);
+  batch.Commit();
+  WriteProjects();
+  CMainFrame frame(builds);
+  frame.RestoreWindowState();
+  CompareBuilds(frame, builds, "bible.atp");
+  CompareBuilds(frame, builds, "faults.atp");
+  TimeList(frame);
+  return 0;
+}
+
+}  // namespace
+
+int main() {
+  platform::TempFolder folder;
+  if (folder.Create() != 0) Fail("A temporary folder is needed.");
+  std::filesystem::current_path(folder.GetPath());
+  std::filesystem::copy_file(platform::GetDir(platform::ProgramPath()) + "/settings/machine.txt",
+                             "machine.txt");
+  setenv("BRIXA_SETTINGS", folder.GetPath().c_str(), 1);
+  return workbench::RunProgram(kAtelier, Measure);
+}
