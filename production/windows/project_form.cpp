@@ -125,8 +125,8 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kValidateTool, "Shift+F4", "tools-check-spelling", has_sources, tool(kValidate));
   add(kConvertTool, "Shift+F5", "document-swap", has_sources, tool(kConvert));
   add(kCreateTool, "Shift+F7", "run-build-file", has_sources, tool(kCreate));
-  add(kView, "Ctrl+F7", "document-preview", has_infobase, view);
-  add(kViewInfobase, "", "document-preview", has_infobase, view);
+  add(kView, "Ctrl+F7", "quickview", has_infobase, view);
+  add(kViewInfobase, "", "quickview", has_infobase, view);
   add(kValidateInfobaseTool, "Shift+F8", "document-edit-verify", has_infobase, tool(kValidateInfobase));
   add(kOptimizeTool, "Shift+F9", "speedometer", has_infobase, tool(kOptimize));
   add(kConfirmTool, "Shift+F10", "checkmark", has_infobase, tool(kConfirm));
