@@ -1,3 +1,5 @@
+#include <sys/mman.h>
+
 #include <QBuffer>
 #include <QImageReader>
 
@@ -29,7 +31,15 @@ class Decoder {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
   }
-  QImage Read() { return reader_.read(); }
+  // A photograph's memory is asked for in large pages: getting it in small ones takes longer than decoding.
+  QImage Read() {
+    constexpr uintptr_t kLargePage = 2 << 20;
+    QImage image = reader_.scaledSize().isValid() ? QImage() : QImage(StoredSize(), reader_.imageFormat());
+    const auto first = reinterpret_cast<uintptr_t>(image.constBits());
+    const uintptr_t begin = (first + kLargePage - 1) & -kLargePage, end = first + image.sizeInBytes();
+    if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+    return reader_.read(&image) ? image : QImage();
+  }
 
  private:
   QByteArray bytes_;
