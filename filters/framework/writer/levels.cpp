@@ -68,6 +68,9 @@ int32_t Levels::Add(const char* name) {
 int32_t Levels::Define(const char* name, const tagFLTCHARPARADEF& block) {
   hasNews_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
+  // Flat files and web pages call it so in every language.
+  if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
+    name = normalName_.c_str();
   Definition given(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
     // What is due to the normal level would otherwise come later, and undo this.

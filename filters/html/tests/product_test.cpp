@@ -35,12 +35,12 @@ const std::string kPage =
 class Product : public HtmlBench {
  protected:
   void SetUp() override {
-    ASSERT_EQ(Tav_Initialize(0x409), 0);
+    ASSERT_EQ(Tav_Initialize(locale_), 0);
     ASSERT_EQ(Tav_CreateSession(&manager_), 0);
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
     const auto log = [](void* test, const char* text, FLTLOGTYPE type) {
       static_cast<Product*>(test)->log_ += flt::TextOf(text);
-      if (type <= FLTLOG_WARNING && !flt::TextOf(text).ends_with(".html"))
+      if (type <= FLTLOG_WARNING)
         static_cast<Product*>(test)->errors_.push_back(text);
     };
     TavFlt_RegisterLogCallBackA(tools_, log, this);
@@ -74,6 +74,7 @@ class Product : public HtmlBench {
     return direct;
   }
 
+  uint32_t locale_ = 0x409;
   tagTAVSESSION* manager_ = nullptr;
   tagTOOLSESSION* tools_ = nullptr;
   std::string log_;
@@ -96,6 +97,15 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
               "no.tmf"),
       TFERR_MEMORY);
   EXPECT_THAT(text + log_ + Get("flat.tmf"), Not(HasSubstr("cret")));
+}
+
+TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
+  TearDown();
+  locale_ = 0x407;
+  SetUp();
+  ASSERT_EQ(Convert({.file = Put("page.html", "a").c_str(), .tool = "HTMLLocal"}, "de.tav"), 0);
+  Export("de");
+  EXPECT_THAT(Get("de_out.DEF"), testing::AllOf(HasSubstr("Normale Ebene"), Not(HasSubstr("Normal Level"))));
 }
 
 // For a longer run by hand, set ROUNDS.
@@ -156,6 +166,22 @@ TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
   EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"),
             "<p>ad");
   EXPECT_EQ(passed_.Take(), "RECORD_NEW END_PARA");
+}
+
+TEST_F(Product, TheGeneralPageCutsAndErasesTheHistory) {
+  const uikit::Key filter = tool_.tools.Sub("FromFlt\\HTMLRemote");
+  flt::AddToUrlHistory(filter, {"a", "b", "c"});
+  const auto describe = [](tagFLTOPTDATA& data) {
+    data.name = "HTMLRemote";
+    data.flags = 0;
+    return DescribePages(data);
+  };
+  flt::FakePage general(&tool_, describe);
+  general[1018].number = 2;
+  general.Accept();
+  EXPECT_THAT(flt::ReadUrlHistory(filter), ElementsAre("c", "b"));
+  general.Click(1027);
+  EXPECT_THAT(flt::ReadUrlHistory(filter), IsEmpty());
 }
 
 TEST_F(Product, OptionPages) {
