@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QFontInfo>
 #include <QMessageBox>
 #include <QPushButton>
 #include <cstdio>
@@ -85,7 +86,9 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
 
 bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   if (!Desk_HasDisplay()) return false;
-  QFont font(ToQt(choice->face));
+  // A face that is not installed is shown as the one that stands in for it.
+  const QString shown = QFontInfo(QFont(ToQt(choice->face))).family();
+  QFont font(shown);
   if (choice->points > 0) font.setPointSizeF(choice->points);
   font.setBold(choice->bold);
   font.setItalic(choice->italic);
@@ -97,7 +100,7 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   dialog->setCurrentFont(font);
   if (!dialog.Accepted()) return false;
   font = dialog->selectedFont();
-  *choice = {FromQt(font.family()), font.pointSizeF(), font.bold(),
+  *choice = {font.family() == shown && !choice->face.empty() ? choice->face : FromQt(font.family()), font.pointSizeF(), font.bold(),
              font.italic(),         font.underline(),  font.strikeOut()};
   return true;
 }
