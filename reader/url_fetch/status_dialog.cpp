@@ -13,7 +13,7 @@ using namespace desk;
 
 constexpr uint32_t kDialog = 102, kBegin = WM_USER;
 constexpr uint32_t kRetrievingText = 3132;  // of the filters
-enum Control { kDocument = 1003, kActivity, kPercent = 1006, kBar };
+enum Control { kDocument = 1003, kActivity, kBar = 1007 };
 
 }  // namespace
 
@@ -67,7 +67,6 @@ void StatusDialog::Show(uint32_t percent, std::string_view first, std::string_vi
     second = retrieving;
   }
   Dlg_SetInt(dialog_, kBar, static_cast<int>(percent));
-  Dlg_SetText(dialog_, kPercent, std::to_string(percent) + " %");
   if (!first.empty()) Dlg_SetText(dialog_, kDocument, first);
   if (!second.empty()) Dlg_SetText(dialog_, kActivity, second);
 }

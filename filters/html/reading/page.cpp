@@ -10,6 +10,7 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
+constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
 
 constexpr bool PartsWords(char c) {
   return c == ' ' || IsControl(c);
@@ -29,8 +30,9 @@ Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view te
 
 void Page::Read() {
   VisibleTokens tokens(text_);
-  while (const Token* token = tokens.Next()) {
+  for (size_t count = 1; const Token* token = tokens.Next(); ++count) {
     run_.status.SetPosition(tokens.GetPosition(), text_.size());
+    if (count % kTokensBetweenReports == 0) run_.status.StatusUpdate();
     if (token->kind == Token::kText) {
       HandleText(token->text);
     } else if (token->kind == Token::kStyleRule) {

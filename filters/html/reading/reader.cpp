@@ -107,10 +107,6 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(3162));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
 
-  Send(TF_RECORD_NEW);
-  Send(TF_NONE);
-  if (!options_.defFile.empty()) Send(TF_INCLUDE_DEF, options_.defFile.c_str());
-  DefineStyles();
   while (CUrl* document = run.urls.NextDocument()) {
     Convert(run, *document);
     run.flow.EndDocument();
@@ -118,6 +114,14 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     if (const size_t remaining = run.urls.DocumentsRemaining()) FltLogMessage(3085, {remaining});
   }
   return 0;
+}
+
+// Not before the first document is there: a mistyped address must not change the levels of an infobase.
+void HTMLFromFilter::BeginOutput() const {
+  Send(TF_RECORD_NEW);
+  Send(TF_NONE);
+  if (!options_.defFile.empty()) Send(TF_INCLUDE_DEF, options_.defFile.c_str());
+  DefineStyles();
 }
 
 void HTMLFromFilter::DefineStyles() const {
@@ -157,6 +161,7 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
       retrieval_.GetDocument(document.address, isStart ? kStartNotRetrieved : kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
   if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
+  if (isStart) BeginOutput();
 
   if (const CUrl* other = run.urls.Redirect(document, item->address)) {
     Skip(run, document, Anchors::JumpTo(*other));

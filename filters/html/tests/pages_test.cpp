@@ -1,8 +1,6 @@
 // Tiny pages, each beside the codes that it must give.
 #include <gmock/gmock.h>
 
-#include <random>
-
 #include "filters/html/tests/html_bench.h"
 
 namespace html {

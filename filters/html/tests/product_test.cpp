@@ -40,8 +40,7 @@ class Product : public HtmlBench {
     ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, 0x409, &tools_), 0);
     const auto log = [](void* test, const char* text, FLTLOGTYPE type) {
       static_cast<Product*>(test)->log_ += flt::TextOf(text);
-      if (type <= FLTLOG_WARNING)
-        static_cast<Product*>(test)->errors_.push_back(text);
+      if (type <= FLTLOG_WARNING) static_cast<Product*>(test)->errors_.push_back(text);
     };
     TavFlt_RegisterLogCallBackA(tools_, log, this);
     TavFlt_RegisterLogSeverity(tools_, FLTLOG_ALL, 0);

@@ -83,7 +83,7 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
            {server_.Address("/zip"), "no page"},
            {"FTP://127.0.0.1:1/a.html", "no page"},
            {"http://127.0.0.1:1/", "cannot be reached"}}) {
-    EXPECT_EQ(Import(source), "=> -903") << source;
+    EXPECT_EQ(Trim(Import(source)), "=> -903") << source;
     EXPECT_THAT(TakeComplaints(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));
   }
   EXPECT_THAT(Import("http://u:secret@/"), EndsWith("=> -901"));
@@ -119,7 +119,7 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   server_.Serve("/picture", "a<table><td>b<img src=slow>c");
   server_.Serve("/link", "<a href=picture>a</a>");
   CancelAt("Received 7 bytes");
-  EXPECT_EQ(Fetch("/slow"), "=> -906");
+  EXPECT_EQ(Fetch("/slow"), " => -906");
   EXPECT_THAT(Fetch("/picture"), ContainsRegex("'b' END_TABLE.* \\| => -906"));
   CancelAt("Waiting for");
   EXPECT_THAT(Fetch("/link", "RequestInterval=900"), EndsWith("'a' END_LINK | => -906"));

@@ -100,8 +100,12 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   dialog->setCurrentFont(font);
   if (!dialog.Accepted()) return false;
   font = dialog->selectedFont();
-  *choice = {font.family() == shown && !choice->face.empty() ? choice->face : FromQt(font.family()), font.pointSizeF(), font.bold(),
-             font.italic(),         font.underline(),  font.strikeOut()};
+  *choice = {font.family() == shown && !choice->face.empty() ? choice->face : FromQt(font.family()),
+             font.pointSizeF(),
+             font.bold(),
+             font.italic(),
+             font.underline(),
+             font.strikeOut()};
   return true;
 }
 

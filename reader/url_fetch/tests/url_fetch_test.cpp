@@ -2,7 +2,6 @@
 
 #include <QTimer>
 
-#include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "filters/html/web/testing/server.h"
 #include "filters/kit/url_history.h"
@@ -13,7 +12,6 @@
 #include "reader/shell/app/reader.h"
 #include "reader/shell/frame.h"
 #include "reader/view/view.h"
-#include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -91,6 +89,8 @@ TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
   Import(server_.Address("/slow"));
   EXPECT_FALSE(user.isActive());
   EXPECT_EQ(Records(), 2u);
+  tagTAVID level;
+  EXPECT_NE(Tav_GetLevelIDA(view_->infobase.get(), "H1", &level), 0);
 }
 
 TEST_F(UrlFetch, TheFilterMayAskForTheAddressItself) {
