@@ -2,7 +2,8 @@
 // what the view needs in relation to the browser. Every time ends with the painted screen. It works in the
 // current folder, with settings of its own.
 //
-//   reader_benchmark [RECORDS]   also opens an infobase of so many records, at first a million
+//   reader_benchmark [RECORDS]   also opens an infobase of so many records, at first a million, and times the
+//                                commands' update procedures in it
 #include <malloc.h>
 
 #include <QApplication>
@@ -20,6 +21,7 @@
 #include "reader/shell/app/reader.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/frame/dispatch.h"
+#include "reader/view/commands.h"
 #include "reader/view/navigation.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 #include "texts.h"
@@ -32,6 +34,7 @@ using namespace reader;
 namespace fs = std::filesystem;
 
 constexpr int kRounds = 5;
+constexpr size_t kManyStyles = 5000;
 constexpr char kBook[] = "king-james.tav", kLarge[] = "large.tav", kPage[] = "king-james.html";
 constexpr char kLateWord[] = "chrysoprasus";
 
@@ -45,13 +48,19 @@ double Megabytes() {
   return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / (1 << 20);
 }
 
-void Measure(double& least, const std::function<void()>& step) {
+void Time(double& least, const std::function<void()>& step) {
   const auto start = std::chrono::steady_clock::now();
   step();
-  while (shell::Frame_IdleProc()) continue;
-  QApplication::processEvents();
   const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
   least = std::min(least, time.count());
+}
+
+void Measure(double& least, const std::function<void()>& step) {
+  Time(least, [&] {
+    step();
+    while (shell::Frame_IdleProc()) continue;
+    QApplication::processEvents();
+  });
 }
 
 void MakeFiles(size_t records) {
@@ -120,6 +129,37 @@ void MeasureView(Costs& costs) {
   TavView_Close(view, false);
 }
 
+// What every idle pass asks, with the toolbars' controls: the first time after the selection has changed.
+void MeasureUpdates() {
+  Costs unused;
+  const ZWND view = Open(kLarge, unused), text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
+  const tagTAVCHARA plain{.size = sizeof plain};
+  for (size_t i = 0; i < kManyStyles; ++i)
+    ::Check(Tav_AddCharStyleA(TavView_GetTav(view), MakeWord(i + 1).c_str(), &plain, nullptr, nullptr));
+  Wnd_Activate(Frame_GetWindow());
+  Wnd_SetFocus(text);
+  Measure(unused.open, [] { QApplication::processEvents(); });
+  if (!TavView_GetActive(kNeedsDocumentFocus)) Fail("The text has no focus.");
+  for (const uint32_t last : {0u, 99u, 999u, 9999u, Document_GetRecordCount(text) - 1}) {
+    double least = 1e9;
+    for (uint32_t round = 0; round < kRounds; ++round) {
+      Document_SetSelection(text, 0, round, last, DOCUMENT_END);
+      Time(least, [] {
+        for (const uikit::CommandRow& row : Doc_GetCommands()) {
+          const auto id = static_cast<int32_t>(row.id);
+          uikit::CmdMgr_GetState(row.id, row.control ? Wnd_FindById(Frame_GetWindow(), id) : nullptr);
+        }
+      });
+    }
+    printf("All update procedures, %zu styles, %7u records selected: %.2f ms.\n", kManyStyles, last + 1,
+           least);
+  }
+  Costs activation;
+  Measure(activation.open, [&] { Frame_ResetToolBarControls(TavView_GetTav(view)); });
+  printf("The toolbar lists those styles in %.2f ms.\n", activation.open);
+  TavView_Close(view, false);
+}
+
 void Print(const char* what, double ours, double theirs, const char* unit) {
   printf("%-22s %9.2f %s %9.2f %s %7.3f\n", what, ours, unit, theirs, unit, ours / theirs);
 }
@@ -155,6 +195,7 @@ int main(int argc, char** argv) {
          view.ranked, view.firstRanked, view.jump, view.back);
   printf("The large infobase opens in %.2f ms, %.2f of the book's time.\n", large.open,
          large.open / view.open);
+  MeasureUpdates();
   shell::Brevio_CleanupInstance();
   Tav_Terminate();
 }

@@ -54,9 +54,10 @@ class CJumpDestDlg : public CJumpDlg {
       ErrorMessageBox(hasOwnFont_ ? 12780 : 12538, kIconInformation, {name});
       return EndDialog(kIdOk);
     }
-    const bool added = Tav_AddDestinationA(infobase_, Name().c_str(), nullptr, destination_) == TAV_OK;
-    if (!added) Complain(hasOwnFont_ ? 12782 : 12540);
-    EndDialog(added ? kIdOk : kDialogFailed);
+    if (Tav_AddDestinationA(infobase_, Name().c_str(), nullptr, destination_) == TAV_OK)
+      return EndDialog(kIdOk);
+    Complain(hasOwnFont_ ? 12782 : 12540);
+    Dlg_Focus(Window(), kComboBox);
   }
 
   tagTAVID* const destination_;
@@ -71,9 +72,9 @@ class CJumpLinkDlg : public CJumpDlg {
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, String(12542));
-    const bool shown = IsNone(target_->infobase) ? ShowNames(infobase_, NameOf(target_->destination))
-                                                 : ShowOther(target_->locator, target_->name);
-    if (!shown) EndDialog(kDialogFailed);
+    // A link whose infobase is gone can still be given another goal.
+    if (!IsNone(target_->infobase) && ShowOther(target_->locator, target_->name)) return;
+    if (!ShowNames(infobase_, NameOf(target_->destination))) EndDialog(kDialogFailed);
   }
 
   void OnCommand(int id, int code) override {
@@ -93,7 +94,7 @@ class CJumpLinkDlg : public CJumpDlg {
         Tav_GetDestinationIDA(infobase, Name().c_str(), &chosen.destination) != TAV_OK ||
         Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
       Complain(12541);
-      return EndDialog(kDialogFailed);
+      return Dlg_Focus(Window(), kComboBox);
     }
     chosen.name = name;
     if (other_) chosen.locator = locator_;

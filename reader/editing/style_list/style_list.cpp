@@ -163,6 +163,7 @@ class CStyleList {
     view_->setModel(model_);
     view_->setEditTriggers(QListView::NoEditTriggers);
     view_->setUniformItemSizes(true);
+    view_->setIconSize(QSize(1, 1) * Style_Metric(Metric::kSmallIconSize));
     const ZWND window = window_;
     QObject::connect(view_->selectionModel(), &QItemSelectionModel::selectionChanged, view_,
                      [window] { Report(window, kSelectionChanged); });

@@ -207,6 +207,18 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
   EXPECT_FALSE(CharFormat().underline);  // it had no style
 }
 
+TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsTheDialog) {
+  Put({{.type = LinkType::kInterJump, .infobaseId = {1}, .locator = "gone.tav", .name = "d1"}});
+  OnMessage();
+  Run("Jump Link", 10004, [](ZWND dialog) {
+    TypeName(dialog, "Her");
+    OnMessage();
+    ClickItem(dialog, kIdOk);
+    TypeName(dialog, "Here");
+  });
+  EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kJump, .id = names_["Here"]}));
+}
+
 TEST_F(LinkCommands, PopupsAreWrittenInTheirWindowsAlsoWithinEachOther) {
   Select(kPlain, 4, 10);
   Command("Popup Link");

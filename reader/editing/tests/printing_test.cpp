@@ -99,6 +99,25 @@ TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_NE(Print([](ZWND dialog) { List_Select(dialog, kTabs, 3); }), "none");
 }
 
+TEST_F(Printing, ABranchOfTheContentsComesAsFarAsItIsUnfolded) {
+  {
+    document::SampleInfobase book("deep.tav");
+    book.AddLevel("Part", "");
+    book.AddLevel("Chapter", "");
+    std::vector<std::string> records;
+    for (const char* heading :
+         {"Part}{heading}One", "Chapter}{heading}A", "Part}{heading}Two", "Chapter}{heading}B",
+          "Chapter}{heading}C", "Part}{heading}Three", "Chapter}{heading}D"})
+      records.push_back("{level " + std::string(heading) + "{/heading}");
+    book.Fill(records);
+  }
+  ASSERT_TRUE(TavView_Open("deep.tav"));
+  Contents_SetCurrentRecord(Record().contents, 1);
+  Contents_AddChildren(Record().contents, false);
+  EXPECT_EQ(PrintRange(1, kSelection), "Two B C");
+  EXPECT_EQ(PrintRange(1, kAll), "One Two B C Three");
+}
+
 TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
   Contents_SetCurrentRecord(Record().contents, 1);
   TavView_ActivateCtl(View(), Record().contents);

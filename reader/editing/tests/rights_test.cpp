@@ -192,6 +192,12 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
     EXPECT_EQ(Stored(), before);
   }
 
+  Select(kMarked, 0, 3);
+  Idle();
+  OnMessage();
+  ClickItem(Wnd_FindById(Frame_GetWindow(), kCmdHighlighterControl), 1);  // the pen
+  EXPECT_TRUE(Document_IsSelection(Text()));
+
   other.Kill();
   for (const Row& row : rows_) {
     if (!row.changes) continue;
