@@ -58,6 +58,8 @@ TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
       "RECORD_NEW 'A spade' POPUP_LINK({}) 'i' TAB 'Steel' START_LINK_TEXT 'i' END_LINK ' and a rake' "
       "POPUP_LINK({}) '[1]Which?' START_LINK_TEXT '[1]' END_LINK RECORD_NEW 'Keep dry' END_PARA 'Seeds'");
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
+  Show({TF_PARAFORMAT});
+  EXPECT_THAT(ReadBytes(kWord97, Get(FIXTURES "garden.doc")), HasSubstr("leftIndent=720 firstIndent=-360"));
 }
 
 TEST_F(ImportTest, ManyFilesBuildOneInfobaseThoughOneBreaksOff) {

@@ -170,6 +170,8 @@ TEST_P(TextTest, OnlyANegativeAnswerStops) {
   EXPECT_THAT(Of(text),
               testing::EndsWith("leftIndent=720}) CHARFORMAT({bold=255" + (style.empty() ? "" : " " + style) +
                                 "}) 'a' CHARFORMAT({" + style + "}) 'b'"));
+  answer_ = [](const flt::Code& code) { return code.code == TF_PARA_STYLE ? TFERR_NOT_DEFINED : 0; };
+  EXPECT_THAT(Of({text[1], text[1]}), testing::ContainsRegex("RECORD_NEW PARAFORMAT[^)]*leftIndent=720"));
   answer_ = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
   EXPECT_THAT(Of(text), testing::EndsWith("'a' => -903"));
 }

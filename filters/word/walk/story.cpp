@@ -105,9 +105,9 @@ void Story::OpenParagraph() {
   const Style& style = *paragraph_.style;
   const bool isRest = isNumbered_ && text_[position_] == kParagraphMark;  // of a heading, behind its break
   if (style.heading && import_.options.headingsAreLevels) {
-    isStyleDirect_ = !isRecordEmpty_ || isRest || !ApplyStyle(TF_APPLY_LEVEL, style);
+    isStyleDirect_ = !isRecordEmpty_ || isRest || !Apply(TF_APPLY_LEVEL, style.name);
   } else {
-    isStyleDirect_ = paragraph_.istd && !ApplyStyle(TF_PARA_STYLE, style);
+    isStyleDirect_ = paragraph_.istd && !Apply(TF_PARA_STYLE, style.name);
   }
   isParagraphOpen_ = true;
   isRecordEmpty_ = isRunShown_ = false;
@@ -115,11 +115,11 @@ void Story::OpenParagraph() {
   if (!std::exchange(isNumbered_, true)) WriteNumber();
 }
 
-bool Story::ApplyStyle(TFCODE code, const Style& style) {
+bool Story::Apply(TFCODE code, const std::string& name) {
   constexpr int32_t kNoSuchName = 5;  // the manager's answer
-  if (style.name.empty() || import_.unknownStyles.contains(&style)) return false;
-  const int32_t answer = out_.Send(code, style.name.c_str());
-  if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownStyles.insert(&style);
+  if (name.empty() || import_.unknownNames.contains({code, name})) return false;
+  const int32_t answer = out_.Send(code, name.c_str());
+  if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownNames.emplace(code, name);
   return answer == 0;
 }
 
@@ -206,11 +206,12 @@ void Story::ShowCharacterStyle(const Style* style) {
   if (characterStyle_ && !isCharacterStyleDirect_)
     out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
   characterStyle_ = style;
-  isCharacterStyleDirect_ = style && !ApplyStyle(TF_CHAR_STYLE, *style);
+  isCharacterStyleDirect_ = style && !Apply(TF_CHAR_STYLE, style->name);
 }
 
 void Story::ShowRevision(const char* field, bool isMarked, bool* isOpen) {
-  if (std::exchange(*isOpen, isMarked) != isMarked) out_.Send(isMarked ? TF_FIELD : TF_END_FIELD, field);
+  if (isMarked && !*isOpen) *isOpen = Apply(TF_FIELD, field);
+  if (!isMarked && std::exchange(*isOpen, false)) out_.Send(TF_END_FIELD, field);
 }
 
 void Story::SendCharacterFormat(const Chp& chp, const Font* font) {

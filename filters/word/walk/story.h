@@ -28,8 +28,9 @@ struct Import {
   const Options& options;
   Objects objects;
   OldNumbers numbers;
-  std::set<const Style*> unknownStyles;  // to the writer, which would complain at each use
-  std::set<uint32_t> toldStories;        // by their starts: a damaged file may refer to one again and again
+  // Styles and fields that the writer lacks; it would complain at each use.
+  std::set<std::pair<TFCODE, std::string>> unknownNames;
+  std::set<uint32_t> toldStories;  // by their starts: a damaged file may refer to one again and again
 };
 
 // Where a story's codes go.
@@ -119,7 +120,7 @@ class Story {
   bool IsShown() const;
   void OpenParagraph();
   // False when the writer does not take it.
-  bool ApplyStyle(TFCODE code, const Style& style);
+  bool Apply(TFCODE code, const std::string& name);
   void ShowRun();
   void ShowCharacterStyle(const Style* style);
   void ShowRevision(const char* field, bool isMarked, bool* isOpen);

@@ -1,6 +1,6 @@
 // A modifier is a code of 16 bits and an operand. Bits 10 to 12 of the code say what it modifies, bits 13 to
-// 15 how long the operand is. Where later versions have two codes for a property they write both; the
-// earlier one counts here.
+// 15 how long the operand is. Where later versions have two codes for a property they mostly write both, and
+// the earlier one counts here.
 #include <algorithm>
 
 #include "filters/word/word97/document.h"
@@ -64,6 +64,9 @@ enum Code : uint16_t {
   sprmPBrcRight = 0x6427,
   sprmPShd = 0x442D,
   sprmPAnld = 0xC63E,
+  sprmPDxaRightLater = 0x845D,  // LibreOffice writes its indents with these alone
+  sprmPDxaLeftLater = 0x845E,
+  sprmPDxaLeft1Later = 0x8460,
   sprmPHugePapx = 0x6645,
   sprmPHugePapxLater = 0x6646,
 
@@ -289,6 +292,9 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
                                       {sprmPDxaRight, Pap::kRightIndent, &Pap::dxaRight, true},
                                       {sprmPDxaLeft, Pap::kLeftIndent, &Pap::dxaLeft, true},
                                       {sprmPDxaLeft1, Pap::kFirstIndent, &Pap::dxaLeft1, true},
+                                      {sprmPDxaRightLater, Pap::kRightIndent, &Pap::dxaRight, true},
+                                      {sprmPDxaLeftLater, Pap::kLeftIndent, &Pap::dxaLeft, true},
+                                      {sprmPDxaLeft1Later, Pap::kFirstIndent, &Pap::dxaLeft1, true},
                                       {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
