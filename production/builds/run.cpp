@@ -195,6 +195,8 @@ void Run::RunSteps() {
   if (!plan_.report.empty())
     status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
   const bool has_report = !plan_.report.empty() && status_.result == 0;
+  // The validator chooses its own level. What is said about loading it does not belong above its title.
+  if (has_report) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
 
   for (const PlannedStep& step : plan_.steps) {
     if (status_.result != 0) break;

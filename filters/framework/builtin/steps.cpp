@@ -49,7 +49,10 @@ FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* out
 
 int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
   if (!input) return TFERR_PARAMETER;
-  const int32_t result = TavFlt_OpenOutputFileA(session, output.first->file);
+  const char* const file = output.first->file;
+  // Such a reader writes only into the log.
+  if (session->toName.empty() && file && !*file) return TavFlt_ParseFileListA(session, input);
+  const int32_t result = TavFlt_OpenOutputFileA(session, file);
   return result ? result : ParseAndClose(session, input);
 }
 

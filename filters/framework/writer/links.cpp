@@ -3,6 +3,7 @@
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
 #include "filters/framework/writer/kinds.h"
+#include "filters/kit/link_style.h"
 #include "platform/code_page.h"
 
 namespace framework::infobase {
@@ -15,12 +16,6 @@ constexpr std::string_view kWebCommand = "%@ ";  // in front of a command line: 
 
 std::string Cut(const char* text, size_t most) {
   return text ? std::string(text, strnlen(text, most)) : std::string();
-}
-
-// A link that had no style comes from an infobase with the name of its type.
-bool NamesType(const char* style, TFCODE code, const void* data) {
-  if (code != TFX_TAVLINK) return common::FindLinkType(style) != LinkType::kOther;
-  return platform::EqualNoCase(style, Cut(static_cast<const tagTAVLINKA*>(data)->typeName, kMaxName));
 }
 
 template <class Block>
@@ -51,7 +46,7 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
 
   const flt::DefaultLinkStyle& defaults = *flt::FindDefaultLinkStyle(code);
   const char* const usual = host_.Text(defaults.name);
-  if (!IsEmpty(name) && !platform::EqualNoCase(name, usual) && !NamesType(name, code, data)) {
+  if (!flt::MeansDefaultLinkStyle({code, data, number}, usual)) {
     host_.Log(51, host_.Text(kLinkStyleText), name);
     return TFERR_NOT_DEFINED;
   }

@@ -1,0 +1,122 @@
+#include "validate/base/data_tree.h"
+
+#include <utility>
+
+namespace validate {
+namespace {
+
+constexpr size_t kAlwaysCounted = 128;  // the length of a long name
+
+// An empty one is a blank.
+std::string_view LongKey(std::string_view name) {
+  const size_t start = name.find_first_not_of(' ');
+  return start == name.npos ? " " : name.substr(start);
+}
+
+Comparison ComparisonOf(uint32_t recordClass) {
+  const bool isExact =
+      recordClass == kInfobases || (recordClass >= kQueries && recordClass != kDataObjects);
+  return isExact ? Comparison::kExact : Comparison::kAsNames;
+}
+
+void Count(VDBDATAITEM& item, uint32_t flags, uint32_t record) {
+  item.IncCount(flags);
+  if (record) item.AddRecord(record);
+}
+
+bool IsNotBad(const VDBDATAITEM* item) {
+  return !item || !(item->flags & kBad);
+}
+
+}  // namespace
+
+BDataTree::BDataTree() {
+  while (tables.size() < kFirstAssignedClass) tables.emplace_back(ComparisonOf(tables.size()));
+}
+
+VDBDATAITEM& BDataTree::Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
+  VDBDATAITEM& item = tables.at(recordClass).Get(key);
+  if (whole.doCounts) {
+    Count(item, flags, record);
+  } else if ((item.flags & flags) != flags || (flags & (kDefined | kImplicit)) == kDefined) {
+    item.IncCount(flags);
+  }
+  return item;
+}
+
+void BDataTree::AddLongName(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
+  key = LongKey(key);
+  if (key.size() >= kAlwaysCounted) return Count(tables.at(recordClass).Get(key), flags, record);
+  Add(key, recordClass, flags, record);
+}
+
+VDBDATAITEM* BDataTree::Retrieve(std::string_view key, TFRC recordClass) {
+  return recordClass < tables.size() ? tables[recordClass].Find(key) : nullptr;
+}
+
+VDBDATAITEM* BDataTree::RetrieveLongN(std::string_view key, TFRC recordClass) {
+  return Retrieve(LongKey(key), recordClass);
+}
+
+std::optional<VDBDATAITEM> BDataTree::Remove(std::string_view key, TFRC recordClass) {
+  VDBDATAITEM* item = Retrieve(key, recordClass);
+  return item ? std::optional(std::exchange(*item, {})) : std::nullopt;
+}
+
+void BDataTree::Store(std::string_view key, TFRC recordClass, const VDBDATAITEM& item) {
+  tables.at(recordClass).Get(key).Merge(item);
+}
+
+TFRC BDataTree::GetUniqueRCT(Comparison comparison) {
+  tables.emplace_back(comparison);
+  return static_cast<TFRC>(tables.size() - 1);
+}
+
+// The entries of families and infobases keep record classes in the place of counts.
+
+TFRC ChkLksDataTree::RetrieveObjClass(std::string_view className, TFRC family) {
+  const VDBDATAITEM* item = Retrieve(className, family);
+  return item ? GetObjClass(*item) : TFRC{};
+}
+
+TFRC ChkLksDataTree::StoreObjClass(std::string_view className, TFRC family) {
+  if (const TFRC known = RetrieveObjClass(className, family)) return known;
+  const TFRC assigned = GetUniqueRCT(Comparison::kAsNames);
+  Store(className, family, {.applied = assigned, .flags = kProvided});
+  return assigned;
+}
+
+XLinkData ChkLksDataTree::GetXLinkData(const VDBDATAITEM& item) {
+  return {TFRC{item.applied}, TFRC{item.defined}, TFRC{item.referenced}};
+}
+
+XLinkData ChkLksDataTree::RetrieveXLinkData(std::string_view infobaseName) {
+  const VDBDATAITEM* item = Retrieve(infobaseName, kInfobases);
+  return item ? GetXLinkData(*item) : XLinkData{};
+}
+
+TFRC ChkLksDataTree::StoreXLinkData(std::string_view infobaseName, TFRC kind) {
+  if (const TFRC known = RetrieveXLinkData(infobaseName).at(kind)) return known;
+  XLinkData added{};
+  added[kind] = GetUniqueRCT(kind == kOtherQueries ? Comparison::kExact : Comparison::kAsNames);
+  Store(infobaseName, kInfobases, {added[0], added[1], added[2], kProvided});
+  return added[kind];
+}
+
+bool ChkLksDataTree::IsValidJumpDest(std::string_view destination, const LinkTarget& target) {
+  if (!target.CanBeChecked()) return true;
+  if (!target.IsOwn()) return IsNotBad(Retrieve(destination, RetrieveXLinkData(target.name)[kOtherJumps]));
+  const VDBDATAITEM* item = Retrieve(destination, kDestinations);
+  return !item || item->defined > 0;
+}
+
+bool ChkLksDataTree::IsValidQueryLink(std::string_view query, const LinkTarget& target) {
+  return !target.CanBeChecked() ||
+         IsValidQueryTFRC(query, target.IsOwn() ? kQueries : RetrieveXLinkData(target.name)[kOtherQueries]);
+}
+
+bool ChkLksDataTree::IsValidQueryTFRC(std::string_view query, TFRC recordClass) {
+  return IsNotBad(RetrieveLongN(query, recordClass));
+}
+
+}  // namespace validate

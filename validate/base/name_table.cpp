@@ -1,0 +1,101 @@
+#include "validate/base/name_table.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "platform/code_page.h"
+
+namespace validate {
+namespace {
+
+constexpr size_t kLongestName = 127;
+
+// Without case for both comparisons: what is equal has the same hash either way.
+uint32_t Hash(std::string_view key) {
+  uint64_t hash = 0xCBF29CE484222325;
+  for (const char character : key)
+    hash = (hash ^ static_cast<uint8_t>(platform::ToLower(character))) * 0x100000001B3;
+  return static_cast<uint32_t>(hash ^ hash >> 32);
+}
+
+}  // namespace
+
+void VDBDATAITEM::IncCount(uint32_t added) {
+  flags |= added;
+  if (added & kApplied) {
+    ++applied;
+  } else if (added & kReferenced) {
+    ++referenced;
+  } else if ((added & kDefined) && !((added & kImplicit) && defined > 0)) {
+    ++defined;
+  }
+}
+
+void VDBDATAITEM::AddRecord(uint32_t record) {
+  if (records.size() < kMostRecords) {
+    records += static_cast<char32_t>(record);
+  } else {
+    overflow = true;
+  }
+}
+
+void VDBDATAITEM::Merge(const VDBDATAITEM& other) {
+  applied += other.applied;
+  defined += other.defined;
+  referenced += other.referenced;
+  flags |= other.flags;
+  overflow |= other.overflow;
+  for (const uint32_t record : other.records) AddRecord(record);
+}
+
+std::string_view NameTable::Key(std::string_view name) const {
+  return comparison_ == Comparison::kExact ? name : name.substr(0, kLongestName);
+}
+
+NameTable::Slot& NameTable::Probe(std::string_view key, uint32_t hash) {
+  for (size_t place = hash;; ++place) {
+    Slot& slot = slots_[place & (slots_.size() - 1)];
+    if (!slot.entry) return slot;
+    if (slot.hash != hash) continue;
+    const std::string& name = entries_[slot.entry - 1].name;
+    if (name == key || (comparison_ == Comparison::kAsNames && platform::EqualNoCase(name, key))) return slot;
+  }
+}
+
+void NameTable::Reserve(size_t count) {
+  if (2 * count <= slots_.size()) return;
+  for (const Slot& slot : std::exchange(slots_, std::vector<Slot>(std::bit_ceil(2 * count)))) {
+    if (!slot.entry) continue;
+    size_t place = slot.hash;
+    while (slots_[place & (slots_.size() - 1)].entry) ++place;
+    slots_[place & (slots_.size() - 1)] = slot;
+  }
+}
+
+VDBDATAITEM* NameTable::Find(std::string_view name) {
+  if (slots_.empty()) return nullptr;
+  const uint32_t entry = Probe(Key(name), Hash(Key(name))).entry;
+  return entry && entries_[entry - 1].item.flags ? &entries_[entry - 1].item : nullptr;
+}
+
+VDBDATAITEM& NameTable::Get(std::string_view name) {
+  Reserve(entries_.size() + 1);
+  const std::string_view key = Key(name);
+  const uint32_t hash = Hash(key);
+  Slot& slot = Probe(key, hash);
+  if (!slot.entry) {
+    entries_.emplace_back();
+    slot = {hash, static_cast<uint32_t>(entries_.size())};
+  }
+  Entry& entry = entries_[slot.entry - 1];
+  if (!entry.item.flags) entry.name = key;
+  return entry.item;
+}
+
+bool IsListedBefore(std::string_view a, std::string_view b) {
+  const int order = platform::CompareNoCase(a, b);
+  return order != 0 ? order < 0 : a < b;
+}
+
+}  // namespace validate

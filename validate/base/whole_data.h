@@ -1,0 +1,67 @@
+// The options and counters of a validation, which its first step hands to the second.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/bytes.h"
+#include "filters/kit/session.h"
+#include "validate/base/scripts.h"
+
+namespace validate {
+
+// The counters beside those of the codes.
+enum TFSC : uint32_t {
+  kTotalRecords = 1155,
+  kEmptyRecords = 1156,
+  kCharacters = 1158,
+  // Three each: failures, errors, warnings.
+  kSyntaxMessages = 1159,
+  kInternalMessages = 1162,
+  kExternalMessages = 1165,
+};
+
+enum LinkOption : uint32_t {
+  kRequireQueryToGroups = 1,
+  kTryQueryLinks = 2,
+  kOutputBadLinkFile = 4,
+  kTryExternalLinks = 8,
+  kUnusedJumpDest = 16,
+};
+
+// From this report level on every name is listed. The lower ones are classes of messages.
+constexpr uint32_t kReportAll = 4;
+
+struct WholeData {
+  static constexpr uint32_t kVersion = 1028;
+  static constexpr size_t kSize = 2128;
+
+  // None when they are damaged. The version is the caller's to check.
+  static std::optional<WholeData> FromBytes(common::Bytes bytes);
+  // Texts are cut to their fields.
+  std::vector<uint8_t> ToBytes() const;
+
+  // Other numbers than those of codes and counters are ignored, and read as 0.
+  void IncTfCodeCount(uint32_t code, uint32_t count = 1);
+  uint32_t GetTfCodeCount(uint32_t code) const;
+  void SetErrCount(TFSC part, FLTLOGTYPE type, uint32_t count);
+  uint32_t GetErrCount(TFSC part, FLTLOGTYPE type) const { return GetTfCodeCount(part - 1 + type); }
+
+  bool Has(LinkOption option) const { return linkOptions & option; }
+  bool IsDisabled(TFRC recordClass) const { return recordClass < disabled.size() && disabled[recordClass]; }
+
+  std::array<uint32_t, 168> counters{};
+  DisabledClasses disabled{};
+  bool syntaxOnly = false, isInfobase = false, rules31 = false;
+  uint32_t linkOptions = 0;
+  bool checksInternal = false, checksExternal = false;
+  bool doCounts = true, stops = false, reportsRecords = true;
+  uint32_t reportLevel = kReportAll;
+  uint32_t stepType = 0;
+  std::string title, toFixExtension, toFixPath, infobasePath, library;
+  Actions disableActions = ActionsOf(TfScriptDisable), mainActions = ActionsOf(TfScriptMain);
+};
+
+}  // namespace validate

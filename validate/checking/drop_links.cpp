@@ -1,0 +1,109 @@
+#include "validate/checking/drop_links.h"
+
+#include <utility>
+
+#include "validate/base/directory.h"
+
+namespace validate {
+namespace {
+
+using flt::TextOf;
+
+std::string_view Shown(const char* query) {
+  constexpr size_t kLongest = 127;
+  return TextOf(query).substr(0, kLongest);
+}
+
+bool IsVisible(TFCODE code) {
+  return code == TF_TEXT || (code >= TF_END_PARA && code <= TF_HARD_SPACE) ||
+         (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
+}
+
+bool Ends(TFCODE code, TFCODE opener) {
+  switch (opener) {
+    case TF_POPUP_LINK:
+      return code == TF_START_LINK_TEXT;
+    case TF_NOTE:
+      return code == TF_END_NOTE;
+    case TF_DEFINE_NAMED_POPUP:
+      return code == TF_END_NAMED_POPUP;
+    case TF_RESERVED_D1:
+      return code == TF_RESERVED_D2;
+    default:
+      return opener != TF_NONE && (code == TF_END_HEADER || code == TF_END_FOOTER || code == TF_END_RESOURCE);
+  }
+}
+
+// A reader that is refused one of these sends no end for it.
+bool BeginsTextAside(TFCODE code) {
+  return code == TF_DEFINE_NAMED_POPUP || code == TF_RESERVED_D1 ||
+         (flt::GetCodeInfo(code).classes & TFCLASS_RESOURCE);
+}
+
+}  // namespace
+
+DropLinks::DropLinks(const flt::FilterStart& start)
+    : ChainFilter(start), dropsText_(flt::FltOptGetInt(start.options, "DropLinkText", 0) != 0) {
+  Directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "").LoadNames(tree_);
+}
+
+// What is dropped is answered 0, or the reader would not send the end of its link.
+int32_t DropLinks::WriteCode(const flt::Code& code) {
+  if (code.code == TF_DISABLE) ++disabled_;
+  if (code.code == TF_ENABLE && disabled_ > 0) --disabled_;
+  if (disabled_ > 0) return next_(code);
+
+  Link& link = texts_.back().link;
+  if (IsVisible(code.code)) return link == Link::kDropped && dropsText_ ? 0 : next_(code);
+  if (code.code == TF_END_LINK) return std::exchange(link, Link::kNone) == Link::kDropped ? 0 : next_(code);
+  // In other texts it only ends a paragraph.
+  if (code.code == TF_RECORD_NEW && texts_.size() == 1) link = Link::kNone;
+  if (code.code == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(code.code)) return BeginLink(code);
+  return PassNesting(code);
+}
+
+int32_t DropLinks::BeginLink(const flt::Code& link) {
+  Link& state = texts_.back().link;
+  if (IsBad(link)) {
+    // It would have ended the link before it.
+    return std::exchange(state, Link::kDropped) == Link::kPassed ? std::min(next_(TF_END_LINK), 0) : 0;
+  }
+  const int32_t answer = next_(link);
+  state = answer == 0 ? Link::kPassed : Link::kNone;
+  if (link.code == TF_POPUP_LINK) texts_.push_back({link.code});
+  return answer;
+}
+
+int32_t DropLinks::PassNesting(const flt::Code& code) {
+  const int32_t answer = next_(code);
+  if (code.code == TF_NOTE || (answer == 0 && BeginsTextAside(code.code))) {
+    texts_.push_back({code.code});
+  } else if (Ends(code.code, texts_.back().opener)) {
+    texts_.pop_back();
+  }
+  return answer;
+}
+
+bool DropLinks::IsBad(const flt::Code& link) {
+  if (!link.data) return false;
+  if (link.code == TF_JUMP_LINK) {
+    const FLTJUMPLINK& jump = *link.Data<FLTJUMPLINK>();
+    const LinkTarget target(jump);
+    if (tree_.IsValidJumpDest(TextOf(jump.destination), target)) return false;
+    FltLogMessage(target.IsOwn() ? 7201 : 7203, {jump.destination, target.name});
+  } else if (link.code == TF_QUERY_LINK) {
+    const FLTQUERYLINK& query = *link.Data<FLTQUERYLINK>();
+    const LinkTarget target(query);
+    if (tree_.IsValidQueryLink(TextOf(query.query), target)) return false;
+    FltLogMessage(target.IsOwn() ? 7200 : 7204, {Shown(query.query), target.name});
+  } else if (link.code == TF_ENDNOTE_LINK) {
+    const char* const query = link.Data<FLTQUERYNOTE>()->query;
+    if (tree_.IsValidQueryTFRC(TextOf(query), kEndNotes)) return false;
+    FltLogMessage(7202, {Shown(query)});
+  } else {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace validate

@@ -1,0 +1,33 @@
+// The chain filter that leaves out the links which the last validation has found bad.
+#pragma once
+
+#include "filters/kit/filter.h"
+#include "validate/base/data_tree.h"
+
+namespace validate {
+
+class DropLinks : public flt::ChainFilter {
+ public:
+  explicit DropLinks(const flt::FilterStart& start);
+  int32_t WriteCode(const flt::Code& code) override;
+
+ private:
+  enum class Link { kNone, kPassed, kDropped };
+  // Records, or a text inside or beside them. Each has links of its own.
+  struct Text {
+    TFCODE opener = TF_NONE;
+    Link link = Link::kNone;
+  };
+
+  // Logs a link that is bad.
+  bool IsBad(const flt::Code& link);
+  int32_t BeginLink(const flt::Code& link);
+  int32_t PassNesting(const flt::Code& code);
+
+  ChkLksDataTree tree_;
+  const bool dropsText_;
+  std::vector<Text> texts_{1};
+  uint32_t disabled_ = 0;
+};
+
+}  // namespace validate

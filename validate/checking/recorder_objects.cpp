@@ -1,0 +1,129 @@
+// The part of Recorder that knows objects.
+#include <filesystem>
+#include <utility>
+
+#include "filters/framework/infobase/stored.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "validate/checking/recorder.h"
+
+namespace validate {
+namespace {
+
+using flt::TextOf;
+using namespace framework::infobase;
+using platform::EqualNoCase;
+
+constexpr char kListedOleClass[] = "OLE 2";
+
+// The codes of each action come in this order.
+enum ObjectKind { kByHandler, kEmbedded, kOlder, kOfClass };
+
+bool IsFamily(TFRC recordClass) {
+  return recordClass >= kHandlerObjects && recordClass <= kClassObjects;
+}
+
+bool IsMissing(const char* file) {
+  std::error_code error;
+  return !TextOf(file).empty() && !std::filesystem::exists(platform::NativePath(file), error);
+}
+
+}  // namespace
+
+std::optional<int32_t> Recorder::TakeObject(const flt::Code& code) {
+  if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_OK_CLASS_OBJECT)
+    return DefineObject(code, static_cast<TFCODE>(code.code - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT));
+  if (code.code >= TF_DEFINE_BRIXA_OBJECT && code.code <= TF_DEFINE_CLASS_OBJECT)
+    return DefineObject(code, code.code);
+
+  if (code.code >= TF_BRIXA_OBJECT && code.code <= TF_CLASS_OBJECT) {
+    if ((code.code == TF_31_OBJECT) != whole_.rules31) return TFERR_NOT_HANDLED;
+    HandleObject(NameObject(code, TF_BRIXA_OBJECT), kApplied);
+  } else if (code.code == TF_TITLE_PAGE || code.code == TF_WALLPAPER) {
+    HandleObject({UsualFamily(), "", code.Name()}, kReferenced);
+  } else if (code.code == TF_31_TITLE_PAGE && whole_.rules31) {
+    HandleObject({kOlderObjects, "", TextOf(code.Data<FLTOBJECTNAME>()->name)}, kReferenced);
+  } else {
+    return std::nullopt;
+  }
+  return 0;
+}
+
+Recorder::ObjectName Recorder::NameObject(const flt::Code& code, TFCODE first) const {
+  const auto kind = static_cast<ObjectKind>(code.code - first);
+  if (kind == kEmbedded) return {kOleObjects, kListedOleClass, code.Name()};
+  if (flt::GetCodeInfo(code.code).data != flt::WordKind::kObjectName) return {UsualFamily(), "", code.Name()};
+
+  const std::string_view className = TextOf(code.Data<FLTOBJECTNAME>()->className),
+                         name = TextOf(code.Data<FLTOBJECTNAME>()->name);
+  if (kind == kOlder) return {kOlderObjects, className, name};
+  if (EqualNoCase(className, kDataClass)) return {kDataObjects, "", name};
+  if (EqualNoCase(className, kTemplateClass)) return {kTemplates, "", name};
+  if (EqualNoCase(className, kOleClass)) return {kOleObjects, kListedOleClass, name};
+  if (EqualNoCase(className, kHandlerObjectsClass)) return {kHandlerObjects, "", name};
+  return {kClassObjects, className, name};
+}
+
+// The question is enough: the answer spares the reader the object's data.
+int32_t Recorder::DefineObject(const flt::Code& code, TFCODE definition) {
+  const bool isQuestion = code.code != definition, isOlder = definition == TF_DEFINE_31_OBJECT;
+  if (isOlder != whole_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
+  if (!code.data || !code.number) return isOlder ? TFERR_OK : TFERR_NOT_HANDLED;
+
+  const FLTOBJECTDEF& block = *code.Block<const FLTOBJECTDEF>();
+  ObjectName object = NameObject(code, isQuestion ? TF_OK_BRIXA_OBJECT : TF_DEFINE_BRIXA_OBJECT);
+  if (object.family == UsualFamily())
+    object.className = TextOf(block.handler).empty() ? kHandlerObjectsClass : block.handler;
+
+  const std::pair given(definition, std::string(object.name));
+  const bool isRepeated = std::exchange(asked_, std::nullopt) == given && !isQuestion;
+  if (isQuestion) asked_ = given;
+  if (isRepeated) return 0;
+  if (isQuestion && !whole_.isInfobase && !whole_.IsDisabled(object.family) && IsMissing(block.file)) {
+    messages_.FltLogMessage(6191, {block.file, object.name});
+  } else {
+    HandleObject(object, isQuestion && IsFamily(object.family) ? kDefined | kImplicit : kDefined);
+  }
+  return isQuestion ? TFERR_TAKEN_WITHOUT_DATA : TFERR_OK;
+}
+
+void Recorder::TakeObjectLink(const FLTOBJECTLINK& link) {
+  const LinkTarget target(link);
+  const std::string_view name = TextOf(link.object);
+  const std::string_view className = TextOf(link.className).empty() ? kHandlerObjectsClass : link.className;
+  if (!target.IsOwn()) {
+    if (const auto family = HandleXlink(target, kOtherObjects))
+      AddPos(name, tree_.StoreObjClass(className, *family), kReferenced);
+  } else if (whole_.rules31) {
+    HandleObject({kOlderObjects, EqualNoCase(className, kHandlerObjectsClass) ? "" : className, name},
+                 kReferenced);
+  } else if (EqualNoCase(className, kOleClass)) {
+    HandleObject({kOleObjects, kListedOleClass, name}, kReferenced);
+  } else {
+    // An infobase has one list of names for all handlers.
+    HandleObject({kHandlerObjects, "", name}, kReferenced);
+  }
+}
+
+void Recorder::HandleObject(const ObjectName& object, uint32_t flags) {
+  if (whole_.IsDisabled(object.family)) return;
+  TFRC recordClass = FindClass(object);
+  if (!recordClass)
+    recordClass =
+        tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className, object.family);
+  flags & kDefined ? AddPos(object.name, recordClass, flags) : Use(object.name, recordClass, flags);
+}
+
+// 0 when there is none yet.
+TFRC Recorder::FindClass(const ObjectName& object) {
+  if (!IsFamily(object.family)) return object.family;
+  if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);
+  TFRC found{};
+  tree_.ListAll(object.family, [&](const NameTable::Entry& objectClass) {
+    const TFRC recordClass = ChkLksDataTree::GetObjClass(objectClass.item);
+    if (!found && Exists(object.name, recordClass)) found = recordClass;
+  });
+  return found;
+}
+
+}  // namespace validate

@@ -1,0 +1,108 @@
+#include "validate/checking/report_head.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "validate/base/directory.h"
+
+namespace validate {
+namespace {
+
+struct LinkSwitch {
+  const char* name;
+  LinkOption option;
+  bool usual;
+  uint32_t text;
+};
+constexpr LinkSwitch kLinkSwitches[] = {{"TryExternalLinks", kTryExternalLinks, true, 6659},
+                                        {"TryQueryLinks", kTryQueryLinks, true, 6656},
+                                        {"ReqQueryToGroups", kRequireQueryToGroups, false, 6658},
+                                        {"UnusedJumpDest", kUnusedJumpDest, false, 6664},
+                                        {"OutputBadLinkFile", kOutputBadLinkFile, false, 6667}};
+
+WholeData ReadOptions(const tagFLTOPTREAD* options) {
+  const auto isSet = [&](const char* name, bool usual) { return flt::FltOptGetInt(options, name, usual) != 0; };
+  WholeData whole;
+  whole.library = flt::FltOptGetStr(options, "VDBDLL", "DOD4.DLL");
+  whole.isInfobase = isSet("TAV", false);
+  whole.syntaxOnly = isSet("SyntaxOnly", false);
+  whole.doCounts = isSet("DoCounts", true);
+  whole.stops = isSet("Stop", false);
+  whole.reportsRecords = isSet("ReportRecNum", true);
+  whole.reportLevel = std::max(flt::FltOptGetInt(options, "RptErrLev", kReportAll), 1);
+  if (whole.syntaxOnly) return whole;
+
+  whole.rules31 = isSet("Rules31", false);
+  for (const LinkSwitch& link : kLinkSwitches)
+    if (isSet(link.name, link.usual)) whole.linkOptions |= link.option;
+  if (whole.Has(kOutputBadLinkFile))
+    whole.toFixExtension = ToFixExtension(flt::FltOptGetStr(options, kToFixExtensionOption));
+  return whole;
+}
+
+void WriteLegend(const CFilterWriteLog& report) {
+  report.WriteHeading(kSection, report.String(6690));
+  report.WriteCode(TF_RECORD_NEW);
+  if (report.WriteCode(TF_FIELD, "Error") != 0) return;
+  report.WriteString(report.String(6691));
+  report.WriteCode(TF_END_FIELD, "Error");
+  report.WriteCode(TF_END_PARA);
+  report.WriteField("Warning", report.String(6692));
+  report.WriteCode(TF_END_PARA);
+  report.WriteField("Name", report.String(6693));
+}
+
+void WriteLine(const CFilterWriteLog& report, uint32_t text) {
+  report.WriteCode(TF_NEW_LINE);
+  report.WriteString(report.String(text));
+}
+
+void WriteOptions(const CFilterWriteLog& report, const WholeData& whole) {
+  report.WriteHeading(kSection, report.String(6696));
+  if (whole.rules31) WriteLine(report, 6665);
+  for (const LinkSwitch& link : kLinkSwitches)
+    if (whole.Has(link.option)) WriteLine(report, link.text);
+}
+
+void SwitchItemsOff(const CFilterWriteLog& report, WholeData& whole) {
+  bool hasHeading = false;
+  for (const auto& [name, value] : flt::FltOptGetEntries(report.Tool()->stepOptions, kItemsSection)) {
+    if (flt::LeadingNumber(value) != 0) continue;
+    std::optional<uint32_t> title = CustomizeScript(TfScriptMain, whole.mainActions, name, whole.disabled);
+    if (!title) title = CustomizeScript(TfScriptDisable, whole.disableActions, name, whole.disabled);
+    if (!title) {
+      report.FltLogMessage(6669, {name});
+      continue;
+    }
+    if (!std::exchange(hasHeading, true)) report.WriteHeading(kSubSection, report.String(6697));
+    WriteLine(report, *title);
+  }
+  const auto isAnyOn = [&](size_t first, size_t end) {
+    return std::count(&whole.disabled[first], &whole.disabled[end], false) > 0;
+  };
+  whole.checksInternal = isAnyOn(kLevels, kFirstAssignedClass);
+  whole.checksExternal = isAnyOn(kOtherJumps, kOtherObjects + 1);
+}
+
+}  // namespace
+
+WholeData BeginReport(const CFilterWriteLog& report) {
+  WholeData whole = ReadOptions(report.Tool()->stepOptions);
+  whole.stepType = report.Tool()->stepType;
+  report.Tool()->logObject->SetHighestClass(std::min<uint32_t>(whole.reportLevel, FLTLOG_ALL));
+
+  report.WriteCode(TF_RECORD_NEW);
+  report.WriteCode(TF_CHAR_STYLE, "Title");
+  report.WriteString(report.String(6689));
+  report.WriteCode(TF_END_CHAR_STYLE, "Title");
+  if (whole.reportLevel >= kReportAll) WriteLegend(report);
+  if (!whole.syntaxOnly) {
+    WriteOptions(report, whole);
+    SwitchItemsOff(report, whole);
+  }
+  report.WriteHeading(kSection, report.String(6695));
+  HideNotices(report.Tool());
+  return whole;
+}
+
+}  // namespace validate

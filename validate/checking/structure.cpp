@@ -1,0 +1,219 @@
+#include "validate/checking/structure.h"
+
+namespace validate {
+namespace {
+
+// In version 3.1.
+constexpr uint64_t kLargestPopup = 3900, kLargestResource = 4000;
+
+bool IsAttribute(TFCODE code) {
+  switch (code) {
+    case TF_JUMPDEST:
+    case TF_BOOKMARK:
+    case TF_COMMENT:
+    case TF_INCLUDE_DEF:
+    case TF_INCLUDE_TMF:
+    case TF_INCLUDE_FILE:
+    case TF_FIELD:
+    case TF_PEN:
+    case TF_GROUP:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+bool Structure::Excludes(TFCODE code) const {
+  const uint32_t classes = flt::GetCodeInfo(code).classes;
+  switch (texts_.back().kind) {
+    case Kind::kRecords:
+      return classes & TFEXCLUDE_TOP;
+    case Kind::kPageLayout:
+      return classes & TFEXCLUDE_HEADER;
+    case Kind::kInformation:
+      return classes & TFEXCLUDE_INFORMATION;
+    default:
+      return classes & TFEXCLUDE_POPUP;
+  }
+}
+
+tagFLTPOSINFO Structure::GetPosition() const {
+  constexpr uint32_t kAsTheCodeSays = UINT32_MAX;
+  return {.kind = FLTPOS_RECORD, .record = whole_.GetTfCodeCount(kTotalRecords), .percent = kAsTheCodeSays};
+}
+
+void Structure::Take(const flt::Code& code) {
+  if (TakeText(code) || TakeNesting(code.code)) return;
+  NestingItem& text = texts_.back();
+  if (code.code == TF_RECORD_NEW) {
+    IsNested() ? CloseParagraph() : NewRecord();
+  } else if (code.code == TF_PARA_STYLE) {
+    ++text.paraStyles;
+  } else if (code.code == TF_BEGIN_TABLE) {
+    if (text.paragraphHasText) messages_.FltLogMessage(6190);
+  } else if (code.code == TF_END_LINK) {
+    if (text.awaitsLinkText && whole_.reportLevel >= FLTLOG_WARNING) messages_.FltLogMessage(6177);
+    text.awaitsLinkText = false;
+  } else if (IsAttribute(code.code)) {
+    recordHasAttributes_ |= !text.isAside;
+  } else if (flt::FindDefaultLinkStyle(code.code)) {
+    text.awaitsLinkText = true;
+  }
+}
+
+bool Structure::TakeText(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TEXT: {
+      const size_t length = code.Text().size();
+      recordIsOpen_ |= !texts_.back().isAside;
+      whole_.IncTfCodeCount(kCharacters, static_cast<uint32_t>(length));
+      Advance(length);
+      return true;
+    }
+    case TF_TABS:
+      whole_.IncTfCodeCount(TF_TAB, static_cast<uint32_t>(code.number));
+      Advance(code.number);
+      return true;
+    case TF_END_LINE:
+    case TF_TAB:
+    case TF_HARD_SPACE:
+    case TF_GENERATE:
+    case TF_BRIXA_OBJECT:
+    case TF_OLE_OBJECT:
+    case TF_31_OBJECT:
+    case TF_CLASS_OBJECT:
+      Advance(1);
+      return true;
+    case TF_END_PARA:
+    case TF_BEGIN_CELL:
+    case TF_COLBRK:
+      Advance(1);
+      [[fallthrough]];
+    case TF_PAGE_BREAK:
+    case TF_ROWBRK:
+    case TF_END_TABLE:
+      CloseParagraph();
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool Structure::TakeNesting(TFCODE code) {
+  switch (code) {
+    case TF_POPUP_LINK:
+      NestAttr(Kind::kPopup);
+      return true;
+    case TF_START_LINK_TEXT:
+      if (ClosePopup(Kind::kPopup)) texts_.back().awaitsLinkText = true;
+      return true;
+    case TF_NOTE:
+      ++texts_.back().notes;
+      NestAttr(Kind::kNote);
+      return true;
+    case TF_END_NOTE:
+      ClosePopup(Kind::kNote);
+      return true;
+    case TF_DEFINE_NAMED_POPUP:
+    case TF_RESERVED_D1:
+      NestAttr(code == TF_RESERVED_D1 ? Kind::kCapture : Kind::kNamedPopup);
+      return true;
+    case TF_END_NAMED_POPUP:
+    case TF_RESERVED_D2:
+      UnNestAttr(code == TF_RESERVED_D2 ? Kind::kCapture : Kind::kNamedPopup);
+      return true;
+    case TF_HEADER:
+    case TF_FOOTER:
+      NestAttr(Kind::kPageLayout);
+      return true;
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_DEFAULT_QUERY:
+    case TF_REMARK:
+    case TF_SUBJECT:
+      NestAttr(Kind::kInformation);
+      return true;
+    case TF_END_HEADER:
+    case TF_END_FOOTER:
+    case TF_END_RESOURCE:
+      CloseResource();
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Structure::Advance(uint64_t characters) {
+  if (characters == 0) return;
+  NestingItem& text = texts_.back();
+  position_ += characters;
+  if (!text.isAside) recordSize_ += characters;
+  text.paragraphHasText = true;
+  text.awaitsLinkText = false;
+}
+
+void Structure::NewRecord() {
+  CloseRecord();
+  whole_.IncTfCodeCount(kTotalRecords);
+  recordIsOpen_ = true;
+  texts_.back().awaitsLinkText = false;
+}
+
+void Structure::CloseRecord() {
+  if (recordIsOpen_) {
+    if (recordSize_ == 0 && !recordHasAttributes_ && whole_.reportLevel >= FLTLOG_WARNING)
+      whole_.IncTfCodeCount(kEmptyRecords);
+    if (largestRecord_ && recordSize_ > largestRecord_) LogForRecord(6176, {recordSize_, largestRecord_});
+  }
+  recordSize_ = 0;
+  recordHasAttributes_ = false;
+  CloseParagraph();
+}
+
+void Structure::CloseParagraph() {
+  NestingItem& text = texts_.back();
+  if (recordIsOpen_ || text.isAside) {
+    if (text.paraStyles > 1) LogForRecord(6180, {text.paraStyles});
+    if (text.notes > 1) LogForRecord(6179, {text.notes});
+  }
+  text.paraStyles = text.notes = 0;
+  text.paragraphHasText = false;
+}
+
+void Structure::NestAttr(Kind kind) {
+  const bool isInText = kind == Kind::kPopup || kind == Kind::kNote;
+  texts_.push_back({kind, !isInText || texts_.back().isAside, position_});
+}
+
+std::optional<uint64_t> Structure::UnNestAttr(Kind kind) {
+  if (texts_.back().kind != kind) return std::nullopt;
+  CloseParagraph();
+  const uint64_t size = position_ - texts_.back().start;
+  texts_.pop_back();
+  return size;
+}
+
+bool Structure::ClosePopup(Kind kind) {
+  const std::optional<uint64_t> size = UnNestAttr(kind);
+  if (size == 0u) messages_.FltLogMessage(6189);
+  const bool isOutermost = texts_.back().kind != Kind::kPopup && texts_.back().kind != Kind::kNote;
+  if (whole_.rules31 && isOutermost && size > kLargestPopup)
+    messages_.FltLogMessage(6182, {*size, kLargestPopup});
+  return size.has_value();
+}
+
+void Structure::CloseResource() {
+  std::optional<uint64_t> size = UnNestAttr(Kind::kPageLayout);
+  if (!size) size = UnNestAttr(Kind::kInformation);
+  if (whole_.rules31 && size > kLargestResource) messages_.FltLogMessage(6183, {*size});
+}
+
+// The reader has gone on by now, so that its own position would mislead.
+void Structure::LogForRecord(uint32_t message, flt::Inserts inserts) const {
+  const tagFLTPOSINFO position = GetPosition();
+  messages_.FltLogMessage(message, GetRecord() ? &position : nullptr, inserts);
+}
+
+}  // namespace validate

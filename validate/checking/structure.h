@@ -1,0 +1,61 @@
+// Follows records, paragraphs and the texts inside and beside them, counts them, and logs what the infobase
+// would lose or refuse.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "filters/kit/messages.h"
+#include "validate/base/whole_data.h"
+
+namespace validate {
+
+class Structure {
+ public:
+  // A size of 0 is no limit.
+  Structure(const flt::Messages& messages, WholeData& whole, uint64_t largestRecord)
+      : messages_(messages), whole_(whole), largestRecord_(largestRecord) {}
+
+  // Whether the infobase writer refuses this code in the text that is open.
+  bool Excludes(TFCODE code) const;
+  void Take(const flt::Code& code);
+  void Finish() { CloseRecord(); }
+
+  bool IsNested() const { return texts_.size() > 1; }
+  // The records so far; 0 in a text that belongs to none.
+  uint32_t GetRecord() const { return texts_.back().isAside ? 0 : whole_.GetTfCodeCount(kTotalRecords); }
+  tagFLTPOSINFO GetPosition() const;
+
+ private:
+  enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
+  struct NestingItem {
+    Kind kind = Kind::kRecords;
+    bool isAside = false;  // it lies in no record
+    uint64_t start = 0;
+    bool paragraphHasText = false, awaitsLinkText = false;
+    uint32_t paraStyles = 0, notes = 0;  // of its paragraph
+  };
+
+  bool TakeText(const flt::Code& code);
+  bool TakeNesting(TFCODE code);
+  void Advance(uint64_t characters);
+  void NewRecord();
+  void CloseRecord();
+  void CloseParagraph();
+  void NestAttr(Kind kind);
+  // The size of the text that ends; none when no such text is open.
+  std::optional<uint64_t> UnNestAttr(Kind kind);
+  bool ClosePopup(Kind kind);
+  void CloseResource();
+  void LogForRecord(uint32_t message, flt::Inserts inserts) const;
+
+  flt::Messages messages_;
+  WholeData& whole_;
+  const uint64_t largestRecord_;
+  std::vector<NestingItem> texts_{1};
+  uint64_t position_ = 0;  // in all texts together
+  uint64_t recordSize_ = 0;
+  bool recordIsOpen_ = false, recordHasAttributes_ = false;
+};
+
+}  // namespace validate

@@ -1,0 +1,125 @@
+#include "validate/checking/writer.h"
+
+#include <filesystem>
+
+#include "filters/framework/infobase/stored.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "validate/checking/report_head.h"
+
+namespace validate {
+namespace {
+
+constexpr uint64_t kKilobyte = 1024;
+
+uint64_t ReadLargestRecord(const tagFLTOPTREAD* options) {
+  return std::max(flt::FltOptGetInt(options, "MaxRecordKB", 0), 0) * kKilobyte;
+}
+
+// A later step may run in another folder. What is no file's name stays as it is.
+std::string WholePath(const std::string& path) {
+  std::error_code error;
+  const std::filesystem::path whole = std::filesystem::absolute(platform::NativePath(path), error);
+  return std::filesystem::exists(whole, error) ? whole.string() : path;
+}
+
+// Codes without a name that the infobase writer takes. A reader may go another way when they are refused.
+bool IsText(TFCODE code) {
+  return (code >= TF_END_PARA && code <= TF_HARD_SPACE) || code == TF_TEXT || code == TF_START_LINK_TEXT ||
+         (code >= TF_END_LINK && code <= TF_ENABLE) || (code >= TF_BEGIN_TABLE && code <= TF_COLBRK) ||
+         (code >= TF_END_CHAR_STYLE && code <= TF_END_PEN) || code == TF_TAV_PATHNAME;
+}
+
+}  // namespace
+
+ToCheckLks::ToCheckLks(const flt::FilterStart& start)
+    : CToFilter(start),
+      report_(*this),
+      structure_(*this, tree_.whole, ReadLargestRecord(Tool()->stepOptions)),
+      recorder_(*this, tree_, structure_) {
+  tree_.whole = BeginReport(report_);
+}
+
+int32_t ToCheckLks::Open(const std::string& directory) {
+  directory_.emplace(*this, directory).Create(tree_.whole);
+  report_.BeginMessages(tree_.whole.reportLevel, TF_RECORD_NEW);
+  return 0;
+}
+
+int32_t ToCheckLks::WriteCode(const flt::Code& code) {
+  if (code.code == TF_DISABLE) ++disabled_;
+  if (code.code == TF_ENABLE && disabled_ > 0) --disabled_;
+  if (disabled_ > 0 || code.code == TF_NONE) return 0;
+  if (structure_.Excludes(code.code)) return TFERR_REFUSED;
+  if (const int32_t lack = code.CheckWords()) return lack;
+
+  if (code.code <= flt::kLastNamedCode) tree_.whole.IncTfCodeCount(code.code);
+  structure_.Take(code);
+  return tree_.whole.syntaxOnly ? AnswerForSyntax(code) : Answer(code);
+}
+
+int32_t ToCheckLks::Answer(const flt::Code& code) {
+  if (code.code == TF_TEXT) return 0;
+  TakeSource(code);
+  if (const std::optional<int32_t> answer = recorder_.Take(code)) return *answer;
+  return IsText(code.code) ? 0 : PassOn(code);
+}
+
+int32_t ToCheckLks::AnswerForSyntax(const flt::Code& code) {
+  const bool countsObjects = tree_.whole.reportLevel >= FLTLOG_WARNING;
+  switch (code.code) {
+    case TFX_CUSTOM_LINK:
+    case TFX_EXTENSION:
+    case TF_INCLUDE_DEF:
+    case TF_INCLUDE_TMF:
+    case TF_INCLUDE_FILE:
+    case TF_STATUS_UPDATE:
+      return PassOn(code);
+    case TF_OK_BRIXA_OBJECT:
+    case TF_OK_OLE_OBJECT:
+    case TF_OK_CLASS_OBJECT:
+      return countsObjects ? TFERR_TAKEN_WITHOUT_DATA : TFERR_NOT_HANDLED;
+    case TF_OK_31_OBJECT:  // such a run has no "Rules31"
+    case TF_RESERVED_D1:
+    case TF_GET_BUILD_TO_TAV:
+    case TF_GET_RECORD_COUNT:
+      return TFERR_NOT_HANDLED;
+    default:
+      return 0;
+  }
+}
+
+int32_t ToCheckLks::PassOn(const flt::Code& code) {
+  const tagFLTPOSINFO own = structure_.GetPosition();
+  const bool needsPosition = code.code == TF_STATUS_UPDATE && !code.data;
+  const int32_t answer = TavFltWriteCode(code.code, needsPosition ? &own : code.data, code.number);
+  isCancelled_ |= answer == TFERR_CANCELLED;
+  return answer;
+}
+
+// What the codes tell about the input as a whole.
+void ToCheckLks::TakeSource(const flt::Code& code) {
+  WholeData& whole = tree_.whole;
+  if (code.code == TF_TITLE && (whole.title.empty() || code.number == FLTDEF_REPLACE)) {
+    whole.title = flt::OnOneLine(code.Name().substr(0, framework::infobase::kMaxName));
+  } else if (code.code == TF_TAV_PATHNAME) {
+    const std::string path = WholePath(std::string(code.SecondName()));
+    if (tree_.source.empty()) tree_.source = path;
+    if (whole.isInfobase && platform::EqualNoCase(code.Name().substr(0, code.Name().find("::")), "Infobase"))
+      whole.infobasePath = tree_.infobase = path;
+  } else if (code.code == TF_WAYPOST_DATA && flt::Word(code.data).value == FLTWAYPOST_INFOBASE && code.number) {
+    if (whole.isInfobase) Tav_GetLocaleA(code.Block<tagTAV>(), nullptr, &tree_.locale, nullptr);
+  }
+}
+
+int32_t ToCheckLks::Close() {
+  structure_.Finish();
+  if (const _FLTBUILDINFO* build = Tool()->buildInfo; build && !build->title.empty())
+    TakeSource({TF_TITLE, build->title.c_str(), FLTDEF_REPLACE});
+  report_.StoreCounts(tree_.whole, kSyntaxMessages);
+  report_.EndMessages();
+  if (directory_ && !isCancelled_) directory_->Save(tree_);
+  return 0;
+}
+
+}  // namespace validate

@@ -1,0 +1,89 @@
+// Validate: the tools that check sources and infobases, and that leave bad links out of a build.
+#include "filters/kit/entry_points.h"
+#include "validate/checking/drop_links.h"
+#include "validate/checking/writer.h"
+#include "validate/option_pages.h"
+#include "validate/report/reader.h"
+#include "validate/steps.h"
+
+namespace validate {
+namespace {
+
+// Variants of the framework's own Create step.
+constexpr char kCreates[] = "{:Input=4;Output=1;Type=4}";
+constexpr tagFLTREGISTERTOOL aRegisterToolsTavFlt[] = {
+    {FLTTYPE_STEP, "CreateDropLinks", "Create", 630, {}, kCreates, "{ChainFlt\\DropLinks:}"},
+    {FLTTYPE_STEP, "CreateDropLinks::DropLinkText", "Create", 631, {}, kCreates,
+     "{ChainFlt\\DropLinks::DropLinkText:}"},
+};
+
+constexpr tagFLTREGISTERTOOL OfSources(const char* name, int title, const char* options) {
+  return {FLTTYPE_STEP, name, "ValToVDB", title, {}, "{:Input=4;Output=5;Type=1}", options};
+}
+constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char* options) {
+  return {FLTTYPE_STEP, name, "ValToVDB", title, {}, "{:Input=1;Output=5;Type=8}", options};
+}
+
+// The options of a step that checks only the links which must lead somewhere.
+#define REQUIRED_LINKS(options)                                                                           \
+  "{Options:DoCounts=0;" options                                                                          \
+  "[CustomizeRpt]ParaStyles=0;LinkStyles=0;CharStyles=0;Objects=0;InfoResources=0;PopupL=0;ProgramL=0;"   \
+  "CommandL=0;DataL=0;NamedPopupL=0;WWWL=0;Bookmarks=0;InternalCheck=1;XLinkCheck=1;}"
+
+constexpr tagFLTREGISTERTOOL aRegisterTools[] = {
+    {FLTTYPE_FROM, kFilterName, "", kFilterName, 579, "{:convert=1;Hidden=1}"},
+    {FLTTYPE_TO, kFilterName, "", kFilterName, 579, "{:convert=1;Hidden=1}"},
+
+    OfSources("ValToVDB", 575, "{Options:Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
+    OfSources("ValSynToVDB", 588, "{Options:SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
+    OfSources("ValToVDB::Links", 589, REQUIRED_LINKS("RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
+    OfSources("ValToVDB::MinRpt", 595, REQUIRED_LINKS("RptErrLev=1;Stop=0;TryQueryLinks=0;PreserveCase=0;")),
+
+    OfInfobase("ValTavToVDB", 575, "{Options:TAV=1;Stop=1;PreserveCase=1;}"),
+    OfInfobase("ValTavToVDB::Links", 589, REQUIRED_LINKS("TAV=1;RptErrLev=2;TryQueryLinks=1;PreserveCase=1;")),
+    OfInfobase("ValTavToVDB::MinRpt", 595,
+               REQUIRED_LINKS("TAV=1;RptErrLev=1;TryQueryLinks=1;Stop=0;PreserveCase=0;")),
+    OfInfobase("ValTavSynToVDB", 588, "{Options:TAV=1;SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
+
+    OfSources("Val31ToVDB", 592, "{Options:Rules31=1;Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
+    OfSources("Val31ToVDB::Links", 593, REQUIRED_LINKS("Rules31=1;RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
+    OfInfobase("Val31TavToVDB", 592, "{Options:TAV=1;Rules31=1;Stop=1;PreserveCase=1;}"),
+    OfInfobase("Val31TavToVDB::Links", 593, REQUIRED_LINKS("TAV=1;Rules31=1;RptErrLev=2;PreserveCase=1;")),
+
+    {FLTTYPE_STEP, "ValFromVDB", nullptr, 576, {}, "{:Input=5;Output=0;Type=65536}"},
+    {FLTTYPE_CHAIN, "DropLinks", nullptr, 632},
+    {FLTTYPE_CHAIN, "DropLinks::DropLinkText", "DropLinks", 633, {}, "{Options:DropLinkText=1;}"},
+};
+
+#undef REQUIRED_LINKS
+
+std::vector<flt::OptionPage> NoPages(const tagFLTOPTDATA&) {
+  return {};
+}
+
+}  // namespace
+}  // namespace validate
+
+FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library,
+                                        FLTREGISTERPROC enter) {
+  using namespace validate;
+  return flt::Guarded(tool, [&] {
+    enter(tool, window, GetFrameworkPath(tool).c_str(), FLT_VERSION, std::size(aRegisterToolsTavFlt),
+          aRegisterToolsTavFlt);
+    return enter(tool, window, library, FLT_VERSION, std::size(aRegisterTools), aRegisterTools);
+  });
+}
+FLT_EXPORT int32_t DllRegisterServer() {
+  return flt::RegisterOwnLibrary();
+}
+FLT_EXPORT int32_t DllUnregisterServer() {
+  return 1;
+}
+
+FLT_READER(, validate::FrCheckLks)
+FLT_WRITER(, validate::ToCheckLks)
+FLT_STEP(ValToVDB, validate::RunValidation)
+FLT_PAGES(Step, ValToVDB, validate::ValidationPages)
+FLT_STEP(ValFromVDB, validate::RunReport)
+FLT_CHAIN(DropLinks, validate::DropLinks)
+FLT_PAGES(ChainFlt, DropLinks, validate::NoPages)

@@ -1,0 +1,132 @@
+#include "validate/option_pages.h"
+
+
+#include "filters/kit/messages.h"
+#include "validate/checking/report_head.h"
+
+namespace validate {
+namespace {
+
+using namespace flt;
+
+enum Dialog : uint32_t { kSyntaxPage = 475, kItemsPage = 476, kLinksPage = 488 };
+enum Control {
+  kStopBox = 10007,
+  kRecordNumbersBox = 10008,
+  kRecordSizeField = 10087,
+  kFailuresButton = 10104,
+  kErrorsButton,
+  kWarningsButton,
+  kAllButton,
+
+  kExternalBox = 10007,
+  kQueriesBox = 10155,
+  kGroupsBox,
+  kUnusedBox,
+  kToFixBox,
+
+  kItemTree = 10092,
+};
+
+std::vector<RowItem> DescribeItems(const Messages& texts) {
+  const auto box = [&](const char* name, uint32_t text, std::vector<RowItem> children = {}) {
+    return RowItem{.value = name, .text = texts.String(text), .on = true, .children = std::move(children)};
+  };
+  const RowItem styles = box("AttributeCodes", 6801,
+                             {box("CharStyles", 6802), box("LinkStyles", 6803), box("ParaStyles", 6804),
+                              box("Levels", 6805), box("Fields", 6806), box("Highlighters", 6807)});
+  const RowItem resources = box(
+      "InfoResources", 6824, {box("HeaderFooter", 6809), box("InfobaseInfo", 6810), box("QueryTemplates", 6811)});
+  const RowItem links = box("InternalLinks", 6825,
+                            {box("JumpL", 6812), box("PopupL", 6813), box("NamedPopupL", 6814), box("QueryL", 6815),
+                             box("EndNoteL", 6816), box("ProgramL", 6817), box("DataL", 6818), box("WWWL", 6827)});
+  return {box("InternalCheck", 6698,
+              {styles, box("Objects", 6808), resources, links, box("Bookmarks", 6820), box("Groups", 6821)}),
+          box("XLinkCheck", 6784, {box("XJumpL", 6822), box("XQueryL", 6823), box("XObjectL", 6799)})};
+}
+
+// A heading that is switched off takes the boxes right below it along, though they have no entries.
+void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
+  for (RowItem& heading : items) {
+    FollowHeadings(heading.children, options);
+    if (heading.value == "InternalCheck" || FltOptGetSectionInt(options, kItemsSection, heading.value, 1))
+      continue;
+    for (RowItem& box : heading.children) box.on = false;
+  }
+}
+
+// Headings have entries too, which must follow their boxes. While no box changes, none is touched.
+class ItemsProcedure : public PageProcedure {
+ public:
+  ItemsProcedure(std::vector<RowItem> items, tagFLTOPTWRITE* writer) : items_(std::move(items)), writer_(writer) {}
+
+  void OnOpen(PageControls& page) override { opening_ = ReadStates(page); }
+  void OnApply(PageControls& page) override {
+    const OptionEntries states = ReadStates(page);
+    if (states == opening_ || !writer_) return;
+    writer_->BeginSection(kItemsSection, false);
+    for (const auto& [name, state] : states) writer_->WriteEntry(name, state);
+    writer_->BeginSection("", false);
+  }
+
+ private:
+  enum State { kOff, kOn, kPartly };
+
+  OptionEntries ReadStates(PageControls& page) const {
+    OptionEntries states;
+    size_t box = 0;
+    for (const RowItem& root : items_) ReadState(page, root, box, states);
+    return states;
+  }
+
+  static State ReadState(PageControls& page, const RowItem& item, size_t& box, OptionEntries& states) {
+    std::optional<State> state;
+    for (const RowItem& child : item.children) {
+      const State own = ReadState(page, child, box, states);
+      state = state.value_or(own) == own ? own : kPartly;
+    }
+    if (!state) state = page.IsBoxChecked(kItemTree, box++) ? kOn : kOff;
+    states.push_back({item.value, std::to_string(*state)});
+    return *state;
+  }
+
+  const std::vector<RowItem> items_;
+  tagFLTOPTWRITE* const writer_;
+  OptionEntries opening_;
+};
+
+OptionPage SyntaxPage() {
+  return {.dialog = kSyntaxPage,
+          .help = 6900,
+          .rows = {NumberRow(kRecordSizeField, "MaxRecordKB", 0, 0, 10000, 5),
+                   CheckRow(kRecordNumbersBox, "ReportRecNum", true), CheckRow(kStopBox, "Stop"),
+                   RadioRow("RptErrLev", "9",
+                            {{kFailuresButton, "1"}, {kErrorsButton, "2"}, {kWarningsButton, "3"}, {kAllButton, "9"}})}};
+}
+
+OptionPage LinksPage() {
+  return {.dialog = kLinksPage,
+          .help = 6900,
+          .rows = {CheckRow(kExternalBox, "TryExternalLinks", true),
+                   CheckRow(kQueriesBox, "TryQueryLinks", true).WhenOption("TAV"),
+                   CheckRow(kGroupsBox, "ReqQueryToGroups"), CheckRow(kUnusedBox, "UnusedJumpDest"),
+                   CheckRow(kToFixBox, "OutputBadLinkFile")}};
+}
+
+OptionPage ItemsPage(const tagFLTOPTDATA& data) {
+  std::vector<RowItem> items = DescribeItems(data.tool);
+  FollowHeadings(items, data.reader);
+  return {.dialog = kItemsPage,
+          .help = 6901,
+          .rows = {TreeRow(kItemTree, kItemsSection, items)},
+          .procedure = std::make_shared<ItemsProcedure>(items, data.writer)};
+}
+
+}  // namespace
+
+std::vector<OptionPage> ValidationPages(const tagFLTOPTDATA& data) {
+  if (FltOptGetInt(data.reader, "SyntaxOnly", 0) > 0) return {SyntaxPage()};
+  return {SyntaxPage(), LinksPage(), ItemsPage(data)};
+}
+
+}  // namespace validate

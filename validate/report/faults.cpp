@@ -1,0 +1,125 @@
+#include "validate/report/faults.h"
+
+#include "platform/code_page.h"
+
+namespace validate {
+namespace {
+
+// Behind a MessageBase.
+constexpr uint32_t kDefinedTwice = 0, kNotDefined = 1, kNeverApplied = 2;
+constexpr uint32_t kEmptyQueryText = 6400;
+
+std::optional<TFRC> ClassOfName(query::QUERYTOKEN kind) {
+  switch (kind) {
+    case query::QUERYTOKEN::kField:
+      return kFields;
+    case query::QUERYTOKEN::kHighlighter:
+      return kHighlighters;
+    case query::QUERYTOKEN::kGroup:
+      return kGroups;
+    case query::QUERYTOKEN::kLevel:
+    case query::QUERYTOKEN::kPartition:
+      return kLevels;
+    default:
+      return std::nullopt;
+  }
+}
+
+}  // namespace
+
+CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entry& entry) {
+  Faults faults(messages_, whole_.reportLevel);
+  const VDBDATAITEM& item = entry.item;
+  if (list.messageBase != kNoMessages && !(list.flags & kNoDefinitions)) CheckDefinition(list, item, faults);
+  switch (list.Check()) {
+    case kCheckLevels:
+      CheckLevel(list, entry, faults);
+      break;
+    case kCheckGroups:
+      if (item.applied == 0) faults.Add(list.messageBase + kNeverApplied, {messages_.String(list.kind)});
+      if (whole_.Has(kRequireQueryToGroups) && item.referenced == 0) faults.Add(6213, {entry.name});
+      break;
+    case kCheckNamedPopups:
+      if (!item.Exists()) faults.Add(kKindMessages + kNotDefined, {messages_.String(KindText(kNamedPopups))});
+      break;
+    case kCheckObjects:
+      CheckObject(list, entry, faults);
+      break;
+    case kCheckQueries:
+      CheckQuerySyntax(list, entry.name, faults);
+      break;
+    case kCheckOtherJumps:
+      if (list.infobase) list.infobase->IsValidJumpDest(entry.name, faults);
+      break;
+    case kCheckOtherObjects:
+      if (list.infobase) list.infobase->ObjectExists(list.className, entry.name, faults);
+      break;
+  }
+  return faults;
+}
+
+void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const {
+  const auto add = [&](uint32_t number) { faults.Add(number, {list.kind ? messages_.String(list.kind) : ""}); };
+  if (item.defined > 1) add(list.messageBase + kDefinedTwice);
+  if (!item.Exists()) {
+    add(list.messageBase + kNotDefined);
+  } else if (item.flags & kUsedEarly) {
+    faults.Add(6157, {messages_.String(KindText(list.recordClass))});
+  }
+  const bool isUsed = item.applied > 0 || ((list.flags & kShowLinks) && item.referenced > 0);
+  const bool needsUse =
+      !(list.flags & kNoCounts) && (list.messageBase != kDestinationMessages || whole_.Has(kUnusedJumpDest));
+  if (needsUse && !isUsed) add(list.messageBase + kNeverApplied);
+}
+
+void FaultFinder::CheckLevel(const List& list, const NameTable::Entry& level, Faults& faults) const {
+  const uint32_t styles = level.item.referenced;
+  if (styles > 1) faults.Add(kKindMessages + kDefinedTwice, {messages_.String(list.kind)});
+  if (styles > 0) return;
+  faults.Add(platform::EqualNoCase(level.name, kNormalLevel) ? 6161 : kKindMessages + kNotDefined,
+             {messages_.String(list.kind)});
+}
+
+void FaultFinder::CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const {
+  if (list.family != kHandlerObjects || !object.item.Exists()) return;
+  const std::string* otherClass = nullptr;
+  tree_.ListAll(list.family, [&](const NameTable::Entry& objectClass) {
+    const VDBDATAITEM* other = tree_.Retrieve(object.name, ChkLksDataTree::GetObjClass(objectClass.item));
+    if (!otherClass && other && other != &object.item && other->Exists()) otherClass = &objectClass.name;
+  });
+  if (otherClass) faults.Add(6162, {*otherClass});
+}
+
+void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typed, Faults& faults) {
+  if (typed == " ") return faults.Add(6795, {messages_.String(kEmptyQueryText)});
+  const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
+    const std::optional<TFRC> recordClass = ClassOfName(kind);
+    // What is switched off has not been recorded.
+    if (list.isExternal || hasWildcards || !recordClass || whole_.IsDisabled(*recordClass)) return;
+    if (!list.infobase) CheckExistance(name, *recordClass, faults);
+    if (recordClass == kGroups) CountLinkTo(name);
+  };
+  if (whole_.rules31 && !list.infobase) return ownQueries_.FindOlderNames(typed, checkName);
+
+  QueryReader& reader = list.isExternal ? otherQueries_ : ownQueries_;
+  const std::string stored = list.isExternal ? std::string(typed) : reader.AsStored(typed);
+  const query::Answer server = reader.TavFlt_Translate(stored);
+  if (server.code != QUERY_OK) return faults.Add(6795, {server.text});
+  reader.FindNames(stored, checkName);
+  if (list.infobase) list.infobase->IsValidQueryTry(server.text, faults);
+}
+
+void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const {
+  const char* const kind = messages_.String(KindText(recordClass));
+  if (name.empty()) return faults.Add(6209, {kind});
+  const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
+  if (recordClass != kGroups && !(item && item->Exists())) faults.Add(6210, {kind, name});
+  if (!item || item->applied == 0) faults.Add(6211, {kind, name});
+}
+
+void FaultFinder::CountLinkTo(const std::string& group) {
+  VDBDATAITEM* item = whole_.Has(kRequireQueryToGroups) ? tree_.Retrieve(group, kGroups) : nullptr;
+  if (item && item->referenced == 0) item->IncCount(kReferenced);
+}
+
+}  // namespace validate

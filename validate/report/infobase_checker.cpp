@@ -1,0 +1,142 @@
+#include "validate/report/infobase_checker.h"
+
+#include "filters/kit/formats.h"
+#include "filters/kit/option_string.h"
+#include "platform/code_page.h"
+#include "platform/path.h"
+#include "platform/settings.h"
+
+namespace validate {
+namespace {
+
+constexpr const char* kWholeText = "[Include:[universe] [fulltext]]";
+constexpr char kDirectorySection[] = "Infobase Directory";
+
+bool IsRelative(std::string_view name) {
+  return !name.starts_with('/') && !name.starts_with('\\') && !name.starts_with('<') &&
+         platform::FindPathComponents(name).drive.empty();
+}
+
+std::string FindSetting(const std::string& file, std::string_view section, std::string_view key) {
+  const auto settings = flt::ReadOptionBlock(flt::ParseSettingsText(flt::ReadFileStart(file).value_or("")));
+  std::string value = flt::FltOptGetSectionStr(settings.get(), section, key);
+  if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+  return value;
+}
+
+struct Title {
+  std::string path, database;
+};
+
+// By the rules of the manager, which has looked there too but does not tell what it found.
+std::optional<Title> FindTitle(const std::string& title) {
+  std::string settings;
+  for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine})
+    if (settings.empty()) settings = platform::FindFileAnyCase(platform::SettingsFolder(root), "brevio.ini");
+  for (const char* section : {kDirectorySection, "Master Infobase Directory"}) {
+    for (const char* key : {"Local Name Database", "Global Name Database"}) {
+      const std::string database = FindSetting(settings, kDirectorySection, key);
+      std::string path = FindSetting(database, section, title);
+      path = path.substr(0, path.find(','));
+      path.erase(path.find_last_not_of(' ') + 1);
+      if (!path.empty()) return Title{IsRelative(path) ? flt::GivePathNewName(database, path) : path, database};
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& passPhrase) {
+  if (!report_.Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
+  // The folder comes first, or the current one would decide.
+  const auto opens = [&](const std::string& locator) {
+    return (IsRelative(locator) && !folder_.empty() && TryOpen(folder_ + "/" + locator, passPhrase)) ||
+           TryOpen(locator, passPhrase);
+  };
+  const std::string file = name.substr(name.find_last_of("/\\>") + 1);
+  if (opens(name)) {
+    WriteNote(report_.String(6785));
+  } else if (file != name && !file.empty() && opens(file)) {
+    WriteNote(report_.String(6785) + (" " + file));
+  } else if (!OpenByTitle(name, passPhrase)) {
+    return false;
+  }
+  if (Tav_CreateBinderA(infobase_.get(), "", 1, &kWholeText, &page_, &binder_) == TAV_OK) return true;
+  report_.FltLogMessage(6783, {name, Tav_GetErrorA()});
+  return false;
+}
+
+bool XLinksChk::OpenByTitle(const std::string& title, const std::string& passPhrase) {
+  const std::optional<Title> found = FindTitle(title);
+  if (!found) {
+    report_.FltLogMessage(6787, {title});
+    return false;
+  }
+  WriteNote(report_.String(6786) + found->database);
+  if (TryOpen(found->path, passPhrase)) return true;
+  report_.FltLogMessage(6783, {found->path, Tav_GetErrorA()});
+  return false;
+}
+
+bool XLinksChk::TryOpen(const std::string& locator, const std::string& passPhrase) {
+  constexpr uint32_t kReading = 1;
+  auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
+  options.access = kReading;
+  options.fixedAccess = true;
+  flt::FltStrNCopy(options.passPhrase, passPhrase, sizeof options.passPhrase);
+  tagTAV* opened = nullptr;
+  if (Tav_OpenInfobaseA(report_.Tool()->manager, locator.c_str(), &options, &opened) != TAV_OK) return false;
+  infobase_.reset(opened);
+  return true;
+}
+
+void XLinksChk::WriteNote(const std::string& text) const {
+  const FLTNOTE note{.width = 7200, .height = 2880};
+  const bool hasNotes = report_.WriteCode(TF_NOTE, &note) == 0;
+  report_.WriteString(text);
+  report_.WriteCode(hasNotes ? TF_END_NOTE : TF_END_LINE);
+}
+
+void XLinksChk::ReportInfobaseVersion(std::string_view name) const {
+  char locator[TAV_PATH_SIZE];
+  if (Tav_GetUILA(infobase_.get(), locator) == TAV_OK && !platform::EqualNoCase(locator, name)) {
+    report_.WriteString(locator);
+    report_.WriteCode(TF_END_LINE);
+  }
+  const uint32_t version = Tav_GetInfobaseVersion(infobase_.get());
+  report_.WriteString(report_.String(6857) + common::FormatPrintf(" %i.%i", {version >> 8, version & 0xFF}));
+}
+
+bool XLinksChk::IsValidJumpDest(const std::string& destination, CFltLogMessageDataList& messages) const {
+  tagTAVID id;
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  const bool isValid = Tav_GetDestinationIDA(infobase_.get(), destination.c_str(), &id) == TAV_OK &&
+                       Tav_FindDestination(page_, &id, &index, &isMissing) == TAV_OK;
+  if (!isValid) messages.Add(6149);
+  return isValid;
+}
+
+bool XLinksChk::ObjectExists(const std::string& className, const std::string& name,
+                             CFltLogMessageDataList& messages) const {
+  tagTAVID id;
+  const bool exists = Tav_GetObjectIDA(infobase_.get(), className.c_str(), name.c_str(), &id) == TAV_OK;
+  if (!exists) messages.Add(6791, {name});
+  return exists;
+}
+
+bool XLinksChk::IsValidQueryTry(const std::string& serverText, CFltLogMessageDataList& messages) const {
+  const auto goesOn = [](void* progress, uint32_t, uintptr_t) -> int32_t {
+    constexpr int32_t kGoOn = 0, kCancel = -1;
+    return static_cast<Progress*>(progress)->GoesOn() ? kGoOn : kCancel;
+  };
+  auto count = flt::NewRecord<tagTAVCOUNT>();
+  const bool isAnswered = Tav_ChangeQueryA(binder_, serverText.c_str(), goesOn, &progress_) == TAV_OK &&
+                          Tav_GetCount(page_, &count) == TAV_OK;
+  progress_.Poll();  // a query that was stopped is not a bad one
+  messages.Add(!isAnswered ? 6796 : count.hits == 0 ? 6792 : 6793, {count.hits});
+  return isAnswered && count.hits > 0;
+}
+
+}  // namespace validate

@@ -1,0 +1,179 @@
+#include "validate/report/lists.h"
+
+#include "platform/path.h"
+
+namespace validate {
+namespace {
+
+constexpr uint32_t kObjectFlags = kShowApplied | kShowLinks | kTwoCounts | kCheckObjects;
+constexpr uint32_t kLinkFlags = kShowLinks | kNoDefinitions;
+
+struct ExternalList {
+  uint32_t title, label, flags;
+};
+// By kOtherJumps to kOtherObjects.
+constexpr ExternalList kExternalLists[] = {{6797, kDestinationLabel, kLinkFlags | kToFix | kCheckOtherJumps},
+                                           {6798, kQueryLabel, kLinkFlags | kToFix | kCheckQueries},
+                                           {6799, kNameLabel, kOfObjectClasses}};
+
+}  // namespace
+
+template <typename Item, typename Name>
+void Lists::Sort(std::vector<Item>& items, Name name) {
+  const auto isBefore = [&](const std::string& a, const std::string& b) {
+    progress_.Tick();
+    return IsListedBefore(a, b);
+  };
+  std::ranges::sort(items, isBefore, name);
+}
+
+std::vector<const NameTable::Entry*> Lists::SortedEntries(TFRC recordClass) {
+  std::vector<const Entry*> entries;
+  tree_.ListAll(recordClass, [&](const Entry& entry) { entries.push_back(&entry); });
+  Sort(entries, &Entry::name);
+  return entries;
+}
+
+void Lists::DoList(const List& list) {
+  size_t count = 0;
+  if (list.flags & kOfInfobases) {
+    const std::vector<const Entry*> infobases = SortedEntries(list.recordClass);
+    for (const Entry* infobase : infobases) ListXLinks(*infobase);
+    count = infobases.size();
+  } else if (list.flags & kOfObjectClasses) {
+    count = ListObjClasses(list);
+  } else {
+    if (list.Check() == kCheckNothing) report_.FltLogMessage(6242);
+    count = ListNames(list);
+  }
+  if (count > 0 || whole_.reportLevel < kReportAll) return;
+  BeginLine(kPlainList);
+  report_.WriteCode(TF_TAB);
+  report_.WriteString(report_.String(6241));
+}
+
+// Only what has something to say is sorted: in a long list that is usually little.
+size_t Lists::ListNames(const List& list) {
+  struct Found {
+    const Entry* entry;
+    CFltLogMessageDataList faults;
+  };
+  std::vector<Found> found;
+  tree_.ListAll(list.recordClass, [&](Entry& entry) {
+    progress_.Tick();
+    CFltLogMessageDataList faults = faults_.Find(list, entry);
+    entry.item.flags = faults.Has(FLTLOG_ERROR) ? entry.item.flags | kBad : entry.item.flags & ~kBad;
+    if (faults.IsSet() || whole_.reportLevel >= kReportAll) found.push_back({&entry, std::move(faults)});
+  });
+  Sort(found, [](const Found& item) -> const std::string& { return item.entry->name; });
+
+  const bool isShown = whole_.reportLevel >= FLTLOG_ERROR;
+  if (isShown && !found.empty()) WriteColumnHeads(list);
+  for (const auto& [entry, faults] : found) {
+    progress_.Tick();
+    if (isShown) WriteName(list, *entry);
+    faults.LogSavedMesList();
+    if (isShown && (faults.Has(FLTLOG_ERROR) || faults.Has(FLTLOG_WARNING))) WriteRecords(entry->item);
+    if ((list.flags & kToFix) && faults.Has(FLTLOG_ERROR)) toFix_.ListName(entry->name);
+  }
+  return found.size();
+}
+
+size_t Lists::ListObjClasses(const List& list) {
+  std::vector<TFRC> families{list.recordClass};
+  // Objects of any other class have no list of their own.
+  if (list.recordClass == kHandlerObjects) families.push_back(kClassObjects);
+
+  size_t count = 0;
+  List objects = list;
+  objects.flags = list.isExternal ? kLinkFlags | kCheckOtherObjects : kObjectFlags;
+  objects.messageBase = kObjectMessages;
+  for (const TFRC family : families) {
+    for (const Entry* objectClass : SortedEntries(family)) {
+      report_.WriteCode(TF_RECORD_NEW, "Type");
+      report_.WriteString(objectClass->name);
+      objects.recordClass = ChkLksDataTree::GetObjClass(objectClass->item);
+      objects.family = family;
+      objects.className = objectClass->name;
+      DoList(objects);
+      ++count;
+    }
+  }
+  return count;
+}
+
+void Lists::ListXLinks(const Entry& infobase) {
+  progress_.Advance();
+  report_.WriteHeading(kSource, infobase.name);
+  report_.WriteCode(TF_GROUP, "External Title");
+  report_.WriteCode(TF_RECORD_NEW);
+  std::unique_ptr<XLinksChk> opened;
+  if (whole_.Has(kTryExternalLinks)) {
+    opened = OpenInfobase(infobase.name);
+    if (opened) opened->ReportInfobaseVersion(infobase.name);
+  } else {
+    report_.FltLogMessage(6214);
+  }
+
+  const XLinkData classes = ChkLksDataTree::GetXLinkData(infobase.item);
+  for (size_t kind = 0; kind < classes.size(); ++kind) {
+    if (!classes[kind]) continue;
+    const auto [title, label, flags] = kExternalLists[kind];
+    report_.WriteHeading(kSubSection, report_.String(title));
+    toFix_.NewSection(report_.String(title), infobase.name);
+    DoList({.recordClass = classes[kind],
+            .flags = flags,
+            .label = label,
+            .isExternal = true,
+            .infobase = opened.get()});
+  }
+}
+
+std::unique_ptr<XLinksChk> Lists::OpenInfobase(const std::string& name, const std::string& passPhrase) const {
+  auto checker = std::make_unique<XLinksChk>(report_, progress_, platform::GetDir(tree_.source));
+  return checker->bSuccessfullOpen(name, passPhrase) ? std::move(checker) : nullptr;
+}
+
+void Lists::ListUnused(TFRC recordClass) {
+  std::vector<const Entry*> unused;
+  tree_.ListAll(recordClass, [&](const Entry& entry) {
+    if (entry.item.referenced == 0) unused.push_back(&entry);
+  });
+  Sort(unused, &Entry::name);
+  for (const Entry* entry : unused) toFix_.ListName(entry->name);
+}
+
+const char* Lists::StyleOf(const List& list) const {
+  if (!HasCounts(list)) return kPlainList;
+  return list.flags & kTwoCounts ? kObjectList : kNameList;
+}
+
+void Lists::WriteColumnHeads(const List& list) const {
+  const auto write = [&](uint32_t text) {
+    report_.WriteCode(TF_TAB);
+    report_.WriteString(report_.String(text));
+  };
+  BeginColumnHeads(StyleOf(list));
+  if (HasCounts(list) && (list.flags & kShowApplied)) write(6852);
+  if (HasCounts(list) && (list.flags & kShowLinks)) write(6851);
+  write(list.label);
+}
+
+void Lists::WriteName(const List& list, const Entry& entry) const {
+  BeginLine(StyleOf(list));
+  if (HasCounts(list) && (list.flags & kShowApplied)) WriteCount(entry.item.applied);
+  if (HasCounts(list) && (list.flags & kShowLinks)) WriteCount(entry.item.referenced);
+  report_.WriteCode(TF_TAB);
+  report_.WriteField("Name", entry.name);
+}
+
+void Lists::WriteRecords(const VDBDATAITEM& item) const {
+  if (!whole_.reportsRecords || item.records.empty()) return;
+  std::string text;
+  for (const uint32_t record : item.records)
+    text += (text.empty() ? "" : ", ") + common::FormatPrintf(report_.String(6853), {record});
+  report_.WriteCode(TF_NEW_LINE);
+  report_.WriteString(item.overflow ? text + "..." : text);
+}
+
+}  // namespace validate

@@ -1,0 +1,60 @@
+// Runs report scripts: headings, counts, and the lists of names with their faults.
+#pragma once
+
+#include "validate/report/faults.h"
+#include "validate/report/to_fix.h"
+
+namespace validate {
+
+class Lists {
+ public:
+  Lists(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
+      : report_(report), progress_(progress), tree_(tree), whole_(tree.whole), faults_(report, tree) {}
+
+  // Its queries are tried in `infobase`, unless that is null.
+  void DoScript(Script script, const Actions& actions, const XLinksChk* infobase = nullptr);
+  void DoScript(Script script) { DoScript(script, ActionsOf(script)); }
+
+  // Null, with a message in the report, when it can't be opened.
+  std::unique_ptr<XLinksChk> OpenInfobase(const std::string& name, const std::string& passPhrase = {}) const;
+  const ToFix& GetToFix() const { return toFix_; }
+
+ private:
+  using Entry = NameTable::Entry;
+
+  // script_runner.cpp
+  void DoRow(const TF_SCRIPT& row, DO_ACT action, List list);
+  void DoTfCodeCount(const TF_SCRIPT& row) const;
+  void DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const;
+  void BeginLine(const char* style) const;
+  void WriteCount(uint32_t count) const;
+  void BeginColumnHeads(const char* style) const;
+
+  // lists.cpp
+  void DoList(const List& list);
+  // In the order of the report.
+  template <typename Item, typename Name>
+  void Sort(std::vector<Item>& items, Name name);
+  std::vector<const Entry*> SortedEntries(TFRC recordClass);
+  size_t ListNames(const List& list);
+  size_t ListObjClasses(const List& list);
+  void ListXLinks(const Entry& infobase);
+  void ListUnused(TFRC recordClass);
+  bool HasCounts(const List& list) const { return whole_.doCounts && !(list.flags & kNoCounts); }
+  const char* StyleOf(const List& list) const;
+  void WriteColumnHeads(const List& list) const;
+  void WriteName(const List& list, const Entry& entry) const;
+  void WriteRecords(const VDBDATAITEM& item) const;
+
+  const CFilterWriteLog& report_;
+  Progress& progress_;
+  ChkLksDataTree& tree_;
+  const WholeData& whole_;
+  FaultFinder faults_;
+  ToFix toFix_;
+};
+
+// The report's paragraph styles with one count, two and none.
+constexpr char kNameList[] = "Name List", kObjectList[] = "Object List", kPlainList[] = "Name List (No count)";
+
+}  // namespace validate

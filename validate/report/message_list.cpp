@@ -1,0 +1,35 @@
+#include "validate/report/message_list.h"
+
+#include <algorithm>
+
+#include "validate/base/whole_data.h"
+
+namespace validate {
+namespace {
+
+// A message without a class is as slight as a notice.
+uint32_t Rank(FLTLOGTYPE type) {
+  return type == FLTLOG_PLAIN ? kReportAll : type;
+}
+
+}  // namespace
+
+void CFltLogMessageDataList::Add(uint32_t number, flt::Inserts inserts) {
+  const std::string_view whole = messages_->String(number);
+  const flt::ParsedMessage message = flt::ParseMessage(whole);
+  if (Rank(message.type) > std::max<uint32_t>(level_, FLTLOG_ERROR)) return;
+  const auto place = std::ranges::find_if(
+      kept_, [&](const CFltLogMessageData& other) { return Rank(other.type) > Rank(message.type); });
+  kept_.insert(place, {message.type, std::string(whole.substr(0, whole.size() - message.text.size())) +
+                                         message.Fill(inserts)});
+}
+
+bool CFltLogMessageDataList::Has(FLTLOGTYPE type) const {
+  return std::ranges::count(kept_, type, &CFltLogMessageData::type) > 0;
+}
+
+void CFltLogMessageDataList::LogSavedMesList() const {
+  for (const CFltLogMessageData& message : kept_) messages_->LogText(nullptr, message.text);
+}
+
+}  // namespace validate

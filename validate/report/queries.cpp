@@ -1,0 +1,76 @@
+#include "validate/report/queries.h"
+
+#include "platform/code_page.h"
+#include "query/binding/older_syntax.h"
+#include "query/literals.h"
+#include "query/parser.h"
+#include "query/scanner.h"
+
+namespace validate {
+namespace {
+
+using enum query::QUERYTOKEN;
+
+bool HasName(query::QUERYTOKEN kind) {
+  return kind == kField || kind == kHighlighter || kind == kGroup || kind == kLevel || kind == kPartition;
+}
+
+void Tell(query::QUERYTOKEN kind, std::string_view literal, const NameCallback& callback) {
+  callback(kind, query::RemoveQueryLiterals(literal), query::HasWildcards(literal));
+}
+
+void TellAll(const std::vector<query::tagTRANSLATENODE>& nodes, const NameCallback& callback) {
+  for (const query::tagTRANSLATENODE& node : nodes) {
+    if (HasName(node.kind) || node.kind == kHeadings) Tell(node.kind, node.text, callback);
+    TellAll(node.children, callback);
+  }
+}
+
+// Empty when another component understands the query.
+std::string_view AdvancedText(std::string_view typed) {
+  const query::SplitQuery split = query::SplitPrefix(typed);
+  return platform::EqualNoCase(split.component, query::kAdvancedComponent) ? split.rest : "";
+}
+
+}  // namespace
+
+query::QUERYERROR TranslateValidateQuery(std::string_view typed, const query::Vocabulary& vocabulary,
+                                         const NameCallback& callback) {
+  const query::ParsedQuery parsed = query::ParseQuery(typed, vocabulary);
+  if (parsed.error == query::kNoError) TellAll(parsed.nodes, callback);
+  return parsed.error;
+}
+
+void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary, const NameCallback& callback) {
+  query::QueryScanner scanner(typed, query::kHeadingPaths, vocabulary);
+  while (scanner.ScanToken() != kEnd) {
+    const query::QUERYTOKEN kind = scanner.Token();
+    if (HasName(kind)) Tell(kind, scanner.ScanToken() == kWord ? scanner.Text() : "", callback);
+  }
+}
+
+QueryReader::QueryReader(uint32_t locale)
+    : components_(locale), vocabulary_(query::Vocabulary::Load(locale).value_or(query::EnglishVocabulary())) {}
+
+query::Answer QueryReader::TavFlt_Translate(std::string_view typed) {
+  query::Answer answer = components_.Translate(typed);
+  if (answer.code != QUERY_OK) answer.text = std::string(query::FindErrorMessage(answer.text));
+  return answer;
+}
+
+std::string QueryReader::AsStored(std::string_view typed) {
+  if (components_.Translate(typed).code == QUERY_OK) return std::string(typed);
+  const query::Answer current = query::QueryText_Translate31To4(nullptr, typed, vocabulary_);
+  const bool helps = current.code == QUERY_OK && components_.Translate(current.text).code == QUERY_OK;
+  return helps ? current.text : std::string(typed);
+}
+
+void QueryReader::FindNames(std::string_view typed, const NameCallback& callback) const {
+  TranslateValidateQuery(AdvancedText(typed), vocabulary_, callback);
+}
+
+void QueryReader::FindOlderNames(std::string_view typed, const NameCallback& callback) const {
+  ValidateQuery31(AdvancedText(typed), vocabulary_, callback);
+}
+
+}  // namespace validate

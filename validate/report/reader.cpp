@@ -1,0 +1,102 @@
+#include "validate/report/reader.h"
+
+#include "validate/base/directory.h"
+#include "validate/report/lists.h"
+
+namespace validate {
+namespace {
+
+constexpr size_t kLongestTitle = 127;
+
+class Report {
+ public:
+  Report(CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
+      : report_(report), tree_(tree), whole_(tree.whole), lists_(report, progress, tree) {}
+
+  // 0, or TFERR_VERSION when the infobase could not be checked by the rules asked for.
+  int32_t Write() {
+    report_.BeginMessages(whole_.reportLevel, TF_NEW_LINE);
+    int32_t result = 0;
+    if (!whole_.syntaxOnly) {
+      DoTitleHeading();
+      result = CheckInternal();
+      report_.StoreCounts(whole_, kInternalMessages);
+      if (whole_.checksExternal) lists_.DoScript(TfScriptXLinks);
+      report_.StoreCounts(whole_, kExternalMessages);
+    }
+    lists_.DoScript(TfScriptSummary);
+    if (whole_.checksInternal) lists_.DoScript(TfScriptLinkSummary);
+    if (whole_.checksExternal) lists_.DoScript(TfScriptXLinkSummary);
+    report_.WriteCode(TF_RECORD_NEW);
+    report_.EndMessages();
+    return result;
+  }
+
+  const std::string& GetToFixList() const { return lists_.GetToFix().GetText(); }
+
+ private:
+  const _FLTBUILDINFO* Build() const { return report_.Tool()->buildInfo; }
+
+  void DoTitleHeading() const {
+    const std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
+    report_.WriteHeading(kSection, report_.String(6698));
+    report_.WriteHeading(kSource, title.empty() ? flt::GetPtrToBaseFileName(tree_.source) : title);
+    report_.WriteCode(TF_TITLE, (report_.String(6701) + title).substr(0, kLongestTitle).c_str());
+  }
+
+  int32_t CheckInternal() {
+    std::unique_ptr<XLinksChk> own;
+    if (!tree_.infobase.empty() && whole_.Has(kTryQueryLinks)) {
+      report_.WriteCode(TF_RECORD_NEW);
+      own = lists_.OpenInfobase(tree_.infobase, Build() ? Build()->passPhrase : "");
+      if (own) own->ReportInfobaseVersion(whole_.title);
+    }
+    // There is no engine for older infobases, so that each one that opens is current.
+    if (own && whole_.rules31) {
+      report_.FltLogMessage(6781);
+      return TFERR_VERSION;
+    }
+    if (!whole_.checksInternal) return 0;
+    lists_.DoScript(TfScriptMain, whole_.mainActions, own.get());
+    if (whole_.Has(kOutputBadLinkFile) && whole_.Has(kUnusedJumpDest)) lists_.DoScript(TfScriptUnusedDest);
+    return 0;
+  }
+
+  CFilterWriteLog& report_;
+  ChkLksDataTree& tree_;
+  WholeData& whole_;
+  Lists lists_;
+};
+
+uint32_t CountErrors(const WholeData& whole) {
+  uint32_t sum = 0;
+  for (const TFSC part : {kSyntaxMessages, kInternalMessages, kExternalMessages})
+    sum += whole.GetErrCount(part, FLTLOG_FAILURE) + whole.GetErrCount(part, FLTLOG_ERROR);
+  return sum;
+}
+
+}  // namespace
+
+int32_t FrCheckLks::Parse(const std::string& path) {
+  CFilterWriteLog log(*this);
+  Progress progress(*this, path);
+  progress.Poll();
+  const Directory directory(*this, path);
+  ChkLksDataTree tree;
+  directory.Load(tree);
+
+  Report report(log, progress, tree);
+  if (const int32_t result = report.Write()) return result;
+  WholeData& whole = tree.whole;
+  if (whole.Has(kOutputBadLinkFile)) {
+    whole.toFixPath = directory.GetToFixPath(whole.toFixExtension);
+    directory.SaveToFixList(whole.toFixExtension, report.GetToFixList());
+  }
+  directory.Save(tree);
+
+  if (!whole.stops || CountErrors(whole) == 0) return 0;
+  FltLogMessage(6706, {CountErrors(whole), String(6703)});
+  return TFERR_STEP_TEST;
+}
+
+}  // namespace validate

@@ -1,0 +1,57 @@
+#include "validate/steps.h"
+
+#include "filters/tavflt.h"
+#include "platform/module.h"
+#include "validate/base/directory.h"
+#include "validate/checking/report_head.h"
+
+namespace validate {
+namespace {
+
+constexpr uint32_t kValidatesInfobase = 8;  // a step's type
+constexpr uint32_t kFirstHalf = 0, kSecondHalf = 50, kHalves = 2;
+
+int32_t Convert(const flt::StepCall& call, const tagFLTFILELIST& input, const tagFLTFILELIST& output,
+                uint32_t startPercent) {
+  const std::unique_ptr<void, void (*)(void*)> framework(platform::LoadModule(GetFrameworkPath(call.tool)),
+                                                         platform::FreeModule);
+  const auto convert = reinterpret_cast<decltype(&TavFlt_DoStepConvertWithStatusA)>(
+      framework ? platform::FindInModule(framework.get(), "TavFlt_DoStepConvertWithStatusA") : nullptr);
+  if (!convert) return TFERR_NO_LIBRARY;
+  HideNotices(call.tool);
+  return convert(call.tool, call.name.c_str(), call.options, call.buildType, &input, &output, startPercent,
+                 kHalves);
+}
+
+}  // namespace
+
+std::string GetFrameworkPath(const tagTOOLSESSION* tool) {
+  return platform::ModulePath(reinterpret_cast<const void*>(tool->log));
+}
+
+int32_t RunValidation(const flt::StepCall& call) {
+  tagFLTFILENODE source = call.Input(), target = call.Output();
+  if (flt::TextOf(target.file).empty()) return TFERR_PARAMETER;
+  const Directory directory(call.tool, target.file);
+  const std::string toFixExtension = flt::FltOptGetStr(call.options, kToFixExtensionOption);
+  directory.Clear(toFixExtension);
+  if (!call.input) return TFERR_PARAMETER;
+
+  if (call.tool->stepType == kValidatesInfobase && flt::TextOf(source.tool).empty()) source.tool = "Infobase";
+  target.tool = kFilterName;
+  tagFLTFILELIST input = *call.input, output = *call.output;
+  if (input.first) input.first = &source;
+  output.first = &target;
+  const int32_t result = Convert(call, input, output, kFirstHalf);
+  if (result != 0) directory.Clear(toFixExtension);
+  return result;
+}
+
+int32_t RunReport(const flt::StepCall& call) {
+  const tagFLTFILENODE directory{.file = call.Input().file, .tool = kFilterName}, nowhere{.file = ""};
+  if (!directory.file) return TFERR_PARAMETER;
+  return Convert(call, {.kind = STEPIO_SOURCES, .first = &directory}, {.kind = STEPIO_FILE, .first = &nowhere},
+                 kSecondHalf);
+}
+
+}  // namespace validate

@@ -1,0 +1,159 @@
+// Which names and links are found bad.
+#include "fixture.h"
+#include "platform/settings.h"
+
+namespace validate {
+namespace {
+
+TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
+  Put("data", "bytes");
+  const struct {
+    const char *definitions, *text;
+    Lines errors;
+  } cases[] = {
+      {"", "<JD:a><JL:,A>a<EL><QL:Query,\"a\">a<EL><WW:,\"u\">a<EL><ML:,\"c\">a<EL><QL:Popup,\"a\">a<EL>", {}},
+      {"", "<PW>p<LT>a<EL><NT:1,1,FD:Aside>n</NT><FD:Aside>a</FD:Aside><FD:note>a</FD:note>", {}},
+      {"", "<WW:Mine,\"u\">a<EL><CS:c>a</CS><PS:p><PN:h>a</PN>", {"c: 2405", "Mine: 2405", "p: 2405", "h: 2405"}},
+      {"<LE:Part;BD+>", "<RD:part>a<RD:Other>b", {"Other: 2405"}},
+      {"<ST:old,CS><RN:CS:old,new>", "<CS:new>a</CS>", {}},
+      {"<ST:old,CS><RN:CS:old,new>", "<CS:old>a</CS>", {"old: 2405"}},
+      {"<FE:f,TX><XX:FD:f>", "<FD:f>a</FD:f>", {"f: 2405"}},
+      {"<XX:FD:f>", "a", {"in.def: 2113"}},
+      {"<PR:Part><LE:Part;BD+>", "<RD:Part>a", {"Part: 2406"}},
+      {"", "<OB:FO:none><OL:,linked>a<EL><OB:CL:thing,Own>", {"linked: 2415", "none: 2415", "thing: 2415"}},
+      {"<OD:OL:e,2.0,\"data\"><OD:CL:thing,Own,\"data\">", "<OB:OL:E><OL:,e,Ole>a<EL><OB:CL:thing,own>", {}},
+      {"<OD:OL:e,2.0,\"gone\">", "<OB:OL:e>", {"in.def: 2121", "e: 2415"}},
+  };
+  for (const auto& [definitions, text, errors] : cases) {
+    SCOPED_TRACE(std::string(definitions) + text);
+    Put("in.def", definitions);
+    Lines found = Check("<DI:\"in.def\"><RD>" + std::string(text), "RptErrLev=2");
+    for (std::string& line : found)
+      if (line.starts_with("Syntax")) line.replace(0, line.find(':'), "in.def");
+    EXPECT_EQ(found, errors);
+    ASSERT_EQ(Create("Create", {"in.tmf"}, "out.tav"), 0);
+    EXPECT_EQ(Findings().empty(), errors.empty()) << Log();
+  }
+}
+
+TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
+  Put("data", "bytes");
+  Put("in.def", "<LN:Bare><OD:FO:o,Picture,\"data\"><OD:FO:O,Bitmap,\"data\"><ST:idle,CS><GR:empty>");
+  const std::string name(127, 'n');
+  EXPECT_THAT(Check("<DI:\"in.def\"><RD:Bare><OB:FO:o><PX:,none>a<EL><PX:,later>a<EL><DL:,unchecked>a<EL>"
+                    "<JD:twice><JD:Twice><BK:b><BK:b><GR:used><GR:asked><QL:,\"[Group asked]\">a<EL>"
+                    "<RD><DP:1,1,later>p</DP>",
+                    "UnusedJumpDest=1;ReqQueryToGroups=1", FLTLOG_WARNING),
+              ElementsAre("idle: 3112", "Bare: 2405", "Normal Level: 3405", "O: 2416", "O: 3016", "o: 2416",
+                          "twice: 3411", "twice: 3013", "none: 2405", "b: 3401", "empty: 3112", "empty: 3423",
+                          "used: 3423"));
+
+  Put("in.cod", "RECORD_NEW JUMPDEST('" + name + "a') JUMP_LINK({destination='" + name + "b'}) 'a'");
+  EXPECT_EQ(Validate("ValToVDB", "", {"in.cod"}), 0);
+}
+
+TEST_F(ValidateTest, LevelsOfAWordProcessorAreDefined) {
+  Put("in.rtf", R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
+  EXPECT_EQ(Validate("ValToVDB", "", {"in.rtf"}), 0) << Log();
+}
+
+TEST_F(ValidateTest, Queries) {
+  Put("in.def", "<FE:Year,TX><FE:Idle,TX><LE:Part;BD+>");
+  const struct {
+    std::string query, options;
+    Lines numbers;
+  } cases[] = {
+      {"[Field 'year': a] & [Level Part: a] & [Group g] & [Field x*: a]", "", {}},
+      {"[Field Idle: a]", "", {"2422"}},
+      {"[Field None: a]", "", {"2421", "2422"}},
+      {"[Field None: a]", "[CustomizeRpt]AttributeCodes=0", {}},
+      {"[CQC:Brixa Advanced Query Component][Group None]", "", {"2422"}},
+      {"[CQC:Brixa Natural Language Query Component]what is [Group None", "", {}},
+      {"[Field Year: a", "", {}},  // the builder closes it
+      {"a & (", "", {"2550"}},
+      {"  ", "", {"2550"}},
+      {"[Group g] [Level None/a]", "Rules31=1", {"2421", "2422"}},
+  };
+  for (const auto& [query, options, numbers] : cases) {
+    Lines found = Check("<DI:\"in.def\"><RD:Part><GR:g><FD:Year>a</FD:Year><QL:,\"" + query + "\">a<EL>", options);
+    for (std::string& line : found) line.erase(0, line.size() - 4);
+    EXPECT_EQ(found, numbers) << query;
+  }
+  Check("<RD><QL:,\"a > b\">a<EL>");
+  EXPECT_THAT(Log(), AllOf(HasSubstr("Parsing Query: "), Not(HasSubstr("Empty Query"))));
+}
+
+class OtherInfobaseTest : public ValidateTest {
+ protected:
+  void SetUp() override {
+    ValidateTest::SetUp();
+    std::filesystem::create_directories("shelf");
+    Put("data", "bytes");
+    Put("other.def", "<OD:OL:chart,2.0,\"data\">");
+    Put("other.tmf", "<DI:\"other.def\"><RD><JD:Here>oak <JL:,Linked>a<EL>");
+    ASSERT_EQ(Create("Create", {"other.tmf"}, "shelf/other.tav"), 0);
+  }
+  static std::string Links(const std::string& infobase) {
+    std::string text = "<RD>";
+    for (const char* link : {"JL:,here", "JL:,Linked", "JL:,None", "QL:,\"oak\"", "QL:,\"ash\"", "QL:,\"a & (\"",
+                             "OL:,chart,Ole", "OL:,chart,"})
+      text += "<" + (link + (",\"" + infobase)) + "\">a<EL>";
+    return text;
+  }
+  const Lines kAll = {"Linked: 2412", "None: 2412", "a & (: 2550", "ash: 2420", "chart: 2418"};
+};
+
+TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
+  Put("shelf/in.tmf", Links("C:\\Gone\\OTHER.TAV"));
+  ASSERT_EQ(Record("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}), 0);
+  ASSERT_EQ(Report(), 0);
+  EXPECT_EQ(Findings(), kAll);
+  EXPECT_THAT(Log(), AllOf(HasSubstr("via UIL. OTHER.TAV\n"), HasSubstr("shelf/other.tav\nInfobase Version 4.0\n"),
+                           HasSubstr(" 1 oak\nRecords With Hits: 1\n")));
+  EXPECT_EQ(Get(InDirectory("VDB.txt")),
+            "\r\n[External Jump Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"Linked\"\r\n\"None\"\r\n"
+            "\r\n[External Query Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"a & (\"\r\n\"ash\"\r\n");
+  ASSERT_EQ(Create("CreateDropLinks", {"shelf/in.tmf"}, "shelf/out.tav"), 0);
+  EXPECT_THAT(Log(), HasSubstr("Query Link 'ash' in Infobase 'C:\\Gone\\OTHER.TAV' dropped."));
+  ASSERT_EQ(Validate("ValTavToVDB", "Stop=0", {"shelf/out.tav"}), 0);
+  EXPECT_THAT(Findings(), ElementsAre("chart: 2418"));
+  EXPECT_FALSE(std::filesystem::exists(InDirectory("VDB.txt")));
+}
+
+TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
+  EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
+  EXPECT_THAT(Check(Links("shelf/other.tav"), "TryExternalLinks=0"), ElementsAre("a & (: 2550"));
+  EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XLinkCheck=0"), IsEmpty());
+  EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XJumpL=0;XQueryL=0"), ElementsAre("chart: 2418"));
+}
+
+TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
+  const std::string settings = platform::SettingsFolder(platform::SettingsRoot::kUser);
+  std::filesystem::create_directories(settings);
+  Put(settings + "/brevio.ini", "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
+  Put("shelf/names.ini", "[Infobase Directory]\nThe Other=other.tav,x\nLost=lost.tav\n");
+  EXPECT_EQ(Check(Links("The Other")), kAll);
+  Check(Links("Lost"));
+  EXPECT_THAT(Log(), AllOf(HasSubstr("(by Title) via " + folder_ + "/shelf/names.ini"),
+                           HasSubstr("1505 Unable to open '" + folder_ + "/shelf/lost.tav' for link checking because ")));
+}
+
+TEST_F(ValidateTest, TheQueriesOfAnInfobaseAreTriedInIt) {
+  const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'), infobase = folder + "/own.tav";
+  std::filesystem::create_directories(folder);
+  Put("in.tmf", "<RD><GR:g>oak <QL:,\"oak\">a<EL><QL:,\"ash\">a<EL><EN:,\"[Group g]\">a<EL><JL:,none>a<EL>");
+  build_.passPhrase = "secret";
+  ASSERT_EQ(Step("Create", "{Options:Security=2}", Sources({"in.tmf"}), {{infobase.c_str()}}), 0);
+
+  EXPECT_EQ(Validate("ValTavToVDB::Links", "", {infobase.c_str()}), 0);
+  EXPECT_THAT(Findings(), ElementsAre("none: 2412", "ash: 2420"));
+  EXPECT_EQ(Validate("ValTavToVDB::Links", "TryQueryLinks=0", {infobase.c_str()}), 0);
+  EXPECT_THAT(Findings(), ElementsAre("none: 2412"));
+  for (const char* older : {"Val31TavToVDB", "Val31TavToVDB::Links"}) {
+    EXPECT_EQ(Validate(older, "", {infobase.c_str()}), TFERR_VERSION);
+    EXPECT_THAT(Findings(), ElementsAre(testing::EndsWith("1504")));
+  }
+}
+
+}  // namespace
+}  // namespace validate

@@ -1,0 +1,71 @@
+// Validations of flat files, of printed codes (files that end in ".cod") and of infobases.
+#pragma once
+
+#include "framework_fixture.h"
+
+namespace validate {
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using Lines = std::vector<std::string>;
+
+class ValidateTest : public framework::FrameworkTest {
+ protected:
+  ValidateTest() { build_.validatorDirectory = folder_ + "/found/~VDB"; }
+
+  static std::vector<File> Sources(const std::vector<const char*>& names) {
+    std::vector<File> files;
+    for (const std::string_view name : names)
+      files.push_back({name.data(), name.ends_with(".tav")   ? nullptr
+                                    : name.ends_with(".cod") ? "Codes"
+                                    : name.ends_with(".rtf") ? "RTF"
+                                                             : "BrixaFlatFile"});
+    return files;
+  }
+  int32_t Record(const char* step, const std::string& options, const std::vector<const char*>& names) {
+    log_.clear();
+    return Step(step, ("{Options:" + options + "}").c_str(), Sources(names),
+                {{build_.validatorDirectory.c_str(), nullptr}});
+  }
+  int32_t Report() { return Step("ValFromVDB", nullptr, {{build_.validatorDirectory.c_str(), nullptr}}); }
+  int32_t Validate(const char* step, const std::string& options, const std::vector<const char*>& names) {
+    const int32_t result = Record(step, options, names);
+    return result ? result : Report();
+  }
+  int32_t Create(const char* step, const std::vector<const char*>& names, const char* infobase) {
+    log_.clear();
+    return Step(step, nullptr, Sources(names), {{infobase, nullptr}});
+  }
+
+  // The log's messages up to a class as "name: number", with the name that each stands below.
+  Lines Findings(FLTLOGTYPE highest = FLTLOG_ERROR) const {
+    Lines found;
+    std::string name;
+    for (const auto& [type, text] : log_) {
+      if (type == FLTLOG_PLAIN) {
+        name = text.substr(std::min(text.find_first_not_of(" 0123456789"), text.size()));
+      } else if (type <= highest) {
+        found.push_back(name + ": " + text.substr(text.find(':') + 1, 4));
+      }
+    }
+    return found;
+  }
+  // Those of a whole validation of a flat file.
+  Lines Check(std::string_view flat, const std::string& options = {}, FLTLOGTYPE highest = FLTLOG_ERROR) {
+    Put("in.tmf", flat);
+    EXPECT_EQ(Validate("ValToVDB", "Stop=0;" + options, {"in.tmf"}), 0);
+    return Findings(highest);
+  }
+  std::string Log() const {
+    std::string all;
+    for (const auto& [type, text] : log_) all += text.empty() ? "" : text + "\n";
+    return all;
+  }
+  std::string InDirectory(const char* name) const { return build_.validatorDirectory + "/" + name; }
+};
+
+}  // namespace validate

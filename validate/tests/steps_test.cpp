@@ -1,0 +1,189 @@
+// The tools, their pages, and the files through which they hand on what they find.
+#include <random>
+
+#include "filters/kit/testing/fake_page.h"
+#include "fixture.h"
+#include "validate/base/directory.h"
+#include "validate/option_pages.h"
+
+namespace validate {
+namespace {
+
+constexpr char kBroken[] = "<RD><JD:a><JL:,a>a<EL><JL:,none>b<EL><QL:,\"[Group g]\",\"other\">c<EL><OB:FO:o>";
+
+TEST_F(ValidateTest, EveryStepRuns) {
+  Put("in.tmf", "<RD><JD:a><JL:,a>oak<EL>");
+  ASSERT_EQ(Create("Create", {"in.tmf"}, "in.tav"), 0);
+  const std::pair<uint32_t, Lines> types[] = {
+      {1, {"Val31ToVDB", "Val31ToVDB::Links", "ValSynToVDB", "ValToVDB", "ValToVDB::Links", "ValToVDB::MinRpt"}},
+      {8, {"Val31TavToVDB", "Val31TavToVDB::Links", "ValTavSynToVDB", "ValTavToVDB", "ValTavToVDB::Links",
+           "ValTavToVDB::MinRpt"}}};
+  for (const auto& [type, steps] : types) {
+    char** keys = nullptr;
+    uint32_t count = 0;
+    ASSERT_EQ(TavFlt_CreateToolListA(tool_, "Step", "Type", type, &keys, nullptr, nullptr, &count), 0);
+    EXPECT_THAT(Lines(keys, keys + count), testing::UnorderedElementsAreArray(steps));
+    TavFlt_DestroyToolListA(keys, nullptr, nullptr);
+    for (const std::string& step : steps) {
+      int32_t pages = 0;
+      EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, "Step", step.c_str(), &pages), 0);
+      EXPECT_EQ(pages, step.find("Syn") == step.npos ? 3 : 1);
+      progress_.clear();
+      EXPECT_EQ(Validate(step.c_str(), "", {type == 1 ? "in.tmf" : "in.tav"}),
+                step.starts_with("Val31Tav") ? TFERR_VERSION : 0) << step << Log();
+      EXPECT_THAT(Log(), Not(HasSubstr("4010")));
+      EXPECT_TRUE(std::ranges::is_sorted(progress_)) << step;
+    }
+  }
+}
+
+TEST_F(ValidateTest, TheLevelDecidesOnlyWhatIsShown) {
+  Put("in.tmf", kBroken);
+  EXPECT_EQ(Validate("ValToVDB::MinRpt", "Stop=1;OutputBadLinkFile=1;UnusedJumpDest=1", {"in.tmf", "gone.tmf"}),
+            TFERR_STEP_TEST);
+  EXPECT_THAT(Log(), AllOf(HasSubstr("Syntax Checking\n 1 Failures\n"), HasSubstr(" 1 Errors (Not Reported)\n"),
+                           HasSubstr("because of 3 Errors"), Not(HasSubstr("none"))));
+  EXPECT_EQ(Get(InDirectory("VDB.FIX")), "\r\n[Jump Links]\r\n\"none\"\r\n");
+  EXPECT_EQ(TavFltX_GetLogMessageClass(tool_)->GetHighestClass(), FLTLOG_ALL);
+}
+
+TEST_F(ValidateTest, FiftyRecordsAreNamed) {
+  std::string text;
+  for (int record = 1; record <= 51; ++record) text += record > 1 ? "<RD><JL:,a>a<EL><JL:,b>b<EL>" : "<RD><JL:,a>a<EL>";
+  Check(text + "<JD:idle>", "OutputBadLinkFile=1;UnusedJumpDest=1;OutputBadLinkExt=.vwd");
+  EXPECT_THAT(Log(), AllOf(HasSubstr(" 51 a\n"), HasSubstr("(Rec 49), (Rec 50)...\n"), HasSubstr("(Rec 50), (Rec 51)\n")));
+  EXPECT_THAT(Get(InDirectory("VDB.FIX")), testing::EndsWith("\"b\"\r\n\r\n[Report Unused Jump Dest]\r\n\"idle\"\r\n"));
+  Check(text, "ReportRecNum=0");
+  EXPECT_THAT(Log(), Not(HasSubstr("(Rec ")));
+}
+
+class FilesTest : public ValidateTest {
+ protected:
+  void SetUp() override {
+    ValidateTest::SetUp();
+    Check(kBroken, "OutputBadLinkFile=1");
+  }
+  bool HasFiles() const { return !std::filesystem::is_empty(build_.validatorDirectory); }
+  // The numbers of the messages with which both readers of the directory refuse it.
+  std::string Refusal() {
+    log_.clear();
+    const int32_t result = Report();
+    const Lines messages = Problems();
+    EXPECT_LT(result, 0);
+    EXPECT_EQ(Create("CreateDropLinks", {"in.tmf"}, "out.tav"), result);
+    EXPECT_EQ(Problems(), messages);
+    std::string numbers;
+    for (const std::string& message : messages) numbers += message.substr(message.find(':') + 1, 5);
+    return numbers;
+  }
+};
+
+TEST_F(FilesTest, MissingForeignAndDamagedOnesAreRefused) {
+  const std::string wholePath = InDirectory("VDB.VWD"), databasePath = InDirectory("VDB.DAT");
+  const std::string earlier = Get(databasePath);
+  Check("<RD>another");
+  EXPECT_EQ(Get(wholePath).size(), 2128);
+  for (const std::string& path : {wholePath, databasePath}) {
+    const std::string sound = Get(path);
+    std::string changed = sound;
+    changed[sound.size() / 2] ^= 1;
+    for (const std::string& bytes : {std::string(), sound.substr(0, 40), sound + "x", changed}) {
+      Put(path, bytes);
+      EXPECT_EQ(Refusal(), "1908 ");
+    }
+    Put(path, "of another program");
+    EXPECT_EQ(Refusal(), "1909 1908 ");
+    std::filesystem::remove(path);
+    EXPECT_EQ(Refusal(), "1908 ");
+    Put(path, sound);
+  }
+  Put(databasePath, earlier);
+  EXPECT_EQ(Refusal(), "1908 ");
+}
+
+TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
+  const auto sum = [](std::string_view bytes) {
+    const uint64_t value = Checksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return std::string(reinterpret_cast<const char*>(&value), sizeof value);
+  };
+  const std::string soundWhole = Get(InDirectory("VDB.VWD")), soundDatabase = Get(InDirectory("VDB.DAT"));
+  std::mt19937 random(1);
+  const int rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 60;
+  for (int round = 0; round < rounds; ++round) {
+    std::string whole = soundWhole, database = soundDatabase.substr(0, soundDatabase.size() - 8);
+    std::string& damaged = round % 4 ? database : whole;
+    for (int i = 0; i <= round % 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random() >> random() % 32);
+    if (round % 7 == 0) database.resize(12 + random() % (database.size() - 12));
+    database.replace(4, 8, sum(whole));
+    Put(InDirectory("VDB.VWD"), whole);
+    Put(InDirectory("VDB.DAT"), database + sum(database));
+    log_.clear();
+    EXPECT_THAT(Report(), testing::AnyOf(0, TFERR_STEP_TEST, TFERR_FORMAT, TFERR_VERSION)) << round;
+  }
+}
+
+TEST_F(FilesTest, ARunThatFailsLeavesNone) {
+  const std::pair<std::function<int32_t()>, int32_t> runs[] = {
+      {[&] { return Record("ValToVDB", "", {"gone.tmf"}); }, TFERR_NOT_FOUND},
+      {[&] { return Record("ValToVDB", "VDBDLL=other.dll", {"in.tmf"}); }, TFERR_NO_LIBRARY},
+      {[&] {
+         stops_ = [](uint32_t percent) { return percent == 50; };
+         return Record("ValToVDB", "", {"in.tmf"});
+       }, TFERR_CANCELLED}};
+  for (const auto& [run, result] : runs) {
+    Check(kBroken, "OutputBadLinkFile=1;OutputBadLinkExt=bad;VDBDLL=dod4.dll");
+    EXPECT_EQ(run(), result);
+    EXPECT_FALSE(HasFiles());
+  }
+}
+
+TEST_F(FilesTest, AFileThatCannotBeWrittenFailsTheStep) {
+  std::filesystem::remove(InDirectory("VDB.FIX"));
+  std::filesystem::create_directory(InDirectory("VDB.FIX"));
+  EXPECT_EQ(Report(), TFERR_FILE);
+  build_.validatorDirectory = "in.tmf/~VDB";
+  EXPECT_EQ(Record("ValToVDB", "", {"in.tmf"}), TFERR_FILE);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1903")));
+}
+
+TEST_F(FilesTest, ASyntaxCheckGivesDropLinksNothing) {
+  EXPECT_EQ(Validate("ValSynToVDB", "", {"in.tmf"}), 0);
+  EXPECT_LT(Create("CreateDropLinks", {"in.tmf"}, "out.tav"), 0);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("1908")));
+}
+
+TEST_F(ValidateTest, TheReportStopsInsideALongList) {
+  constexpr int kLinks = 3000;
+  std::string text;
+  for (int link = 0; link < kLinks; ++link) text += "<RD><JL:," + std::to_string(link) + "x>a<EL>";
+  Put("in.tmf", text);
+  ASSERT_TRUE(tool_->tools.Write("mSecMin", "0"));
+  ASSERT_EQ(Record("ValToVDB::Links", "", {"in.tmf"}), 0);
+  stops_ = [&](uint32_t) { return log_.size() > kLinks / 4; };
+  EXPECT_EQ(Report(), TFERR_CANCELLED);
+  EXPECT_LT(Findings().size(), kLinks / 2);
+}
+
+TEST_F(ValidateTest, PagesChangeOnlyWhatTheUserChanges) {
+  constexpr int kTree = 10092, kQueries = 10155, kHeaders = 7;
+  const std::string options = "{Options:RptErrLev=4;[CustomizeRpt]InfoResources=0;CommandL=0;DataL=0;}";
+  const auto read = [](const std::string& text, const char* name) {
+    return flt::FltOptGetSectionStr(flt::OpenOptions(nullptr, text).get(), "CustomizeRpt", name, "-");
+  };
+  for (size_t page = 0; page < 3; ++page)
+    EXPECT_EQ(flt::ParseOptionString(flt::FakePage(tool_, ValidationPages, options, page).Accept()),
+              flt::ParseOptionString(options));
+  EXPECT_FALSE(flt::FakePage(tool_, ValidationPages, "", 1)[kQueries].enabled);
+  EXPECT_TRUE(flt::FakePage(tool_, ValidationPages, "{Options:TAV=1}", 1)[kQueries].enabled);
+
+  flt::FakePage items(tool_, ValidationPages, options, 2);
+  EXPECT_FALSE(items[kTree].boxes[kHeaders]);
+  items[kTree].boxes[kHeaders] = true;
+  const std::string changed = items.Accept();
+  EXPECT_EQ(read(changed, "HeaderFooter") + read(changed, "InfobaseInfo") + read(changed, "InfoResources") +
+                read(changed, "CommandL") + read(changed, "XLinkCheck"),
+            "10201");
+}
+
+}  // namespace
+}  // namespace validate
