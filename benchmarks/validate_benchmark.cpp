@@ -28,9 +28,11 @@ void WriteSource(int64_t records) {
 struct Steps {
   Steps() {
     tagTAVSESSION* manager = nullptr;
-    if (Tav_Initialize(0) || Tav_CreateSession(&manager) || TavFlt_BeginToolSession(manager, nullptr, 0, &tool))
+    if (Tav_Initialize(0) || Tav_CreateSession(&manager) ||
+        TavFlt_BeginToolSession(manager, nullptr, 0, &tool))
       _exit(1);
-    TavFlt_RegisterLogCallBackA(tool, [](void*, const char*, FLTLOGTYPE) {}, nullptr);
+    TavFlt_RegisterLogCallBackA(
+        tool, [](void*, const char*, FLTLOGTYPE) {}, nullptr);
   }
   void Run(const char* name, const char* options, const char* from, const char* to) {
     const tagFLTFILENODE source{.file = from, .tool = "BrixaFlatFile"}, target{.file = to};
@@ -81,7 +83,8 @@ int main(int count, char** arguments) try {
   std::filesystem::current_path(folder.GetPath());
   WriteSource(count > 1 ? atoll(arguments[1]) : 1000000);
 
-  const Cost create = Measure("Create", [](Steps& steps) { steps.Run("Create", nullptr, kSource, "all.tav"); });
+  const Cost create =
+      Measure("Create", [](Steps& steps) { steps.Run("Create", nullptr, kSource, "all.tav"); });
   const Cost validate = Measure("Both validation steps", [](Steps& steps) {
     steps.Run("ValToVDB", "{Options:RptErrLev=2;Stop=0}", kSource, kDirectory);
     steps.Run("ValFromVDB", nullptr, kDirectory, nullptr);

@@ -13,7 +13,12 @@ namespace {
 constexpr char kCreates[] = "{:Input=4;Output=1;Type=4}";
 constexpr tagFLTREGISTERTOOL aRegisterToolsTavFlt[] = {
     {FLTTYPE_STEP, "CreateDropLinks", "Create", 630, {}, kCreates, "{ChainFlt\\DropLinks:}"},
-    {FLTTYPE_STEP, "CreateDropLinks::DropLinkText", "Create", 631, {}, kCreates,
+    {FLTTYPE_STEP,
+     "CreateDropLinks::DropLinkText",
+     "Create",
+     631,
+     {},
+     kCreates,
      "{ChainFlt\\DropLinks::DropLinkText:}"},
 };
 
@@ -25,9 +30,9 @@ constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char*
 }
 
 // The options of a step that checks only the links which must lead somewhere.
-#define REQUIRED_LINKS(options)                                                                           \
-  "{Options:DoCounts=0;" options                                                                          \
-  "[CustomizeRpt]ParaStyles=0;LinkStyles=0;CharStyles=0;Objects=0;InfoResources=0;PopupL=0;ProgramL=0;"   \
+#define REQUIRED_LINKS(options)                                                                         \
+  "{Options:DoCounts=0;" options                                                                        \
+  "[CustomizeRpt]ParaStyles=0;LinkStyles=0;CharStyles=0;Objects=0;InfoResources=0;PopupL=0;ProgramL=0;" \
   "CommandL=0;DataL=0;NamedPopupL=0;WWWL=0;Bookmarks=0;InternalCheck=1;XLinkCheck=1;}"
 
 constexpr tagFLTREGISTERTOOL aRegisterTools[] = {
@@ -40,13 +45,15 @@ constexpr tagFLTREGISTERTOOL aRegisterTools[] = {
     OfSources("ValToVDB::MinRpt", 595, REQUIRED_LINKS("RptErrLev=1;Stop=0;TryQueryLinks=0;PreserveCase=0;")),
 
     OfInfobase("ValTavToVDB", 575, "{Options:TAV=1;Stop=1;PreserveCase=1;}"),
-    OfInfobase("ValTavToVDB::Links", 589, REQUIRED_LINKS("TAV=1;RptErrLev=2;TryQueryLinks=1;PreserveCase=1;")),
+    OfInfobase("ValTavToVDB::Links", 589,
+               REQUIRED_LINKS("TAV=1;RptErrLev=2;TryQueryLinks=1;PreserveCase=1;")),
     OfInfobase("ValTavToVDB::MinRpt", 595,
                REQUIRED_LINKS("TAV=1;RptErrLev=1;TryQueryLinks=1;Stop=0;PreserveCase=0;")),
     OfInfobase("ValTavSynToVDB", 588, "{Options:TAV=1;SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
 
     OfSources("Val31ToVDB", 592, "{Options:Rules31=1;Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
-    OfSources("Val31ToVDB::Links", 593, REQUIRED_LINKS("Rules31=1;RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
+    OfSources("Val31ToVDB::Links", 593,
+              REQUIRED_LINKS("Rules31=1;RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
     OfInfobase("Val31TavToVDB", 592, "{Options:TAV=1;Rules31=1;Stop=1;PreserveCase=1;}"),
     OfInfobase("Val31TavToVDB::Links", 593, REQUIRED_LINKS("TAV=1;Rules31=1;RptErrLev=2;PreserveCase=1;")),
 

@@ -1,6 +1,5 @@
 #include "validate/option_pages.h"
 
-
 #include "filters/kit/messages.h"
 #include "validate/checking/report_head.h"
 
@@ -35,11 +34,13 @@ std::vector<RowItem> DescribeItems(const Messages& texts) {
   const RowItem styles = box("AttributeCodes", 6801,
                              {box("CharStyles", 6802), box("LinkStyles", 6803), box("ParaStyles", 6804),
                               box("Levels", 6805), box("Fields", 6806), box("Highlighters", 6807)});
-  const RowItem resources = box(
-      "InfoResources", 6824, {box("HeaderFooter", 6809), box("InfobaseInfo", 6810), box("QueryTemplates", 6811)});
-  const RowItem links = box("InternalLinks", 6825,
-                            {box("JumpL", 6812), box("PopupL", 6813), box("NamedPopupL", 6814), box("QueryL", 6815),
-                             box("EndNoteL", 6816), box("ProgramL", 6817), box("DataL", 6818), box("WWWL", 6827)});
+  const RowItem resources =
+      box("InfoResources", 6824,
+          {box("HeaderFooter", 6809), box("InfobaseInfo", 6810), box("QueryTemplates", 6811)});
+  const RowItem links =
+      box("InternalLinks", 6825,
+          {box("JumpL", 6812), box("PopupL", 6813), box("NamedPopupL", 6814), box("QueryL", 6815),
+           box("EndNoteL", 6816), box("ProgramL", 6817), box("DataL", 6818), box("WWWL", 6827)});
   return {box("InternalCheck", 6698,
               {styles, box("Objects", 6808), resources, links, box("Bookmarks", 6820), box("Groups", 6821)}),
           box("XLinkCheck", 6784, {box("XJumpL", 6822), box("XQueryL", 6823), box("XObjectL", 6799)})};
@@ -58,7 +59,8 @@ void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
 // Headings have entries too, which must follow their boxes. While no box changes, none is touched.
 class ItemsProcedure : public PageProcedure {
  public:
-  ItemsProcedure(std::vector<RowItem> items, tagFLTOPTWRITE* writer) : items_(std::move(items)), writer_(writer) {}
+  ItemsProcedure(std::vector<RowItem> items, tagFLTOPTWRITE* writer)
+      : items_(std::move(items)), writer_(writer) {}
 
   void OnOpen(PageControls& page) override { opening_ = ReadStates(page); }
   void OnApply(PageControls& page) override {
@@ -96,12 +98,15 @@ class ItemsProcedure : public PageProcedure {
 };
 
 OptionPage SyntaxPage() {
-  return {.dialog = kSyntaxPage,
-          .help = 6900,
-          .rows = {NumberRow(kRecordSizeField, "MaxRecordKB", 0, 0, 10000, 5),
-                   CheckRow(kRecordNumbersBox, "ReportRecNum", true), CheckRow(kStopBox, "Stop"),
-                   RadioRow("RptErrLev", "9",
-                            {{kFailuresButton, "1"}, {kErrorsButton, "2"}, {kWarningsButton, "3"}, {kAllButton, "9"}})}};
+  return {
+      .dialog = kSyntaxPage,
+      .help = 6900,
+      .rows = {
+          NumberRow(kRecordSizeField, "MaxRecordKB", 0, 0, 10000, 5),
+          CheckRow(kRecordNumbersBox, "ReportRecNum", true), CheckRow(kStopBox, "Stop"),
+          RadioRow(
+              "RptErrLev", "9",
+              {{kFailuresButton, "1"}, {kErrorsButton, "2"}, {kWarningsButton, "3"}, {kAllButton, "9"}})}};
 }
 
 OptionPage LinksPage() {

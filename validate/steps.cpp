@@ -50,8 +50,8 @@ int32_t RunValidation(const flt::StepCall& call) {
 int32_t RunReport(const flt::StepCall& call) {
   const tagFLTFILENODE directory{.file = call.Input().file, .tool = kFilterName}, nowhere{.file = ""};
   if (!directory.file) return TFERR_PARAMETER;
-  return Convert(call, {.kind = STEPIO_SOURCES, .first = &directory}, {.kind = STEPIO_FILE, .first = &nowhere},
-                 kSecondHalf);
+  return Convert(call, {.kind = STEPIO_SOURCES, .first = &directory},
+                 {.kind = STEPIO_FILE, .first = &nowhere}, kSecondHalf);
 }
 
 }  // namespace validate

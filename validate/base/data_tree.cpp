@@ -14,8 +14,7 @@ std::string_view LongKey(std::string_view name) {
 }
 
 Comparison ComparisonOf(uint32_t recordClass) {
-  const bool isExact =
-      recordClass == kInfobases || (recordClass >= kQueries && recordClass != kDataObjects);
+  const bool isExact = recordClass == kInfobases || (recordClass >= kQueries && recordClass != kDataObjects);
   return isExact ? Comparison::kExact : Comparison::kAsNames;
 }
 

@@ -37,9 +37,9 @@ class BDataTree {
   TFRC GetUniqueRCT(Comparison comparison);
 
   WholeData whole;
-  std::string source;    // the whole path of the first file that was read
-  std::string infobase;  // the same, when an infobase was validated
-  uint32_t locale = 0;   // of that infobase, in which its queries are written
+  std::string source;            // the whole path of the first file that was read
+  std::string infobase;          // the same, when an infobase was validated
+  uint32_t locale = 0;           // of that infobase, in which its queries are written
   std::deque<NameTable> tables;  // by record class
 };
 

@@ -95,7 +95,8 @@ bool Recorder::TakeUse(const flt::Code& code) {
       if (!Exists(code.Name(), kLevels)) AddPos(code.Name(), kLevels, kUsedEarly);
       return true;
     case TF_PROPERTY_HITLIST:
-      for (const auto& column : std::span(code.Data<FLTHITLISTCOLUMN>(), flt::HitListWord::Of(code.number).count))
+      for (const auto& column :
+           std::span(code.Data<FLTHITLISTCOLUMN>(), flt::HitListWord::Of(code.number).count))
         if (column.kind == FLTHITLIST_FIELD && !Exists(TextOf(column.field), kFields))
           AddPos(TextOf(column.field), kFields, kUsedEarly);
       return true;
@@ -175,9 +176,9 @@ void Recorder::TakePopupField(const char* given, const char* usual) {
 void Recorder::TakeChange(const flt::Code& code) {
   const bool renames = code.code < TF_REMOVE_LEVEL;
   const size_t kind = code.code - (renames ? TF_RENAME_LEVEL : TF_REMOVE_LEVEL);
-  const ObjectName subject = kind < std::size(kNamed)
-                                 ? ObjectName{kNamed[kind], "", code.Name()}
-                                 : NameObject(code, renames ? TF_RENAME_BRIXA_OBJECT : TF_REMOVE_BRIXA_OBJECT);
+  const ObjectName subject =
+      kind < std::size(kNamed) ? ObjectName{kNamed[kind], "", code.Name()}
+                               : NameObject(code, renames ? TF_RENAME_BRIXA_OBJECT : TF_REMOVE_BRIXA_OBJECT);
   if (whole_.IsDisabled(subject.family)) return;
   const TFRC recordClass = FindClass(subject);
   if (!Exists(subject.name, recordClass)) {

@@ -109,9 +109,9 @@ void Recorder::HandleObject(const ObjectName& object, uint32_t flags) {
   if (whole_.IsDisabled(object.family)) return;
   TFRC recordClass = FindClass(object);
   if (!recordClass)
-    recordClass =
-        tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className, object.family);
-  flags & kDefined ? AddPos(object.name, recordClass, flags) : Use(object.name, recordClass, flags);
+    recordClass = tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className,
+                                      object.family);
+  flags& kDefined ? AddPos(object.name, recordClass, flags) : Use(object.name, recordClass, flags);
 }
 
 // 0 when there is none yet.

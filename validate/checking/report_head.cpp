@@ -21,7 +21,9 @@ constexpr LinkSwitch kLinkSwitches[] = {{"TryExternalLinks", kTryExternalLinks, 
                                         {"OutputBadLinkFile", kOutputBadLinkFile, false, 6667}};
 
 WholeData ReadOptions(const tagFLTOPTREAD* options) {
-  const auto isSet = [&](const char* name, bool usual) { return flt::FltOptGetInt(options, name, usual) != 0; };
+  const auto isSet = [&](const char* name, bool usual) {
+    return flt::FltOptGetInt(options, name, usual) != 0;
+  };
   WholeData whole;
   whole.library = flt::FltOptGetStr(options, "VDBDLL", "DOD4.DLL");
   whole.isInfobase = isSet("TAV", false);

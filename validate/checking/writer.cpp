@@ -107,7 +107,8 @@ void ToCheckLks::TakeSource(const flt::Code& code) {
     if (tree_.source.empty()) tree_.source = path;
     if (whole.isInfobase && platform::EqualNoCase(code.Name().substr(0, code.Name().find("::")), "Infobase"))
       whole.infobasePath = tree_.infobase = path;
-  } else if (code.code == TF_WAYPOST_DATA && flt::Word(code.data).value == FLTWAYPOST_INFOBASE && code.number) {
+  } else if (code.code == TF_WAYPOST_DATA && flt::Word(code.data).value == FLTWAYPOST_INFOBASE &&
+             code.number) {
     if (whole.isInfobase) Tav_GetLocaleA(code.Block<tagTAV>(), nullptr, &tree_.locale, nullptr);
   }
 }

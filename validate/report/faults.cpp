@@ -59,7 +59,9 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
 }
 
 void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const {
-  const auto add = [&](uint32_t number) { faults.Add(number, {list.kind ? messages_.String(list.kind) : ""}); };
+  const auto add = [&](uint32_t number) {
+    faults.Add(number, {list.kind ? messages_.String(list.kind) : ""});
+  };
   if (item.defined > 1) add(list.messageBase + kDefinedTwice);
   if (!item.Exists()) {
     add(list.messageBase + kNotDefined);

@@ -20,7 +20,8 @@ bool IsRelative(std::string_view name) {
 std::string FindSetting(const std::string& file, std::string_view section, std::string_view key) {
   const auto settings = flt::ReadOptionBlock(flt::ParseSettingsText(flt::ReadFileStart(file).value_or("")));
   std::string value = flt::FltOptGetSectionStr(settings.get(), section, key);
-  if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+  if (value.size() >= 2 && value.front() == '"' && value.back() == '"')
+    value = value.substr(1, value.size() - 2);
   return value;
 }
 
@@ -39,7 +40,8 @@ std::optional<Title> FindTitle(const std::string& title) {
       std::string path = FindSetting(database, section, title);
       path = path.substr(0, path.find(','));
       path.erase(path.find_last_not_of(' ') + 1);
-      if (!path.empty()) return Title{IsRelative(path) ? flt::GivePathNewName(database, path) : path, database};
+      if (!path.empty())
+        return Title{IsRelative(path) ? flt::GivePathNewName(database, path) : path, database};
     }
   }
   return std::nullopt;

@@ -55,6 +55,7 @@ class Lists {
 };
 
 // The report's paragraph styles with one count, two and none.
-constexpr char kNameList[] = "Name List", kObjectList[] = "Object List", kPlainList[] = "Name List (No count)";
+constexpr char kNameList[] = "Name List", kObjectList[] = "Object List",
+               kPlainList[] = "Name List (No count)";
 
 }  // namespace validate

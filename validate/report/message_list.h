@@ -11,7 +11,8 @@ namespace validate {
 class CFltLogMessageDataList {
  public:
   // Errors are always kept, since they count. Of the others only what this report level shows.
-  CFltLogMessageDataList(const flt::Messages& messages, uint32_t level) : messages_(&messages), level_(level) {}
+  CFltLogMessageDataList(const flt::Messages& messages, uint32_t level)
+      : messages_(&messages), level_(level) {}
 
   void Add(uint32_t number, flt::Inserts inserts = {});
   bool IsSet() const { return !kept_.empty(); }

@@ -11,7 +11,8 @@ namespace validate {
 class Progress {
  public:
   Progress(const flt::CFromFilter& reader, const std::string& directory)
-      : reader_(reader), status_{.kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.String(6717)} {}
+      : reader_(reader),
+        status_{.kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.String(6717)} {}
 
   // For each heading. How many there will be is not known.
   void Advance() {

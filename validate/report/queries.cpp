@@ -41,7 +41,8 @@ query::QUERYERROR TranslateValidateQuery(std::string_view typed, const query::Vo
   return parsed.error;
 }
 
-void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary, const NameCallback& callback) {
+void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary,
+                     const NameCallback& callback) {
   query::QueryScanner scanner(typed, query::kHeadingPaths, vocabulary);
   while (scanner.ScanToken() != kEnd) {
     const query::QUERYTOKEN kind = scanner.Token();
@@ -50,7 +51,8 @@ void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary
 }
 
 QueryReader::QueryReader(uint32_t locale)
-    : components_(locale), vocabulary_(query::Vocabulary::Load(locale).value_or(query::EnglishVocabulary())) {}
+    : components_(locale),
+      vocabulary_(query::Vocabulary::Load(locale).value_or(query::EnglishVocabulary())) {}
 
 query::Answer QueryReader::TavFlt_Translate(std::string_view typed) {
   query::Answer answer = components_.Translate(typed);

@@ -15,7 +15,8 @@ using NameCallback = std::function<void(query::QUERYTOKEN kind, const std::strin
 query::QUERYERROR TranslateValidateQuery(std::string_view typed, const query::Vocabulary& vocabulary,
                                          const NameCallback& callback);
 // The same for a query of version 3.1, whose syntax is not checked.
-void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary, const NameCallback& callback);
+void ValidateQuery31(std::string_view typed, const query::Vocabulary& vocabulary,
+                     const NameCallback& callback);
 
 // The queries of one language. Their components stay started as long as this lives.
 class QueryReader {

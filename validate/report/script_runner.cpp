@@ -100,7 +100,8 @@ void Lists::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const {
   if (whole_.reportLevel < row.value) return report_.WriteString(title + report_.String(6700));
 
   const std::string query = common::FormatPrintf(
-      kMessagesQuery, {query::InsertQueryLiterals(report_.String(section), query::Literal::kServer), row.name});
+      kMessagesQuery,
+      {query::InsertQueryLiterals(report_.String(section), query::Literal::kServer), row.name});
   const FLTQUERYLINK link{.query = query.c_str(), .showsOnlyHits = true};
   report_.WriteCode(TF_QUERY_LINK, &link);
   report_.WriteString(title);

@@ -8,7 +8,8 @@ namespace {
 
 TEST_F(ValidateTest, SyntaxMessages) {
   const auto text = [](size_t size) { return "'" + std::string(size, 'x') + "'"; };
-  const std::string style = " PARA_STYLE('s') ", note = " NOTE 'n' END_NOTE ", jump = " JUMP_LINK({destination='d'}) ";
+  const std::string style = " PARA_STYLE('s') ", note = " NOTE 'n' END_NOTE ",
+                    jump = " JUMP_LINK({destination='d'}) ";
   const struct {
     std::string codes, options, numbers;
   } cases[] = {
@@ -21,13 +22,16 @@ TEST_F(ValidateTest, SyntaxMessages) {
       {"HEADER" + style + "'h' END_HEADER FOOTER" + style + "'f' END_FOOTER" + style, "", ""},
       {"HEADER" + style + style + "END_HEADER", "", "3105 "},
       {"'a' BEGIN_TABLE BEGIN_CELL 'b' END_TABLE BEGIN_TABLE END_TABLE", "", "2120 "},
-      {note + "BEGIN_TABLE END_TABLE DEFINE_NAMED_POPUP({title='p'}) 'p' END_NAMED_POPUP BEGIN_TABLE", "", ""},
+      {note + "BEGIN_TABLE END_TABLE DEFINE_NAMED_POPUP({title='p'}) 'p' END_NAMED_POPUP BEGIN_TABLE", "",
+       ""},
       {"DISABLE DISABLE ENABLE NOTE END_NOTE ENABLE NOTE END_NOTE", "", "3107 "},
-      {text(1024) + " HEADER 'h' END_HEADER RECORD_NEW " + text(1000) + " NOTE 'n' RECORD_NEW TABS(-, 24) END_NOTE",
+      {text(1024) + " HEADER 'h' END_HEADER RECORD_NEW " + text(1000) +
+           " NOTE 'n' RECORD_NEW TABS(-, 24) END_NOTE",
        "MaxRecordKB=1", "3101 "},
       {"NOTE " + text(3901) + " END_NOTE AUTHOR " + text(4001) + " END_RESOURCE", "", ""},
       {"NOTE " + text(3901) + " END_NOTE AUTHOR " + text(4001) + " END_RESOURCE", "Rules31=1", "2107 3108 "},
-      {"POPUP_LINK " + text(3900) + " START_LINK_TEXT 'a' HEADER " + text(4000) + " END_HEADER", "Rules31=1", ""},
+      {"POPUP_LINK " + text(3900) + " START_LINK_TEXT 'a' HEADER " + text(4000) + " END_HEADER", "Rules31=1",
+       ""},
       {"JUMPDEST('')", "", "3106 "},
   };
   for (const auto& [codes, options, numbers] : cases) {
@@ -102,20 +106,13 @@ TEST_F(AnswersTest, AreThoseThatReadersCountOn) {
     const char* codes;
     int32_t usual, older, syntaxOnly;
   } cases[] = {
-      {"GENERATE(-, 1)", 101, 101, 101},
-      {"END_HEADER", 101, 101, 101},
-      {"HEADER GENERATE(-, 1)", 0, 0, 0},
-      {"FOOTER END_FOOTER", 0, 0, 0},
-      {"HEADER JUMPDEST('a')", 101, 101, 101},
-      {"JUMP_LINK", 104, 104, 104},
-      {"DEFINE_FIELD('f')", 105, 105, 105},
-      {"BEGIN_TABLE", 0, 0, 0},
-      {"RENAME_LEVEL('a', 'b')", 0, 0, 0},
-      {"OK_BRIXA_OBJECT('o', {mode=1})", 116, 0, 116},
-      {"OK_31_OBJECT", 107, 0, 107},
-      {"OK_31_OBJECT('o', {mode=1})", 107, 116, 107},
-      {"OLE_OBJECT('o')", 0, 107, 0},
-      {"1154", 107, 107, 107},
+      {"GENERATE(-, 1)", 101, 101, 101},       {"END_HEADER", 101, 101, 101},
+      {"HEADER GENERATE(-, 1)", 0, 0, 0},      {"FOOTER END_FOOTER", 0, 0, 0},
+      {"HEADER JUMPDEST('a')", 101, 101, 101}, {"JUMP_LINK", 104, 104, 104},
+      {"DEFINE_FIELD('f')", 105, 105, 105},    {"BEGIN_TABLE", 0, 0, 0},
+      {"RENAME_LEVEL('a', 'b')", 0, 0, 0},     {"OK_BRIXA_OBJECT('o', {mode=1})", 116, 0, 116},
+      {"OK_31_OBJECT", 107, 0, 107},           {"OK_31_OBJECT('o', {mode=1})", 107, 116, 107},
+      {"OLE_OBJECT('o')", 0, 107, 0},          {"1154", 107, 107, 107},
   };
   for (const auto& [codes, usual, older, syntaxOnly] : cases) {
     EXPECT_EQ(Answer(codes, ""), usual) << codes;

@@ -11,9 +11,13 @@ TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
     const char *definitions, *text;
     Lines errors;
   } cases[] = {
-      {"", "<JD:a><JL:,A>a<EL><QL:Query,\"a\">a<EL><WW:,\"u\">a<EL><ML:,\"c\">a<EL><QL:Popup,\"a\">a<EL>", {}},
+      {"",
+       "<JD:a><JL:,A>a<EL><QL:Query,\"a\">a<EL><WW:,\"u\">a<EL><ML:,\"c\">a<EL><QL:Popup,\"a\">a<EL>",
+       {}},
       {"", "<PW>p<LT>a<EL><NT:1,1,FD:Aside>n</NT><FD:Aside>a</FD:Aside><FD:note>a</FD:note>", {}},
-      {"", "<WW:Mine,\"u\">a<EL><CS:c>a</CS><PS:p><PN:h>a</PN>", {"c: 2405", "Mine: 2405", "p: 2405", "h: 2405"}},
+      {"",
+       "<WW:Mine,\"u\">a<EL><CS:c>a</CS><PS:p><PN:h>a</PN>",
+       {"c: 2405", "Mine: 2405", "p: 2405", "h: 2405"}},
       {"<LE:Part;BD+>", "<RD:part>a<RD:Other>b", {"Other: 2405"}},
       {"<ST:old,CS><RN:CS:old,new>", "<CS:new>a</CS>", {}},
       {"<ST:old,CS><RN:CS:old,new>", "<CS:old>a</CS>", {"old: 2405"}},
@@ -53,7 +57,8 @@ TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
 }
 
 TEST_F(ValidateTest, LevelsOfAWordProcessorAreDefined) {
-  Put("in.rtf", R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
+  Put("in.rtf",
+      R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
   EXPECT_EQ(Validate("ValToVDB", "", {"in.rtf"}), 0) << Log();
 }
 
@@ -75,7 +80,8 @@ TEST_F(ValidateTest, Queries) {
       {"[Group g] [Level None/a]", "Rules31=1", {"2421", "2422"}},
   };
   for (const auto& [query, options, numbers] : cases) {
-    Lines found = Check("<DI:\"in.def\"><RD:Part><GR:g><FD:Year>a</FD:Year><QL:,\"" + query + "\">a<EL>", options);
+    Lines found =
+        Check("<DI:\"in.def\"><RD:Part><GR:g><FD:Year>a</FD:Year><QL:,\"" + query + "\">a<EL>", options);
     for (std::string& line : found) line.erase(0, line.size() - 4);
     EXPECT_EQ(found, numbers) << query;
   }
@@ -95,8 +101,8 @@ class OtherInfobaseTest : public ValidateTest {
   }
   static std::string Links(const std::string& infobase) {
     std::string text = "<RD>";
-    for (const char* link : {"JL:,here", "JL:,Linked", "JL:,None", "QL:,\"oak\"", "QL:,\"ash\"", "QL:,\"a & (\"",
-                             "OL:,chart,Ole", "OL:,chart,"})
+    for (const char* link : {"JL:,here", "JL:,Linked", "JL:,None", "QL:,\"oak\"", "QL:,\"ash\"",
+                             "QL:,\"a & (\"", "OL:,chart,Ole", "OL:,chart,"})
       text += "<" + (link + (",\"" + infobase)) + "\">a<EL>";
     return text;
   }
@@ -108,8 +114,9 @@ TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
   ASSERT_EQ(Record("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}), 0);
   ASSERT_EQ(Report(), 0);
   EXPECT_EQ(Findings(), kAll);
-  EXPECT_THAT(Log(), AllOf(HasSubstr("via UIL. OTHER.TAV\n"), HasSubstr("shelf/other.tav\nInfobase Version 4.0\n"),
-                           HasSubstr(" 1 oak\nRecords With Hits: 1\n")));
+  EXPECT_THAT(Log(),
+              AllOf(HasSubstr("via UIL. OTHER.TAV\n"), HasSubstr("shelf/other.tav\nInfobase Version 4.0\n"),
+                    HasSubstr(" 1 oak\nRecords With Hits: 1\n")));
   EXPECT_EQ(Get(InDirectory("VDB.txt")),
             "\r\n[External Jump Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"Linked\"\r\n\"None\"\r\n"
             "\r\n[External Query Links, \"C:\\Gone\\OTHER.TAV\"]\r\n\"a & (\"\r\n\"ash\"\r\n");
@@ -124,22 +131,26 @@ TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
   EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "TryExternalLinks=0"), ElementsAre("a & (: 2550"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XLinkCheck=0"), IsEmpty());
-  EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XJumpL=0;XQueryL=0"), ElementsAre("chart: 2418"));
+  EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XJumpL=0;XQueryL=0"),
+              ElementsAre("chart: 2418"));
 }
 
 TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
   const std::string settings = platform::SettingsFolder(platform::SettingsRoot::kUser);
   std::filesystem::create_directories(settings);
-  Put(settings + "/brevio.ini", "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
+  Put(settings + "/brevio.ini",
+      "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
   Put("shelf/names.ini", "[Infobase Directory]\nThe Other=other.tav,x\nLost=lost.tav\n");
   EXPECT_EQ(Check(Links("The Other")), kAll);
   Check(Links("Lost"));
   EXPECT_THAT(Log(), AllOf(HasSubstr("(by Title) via " + folder_ + "/shelf/names.ini"),
-                           HasSubstr("1505 Unable to open '" + folder_ + "/shelf/lost.tav' for link checking because ")));
+                           HasSubstr("1505 Unable to open '" + folder_ +
+                                     "/shelf/lost.tav' for link checking because ")));
 }
 
 TEST_F(ValidateTest, TheQueriesOfAnInfobaseAreTriedInIt) {
-  const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'), infobase = folder + "/own.tav";
+  const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'),
+                    infobase = folder + "/own.tav";
   std::filesystem::create_directories(folder);
   Put("in.tmf", "<RD><GR:g>oak <QL:,\"oak\">a<EL><QL:,\"ash\">a<EL><EN:,\"[Group g]\">a<EL><JL:,none>a<EL>");
   build_.passPhrase = "secret";

@@ -12,7 +12,8 @@ struct Book {
     files[0] = "<DI:\"book.def\">";
     for (int record = 0; record < kRecords; ++record) {
       std::string& text = files[record * std::size(files) / kRecords];
-      text += "\n<RD" + std::string(record % 10 ? "" : ":Chapter") + "><GR:All><JD:\"" + AnyCase(Place(record)) + "\">";
+      text += "\n<RD" + std::string(record % 10 ? "" : ":Chapter") + "><GR:All><JD:\"" +
+              AnyCase(Place(record)) + "\">";
       text += "<FD:Year>" + Word() + "</FD:Year>" + Link();
       if (Pick(3) == 0) text += "<PW>" + Word() + Link() + "<LT>" + Word() + "<EL>";
       if (Pick(3) == 0) text += "<NT>" + Link() + "</NT>";
@@ -35,10 +36,16 @@ struct Book {
     const bool isBad = hasFaults && Pick(4) == 0;
     const std::string number = std::to_string(Pick(kRecords));
     const int kind = Pick(3);
-    std::string target = kind == 0 ? AnyCase(Place(std::stoi(number))) : Pick(2) ? "[Group all]" : "[Field Year: w*]";
+    std::string target = kind == 0 ? AnyCase(Place(std::stoi(number)))
+                         : Pick(2) ? "[Group all]"
+                                   : "[Field Year: w*]";
     if (isBad) target = kind == 0 ? "Apfel " + number : "[Group None" + number + "]";
     if (isBad) bad[kind].insert(target), ++badLinks;
-    return std::string("<") + (kind == 0 ? "JL" : kind == 1 ? "QL" : "EN") + ":,\"" + target + "\">" + Word(isBad) + "<EL>";
+    return std::string("<") +
+           (kind == 0   ? "JL"
+            : kind == 1 ? "QL"
+                        : "EN") +
+           ":,\"" + target + "\">" + Word(isBad) + "<EL>";
   }
 
   static constexpr int kRecords = 60;
@@ -81,7 +88,9 @@ TEST_P(PlantedTest, ReportListAndDropLinksNameExactlyThePlantedOnes) {
 
   for (const bool dropsText : {false, true}) {
     ASSERT_EQ(Create(dropsText ? "CreateDropLinks::DropLinkText" : "CreateDropLinks", files_,
-                     dropsText ? "short.tav" : "whole.tav"), 0) << Log();
+                     dropsText ? "short.tav" : "whole.tav"),
+              0)
+        << Log();
     EXPECT_EQ(std::ranges::count_if(log_, [](const auto& line) { return line.second.ends_with("dropped."); }),
               book.badLinks);
     EXPECT_THAT(Problems(), IsEmpty());
@@ -91,7 +100,8 @@ TEST_P(PlantedTest, ReportListAndDropLinksNameExactlyThePlantedOnes) {
     ASSERT_EQ(Step("Extract", nullptr, {{infobase.c_str(), nullptr}}, {{"out.cod"}}), 0);
     const std::string text = Get("out.cod");
     for (const std::string& word : book.words) EXPECT_NE(text.find(word), text.npos) << word;
-    for (const std::string& word : book.linkWords) EXPECT_EQ(text.find(word) != text.npos, infobase == "whole.tav");
+    for (const std::string& word : book.linkWords)
+      EXPECT_EQ(text.find(word) != text.npos, infobase == "whole.tav");
   }
 }
 

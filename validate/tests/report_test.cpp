@@ -157,7 +157,9 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
   ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, GetParam(), &tool_), 0);
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0);
   EXPECT_EQ(Validate("ValToVDB", "", {"garden.tmf"}), TFERR_STEP_TEST);
-  ASSERT_EQ(TavFlt_RegisterLogCallBackA(tool_, [](void*, const char*, FLTLOGTYPE) {}, nullptr), 0);
+  ASSERT_EQ(TavFlt_RegisterLogCallBackA(
+                tool_, [](void*, const char*, FLTLOGTYPE) {}, nullptr),
+            0);
   ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", nullptr}}, {{"out.cod"}}), 0);
 
   tagTAV* report = nullptr;
@@ -173,7 +175,9 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
     tagTAVCOUNT count{.size = sizeof count};
-    ASSERT_EQ(Tav_CreateBinderA(report, query::Components().Translate(typed).text.c_str(), 1, &description, &page, &binder), 0);
+    ASSERT_EQ(Tav_CreateBinderA(report, query::Components().Translate(typed).text.c_str(), 1, &description,
+                                &page, &binder),
+              0);
     Tav_GetCount(page, &count);
     hits.push_back(count.hits);
   }

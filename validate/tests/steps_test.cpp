@@ -15,9 +15,11 @@ TEST_F(ValidateTest, EveryStepRuns) {
   Put("in.tmf", "<RD><JD:a><JL:,a>oak<EL>");
   ASSERT_EQ(Create("Create", {"in.tmf"}, "in.tav"), 0);
   const std::pair<uint32_t, Lines> types[] = {
-      {1, {"Val31ToVDB", "Val31ToVDB::Links", "ValSynToVDB", "ValToVDB", "ValToVDB::Links", "ValToVDB::MinRpt"}},
-      {8, {"Val31TavToVDB", "Val31TavToVDB::Links", "ValTavSynToVDB", "ValTavToVDB", "ValTavToVDB::Links",
-           "ValTavToVDB::MinRpt"}}};
+      {1,
+       {"Val31ToVDB", "Val31ToVDB::Links", "ValSynToVDB", "ValToVDB", "ValToVDB::Links", "ValToVDB::MinRpt"}},
+      {8,
+       {"Val31TavToVDB", "Val31TavToVDB::Links", "ValTavSynToVDB", "ValTavToVDB", "ValTavToVDB::Links",
+        "ValTavToVDB::MinRpt"}}};
   for (const auto& [type, steps] : types) {
     char** keys = nullptr;
     uint32_t count = 0;
@@ -30,7 +32,8 @@ TEST_F(ValidateTest, EveryStepRuns) {
       EXPECT_EQ(pages, step.find("Syn") == step.npos ? 3 : 1);
       progress_.clear();
       EXPECT_EQ(Validate(step.c_str(), "", {type == 1 ? "in.tmf" : "in.tav"}),
-                step.starts_with("Val31Tav") ? TFERR_VERSION : 0) << step << Log();
+                step.starts_with("Val31Tav") ? TFERR_VERSION : 0)
+          << step << Log();
       EXPECT_THAT(Log(), Not(HasSubstr("4010")));
       EXPECT_TRUE(std::ranges::is_sorted(progress_)) << step;
     }
@@ -39,20 +42,25 @@ TEST_F(ValidateTest, EveryStepRuns) {
 
 TEST_F(ValidateTest, TheLevelDecidesOnlyWhatIsShown) {
   Put("in.tmf", kBroken);
-  EXPECT_EQ(Validate("ValToVDB::MinRpt", "Stop=1;OutputBadLinkFile=1;UnusedJumpDest=1", {"in.tmf", "gone.tmf"}),
-            TFERR_STEP_TEST);
-  EXPECT_THAT(Log(), AllOf(HasSubstr("Syntax Checking\n 1 Failures\n"), HasSubstr(" 1 Errors (Not Reported)\n"),
-                           HasSubstr("because of 3 Errors"), Not(HasSubstr("none"))));
+  EXPECT_EQ(
+      Validate("ValToVDB::MinRpt", "Stop=1;OutputBadLinkFile=1;UnusedJumpDest=1", {"in.tmf", "gone.tmf"}),
+      TFERR_STEP_TEST);
+  EXPECT_THAT(Log(),
+              AllOf(HasSubstr("Syntax Checking\n 1 Failures\n"), HasSubstr(" 1 Errors (Not Reported)\n"),
+                    HasSubstr("because of 3 Errors"), Not(HasSubstr("none"))));
   EXPECT_EQ(Get(InDirectory("VDB.FIX")), "\r\n[Jump Links]\r\n\"none\"\r\n");
   EXPECT_EQ(TavFltX_GetLogMessageClass(tool_)->GetHighestClass(), FLTLOG_ALL);
 }
 
 TEST_F(ValidateTest, FiftyRecordsAreNamed) {
   std::string text;
-  for (int record = 1; record <= 51; ++record) text += record > 1 ? "<RD><JL:,a>a<EL><JL:,b>b<EL>" : "<RD><JL:,a>a<EL>";
+  for (int record = 1; record <= 51; ++record)
+    text += record > 1 ? "<RD><JL:,a>a<EL><JL:,b>b<EL>" : "<RD><JL:,a>a<EL>";
   Check(text + "<JD:idle>", "OutputBadLinkFile=1;UnusedJumpDest=1;OutputBadLinkExt=.vwd");
-  EXPECT_THAT(Log(), AllOf(HasSubstr(" 51 a\n"), HasSubstr("(Rec 49), (Rec 50)...\n"), HasSubstr("(Rec 50), (Rec 51)\n")));
-  EXPECT_THAT(Get(InDirectory("VDB.FIX")), testing::EndsWith("\"b\"\r\n\r\n[Report Unused Jump Dest]\r\n\"idle\"\r\n"));
+  EXPECT_THAT(Log(), AllOf(HasSubstr(" 51 a\n"), HasSubstr("(Rec 49), (Rec 50)...\n"),
+                           HasSubstr("(Rec 50), (Rec 51)\n")));
+  EXPECT_THAT(Get(InDirectory("VDB.FIX")),
+              testing::EndsWith("\"b\"\r\n\r\n[Report Unused Jump Dest]\r\n\"idle\"\r\n"));
   Check(text, "ReportRecNum=0");
   EXPECT_THAT(Log(), Not(HasSubstr("(Rec ")));
 }
@@ -112,7 +120,8 @@ TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
   for (int round = 0; round < rounds; ++round) {
     std::string whole = soundWhole, database = soundDatabase.substr(0, soundDatabase.size() - 8);
     std::string& damaged = round % 4 ? database : whole;
-    for (int i = 0; i <= round % 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random() >> random() % 32);
+    for (int i = 0; i <= round % 3; ++i)
+      damaged[random() % damaged.size()] = static_cast<char>(random() >> random() % 32);
     if (round % 7 == 0) database.resize(12 + random() % (database.size() - 12));
     database.replace(4, 8, sum(whole));
     Put(InDirectory("VDB.VWD"), whole);
@@ -129,7 +138,8 @@ TEST_F(FilesTest, ARunThatFailsLeavesNone) {
       {[&] {
          stops_ = [](uint32_t percent) { return percent == 50; };
          return Record("ValToVDB", "", {"in.tmf"});
-       }, TFERR_CANCELLED}};
+       },
+       TFERR_CANCELLED}};
   for (const auto& [run, result] : runs) {
     Check(kBroken, "OutputBadLinkFile=1;OutputBadLinkExt=bad;VDBDLL=dod4.dll");
     EXPECT_EQ(run(), result);

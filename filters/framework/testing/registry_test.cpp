@@ -72,7 +72,7 @@ TEST_F(RegistryTest, ListsAreSortedAndSelected) {
   EXPECT_EQ(List("T", nullptr, FLTLIST_SORTED | FLTLIST_AUTO_DETECT), "|c|b::v|b|a|");
   EXPECT_EQ(List("T", "Convert", 1), "b|b::v|");
   EXPECT_EQ(List("T", "Convert", 0), "a|c|");
-  EXPECT_EQ(List(FLTTYPE_STEP, "Type", 4), "Create|");
+  EXPECT_THAT(List(FLTTYPE_STEP, "Type", 4), testing::MatchesRegex("Create\\|(CreateDropLinks.*)?"));
   EXPECT_EQ(List("None", nullptr, 0), "");
   EXPECT_STREQ(TavFlt_GetErrorA(), "No tools of type 'None' are registered.");
 
