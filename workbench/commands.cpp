@@ -37,7 +37,7 @@ bool Commands::IsEnabled(uint32_t number) const {
 }
 
 void Commands::Run(uint32_t number) {
-  if (prepare_) prepare_();
+  Prepare();
   if (IsEnabled(number)) entries_.at(number).command.run();
   Update();
 }

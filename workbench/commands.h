@@ -61,8 +61,9 @@ class Commands {
   void Run(uint32_t number);
   // Asks every rule. `MainWindow` does so whenever the user has done something.
   void Update();
-  // It is called ahead of every command.
+  // It is called ahead of every command, and before a document closes.
   void SetPreparation(std::function<void()> prepare) { prepare_ = std::move(prepare); }
+  void Prepare() const { prepare_(); }
 
   // Appends to a menu or a tool bar.
   void Fill(QWidget* menu_or_bar, const std::vector<MenuItem>& items) const;
@@ -75,7 +76,7 @@ class Commands {
 
   QWidget* window_;
   std::map<uint32_t, Entry> entries_;
-  std::function<void()> prepare_;
+  std::function<void()> prepare_ = [] {};
 };
 
 // A picture of the desktop's theme, or of the program's resources.

@@ -10,13 +10,6 @@
 namespace workbench {
 namespace {
 
-// Below a child window, the dialog's Ctrl+Tab would switch documents.
-QWidget* OrActiveWindow(QWidget* parent) {
-  if (parent) return parent->window();
-  QWidget* modal = QApplication::activeModalWidget();
-  return modal ? modal : QApplication::activeWindow();
-}
-
 class AboutBox : public Dialog {
  public:
   AboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help)
@@ -29,8 +22,17 @@ class AboutBox : public Dialog {
 
 }  // namespace
 
+QWidget* GetFrontWindow() {
+  if (QWidget* modal = QApplication::activeModalWidget()) return modal;
+  for (QWidget* window : QApplication::topLevelWidgets()) {
+    if (window->isVisible() && qobject_cast<QMainWindow*>(window)) return window;
+  }
+  return QApplication::activeWindow();
+}
+
+// Below a child window, the dialog's Ctrl+Tab would switch documents.
 Dialog::Dialog(QWidget* parent, int number, const QString& caption, uint32_t help)
-    : QDialog(OrActiveWindow(parent)), help_(help) {
+    : QDialog(parent ? parent->window() : GetFrontWindow()), help_(help) {
   Numbered(number, this)->setWindowTitle(caption);
 }
 

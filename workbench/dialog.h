@@ -12,10 +12,13 @@ namespace workbench {
 enum : int { kOk = 1, kCancel = 2, kHelp = 9 };
 enum : uint32_t { kOkText = 61003, kCancelText, kCloseText };
 
+// The modal dialog that is up, else the main window; also in the moment when the desktop has activated none.
+QWidget* GetFrontWindow();
+
 class Dialog : public QDialog {
  public:
   // With a help topic (`ShowHelp`) it answers F1, and its usual buttons include Help. A null parent is the
-  // window that is active.
+  // window in front.
   Dialog(QWidget* parent, int number, const QString& caption, uint32_t help = 0);
 
   // What was given to `done`: kOk, kCancel or a number of the dialog's own.

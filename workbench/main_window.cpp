@@ -351,6 +351,7 @@ bool MainWindow::SaveTo(Document& document, const std::string& path) {
 }
 
 bool MainWindow::SaveModified(Child& child) {
+  commands_.Prepare();
   Document& document = child.GetDocument();
   if (!document.IsModified()) return true;
   Activate(&child);

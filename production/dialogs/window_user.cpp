@@ -1,7 +1,5 @@
 #include "production/dialogs/window_user.h"
 
-#include <QApplication>
-
 #include "production/dialogs/common.h"
 
 namespace production {
@@ -28,8 +26,7 @@ class CFileType : public Dialog {
 }  // namespace
 
 bool WindowUser::Tell(MessageKind kind, const std::string& text) {
-  QWidget* owner = QApplication::activeModalWidget();
-  if (!owner) owner = QApplication::activeWindow();
+  QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
   const uint32_t style = kind == kQuestion ? desk::kBoxYesNo | desk::kIconWarning
                          : kind == kNotice ? desk::kIconInformation

@@ -141,6 +141,10 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
     Click(Wnd_FromWidget(List().viewport()),
           FromQt(List().visualRect(List().model()->index(row, CSourceList::kType)).center()));
   };
+  click_type(0);
+  Press(VK_DOWN);
+  Press(VK_ESCAPE);
+  EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
   click_type(1);
   Press(VK_DOWN);
   click_type(2);

@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QStyledItemDelegate>
+#include <QTimer>
 #include <numeric>
 
 #include "platform/code_page.h"
@@ -42,6 +43,20 @@ std::vector<size_t> SortedOrder(const std::vector<tagSOURCEFILENODE>& sources, b
       order, [&](size_t a, size_t b) { return descending ? keys[b] < keys[a] : keys[a] < keys[b]; });
   return order;
 }
+
+// A choice from the open list ends the editing. What the arrow keys pass on their way does not count.
+class TypeCombo : public QComboBox {
+ public:
+  TypeCombo(QWidget* parent, CSourceList* list) : QComboBox(parent), list_(list) {}
+
+  void hidePopup() override {
+    if (view()->isVisible()) QTimer::singleShot(0, this, [this] { list_->ClearTypeCombo(); });
+    QComboBox::hidePopup();
+  }
+
+ private:
+  CSourceList* list_;
+};
 
 }  // namespace
 
@@ -121,8 +136,7 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     // Looking at a source whose filter is not offered does not change it.
     if (!platform::EqualNoCase(filters_[GetFltIndexByName(source.filter, filters_)].key, source.filter))
       filters_.insert(filters_.begin(), {source.filter, source.description});
-    QComboBox* choice = Choice(1202);
-    choice->setParent(parent);
+    auto* choice = Numbered(1202, new TypeCombo(parent, list_));
     FillTools(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
     return choice;
@@ -252,9 +266,6 @@ void CSourceList::DisplayTypeCombo(int row) {
   selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
   scrollTo(cell);
   edit(cell, AllEditTriggers, nullptr);
-  // A choice counts at once, also while the box stays.
-  if (auto* choice = qobject_cast<QComboBox*>(indexWidget(cell)))
-    connect(choice, &QComboBox::activated, this, [this, choice] { commitData(choice); });
 }
 
 void CSourceList::ClearTypeCombo() {
