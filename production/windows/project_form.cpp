@@ -288,10 +288,10 @@ void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
 
 void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {
   const desk::WaitCursor waiting;
+  const size_t first = project_.sources.size();
   document_.InsertFiles(paths, filter);
-  ShowSources();
+  if (project_.sources.size() > first) list_->ResetList({first});
   list_->setFocus();
-  list_->scrollToBottom();
 }
 
 void CProjectForm::OnRemove() {
