@@ -46,6 +46,8 @@ class Painting {
   // Other programs get `image` too; if that is a metafile, as pixels of this size.
   virtual void CopyMetafile(std::string placeable, const Image& image, TwipSize size) const = 0;
 
+  virtual void ShowLinkCursor(ZWND window) const = 0;
+
  protected:
   ~Painting() = default;
 };

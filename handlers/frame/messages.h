@@ -12,6 +12,9 @@ enum Message : uint32_t {
   kCannotOpen = 1,
   kCannotRead = 2,
   kCannotCreate = 3,
+  kEditVerb = 6,
+  kNoEditor = 13,
+  kNoImageSize = 14,
   kOldCaller = 19,
   kCancelled = 21,
   kCannotReadObject = 22,
@@ -41,6 +44,8 @@ enum Message : uint32_t {
   kExportFailed = 54,
   kExportedNoBitmap = 55,
   kUnknownStoredType = 56,
+  kDamagedLinks = 60,
+  kTakesNoLinks = 61,
   kOutOfMemory = 12512,
 };
 

@@ -31,16 +31,21 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
 
 TwipSize ObjectClass::Measure(const StoredObject& object) const {
   if (const auto stated = object.StatedSize()) return *stated;
-  std::optional<PICTINFO> info;
+  TwipSize size = kUnknownSize;
   // The first paint says what is wrong with a picture that cannot be measured.
-  Guarded([&] {
-    const std::string head = ImageFile(object, kUsualHeadSize);
-    const std::string type = TypeOfImage(head);
-    const bool is_all = head.size() < kUsualHeadSize;
-    if (is_all || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
-    if (!info && !is_all) info = ims_MeasurePicture(type, ImageFile(object));
-  });
-  return info ? info->Size() : kUnknownSize;
+  Guarded([&] { size = MeasureImage(object).Size(); });
+  return size;
+}
+
+PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
+  const std::string head = ImageFile(object, kUsualHeadSize);
+  const std::string type = TypeOfImage(head, kUnknownStoredType);
+  const bool is_all = head.size() < kUsualHeadSize;
+  std::optional<PICTINFO> info;
+  if (is_all || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
+  if (!info && !is_all) info = ims_MeasurePicture(type, ImageFile(object));
+  if (!info) Obj_Error(kImportFailed);
+  return std::move(*info);
 }
 
 Image ObjectClass::Decode(const StoredObject& object, ZSIZE enough) const {
@@ -73,6 +78,7 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
   object->natural_size = object->display_size = {static_cast<int64_t>(size.width * scale),
                                                  static_cast<int64_t>(size.height * scale)};
+  object->OnLoaded();
   return object;
 }
 

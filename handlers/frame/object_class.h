@@ -3,12 +3,15 @@
 #pragma once
 
 #include "handlers/frame/storage.h"
+#include "handlers/graphics_filter.h"
 #include "handlers/painting.h"
 #include "uikit/base/key.h"
 
 // A loaded object. A class that keeps more derives from it.
 struct tagOBJECT {
   virtual ~tagOBJECT() = default;
+  virtual void OnLoaded() {}  // its members are set
+  virtual void OnSized() {}   // its window has given it a display size
 
   tagCLIENT* client = nullptr;
   handlers::StoredObject stored{};
@@ -48,12 +51,17 @@ class ObjectClass {
   // As a metafile of the display size.
   virtual void Copy(const tagOBJECT& object) const;
 
+  // Where the image file lies in the open object, for the group "image_data".
+  virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const { return WholeOf(stream); }
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
   // Adds its settings to the batch.
   virtual void Register(const uikit::KeyBatch& batch) const;
 
  protected:
   ~ObjectClass() = default;
+
+  // From the head of the image file.
+  PICTINFO MeasureImage(const StoredObject& object) const;
 };
 
 // For the classes that export the group "pasting".

@@ -28,27 +28,58 @@ void Copy(std::string_view bytes, CObjStatus& status,
   }
 }
 
-void WriteProperty(const StoredObject& object, const char* name, std::string_view value) {
-  Obj_XvtTavError(Tav_WritePropertyA(object.infobase, &object.id, kOfObject, name, value.data(),
-                                     static_cast<uint32_t>(value.size())));
-}
-
-}  // namespace
-
-std::string ReadStream(tagTAVOBJECT* stream, size_t most) {
-  uint32_t size = 0, read = 0;
-  Obj_XvtTavError(Tav_GetObjectSize(stream, &size));
-  std::string bytes(std::min<size_t>(size, most), '\0');
+// `offset` is where the stream stands.
+std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
+  const uint32_t size = WholeOf(stream).size;
+  std::string bytes(std::min<size_t>(size - std::min(offset, size), most), '\0');
+  uint32_t read = 0;
   if (!bytes.empty())
     Obj_XvtTavError(Tav_ReadObject(stream, bytes.data(), static_cast<uint32_t>(bytes.size()), &read));
   if (read != bytes.size()) Obj_Error(kCannotReadObject);
   return bytes;
 }
 
+}  // namespace
+
+Extent WholeOf(tagTAVOBJECT* stream) {
+  Extent whole{};
+  Obj_XvtTavError(Tav_GetObjectSize(stream, &whole.size));
+  return whole;
+}
+
+std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
+  Obj_XvtTavError(Tav_SeekObject(stream, static_cast<int32_t>(offset), 0, nullptr));
+  return ReadStream(stream, offset, most);
+}
+
 std::string StoredObject::Read(size_t most) const {
   tagTAVOBJECT* stream = nullptr;
   Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
-  return ReadStream(OpenStream(stream).get(), most);
+  return ReadStream(OpenStream(stream).get(), 0, most);
+}
+
+void StoredObject::Write(std::string_view bytes) const {
+  tagTAVOBJECT* stream = nullptr;
+  Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &stream));
+  OpenStream open(stream);
+  Obj_XvtTavError(Tav_WriteObject(stream, bytes.data(), static_cast<uint32_t>(bytes.size())));
+  Obj_XvtTavError(Tav_CloseObject(open.release()));
+}
+
+std::optional<std::string> StoredObject::ReadProperty(const char* name) const {
+  uint32_t size = 0;
+  const int32_t code = Tav_GetPropertySizeA(infobase, &id, kOfObject, name, &size);
+  if (code == TAV_END_OF_DATA) return "";
+  std::string value(size, '\0');
+  if (code != TAV_OK ||
+      Tav_ReadPropertyA(infobase, &id, kOfObject, name, value.data(), size, nullptr) != TAV_OK)
+    return std::nullopt;
+  return value;
+}
+
+void StoredObject::WriteProperty(const char* name, std::string_view value) const {
+  Obj_XvtTavError(
+      Tav_WritePropertyA(infobase, &id, kOfObject, name, value.data(), static_cast<uint32_t>(value.size())));
 }
 
 std::string StoredObject::Name() const {
@@ -88,9 +119,9 @@ StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::stri
       Obj_XvtTavError(Tav_WriteObject(stream, block.data(), static_cast<uint32_t>(block.size())));
     });
     Obj_XvtTavError(Tav_CloseObject(open.release()));
-    WriteProperty(object, kHandlerProperty, std::string(handler) + '\0');
-    if (content.size) WriteProperty(object, kSizeProperty, SizeProperty(*content.size));
-    for (const auto& [property, value] : content.properties) WriteProperty(object, property.c_str(), value);
+    object.WriteProperty(kHandlerProperty, std::string(handler) + '\0');
+    if (content.size) object.WriteProperty(kSizeProperty, SizeProperty(*content.size));
+    for (const auto& [property, value] : content.properties) object.WriteProperty(property.c_str(), value);
   } catch (...) {
     Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
     throw;
@@ -111,12 +142,14 @@ std::string ReadFile(const std::string& path, size_t most) {
   return bytes;
 }
 
-void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status) {
+void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
+               const std::function<void()>& before_replacing) {
   platform::Replacement replacement;
   if (replacement.Begin(path) != 0) Obj_Error(kCannotCreate, {path});
   Copy(bytes, status, [&](size_t at, std::string_view block) {
     if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(kCannotWrite, {path});
   });
+  if (before_replacing) before_replacing();
   if (replacement.Commit() != 0) Obj_Error(kCannotWrite, {path});
 }
 

@@ -17,7 +17,12 @@ constexpr size_t kWhole = SIZE_MAX;
 struct StoredObject {
   // From its start, as many as it has.
   std::string Read(size_t most = kWhole) const;
+  // Replaces its data.
+  void Write(std::string_view bytes) const;
   std::string Name() const;
+  // None when it is missing or cannot be read.
+  std::optional<std::string> ReadProperty(const char* name) const;
+  void WriteProperty(const char* name, std::string_view value) const;
   // None when the property is missing or has a side of 0.
   std::optional<TwipSize> StatedSize() const;
 
@@ -25,8 +30,13 @@ struct StoredObject {
   tagTAVID id;
 };
 
-// From where an open object stands, as many as it has.
-std::string ReadStream(tagTAVOBJECT* stream, size_t most);
+// A part of an open object.
+struct Extent {
+  uint32_t offset, size;
+};
+Extent WholeOf(tagTAVOBJECT* stream);
+// Of an open object that can seek, as many as it has.
+std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t most);
 
 // What a new object consists of.
 struct Content {
@@ -43,8 +53,10 @@ std::string SizeProperty(TwipSize size);
 
 // Only a regular file is read, never a device or a pipe.
 std::string ReadFile(const std::string& path, size_t most = kWhole);
-// Replaces the file when all is written; else what was there stays.
-void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status);
+// Replaces the file when all is written; else what was there stays. So it does when `before_replacing`
+// throws, which may write a file that belongs to this one.
+void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
+               const std::function<void()>& before_replacing = {});
 
 // Bitmaps, and the metafiles of older infobases, begin with a word: 0 when the 260 bytes behind it name an
 // outside file, else the data follows.

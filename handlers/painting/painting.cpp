@@ -3,6 +3,7 @@
 #include "handlers/qt_image.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
 
 namespace handlers {
 namespace {
@@ -53,6 +54,8 @@ class DeskPainting final : public Painting {
     offer.AddPicture([image, size] { return PictureOf(image, size); });
     offer.Commit();
   }
+
+  void ShowLinkCursor(ZWND window) const override { desk::Wnd_SetCursor(window, desk::Cursor::kHand); }
 };
 
 }  // namespace

@@ -27,11 +27,22 @@ using Hgx_GetVersion_Func = void(tagTAV* infobase, const tagTAVID* id, uint32_t*
 // 0, or the first result of a read or of `proc` that is not. Version 0 stands for the object's own.
 using Hgx_ReadLinks_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
                                    tagTAVOBJECT* stream, HgxLinkProc proc, void* user);
+// The sizes of the image file and of the stored regions. Every version but 2 is the older format.
+using Hgx_GetSizeInfo_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
+                                     tagTAVOBJECT* stream, uint32_t* imageSize, uint32_t* linksSize);
+// The image file from its start. `read` may be null.
+using Hgx_GetImageData_Func = int32_t(uint32_t version, tagTAVOBJECT* stream, void* buffer, uint32_t count,
+                                      uint32_t* read);
+// Fills an empty resource name from the link's data; 1 when its ID has no name.
+using Hgx_FixResourceName_Func = int32_t(tagTAV* infobase, tagHGXLINK* link);
 // Replaces the regions by those of a text file. The picture stays.
 using Hgx_LoadLinks_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);
 
 OBJ_API Hgx_GetVersion_Func Hgx_GetVersion;
 OBJ_API Hgx_ReadLinks_Func Hgx_ReadLinks;
+OBJ_API Hgx_GetSizeInfo_Func Hgx_GetSizeInfo;
+OBJ_API Hgx_GetImageData_Func Hgx_GetImageData;
+OBJ_API Hgx_FixResourceName_Func Hgx_FixResourceName;
 OBJ_API Hgx_LoadLinks_Func Hgx_LoadLinks;
 
 }  // extern "C"

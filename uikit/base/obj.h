@@ -33,7 +33,7 @@ enum {
 // A linked region of a hypergraphic.
 struct tagOBJLINK {
   const tagTAVLINKA* link;
-  ZRECT rect;  // in the window
+  ZRECT rect;  // from the object's top left corner
 };
 
 // Belongs to the caller and outlives the objects loaded with it. As it is made, it answers 0 to everything.

@@ -100,6 +100,7 @@ bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT poin
   if (!rects || !rects->picture.Contains(point)) return false;
   const std::shared_ptr<ShownObject> shown =
       Prepared(view_.Records().Locate(spot.character).run->object, rects->twips);
+  shown->corner = rects->picture.TopLeft();
   return shown->Handler() && shown->Handler()->EventHandler(Window(), rects->picture.left, rects->picture.top,
                                                             message, keys, desk::PointParam(point)) != 0;
 }
@@ -123,7 +124,8 @@ void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t 
     if (!region || !region->link) return void(Notify(event, 0, second));
     const Link copy = Link::From(*region->link);
     const tagTAVLINKA link = copy.ToRecord();
-    const tagDOCUMENTLINKCLICK click{&link, region->rect, DOCUMENT_CLICK_LINK};
+    const tagDOCUMENTLINKCLICK click{&link, region->rect.Moved(object.corner.x, object.corner.y),
+                                     DOCUMENT_CLICK_LINK};
     Notify(event, reinterpret_cast<uintptr_t>(&click), second);
   }
 }

@@ -31,6 +31,7 @@ class ShownObject {
 
   bool has_been_painted = false;
   bool is_changed = false;  // by its handler, and not saved
+  ZPOINT corner;            // in the window, where the mouse was over it last
 
  private:
   tagTAVID id_;

@@ -1,7 +1,7 @@
-// For the classes whose objects hold an image file and nothing else: that file, for outside callers.
+// For the classes whose objects hold an image file as it came: that file, for outside callers.
 #include <cstring>
 
-#include "handlers/frame/storage.h"
+#include "handlers/frame/object_class.h"
 #include "handlers/types/image_type.h"
 #include "platform/code_page.h"
 
@@ -9,9 +9,9 @@ using namespace handlers;
 
 namespace {
 
-std::string FromStart(tagTAVOBJECT* stream, size_t most) {
-  Obj_XvtTavError(Tav_SeekObject(stream, 0, 0, nullptr));
-  return ReadStream(stream, most);
+std::string FromStart(const StoredObject& object, tagTAVOBJECT* stream, size_t most) {
+  const Extent image = TheClass().FindImageFile(object, stream);
+  return ReadStreamAt(stream, image.offset, std::min<size_t>(image.size, most));
 }
 
 bool IsMimeTypeOf(std::string_view mime, std::string_view type) {
@@ -22,19 +22,20 @@ bool IsMimeTypeOf(std::string_view mime, std::string_view type) {
 
 }  // namespace
 
-int32_t Obj_QueryMimeType(tagTAV*, const tagTAVID*, tagTAVOBJECT* stream, const char* types,
+int32_t Obj_QueryMimeType(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream, const char* types,
                           const char** found) {
   return Guarded([&] {
-    const std::string_view type = ims_GetFileType(FromStart(stream, kDetectedHeadSize));
+    const std::string_view type = ims_GetFileType(FromStart({infobase, *id}, stream, kDetectedHeadSize));
     for (*found = types; **found && !IsMimeTypeOf(*found, type);) *found += strlen(*found) + 1;
   });
 }
 
-int32_t Obj_GetImageDataSize(tagTAV*, const tagTAVID*, tagTAVOBJECT* stream, const char*, uint32_t* size) {
-  return Guarded([&] { Obj_XvtTavError(Tav_GetObjectSize(stream, size)); });
+int32_t Obj_GetImageDataSize(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream, const char*,
+                             uint32_t* size) {
+  return Guarded([&] { *size = TheClass().FindImageFile({infobase, *id}, stream).size; });
 }
 
-int32_t Obj_GetImageData(tagTAV*, const tagTAVID*, tagTAVOBJECT* stream, const char*, void* buffer,
-                         uint32_t size) {
-  return Guarded([&] { FromStart(stream, size).copy(static_cast<char*>(buffer), size); });
+int32_t Obj_GetImageData(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream, const char*,
+                         void* buffer, uint32_t size) {
+  return Guarded([&] { FromStart({infobase, *id}, stream, size).copy(static_cast<char*>(buffer), size); });
 }

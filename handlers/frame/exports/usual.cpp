@@ -74,7 +74,7 @@ int32_t Obj_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
 
 int32_t Obj_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
   object->display_size = {std::abs(int64_t{width}), std::abs(int64_t{height})};
-  return 0;
+  return Guarded([&] { object->OnSized(); });
 }
 
 int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area, ZDC printer) {

@@ -61,7 +61,7 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND, int32_t x, int32_t y, uint32_
   const ZRECT region = ZRECT::At({x, y}, {10, 10});
   if (!region.Contains(desk::PointOf(lparam))) return 0;
   const tagTAVLINKA link{sizeof link, "Jump"};
-  const tagOBJLINK clicked{&link, region};
+  const tagOBJLINK clicked{&link, region.Moved(-x, -y)};
   if (message == desk::WM_LBUTTONUP)
     object->client->proc(object->client, OBJ_CLIENT_LINK_CLICKED, reinterpret_cast<uintptr_t>(&clicked),
                          wparam);

@@ -1,0 +1,86 @@
+// What only the handler of hypergraphics exports.
+#include <cstdio>
+
+#include "handlers/hypergraphic/shown_hypergraphic.h"
+#include "handlers/hypergraphic/storage/container.h"
+#include "handlers/hypergraphic/storage/text_form.h"
+#include "platform/desk/messages.h"
+
+using namespace handlers;
+using namespace handlers::hgx;
+
+intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, uint32_t message,
+                          uintptr_t wparam, intptr_t lparam) {
+  bool handled = false;
+  Guarded([&] {
+    handled = static_cast<ShownHypergraphic*>(object)->OnMouse(window, message, wparam,
+                                                               desk::PointOf(lparam) - ZPOINT{x, y});
+  });
+  return handled;
+}
+
+void Hgx_GetVersion(tagTAV* infobase, const tagTAVID* id, uint32_t* version) {
+  *version = 1;
+  Guarded([&] { *version = GetVersion({infobase, *id}); });
+}
+
+int32_t Hgx_ReadLinks(uint32_t version, tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,
+                      HgxLinkProc proc, void* user) {
+  int32_t answer = 0;
+  const int32_t failure = Guarded([&] {
+    const StoredObject object{infobase, *id};
+    const StoredLinks read = ReadLinks(version ? version : GetVersion(object), object, stream);
+    for (const Link& link : read.links) {
+      const tagHGXLINK record = link.ToRecord();
+      if ((answer = proc(infobase, &record, user)) != 0) return;
+    }
+    if (read.is_cut_short) Obj_Error(kDamagedLinks);
+  });
+  return failure ? failure : answer;
+}
+
+int32_t Hgx_GetSizeInfo(uint32_t version, tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,
+                        uint32_t* image_size, uint32_t* links_size) {
+  *image_size = *links_size = 0;
+  return Guarded([&] {
+    *image_size = FindImage(version, stream).size;
+    *links_size = SizeOfLinks(version, {infobase, *id}, stream);
+  });
+}
+
+int32_t Hgx_GetImageData(uint32_t version, tagTAVOBJECT* stream, void* buffer, uint32_t count,
+                         uint32_t* read) {
+  return Guarded([&] {
+    const Extent image = FindImage(version, stream);
+    const size_t copied = ReadStreamAt(stream, image.offset, std::min(image.size, count))
+                              .copy(static_cast<char*>(buffer), count);
+    if (read) *read = static_cast<uint32_t>(copied);
+  });
+}
+
+int32_t Hgx_FixResourceName(tagTAV* infobase, tagHGXLINK* record) {
+  bool is_named = true;
+  const int32_t failure = Guarded([&] {
+    const tagTAVLINKA& given = record->link;
+    const Link link{
+        .type_name = given.typeName,
+        .data = given.data ? std::string(static_cast<const char*>(given.data), given.dataLength) : ""};
+    const Kind* kind = FindKind(link.Type());
+    if (*record->resourceName || !kind || !kind->item_class) return;
+    const auto target = link.Target();
+    const auto name = target ? NameOfItem(infobase, *target) : std::nullopt;
+    is_named = name.has_value();
+    snprintf(record->resourceName, sizeof record->resourceName, "%s", name.value_or("").c_str());
+  });
+  return failure || !is_named;
+}
+
+int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
+  return Guarded([&] {
+    const StoredObject object{infobase, *id};
+    if (GetVersion(object) != kCurrentVersion) Obj_Error(kTakesNoLinks, {path});
+    const std::string file = ReadFile(path);
+    if (!IsTextForm(file)) Obj_Error(kCannotRead, {path});
+    StoreLinks(object, ReadTextForm(infobase, file).links);
+  });
+}

@@ -1,0 +1,57 @@
+// An area of a hypergraphic with the link that it carries.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/link_data.h"
+#include "uikit/base/hgx.h"
+
+namespace handlers::hgx {
+
+constexpr int32_t kRelativeSpan = 30000;  // the image's width or height in the unit HGX_RELATIVE
+constexpr int32_t kLargestCoordinate = INT16_MAX;
+
+// A type of link that has a target.
+struct Kind {
+  common::LinkType type;
+  std::string common::LinkData::*goal;     // what says where it leads
+  bool common::LinkData::*flag = nullptr;  // what else can be said of it
+  // Of the objects that it leads to; empty for a destination, null when its data has no ID of this infobase.
+  const char* item_class = nullptr;
+};
+// Null for the types that have none.
+const Kind* FindKind(common::LinkType type);
+
+struct Link {
+  common::LinkType Type() const { return common::FindLinkType(type_name); }
+  // With the resource name as its name, where there is one. None when the data is damaged.
+  std::optional<common::LinkData> Target() const;
+  // False, and nothing changed, when a part of it is too long.
+  bool SetTarget(const common::LinkData& target);
+
+  // As others are shown it. It points into this link.
+  tagHGXLINK ToRecord() const;
+
+  bool operator==(const Link&) const = default;
+
+  uint8_t shape = HGX_RECTANGLE;
+  uint8_t unit = HGX_RELATIVE;
+  std::vector<ZPOINT> points;  // a polygon's corners; of the other shapes always two opposite ones
+  std::string type_name;       // empty while it leads nowhere
+  std::string data;
+  std::string popup_text;
+  std::string resource_name;  // of the destination or object; empty when not known
+};
+
+// The first lies in front.
+using Links = std::vector<Link>;
+
+// The name of the destination or object with the target's ID.
+std::optional<std::string> NameOfItem(tagTAV* infobase, const common::LinkData& target);
+// Gives the data the ID that the resource name has now. Where that name is gone or empty the ID stays, and
+// gives its name if it has one.
+void Resolve(tagTAV* infobase, Link* link);
+
+}  // namespace handlers::hgx

@@ -1,0 +1,88 @@
+#include "handlers/hypergraphic/links/region.h"
+
+#include <cmath>
+#include <utility>
+
+namespace handlers::hgx {
+namespace {
+
+// So that differences fit too.
+int32_t Limited(int64_t value) {
+  constexpr int64_t kFarthest = 1 << 29;
+  return static_cast<int32_t>(std::clamp(value, -kFarthest, kFarthest));
+}
+
+int32_t ToPixel(int32_t relative, int32_t pixels) {
+  return Limited(int64_t{relative} * pixels / kRelativeSpan + 1);
+}
+
+// Rounded away from zero, since `ToPixel` rounds towards it.
+int32_t FromPixel(int32_t pixel, int32_t pixels) {
+  const int64_t distance = (std::abs(int64_t{pixel} - 1) * kRelativeSpan + pixels - 1) / pixels;
+  const auto fitted = static_cast<int32_t>(std::min<int64_t>(distance, kLargestCoordinate));
+  return pixel < 1 ? -fitted : fitted;
+}
+
+// An ellipse is a box that is all corners.
+bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double x_radius, double y_radius) {
+  const auto into_corner = [](int32_t pixel, int32_t from, int32_t to, double radius) {
+    radius = std::min(radius, (to - from) / 2.0);
+    const double middle = pixel + 0.5;
+    return std::max({from + radius - middle, middle - (to - radius), 0.0}) / radius;
+  };
+  return std::hypot(into_corner(point.x, box.left, box.right, x_radius),
+                    into_corner(point.y, box.top, box.bottom, y_radius)) <= 1;
+}
+
+// Whether the outline winds around the point, by the edges that pass to its right.
+bool IsInPolygon(ZPOINT point, const std::vector<ZPOINT>& corners) {
+  int32_t winding = 0;
+  ZPOINT from = corners.back();
+  for (const ZPOINT to : corners) {
+    const int64_t side =
+        int64_t{to.x - from.x} * (point.y - from.y) - int64_t{to.y - from.y} * (point.x - from.x);
+    if (from.y <= point.y && point.y < to.y && side > 0) ++winding;
+    if (to.y <= point.y && point.y < from.y && side < 0) --winding;
+    from = to;
+  }
+  return winding != 0;
+}
+
+}  // namespace
+
+ZSIZE InPixels(TwipSize size) {
+  return {Limited(ToPixels(size.width)), Limited(ToPixels(size.height))};
+}
+
+void MakeRelative(TwipSize natural_size, Link* link) {
+  const uint8_t unit = std::exchange(link->unit, HGX_RELATIVE);
+  if (unit != HGX_PIXELS && unit != HGX_TWIPS) return;
+  const auto relative = [&](int64_t value, int64_t twips) {
+    return Limited(value * kRelativeSpan /
+                   (unit == HGX_PIXELS ? ToPixels(twips) : std::max<int64_t>(twips, 1)));
+  };
+  for (ZPOINT& point : link->points)
+    point = {relative(point.x, natural_size.width), relative(point.y, natural_size.height)};
+}
+
+ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture) {
+  return {FromPixel(pixel.x, picture.width), FromPixel(pixel.y, picture.height)};
+}
+
+Region::Region(const Link& link, ZSIZE picture) : shape_(link.shape), bounds_{-1, -1, -1, -1} {
+  for (const ZPOINT point : link.points)
+    points_.push_back({ToPixel(point.x, picture.width), ToPixel(point.y, picture.height)});
+  if (points_.empty()) return;
+  const auto [left, right] = std::ranges::minmax(points_, {}, &ZPOINT::x);
+  const auto [top, bottom] = std::ranges::minmax(points_, {}, &ZPOINT::y);
+  bounds_ = {left.x, top.y, right.x, bottom.y};
+}
+
+bool Region::Contains(ZPOINT point) const {
+  if (!bounds_.Contains(point)) return false;
+  if (shape_ == HGX_ROUNDED_RECTANGLE) return IsInRoundedBox(point, bounds_, kCornerRadius, kCornerRadius);
+  if (shape_ == HGX_ELLIPSE) return IsInRoundedBox(point, bounds_, bounds_.Width(), bounds_.Height());
+  return shape_ != HGX_POLYGON || IsInPolygon(point, points_);
+}
+
+}  // namespace handlers::hgx

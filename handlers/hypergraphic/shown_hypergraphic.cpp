@@ -1,0 +1,71 @@
+#include "handlers/hypergraphic/shown_hypergraphic.h"
+
+#include <set>
+
+#include "handlers/hypergraphic/storage/container.h"
+#include "platform/desk/messages.h"
+
+namespace handlers::hgx {
+namespace {
+
+std::set<ShownHypergraphic*>& AllShown() {
+  static auto* all = new std::set<ShownHypergraphic*>;
+  return *all;
+}
+
+}  // namespace
+
+ShownHypergraphic::ShownHypergraphic() {
+  AllShown().insert(this);
+}
+
+ShownHypergraphic::~ShownHypergraphic() {
+  AllShown().erase(this);
+}
+
+void ShownHypergraphic::OnLoaded() {
+  links_ = ReadLinks(GetVersion(stored), stored).links;
+  for (Link& link : links_) MakeRelative(natural_size, &link);
+}
+
+void ShownHypergraphic::OnSized() {
+  regions_.emplace();
+  for (const Link& link : links_) regions_->emplace_back(link, InPixels(display_size));
+}
+
+void ShownHypergraphic::Save(const Links& links) {
+  SaveObject(stored, links, natural_size);
+  for (ShownHypergraphic* shown : AllShown()) {
+    if (shown->stored.infobase != stored.infobase || shown->stored.id != stored.id) continue;
+    shown->links_ = links;
+    if (shown->regions_) shown->OnSized();
+  }
+}
+
+std::optional<size_t> ShownHypergraphic::HitTest(ZPOINT point) const {
+  for (size_t i = 0; regions_ && i < regions_->size(); ++i)
+    if ((*regions_)[i].Contains(point)) return i;
+  return std::nullopt;
+}
+
+bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point) {
+  const std::optional<size_t> hit = HitTest(point);
+  if (!hit) return false;
+  if (message == desk::WM_MOUSEMOVE) {
+    if (window) ThePainting().ShowLinkCursor(window);
+    return true;
+  }
+  const bool is_double = message == desk::WM_LBUTTONDBLCLK;
+  if ((!is_double && message != desk::WM_LBUTTONDOWN) || links_[*hit].type_name.empty()) return false;
+
+  // Following the link may be the end of this object.
+  Link link = links_[*hit];
+  Resolve(stored.infobase, &link);
+  const tagHGXLINK record = link.ToRecord();
+  const tagOBJLINK clicked{&record.link, (*regions_)[*hit].Bounds()};
+  client->proc(client, is_double ? OBJ_CLIENT_LINK_DOUBLE_CLICKED : OBJ_CLIENT_LINK_CLICKED,
+               reinterpret_cast<uintptr_t>(&clicked), keys);
+  return true;
+}
+
+}  // namespace handlers::hgx

@@ -1,0 +1,32 @@
+// A hypergraphic that a window shows: its links where the mouse finds them.
+#pragma once
+
+#include "handlers/frame/object_class.h"
+#include "handlers/hypergraphic/links/region.h"
+
+namespace handlers::hgx {
+
+class ShownHypergraphic final : public tagOBJECT {
+ public:
+  ShownHypergraphic();
+  ~ShownHypergraphic() override;
+
+  void OnLoaded() override;
+  void OnSized() override;
+
+  // In relative units.
+  const Links& GetLinks() const { return links_; }
+  // Stores them, and has every window that shows this object take them.
+  void Save(const Links& links);
+
+  // The point counts from the picture's corner. True when the message was for a link.
+  bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);
+
+ private:
+  std::optional<size_t> HitTest(ZPOINT point) const;
+
+  Links links_;
+  std::optional<std::vector<Region>> regions_;  // one for each link, once the window has given a size
+};
+
+}  // namespace handlers::hgx

@@ -1,0 +1,112 @@
+// Format 2: the data is the image file, the property "Hg2LinkData" has the links' records, and "VER" 32 bits
+// that say 2. Format 1 has no such properties, and this data:
+//
+//   8   "ZIDOVIZI"
+//   4   the size of the image file
+//   4   the size of the links' records
+//       the image file, the records
+#include "handlers/hypergraphic/storage/container.h"
+
+#include "platform/cursor.h"
+
+namespace handlers::hgx {
+namespace {
+
+constexpr char kVersionProperty[] = "VER", kLinksProperty[] = "Hg2LinkData";
+
+struct tagHG1_HEADER {
+  static constexpr uint32_t kSize = 16;
+
+  uint32_t image_size, links_size;
+};
+
+tagHG1_HEADER Hg1_ReadHeader(platform::Cursor& in) {
+  const tagHG1_HEADER header{in.Skip(kOlderSignature.size()).U32(), in.U32()};
+  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(kNoImageSize));
+  return header;
+}
+
+tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
+  const std::string head = ReadStreamAt(stream, 0, tagHG1_HEADER::kSize);
+  platform::Cursor in(head);
+  return Hg1_ReadHeader(in);
+}
+
+// `data` may end behind `most` bytes of the image.
+std::string Hg1_GetImageData(std::string_view data, size_t most) {
+  platform::Cursor in(data);
+  const tagHG1_HEADER header = Hg1_ReadHeader(in);
+  const std::string_view image = in.Take(std::min<size_t>(header.image_size, most));
+  if (in.Overrun()) Obj_Error(kObjectTooShort);
+  return std::string(image);
+}
+
+StoredLinks ReadOlderLinks(std::string_view data) {
+  platform::Cursor in(data);
+  const tagHG1_HEADER header = Hg1_ReadHeader(in);
+  if (in.Skip(header.image_size).Overrun()) return {.is_cut_short = true};
+  return Hg1_ReadLinks(in.Rest().substr(0, header.links_size));
+}
+
+std::string CurrentVersionProperty() {
+  std::string value;
+  platform::AppendLittle<uint32_t>(&value, {kCurrentVersion});
+  return value;
+}
+
+}  // namespace
+
+uint32_t GetVersion(const StoredObject& object) {
+  const std::string value = object.ReadProperty(kVersionProperty).value_or("");
+  return value.size() == sizeof(uint32_t) ? platform::Cursor(value).U32() : 1;
+}
+
+Extent FindImage(uint32_t version, tagTAVOBJECT* stream) {
+  if (version == kCurrentVersion) return WholeOf(stream);
+  return {tagHG1_HEADER::kSize, Hg1_ReadHeader(stream).image_size};
+}
+
+uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
+  if (version != kCurrentVersion) return Hg1_ReadHeader(stream).links_size;
+  return static_cast<uint32_t>(object.ReadProperty(kLinksProperty).value_or("").size());
+}
+
+std::string ReadImage(const StoredObject& object, size_t most) {
+  if (GetVersion(object) == kCurrentVersion) return object.Read(most);
+  return Hg1_GetImageData(object.Read(most == kWhole ? most : tagHG1_HEADER::kSize + most), most);
+}
+
+StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
+  StoredLinks read = version == kCurrentVersion
+                         ? Hg2_ReadLinks(object.ReadProperty(kLinksProperty).value_or(""))
+                         : ReadOlderLinks(stream ? ReadStreamAt(stream, 0, kWhole) : object.Read());
+  for (Link& link : read.links) Resolve(object.infobase, &link);
+  return read;
+}
+
+void StoreLinks(const StoredObject& object, const Links& links) {
+  object.WriteProperty(kLinksProperty, Hg2_StoreLinks(links));
+}
+
+// The older format looks at no property but the version, which therefore comes last.
+void SaveObject(const StoredObject& object, const Links& links, TwipSize natural_size) {
+  if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, SizeProperty(natural_size));
+  StoreLinks(object, links);
+  if (GetVersion(object) == kCurrentVersion) return;
+  const std::string older = object.Read(), image = Hg1_GetImageData(older, kWhole);
+  try {
+    object.Write(image);
+    object.WriteProperty(kVersionProperty, CurrentVersionProperty());
+  } catch (...) {
+    object.Write(older);
+    throw;
+  }
+}
+
+Content MakeContent(std::string image, const Links* links) {
+  Content content{.bytes = std::move(image), .properties = {{kVersionProperty, CurrentVersionProperty()}}};
+  if (links) content.properties.emplace_back(kLinksProperty, Hg2_StoreLinks(*links));
+  return content;
+}
+
+}  // namespace handlers::hgx

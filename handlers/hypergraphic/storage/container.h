@@ -1,0 +1,31 @@
+// A hypergraphic in the infobase, in either of its formats. What fails throws.
+#pragma once
+
+#include "handlers/frame/storage.h"
+#include "handlers/hypergraphic/storage/link_records.h"
+
+namespace handlers::hgx {
+
+constexpr uint32_t kCurrentVersion = 2;  // every other counts as the older one
+constexpr std::string_view kOlderSignature = "ZIDOVIZI";
+
+// 1 when it cannot be read.
+uint32_t GetVersion(const StoredObject& object);
+
+// `stream` is the object's, open, and can seek.
+Extent FindImage(uint32_t version, tagTAVOBJECT* stream);
+uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream);
+// At least that many bytes of the image file.
+std::string ReadImage(const StoredObject& object, size_t most);
+
+// They are resolved. A `stream` that is not null is read in the place of the object's data.
+StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream = nullptr);
+// For the current format.
+void StoreLinks(const StoredObject& object, const Links& links);
+// For any format: the object has the current one afterwards. After a failure it shows what it showed before.
+void SaveObject(const StoredObject& object, const Links& links, TwipSize natural_size);
+
+// A new object of the current format. Without links it gets no property for them.
+Content MakeContent(std::string image, const Links* links);
+
+}  // namespace handlers::hgx

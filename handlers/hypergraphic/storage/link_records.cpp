@@ -1,0 +1,99 @@
+// Records follow one another, up to the end or to one of shape 0.
+//
+//   format 1   format 2
+//      1          1        shape
+//      -          1        unit; format 1 has pixels
+//      4          4        a length that nothing depends on: coordinates, type name, data, popup text, and 6
+//      8          8        left, top, right, bottom, with a sign; or in format 2, for all but shapes 2 to 4,
+//             2 + 4 n      the number of points and their x and y
+//      6          6        the lengths of type name, data and popup text; in format 1 with a sign
+//      -          2        the length of the resource name
+//                          those texts, without closing zeros
+#include "handlers/hypergraphic/storage/link_records.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/cursor.h"
+
+namespace handlers::hgx {
+namespace {
+
+using common::LinkType;
+using platform::AppendLittle;
+using platform::Cursor;
+
+constexpr uint8_t kEndOfList = 0;
+constexpr size_t kHeaderSize = 6, kLengthSize = 4;
+
+bool IsBox(uint8_t shape) {
+  return shape >= HGX_RECTANGLE && shape <= HGX_ELLIPSE;
+}
+
+void ReadPoints(Cursor& in, int32_t count, Link* link) {
+  while (count-- > 0 && !in.Overrun()) link->points.push_back({in.I16(), in.I16()});
+}
+
+// Whether the record is sound.
+bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
+  if (std::ranges::min(lengths) < 0) return false;
+  std::string* const texts[] = {&link->type_name, &link->data, &link->popup_text, &link->resource_name};
+  for (size_t i = 0; i < lengths.size(); ++i) *texts[i] = in.Take(lengths.begin()[i]);
+  for (std::string* name : {&link->type_name, &link->resource_name}) {
+    if (name->size() > common::kMaxLinkName) return false;
+    name->resize(strlen(name->c_str()));
+  }
+  return !in.Overrun();
+}
+
+}  // namespace
+
+StoredLinks Hg1_ReadLinks(std::string_view records) {
+  StoredLinks read;
+  for (Cursor in(records);;) {
+    Link link{.shape = in.U8(), .unit = HGX_PIXELS};
+    ReadPoints(in.Skip(kLengthSize), 2, &link);
+    if (link.shape == kEndOfList || !ReadTexts(in, {in.I16(), in.I16(), in.I16()}, &link)) return read;
+    if (IsBox(link.shape) && link.Type() != LinkType::kEndNote && link.Type() != LinkType::kNamedPopup)
+      read.links.push_back(std::move(link));
+  }
+}
+
+StoredLinks Hg2_ReadLinks(std::string_view records) {
+  StoredLinks read;
+  for (Cursor in(records); !in.Rest().empty();) {
+    Link link{.shape = in.U8(), .unit = in.U8()};
+    if (!in.Skip(kLengthSize).Overrun() && link.shape == kEndOfList) break;
+    const int32_t count = IsBox(link.shape) ? 2 : in.I16();
+    ReadPoints(in, count, &link);
+    read.is_cut_short = count < 0 || !ReadTexts(in, {in.U16(), in.U16(), in.U16(), in.U16()}, &link);
+    if (read.is_cut_short) break;
+    if ((IsBox(link.shape) || link.shape == HGX_POLYGON) && link.Type() != LinkType::kEndNote)
+      read.links.push_back(std::move(link));
+  }
+  return read;
+}
+
+std::string Hg2_StoreLinks(const Links& links) {
+  const auto fitted = [](int32_t value) {
+    return std::clamp(value, -kLargestCoordinate, kLargestCoordinate);
+  };
+  std::string records;
+  for (const Link& link : links) {
+    std::string coordinates;
+    if (!IsBox(link.shape)) AppendLittle<int16_t>(&coordinates, {std::ssize(link.points)});
+    for (const ZPOINT point : link.points)
+      AppendLittle<int16_t>(&coordinates, {fitted(point.x), fitted(point.y)});
+    const std::string texts = link.type_name + link.data + link.popup_text;
+
+    AppendLittle<uint8_t>(&records, {link.shape, link.unit});
+    AppendLittle<uint32_t>(&records, {static_cast<int64_t>(coordinates.size() + texts.size() + kHeaderSize)});
+    records += coordinates;
+    AppendLittle<uint16_t>(&records, {std::ssize(link.type_name), std::ssize(link.data),
+                                      std::ssize(link.popup_text), std::ssize(link.resource_name)});
+    records += texts + link.resource_name;
+  }
+  return records;
+}
+
+}  // namespace handlers::hgx

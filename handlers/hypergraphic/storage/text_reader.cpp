@@ -1,0 +1,206 @@
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "handlers/hypergraphic/storage/text_form.h"
+#include "handlers/image.h"
+
+namespace handlers::hgx {
+namespace {
+
+using common::LinkData;
+
+constexpr size_t kLongestImageName = 4095, kMostPoints = INT16_MAX;
+constexpr size_t kRoomForId = 16;  // the size of the data of a link that is found by its resource name
+constexpr int32_t kLargestNumber = 1'000'000;
+constexpr std::string_view kBlanks = " \t\n\v\f\r";
+
+// What is asked for and does not come breaks it.
+class Scanner {
+ public:
+  explicit Scanner(std::string_view text) : rest_(text) {}
+
+  bool IsBroken() const { return is_broken_; }
+  void Need(bool condition) { is_broken_ |= !condition; }
+
+  // Behind blanks, in any case.
+  bool Accept(std::string_view word) {
+    SkipBlanks();
+    if (!common::EqualIgnoringCase(rest_.substr(0, word.size()), word)) return false;
+    rest_.remove_prefix(word.size());
+    return true;
+  }
+  void Expect(std::string_view word) { Need(Accept(word)); }
+
+  // What stands before the next of these characters, which is passed too.
+  std::string_view Until(std::string_view ends) {
+    const std::string_view text = rest_.substr(0, rest_.find_first_of(ends));
+    Need(text.size() < rest_.size());
+    rest_.remove_prefix(std::min(text.size() + 1, rest_.size()));
+    return text;
+  }
+
+  // The same where backslashes count, and which character it was.
+  std::pair<std::string, char> UntilUnescaped(std::string_view ends) {
+    std::string text;
+    while (!rest_.empty() && ends.find(rest_[0]) == ends.npos) {
+      if (rest_[0] == '\\' && rest_.size() > 1) Take();
+      text += Take();
+    }
+    Need(!rest_.empty());
+    return {std::move(text), rest_.empty() ? '\0' : Take()};
+  }
+
+  // In hundredths.
+  int32_t Value() {
+    const bool is_negative = Accept("-");
+    Need(IsAtDigit());
+    int32_t whole = 0, hundredths = 0;
+    while (IsAtDigit()) whole = std::min(whole * 10 + (Take() - '0'), kLargestNumber);
+    if (rest_.starts_with('.')) Take();
+    while (IsAtDigit())
+      if (const int32_t digit = Take() - '0'; hundredths < 10) hundredths = hundredths * 10 + digit;
+    return (whole * 100 + hundredths) * (is_negative ? -1 : 1);
+  }
+
+  // The unit that is named here.
+  uint8_t Unit() { return Accept("%") ? HGX_RELATIVE : Accept("t") ? HGX_TWIPS : HGX_PIXELS; }
+
+ private:
+  void SkipBlanks() { rest_.remove_prefix(std::min(rest_.find_first_not_of(kBlanks), rest_.size())); }
+  bool IsAtDigit() const { return !rest_.empty() && rest_[0] >= '0' && rest_[0] <= '9'; }
+  char Take() {
+    const char c = rest_[0];
+    rest_.remove_prefix(1);
+    return c;
+  }
+
+  std::string_view rest_;
+  bool is_broken_ = false;
+};
+
+// None, and nothing taken, when the next element is no image.
+std::optional<std::string> ReadImageElement(Scanner& in) {
+  Scanner element = in;
+  element.Until("<");
+  element.Expect("IMG");
+  element.Expect("SRC=\"");
+  const std::string_view name = element.Until("\"");
+  element.Until(">");
+  if (element.IsBroken() || name.size() > kLongestImageName) return std::nullopt;
+  in = element;
+  return std::string(name);
+}
+
+uint8_t ReadShape(Scanner& in) {
+  in.Expect("SHAPE=");
+  const std::string_view word = in.Until(kBlanks);
+  const auto found = std::ranges::find_if(
+      kShapeWords, [&](std::string_view known) { return common::EqualIgnoringCase(word, known); });
+  in.Need(found != std::end(kShapeWords));
+  return static_cast<uint8_t>(HGX_RECTANGLE + (found - kShapeWords));
+}
+
+// From the hundredths of the text's unit. Lengths become twips, or pixels when they are too long for that.
+void ConvertCoordinates(Link* link) {
+  const auto scale = [&](int32_t times, int32_t by) {
+    for (ZPOINT& point : link->points) point = {point.x / by * times, point.y / by * times};
+  };
+  if (link->unit == HGX_RELATIVE) return scale(kRelativePerHundredth, 1);
+  scale(link->unit == HGX_PIXELS ? kTwipsPerPixel : 1, 100);
+  const bool fits = std::ranges::all_of(link->points, [](ZPOINT point) {
+    return std::max(std::abs(point.x), std::abs(point.y)) <= kLargestCoordinate;
+  });
+  link->unit = fits ? HGX_TWIPS : HGX_PIXELS;
+  if (!fits) scale(1, kTwipsPerPixel);
+}
+
+// The first value decides the unit of all.
+void ReadCoordinates(Scanner& in, Link* link) {
+  in.Expect("COORDS=\"");
+  for (bool goes_on = true; goes_on && !in.IsBroken();) {
+    const int32_t x = in.Value();
+    if (link->points.empty()) link->unit = in.Unit();
+    in.Until(",");
+    link->points.push_back({x, in.Value()});
+    in.Unit();
+    if (link->shape == HGX_POLYGON) {
+      goes_on = in.Accept(",");
+    } else if ((goes_on = link->points.size() == 1)) {
+      in.Until(",");
+    }
+  }
+  in.Until("\"");
+  in.Need(link->points.size() <= kMostPoints);
+  ConvertCoordinates(link);
+}
+
+struct TargetParts {
+  std::string infobase, last;
+};
+
+TargetParts ReadTargetParts(Scanner& in) {
+  TargetParts parts;
+  while (!in.IsBroken()) {
+    auto [text, end] = in.UntilUnescaped(":#\"");
+    if (end == '"') return {std::move(parts.infobase), std::move(text)};
+    if (end == ':' || parts.infobase.empty()) parts.infobase = std::move(text);
+  }
+  return parts;
+}
+
+// Whether the parts make sense for the link's type. IDs are none: names stand for them.
+bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
+  const Kind* kind = FindKind(link->Type());
+  if (!kind) return true;
+  LinkData target{.type = kind->type, .locator = parts.infobase};
+  std::string& goal = target.*kind->goal = parts.last;
+  if (kind->flag) {
+    const std::string_view opening = FlagOpening(*kind);
+    const size_t closing = goal.find(')');
+    if (!common::EqualIgnoringCase(goal.substr(0, opening.size()), opening) || closing == goal.npos)
+      return false;
+    target.*kind->flag = common::AsciiLower(goal[opening.size()]) == 't';
+    goal.erase(0, closing + 1);
+  }
+  if (kind->goal == &LinkData::query) {
+    query::Answer stored = queries.Encode(goal);
+    if (stored.code != QUERY_OK) return false;
+    goal = std::move(stored.text);
+  }
+  if (!link->SetTarget(target)) return false;
+  if (kind->item_class) link->data.resize(kRoomForId);
+  return true;
+}
+
+// None for an area that is passed over, and for one that breaks the scanner.
+std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
+  in.Until("<");
+  in.Expect("AREA");
+  Link link{.shape = ReadShape(in)};
+  ReadCoordinates(in, &link);
+  in.Expect("HREF=\"");
+  link.type_name = in.UntilUnescaped("?").first.c_str();
+  in.Need(link.type_name.size() <= common::kMaxLinkName);
+  const TargetParts parts = ReadTargetParts(in);
+  if (in.IsBroken() || link.type_name.empty() || parts.last.empty()) return std::nullopt;
+  in.Need(GiveTarget(parts, queries, &link));
+  in.Until(">");
+  return in.IsBroken() ? std::nullopt : std::optional(std::move(link));
+}
+
+}  // namespace
+
+bool IsTextForm(std::string_view file) {
+  return common::EqualIgnoringCase(file.substr(0, kTextSignature.size()), kTextSignature);
+}
+
+TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {
+  query::Components queries = QueriesOf(infobase);
+  Scanner in(file);
+  TextForm form{.image_name = ReadImageElement(in)};
+  while (!in.IsBroken())
+    if (std::optional<Link> link = ReadAreaElement(in, queries)) form.links.push_back(std::move(*link));
+  return form;
+}
+
+}  // namespace handlers::hgx

@@ -1,0 +1,77 @@
+#include <array>
+#include <bit>
+
+#include "handlers/hypergraphic/storage/text_form.h"
+
+namespace handlers::hgx {
+namespace {
+
+using common::LinkData;
+
+constexpr char kLineEnd[] = "\">\r\n";
+
+// Up to a zero byte.
+std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (const char c : text.substr(0, text.find('\0'))) {
+    if (std::string_view(":\"\\#?").find(c) != text.npos) escaped += '\\';
+    escaped += c;
+  }
+  return escaped;
+}
+
+std::string Coordinate(int32_t value, uint8_t unit) {
+  if (unit != HGX_RELATIVE) return std::to_string(value) + (unit == HGX_TWIPS ? "t" : "");
+  const int32_t hundredths = std::abs(value) / kRelativePerHundredth;
+  return (value < 0 && hundredths > 0 ? "-" : "") + std::to_string(hundredths / 100) + "." +
+         std::to_string(hundredths % 100) + "%";
+}
+
+std::string Coordinates(const Link& link) {
+  std::string list;
+  for (const ZPOINT point : link.points)
+    list += (list.empty() ? "" : ",") + Coordinate(point.x, link.unit) + "," + Coordinate(point.y, link.unit);
+  return list;
+}
+
+std::string InfobaseReference(const LinkData& target) {
+  const auto words = std::bit_cast<std::array<uint32_t, 4>>(target.infobaseId);
+  char id[sizeof ":12345678.12345678.12345678.12345678#"];
+  snprintf(id, sizeof id, ":%X.%X.%X.%X#", words[3], words[2], words[1], words[0]);
+  return Escaped(target.locator) + id;
+}
+
+std::optional<std::string> TargetText(const Link& link, query::Components& queries,
+                                      const char* query_options) {
+  const Kind* kind = FindKind(link.Type());
+  if (!kind) return "";
+  const std::optional<LinkData> target = link.Target();
+  if (!target) return std::nullopt;
+  std::string goal = *target.*kind->goal;
+  if (kind->goal == &LinkData::query) {
+    query::Answer typed = queries.Decode(goal, query_options);
+    if (typed.code != QUERY_OK) return std::nullopt;
+    goal = std::move(typed.text);
+  }
+  std::string text = common::LeadsToOtherInfobase(kind->type) ? InfobaseReference(*target) : "";
+  if (kind->flag) text.append(FlagOpening(*kind)).append(*target.*kind->flag ? "TRUE)" : "FALSE)");
+  return text + Escaped(goal);
+}
+
+}  // namespace
+
+std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& image_name,
+                                         const Links& links) {
+  query::Components queries = QueriesOf(infobase);
+  const bool is_older = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
+  std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + image_name + kLineEnd;
+  for (const Link& link : links) {
+    const auto target = TargetText(link, queries, is_older ? query::kOlderStoredOption : "");
+    if (!target) return std::nullopt;
+    file += "<AREA SHAPE=" + std::string(kShapeWords[link.shape - HGX_RECTANGLE]) + " COORDS=\"" +
+            Coordinates(link) + "\" HREF=\"" + Escaped(link.type_name) + "?" + *target + kLineEnd;
+  }
+  return file;
+}
+
+}  // namespace handlers::hgx

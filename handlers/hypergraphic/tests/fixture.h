@@ -1,0 +1,151 @@
+// The built handler of hypergraphics, and an infobase with things that links can lead to.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "handlers/hypergraphic/storage/link_records.h"
+#include "platform/cursor.h"
+#include "platform/desk/testing/driver.h"
+#include "uikit/base/handler_library.h"
+
+#define CALL(function) library_->Find<function##_Func>(#function)
+
+namespace handlers::hgx::test {
+
+using common::LinkData;
+using common::LinkType;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+inline std::string Contents(const std::string& path) {
+  return (std::stringstream() << std::ifstream(path).rdbuf()).str();
+}
+
+class HypergraphicTest : public desk::test::DeskTest {
+ protected:
+  static constexpr uint32_t kOfObject = 1;
+
+  HypergraphicTest() {
+    EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
+    EXPECT_EQ(Tav_CreateSession(&session_), TAV_OK);
+    tagTAVCREATEOPTIONSA options;
+    TAV_INIT(options);
+    EXPECT_EQ(Tav_CreateInfobaseA(session_, "a.tav", &options, &tav_), TAV_OK);
+    EXPECT_EQ(Tav_AddDestinationA(tav_, "Intro", nullptr, &intro_), TAV_OK);
+    library_ = uikit::HandlerLibrary::Load("HyperGraphic");
+    std::ofstream("map.png") << image_;
+  }
+  ~HypergraphicTest() override {
+    for (tagOBJECT* object : loaded_) CALL(Obj_Destroy)(object);
+    Tav_DestroySession(session_);
+    Tav_Terminate();
+  }
+
+  // These give the error's text. The object is `id_` from then on.
+  std::string ImportFile(const std::string& path) {
+    const std::string name = "Map " + std::to_string(++count_);
+    const int32_t code =
+        CALL(Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), nullptr, nullptr);
+    EXPECT_EQ(Tav_GetObjectIDA(tav_, kHandlerObjectsClass, name.c_str(), &id_) == TAV_OK, code == 0);
+    return code ? library_->ErrorText() : "";
+  }
+  std::string Import(const std::string& bytes) {
+    std::ofstream("in.hgx") << bytes;
+    return ImportFile("in.hgx");
+  }
+  std::string Export(const std::string& path, const char* type = nullptr) {
+    return CALL(Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), nullptr, nullptr) ? library_->ErrorText()
+                                                                                    : "";
+  }
+
+  static std::string Area(const std::string& shape, const std::string& coordinates,
+                          const std::string& target) {
+    return "<AREA SHAPE=" + shape + " COORDS=\"" + coordinates + "\" HREF=\"" + target + "\">\r\n";
+  }
+  void ImportAreas(const std::string& areas) {
+    EXPECT_EQ(Import("BRIXAHG2\r\n<IMG SRC=\"map.png\">\r\n" + areas), "");
+  }
+  std::string ExportedAreas() {
+    EXPECT_EQ(Export("out.hgx"), "");
+    const std::string text = Contents("out.hgx");
+    return text.substr(std::min(text.find("<AREA"), text.size()));
+  }
+
+  static std::string OlderRecord(uint8_t shape, ZRECT box, const std::string& type, const std::string& data) {
+    std::string record(1, static_cast<char>(shape));
+    platform::AppendLittle<int16_t>(
+        &record, {0, 0, box.left, box.top, box.right, box.bottom, std::ssize(type), std::ssize(data), 0});
+    return record + type + data;
+  }
+  std::string OlderFile(const std::string& records) const {
+    std::string file = "ZIDOVIZI";
+    platform::AppendLittle<uint32_t>(&file, {std::ssize(image_), std::ssize(records)});
+    return file + image_ + records;
+  }
+
+  tagTAVID AddObject(const char* object_class, const char* name) {
+    tagTAVID id{};
+    tagTAVOBJECT* stream = nullptr;
+    EXPECT_EQ(Tav_CreateObjectA(tav_, object_class, name, TAVOBJECT_WRITE, nullptr, &id, &stream), TAV_OK);
+    Tav_CloseObject(stream);
+    return id;
+  }
+  std::string Property(const char* name) const {
+    std::string value(1 << 16, '\0');
+    uint32_t size = 0;
+    const int32_t code = Tav_ReadPropertyA(tav_, &id_, kOfObject, name, value.data(), value.size(), &size);
+    return code == TAV_NOT_FOUND ? "none" : value.substr(0, size);
+  }
+  void SetLinkRecords(const std::string& records) {
+    EXPECT_EQ(Tav_WritePropertyA(tav_, &id_, kOfObject, "Hg2LinkData", records.data(), records.size()),
+              TAV_OK);
+  }
+
+  // At its natural size times `zoom`; without a size for 0.
+  tagOBJECT* Show(int32_t zoom = 1) {
+    tagOBJECT* object = nullptr;
+    if (CALL(Obj_Load)(&client_, tav_, &id_, nullptr, &object) != 0) return nullptr;
+    if (zoom) CALL(Obj_SetSize)(object, 3000 * zoom, 1500 * zoom);
+    return loaded_.emplace_back(object);
+  }
+  // Where a click at this point of the picture leads.
+  std::optional<LinkData> ClickAt(tagOBJECT* object, ZPOINT point, uint32_t message = desk::WM_LBUTTONDOWN) {
+    clicked_.reset();
+    const bool handled = CALL(Obj_EventHandler)(object, nullptr, -30, 20, message, 0,
+                                                desk::PointParam(point + ZPOINT{-30, 20}));
+    EXPECT_EQ(handled, clicked_.has_value());
+    return clicked_;
+  }
+  std::string TextAt(tagOBJECT* object, ZPOINT point) {
+    return ClickAt(object, point).value_or(LinkData{.text = "-"}).text;
+  }
+
+  static intptr_t Hear(tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t) {
+    if (code != OBJ_CLIENT_LINK_CLICKED && code != OBJ_CLIENT_LINK_DOUBLE_CLICKED) return 0;
+    auto& test = *static_cast<HypergraphicTest*>(client->user);
+    const auto& click = *reinterpret_cast<const tagOBJLINK*>(first);
+    test.clicked_ = common::ReadLinkData(*click.link).value_or(LinkData());
+    test.clicked_rect_ = click.rect;
+    test.clicked_code_ = code;
+    return 0;
+  }
+
+  const std::string image_ = desk::Canvas({200, 100}, desk::Rgb(200, 220, 255)).ToPicture().ToPng();
+  tagTAVSESSION* session_ = nullptr;
+  tagTAV* tav_ = nullptr;
+  tagTAVID id_{}, intro_{};
+  std::unique_ptr<uikit::HandlerLibrary> library_;
+  std::optional<LinkData> clicked_;
+  ZRECT clicked_rect_;
+  uint32_t clicked_code_ = 0;
+
+ private:
+  tagCLIENT client_{Hear, this};
+  std::vector<tagOBJECT*> loaded_;
+  int count_ = 0;
+};
+
+}  // namespace handlers::hgx::test
