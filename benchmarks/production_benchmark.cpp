@@ -77,17 +77,22 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
 
   // The best of each, since the indexing threads feel every other load.
   Nobody nobody;
-  double plain = HUGE_VAL, windowed = HUGE_VAL;
+  double plain = HUGE_VAL, windowed = HUGE_VAL, plain_work = 0, windowed_work = 0;
   for (int round = 0; round < kRounds; ++round) {
+    const std::clock_t before = std::clock();
     plain = std::min(plain, Time([&] { run.Execute(nobody); }));
+    const std::clock_t between = std::clock();
     const uint64_t start = platform::Microseconds();
     RunUnderStatusWindow(&frame, "", run);
     windowed = std::min(windowed, static_cast<double>(shown - start) / 1000);
+    plain_work += static_cast<double>(between - before);
+    windowed_work += static_cast<double>(std::clock() - between);
   }
   const RunStatus& status = run.GetStatus();
-  std::printf("%s: %zu sources, %u messages, %.0f ms; under the status window %.2f times as long\n", file,
-              document.GetProject().sources.size(), status.failures + status.errors + status.warnings, plain,
-              windowed / plain);
+  std::printf(
+      "%s: %zu sources, %u messages, %.0f ms; under the status window %.2f times as long (processor %.2f)\n",
+      file, document.GetProject().sources.size(), status.failures + status.errors + status.warnings, plain,
+      windowed / plain, windowed_work / plain_work);
 }
 
 void TimeList(CMainFrame& frame) {

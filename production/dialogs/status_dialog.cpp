@@ -48,6 +48,13 @@ uint32_t OutputLabel(const CStep* step) {
   return step && (step->type == kConvert || step->type == kExtract) ? 62145 : 62141;
 }
 
+// By itself a bar paints at once, apart from the rest of its window.
+void SetPercent(QProgressBar* bar, uint32_t percent) {
+  bar->setUpdatesEnabled(false);
+  bar->setValue(static_cast<int>(percent));
+  bar->setUpdatesEnabled(true);
+}
+
 class CCompleteDlg : public Dialog {
  public:
   CCompleteDlg(QWidget* parent, const production::Run& run)
@@ -163,8 +170,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
     step_->SetPath(status.step);
     file_->SetPath(status.file);
     text_->SetPath(status.text);
-    step_bar_->setValue(static_cast<int>(status.step_percent));
-    file_bar_->setValue(static_cast<int>(status.file_percent));
+    SetPercent(step_bar_, status.step_percent);
+    SetPercent(file_bar_, status.file_percent);
     elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsed())));
     counters_.Show();
     ShowLines();
@@ -187,12 +194,15 @@ class CStatusDlg : public Dialog, private RunWatcher {
   bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
   void AddMessage(const std::string& line) override { waiting_lines_ << desk::MixedToQt(line); }
 
+  // The slower the display, the rarer: the window is to take a small share of the time.
   void OnProgress() override {
-    constexpr uint64_t kInterval = 200;
-    if (platform::Milliseconds() < next_paint_) return;
+    constexpr uint64_t kLeastInterval = 200, kMostInterval = 500, kWorkForPaint = 40;
+    const uint64_t start = platform::Milliseconds();
+    if (start < next_paint_) return;
     ShowStatus();
     desk::Loop_PumpOnly(desk::Wnd_FromWidget(this));
-    next_paint_ = platform::Milliseconds() + kInterval;
+    const uint64_t end = platform::Milliseconds();
+    next_paint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
   }
 
   // While the program is minimized its caption tells how far the run is.

@@ -31,6 +31,17 @@ TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
     settings += value.name + "=" + value.text + " ";
   EXPECT_EQ(settings, "Brevio4Path= BrowseUsingDefaultPath=0 FileOverwrite=1 ProjectPath=" + folder_ +
                           " ShowBuildCompleteDialog=1 ShowMessages=1 ShowSourcePath=0 ShowWelcomeDialog=1 ");
+  const auto keys = [](STEPTYPE type) {
+    std::string text;
+    for (const Tool& tool : ListSteps(type)) text += tool.key + " ";
+    return text;
+  };
+  EXPECT_EQ(keys(kValidate),
+            "ValToVDB Val31ToVDB ValToVDB::Links Val31ToVDB::Links ValToVDB::MinRpt ValSynToVDB ");
+  EXPECT_EQ(keys(kCreate), "Create CreateDropLinks CreateDropLinks::DropLinkText ");
+  EXPECT_EQ(keys(kValidateInfobase),
+            "ValTavToVDB Val31TavToVDB ValTavToVDB::Links Val31TavToVDB::Links ValTavToVDB::MinRpt "
+            "ValTavSynToVDB ");
   for (const STEPTYPE type : {kConvert, kOptimize, kConfirm, kExtract}) {
     const Tools tools = ListSteps(type);
     ASSERT_EQ(tools.size(), 1u);

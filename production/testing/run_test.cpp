@@ -121,6 +121,18 @@ TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 }
 
+TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
+  Put("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
+  CBuild build = *builds_.GetBuild(kInitialBuild);
+  build.AddStep(Step("ValToVDB", kValidate));
+  EXPECT_EQ(Execute(build).result, TFERR_STEP_TEST);
+  EXPECT_FALSE(PathExists("Sales.tav"));
+  ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
+  EXPECT_EQ(Execute(Into(Step("ValTavToVDB", kValidateInfobase), "report.tav")).outcome,
+            RunStatus::kSuccessful);
+  EXPECT_GT(CountHits("report.tav", "tulips"), 0u);
+}
+
 TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
   const auto status = [](const char* build) {
     return platform::RunProgram({{platform::BuiltFile("benchmarks/project_build"), "p/book.atp", build}})
