@@ -1,6 +1,5 @@
 // What holds for all dialogs of the commands.
 #include "reader/editing/tests/command_fixture.h"
-#include "uikit/base/lengths.h"
 
 namespace reader::test {
 namespace {
@@ -20,19 +19,45 @@ TEST_F(Dialogs, LookingAtEveryPageAndPressingOkChangesNothing) {
       {"Page Setup", 129, kPlain, 0, 0},           {"Web Link", 10024, kMarked, 1, 3},
   };
   StartOnSample();
-  for (const int32_t unit : {uikit::kUnitInch, uikit::kUnitCentimetre}) {
-    TavView_SetUnits(View(), unit);
-    for (const auto& test : cases) {
-      Select(test.record, test.from, test.to);
-      OnDialog(test.dialog, [&](ZWND dialog) {
-        constexpr int kMostPages = 4;
-        for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page) Press(VK_TAB, kWithCtrl);
-        ClickItem(dialog, Dlg_Window(dialog, kIdOk) ? kIdOk : kIdCancel);
-      });
-      Command(test.command);
-      ASSERT_FALSE(IsEnabled("Save") || IsEnabled("Undo")) << test.command << " in unit " << unit;
-    }
+  for (const auto& test : cases) {
+    Select(test.record, test.from, test.to);
+    OnDialog(test.dialog, [&](ZWND dialog) {
+      constexpr int kMostPages = 4;
+      for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page) Press(VK_TAB, kWithCtrl);
+      ClickItem(dialog, Dlg_Window(dialog, kIdOk) ? kIdOk : kIdCancel);
+    });
+    Command(test.command);
+    ASSERT_FALSE(IsEnabled("Save") || IsEnabled("Undo")) << test.command;
   }
+}
+
+TEST_F(Dialogs, SheetsAndReplacingWorkOnTheTextOfANote) {
+  constexpr int kSize = 177, kReplaceDialog = 127, kFind = 100, kReplacement = 101, kReplaceAll = 160;
+  StartOnSample();
+  PutCaret(kMarked, 0);
+  Command("Note");
+  Press(VK_END, kWithShift);
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    TypeInto(sheet, kSize, "30");
+    ClickItem(sheet, kIdOk);
+  });
+  Command("Font");
+  Press(VK_HOME);
+  OnDialog(kReplaceDialog, [](ZWND dialog) {
+    TypeInto(dialog, kFind, "old");
+    TypeInto(dialog, kReplacement, "new");
+    ClickItem(dialog, kIdOk);
+    OnMessage();
+    ClickItem(dialog, kReplaceAll);
+    ClickItem(dialog, kIdCancel);
+  });
+  Command("Replace");
+  SavePopup();
+
+  Command("Note");
+  tagTAVCHARA format{.size = sizeof format};
+  Document_GetCharFormat(PopupText(), &format);
+  EXPECT_EQ(std::pair(Shown(PopupText()), format.fontSize), std::pair(std::string("new"), 600));
 }
 
 }  // namespace

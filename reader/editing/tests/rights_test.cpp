@@ -198,6 +198,12 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
   ClickItem(Wnd_FindById(Frame_GetWindow(), kCmdHighlighterControl), 1);  // the pen
   EXPECT_TRUE(Document_IsSelection(Text()));
 
+  Command("Tag");
+  OnMessage();
+  Accept({.command = "Remove Group", .dialog = 140});  // of the tagged records
+  EXPECT_EQ(Stored(), before);
+  Command("Clear All Tags");
+
   other.Kill();
   for (const Row& row : rows_) {
     if (!row.changes) continue;
