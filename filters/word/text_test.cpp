@@ -142,6 +142,15 @@ TEST_P(TextTest, DeletedTextIsGoneOrMarked) {
                 "END_FIELD('RevisionDelete') FIELD('RevisionAdd') 'd' END_FIELD('RevisionAdd') END_PARA"));
 }
 
+TEST_P(TextTest, ATableBeginsInAParagraphOfItsOwn) {
+  EXPECT_THAT(Codes({.version = version_,
+                     .text = {{u"a"},
+                              {u"\r", Deleted(version_)},
+                              {u"b\a", "", InTable(version_)},
+                              RowEnd(version_, {0, 1000})}}),
+              HasSubstr("'a' END_PARA BEGIN_TABLE"));
+}
+
 TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
   const std::string cell = InTable(version_), deleted = Deleted(version_);
   Span deletedEnd = RowEnd(version_, {0, 1000, 2000});

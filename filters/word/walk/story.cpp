@@ -73,7 +73,8 @@ void Story::Load() {
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
     if (paragraph_.pap.isInTable && !table_ && !place_.isInTable) {
-      CloseParagraph();
+      // The mark before the table may be hidden or deleted.
+      hasText_ ? EndParagraph() : CloseParagraph();
       isRecordEmpty_ = false;
       table_ = BeginTable();
     }
