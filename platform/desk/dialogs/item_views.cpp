@@ -64,6 +64,7 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
   if (node.Has("multi")) setSelectionMode(ExtendedSelection);
   setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
+    viewport()->update();  // Qt forgets the boxes between the item and its grandchildren
     NotifyAbout(this, kItemChecked, Named(itemFromIndex(index)));
   }));
   connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
