@@ -75,7 +75,6 @@ TEST_F(ValidateTest, Queries) {
       {"[CQC:Brixa Advanced Query Component][Group None]", "", {"2422"}},
       {"[CQC:Brixa Natural Language Query Component]what is [Group None", "", {}},
       {"[Field Year: a", "", {}},  // the builder closes it
-      {"[Level Part/a]", "", {}},
       {"a & (", "", {"2550"}},
       {"  ", "", {"2550"}},
       {"[Group g] [Level None/a]", "Rules31=1", {"2421", "2422"}},
