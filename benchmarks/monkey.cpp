@@ -1,0 +1,179 @@
+// monkey --gtest_shuffle --gtest_repeat=N: random keys, clicks and commands in the whole reader, best under
+// the sanitizers. Nothing may crash or hang, and what is saved must pass the engine's check. MONKEY_BOOK
+// names an infobase to work on, of which it takes a copy; with MONKEY_TRACE each step is printed.
+#include <unistd.h>
+
+#include <QApplication>
+#include <QDialog>
+#include <QPointer>
+#include <QTimer>
+#include <random>
+
+#include "platform/conversation.h"
+#include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
+#include "reader/view/tests/view_fixture.h"
+#include "uikit/base/help_client.h"
+
+namespace reader::test {
+namespace {
+
+constexpr int kStepsInARound = 1000, kStepsInADialog = 40;
+constexpr unsigned kSecondsForAStep = 30;
+
+class Monkey : public ViewTest {
+ protected:
+  size_t Below(size_t limit) { return random_() % std::max<size_t>(limit, 1); }
+  template <class List>
+  auto AnyOf(const List& list) {
+    return std::begin(list)[Below(std::size(list))];
+  }
+
+  static void MakeVariedBook() {
+    Book book("book.tav");
+    book.AddField("Note", "");
+    book.AddField("Author", "italic=1");
+    book.AddLevel("Part", "bold=1 size=320");
+    book.AddParaStyle("Quoted", "italic=1", "left=720");
+    book.AddCharStyle("Strong", "bold=1");
+    book.AddHighlighter("Pen", "underline=1");
+    book.AddBookmark("Here");
+    book.AddGroup("Some");
+    book.AddPicture("Map", 1500, 900);
+    for (const char* markup :
+         {"{level Part}{heading}Fruit{/heading}", "{group Some}{parastyle Quoted}red aples{p}green{t}pears",
+          "{table cols=1440,2000}one{c}two{r}three{c}{picture Map 1500 900}{/table}after",
+          "{bookmark Here}{field Author}Miller{/field Author} {highlighter Pen}grows{/highlighter Pen} "
+          "leeks"})
+      book.InsertAfter(2, markup);
+    book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d3"]}},
+                   {{.type = LinkType::kQuery, .query = Encoded("word2")}},
+                   {{.type = LinkType::kPopup, .width = 3000, .height = 1500}, "inside"},
+                   {{.type = LinkType::kEndNote, .query = Encoded("leeks"), .width = 3000, .height = 1500}}});
+  }
+
+  static QWidget* Front() {
+    for (QWidget* window : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
+      if (window) return window;
+    return Wnd_Widget(Popup_GetHwnd() ? Popup_GetHwnd() : Frame_GetWindow());
+  }
+
+  void Trace(const std::string& step) const {
+    if (traces_) std::cerr << step << " in \"" << Front()->windowTitle().toStdString() << "\"\n";
+  }
+
+  void RunCommand() {
+    // Customize is not modal, and would wait for ever.
+    const std::set<std::string> leftOut{"Exit", "Close", "Close All", "Customize", "ToolBars"};
+    const tagZRCMDINFOA* command = AnyOf(uikit::CmdMgr_EnumCommands(AnyOf(uikit::CmdMgr_EnumCategories())));
+    if (leftOut.contains(command->lpszName) || command->nKind == CMDKIND_CONTROL) return;
+    Trace(command->lpszName);
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(command->uCommandID, kFromAccelerator));
+    Settle();
+  }
+
+  void UseMouse() {
+    QList<QWidget*> parts = Front()->findChildren<QWidget*>();
+    parts.removeIf([](QWidget* part) { return !part->isVisible() || part->window() != Front(); });
+    const bool isInText = Front() == Wnd_Widget(Frame_GetWindow()) && Wnd_IsVisible(Text()) && Below(2);
+    const ZWND window = isInText ? Text() : Wnd_FromWidget(parts.isEmpty() ? Front() : AnyOf(parts));
+    const ZRECT area = Wnd_GetClientRect(window);
+    const auto point = [&] {
+      return ZPOINT{static_cast<int32_t>(Below(area.Width())), static_cast<int32_t>(Below(area.Height()))};
+    };
+    const size_t kind = Below(10);
+    Trace("mouse " + std::to_string(kind) + " on " + Wnd_Widget(window)->metaObject()->className() + ' ' +
+          std::to_string(Wnd_GetId(window)));
+    if (kind == 0) return DoubleClick(window, point());
+    if (kind == 1) return Click(window, point(), 0, Button::kRight);
+    if (kind == 2) return Wheel(window, point(), Below(2) ? 120 : -120);
+    kind < 5 ? Drag(window, point(), point()) : Click(window, point());
+  }
+
+  void PressKey() {
+    constexpr uint32_t kKeys[] = {VK_LEFT, VK_RIGHT, VK_UP,     VK_DOWN,   VK_HOME, VK_END,   VK_PRIOR,
+                                  VK_NEXT, VK_BACK,  VK_DELETE, VK_RETURN, VK_TAB,  VK_SPACE, VK_ESCAPE};
+    constexpr uint32_t kModifiers[] = {0, 0, 0, kWithShift, kWithShift, kWithCtrl, kWithCtrl | kWithShift};
+    const uint32_t key = AnyOf(kKeys), modifiers = AnyOf(kModifiers);
+    Trace("key " + std::to_string(key) + '+' + std::to_string(modifiers));
+    Press(key, modifiers);
+  }
+
+  void Step() {
+    constexpr const char* kTexts[] = {"a",     "word2", "red ", "0",   "12",  "-3",
+                                      "99999", "ü",     "[",    "\"x", "Part"};
+    alarm(kSecondsForAStep);
+    const bool isFree = !Loop_IsBusy();
+    if (isFree && !View()) return void(TavView_Open("book.tav"));
+    if (isFree && Below(4) == 0) return Idle();
+    const size_t kind = Below(10);
+    if (kind < 3 && isFree) return RunCommand();
+    if (kind < 6) return UseMouse();
+    if (kind < 9) return PressKey();
+    const char* const text = AnyOf(kTexts);
+    Trace(text);
+    Type(text);
+  }
+
+  // Inside the dialog's own loop, for as long as that stays open.
+  void Play(int count, const QPointer<QWidget>& dialog = {}) {
+    const bool inDialog = dialog;
+    std::vector<std::function<void()>> steps(count, [&] {
+      if (!inDialog || (dialog && dialog->isVisible())) Step();
+    });
+    steps.insert(steps.end(), 5, [] {
+      if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
+    });
+    Steps(steps);
+  }
+
+  void WatchDialogs() {
+    QTimer::singleShot(1, &watch_, [this] {
+      WatchDialogs();
+      const QPointer<QDialog> dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+      if (!dialog || !dialog->isVisible() || dialog->property("played").toBool()) return;
+      dialog->setProperty("played", true);
+      Play(Below(kStepsInADialog), dialog.data());
+      for (const uint32_t key : {Below(2) ? VK_RETURN : VK_ESCAPE, VK_ESCAPE})
+        if (dialog && dialog->isVisible()) Press(key);
+      if (dialog && dialog->isVisible()) dialog->QDialog::done(QDialog::Rejected);
+      if (dialog) dialog->setProperty("played", false);
+    });
+  }
+
+  QObject watch_;
+  std::mt19937 random_{static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed())};
+  const bool traces_ = getenv("MONKEY_TRACE");
+};
+
+TEST_F(Monkey, BreaksNothing) {
+  if (const char* book = getenv("MONKEY_BOOK"))
+    std::filesystem::copy(book, "book.tav");
+  else
+    MakeVariedBook();
+  Start("book.tav");
+  platform::ConversationServer help;  // in place of the reader that would be started for it
+  help.Listen(uikit::kHelpService, uikit::kHelpTopic);
+  const Subscription helping = Loop_Watch(help.Descriptor(), [&] { help.TakeEvents(); });
+  // File dialogs alone are cancelled: they lead out of the test's folder.
+  TolerateDialogs(true);
+  for (int32_t dialog = -20; dialog < 20000; ++dialog)
+    if (dialog != kFileDialog) AllowDialog(dialog);
+
+  WatchDialogs();
+  Play(kStepsInARound);
+  if (View()) TavView_Save(TavView_GetRecord(View()));
+  shell::Brevio_CleanupInstance();
+
+  tagTAVSESSION* session = nullptr;
+  tagTAV* book = nullptr;
+  Must(Tav_CreateSession(&session));
+  if (Tav_OpenInfobaseA(session, "book.tav", nullptr, &book) != TAV_PASS_PHRASE) {
+    EXPECT_EQ(Tav_Confirm(book, 0, nullptr, nullptr), 0) << Tav_GetErrorA();
+  }
+  Tav_DestroySession(session);
+  alarm(0);
+}
+
+}  // namespace
+}  // namespace reader::test
