@@ -1,0 +1,214 @@
+#include "filters/wordperfect/testing/reading_bench.h"
+#include "filters/wordperfect/wp6/reader.h"
+#include "platform/ole/tree.h"
+
+namespace wp::test {
+namespace {
+
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+class Reader6Test : public ReadingBench<v6::WP6xFromFilter> {
+ protected:
+  void Expect(const std::vector<Case>& cases) {
+    for (const auto& [text, codes, packets] : cases) EXPECT_EQ(Codes(Document6(text, packets)), codes);
+    EXPECT_THAT(TakeLog(), ElementsAre());
+  }
+  bool IsMine(std::string_view bytes) {
+    return v6::IsMyFile({&tool_, nullptr, Put("file", bytes)}) == ISMYFILE_YES;
+  }
+};
+
+std::string On(uint8_t attribute) {
+  return B({0xF2, attribute, 0xF2});
+}
+std::string Undo(uint8_t what) {
+  return B({0xF1, what, 0, 0, 0xF1});
+}
+std::string Footnote(uint16_t packet) {
+  return Group6(0xD7, 0, "", {packet}) + "1" + Group6(0xD7, 1);
+}
+std::string Link(uint16_t address, uint16_t bookmark) {
+  return Group6(0xD4, 52, "", {address, bookmark}) + "x" + Group6(0xD4, 54);
+}
+Packet Font(const std::string& name) {
+  return {85, Z(22) + W({static_cast<uint16_t>(2 * name.size() + 2)}) + Words(name)};
+}
+Packet Style(uint8_t type, const std::string& name, const std::string& codes) {
+  return {48, Fields()
+                  .Append(W({1, 0, 4}))
+                  .U32(32 + Words(name).size())
+                  .U32(codes.size())
+                  .ZerosUpTo(26)
+                  .U8(type)
+                  .ZerosUpTo(32)
+                  .Append(Words(name))
+                  .Append(codes)
+                  .Bytes()};
+}
+std::string Box(uint8_t content, std::initializer_list<uint16_t> packets) {
+  return Group6(
+      0xDF, 0,
+      Z(18) + W({0x6000, 8, 0x0C00}) + B({0}) + W({1200}) + B({0}) + W({600, 3, 0x4000}) + B({content}),
+      packets);
+}
+const std::string kPageNumber = Group6(0xDA, 4) + "7" + Group6(0xDA, 5);
+
+TEST_F(Reader6Test, Structures) {
+  HideFormats();
+  const std::string longName(45, 'n'), cutName(38, 'n');
+  Expect({
+      {"Stra e\x80\x01\x84" + B({0, 0xFF, 0xF0, 41, 1, 0xF0, 0x81}), R"('Stra\xDFe \xE5-\xE9' HARD_SPACE)"},
+      {std::string(600, 'w'), "'" + std::string(600, 'w') + "'"},
+      {"g\xCDh\xCFi\xBAj" + Group6(0xD0, 20) + "k" + Group6(0xD0, 1) + "l", "'g h ijk l'"},
+      {"g\xC7h\xB4i\xB5j\xC8k\x87l",
+       "'g' PAGE_BREAK RECORD_NEW 'h' PAGE_BREAK 'i' RECORD_NEW 'j' RECORD_NEW 'k' RECORD_NEW 'l'"},
+      {Undo(1) + Undo(0) + "g" + Undo(0) + Undo(1) + "\xCC" + Undo(1) + "h" + Undo(0),
+       "DISABLE DISABLE ENABLE ENABLE 'h' DISABLE ENABLE"},
+      {Group6(0xD6, 0, "", {1}) + Group6(0xD6, 1, "", {1}) + kPageNumber,
+       R"(HEADER '\xDF' GENERATE(-, 1) DISABLE ENABLE END_HEADER '7')",
+       {Text6(" " + kPageNumber)}},
+      {Footnote(1) + Footnote(9), "POPUP_LINK({}) 'note' START_LINK_TEXT '1' END_LINK '1'", {Text6("note")}},
+      {Group6(0xD4, 29, "", {2}), "NOTE 'why' END_NOTE", {Text6("why"), {27, W({1, 1})}}},
+      {Group6(0xD4, 37, "", {1}) + Link(0, 2) + Link(0, 0),
+       "JUMPDEST('" + cutName + "') JUMP_LINK({destination='" + cutName + "'}) 'x' END_LINK 'x'",
+       {{9, Z(4) + Words(longName)}, {23, Words(longName)}}},
+      {Link(1, 0) + Link(2, 0),
+       "WWW_URL_LINK('HTTPS://a') 'x' END_LINK PROGRAM_LINK({command='b.wpd'}) 'x' END_LINK",
+       {{7, W({1, 0, 0}) + Words("HTTPS://a"), 1}, {7, Words("b.wpd")}}},
+      {"g" + Box(1, {1}) + "h", "'g' RECORD_NEW 'boxed' RECORD_NEW 'h'", {Text6("boxed")}},
+      {"g\xC6h\xC0i", "'g' END_PARA 'h' END_PARA 'i'"},
+  });
+}
+
+TEST_F(Reader6Test, Formats) {
+  const std::string tab = Group6(0xE0, 0x11), indent = Group6(0xE0, 0x30);
+  Expect({
+      {On(11) + On(0x8C) + On(5) + On(3),
+       "CHARFORMAT({underline=2}) CHARFORMAT({underline=2 offset=-60}) CHARFORMAT({underline=2 size=192 "
+       "offset=-60})"},
+      {Group6(0xD4, 26, "", {1}) + Group6(0xD4, 26, "", {2}) + Group6(0xD4, 26, "", {3}) +
+           Group6(0xD4, 27, W({500}), {0}),
+       "CHARFORMAT({font='Arial Narrow'}) CHARFORMAT({font='Arial'}) CHARFORMAT({font='Arialish Bold'}) "
+       "CHARFORMAT({font='Arialish Bold' size=200})",
+       {Font("Arial Narrow Bold"), Font("Arial "), Font("Arialish Bold")}},
+      {Group6(0xD3, 11, W({0xFDA8})) + Group6(0xD3, 1, W({0x8000, 0})),
+       "PARAFORMAT({firstIndent=-720}) PARAFORMAT({lineSpacing=1 firstIndent=-720})"},
+      {Group6(0xD3, 4, B({0, 0, 0, 2, 0x12}) + W({600}) + B({0x82}) + W({600})),
+       "PARAFORMAT({tabs=[{position=720 kind=34}]})"},
+      {Group6(0xD3, 4, B({1}) + W({600}) + B({2, 0}) + W({1800}) + B({0}) + W({27305})) + indent,
+       "PARAFORMAT({tabs=[{position=1440}]}) PARAFORMAT({leftIndent=1440 tabs=[{position=1440}]})"},
+      {"g" + tab + indent + "\xCC" + Group6(0xE0, 0x82),
+       "'g' TAB PARAFORMAT({leftIndent=1440 firstIndent=-1440}) RECORD_NEW PARAFORMAT({}) CHARFORMAT({}) "
+       "PARAFORMAT({tabs=[{position=32767 kind=18}]}) TAB"},
+      {Group6(0xD3, 15, "", {1, 3}),
+       "PARAFORMAT({leftBorder={space=2 width=60 color=0xFF} topBorder={width=40} rightBorder={width=40} "
+       "bottomBorder={width=40} shade={pattern=1 color=0xC8C8C8}})",
+       {{68, W({1, 2}) + Z(6) + W({0xFFFE, 0, 1})},
+        {66, Z(8) + W({0xFFFC}) + Z(5) + B({1, 6, 0, 0, 0, 0, 0xFF, 0, 0})},
+        {67, Padded(Z(7) + B({1, 0xFF, 0xFF}), 26)}}},
+  });
+}
+
+TEST_F(Reader6Test, StylesStartFromTheDefaults) {
+  HideFormats();
+  const std::vector<Packet> packets = {Font("Verdana Regular"),
+                                       {37, W({1, 1, 500})},
+                                       Style(2, "Loud", On(12) + On(2) + "text"),
+                                       Style(3, "\x85", Group6(0xD3, 5, "\2")),
+                                       Style(1, "Global", "")};
+  const std::string text = Group6(0xDD, 4, "", {4}) + Group6(0xDD, 0, "", {3}) + "g" +
+                           Group6(0xDD, 2, "", {3}) + Group6(0xDD, 0, "", {5});
+  Expect({{text,
+           "DEFINE_LEVEL_STYLE('Normal Level', {char={font='Verdana' size=200} para={}}) "
+           "DEFINE_CHAR_STYLE('Loud', {mode=1 char={bold=1 size=240}}) "
+           "DEFINE_PARA_STYLE('WPStyle 5', {mode=1 char={} para={alignment=1}}) PARA_STYLE('WPStyle 5') "
+           "CHAR_STYLE('Loud') 'g' END_CHAR_STYLE('Loud')",
+           packets}});
+  Answer(TF_DEFINE_CHAR_STYLE, TFERR_REFUSED);
+  EXPECT_THAT(Codes(Document6(text, packets)), EndsWith("PARA_STYLE('WPStyle 5') 'g'"));
+}
+
+TEST_F(Reader6Test, Tables) {
+  const std::string column = Group6(0xD4, 44, B({0}) + W({1000}));
+  const std::string table =
+      Group6(0xD4, 42, B({0, 2, 0, 0, 0, 0, 0, 100})) + column + column + Group6(0xD4, 43);
+  const std::string first = Z(2) + Padded("\x89", 11) +
+                            B({0x80, 4, 0, 0, 0x80, 0x85, 2, 3, 0x85, 0x84, 3, 2, 1, 0, 0x10, 0, 0, 0x84});
+  const std::string codes =
+      Codes(Document6(table + Group6(0xD0, 11, first) + "g\xCCh" +
+                      Group6(0xD0, 10, Z(2) + B({0x85, 0x81, 1, 0x85})) + "\xC0i\xBDj"));
+  EXPECT_THAT(
+      codes,
+      testing::MatchesRegex(
+          R"(BEGIN_TABLE\(\{columns=\[1200 1200\] alignment=2[^)]*, 1\) BEGIN_ROW\(-, 1\) BEGIN_CELL\(\{alignment=2[^)]*0x1020001\) )"
+          R"(PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'g' END_PARA PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'h' )"
+          R"(BEGIN_ROW BEGIN_CELL[^)]*\) CHARFORMAT\(\{\}\) 'i' END_TABLE 'j')"));
+  EXPECT_THAT(Codes(Document6(table + "\xC0g" + column.substr(0, 6))), EndsWith("'g' END_TABLE => -903"));
+}
+
+TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {
+  std::string bytes;
+  printer_.answer = [&](const flt::Code& code) {
+    if (code.code == TF_DEFINE_BRIXA_OBJECT) bytes = Get(code.Block<FLTOBJECTDEF>()->file);
+    return 0;
+  };
+  const std::string placed = R"( BRIXA_OBJECT\('Object:1_[0-9A-F]{8}', \{width=1440 height=720\}\)$)";
+  EXPECT_THAT(Codes(Document6(Box(3, {1}), {{64, W({2, 2, 3}), 1}, {111, "one"}, {111, "two"}})),
+              ContainsRegex(placed));
+  EXPECT_EQ(bytes, "onetwo");
+
+  std::filesystem::create_directories("case/art");
+  inputName_ = "case/brief.wpd";
+  Put("case/art/seal.wpg", "seal");
+  EXPECT_THAT(Codes(Document6(Box(3, {1}), {{64, "ART\\SEAL.WPG"}})), ContainsRegex(placed));
+  EXPECT_EQ(Get("case/art/seal.wpg"), bytes);
+  for (const char* link : {"art", "/dev/zero", "missing", ""})
+    EXPECT_EQ(Codes(Document6(Box(3, {1}) + "g", {{64, link}})), "'g'");
+}
+
+TEST_F(Reader6Test, FilesOfAllKinds) {
+  ole::Tree tree;
+  tree.SetStream("Other", Document6("g"));
+  const std::string foreign = *ole::WriteCompoundFile(tree);
+  tree.SetStream("PerfectOffice_MAIN", Document6("g"));
+  const std::string compound = *ole::WriteCompoundFile(tree);
+  EXPECT_EQ(Codes(compound), "'g'");
+  EXPECT_TRUE(IsMine(compound) && IsMine(Document6("")));
+  EXPECT_FALSE(IsMine(foreign) || IsMine(Document5("", {}, 2)) || IsMine(Wpg(2)));
+
+  const std::tuple<std::string, const char*, const char*> refused[] = {
+      {foreign, " => -905", "Non-WordPerfect file header"},
+      {Wpg(), " => -905", "document or set file"},
+      {Document5("g"), " => -905", "6/7/8"},
+      {Document6("g").replace(12, 1, "k"), " => -905", "encrypted: input"},
+      {Document6("g").substr(0, 10), " => -903", "Error reading file header"},
+      {Document6("g").replace(16, 1, "k"), " => -903", "No index"}};
+  for (const auto& [bytes, result, message] : refused) {
+    EXPECT_EQ(Codes(bytes), result);
+    EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr(message)));
+  }
+}
+
+TEST_F(Reader6Test, HostileFilesAndReceiversThatRefuse) {
+  HideFormats();
+  EXPECT_EQ(Codes(Document6(Footnote(1), {Text6("g" + Footnote(1))})),
+            "POPUP_LINK({}) 'g1' START_LINK_TEXT '1' END_LINK");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("offset: 55.")));
+
+  std::vector<Packet> doubling;
+  for (uint16_t next = 2; next < 16; ++next)
+    doubling.push_back(Text6(Footnote(next) + Footnote(next) + Footnote(next)));
+  EXPECT_THAT(Codes(Document6(Footnote(1), doubling)), EndsWith("START_LINK_TEXT END_LINK => -903"));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Packet data corrupt")));
+
+  Answer(TF_NOTE, TFERR_REFUSED);
+  EXPECT_EQ(Codes(Document6(Group6(0xD4, 29, "", {1}) + "g", {Text6("why")})), "NOTE 'g'");
+  Answer(TF_STATUS_UPDATE, TFERR_CANCELLED);
+  EXPECT_EQ(Codes(Document6("g\x81h")), "'g' HARD_SPACE => -906");
+}
+
+}  // namespace
+}  // namespace wp::test

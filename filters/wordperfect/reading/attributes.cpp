@@ -1,0 +1,87 @@
+#include "filters/wordperfect/reading/attributes.h"
+
+namespace wp {
+namespace {
+
+constexpr int32_t kRelativePercents[] = {200, 150, 120, 80, 60};  // from kExtraLarge to kFine
+constexpr int32_t kScriptPercent = 60;
+constexpr int32_t kScriptOffset = 60;  // version 6 moves scripts by this, and leaves their size
+
+}  // namespace
+
+Attributes::Attributes(Version version, int32_t size) : version_(version), size_(size) {
+  format_.setDefault();
+  format_.fontSize = size;
+}
+
+void Attributes::Switch(Attribute attribute, bool on) {
+  on_[attribute] = on;
+  switch (attribute) {
+    case kSuperscript:
+    case kSubscript:
+      if (version_ == Version::k5) UpdateSize();
+      return UpdateOffset();
+    case kOutline:
+      return format_.setOutline(on);
+    case kItalic:
+      return format_.setItalic(on || isFaceItalic_);
+    case kShadow:
+      return format_.setShadow(on);
+    case kRedline:
+      return;
+    case kDoubleUnderline:
+      return format_.setUnderline(on && version_ == Version::k6 ? 2 : on);
+    case kBold:
+      return format_.setBold(on || isFaceBold_);
+    case kStrikeout:
+      return format_.setStrikeout(on);
+    case kUnderline:
+      return format_.setUnderline(on);
+    default:
+      UpdateSize();
+      if (format_.offset != 0) UpdateOffset();
+  }
+}
+
+void Attributes::SwitchNoteMark(bool on) {
+  isNoteMark_ = on;
+  UpdateSize();
+  UpdateOffset();
+}
+
+void Attributes::SetSize(int32_t twentieths) {
+  if (twentieths > 0) size_ = twentieths;
+  UpdateSize();
+}
+
+void Attributes::SetFaceStyle(bool isBold, bool isItalic) {
+  isFaceBold_ = isBold;
+  isFaceItalic_ = isItalic;
+  Switch(kBold, on_[kBold]);
+  Switch(kItalic, on_[kItalic]);
+}
+
+int32_t Attributes::RelativeSize() const {
+  int32_t size = size_;
+  for (size_t attribute = kExtraLarge; attribute <= kFine; ++attribute)
+    if (on_[attribute]) size = size * kRelativePercents[attribute] / 100;
+  return size;
+}
+
+void Attributes::UpdateSize() {
+  const bool isSmaller = isNoteMark_ || (version_ == Version::k5 && (on_[kSuperscript] || on_[kSubscript]));
+  format_.setPoints(isSmaller ? RelativeSize() * kScriptPercent / 100 : RelativeSize());
+}
+
+void Attributes::UpdateOffset() {
+  const bool isFixed = version_ == Version::k6 && !isNoteMark_;
+  if (isNoteMark_ || on_[kSuperscript]) {
+    format_.setOffset(isFixed ? -kScriptOffset : -RelativeSize() / 2);
+  } else if (on_[kSubscript]) {
+    format_.setOffset(isFixed ? kScriptOffset : RelativeSize() / 4);
+  } else {
+    format_.setOffset(0);
+  }
+}
+
+}  // namespace wp

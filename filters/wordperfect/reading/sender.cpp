@@ -1,0 +1,35 @@
+#include "filters/wordperfect/reading/sender.h"
+
+namespace wp {
+
+int32_t Sender::Send(TFCODE code, const void* data, flt::Word number) {
+  if (!IsEnabled()) return TFERR_REFUSED;
+  Flush();
+  return filter_.Send(code, data, number);
+}
+
+void Sender::Progress(uint32_t percent) {
+  if (percent <= percent_) return;
+  percent_ = percent;
+  Flush();
+  filter_.SendStatus(percent);
+}
+
+void Sender::Flush() {
+  filter_.SendText(run_);
+  run_.clear();
+}
+
+void Sender::Disable() {
+  Flush();
+  ++disabled_;
+  if (!isSilent_) filter_.Send(TF_DISABLE);
+}
+
+void Sender::Enable() {
+  if (disabled_ == 0) return;
+  --disabled_;
+  if (!isSilent_) filter_.Send(TF_ENABLE);
+}
+
+}  // namespace wp

@@ -1,0 +1,277 @@
+#include "filters/wordperfect/reading/walker.h"
+
+#include <utility>
+
+namespace wp {
+namespace {
+
+constexpr size_t kMostDepth = 16;
+constexpr uint64_t kMostCoverings = 100;  // of the file's size
+constexpr char kRedlineField[] = "_Redline_";
+constexpr uint32_t kRed = 0x0000FF;
+constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
+
+}  // namespace
+
+Walker::Walker(const flt::CFromFilter& filter, Stretch file, Version version, int32_t fontSize)
+    : filter_(filter),
+      file_(file),
+      out_(filter),
+      pictures_(filter, out_),
+      version_(version),
+      fontSize_(fontSize),
+      story_(NewStory(Kind::kBody)) {}
+
+// ---- Texts
+
+int32_t Walker::WalkBody(size_t start) {
+  const Stretch body = file_.Within(start);
+  if (start < Prefix::kSize || start > file_.Size()) {
+    ReportDamage(body);
+    isBodyCut_ = true;
+  } else {
+    WalkStory(body);
+  }
+  CloseStory();
+  out_.Progress(100);
+  if (replaced_) filter_.FltLogMessage(2055, {replaced_});
+  return isBodyCut_ || IsExhausted() ? TFERR_FILE : 0;
+}
+
+void Walker::Walk(Stretch text) {
+  if (!Cover(text)) return;
+  if (depth_ > kMostDepth) return ReportDamage(text);
+  const uint32_t disabled = out_.DisabledCount();
+  ++depth_;
+  const bool isWhole = WalkCodes(text);
+  if (--depth_ == 0 && story_.kind == Kind::kBody) isBodyCut_ = !isWhole;
+  while (out_.DisabledCount() > disabled) out_.Enable();
+}
+
+bool Walker::WalkCodes(Stretch rest) {
+  size_t nextReport = depth_ == 1 && story_.kind == Kind::kBody ? 0 : SIZE_MAX;
+  while (!IsExhausted()) {
+    rest = rest.From(TakeCharacters(rest.Bytes()));
+    if (rest.Size() == 0) break;
+    Stretch code;
+    if (!Attempt(rest, [&] { code = rest.Part(0, CodeSize(rest)); })) return false;
+    rest = rest.From(code.Size());
+    Attempt(code, [&] { TakeCode(code, rest); });
+    if (const size_t offset = OffsetOf(rest); offset >= nextReport) {
+      ReportProgress(offset);
+      nextReport = (offset / ProgressStep() + 1) * ProgressStep();
+    }
+  }
+  return true;
+}
+
+Walker::Story Walker::NewStory(Kind kind) const {
+  Story story{.kind = kind, .attributes = NewAttributes()};
+  story.paragraph.setDefault();
+  return story;
+}
+
+// Gives the story as it has ended.
+Walker::Story Walker::WalkApart(Story story, Stretch text) {
+  const Story outer = std::exchange(story_, story);
+  WalkStory(text);
+  if (story_.kind == Kind::kBox) story_.frame.setBorderBottom(kFrameLine);
+  CloseStory();
+  return std::exchange(story_, outer);
+}
+
+void Walker::CloseStory() {
+  EndLink();
+  SwitchRedline(false);
+  EndTable();
+  UpdateParagraph();
+  out_.Flush();
+}
+
+Walker::Style Walker::WalkStyle(Stretch codes) {
+  out_.SetSilent(true);
+  const Story story = WalkApart(NewStory(Kind::kStyle), codes);
+  out_.SetSilent(false);
+  Style style{story.attributes.Format(), story.paragraph};
+  style.paragraph.Merge(story.thisParagraph);
+  return style;
+}
+
+void Walker::SendOfPage(TFCODE begin, Stretch text, TFCODE end) {
+  if (story_.kind != Kind::kBody || out_.Send(begin) != 0) return;
+  WalkApart(NewStory(Kind::kHeader), text);
+  out_.Send(end);
+}
+
+void Walker::SendComment(Stretch text) {
+  if (out_.Send(TF_NOTE) != 0) return;
+  WalkApart(NewStory(Kind::kNote), text);
+  out_.Send(TF_END_NOTE);
+}
+
+// Where the popup is refused, the note's words stay in the text around it.
+void Walker::SendNote(Stretch text) {
+  if (!out_.IsEnabled()) return;
+  const FLTPOPUPLINK popup;
+  BeginLink(TF_POPUP_LINK, &popup);
+  Story note = NewStory(Kind::kNote);
+  note.isInOuterTable = !story_.hasLink && (story_.isInTable || story_.isInOuterTable);
+  WalkApart(note, text);
+  out_.Send(TF_START_LINK_TEXT);
+  story_.attributes.SwitchNoteMark(true);
+  SendCharacters();
+}
+
+void Walker::EndNoteMark() {
+  story_.attributes.SwitchNoteMark(false);
+  SendCharacters();
+  EndLink();
+}
+
+void Walker::SendTextBox(Stretch text) {
+  if (!out_.IsEnabled()) return;
+  UpdateParagraph();
+  const bool hadRedline = story_.hasRedline;
+  SwitchRedline(false);
+  BreakParagraph(TF_RECORD_NEW);
+
+  Story box = NewStory(Kind::kBox);
+  box.isInOuterTable = story_.isInTable || story_.isInOuterTable;
+  box.frame.setBorderLeft(kFrameLine);
+  box.frame.setBorderTop(kFrameLine);
+  box.frame.setBorderRight(kFrameLine);
+  out_.Send(TF_PARAFORMAT, &(box.sentParagraph = box.frame));
+  out_.Send(TF_CHARFORMAT, &box.sentCharacters);
+  WalkApart(box, text);
+
+  BreakParagraph(TF_RECORD_NEW);
+  SendParagraph();
+  SendCharacters();
+  SwitchRedline(hadRedline);
+}
+
+// ---- Limits and losses
+
+void Walker::ReportDamage(Stretch where) const {
+  filter_.FltLogMessage(2057, {static_cast<uint32_t>(OffsetOf(where))});
+}
+
+bool Walker::IsExhausted() const {
+  return covered_ > kMostCoverings * file_.Size();
+}
+
+bool Walker::Cover(Stretch bytes) {
+  if (IsExhausted()) return false;
+  covered_ += bytes.Size() + 1;
+  if (IsExhausted()) ReportDamage(bytes);
+  return !IsExhausted();
+}
+
+char Walker::Map(Character character) {
+  if (const char byte = MapExtended(character, version_)) return byte;
+  replaced_ += out_.IsEnabled();
+  return '?';
+}
+
+// ---- Formats
+
+void Walker::SetInitialFontSize(int32_t twentieths) {
+  fontSize_ = twentieths;
+  story_.attributes = NewAttributes();
+}
+
+void Walker::SwitchAttribute(uint8_t attribute, bool on) {
+  if (attribute == kRedline) return SwitchRedline(on);
+  if (attribute >= kAttributeCount) return;
+  story_.attributes.Switch(static_cast<Attribute>(attribute), on);
+  SendCharacters();
+}
+
+void Walker::SwitchRedline(bool on) {
+  if (on == story_.hasRedline || !out_.IsEnabled()) return;
+  if (!isRedlineDefined_) {
+    flt::CFltChar red;
+    red.setFgColorRaw(kRed);
+    const tagFLTCHARDEF definition{.mode = FLTDEF_KEEP, .charFormat = &red};
+    isRedlineDefined_ = out_.Send(TF_DEFINE_FIELD, kRedlineField, &definition) != TFERR_REFUSED;
+    if (!isRedlineDefined_) return;  // not inside a header
+  }
+  out_.Send(on ? TF_FIELD : TF_END_FIELD, kRedlineField);
+  story_.hasRedline = on;
+}
+
+flt::CFltChar Walker::Characters() const {
+  flt::CFltChar format = story_.attributes.Format();
+  if (story_.cellCharacters.mask) format.Merge(story_.cellCharacters);
+  return format;
+}
+
+flt::CFltPara Walker::Paragraph() const {
+  flt::CFltPara format = story_.paragraph;
+  for (const flt::CFltPara* layer : {&story_.cellParagraph, &story_.frame, &story_.thisParagraph})
+    if (layer->mask) format.Merge(*layer);
+  return format;
+}
+
+void Walker::SendCharacters() {
+  if (out_.IsEnabled()) out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = Characters()));
+}
+
+void Walker::SendParagraph() {
+  if (out_.IsEnabled()) out_.Send(TF_PARAFORMAT, &(story_.sentParagraph = Paragraph()));
+}
+
+void Walker::UpdateCharacters() {
+  if (Characters() != story_.sentCharacters) SendCharacters();
+}
+
+void Walker::UpdateParagraph() {
+  if (Paragraph() != story_.sentParagraph) SendParagraph();
+}
+
+// A field ends with its record.
+void Walker::BreakParagraph(TFCODE code) {
+  if (!out_.IsEnabled()) return;
+  const bool hadRedline = story_.hasRedline;
+  SwitchRedline(false);
+  out_.Send(code);
+  SwitchRedline(hadRedline);
+  story_.frame.mask &= ~TAVPARA_TOPBORDER;
+  ForgetParagraph();
+}
+
+void Walker::ForgetParagraph() {
+  story_.thisParagraph.mask = story_.sentParagraph.mask = 0;
+}
+
+// ---- Links and tables
+
+void Walker::BeginLink(TFCODE code, const void* data) {
+  if (!out_.IsEnabled()) return;
+  EndLink();
+  story_.hasLink = out_.Send(code, data) == 0;
+}
+
+void Walker::EndLink() {
+  if (out_.IsEnabled() && std::exchange(story_.hasLink, false)) out_.Send(TF_END_LINK);
+}
+
+bool Walker::BeginTable(const tagTAVTABLE* format, size_t columns) {
+  if (!out_.IsEnabled() || story_.isInTable || story_.isInOuterTable) return false;
+  UpdateParagraph();
+  out_.Send(TF_BEGIN_TABLE, format, std::clamp<size_t>(columns, 1, TAVTABLE_MAX_COLUMNS) - 1);
+  ForgetParagraph();
+  return story_.isInTable = true;
+}
+
+void Walker::EndTable() {
+  if (!out_.IsEnabled() || !story_.isInTable) return;
+  UpdateParagraph();
+  out_.Send(TF_END_TABLE);
+  story_.isInTable = false;
+  story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
+  ForgetParagraph();
+  UpdateCharacters();
+}
+
+}  // namespace wp

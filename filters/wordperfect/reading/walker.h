@@ -1,0 +1,135 @@
+// The walk through the texts of one document: its body, and the headers, notes, boxes and styles that codes
+// lead to. A version says what its codes are; this keeps the formats, closes what a text leaves open, and
+// bounds what a hostile file can ask for.
+//
+// Damage is logged with its offset. A code that lacks a field is left out; one that passes the end of its
+// text takes the rest of that text with it.
+#pragma once
+
+#include <concepts>
+#include <optional>
+
+#include "filters/wordperfect/reading/attributes.h"
+#include "filters/wordperfect/reading/pictures.h"
+#include "filters/wordperfect/reading/sender.h"
+#include "filters/wordperfect/shared/stretch.h"
+
+namespace wp {
+
+class Walker {
+ public:
+  Walker(const Walker&) = delete;
+  Walker& operator=(const Walker&) = delete;
+
+ protected:
+  enum class Kind { kBody, kHeader, kNote, kBox, kStyle };
+
+  // What holds in one text. The receiver gets `attributes` and `paragraph` with the formats after them laid
+  // on top.
+  struct Story {
+    Kind kind;
+    Attributes attributes;
+    flt::CFltChar cellCharacters;
+    flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
+    flt::CFltChar sentCharacters;
+    flt::CFltPara sentParagraph;
+    bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
+  };
+  struct Style {
+    flt::CFltChar characters;
+    flt::CFltPara paragraph;
+  };
+
+  Walker(const flt::CFromFilter& filter, Stretch file, Version version, int32_t fontSize);
+  ~Walker() = default;
+
+  // Takes the plain characters at the start, if there are any, and counts their bytes.
+  virtual size_t TakeCharacters(std::string_view rest) = 0;
+  // Of the code at the start; at least 1.
+  virtual size_t CodeSize(Stretch rest) const = 0;
+  virtual void TakeCode(Stretch code, Stretch after) = 0;
+  // Calls `Walk`, with what the version keeps for each text put aside.
+  virtual void WalkStory(Stretch text) = 0;
+
+  // The result of the parse.
+  int32_t WalkBody(size_t start);
+  void Walk(Stretch text);
+  // The formats that these codes set. Nothing is sent.
+  Style WalkStyle(Stretch codes);
+  // These three do nothing when the receiver refuses.
+  void SendHeader(Stretch text) { SendOfPage(TF_HEADER, text, TF_END_HEADER); }
+  void SendFooter(Stretch text) { SendOfPage(TF_FOOTER, text, TF_END_FOOTER); }
+  void SendComment(Stretch text);
+  // The text that follows is the note's mark, up to `EndNoteMark`.
+  void SendNote(Stretch text);
+  void EndNoteMark();
+  // As records of their own, inside a frame.
+  void SendTextBox(Stretch text);
+
+  // False after damage.
+  bool Attempt(Stretch where, std::invocable auto&& read) {
+    try {
+      read();
+      return true;
+    } catch (const common::DamagedBytes&) {
+      ReportDamage(where);
+      return false;
+    }
+  }
+  void ReportDamage(Stretch where) const;
+  // Counts work on so many bytes. False when the document has asked for too much, which ends the parse.
+  bool Cover(Stretch bytes);
+  void ReportProgress(size_t offset) { out_.Progress(static_cast<uint32_t>(offset / ProgressStep())); }
+  // "?" for what has no byte.
+  char Map(Character character);
+
+  Attributes NewAttributes() const { return {version_, fontSize_}; }
+  // What texts begin with, from now on.
+  void SetInitialFontSize(int32_t twentieths);
+  void SwitchAttribute(uint8_t attribute, bool on);
+  void SendCharacters();
+  void SendParagraph();
+  // The same, unless the receiver has that already.
+  void UpdateCharacters();
+  void UpdateParagraph();
+  // TF_RECORD_NEW or TF_END_PARA. The new paragraph has no formats yet.
+  void BreakParagraph(TFCODE code);
+  void BeginLink(TFCODE code, const void* data);
+  void EndLink();
+  // False when no table can stand here.
+  bool BeginTable(const tagTAVTABLE* format, size_t columns);
+  void ForgetParagraph();
+  void EndTable();
+
+  const flt::CFromFilter& filter_;
+  const Stretch file_;
+  Sender out_;
+  Pictures pictures_;
+
+ private:
+  const Version version_;
+  int32_t fontSize_;
+
+ protected:
+  Story story_;
+
+ private:
+  size_t OffsetOf(Stretch part) const { return part.Bytes().data() - file_.Bytes().data(); }
+  size_t ProgressStep() const { return file_.Size() / 100 + 1; }
+  bool IsExhausted() const;
+  bool WalkCodes(Stretch text);
+  Story NewStory(Kind kind) const;
+  Story WalkApart(Story story, Stretch text);
+  void SendOfPage(TFCODE begin, Stretch text, TFCODE end);
+  void CloseStory();
+  void SwitchRedline(bool on);
+  flt::CFltChar Characters() const;
+  flt::CFltPara Paragraph() const;
+
+  size_t depth_ = 0;
+  uint64_t covered_ = 0;
+  uint32_t replaced_ = 0;
+  bool isRedlineDefined_ = false, isBodyCut_ = false;
+};
+
+}  // namespace wp

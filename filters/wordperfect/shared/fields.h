@@ -1,0 +1,56 @@
+// Bytes that are written field by field.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+namespace wp {
+
+class Fields {
+ public:
+  Fields& U8(uint32_t value) {
+    bytes_ += static_cast<char>(value);
+    return *this;
+  }
+  Fields& U8s(std::initializer_list<uint8_t> values) {
+    return Append({reinterpret_cast<const char*>(values.begin()), values.size()});
+  }
+  Fields& U16(uint32_t value) { return U8s({static_cast<uint8_t>(value), static_cast<uint8_t>(value >> 8)}); }
+  Fields& U32(uint32_t value) { return U16(value).U16(value >> 16); }
+  // A length that does not fit becomes the nearest one that does.
+  Fields& Length(int64_t value) {
+    return U16(static_cast<uint32_t>(std::clamp<int64_t>(value, 0, INT16_MAX)));
+  }
+  Fields& SignedLength(int32_t value) { return U16(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
+  // Red, green and blue.
+  Fields& Color(uint32_t color) { return U16(color).U8(color >> 16); }
+  Fields& Append(std::string_view bytes) {
+    bytes_ += bytes;
+    return *this;
+  }
+  // What `convert` makes of each byte.
+  Fields& AppendEach(std::string_view bytes, auto convert) {
+    const size_t start = Size();
+    bytes_ += bytes;
+    std::transform(bytes.begin(), bytes.end(), bytes_.data() + start, convert);
+    return *this;
+  }
+  Fields& Zeros(size_t count) {
+    bytes_.append(count, '\0');
+    return *this;
+  }
+  Fields& ZerosUpTo(size_t offset) { return Zeros(offset - Size()); }
+
+  size_t Size() const { return bytes_.size(); }
+  void Clear() { bytes_.clear(); }
+  const std::string& Bytes() const { return bytes_; }
+  operator std::string_view() const { return bytes_; }
+
+ private:
+  std::string bytes_;
+};
+
+}  // namespace wp

@@ -1,0 +1,33 @@
+// For the tests of both readers.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/wordperfect/testing/documents.h"
+
+namespace wp::test {
+
+struct Case {
+  std::string text;
+  std::string codes;
+  std::vector<Packet> packets = {};
+};
+
+template <typename Reader>
+class ReadingBench : public flt::Bench {
+ protected:
+  // Without the record that every document begins with, and the empty formats after it.
+  std::string Codes(std::string_view document, std::string_view options = {}) {
+    std::string codes = Read<Reader>(document, options);
+    for (const std::string_view start : {"RECORD_NEW ", "CHARFORMAT({}) PARAFORMAT({}) "})
+      if (codes.starts_with(start)) codes.erase(0, start.size());
+    return codes;
+  }
+  void HideFormats() { printer_.hidden.insert({TF_CHARFORMAT, TF_PARAFORMAT}); }
+  void Answer(TFCODE code, int32_t answer) {
+    printer_.answer = [=](const flt::Code& sent) { return sent.code == code ? answer : 0; };
+  }
+};
+
+}  // namespace wp::test

@@ -1,0 +1,123 @@
+// The part of Document that reads what stands before the text.
+#include "filters/wordperfect/wp5/document.h"
+
+namespace wp::v5 {
+namespace {
+
+constexpr size_t kOldDateSize = 25, kOldTitleSize = 40;  // of 5.0
+constexpr size_t kLongestSummaryText = 800;
+constexpr uint8_t kDeletedStyle = 127;
+
+std::string_view Trimmed(std::string_view text) {
+  while (!text.empty() && static_cast<uint8_t>(text.back()) <= ' ') text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace
+
+int32_t Document::Read() {
+  out_.Send(TF_RECORD_NEW);
+  const std::vector<std::pair<uint16_t, Stretch>> packets = ReadIndex();
+  // Styles name fonts, wherever those stand.
+  for (const auto& [type, packet] : packets) {
+    if (type == kFontNamesPacket) fontNames_ = packet;
+    if (type == kFontsPacket) fonts_ = packet;
+  }
+  for (const auto& [type, packet] : packets) {
+    Attempt(packet, [&, type = type, packet = packet] {
+      if (type == kSummaryPacket) ReadSummary(packet);
+      if (type == kGraphicsPacket && graphics_.empty()) ReadGraphics(packet);
+      if (type >= kFirstStylePacket && type <= kLastStylePacket) DefineStyle(packet);
+    });
+  }
+  hasSeenText_ = false;
+  SendCharacters();
+  SendParagraph();
+  return WalkBody(prefix_.start);
+}
+
+std::vector<std::pair<uint16_t, Stretch>> Document::ReadIndex() {
+  constexpr uint16_t kEmptyEntry = 0xFFFF;
+  std::vector<std::pair<uint16_t, Stretch>> packets;
+  std::set<size_t> blocks;
+  for (size_t next = prefix_.start > Prefix::kSize ? Prefix::kSize : 0; next != 0;) {
+    const size_t offset = std::exchange(next, 0);
+    Attempt(file_.Within(offset), [&] {
+      const Stretch block = file_.Part(offset, file_.U16(offset + 2) * kEntrySize);
+      if (block.U16(0) != kIndexBlock || !blocks.insert(offset).second) throw common::DamagedBytes();
+      if (!Cover(block)) return;
+      for (size_t at = kEntrySize; at < block.Size(); at += kEntrySize) {
+        const Stretch entry = block.From(at);
+        const uint16_t type = entry.U16(0);
+        if (type == kNoMorePackets) return;
+        if (type == kEmptyEntry) continue;
+        // Some writers give the graphics the length of their list of sizes alone.
+        Attempt(entry, [&] {
+          const size_t start = entry.U32(6);
+          packets.emplace_back(type,
+                               type == kGraphicsPacket ? file_.From(start) : file_.Part(start, entry.U32(2)));
+        });
+      }
+      next = block.U32(6);
+    });
+  }
+  return packets;
+}
+
+void Document::ReadSummary(Stretch packet) {
+  if (!Cover(packet)) return;
+  size_t at = 0;
+  const auto field = [&](size_t size) { return packet.Within(std::exchange(at, at + size), size).Text(); };
+  const auto text = [&] { return field(packet.Within(at).Text().size() + 1).substr(0, kLongestSummaryText); };
+
+  const std::string date = PlainText(Trimmed(field(IsVersion50() ? kOldDateSize : kDateSize)));
+  if (!date.empty()) out_.Send(TF_REV_DATE, date.c_str());
+  out_.Send(TF_TITLE, PlainText(Trimmed(field(IsVersion50() ? kOldTitleSize : kTitleSize))).c_str());
+  if (!IsVersion50()) field(kDocumentTypeSize);
+  SendInformation(TF_SUBJECT, text());
+  SendInformation(TF_AUTHOR, text());
+  text();  // the typist
+  SendInformation(TF_ABSTRACT, text());
+}
+
+void Document::SendInformation(TFCODE code, std::string_view text) {
+  if (text.empty() || out_.Send(code) != 0) return;
+  out_.Text(PlainText(text));
+  out_.Send(TF_END_RESOURCE, nullptr, code);
+}
+
+// Outside the text, too, WordPerfect spells letters as extended characters. Others write their bytes.
+std::string Document::PlainText(std::string_view bytes) {
+  const Stretch in(bytes);
+  std::string text;
+  for (size_t at = 0; at < in.Size(); ++at) {
+    if (in.U8(at) == kExtendedCharacter && at + 3 < in.Size() && in.U8(at + 2) < ' ' &&
+        in.U8(at + 3) == kExtendedCharacter) {
+      text += Map({in.U8(at + 2), in.U8(at + 1)});
+      at += 3;
+    } else {
+      text += in.U8(at) < ' ' ? ' ' : bytes[at];
+    }
+  }
+  return text;
+}
+
+void Document::ReadGraphics(Stretch packet) {
+  const Stretch sizes = packet.Part(2, packet.U16(0) * sizeof(uint32_t));
+  Stretch images = packet.From(2 + sizes.Size());
+  for (size_t at = 0; at < sizes.Size(); at += sizeof(uint32_t)) {
+    graphics_.push_back(images.Part(0, sizes.U32(at)));
+    images = images.From(sizes.U32(at));
+  }
+}
+
+void Document::DefineStyle(Stretch packet) {
+  const std::string name = PlainText(packet.Part(0, kStyleNameSize).Text());
+  if (name.empty() || packet.U8(0) == kDeletedStyle || !(packet.U8(kStyleFlagsAt) & kPairedStyle)) return;
+  const Style style = WalkStyle(packet.Part(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
+  const tagFLTCHARPARADEF definition{
+      .mode = FLTDEF_KEEP, .charFormat = &style.characters, .paraFormat = &style.paragraph};
+  if (out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition) == 0) styles_.insert(name);
+}
+
+}  // namespace wp::v5

@@ -1,0 +1,118 @@
+// The part of Document that takes tables.
+#include "filters/wordperfect/wp5/document.h"
+
+namespace wp::v5 {
+namespace {
+
+constexpr size_t kMostLineWords = 40;
+constexpr tagTAVBORDER kOuterLine{.space = 60, .width = 20}, kInnerLine{.space = 60, .width = 8};
+
+// A word with the top bit says how often the next one stands.
+std::vector<uint16_t> ReadLines(Stretch list) {
+  constexpr uint16_t kRepeats = 0x8000;
+  std::vector<uint16_t> lines;
+  size_t count = 1;
+  for (size_t at = 0; at + 2 <= list.Size(); at += 2) {
+    const uint16_t word = list.U16(at);
+    if (!(word & kRepeats)) lines.resize(std::min(lines.size() + count, kMostLineWords), word);
+    count = word & kRepeats ? word & ~kRepeats : 1;
+  }
+  return lines;
+}
+
+enum LineType { kSingleLine = 1, kDoubleLine, kDashedLine, kDottedLine, kThickLine };
+
+tagTAVBORDER BorderOf(int32_t type) {
+  constexpr int32_t kStep = 6;
+  return {.space = kStep,
+          .width = kStep * (type == kDoubleLine   ? kThickLine
+                            : type == kDashedLine ? kSingleLine
+                                                  : type)};
+}
+
+tagTAVCELL CellFormat(uint8_t flags, uint16_t lines) {
+  const auto typeAt = [&](int bit) { return lines >> bit & 7; };
+  auto cell = flt::NewRecord<tagTAVCELL>();
+  cell.mask =
+      TAVCELL_ALIGNMENT | TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER;
+  cell.alignment = flags >> 2 & 3;
+  cell.topBorder = BorderOf(typeAt(0));
+  cell.leftBorder = BorderOf(typeAt(3) == kDottedLine ? kSingleLine : typeAt(3));
+  cell.bottomBorder = BorderOf(typeAt(8));
+  cell.rightBorder = BorderOf(typeAt(11));
+  return cell;
+}
+
+}  // namespace
+
+// The description of the table before it stands first, with 5 bytes for each of its columns. Then:
+//   1 shading    2 u16 columns    8 u16 gap    12 u16 padding    14 header rows    24 u16 width of each
+void Document::DefineTable(Stretch data) {
+  constexpr size_t kWidthsAt = 24;
+  const Stretch description = data.From(kWidthsAt + 5 * data.U16(2));
+  auto table = flt::NewRecord<tagTAVTABLE>();
+  table.mask = TAVTABLE_COLUMNS | TAVTABLE_ALIGNMENT | TAVTABLE_GAP | TAVTABLE_PADDING | TAVTABLE_LEFTBORDER |
+               TAVTABLE_TOPBORDER | TAVTABLE_RIGHTBORDER | TAVTABLE_BOTTOMBORDER | TAVTABLE_ROWBORDER |
+               TAVTABLE_COLUMNBORDER;
+  table.columnCount = std::min<uint32_t>(description.U16(2), TAVTABLE_MAX_COLUMNS);
+  for (size_t i = 0; i < table.columnCount; ++i)
+    table.columnWidths[i] = ToTwips(description.U16(kWidthsAt + 2 * i));
+  table.gap = description.U16(8);
+  table.padding = description.U16(12);
+  table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = kOuterLine;
+  table.rowBorder = table.columnBorder = kInnerLine;
+  table.shade.reserved = description.U8(1) * 0x010101u;
+  const uint8_t headerRow = description.U8(14);
+  if (BeginTable(&table, table.columnCount)) own_.table = {.headerRow = headerRow};
+}
+
+void Document::TakeTableCode(Code group, uint8_t subfunction, Stretch data) {
+  const bool isCell = group == kTableGroup && subfunction == kCell;
+  const bool isRow = subfunction == kRow || (group == kTableAtPageEndGroup && subfunction == kRowAtHardPage);
+  if (!out_.IsEnabled() || !(isCell || isRow || subfunction == kTableOff)) return;
+  if (!story_.isInTable) {
+    if (!isRow) EndParagraph();  // the words of the cells stay apart
+    return;
+  }
+  if (isRow) return BeginRow(data);
+  if (isCell) return BeginCell(data);
+  EndTable();
+  StartParagraph();
+}
+
+// The lines of the row before it stand first, counted at 3; those of this row are counted at 7 after them.
+void Document::BeginRow(Stretch data) {
+  constexpr uint8_t kLengthBits = 0x7F;
+  Table& table = own_.table;
+  EndCell();
+  out_.Send(TF_BEGIN_ROW, nullptr, ++table.rows == table.headerRow ? FLTCELL_HEADER_ROW : 0u);
+  table.column = 0;
+  table.lines.clear();
+  const Stretch list = data.Within(7 + (data.U8(3) & kLengthBits));
+  if (list.Size() > 0) table.lines = ReadLines(list.Within(1, list.U8(0) & kLengthBits));
+}
+
+//   0 flags    1 column    2 columns spanned    3 rows spanned
+void Document::BeginCell(Stretch data) {
+  constexpr uint8_t kSpanBits = 0x3F;
+  Table& table = own_.table;
+  const uint8_t columns = data.U8(2), rows = data.U8(3);
+  const size_t column = table.column;
+  const int span = std::max(columns & kSpanBits, 1);
+  table.column += !(columns & kCovered) && rows & kCovered ? 1 : span;
+  if ((columns | rows) & kCovered) return;
+  const tagTAVCELL cell = CellFormat(data.U8(0), column < table.lines.size() ? table.lines[column] : 0);
+  const flt::CellWord word{.furtherRows = static_cast<uint8_t>(std::max(rows - 1, 0)),
+                           .furtherColumns = static_cast<uint8_t>(span - 1)};
+  EndCell();
+  out_.Send(TF_BEGIN_CELL, &cell, word.Pack());
+  table.hasCell = true;
+}
+
+void Document::EndCell() {
+  if (std::exchange(own_.table.hasCell, false)) UpdateParagraph();
+  ForgetParagraph();
+  StartParagraph();
+}
+
+}  // namespace wp::v5

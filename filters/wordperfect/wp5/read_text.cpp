@@ -1,0 +1,195 @@
+// The part of Document that cuts a text into codes, and takes those for characters, paragraphs and formats.
+#include "filters/wordperfect/wp5/document.h"
+#include "filters/wordperfect/wp5/fonts.h"
+
+namespace wp::v5 {
+namespace {
+
+constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 10, 12};  // from C0 to CF
+constexpr uint8_t kFirstFunction = 0x80;
+
+// Such a code centres or aligns the text after it, and is no tab to its user.
+bool IsAlignment(uint8_t tabFlags) {
+  return tabFlags >= 0x80 && tabFlags <= 0xBF;
+}
+
+std::vector<tagTAVTAB> ReadTabs(Stretch data) {
+  const bool isRelative = data.Size() == kTabOffsetAt + 2 && data.U16(kTabOffsetAt) != kAbsoluteTabs;
+  const int32_t margin = isRelative ? data.U16(kTabOffsetAt) : kPageMargin;
+  std::vector<tagTAVTAB> tabs;
+  for (size_t i = 0; i < kTabStops; ++i) {
+    const uint16_t stored = data.U16(kTabPositionsAt + 2 * i);
+    if (stored == kNoTab) break;
+    const int32_t position = ToTwips(stored - margin);
+    const uint8_t kind = data.U8(kTabKindsAt + i / 2) >> (i % 2 ? 0 : 4) & 0xF;
+    if (position > 0 && position < kTabInMiddle)
+      tabs.push_back(
+          {position, static_cast<uint8_t>((kind & kTabKindBits) | (kind > kTabKindBits ? kDotLeader : 0))});
+  }
+  return tabs;
+}
+
+}  // namespace
+
+size_t Document::TakeCharacters(std::string_view rest) {
+  const size_t count =
+      std::ranges::find_if(rest, [](uint8_t byte) { return byte < ' ' || byte >= kFirstFunction; }) -
+      rest.begin();
+  out_.Text(rest.substr(0, count));
+  hasSeenText_ |= count > 0;
+  return count;
+}
+
+size_t Document::CodeSize(Stretch rest) const {
+  const uint8_t code = rest.U8(0);
+  if (code < kExtendedCharacter) return 1;
+  return code < kPageGroup ? kFixedSizes[code - kExtendedCharacter] : kGroupHeadSize + rest.U16(2);
+}
+
+void Document::WalkStory(Stretch text) {
+  OfStory outer = std::exchange(own_, {});
+  Walk(text);
+  EndStyle();
+  own_ = std::move(outer);
+}
+
+void Document::TakeCode(Stretch code, Stretch) {
+  const auto first = static_cast<Code>(code.U8(0));
+  hasSeenText_ |= first < kFirstFunction;
+  switch (first) {
+    case kPageNumberCode:
+      if (story_.kind != Kind::kHeader) return out_.Text(std::to_string(pageNumber_));
+      out_.Send(TF_GENERATE, nullptr, kPageNumber);
+      return;
+    case kHardPage:
+      out_.Send(TF_PAGE_BREAK);
+      return EndParagraph();
+    case kHardReturn:
+    case kHardReturnAtSoftPage:
+    case kDeletableReturn:
+    case kDormantReturn:
+      return EndParagraph();
+    case kSoftPage:
+    case kSoftReturn:
+    case kHardSpaceCode:
+      return out_.Text(' ');
+    case kHardHyphen:
+    case kHardHyphenAtLineEnd:
+    case kHardHyphenAtPageEnd:
+      return out_.Text('-');
+    case kExtendedCharacter:
+      return out_.Text(Map({code.U8(2), code.U8(1)}));
+    case kTab:
+      if (!IsAlignment(code.U8(1))) out_.Send(TF_TAB);
+      return;
+    case kIndent:
+      return TakeIndent(code);
+    case kAttributeOn:
+    case kAttributeOff:
+      return SwitchAttribute(code.U8(1), first == kAttributeOn);
+    default:
+      if (first >= kPageGroup)
+        TakeGroup(first, code.U8(1),
+                  code.Part(kGroupHeadSize, code.Size() - kGroupHeadSize - kGroupTailSize));
+  }
+}
+
+void Document::TakeGroup(Code group, uint8_t subfunction, Stretch data) {
+  switch (group) {
+    case kPageGroup:
+      return TakePageFormat(subfunction, data);
+    case kFontGroup:
+      if (subfunction == kColor) story_.attributes.SetColor(data.Color(3));
+      if (subfunction == kFontChange) ChangeFont(data);
+      if (subfunction <= kFontChange) SendCharacters();
+      return;
+    case kDefinitionGroup:
+      if (subfunction == kTableDefinition) DefineTable(data);
+      return;
+    case kSetGroup:
+      if (subfunction == kSetPageNumber) pageNumber_ = data.U16(2) & 0x7FFF;
+      return;
+    case kHeaderGroup:
+      return TakeHeader(subfunction, data);
+    case kNoteGroup:
+      return TakeNote(subfunction, data);
+    case kGenerateGroup:
+      return TakeGenerated(subfunction, data);
+    case kDisplayGroup:
+      return TakeDisplay(subfunction, data);
+    case kMiscellaneousGroup:
+      if (subfunction == kComment && !std::exchange(own_.paragraphHasComment, true))
+        SendComment(data.From(kCommentTextAt));
+      return;
+    case kBoxGroup:
+      return TakeBox(subfunction, data);
+    case kStyleGroup:
+      return TakeStyleCode(subfunction, data);
+    case kTableGroup:
+    case kTableAtPageEndGroup:
+      return TakeTableCode(group, subfunction, data);
+    default:
+      return;
+  }
+}
+
+void Document::EndParagraph() {
+  UpdateParagraph();
+  BreakParagraph(TF_RECORD_NEW);
+  StartParagraph();
+  SendParagraph();
+  SendCharacters();
+}
+
+// Indents and margins hold for one paragraph, and it takes one comment.
+void Document::StartParagraph() {
+  story_.paragraph.setLeftIndent(0);
+  story_.paragraph.setRightIndent(0);
+  own_.paragraphHasComment = false;
+}
+
+void Document::TakeIndent(Stretch code) {
+  constexpr uint8_t kBothSides = 2;
+  if (hasSeenText_) {
+    out_.Send(TF_TAB);
+    return;
+  }
+  const int32_t indent = ToTwips(code.U16(4));
+  story_.paragraph.setLeftIndent(indent);
+  if (code.U8(1) & kBothSides) story_.paragraph.setRightIndent(indent);
+}
+
+// Each code has the old values first. The format goes out when its paragraph ends.
+void Document::TakePageFormat(uint8_t subfunction, Stretch data) {
+  flt::CFltPara& format = story_.paragraph;
+  switch (subfunction) {
+    case kLineHeight:
+      return format.setLineHeight(ToTwips(data.U16(2)));
+    case kMargins:
+      format.setRightIndent(ToTwips(std::max(data.U16(6) - kPageMargin, 0)));
+      return format.setLeftIndent(ToTwips(std::max(data.U16(4) - kPageMargin, 0)));
+    case kLineSpacing:
+      return format.setLineSpacing(SwapBytes(data.U16(2)));
+    case kTabSet:
+      return format.setTabs(ReadTabs(data));
+    case kJustification:
+      if (data.U8(1) < std::size(kJustifications)) format.setAlign(kJustifications[data.U8(1)]);
+  }
+}
+
+void Document::ChangeFont(Stretch data) {
+  constexpr size_t kNumberAt = 25, kSizeAt = 28;
+  constexpr uint16_t kLeastSize = 100;  // in fiftieths of a point
+  const std::optional<Font> font = FindFont(fonts_, fontNames_, data.U8(kNumberAt));
+  int32_t size = 0;
+  if (!IsVersion50()) {
+    if (data.Size() >= kSizeAt + 2 && data.U16(kSizeAt) >= kLeastSize) size = data.U16(kSizeAt);
+    if (font && font->family == kModern && font->fixedSize) size = font->fixedSize;
+    if (font) story_.attributes.SetFaceStyle(font->isBold, font->isItalic);
+  }
+  story_.attributes.SetSize(size * 20 / 50);
+  if (!font) return story_.attributes.SetFace("Time Roman", kNoFamily);
+  story_.attributes.SetFace(options_.expandsFontNames ? ExpandFace(font->face) : font->face, font->family);
+}
+
+}  // namespace wp::v5

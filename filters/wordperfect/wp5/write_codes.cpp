@@ -1,0 +1,191 @@
+// The part of Encoder5 that writes the codes of a text.
+#include "filters/wordperfect/wp5/encoder.h"
+
+namespace wp::v5 {
+namespace {
+
+// A font code names no face. It describes one, and WordPerfect takes the nearest of its printer's.
+struct FontDescriptor {
+  uint16_t measures[7];
+  uint8_t traits[4];
+  uint16_t hash;
+  uint32_t flags;
+  uint8_t number;  // 255: none of the document's table
+  uint16_t matched;
+  uint8_t typeface;
+};
+constexpr FontDescriptor kSymbolFont{
+    {600, 116, 6900, 4700, 2330, 0, 4101}, {32, 80, 91, 0}, 4002, 289477298, 2, 26002, 80},
+    kSwissFont{{600, 88, 6284, 4336, 1913, 0, 0}, {0, 80, 0, 0}, 0, 268636497, 255, 0, 80},
+    kScriptFont{{600, 61, 5433, 3748, 2493, 0, 64}, {0, 80, 0, 0}, 0, 268636497, 255, 0, 88},
+    kFixedFont{{475, 120, 7700, 5900, 2700, 0, 1024}, {17, 64, 201, 0}, 53127, 16777472, 255, 0, 64},
+    kDefaultFont{{600, 80, 6906, 4700, 2330, 0, 4096}, {32, 80, 0, 0}, 0, 268636497, 255, 0, 80};
+
+Fields FontChange(const tagTAVCHARA& format) {
+  const FontDescriptor& font = format.charSet == kSymbolSet   ? kSymbolFont
+                               : format.fontFamily == kSwiss  ? kSwissFont
+                               : format.fontFamily == kScript ? kScriptFont
+                               : format.fontFamily == kModern ? kFixedFont
+                                                              : kDefaultFont;
+  Fields data;
+  data.U8(0);
+  for (const uint16_t measure : font.measures) data.U16(measure);
+  for (const uint8_t trait : font.traits) data.U8(trait);
+  data.U16(font.hash).U32(font.flags).U8(font.number).U16(font.matched);
+  return data.Length(int64_t{format.fontSize} / 20 * 50).U8(font.typeface);
+}
+
+Fields TabSet(const tagTAVPARA& format) {
+  std::vector<TabStop> stops = TabStopsOf(format);
+  if (stops.empty())
+    for (int32_t i = 1; i <= int32_t{kTabStops}; ++i) stops.push_back({kPageMargin + i * kDefaultTabSpacing});
+  stops.resize(kTabStops, {kNoTab});
+  Fields data;
+  data.ZerosUpTo(kTabPositionsAt);
+  for (const TabStop& stop : stops) data.U16(stop.position);
+  const auto kindOf = [&](size_t i) { return stops[i].kind | (stops[i].hasLeader ? kTabHasLeader : 0); };
+  for (size_t i = 0; i < kTabStops; i += 2) data.U8(kindOf(i) << 4 | kindOf(i + 1));
+  return data.ZerosUpTo(kTabOffsetAt).U16(kAbsoluteTabs);
+}
+
+// A word for each column has the lines of its cell.
+Fields RowLines(const std::vector<Grid::Place>& row, size_t columns, bool isLast) {
+  constexpr uint16_t kTop = 0x001, kLeft = 0x008, kBottom = 0x100, kRight = 0x800;
+  constexpr uint8_t kIsList = 0x80;
+  Fields data;
+  data.Zeros(4).U8(3).U16(0).U8(kIsList + 2 * columns);
+  for (const Grid::Place& place : row) {
+    const bool isAtRight = !place.isCovered && place.column + size_t{place.columns} == columns;
+    const uint16_t lines = (place.isCovered ? 0 : kTop) | (isLast ? kBottom : 0);
+    data.U16(lines | kLeft | (isAtRight ? kRight : 0));
+    for (int further = 1; further < place.columns; ++further) data.U16(lines);
+  }
+  return data.U16(0);
+}
+
+}  // namespace
+
+void Encoder5::Group(Fields& out, Code code, uint8_t subfunction, std::string_view data) const {
+  const size_t length = data.size() + kGroupTailSize;
+  CheckLimit(length, UINT16_MAX);
+  out.U8(code).U8(subfunction).U16(length).Append(data).U16(length).U8(subfunction).U8(code);
+}
+
+void Encoder5::Tab(Fields& out) {
+  constexpr uint8_t kLeftTab = 0x02;
+  out.U8(kTab).U8(kLeftTab).Zeros(6).U8(kTab);
+}
+
+void Encoder5::EndLine(Fields& out, Break kind) {
+  out.U8(kind == Break::kPage ? kHardPage : kHardReturn);
+}
+
+void Encoder5::Font(Fields& out, const tagTAVCHARA& to, uint32_t which) {
+  if (which & (TAVCHAR_FONT | TAVCHAR_SIZE)) Group(out, kFontGroup, kFontChange, FontChange(to));
+  if (which & TAVCHAR_TEXTCOLOR)
+    Group(out, kFontGroup, kColor, Fields().Zeros(3).Color(PlainColor(to.textColor)));
+}
+
+// The old values, which stand first, are left to WordPerfect.
+void Encoder5::Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t) {
+  const auto margin = [](int32_t indent) { return int64_t{ToUnits(indent)} + kPageMargin; };
+  if (which & TAVPARA_ALIGNMENT)
+    Group(out, kPageGroup, kJustification, Fields().U8(0).U8(JustificationOf(to)));
+  if (which & TAVPARA_LINEHEIGHT)
+    Group(out, kPageGroup, kLineHeight, Fields().U16(0).Length(ToUnits(to.lineHeight)));
+  if (which & TAVPARA_LINESPACING)
+    Group(out, kPageGroup, kLineSpacing, Fields().U16(0).U16(SwapBytes(LineSpacingOf(to))));
+  if (which & (TAVPARA_LEFTINDENT | TAVPARA_RIGHTINDENT))
+    Group(out, kPageGroup, kMargins,
+          Fields().Zeros(4).Length(margin(to.leftIndent)).Length(margin(to.rightIndent)));
+  if (which & TAVPARA_TABS) Group(out, kPageGroup, kTabSet, TabSet(to));
+}
+
+void Encoder5::BeginParagraphStyles(Fields& out, const Style* level, const Style* own) {
+  for (const Style* style : {level, own})
+    if (style) BeginStyle(out, *style);
+}
+
+void Encoder5::EndParagraphStyles(Fields& out, const Style* level, const Style* own) {
+  for (const Style* style : {own, level})
+    if (style) EndStyle(out, *style);
+}
+
+void Encoder5::BeginStyle(Fields& out, const Style& style) {
+  StyleCode(out, kStyleOn, 9, style);
+}
+
+void Encoder5::EndStyle(Fields& out, const Style& style) {
+  StyleCode(out, kStyleOff, 15, style);
+}
+
+void Encoder5::StyleCode(Fields& out, uint8_t subfunction, size_t zeros, const Style& style) {
+  Group(
+      out, kStyleGroup, subfunction,
+      Fields().Zeros(zeros).U8(style.number + 1).Zeros(2).Append(style.name.substr(0, kStyleNameSize)).U8(0));
+  Group(out, kStyleGroup, kEndOfStyleCodes, Fields().U8(0));
+}
+
+void Encoder5::Destination(Fields& out, std::string_view name) {
+  Group(out, kGenerateGroup, kTarget, Fields().Append(name).U8(0));
+}
+
+// WordPerfect puts the target's number in place of the question mark.
+void Encoder5::BeginLink(Fields& out, std::string_view destination) {
+  Group(out, kGenerateGroup, kReference, Fields().U8(1).Append(destination).U8(0).Append("?"));
+}
+
+void Encoder5::Generate(Fields& out, uintptr_t kind) {
+  if (kind == kPageNumber) Group(out, kDisplayGroup, kPageNumberDisplay, Fields().U8(kPageNumberCode).U8(0));
+  if (kind == kDate) Group(out, kDisplayGroup, kDateDisplay, "3 1, 4  8:90");
+}
+
+void Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
+  constexpr size_t kNoteHeadSize = 32;
+  constexpr uint8_t kOnEveryPage = 1;
+  if (kind == SideText::kFootnote) {
+    Group(out, kNoteGroup, kFootnote, Fields().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
+  } else if (kind == SideText::kComment) {
+    Group(out, kMiscellaneousGroup, kComment, Fields().U8s({0, 0, 1}).Append(text));
+  } else {
+    Group(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
+          Fields().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
+  }
+}
+
+void Encoder5::WriteTable(Fields& out, const Grid& grid) {
+  const size_t columns = grid.widths.size();
+  Fields definition;
+  definition.Zeros(24).U16(0).U16(columns).Zeros(20);
+  for (const int32_t width : grid.widths) definition.Length(width);
+  Group(out, kDefinitionGroup, kTableDefinition, definition.Zeros(3 * columns).U16(0));
+  for (const std::vector<Grid::Place>& row : grid.rows) {
+    Group(out, kTableGroup, kRow, RowLines(row, columns, &row == &grid.rows.back()));
+    for (const Grid::Place& place : row) {
+      const uint8_t covered = place.isCovered ? kCovered : 0;
+      Group(out, kTableGroup, kCell,
+            Fields().U8(0).U8(place.column).U8(place.columns | covered).U8(place.rows | covered).Zeros(7));
+      if (place.cell) out.Append(place.cell->content);
+    }
+  }
+  Group(out, kTableGroup, kTableOff, Fields().Zeros(13));
+}
+
+void Encoder5::PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) {
+  constexpr size_t kOwnSizeAt = 34, kScaleAt = 40, kShownSizeAt = 103, kSize = 117;
+  constexpr uint8_t kGraphic = 128, kPercent = 100;
+  const auto found = graphics_.find(name);
+  if (found == graphics_.end()) return;
+  const Graphic& graphic = found->second;
+  const Fields size = Fields()
+                          .Length(ToUnits(frame.width ? frame.width : graphic.width))
+                          .Length(ToUnits(frame.height ? frame.height : graphic.height));
+  Fields box;
+  box.ZerosUpTo(kBoxWidthAt).Append(size);
+  box.ZerosUpTo(kOwnSizeAt).Length(ToUnits(graphic.width)).Length(ToUnits(graphic.height));
+  box.ZerosUpTo(kScaleAt).U16(kPercent).U16(kPercent).ZerosUpTo(kBoxContentAt).U8(kGraphic);
+  box.ZerosUpTo(kShownSizeAt).Append(size).ZerosUpTo(kGraphicNumberAt).U16(graphic.number);
+  Group(out, kBoxGroup, kFigureBox, box.ZerosUpTo(kSize));
+}
+
+}  // namespace wp::v5

@@ -1,0 +1,125 @@
+// The part of Encoder5 that makes the packets, and puts the document together.
+#include "filters/wordperfect/wp5/writer.h"
+
+#include "filters/wordperfect/wp5/encoder.h"
+#include "platform/code_page.h"
+
+namespace wp::v5 {
+namespace {
+
+constexpr Encoder::Traits kTraits{.initialFontSize = 0,
+                                  .hardSpace = kHardSpaceCode,
+                                  .softHyphen = kSoftHyphenCode,
+                                  .blank = ' ',
+                                  .extendedCharacter = kExtendedCharacter,
+                                  .attributeOn = kAttributeOn,
+                                  .attributeOff = kAttributeOff,
+                                  .hasIndents = false,
+                                  .stylesReplaceFormats = false};
+
+constexpr size_t kMostStyles = 255;
+constexpr size_t kEntriesInBlock = 4, kBlockSize = (1 + kEntriesInBlock) * kEntrySize;
+
+}  // namespace
+
+std::unique_ptr<Encoder> WP5xToFilter::NewEncoder() {
+  return std::make_unique<Encoder5>(*this, out_);
+}
+
+Encoder5::Encoder5(const flt::CFilter& filter, flt::OutputFile& output)
+    : Encoder(filter, output, kTraits), images_(output) {
+  packets_.push_back({kDocumentFlagsPacket, Fields().U8s({0x08, 0x00, 0x7C, 0x00, 0x78, 0x00, 0x00, 0x00})});
+}
+
+std::optional<int32_t> Encoder5::Answer(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TITLE:
+      title_ = code.Name().substr(0, kTitleSize);
+      return 0;
+    case TF_OK_BRIXA_OBJECT:
+      if (code.number) code.Block<FLTOBJECTDEF>()->format = "WPG";
+      return 0;
+    case TF_BOOKMARK:
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_REMARK:
+    case TF_SUBJECT:
+    case TF_REV_DATE:
+      return TFERR_NOT_HANDLED;
+    default:
+      return std::nullopt;
+  }
+}
+
+bool Encoder5::DefineStyle(Style& style) {
+  if (styleCount_ == kMostStyles) return false;
+  style.number = styleCount_++;
+  if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
+  const flt::CFltPara paragraph = WholeParagraph(&style.paragraph);
+  Fields opening, closing;
+  OpeningCharacters(opening, style);
+  Paragraph(opening, paragraph, style.paragraph.mask, 0);
+  if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
+    packets_.push_back({kInitialCodesPacket, opening});
+  if (paragraph.firstIndent > 0) Tab(opening);
+  ClosingCharacters(closing, style);
+  Paragraph(closing, WholeParagraph(), style.paragraph.mask, 0);
+
+  Fields packet;
+  packet.Append(style.name.substr(0, kStyleNameSize)).ZerosUpTo(kStyleFlagsAt).U8(kPairedStyle);
+  packet.ZerosUpTo(kStyleNumberAt).U8(style.number).U32(opening.Size()).U32(closing.Size());
+  packet.ZerosUpTo(kStyleHeadSize).Append(opening).Append(closing);
+  packets_.push_back({static_cast<uint16_t>(kFirstStylePacket + style.number), packet});
+  return true;
+}
+
+bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
+  if (picture.prefix.major != 1) return false;
+  const Graphic graphic{static_cast<uint16_t>(graphics_.size()), picture.width, picture.height};
+  if (!graphics_.try_emplace(name, graphic).second) return true;
+  CheckLimit(graphics_.size(), UINT16_MAX);
+  const std::string_view image = std::string_view(picture.bytes).substr(picture.prefix.start);
+  imageSizes_.U32(image.size());
+  images_.Write(image);
+  return true;
+}
+
+// Each index block stands before its packets. The images end the last one.
+void Encoder5::Finish(WorkFile& body) {
+  constexpr size_t kEmptyTexts = 4;  // subject, author, typist, abstract
+  if (title_) {
+    Fields summary;
+    summary.Zeros(kDateSize)
+        .Append(*title_)
+        .ZerosUpTo(kDateSize + kTitleSize)
+        .Zeros(kDocumentTypeSize + kEmptyTexts);
+    packets_.push_back({kSummaryPacket, summary});
+  }
+  packets_.push_back({kGraphicsPacket, Fields().U16(graphics_.size()).Append(imageSizes_)});
+
+  Fields area;
+  for (size_t first = 0; first < packets_.size(); first += kEntriesInBlock) {
+    const size_t end = std::min(first + kEntriesInBlock, packets_.size());
+    const size_t start = Prefix::kSize + area.Size() + kBlockSize;
+    Fields entries, contents;
+    for (size_t i = first; i < end; ++i) {
+      const auto& [type, bytes] = packets_[i];
+      entries.U16(type)
+          .U32(bytes.Size() + (type == kGraphicsPacket ? images_.Size() : 0))
+          .U32(start + contents.Size());
+      contents.Append(bytes);
+    }
+    area.U16(kIndexBlock)
+        .U16(1 + kEntriesInBlock)
+        .U16(kBlockSize)
+        .U32(end < packets_.size() ? start + contents.Size() : 0);
+    area.Append(entries.ZerosUpTo(kEntriesInBlock * kEntrySize)).Append(contents);
+  }
+  const uint64_t start = Prefix::kSize + area.Size() + images_.Size();
+  CheckLimit(start + body.Size(), UINT32_MAX);
+  output_ << Prefix{.start = static_cast<uint32_t>(start), .minor = 1}.Bytes() << area.Bytes();
+  images_.CopyToOutput();
+  body.CopyToOutput();
+}
+
+}  // namespace wp::v5

@@ -1,0 +1,16 @@
+// The writer of WordPerfect 5.1.
+#pragma once
+
+#include "filters/wordperfect/writing/writer.h"
+
+namespace wp::v5 {
+
+class WP5xToFilter : public Writer {
+ public:
+  using Writer::Writer;
+
+ private:
+  std::unique_ptr<Encoder> NewEncoder() override;
+};
+
+}  // namespace wp::v5

@@ -1,0 +1,69 @@
+#include "filters/wordperfect/wp6/borders.h"
+
+namespace wp::v6 {
+namespace {
+
+constexpr int32_t kSingle = 20, kDouble = 40, kThick = 60, kExtraThick = 120, kButton = 50, kDashed = 40,
+                  kDotted = 40;
+// By the selectors from 0 downwards.
+constexpr int32_t kLineWidths[] = {kSingle, kDouble, kDashed, kDotted, kThick, kExtraThick,
+                                   kDouble, kDouble, kButton, kButton, kSingle};
+constexpr int32_t kBorderWidths[] = {0,           kSingle, kDouble, kDashed, kDotted, kThick,
+                                     kExtraThick, kDouble, kDouble, kThick,  kButton};
+constexpr uint8_t kGreys[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0};
+constexpr uint8_t kOtherGrey = 175;
+
+constexpr size_t kSelectorAt = 6;
+
+int32_t SelectorOf(const Packet& packet) {
+  return packet.AfterChildren().I16(kSelectorAt);
+}
+
+// From the selector on, as if no style followed it.
+Stretch FromSelector(const Packet& packet) {
+  return packet.AfterChildren().From(kSelectorAt + std::max(SelectorOf(packet), 0));
+}
+
+template <typename T, size_t kCount>
+T Select(const T (&table)[kCount], int32_t selector, T otherwise) {
+  return selector <= 0 && static_cast<size_t>(-selector) < kCount ? table[-selector] : otherwise;
+}
+
+}  // namespace
+
+// At 7 the lines are counted. Each has a size word, and its colour 3 bytes after that.
+tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
+  if (packet.type != kLineStylePacket) return {};
+  tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
+  Stretch lines = FromSelector(packet).From(8);
+  for (int left = FromSelector(packet).U8(7); left > 0; --left) {
+    border.color = lines.Color(5);
+    if (color == ColorOf::kFirstLine) break;
+    lines = lines.From(2 + lines.U16(0));
+  }
+  return border;
+}
+
+tagTAVBORDER PlainLineOf(const Packet& style) {
+  return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
+}
+
+// At 4 a bit for each side says whether its child counts: left, right, top, bottom.
+Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
+  const auto side = [&](size_t index) {
+    if (!(FromSelector(style).U8(4) >> index & 1)) return PlainLineOf(style);
+    return ProcessBorderLineStyle(parser.GetPacket(style.Child(index)),
+                                  index % 2 ? ColorOf::kLastLine : ColorOf::kFirstLine);
+  };
+  return {.left = side(0), .top = side(2), .right = side(1), .bottom = side(3)};
+}
+
+// Only the predefined shades of grey are known.
+tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
+  if (packet.type != kFillStylePacket) return {};
+  const Stretch fill = packet.AfterChildren();
+  if (fill.U8(5) != 1 || SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
+  return {.pattern = 1, .color = Select(kGreys, SelectorOf(packet), kOtherGrey) * 0x010101u};
+}
+
+}  // namespace wp::v6

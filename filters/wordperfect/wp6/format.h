@@ -1,0 +1,154 @@
+// Documents of WordPerfect 6 and later: the prefix, an index, the packets that it numbers from 1, and the
+// text.
+//
+//   index head    0 2    2 u16 entries, this head counted    4 ten zeros
+//   its entries   0 flags    1 packet type    2 u16 uses    4 u16 0    6 u32 size    10 u32 offset
+//   text packet   u16 blocks, u32 offset of the first, u32 size of each
+//   style packet  u16 count of children and their numbers. From there:
+//                 2 u32 offset of the first block of codes    6 u32 its size    14 and 18 those of two more
+//                 22 style type    24 u16 its own number    26 u16 offset of the long name    28 short name
+//   font packet   10 u16 family    13 character set    17 flags    18 class    22 u16 size of the name    24
+//   name
+//
+// Names are words of a character's number and set, up to a zero word. In the text, bytes below D0 are
+// characters and codes by themselves, and those from F0 on begin and end a code of a fixed length. The others
+// are groups:
+//
+//   code, subfunction, u16 size of it all, flags, [count, u16 numbers of packets], u16 size of the data that
+//   stays, data, u16 size, code
+#pragma once
+
+#include "filters/wordperfect/shared/format.h"
+
+namespace wp::v6 {
+
+constexpr uint8_t kIndexMark = 2;
+constexpr size_t kEntrySize = 14;
+constexpr uint8_t kHasChildren = 0x01;   // in the flags of an entry
+constexpr uint8_t kNamesPackets = 0x80;  // in those of a group
+constexpr size_t kGroupFrameSize = 7;
+
+enum PacketType : uint8_t {
+  kNoPacket = 0,
+  kTextPacket = 8,
+  kBookmarkPacket = 9,
+  kLinkTargetPacket = 23,
+  kCommentPacket = 27,
+  kInitialFontPacket = 37,
+  kStylePacket = 48,
+  kGraphicFilePacket = 64,
+  kBoxStylePacket = 65,
+  kLineStylePacket = 66,
+  kFillStylePacket = 67,
+  kBorderStylePacket = 68,
+  kFontPacket = 85,
+  kTableNamePacket = 97,
+  kTableIdPacket = 102,
+  kGraphicDataPacket = 111,
+};
+enum StyleType : uint8_t { kCharacterStyle = 2, kParagraphStyle = 3 };
+constexpr size_t kLongestBookmark = 38, kBookmarkNameAt = 4;
+constexpr size_t kFontNameSizeAt = 22;
+
+enum Code : uint8_t {
+  kSoftSpace = 0x80,
+  kHardSpaceCode = 0x81,
+  kSoftHyphenCode = 0x82,
+  kHardHyphen = 0x84,
+  kDormantReturn = 0x87,
+  kFirstLineEnd = 0xB4,  // up to the first group, each stands for a subfunction of that
+  kHardPage = 0xC7,
+  kHardReturn = 0xCC,
+  kLineEndGroup = 0xD0,
+  kParagraphGroup = 0xD3,
+  kCharacterGroup = 0xD4,
+  kHeaderGroup = 0xD6,
+  kNoteGroup = 0xD7,
+  kNumberGroup = 0xDA,
+  kStyleGroup = 0xDD,
+  kBoxGroup = 0xDF,
+  kTabGroup = 0xE0,
+  kExtendedCharacter = 0xF0,
+  kUndo = 0xF1,
+  kAttributeOn = 0xF2,
+  kAttributeOff = 0xF3,
+};
+
+// The subfunctions, group by group. Those of line ends are the first of their kind.
+enum : uint8_t {
+  kSoftEnd = 1,
+  kHardEnd = 4,
+  kHardPageEnd = 9,
+  kCell = 10,
+  kRow = 11,
+  kTableOff = 17,
+  kEndInWord = 20,
+  kDeletableHardEnd = 23,
+  kDeletablePageEnd = 28,
+};
+enum : uint8_t {
+  kLineSpacing = 1,
+  kTabSet = 4,
+  kJustification = 5,
+  kSpaceAfter = 10,
+  kFirstIndent = 11,
+  kLeftIndent = 12,
+  kRightIndent = 13,
+  kParagraphBorder = 15,
+};
+enum : uint8_t {
+  kLevelNumberOn = 10,
+  kLevelNumberOff = 11,
+  kColor = 24,
+  kFace = 26,
+  kSize = 27,
+  kComment = 29,
+  kDateOn = 32,  // each of the generated texts ends with the next subfunction
+  kBookmark = 37,
+  kTableDefinition = 42,
+  kTableDefinitionEnd = 43,
+  kTableColumn = 44,
+  kFileNameOn = 46,
+  kIndentOn = 50,
+  kIndentOff = 51,
+  kLinkBegin = 52,
+  kLinkBegun = 53,
+  kLinkEnd = 54,
+  kLinkEnded = 55,
+  kPageNumberOn = 64,
+  kHiddenOn = 66,
+  kHiddenOff = 67,
+};
+enum : uint8_t { kHeaderA, kHeaderB, kFooterA, kFooterB };
+enum : uint8_t { kFootnoteOn, kFootnoteOff, kEndnoteOn };
+enum : uint8_t {
+  kOutlineNumberBegin = 0,
+  kPageNumberBegin = 4,
+  kPageNumberEnd = 5,
+  kParagraphNumberBegin = 12,
+  kNoteNumberBegin = 14,
+  kNoteNumberEnd = 15,
+};
+// A style's codes stand between one of these and the next subfunction.
+enum : uint8_t {
+  kCharacterStyleOn = 0,
+  kCharacterStyleOff = 2,
+  kParagraphStyleOn = 4,
+  kParagraphStyleSecondPart = 6,
+  kParagraphStyleOff = 8,
+  kGlobalStyle = 10,
+};
+enum : uint8_t { kCharacterBox = 0, kLastBox = 2 };
+
+constexpr uint8_t kTabRepeats = 0x80, kTabHasLeader = 0x10;
+constexpr uint8_t kSpansRecord = 0x85, kCovered = 0x80;  // of a cell
+
+// Sizes of fonts are stored in 1/3600 inch.
+constexpr int32_t FontSizeToTwips(int32_t size) {
+  return size * 2 / 5;
+}
+constexpr int64_t ToFontSize(int64_t twips) {
+  return twips * 5 / 2;
+}
+
+}  // namespace wp::v6

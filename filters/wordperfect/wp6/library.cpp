@@ -1,0 +1,13 @@
+// Wp6x: the tools for WordPerfect 6 and later.
+#include "filters/wordperfect/wp6/reader.h"
+#include "filters/wordperfect/wp6/writer.h"
+
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "Wp6x", "", 574, 577},
+    {FLTTYPE_TO, "Wp7", "", 635, 2128, nullptr, "{Options:[FromFlt]SendStyDefOnApply=1}"},
+};
+
+FLT_LIBRARY(kTools)
+FLT_READER(, wp::v6::WP6xFromFilter)
+FLT_FILE_TEST(FromFlt, , wp::v6::IsMyFile)
+FLT_WRITER(, wp::v6::WP6xToFilter)

@@ -1,0 +1,44 @@
+// The packets of a document that is being written, with their index.
+#pragma once
+
+#include <vector>
+
+#include "filters/wordperfect/wp6/format.h"
+#include "filters/wordperfect/writing/work_file.h"
+
+namespace wp::v6 {
+
+class PacketList {
+ public:
+  // The index counts its head too, in one word.
+  static constexpr size_t kMost = UINT16_MAX - 1;
+
+  explicit PacketList(flt::OutputFile& output) : output_(output), contents_(output) {}
+
+  size_t Count() const { return entries_.size(); }
+  // The number of a packet whose bytes may come later, after those of others.
+  uint16_t Reserve(PacketType type, uint8_t flags);
+  void Fill(uint16_t number, std::string_view bytes);
+  // Counts a code or packet that names it, and gives the number back.
+  uint16_t Use(uint16_t number);
+
+  // Where the text will begin.
+  uint64_t End() const { return Start() + contents_.Size(); }
+  // All that stands before the text.
+  void CopyToOutput();
+
+ private:
+  struct Entry {
+    uint8_t flags;
+    PacketType type;
+    uint16_t uses = 0;
+    uint64_t size = 0, offset = 0;
+  };
+  uint64_t Start() const { return Prefix::kSize + (1 + Count()) * kEntrySize; }
+
+  flt::OutputFile& output_;
+  std::vector<Entry> entries_;
+  WorkFile contents_;
+};
+
+}  // namespace wp::v6

@@ -1,0 +1,178 @@
+// The part of Document that follows codes to their packets: headers, notes, comments, links and boxes.
+#include "common/ascii.h"
+#include "filters/wordperfect/wp6/document.h"
+
+namespace wp::v6 {
+namespace {
+
+constexpr size_t kLongestAddress = 4096;
+
+bool IsWebAddress(std::string_view address) {
+  return std::ranges::any_of(
+      std::initializer_list<std::string_view>{"http://", "https://", "ftp://", "mailto:"},
+      [&](auto scheme) { return common::EqualIgnoringCase(address.substr(0, scheme.size()), scheme); });
+}
+
+Stretch AfterBlock(Stretch block) {
+  return block.From(2 + block.U16(0));
+}
+
+// What a box has otherwise than its style. A word at 18 of its data has a bit for each block that follows. A
+// block has its size, a word with a bit for each of its members, and those.
+class BoxOverrides {
+ public:
+  explicit BoxOverrides(Stretch data) : blocks_(data.U16(18)), first_(data.From(20)) {}
+
+  bool HoldsText() const {
+    constexpr uint16_t kFlags = 0x8000, kType = 0x4000;
+    constexpr uint8_t kText = 1;
+    if (!(blocks_ & kContent)) return false;
+    const Stretch content = blocks_ & kPosition ? AfterBlock(Position()) : Position();
+    return content.U16(2) & kType && content.U8(content.U16(2) & kFlags ? 6 : 4) == kText;
+  }
+
+  void SetSize(tagTAVXPICTURE& frame) const {
+    constexpr std::pair<uint16_t, size_t> kBeforeWidth[] = {
+        {0x8000, 2}, {0x4000, 2}, {0x2000, 5}, {0x1000, 3}};
+    constexpr uint16_t kWidth = 0x0800, kHeight = 0x0400;
+    if (!(blocks_ & kPosition)) return;
+    const Stretch position = Position();
+    const uint16_t members = position.U16(2);
+    size_t at = 4;
+    for (const auto& [bit, size] : kBeforeWidth) at += members & bit ? size : 0;
+    if (members & kWidth) frame.width = ToTwips(position.U16(std::exchange(at, at + 3) + 1));
+    if (members & kHeight) frame.height = ToTwips(position.U16(at + 1));
+  }
+
+ private:
+  static constexpr uint16_t kCounter = 0x8000, kPosition = 0x4000, kContent = 0x2000;
+  Stretch Position() const { return blocks_ & kCounter ? AfterBlock(first_) : first_; }
+
+  uint16_t blocks_;
+  Stretch first_;
+};
+
+// After its name and its counter, a box style has width and height, each behind a byte of flags.
+void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
+  constexpr uint8_t kAutomatic = 1;
+  const Stretch size = AfterBlock(AfterBlock(style.AfterChildren().From(2))).From(12);
+  if (!(size.U8(0) & kAutomatic)) frame.width = ToTwips(size.U16(1));
+  if (!(size.U8(3) & kAutomatic)) frame.height = ToTwips(size.U16(4));
+}
+
+}  // namespace
+
+// A packet that leads to itself is damage.
+void Document::WithText(uint16_t number, void (Walker::*send)(Stretch)) {
+  const Packet packet = parser_.GetPacket(number);
+  if (packet.type != kTextPacket || !Cover(packet.bytes.Within(0, packet.bytes.U16(0)))) return;
+  const Stretch text = TextOf(packet);
+  if (!openTexts_.insert(number).second) throw common::DamagedBytes();
+  (this->*send)(text);
+  openTexts_.erase(number);
+}
+
+// An infobase has one of each. A code without a packet only discontinues one.
+void Document::VLFHeaderGroup(const Group& group) {
+  const uint16_t number = group.PacketNumber(0);
+  if (group.subfunction > kFooterB || story_.kind != Kind::kBody ||
+      parser_.GetIndexEntryType(number) != kTextPacket)
+    return;
+  if (group.subfunction <= kHeaderB) {
+    if (!std::exchange(hasHeader_, true)) WithText(number, &Document::SendHeader);
+  } else if (!std::exchange(hasFooter_, true)) {
+    WithText(number, &Document::SendFooter);
+  }
+}
+
+// The note's number stands in the text between its two codes.
+void Document::VLFFootnoteGroup(const Group& group) {
+  if (std::exchange(own_.isInNoteMark, false)) EndNoteMark();
+  if (group.subfunction != kFootnoteOn && group.subfunction != kEndnoteOn) return;
+  WithText(group.PacketNumber(0), &Document::SendNote);
+  own_.isInNoteMark = parser_.GetIndexEntryType(group.PacketNumber(0)) == kTextPacket;
+}
+
+void Document::TakeComment(uint16_t number) {
+  const Packet packet = parser_.GetPacket(number);
+  WithText(packet.type == kCommentPacket ? packet.Child(0) : number, &Document::SendComment);
+}
+
+void Document::TakeBookmark(uint16_t number) {
+  const std::string name =
+      ConvertWPWordToChar(parser_.GetPacket(number).bytes.Within(kBookmarkNameAt), kLongestBookmark);
+  if (!name.empty()) out_.Send(TF_JUMPDEST, name.c_str());
+}
+
+// Its packets are an address and a bookmark.
+void Document::TakeLink(const Group& group) {
+  if (group.PacketNumber(1) != 0) {
+    const std::string name =
+        ConvertWPWordToChar(parser_.GetPacket(group.PacketNumber(1)).bytes, kLongestBookmark);
+    const FLTJUMPLINK link{.destination = name.c_str()};
+    if (!name.empty()) BeginLink(TF_JUMP_LINK, &link);
+    return;
+  }
+  const Packet packet = parser_.GetPacket(group.PacketNumber(0));
+  const std::string address = ConvertWPWordToChar(
+      packet.flags & kHasChildren ? packet.bytes.From(2 + 4 * packet.ChildCount()) : packet.bytes,
+      kLongestAddress);
+  const FLTPROGRAMLINK program{.command = address.c_str()};
+  if (address.empty()) return;
+  IsWebAddress(address) ? BeginLink(TF_WWW_URL_LINK, address.c_str()) : BeginLink(TF_PROGRAM_LINK, &program);
+}
+
+void Document::VLFBoxGroup(const Group& group) {
+  if (group.subfunction > kLastBox || !out_.IsEnabled()) return;
+  const auto find = [&](PacketType type) -> uint16_t {
+    for (size_t i = 0; i < group.PacketCount(); ++i)
+      if (parser_.GetIndexEntryType(group.PacketNumber(i)) == type) return group.PacketNumber(i);
+    return 0;
+  };
+  const BoxOverrides overrides(group.data);
+  if (overrides.HoldsText()) {
+    for (size_t i = 0; i < group.PacketCount(); ++i) WithText(group.PacketNumber(i), &Document::SendTextBox);
+    own_.line = {};
+    return;
+  }
+  const uint16_t file = find(kGraphicFilePacket);
+  if (file == 0) return;
+
+  auto frame = flt::NewRecord<tagTAVXPICTURE>();
+  Attempt(group.bytes, [&] {
+    if (const uint16_t style = find(kBoxStylePacket))
+      ProcessGraphicsBoxTemplate(parser_.GetPacket(style), frame);
+    overrides.SetSize(frame);
+    if (const uint16_t style = find(kBorderStylePacket)) {
+      const Borders borders = ProcessBorderStyle(parser_, parser_.GetPacket(style));
+      frame.leftBorder = borders.left;
+      frame.topBorder = borders.top;
+      frame.rightBorder = borders.right;
+      frame.bottomBorder = borders.bottom;
+    }
+  });
+  if (const std::optional<std::string>& name = ProcessGraphicsContent(file))
+    out_.Send(TF_BRIXA_OBJECT, name->c_str(), &frame);
+}
+
+// The packet has the picture in its children, or else the name of its file.
+const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t number) {
+  const auto [entry, isNew] = pictureNames_.try_emplace(number);
+  std::optional<std::string>& name = entry->second;
+  const Packet packet = parser_.GetPacket(number);
+  if (!isNew || !Cover(packet.bytes)) return name;
+  const std::string stem = "Object:" + std::to_string(pictureNames_.size());
+  if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinked(stem, packet.bytes.Text(), path_);
+
+  std::string bytes;
+  for (size_t i = 0; i < packet.ChildCount(); ++i) {
+    if (parser_.GetIndexEntryType(packet.Child(i)) != kGraphicDataPacket) continue;
+    const Stretch part = parser_.GetPacket(packet.Child(i)).bytes;
+    if (bytes.size() + part.Size() > file_.Size()) throw common::DamagedBytes();
+    if (!Cover(part)) return name;
+    bytes += part.Bytes();
+  }
+  return bytes.empty() ? name : name = pictures_.Define(stem, bytes);
+}
+
+}  // namespace wp::v6

@@ -1,0 +1,105 @@
+// The part of Document that defines and applies styles, and finds fonts.
+#include "filters/wordperfect/wp6/document.h"
+#include "filters/wordperfect/wp6/faces.h"
+
+namespace wp::v6 {
+namespace {
+
+constexpr int32_t kDefaultFontSize = 240;
+constexpr size_t kLongestFace = 29, kLongestStyleName = 127;
+
+}  // namespace
+
+Document::Document(const flt::CFromFilter& filter, const std::string& path, Stretch file,
+                   const WP_PARSER& parser)
+    : Walker(filter, file, Version::k6, kDefaultFontSize), path_(path), parser_(parser) {}
+
+int32_t Document::Read(size_t start) {
+  out_.Send(TF_RECORD_NEW);
+  ProcessIndex(std::min(start, file_.Size()));
+  return WalkBody(start);
+}
+
+void Document::ProcessIndex(size_t start) {
+  for (uint16_t number = 1; number < parser_.Count(); ++number) {
+    const PacketType type = parser_.GetIndexEntryType(number);
+    Packet packet;
+    if ((type == kInitialFontPacket || type == kStylePacket) &&
+        Attempt(parser_.GetIndexEntry(number), [&] { packet = parser_.GetPacket(number); }))
+      Attempt(packet.bytes, [&] { type == kStylePacket ? NormalStyle(number) : InitialFont(packet); });
+    ReportProgress(number * start / parser_.Count());
+  }
+}
+
+//   0 u16 1    2 u16 the font's packet    4 u16 size
+void Document::InitialFont(const Packet& packet) {
+  if (packet.ChildCount() != 1) throw common::DamagedBytes();
+  const int32_t size = FontSizeToTwips(packet.bytes.U16(4));
+  const std::optional<std::string> face = GetDesiredFont(packet.Child(0));
+  if (!face || size == 0) return;
+  SetInitialFontSize(size);
+  Style normal;
+  normal.characters.setFont(*face, kNoFamily, 0);
+  normal.characters.setPoints(size);
+  const tagFLTCHARPARADEF definition{.charFormat = &normal.characters, .paraFormat = &normal.paragraph};
+  out_.Send(TF_DEFINE_LEVEL_STYLE, kNormalLevel, &definition);
+}
+
+void Document::NormalStyle(uint16_t number) {
+  const Packet packet = parser_.GetPacket(number);
+  const Stretch head = packet.AfterChildren();
+  const auto type = static_cast<StyleType>(head.U8(22));
+  if (type != kCharacterStyle && type != kParagraphStyle) return;
+
+  // The styles of WordPerfect itself have a number in place of a name.
+  const auto first = static_cast<int8_t>(head.U8(28));
+  const bool isBuiltIn =
+      first < '0' && !(head.U8(29) != 0 && MapExtended({head.U8(29), head.U8(28)}, Version::k6));
+  const std::string name = isBuiltIn ? "WPStyle " + std::to_string(first + 128)
+                                     : ConvertWPWordToChar(head.From(28), kLongestStyleName);
+
+  const Style style = WalkStyle(packet.bytes.Part(head.U32(2), head.U32(6)));
+  const tagFLTCHARDEF ofCharacters{.mode = FLTDEF_REPLACE, .charFormat = &style.characters};
+  const tagFLTCHARPARADEF ofParagraphs{
+      .mode = FLTDEF_REPLACE, .charFormat = &style.characters, .paraFormat = &style.paragraph};
+  const int32_t answer = type == kCharacterStyle
+                             ? out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &ofCharacters)
+                             : out_.Send(TF_DEFINE_PARA_STYLE, name.c_str(), &ofParagraphs);
+  if (answer == 0) styles_[number] = {type, name};
+}
+
+void Document::VLFStyleGroup(const Group& group) {
+  const auto found = styles_.find(group.PacketNumber(0));
+  if (found == styles_.end() || story_.kind == Kind::kStyle) return;
+  const auto& [type, name] = found->second;
+  if (type == kCharacterStyle && group.subfunction == kCharacterStyleOn) {
+    own_.line.tabs = own_.line.indents = 0;
+    out_.Send(TF_CHAR_STYLE, name.c_str());
+  } else if (type == kCharacterStyle && group.subfunction == kCharacterStyleOff) {
+    out_.Send(TF_END_CHAR_STYLE, name.c_str());
+  } else if (type == kParagraphStyle &&
+             (group.subfunction == kParagraphStyleOn || group.subfunction == kParagraphStyleOff)) {
+    story_.attributes = NewAttributes();
+    story_.paragraph.setDefault();
+    SendCharacters();
+    SendParagraph();
+    out_.Send(TF_PARA_STYLE, name.c_str());
+  }
+}
+
+std::optional<std::string> Document::GetDesiredFont(uint16_t number) {
+  if (const auto known = faces_.find(number); known != faces_.end()) return known->second;
+  const Packet packet = parser_.GetPacket(number);
+  if (packet.type == kNoPacket) return std::nullopt;
+  const Stretch name = packet.bytes.Within(kFontNameSizeAt + 2, packet.bytes.U16(kFontNameSizeAt));
+  return faces_[number] = StripFontStyle(ConvertWPWordToChar(name, kLongestFace));
+}
+
+std::string Document::ConvertWPWordToChar(Stretch words, size_t most) {
+  std::string text;
+  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && text.size() < most; at += 2)
+    text += Map({words.U8(at + 1), words.U8(at)});
+  return text;
+}
+
+}  // namespace wp::v6

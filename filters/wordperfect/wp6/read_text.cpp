@@ -1,0 +1,340 @@
+// The part of Document that takes characters, line ends, tabs and formats.
+#include <array>
+
+#include "filters/wordperfect/wp6/document.h"
+
+namespace wp::v6 {
+namespace {
+
+// What the bytes that are text by themselves stand for; 0 for all others.
+constexpr auto kCharacters = [] {
+  constexpr std::string_view kMultinational =
+      "\xE5\xC5\xE6\xC6\xE4\xC4\xE1\xE0\xE2\xE3\xC3\xE7\xC7\xEB\xE9\xC9"
+      "\xE8\xEA\xED\xF1\xD1\xF8\xD8\xF5\xD5\xF6\xD6\xFC\xDC\xFA\xF9\xDF";
+  std::array<char, 256> characters{};
+  for (size_t byte = 1; byte < kSoftSpace; ++byte)
+    characters[byte] = byte <= kMultinational.size() ? kMultinational[byte - 1] : static_cast<char>(byte);
+  characters[kSoftSpace] = ' ';
+  characters[kHardHyphen] = '-';
+  return characters;
+}();
+
+// The subfunctions of the tab group have their kind above three bits of flags.
+enum class TabKind { kNone, kTab, kTabUnlessIndented, kIndent, kFlushRight };
+
+TabKind KindOfTab(uint8_t subfunction) {
+  switch (subfunction / 8) {
+    case 1:
+    case 2:
+    case 4:
+      return TabKind::kTabUnlessIndented;
+    case 6:
+    case 7:
+      return TabKind::kIndent;
+    case 8:
+    case 9:
+    case 10:
+    case 18:
+    case 26:
+      return TabKind::kTab;
+    case 16:
+      return TabKind::kFlushRight;
+    default:
+      return TabKind::kNone;
+  }
+}
+
+//   0 whether they are relative    1 u16 margin    3 count    4 of each a type and a u16 position
+std::vector<tagTAVTAB> ReadTabs(Stretch data) {
+  constexpr size_t kMostTabs = 33;
+  constexpr int32_t kBeyondAnyLine = 27305;
+  const int32_t margin = data.U8(0) != 0 ? data.U16(1) : kPageMargin;
+  const Stretch entries = data.Part(4, 3 * data.U8(3));
+  std::vector<tagTAVTAB> tabs;
+  int32_t position = 0;
+  uint8_t kind = 0;
+  for (size_t at = 0; at < entries.Size(); at += 3) {
+    const uint8_t type = entries.U8(at);
+    const bool repeats = type & kTabRepeats;
+    if (!repeats) kind = (type & kTabKindBits) | (type & kTabHasLeader ? kDotLeader : 0);
+    for (int left = repeats ? type & ~kTabRepeats : 1; left > 0; --left) {
+      position = entries.U16(at + 1) + (repeats ? position : 0);
+      if (position >= kBeyondAnyLine || tabs.size() == kMostTabs) return tabs;
+      if (position > margin) tabs.push_back({ToTwips(position - margin), kind});
+    }
+  }
+  return tabs;
+}
+
+}  // namespace
+
+size_t Document::TakeCharacters(std::string_view rest) {
+  char run[256];
+  size_t count = 0;
+  for (const size_t most = std::min(rest.size(), sizeof run); count < most; ++count)
+    if (!(run[count] = kCharacters[static_cast<uint8_t>(rest[count])])) break;
+  out_.Text({run, count});
+  own_.line.hasText |= count > 0 && !own_.deleted;
+  return count;
+}
+
+void Document::WalkStory(Stretch text) {
+  OfStory outer = std::exchange(own_, {});
+  Walk(text);
+  own_ = std::move(outer);
+}
+
+void Document::TakeCode(Stretch code, Stretch after) {
+  constexpr uint8_t kIgnoredAttribute = 0x80;
+  const uint8_t first = code.U8(0);
+  if (first == kUndo) return FLFUndo(code.U8(1));
+  if (own_.deleted) return;
+  switch (first) {
+    case kHardSpaceCode:
+      // A receiver that knows none must still keep the words apart.
+      if (out_.Send(TF_HARD_SPACE) != 0) out_.Text(' ');
+      return;
+    case kDormantReturn:
+      return SBFHardEOL();
+    case kLineEndGroup: {
+      const Group group(code);
+      return VLFEndOfLine(group.subfunction, &group);
+    }
+    case kParagraphGroup:
+      return VLFParaGroup(Group(code));
+    case kCharacterGroup:
+      return VLFCharGroup(Group(code));
+    case kHeaderGroup:
+      return VLFHeaderGroup(Group(code));
+    case kNoteGroup:
+      return VLFFootnoteGroup(Group(code));
+    case kNumberGroup:
+      return DisplayNumber(code.U8(1));
+    case kStyleGroup:
+      return VLFStyleGroup(Group(code));
+    case kBoxGroup:
+      return VLFBoxGroup(Group(code));
+    case kTabGroup:
+      return VLFTabGroup(code.U8(1), after);
+    case kExtendedCharacter:
+      own_.line.hasText = true;
+      return out_.Text(Map({code.U8(2), code.U8(1)}));
+    case kAttributeOn:
+    case kAttributeOff:
+      if (!(code.U8(1) & kIgnoredAttribute)) SwitchAttribute(code.U8(1), first == kAttributeOn);
+      return;
+    default:
+      if (kCharacters[first]) return out_.Text(kCharacters[first]);  // after a long run
+      if (first >= kFirstLineEnd && first < kLineEndGroup) VLFEndOfLine(kLineEndGroup - first, nullptr);
+  }
+}
+
+void Document::FLFUndo(uint8_t what) {
+  constexpr uint8_t kBegin = 0, kEnd = 1;
+  if (what == kBegin) {
+    ++own_.deleted;
+    out_.Disable();
+  } else if (what == kEnd && own_.deleted > 0) {
+    --own_.deleted;
+    out_.Enable();
+  }
+}
+
+void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
+  if (subfunction < kSoftEnd || subfunction > kDeletablePageEnd) return;
+  if (subfunction < kHardEnd) {
+    out_.Text(' ');
+    if (!group) own_.line.tabs = 0;
+  } else if (subfunction < kCell || (subfunction >= kDeletableHardEnd && subfunction < kDeletablePageEnd)) {
+    if (subfunction == kHardPageEnd) out_.Send(TF_PAGE_BREAK);
+    SBFHardEOL();
+  } else if (subfunction == kDeletablePageEnd) {
+    out_.Send(TF_PAGE_BREAK);
+  } else if (subfunction >= kEndInWord) {
+    return;
+  } else if (!story_.isInTable) {
+    BreakParagraph(TF_END_PARA);  // the words of the cells stay apart
+    UpdateParagraph();
+  } else if (subfunction >= kTableOff) {
+    EndTable();
+    UpdateParagraph();
+    own_.line = {};
+  } else {
+    subfunction == kCell ? BeginCell(ReadCell(group)) : BeginRow(group);
+  }
+}
+
+void Document::SBFHardEOL() {
+  BreakParagraph(story_.isInTable ? TF_END_PARA : TF_RECORD_NEW);
+  SendParagraph();
+  SendCharacters();
+  own_.line = {};
+}
+
+void Document::VLFParaGroup(const Group& group) {
+  constexpr uint8_t kAllLinesJustified = 4;
+  const Stretch data = group.data;
+  flt::CFltPara& format = story_.paragraph;
+  switch (group.subfunction) {
+    case kLineSpacing:  // 65536ths of a line, then whole lines
+      format.setLineSpacing(data.U8(2) == 0 ? 1 : data.U8(1) << 8 | data.U8(2));
+      break;
+    case kTabSet:
+      format.setTabs(own_.tabs = ReadTabs(data));
+      break;
+    case kJustification:
+      if (data.U8(0) < std::size(kJustifications)) format.setAlign(kJustifications[data.U8(0)]);
+      if (data.U8(0) == kAllLinesJustified) format.setAlign(kJustified);
+      break;
+    case kFirstIndent:
+      format.setFirstIndent(ToTwips(data.I16(0)));
+      break;
+    case kLeftIndent:
+      format.setLeftIndent(ToTwips(data.I16(0)));
+      break;
+    case kRightIndent:
+      format.setRightIndent(ToTwips(data.I16(0)));
+      break;
+    case kParagraphBorder:
+      SetBorders(group);
+      break;
+    default:
+      return;
+  }
+  SendParagraph();
+}
+
+// Its packets are a border style and a fill, and may go on with lines: left, right, top, bottom.
+void Document::SetBorders(const Group& group) {
+  const auto packet = [&](size_t index) { return parser_.GetPacket(group.PacketNumber(index)); };
+  flt::CFltPara& format = story_.paragraph;
+  Borders borders{};
+  if (group.PacketCount() > 2) {
+    borders = {.left = ProcessBorderLineStyle(packet(2), ColorOf::kFirstLine),
+               .top = ProcessBorderLineStyle(packet(4), ColorOf::kFirstLine),
+               .right = ProcessBorderLineStyle(packet(3), ColorOf::kLastLine),
+               .bottom = ProcessBorderLineStyle(packet(5), ColorOf::kFirstLine)};
+  } else {
+    if (packet(0).type == kBorderStylePacket) {
+      borders = ProcessBorderStyle(parser_, packet(0));
+    } else if (group.PacketNumber(0) != 0) {
+      filter_.FltLogMessage(2058);
+    }
+    format.setShading(ProcessBorderFillStyle(packet(1)));
+  }
+  format.setBorderLeft(borders.left);
+  format.setBorderTop(borders.top);
+  format.setBorderRight(borders.right);
+  format.setBorderBottom(borders.bottom);
+}
+
+void Document::VLFCharGroup(const Group& group) {
+  switch (group.subfunction) {
+    case kColor:
+      story_.attributes.SetColor(group.data.Color(0));
+      return SendCharacters();
+    case kFace:
+      if (const auto face = GetDesiredFont(group.PacketNumber(0)))
+        story_.attributes.SetFace(*face, kNoFamily);
+      return SendCharacters();
+    case kSize:
+      story_.attributes.SetSize(FontSizeToTwips(group.data.U16(0)));
+      return SendCharacters();
+    case kHiddenOn:
+    case kHiddenOff:
+      story_.attributes.SetHidden(group.subfunction == kHiddenOn);
+      return SendCharacters();
+    case kIndentOn:
+      own_.isIndented = true;
+      return HangAtNextTab();
+    case kIndentOff:
+      own_.isIndented = false;
+      return;
+    case kComment:
+      return TakeComment(group.PacketNumber(0));
+    case kBookmark:
+      return TakeBookmark(group.PacketNumber(0));
+    case kLinkBegin:
+      return TakeLink(group);
+    case kLinkEnd:
+      return EndLink();
+    case kTableDefinition:
+      return ParseTableDefinition(group);
+    case kTableColumn:
+      return ParseTableColumnInfo(group);
+    case kTableDefinitionEnd:
+      return EndTableDefinition();
+  }
+}
+
+void Document::VLFTabGroup(uint8_t subfunction, Stretch after) {
+  constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12;
+  switch (KindOfTab(subfunction)) {
+    case TabKind::kIndent:
+      Indent();
+      break;
+    case TabKind::kTabUnlessIndented:
+      if (after.Size() < 2 || after.U8(0) != kTabGroup || KindOfTab(after.U8(1)) != TabKind::kIndent)
+        out_.Send(TF_TAB);
+      break;
+    case TabKind::kFlushRight: {
+      const tagTAVTAB stop{kTabAtRightEdge, subfunction & kHasLeader ? kRightTabWithLeader : kRightTab};
+      story_.thisParagraph.setTabs({&stop, 1});
+      SendParagraph();
+      [[fallthrough]];
+    }
+    case TabKind::kTab:
+      out_.Send(TF_TAB);
+      break;
+    case TabKind::kNone:
+      break;
+  }
+  ++own_.line.tabs;
+}
+
+// After text it is a tab, and the lines below hang there.
+void Document::Indent() {
+  Line& line = own_.line;
+  const int32_t position = TabPosition(line.tabs);
+  story_.thisParagraph.setLeftIndent(position);
+  if (line.hasText) {
+    out_.Send(TF_TAB);
+    const bool beganIndented = !line.isFirstIndentPending && line.tabs > 0 && line.indents > 0;
+    const int32_t start =
+        beganIndented ? TabPosition(line.tabs < line.indents ? line.tabs - 1 : line.indents) : 0;
+    story_.thisParagraph.setFirstIndent(start - position);
+  } else {
+    line.isFirstIndentPending = false;
+  }
+  ++line.indents;
+  SendParagraph();
+}
+
+void Document::HangAtNextTab() {
+  story_.thisParagraph.setLeftIndent(TabPosition(own_.line.tabs));
+  story_.thisParagraph.setFirstIndent(-TabPosition(own_.line.tabs));
+  SendParagraph();
+}
+
+// The default stops go on after those that are set.
+int32_t Document::TabPosition(size_t index) const {
+  const std::vector<tagTAVTAB>& tabs = own_.tabs;
+  if (index < tabs.size()) return tabs[index].position;
+  const auto further = static_cast<int32_t>(std::min<size_t>(index - tabs.size() + 1, TAVPARA_MAX_TABS));
+  return (tabs.empty() ? 0 : tabs.back().position) + further * ToTwips(kDefaultTabSpacing);
+}
+
+void Document::DisplayNumber(uint8_t subfunction) {
+  if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) && !own_.isIndented) {
+    story_.thisParagraph.setAlign(kLeft);
+    HangAtNextTab();
+  } else if (subfunction == kPageNumberBegin && story_.kind == Kind::kHeader && !own_.isInPageNumber) {
+    out_.Send(TF_GENERATE, nullptr, kPageNumber);
+    out_.Disable();
+    own_.isInPageNumber = true;
+  } else if (subfunction == kPageNumberEnd && std::exchange(own_.isInPageNumber, false)) {
+    out_.Enable();
+  }
+}
+
+}  // namespace wp::v6

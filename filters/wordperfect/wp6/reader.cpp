@@ -1,0 +1,57 @@
+#include "filters/wordperfect/wp6/reader.h"
+
+#include "filters/wordperfect/wp6/document.h"
+#include "platform/ole/compound_reader.h"
+
+namespace wp::v6 {
+namespace {
+
+// A compound file has the document as a stream. Null when it can't be read.
+ole::SourcePtr OpenDocument(const std::string& path) {
+  const ole::SourcePtr file = ole::SourceOfFile(path);
+  const auto compound = file ? ole::CompoundReader::Open(file) : nullptr;
+  const auto stream =
+      compound ? compound->Find(ole::kRootEntry, "PerfectOffice_MAIN", ole::kStreamKind) : std::nullopt;
+  return stream ? compound->OpenStream(*stream) : file;
+}
+
+std::string ReadStart(const ole::Source& source) {
+  std::string start(std::min<uint64_t>(source.Size(), Prefix::kSize), '\0');
+  return source.ReadAt(0, start.data(), start.size()) ? start : "";
+}
+
+}  // namespace
+
+int32_t WP6xFromFilter::Parse(const std::string& path) {
+  const ole::SourcePtr source = OpenDocument(path);
+  if (!source) return TFERR_FILE;
+  const std::string start = ReadStart(*source);
+  const std::optional<Prefix> prefix = Prefix::Read(start);
+  if (!Prefix::kSignature.starts_with(start.substr(0, Prefix::kSignature.size())))
+    return Refuse(2051, TFERR_FORMAT);
+  if (!prefix) return Refuse(2049, TFERR_FILE);
+  if (!prefix->Is(Prefix::kDocument) && !prefix->Is(Prefix::kSettings)) return Refuse(2052, TFERR_FORMAT);
+  if (prefix->major == 0) return Refuse(2053, TFERR_FORMAT);
+  if (prefix->key != 0) return Refuse(2050, TFERR_FORMAT, {path});
+
+  const std::optional<std::string> bytes = source->ReadAll();
+  if (!bytes) return TFERR_FILE;
+  const std::optional<WP_PARSER> parser = WP_PARSER::Open(Stretch(*bytes), *prefix);
+  if (!parser) return Refuse(2054, TFERR_FILE);
+  return Document(*this, path, Stretch(*bytes), *parser).Read(prefix->start);
+}
+
+int32_t WP6xFromFilter::Refuse(uint32_t message, int32_t result, flt::Inserts inserts) const {
+  FltLogMessage(message, inserts);
+  return result;
+}
+
+ISMYFILE IsMyFile(const flt::FileCall& call) {
+  const ole::SourcePtr source = OpenDocument(call.file);
+  const std::optional<Prefix> prefix = source ? Prefix::Read(ReadStart(*source)) : std::nullopt;
+  const bool isMine = prefix && prefix->Is(Prefix::kDocument) &&
+                      (prefix->major == 2 || (prefix->major > 0 && prefix->minor >= 2));
+  return isMine ? ISMYFILE_YES : ISMYFILE_NO;
+}
+
+}  // namespace wp::v6

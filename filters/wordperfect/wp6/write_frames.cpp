@@ -1,0 +1,150 @@
+// The part of Encoder6 that writes borders, tables and boxes. Most of their bytes are the same in every
+// document.
+#include "filters/wordperfect/wp6/encoder.h"
+
+namespace wp::v6 {
+namespace {
+
+constexpr uint8_t kFullShade = 100;  // the fourth byte of a colour
+constexpr int32_t kThinLine = 19;    // in twips
+constexpr int32_t kDefaultCellMargin = 72;
+
+Fields LinePacket(int32_t width) {
+  Fields packet;
+  packet.U8s({0x00, 0x00, 0x19, 0x00, 0x04, 0x00, 0x00, 0x01, 0x00, 0x00, 0x11, 0x00, 0x00})
+      .Length(ToUnits(width));
+  return packet.U8s({0x01, 0x0B, 0x00, 0x00}).Length(ToUnits(width)).Zeros(5).U8(kFullShade).Zeros(2);
+}
+
+Fields BorderPacket() {
+  Fields packet;
+  packet.U8s({0x00, 0x00, 0x4F, 0x00, 0x2C, 0x00, 0x00, 0x00, 0x12, 0x00}).Append(WordText("QX Border"));
+  return packet.ZerosUpTo(50)
+      .U8s({0x1F, 0x00, 0x00, 0x03})
+      .ZerosUpTo(75)
+      .U8(kFullShade)
+      .ZerosUpTo(82)
+      .U8(kFullShade);
+}
+
+Fields FillPacket() {
+  return Fields().U8s({0x00, 0x00, 0x16, 0x00, 0x04, 0x00, 0x00, 0x00, 0xF7, 0xFF, 0x0E, 0x00, 0x00,
+                       0x00, 0x00, 0x00, 0x64, 0xFF, 0xFF, 0xFF, 0x64, 0x00, 0x02, 0x00, 0x00, 0x00});
+}
+
+Fields BoxPacket() {
+  Fields packet;
+  packet.U8s({0x00, 0x00, 0x87, 0x00, 0x12, 0x00, 0x00, 0x00, 0x0C, 0x00}).Append(WordText("QX Box"));
+  packet.U8s({0x01, 0x00, 0x00, 0x10, 0x00, 0x00, 0x02, 0x00, 0x00, 0x00, 0x01, 0x02, 0x0D, 0x00,
+              0x00, 0x01, 0x3C, 0x0F, 0x01, 0x3C, 0x0F, 0x3D, 0x00, 0x00, 0x03, 0x0A, 0x38});
+  packet.Zeros(9).U8s({0x01, 0x00, 0x00, 0x00, 0x01, 0x00}).Zeros(12).U8(0x7F).Zeros(9);
+  for (int i = 0; i < 5; ++i) packet.U8s({0x00, 0x00, 0xFF, 0xFF});
+  return packet.U8s({0x07, 0x00, 0x00, 0x43, 0x02, 0xFF, 0xFF, 0x00, 0x00, 0x05, 0x00,
+                     0x00, 0x02, 0x00, 0x00, 0x00, 0x05, 0x00, 0x00, 0x02, 0x00, 0x00,
+                     0x00, 0x02, 0x00, 0x00, 0x00, 0x02, 0x00, 0x00, 0x00});
+}
+
+// The records of a cell, behind an empty block.
+Fields CellRecords(const Grid::Place& place) {
+  Fields records;
+  if (place.isCovered || place.columns > 1 || place.rows > 1)
+    records.U8(kSpansRecord)
+        .U8(place.columns | (place.isCovered ? kCovered : 0))
+        .U8(place.rows)
+        .U8(kSpansRecord);
+  return Fields().U16(2 + records.Size()).U16(0).Append(records);
+}
+
+}  // namespace
+
+uint16_t Encoder6::BorderLinePID(int32_t width) {
+  if (width <= 0) return 0;
+  return GetPID(kLineStylePacket, kHasChildren, std::to_string(width), [&] { return LinePacket(width); });
+}
+
+void Encoder6::Border(Fields& out, const tagTAVPARA& format) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  const uint16_t style = GetPID(kBorderStylePacket, kHasChildren, "QX Border", BorderPacket);
+  GetPID(kFillStylePacket, kHasChildren, "Fill", FillPacket);
+  const int32_t widths[] = {format.leftBorder.width, format.rightBorder.width, format.topBorder.width,
+                            format.bottomBorder.width};
+  Fields data = Naming(0, {style, 0, BorderLinePID(widths[0]), BorderLinePID(widths[1]),
+                           BorderLinePID(widths[2]), BorderLinePID(widths[3])});
+  data.U16(0x30).Zeros(14).U8s({0x20, 0x00, 0x00, 0xC0, 0x10, 0x00, 0x00, 0x92, 0x0F, 0x0F});
+  for (const int32_t width : widths) data.Length(ToUnits(width));
+  data.Color(PlainColor(format.leftBorder.color)).U8(kFullShade).U8s({0x0A, 0x00, 0x00, 0x80});
+  data.Color(format.shade.pattern ? format.shade.color : kWhite).U8(kFullShade).Color(kWhite).U8(kFullShade);
+  WriteWPCode(out, kParagraphGroup, kParagraphBorder, data);
+}
+
+void Encoder6::WriteTable(Fields& out, const Grid& grid) {
+  BeginTable(out, grid);
+  for (const std::vector<Grid::Place>& row : grid.rows) {
+    for (const Grid::Place& place : row) {
+      WriteWPCode(out, kLineEndGroup, place.column == 0 ? kRow : kCell, CellData(place));
+      if (place.cell) out.Append(place.cell->content);
+    }
+  }
+  WriteWPCode(out, kLineEndGroup, kTableOff, Fields().U8(0).U16(2).U16(0));
+}
+
+void Encoder6::BeginTable(Fields& out, const Grid& grid) {
+  const uint16_t id = ReservePacket(kTableIdPacket, 0);
+  packets_.Fill(id, Fields().U16(id));
+  Fields border;
+  border.U16(4);
+  for (int side = 0; side < 4; ++side) border.U16(BorderLinePID(kThinLine));
+  border.U8s({0x29, 0x00, 0x04, 0x00, 0x00, 0x01, 0xFF, 0xFF, 0x21, 0x00, 0x0F}).Zeros(22);
+  border.U8s({0x64, 0x00, 0x13, 0x00, 0x00, 0x00, 0x00, 0x64});
+  const Fields name = WordText("Table  " + std::to_string(++tableCount_));
+  Fields definition =
+      Naming(kPaired, {id, AddPacket(kBorderStylePacket, 0, border), BorderLinePID(kThinLine),
+                       AddPacket(kTableNamePacket, 0, Fields().U16(4 + name.Size()).U16(0).Append(name))});
+  WriteWPCode(out, kCharacterGroup, kTableDefinition,
+              definition.U16(0x10).U8s({0x00, 0x02}).Zeros(5).U8(kFullShade).Zeros(8));
+
+  const bool hasGap = grid.format && grid.format->mask & TAVTABLE_GAP && grid.format->gap >= kThinLine;
+  const int32_t margin = hasGap ? ToUnits(grid.format->gap) : kDefaultCellMargin;
+  for (const int32_t width : grid.widths)
+    WriteWPCode(out, kCharacterGroup, kTableColumn,
+                Fields().U8(0).U16(0x11).U8(0).Length(width).Length(margin).Length(margin).Zeros(10));
+  WriteWPCode(out, kCharacterGroup, kTableDefinitionEnd, Fields().U8(kPaired).U16(0));
+}
+
+Fields Encoder6::CellData(const Grid::Place& place) {
+  if (place.isCovered) return Fields().U8(0).Append(CellRecords(place));
+  const tagTAVCELL format = place.cell ? place.cell->format.value_or(tagTAVCELL{}) : tagTAVCELL{};
+  const auto line = [&](uint32_t bit, const tagTAVBORDER& side) {
+    return BorderLinePID(format.mask & bit && side.width > 0 ? side.width : kThinLine);
+  };
+  return Naming(0, {line(TAVCELL_TOPBORDER, format.topBorder), line(TAVCELL_LEFTBORDER, format.leftBorder),
+                    line(TAVCELL_BOTTOMBORDER, format.bottomBorder),
+                    line(TAVCELL_RIGHTBORDER, format.rightBorder)})
+      .Append(CellRecords(place));
+}
+
+bool Encoder6::DefinePicture(const std::string& name, const Picture& picture) {
+  if (!graphics_.contains(name))
+    graphics_[name] = {AddPacket(kGraphicDataPacket, 0, picture.bytes), picture.width, picture.height};
+  return true;
+}
+
+void Encoder6::PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) {
+  constexpr uint8_t kBoxStyleFlags = 9;
+  const auto found = graphics_.find(name);
+  if (found == graphics_.end()) return;
+  const Graphic& graphic = found->second;
+  const uint16_t style = GetPID(kBoxStylePacket, kBoxStyleFlags, "QX Box", BoxPacket);
+  const uint16_t file = GetPID(kGraphicFilePacket, kHasChildren, std::to_string(graphic.packet), [&] {
+    return Fields().U16(1).U16(graphic.packet).U16(1).Append(WordText(name));
+  });
+  Fields data = Naming(0, {style, file});
+  data.U16(0x2F).Zeros(14).U8s({0x1F, 0x00, 0x1B, 0x00, 0x00, 0x60, 0x08, 0x00, 0x00, 0x0C});
+  data.U8(0).Length(ToUnits(frame.width ? frame.width : graphic.width));
+  data.U8(0).Length(ToUnits(frame.height ? frame.height : graphic.height));
+  data.U8s(
+      {0x0D, 0x00, 0x00, 0x60, 0x03, 0x08, 0x00, 0x00, 0xC0, 0x01, 0x01, 0xC8, 0x23, 0xD2, 0x2F, 0x00, 0x00});
+  WriteWPCode(out, kBoxGroup, kCharacterBox, data);
+}
+
+}  // namespace wp::v6

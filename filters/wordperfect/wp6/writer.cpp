@@ -1,0 +1,184 @@
+// The part of Encoder6 that writes line ends, links and notes, and puts the document together.
+#include "filters/wordperfect/wp6/writer.h"
+
+#include "filters/wordperfect/wp6/encoder.h"
+#include "platform/code_page.h"
+
+namespace wp::v6 {
+namespace {
+
+constexpr Encoder::Traits kTraits{.initialFontSize = 240,
+                                  .hardSpace = kHardSpaceCode,
+                                  .softHyphen = kSoftHyphenCode,
+                                  .blank = kSoftSpace,
+                                  .extendedCharacter = kExtendedCharacter,
+                                  .attributeOn = kAttributeOn,
+                                  .attributeOff = kAttributeOff,
+                                  .hasIndents = true,
+                                  .stylesReplaceFormats = true};
+
+constexpr uint8_t kHypertextStyle = 23;  // one of WordPerfect's own
+
+Fields WithoutData(uint8_t flags) {
+  return Fields().U8(flags).U16(0);
+}
+
+Fields OutFootnoteNum(std::string_view digits) {
+  Fields out;
+  out.U8s({kAttributeOn, kSuperscript, kAttributeOn});
+  WriteWPCode(out, kNumberGroup, kNoteNumberBegin, Fields().U8(0).U16(1).Zeros(2));
+  WriteWPCode(out.Append(digits), kNumberGroup, kNoteNumberEnd, WithoutData(kPaired));
+  return out.U8s({kAttributeOff, kSuperscript, kAttributeOff});
+}
+
+}  // namespace
+
+std::unique_ptr<Encoder> WP6xToFilter::NewEncoder() {
+  return std::make_unique<Encoder6>(*this, out_,
+                                    flt::FltOptGetInt(Options(), "Apply Special Styles", 0) != 0);
+}
+
+void WriteWPCode(Fields& out, Code code, uint8_t subfunction, std::string_view data) {
+  const size_t size = data.size() + kGroupFrameSize;
+  out.U8(code).U8(subfunction).U16(size).Append(data).U16(size).U8(code);
+}
+
+void WriteStyleCodes(Fields& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
+                     std::string_view data) {
+  WriteWPCode(out, kStyleGroup, subfunction, Naming(flags, {packet}).U16(data.size()).Append(data));
+  WriteWPCode(out, kStyleGroup, subfunction + 1, WithoutData(kPaired));
+}
+
+Fields Naming(uint8_t flags, std::initializer_list<uint16_t> packets) {
+  Fields data;
+  data.U8(kNamesPackets | flags).U8(packets.size());
+  for (const uint16_t packet : packets) data.U16(packet);
+  return data;
+}
+
+Fields WordText(std::string_view text) {
+  Fields words;
+  for (const uint8_t byte : text) words.U16(byte);
+  return words.U16(0);
+}
+
+Encoder6::Encoder6(const flt::CFilter& filter, flt::OutputFile& output, bool appliesSpecialStyles)
+    : Encoder(filter, output, kTraits), packets_(output) {
+  if (appliesSpecialStyles) DefineSpecialStyles();
+}
+
+std::optional<int32_t> Encoder6::Answer(const flt::Code& code) {
+  switch (code.code) {
+    case TF_TITLE:
+      return 0;
+    case TF_DEFINE_LINK_STYLE:
+      return filter_.TavFltWriteCode(code);
+    case TF_OK_BRIXA_OBJECT:
+      if (FLTOBJECTDEF* const block = code.Block<FLTOBJECTDEF>()) {
+        block->flags |= FLTOBJECT_WANTS_SIZE;
+        block->format = "WP2";
+      }
+      return 0;
+    default:
+      return std::nullopt;
+  }
+}
+
+void Encoder6::Finish(WorkFile& body) {
+  CheckLimit(packets_.End() + body.Size(), UINT32_MAX);
+  packets_.CopyToOutput();
+  body.CopyToOutput();
+}
+
+uint16_t Encoder6::ReservePacket(PacketType type, uint8_t flags) {
+  CheckLimit(packets_.Count() + 1, PacketList::kMost);
+  return packets_.Reserve(type, flags);
+}
+
+uint16_t Encoder6::AddPacket(PacketType type, uint8_t flags, std::string_view bytes) {
+  const uint16_t number = ReservePacket(type, flags);
+  packets_.Fill(number, bytes);
+  return number;
+}
+
+uint16_t& Encoder6::NamedPacket(PacketType type, std::string_view name) {
+  return namedPackets_[{type, platform::ToLower(name)}];
+}
+
+void Encoder6::Tab(Fields& out) {
+  constexpr uint8_t kLeftTab = 17;
+  WriteWPCode(out, kTabGroup, kLeftTab, WithoutData(0));
+}
+
+void Encoder6::EndLine(Fields& out, Break kind) {
+  const bool isStyled = kind == Break::kLine && lineBreakStyle_;
+  if (isStyled) BeginStyle(out, *lineBreakStyle_);
+  out.U8(kind == Break::kPage ? kHardPage : kHardReturn);
+  if (isStyled) EndStyle(out, *lineBreakStyle_);
+}
+
+// A name that is too long, or that such a one has taken, ends with a number.
+const std::string& Encoder6::ShortBookmark(std::string_view name) {
+  const auto [entry, isNew] = shortBookmarks_.try_emplace(platform::ToLower(name), name);
+  std::string& form = entry->second;
+  for (size_t number = shortBookmarks_.size();
+       isNew && (form.size() > kLongestBookmark || !takenBookmarks_.insert(platform::ToLower(form)).second);
+       ++number) {
+    const std::string ending = "~" + std::to_string(number);
+    form = std::string(name.substr(0, kLongestBookmark - ending.size())) + ending;
+  }
+  return form;
+}
+
+void Encoder6::Destination(Fields& out, std::string_view name) {
+  constexpr size_t kSize = 82;
+  const Fields packet =
+      Fields().Zeros(kBookmarkNameAt).Append(WordText(ShortBookmark(name))).ZerosUpTo(kSize);
+  WriteWPCode(out, kCharacterGroup, kBookmark, Naming(0, {AddPacket(kBookmarkPacket, 0, packet)}).U16(0));
+}
+
+void Encoder6::BeginLink(Fields& out, std::string_view destination) {
+  const std::string& name = ShortBookmark(destination);
+  const uint16_t target = GetPID(kLinkTargetPacket, 0, name, [&] { return WordText(name); });
+  WriteWPCode(out, kCharacterGroup, kLinkBegin, Naming(kEncased, {0, target}).U16(1).U8(1));
+  WriteStyleCodes(out, kCharacterStyleOn, kEncased, 0, Fields().U16(0).U8(kHypertextStyle));
+  WriteWPCode(out, kCharacterGroup, kLinkBegun, WithoutData(kEncased));
+}
+
+void Encoder6::EndLink(Fields& out) {
+  WriteWPCode(out, kCharacterGroup, kLinkEnd, WithoutData(kEncased));
+  WriteStyleCodes(out, kCharacterStyleOff, kEncased, 0, Fields().U16(0).U8(kHypertextStyle));
+  WriteWPCode(out, kCharacterGroup, kLinkEnded, WithoutData(kEncased));
+}
+
+void Encoder6::Generate(Fields& out, uintptr_t kind) {
+  const auto write = [&](uint8_t subfunction, std::string_view data) {
+    WriteWPCode(out, kCharacterGroup, subfunction, data);
+    WriteWPCode(out, kCharacterGroup, subfunction + 1, WithoutData(kPaired));
+  };
+  if (kind == kPageNumber) write(kPageNumberOn, WithoutData(kPaired));
+  if (kind == kDate) write(kDateOn, Naming(kPaired, {0}).U16(0));
+  if (kind == kFileName) write(kFileNameOn, Naming(kPaired, {0}).U16(1).U8(1));
+}
+
+void Encoder6::Attach(Fields& out, SideText kind, std::string_view text) {
+  constexpr uint8_t kTextFlags = 6, kOnAllPages = 3;
+  constexpr uint32_t kTextAt = 10;
+  const Fields ending = kind == SideText::kFootnote ? OutFootnoteNum("") : Fields();
+  const uint16_t packet =
+      AddPacket(kTextPacket, kTextFlags,
+                Fields().U16(1).U32(kTextAt).U32(text.size() + ending.Size()).Append(text).Append(ending));
+  if (kind == SideText::kFootnote) {
+    WriteWPCode(out, kNoteGroup, kFootnoteOn, Naming(kPaired, {packet}).U16(0));
+    out.Append(OutFootnoteNum(std::to_string(++noteCount_)));
+    WriteWPCode(out, kNoteGroup, kFootnoteOff, WithoutData(kPaired));
+  } else if (kind == SideText::kComment) {
+    const uint16_t comment = AddPacket(kCommentPacket, kHasChildren, Fields().U16(1).U16(packet).Zeros(19));
+    WriteWPCode(out, kCharacterGroup, kComment, Naming(0, {comment}).U16(0));
+  } else {
+    WriteWPCode(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
+                Naming(0, {packet}).U16(1).U8(kOnAllPages));
+  }
+}
+
+}  // namespace wp::v6

@@ -1,0 +1,16 @@
+// The writer of WordPerfect 6 and later.
+#pragma once
+
+#include "filters/wordperfect/writing/writer.h"
+
+namespace wp::v6 {
+
+class WP6xToFilter : public Writer {
+ public:
+  using Writer::Writer;
+
+ private:
+  std::unique_ptr<Encoder> NewEncoder() override;
+};
+
+}  // namespace wp::v6

@@ -1,0 +1,200 @@
+#include <gmock/gmock.h>
+
+#include "filters/kit/testing/bench.h"
+#include "filters/wordperfect/testing/documents.h"
+#include "filters/wordperfect/wp5/reader.h"
+#include "filters/wordperfect/wp5/writer.h"
+#include "filters/wordperfect/wp6/reader.h"
+#include "filters/wordperfect/wp6/writer.h"
+
+namespace wp::test {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using To5 = v5::WP5xToFilter;
+using To6 = v6::WP6xToFilter;
+
+class WriterTest : public flt::Bench {
+ protected:
+  WriterTest() { printer_.hidden.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_DISABLE, TF_ENABLE}); }
+
+  std::string Back5(const std::string& codes) { return Read<v5::Fr5xFilter>(Write<To5>(codes)); }
+  std::string Back6(const std::string& codes) { return Read<v6::WP6xFromFilter>(Write<To6>(codes)); }
+  void ExpectOfBoth(const std::string& codes, const testing::Matcher<std::string>& back) {
+    EXPECT_THAT(Back5(codes), back) << codes;
+    EXPECT_THAT(Back6(codes), back) << codes;
+  }
+
+  // The answers that are not 0, and last that of the close.
+  template <typename Writer>
+  std::vector<int32_t> Answers(const std::string& codes) {
+    struct Run {
+      Writer writer;
+      std::vector<int32_t> answers;
+    } run{Writer(Start())};
+    EXPECT_EQ(run.writer.Open(outputName_), 0);
+    flt::PlayCodes(codes, {[](void* context, TFCODE code, const void* data, uintptr_t number) {
+                             Run& run = *static_cast<Run*>(context);
+                             if (const int32_t answer = run.writer.WriteCode({code, data, number}))
+                               run.answers.push_back(answer);
+                             return 0;
+                           },
+                           &run});
+    run.answers.push_back(run.writer.Close());
+    return run.answers;
+  }
+};
+
+std::string Repeated(const std::string& codes, int count) {
+  std::string all;
+  while (count-- > 0) all += codes;
+  return all;
+}
+
+TEST_F(WriterTest, BytesOfShortDocuments) {
+  EXPECT_EQ(Write<To5>(""), Prefix({.start = 76, .minor = 1}).Bytes() +
+                                Padded(W({0xFFFB, 5, 50, 0, 0, 6, 8, 0, 66, 0, 8, 2, 0, 74, 0}), 50) +
+                                W({8, 0x7C, 0x78, 0, 0}));
+  EXPECT_EQ(Write<To6>("'g h\\xE9\\x01\\xA0\\xAD' HARD_SPACE TAB PAGE_BREAK"),
+            Document6("g\x80h" + B({0xF0, 41, 1, 0xF0, 0x80, 0x81, 0x82, 0x81}) + Group6(0xE0, 17) + "\xC7"));
+  EXPECT_THAT(Write<To5>("RECORD_NEW 'g\\xE9\\x0A\\xA0\\xAD' END_LINE 'h' RECORD_NEW"),
+              EndsWith("\xD1g" + B({0xC0, 41, 1, 0xC0}) + " \xA0\xAC\nh\n"));
+  EXPECT_THAT(
+      Write<To5>("CHARFORMAT({font='Mono' family=3 size=240}) 'g'"),
+      AllOf(HasSubstr(B({0xD1, 1, 35, 0, 0}) + W({475})), HasSubstr(W({600}) + B({64, 35, 0, 1, 0xD1}))));
+  EXPECT_THAT(Write<To6>("PARAFORMAT({lineSpacing=32769 spaceAfter=360}) 'g'"),
+              EndsWith(Group6(0xD3, 1, B({0, 0x80, 1, 0})) + Group6(0xD3, 10, B({0, 127, 2, 0})) + "g"));
+  EXPECT_THAT(Write<To6>("GENERATE(-, 1) GENERATE(-, 3) GENERATE(-, 5)"),
+              AllOf(HasSubstr(B({0xD4, 64, 10})), HasSubstr(B({0xD4, 47, 10}))));
+  EXPECT_THAT(Read<v6::WP6xFromFilter>(Write<To6>("'g' END_LINE 'h'", "{Options:Apply Special Styles=1}")),
+              EndsWith("'g' CHAR_STYLE('Line Break') RECORD_NEW END_CHAR_STYLE('Line Break') 'h'"));
+}
+
+TEST_F(WriterTest, StylesAndTheFormatsInForce) {
+  const std::string styles =
+      "DEFINE_CHAR_STYLE('A', {char={bold=1}}) DEFINE_PEN('B', {char={italic=1}}) "
+      "DEFINE_LEVEL_STYLE('Chapter', {char={size=360} para={alignment=1}}) ";
+  ExpectOfBoth(
+      styles + "RECORD_NEW CHAR_STYLE('a') PEN('B') 'g' END_CHAR_STYLE('A') 'h' RECORD_NEW 'i'",
+      ContainsRegex(
+          R"('A', \{mode=. char=\{bold=1\}.* CHAR_STYLE\('B'\) 'g' .* CHAR_STYLE\('B'\) 'h' END_CHAR_STYLE\('B'\) RECORD_NEW 'i'$)"));
+  EXPECT_THAT(Back6("DEFINE_PARA_STYLE('A rather long name', {char={font='Arial'}}) RECORD_NEW 'g' "
+                    "PARA_STYLE('A rather long name')"),
+              EndsWith("('PStyle 1', {mode=1 char={font='Arial' size=240} para={alignment=0 lineSpacing=1}}) "
+                       "PARA_STYLE('PStyle 1') 'g'"));
+  EXPECT_THAT(Back5("DEFINE_LINK_STYLE('Jump', {}) PARAFORMAT({firstIndent=360}) JUMP_LINK({style='Jump' "
+                    "destination='Top'}) 'g' END_LINK END_PARA PARAFORMAT({firstIndent=-360}) 'h'"),
+              EndsWith("TAB JUMP_LINK({destination='Top'}) '?' END_LINK CHAR_STYLE('Jump') 'g' "
+                       "END_CHAR_STYLE('Jump') RECORD_NEW 'h'"));
+
+  printer_.hidden.erase(TF_CHARFORMAT);
+  ExpectOfBoth(styles + "RECORD_NEW CHAR_STYLE('A') CHARFORMAT({bold=0}) 'g'",
+               ContainsRegex(R"(bold=0[^)]*\) 'g')"));
+  ExpectOfBoth(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'",
+               ContainsRegex(R"(size=360\}\) 'g'.*size=240\}\) 'h')"));
+  printer_.hidden.erase(TF_PARAFORMAT);
+  ExpectOfBoth("PARAFORMAT({tabs=[{position=32767 kind=2} {position=32766 kind=1}]}) 'g'",
+               HasSubstr("tabs=[{position=4680 kind=1} {position=9360 kind=2}]"));
+  EXPECT_THAT(Back6("PARAFORMAT({topBorder={width=24}}) 'g' END_PARA 'h'"),
+              ContainsRegex(R"(topBorder=\{space=2 width=20\}.*'g'.*topBorder=\{\}[^']*'h')"));
+}
+
+TEST_F(WriterTest, TextsInsideTexts) {
+  ExpectOfBoth("POPUP_LINK 'g' NOTE 'h' END_NOTE 'i' START_LINK_TEXT 'j' END_LINK POPUP_LINK 'k'",
+               "RECORD_NEW POPUP_LINK({}) 'g h i' START_LINK_TEXT '1' END_LINK 'j' POPUP_LINK({}) 'k' "
+               "START_LINK_TEXT '2' END_LINK");
+  ExpectOfBoth("NOTE 'g' HEADER 'lost' END_HEADER 'h' END_NOTE NOTE FOOTER END_NOTE 'i'",
+               ContainsRegex("NOTE 'gh' END_NOTE .*'i'"));
+  ExpectOfBoth("HEADER 'g' END_HEADER DISABLE DISABLE ENABLE 'lost' ENABLE RECORD_NEW 'h'",
+               "RECORD_NEW HEADER 'g' END_HEADER 'h'");
+  EXPECT_EQ(Back5("TITLE('Brief') RECORD_NEW 'g'"), "RECORD_NEW TITLE('Brief') 'g'");
+  EXPECT_EQ(Back6("AUTHOR 'lost' TAB END_LINE END_RESOURCE 'g'"), "RECORD_NEW 'g'");
+  const std::string codes =
+      "CHAR_STYLE('None') FIELD('None') END_PEN('None') NOTE HEADER END_HEADER END_NOTE END_NOTE BEGIN_ROW";
+  EXPECT_THAT(Answers<To5>(codes), ElementsAre(101, 101, 101, 101, 101, 101, 0));
+  EXPECT_THAT(Answers<To6>(codes), ElementsAre(101, 101, 101, 101, 101, 101, 0));
+
+  const std::string first = std::string(40, 'n') + "1", second = std::string(40, 'n') + "2";
+  EXPECT_THAT(
+      Back6("JUMPDEST('" + first + "') JUMPDEST('" + second + "') JUMP_LINK({destination='" + first +
+            "'}) 'g' RECORD_NEW"),
+      ContainsRegex(
+          R"(JUMPDEST\('n{36}~1'\) JUMPDEST\('n{36}~2'\) JUMP_LINK\(\{destination='n{36}~1'\}\) 'g' END_LINK RECORD_NEW)"));
+}
+
+TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
+  printer_.hidden.insert(TF_BEGIN_CELL);
+  ExpectOfBoth("BEGIN_TABLE({columns=[1200 -5000]}) 'g' ROWBRK 'h' COLBRK 'i' COLBRK 'j' END_TABLE",
+               HasSubstr("columns=[1200 4680 3120]"));
+  ExpectOfBoth(
+      "BEGIN_TABLE BEGIN_ROW " + Repeated("BEGIN_CELL ", 31) + "BEGIN_CELL 'g' BEGIN_CELL 'h' END_TABLE",
+      ContainsRegex("0x1F\\) BEGIN_ROW 'g' [A-Z_]+ 'h' END_TABLE"));
+  ExpectOfBoth("BEGIN_TABLE 'g' BEGIN_TABLE 'h' COLBRK 'i' END_TABLE 'j' END_TABLE BEGIN_TABLE END_TABLE",
+               ContainsRegex("'g' [A-Z_]+ 'h' TAB 'i' [A-Z_]+ 'j' END_TABLE$"));
+  printer_.hidden.erase(TF_BEGIN_CELL);
+  // A span ends with the table, and a short row is filled up to the cell that covers it.
+  ExpectOfBoth("BEGIN_TABLE BEGIN_ROW BEGIN_CELL BEGIN_CELL BEGIN_CELL(-, 0x90000) BEGIN_ROW BEGIN_CELL 'g'",
+               ContainsRegex(R"(0x10000\) BEGIN_ROW BEGIN_CELL[^)]*\) 'g' BEGIN_CELL[^)]*\) END_TABLE)"));
+}
+
+TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
+  Put("one.wpg", Wpg()), Put("two.wpg", Wpg(2)), Put("other.bmp", std::string(40, 'B'));
+  const std::string definitions =
+      "DEFINE_BRIXA_OBJECT('Two', {file='two.wpg'}) DEFINE_BRIXA_OBJECT('Other', {file='other.bmp'}) "
+      "DEFINE_BRIXA_OBJECT('None', {file='none'}) ";
+  EXPECT_THAT(Answers<To5>(definitions), ElementsAre(100, 100, 100, 0));
+  EXPECT_THAT(Answers<To6>(definitions), ElementsAre(100, 100, 0));
+  ExpectOfBoth(definitions + "BRIXA_OBJECT('Other') 'g'", "RECORD_NEW 'g'");
+
+  printer_.answer = [&](const flt::Code& code) {
+    if (code.code == TF_DEFINE_BRIXA_OBJECT) {
+      EXPECT_EQ(Get(code.Block<FLTOBJECTDEF>()->file), Wpg());
+    }
+    return 0;
+  };
+  ExpectOfBoth(
+      "NOTE 'g' DEFINE_BRIXA_OBJECT('One', {file='one.wpg'}) 'h' END_NOTE BRIXA_OBJECT('One') "
+      "BRIXA_OBJECT('One', {width=360})",
+      ContainsRegex("NOTE 'gh' END_NOTE.*width=1440 height=720.*width=360 height=720"));
+}
+
+TEST_F(WriterTest, LimitsFailTheExport) {
+  const auto tooLarge = ElementsAre(HasSubstr("too large for this format"));
+  EXPECT_THAT(Answers<To5>("NOTE '" + std::string(65'531, 'g') + "' END_NOTE 'h'"),
+              ElementsAre(-901, -901, -901));
+  EXPECT_THAT(TakeLog(), tooLarge);
+  EXPECT_THAT(Answers<To6>(Repeated("JUMPDEST('g') ", 65'535)), ElementsAre(-901, -901));
+  EXPECT_THAT(TakeLog(), tooLarge);
+  EXPECT_EQ(Write<To6>(Repeated("JUMP_LINK({destination='g'}) ", 3)).substr(18, 2), W({2}));
+
+  std::string styles;
+  for (int i = 0; i < 256; ++i) styles += "DEFINE_CHAR_STYLE('" + std::to_string(i) + "', {}) ";
+  EXPECT_THAT(Answers<To5>(styles + "CHAR_STYLE('254') 'g' CHAR_STYLE('255')"), ElementsAre(101, 0));
+  EXPECT_THAT(Read<v5::Fr5xFilter>(Get(outputName_)), HasSubstr(" CHAR_STYLE('254') 'g'"));
+}
+
+TEST_F(WriterTest, AFullDiskStaysTheAnswer) {
+  const std::string large = "'" + std::string(200'000, 'g') + "' RECORD_NEW ";
+  ExpectOfBoth(large + "'h'", AllOf(EndsWith("gg' RECORD_NEW 'h'"), testing::SizeIs(testing::Gt(200'000u))));
+
+  struct FullDisk : platform::FileJournal {
+    int OnCreate(const std::string&) override { return 0; }
+    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return platform::kDiskFull; }
+    int OnResize(const std::string&, uint64_t) override { return 0; }
+    int OnFlush(const std::string&) override { return 0; }
+    int OnFlushDirectory(const std::string&) override { return 0; }
+    int OnDelete(const std::string&) override { return 0; }
+  } disk;
+  platform::SetFileJournal(&disk);
+  EXPECT_THAT(Answers<To6>(large + "'h'"), ElementsAre(-903, -903, -903));
+  EXPECT_THAT(Answers<To5>("'g'"), ElementsAre(-903));
+  platform::SetFileJournal(nullptr);
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("BrixaTxt"), HasSubstr("output")));
+}
+
+}  // namespace
+}  // namespace wp::test

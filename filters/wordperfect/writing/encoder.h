@@ -1,0 +1,99 @@
+// What a version of the format makes of the elements of one document. It appends codes to the text that it is
+// given, and keeps the packets that they name.
+#pragma once
+
+#include <optional>
+
+#include "filters/kit/filter.h"
+#include "filters/wordperfect/shared/characters.h"
+#include "filters/wordperfect/writing/formats.h"
+#include "filters/wordperfect/writing/table.h"
+#include "filters/wordperfect/writing/work_file.h"
+
+namespace wp {
+
+struct Style {
+  enum Kind { kLevel, kParagraph, kCharacter, kLink, kField, kPen };
+  bool IsOfParagraphs() const { return kind == kLevel || kind == kParagraph; }
+
+  Kind kind;
+  std::string name;
+  flt::CFltChar characters;
+  flt::CFltPara paragraph;
+  uint16_t number = 0;  // the encoder's
+};
+
+enum class Break { kParagraph, kLine, kPage };
+enum class SideText { kHeader, kFooter, kFootnote, kComment };
+
+// A file in the WPG format.
+struct Picture {
+  // None for any other bytes.
+  static std::optional<Picture> Read(std::string bytes);
+
+  std::string bytes;
+  Prefix prefix;
+  int32_t width = 0, height = 0;  // in twips; 0 when they are not known
+};
+
+class Encoder {
+ public:
+  struct Traits {
+    int32_t initialFontSize;  // 0: that of the printer, so each text states its own
+    uint8_t hardSpace, softHyphen, blank;
+    uint8_t extendedCharacter, attributeOn, attributeOff;
+    bool hasIndents;            // else they are margins, stated for each paragraph, and a tab
+    bool stylesReplaceFormats;  // applying one to a paragraph ends all that was set before
+  };
+
+  Encoder(const flt::CFilter& filter, flt::OutputFile& output, const Traits& traits)
+      : traits(traits), filter_(filter), output_(output) {}
+  virtual ~Encoder() = default;
+
+  // The answer to a code that is this version's own affair, and puts nothing into the text.
+  virtual std::optional<int32_t> Answer(const flt::Code& code) = 0;
+  // False when the document has no room for it.
+  virtual bool DefineStyle(Style& style) = 0;
+  // False when the version can't hold it. The first of a name counts.
+  virtual bool DefinePicture(const std::string& name, const Picture& picture) = 0;
+  // Writes the whole document.
+  virtual void Finish(WorkFile& body) = 0;
+
+  void Text(Fields& out, std::string_view text) const;
+  virtual void BeginBody(Fields& /*out*/) {}
+  virtual void Tab(Fields& out) = 0;
+  virtual void EndLine(Fields& out, Break kind) = 0;
+  // The members of `to` that `which` names; `from` is in force.
+  void Characters(Fields& out, const tagTAVCHARA& from, const tagTAVCHARA& to, uint32_t which);
+  virtual void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) = 0;
+  // Either may be null.
+  virtual void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) = 0;
+  virtual void EndParagraphStyles(Fields& /*out*/, const Style* /*level*/, const Style* /*own*/) {}
+  virtual void BeginStyle(Fields& out, const Style& style) = 0;
+  virtual void EndStyle(Fields& out, const Style& style) = 0;
+  virtual void Destination(Fields& out, std::string_view name) = 0;
+  virtual void BeginLink(Fields& out, std::string_view destination) = 0;
+  virtual void EndLink(Fields& /*out*/) {}
+  virtual void Generate(Fields& out, uintptr_t kind) = 0;
+  virtual void Attach(Fields& out, SideText kind, std::string_view text) = 0;
+  virtual void WriteTable(Fields& out, const Grid& grid) = 0;
+  // Nothing for one that has not been defined.
+  virtual void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
+
+  const Traits traits;
+
+ protected:
+  // Face, size and colour.
+  virtual void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) = 0;
+
+  // The character codes of a style's definition.
+  void OpeningCharacters(Fields& out, const Style& style);
+  void ClosingCharacters(Fields& out, const Style& style);
+  // Fails the export when a count or size passes what its field holds.
+  void CheckLimit(uint64_t value, uint64_t most) const;
+
+  const flt::CFilter& filter_;
+  flt::OutputFile& output_;
+};
+
+}  // namespace wp

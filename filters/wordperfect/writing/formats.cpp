@@ -1,0 +1,98 @@
+#include "filters/wordperfect/writing/formats.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace wp {
+namespace {
+
+constexpr int32_t kLineWidth = 9360;  // in twips, between margins of an inch
+
+uint32_t BitIf(bool condition, uint32_t bit) {
+  return condition ? bit : 0;
+}
+
+std::span<const tagTAVTAB> TabsOf(const tagTAVPARA& format) {
+  return {format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS)};
+}
+
+bool AreSame(const tagTAVBORDER& a, const tagTAVBORDER& b) {
+  return a.width == b.width && (a.width == 0 || a.color == b.color);
+}
+
+}  // namespace
+
+flt::CFltChar WholeCharacters(const tagTAVCHARA* given) {
+  flt::CFltChar format;
+  format.setDefault();
+  if (given) format.Merge(*given);
+  return format;
+}
+
+flt::CFltPara WholeParagraph(const tagTAVPARA* given) {
+  flt::CFltPara format;
+  format.setDefault();
+  if (given) format.Merge(*given);
+  return format;
+}
+
+uint32_t Differences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
+  return BitIf(AttributesOf(a) != AttributesOf(b), kSwitchedAttributes) |
+         BitIf(FaceOf(a) != FaceOf(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
+               TAVCHAR_FONT) |
+         BitIf(a.fontSize != b.fontSize, TAVCHAR_SIZE) |
+         BitIf(PlainColor(a.textColor) != PlainColor(b.textColor), TAVCHAR_TEXTCOLOR);
+}
+
+uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b) {
+  const bool haveSameTabs = std::ranges::equal(
+      TabsOf(a), TabsOf(b),
+      [](const tagTAVTAB& x, const tagTAVTAB& y) { return x.position == y.position && x.kind == y.kind; });
+  const bool haveSameFrame = AreSame(a.leftBorder, b.leftBorder) && AreSame(a.topBorder, b.topBorder) &&
+                             AreSame(a.rightBorder, b.rightBorder) &&
+                             AreSame(a.bottomBorder, b.bottomBorder) && a.shade.pattern == b.shade.pattern &&
+                             (!a.shade.pattern || a.shade.color == b.shade.color);
+  return BitIf(a.alignment != b.alignment, TAVPARA_ALIGNMENT) |
+         BitIf(a.lineHeight != b.lineHeight, TAVPARA_LINEHEIGHT) |
+         BitIf(LineSpacingOf(a) != LineSpacingOf(b), TAVPARA_LINESPACING) |
+         BitIf(a.spaceAfter != b.spaceAfter, TAVPARA_SPACEAFTER) |
+         BitIf(a.leftIndent != b.leftIndent, TAVPARA_LEFTINDENT) |
+         BitIf(a.rightIndent != b.rightIndent, TAVPARA_RIGHTINDENT) |
+         BitIf(a.firstIndent != b.firstIndent, TAVPARA_FIRSTINDENT) | BitIf(!haveSameTabs, TAVPARA_TABS) |
+         BitIf(!haveSameFrame, kBordersAndShade);
+}
+
+uint32_t AttributesOf(const tagTAVCHARA& format) {
+  return BitIf(format.bold, 1 << kBold) | BitIf(format.italic, 1 << kItalic) |
+         BitIf(format.underline, 1 << kUnderline) | BitIf(format.strikeout, 1 << kStrikeout) |
+         BitIf(format.outline, 1 << kOutline) | BitIf(format.shadow, 1 << kShadow) |
+         BitIf(format.offset < 0, 1 << kSuperscript) | BitIf(format.offset > 0, 1 << kSubscript);
+}
+
+std::string_view FaceOf(const tagTAVCHARA& format) {
+  return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
+}
+
+uint8_t JustificationOf(const tagTAVPARA& format) {
+  return (std::ranges::find(kJustifications, format.alignment) - kJustifications) %
+         std::size(kJustifications);
+}
+
+uint16_t LineSpacingOf(const tagTAVPARA& format) {
+  return std::max<uint16_t>(static_cast<uint16_t>(format.lineSpacing), 1);
+}
+
+std::vector<TabStop> TabStopsOf(const tagTAVPARA& format) {
+  std::vector<TabStop> stops;
+  for (const tagTAVTAB& tab : TabsOf(format)) {
+    const int32_t twips = tab.position == kTabInMiddle      ? kLineWidth / 2
+                          : tab.position == kTabAtRightEdge ? kLineWidth
+                                                            : std::clamp(tab.position, 0, kTabAtRightEdge);
+    stops.push_back({ToUnits(twips) + kPageMargin, static_cast<uint8_t>(tab.kind & kTabKindBits),
+                     (tab.kind & kLeaderBits) != 0});
+  }
+  std::ranges::stable_sort(stops, {}, &TabStop::position);
+  return stops;
+}
+
+}  // namespace wp

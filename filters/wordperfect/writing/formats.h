@@ -1,0 +1,45 @@
+// Formats as a writer compares them. They are whole: every member counts, whatever the mask says.
+#pragma once
+
+#include <vector>
+
+#include "filters/kit/formats.h"
+#include "filters/wordperfect/shared/format.h"
+
+namespace wp {
+
+constexpr uint32_t kSwitchedAttributes = TAVCHAR_BOLD | TAVCHAR_ITALIC | TAVCHAR_UNDERLINE |
+                                         TAVCHAR_STRIKEOUT | TAVCHAR_OUTLINE | TAVCHAR_SHADOW |
+                                         TAVCHAR_OFFSET;
+constexpr uint32_t kBordersAndShade =
+    TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER | TAVPARA_SHADE;
+
+// The defaults, with what `given` names.
+flt::CFltChar WholeCharacters(const tagTAVCHARA* given = nullptr);
+flt::CFltPara WholeParagraph(const tagTAVPARA* given = nullptr);
+
+// The bits of the members that a document would show differently.
+uint32_t Differences(const tagTAVCHARA& a, const tagTAVCHARA& b);
+uint32_t Differences(const tagTAVPARA& a, const tagTAVPARA& b);
+
+// A bit for each `Attribute` that is on.
+uint32_t AttributesOf(const tagTAVCHARA& format);
+
+std::string_view FaceOf(const tagTAVCHARA& format);
+// Black for the automatic colour.
+constexpr uint32_t PlainColor(uint32_t color) {
+  return color & TAVCOLOR_SPECIAL ? 0 : color & 0xFFFFFF;
+}
+uint8_t JustificationOf(const tagTAVPARA& format);
+// Never 0.
+uint16_t LineSpacingOf(const tagTAVPARA& format);
+
+struct TabStop {
+  int32_t position;  // in units, from the edge of the page
+  uint8_t kind;
+  bool hasLeader;
+};
+// In order. None when the format has the default stops.
+std::vector<TabStop> TabStopsOf(const tagTAVPARA& format);
+
+}  // namespace wp

@@ -1,0 +1,97 @@
+// One text of a document while it is written: the body, a header or a note.
+//
+// A code of WordPerfect holds until another one changes it, so the story keeps what is in force and writes
+// the difference to what is wanted. It holds each paragraph back, since its style and format may come after
+// its text.
+#pragma once
+
+#include "filters/wordperfect/writing/encoder.h"
+
+namespace wp {
+
+class Story {
+ public:
+  // `normal` is the style of records without a level. It may change until the story ends, and be null.
+  Story(Encoder& encoder, const Style* const& normal);
+
+  // Where visible content goes, in the formats that hold now.
+  Fields& Run();
+  // Where a code goes that shows nothing.
+  Fields& Here() { return held_; }
+  // For the mark of a note, which raises itself.
+  Fields& RunOnBaseline();
+
+  void BeginRecord(const Style* level);
+  void EndParagraph();
+  // The paragraph goes on after it.
+  void EndLine(Break kind);
+  void SetCharacters(const tagTAVCHARA& format);
+  void SetParagraph(const tagTAVPARA& format) { paragraph_ = format; }
+  void ApplyStyle(const Style& style);
+  void EndStyle(const Style& style);
+  void BeginLink(std::string_view destination, const Style* style);
+  void EndLink();
+  // Its answer.
+  int32_t TakeTableCode(const flt::Code& code);
+
+  // A note that can't stand here adds its text to this story, between blanks.
+  void BeginInnerNote();
+  // False when none is open.
+  bool EndInnerNote();
+
+  // Closes all that is open.
+  void End();
+  // What is complete. The owner may take it away at any time.
+  Fields& Output() { return output_; }
+
+ private:
+  struct Look {
+    flt::CFltChar direct;
+    std::vector<const Style*> styles;
+  };
+  // What happens at a place in the held paragraph: a line ends, or the look changes.
+  struct Change {
+    size_t offset;
+    std::optional<Break> lineEnd;
+    Look look;
+  };
+
+  void WriteParagraph(std::optional<Break> end);
+  void BeginLine(Fields& out);
+  void FinishLine(Fields& out, std::optional<Break> end);
+  void Show(Fields& out, const Look& look);
+  void EndStylesFrom(Fields& out, size_t first);
+  void Reach(Fields& out, const flt::CFltChar& wanted);
+  void Reach(Fields& out, const flt::CFltPara& wanted);
+  Fields& Target() { return table_ ? table_->OpenCell().content : output_; }
+  void EndCell();
+  void EndTable(const tagTAVTABLE* format);
+  void TakeInnerTableCode(TFCODE code);
+
+  Encoder& encoder_;
+  const Style* const& normal_;
+  Fields output_;
+  std::optional<Table> table_;
+  size_t innerTables_ = 0;  // they become lines with tabs
+
+  // What is wanted.
+  const Style *level_ = nullptr, *paragraphStyle_ = nullptr, *linkStyle_ = nullptr;
+  flt::CFltPara paragraph_;
+  Look look_;
+  std::vector<std::pair<Look, flt::CFltPara>> outerFormats_;  // of the text around inner notes
+  bool hasRecord_ = false, hasLink_ = false;
+
+  // The held paragraph.
+  Fields held_;
+  std::vector<Change> changes_;
+  bool hasContent_ = false, isLookHeld_ = false;
+
+  // What is in force in the output.
+  flt::CFltChar charactersInForce_, paragraphCharacters_;
+  flt::CFltPara paragraphInForce_;
+  std::vector<const Style*> stylesInForce_;
+  const Style* paragraphStyleInForce_ = nullptr;
+  bool hasBeenAligned_ = false;
+};
+
+}  // namespace wp

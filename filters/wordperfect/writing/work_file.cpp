@@ -1,0 +1,35 @@
+#include "filters/wordperfect/writing/work_file.h"
+
+#include <algorithm>
+
+namespace wp {
+namespace {
+
+constexpr size_t kBlockSize = 64 << 10;
+constexpr char kPattern[] = "BrixaTxt.???";
+
+}  // namespace
+
+void WorkFile::Write(std::string_view bytes) {
+  buffer_ += bytes;
+  if (buffer_.size() < kBlockSize || output_.GetResult()) return;
+  if (const int error = file_.IsOpen() ? 0 : file_.CreateTemp(platform::kOpenNameless, kPattern))
+    return output_.FailWith(kPattern, error);
+  if (!file_.WriteAt(stored_, buffer_.data(), buffer_.size()))
+    return output_.FailWith(file_.GetPath(), file_.SystemError());
+  stored_ += buffer_.size();
+  buffer_.clear();
+}
+
+void WorkFile::CopyToOutput() {
+  std::string block;
+  for (uint64_t at = 0; at < stored_ && !output_.GetResult(); at += block.size()) {
+    block.resize(std::min<uint64_t>(stored_ - at, kBlockSize));
+    if (file_.ReadAt(at, block.data(), block.size()) != block.size())
+      return output_.FailWith(file_.GetPath(), file_.SystemError());
+    output_.Write(block);
+  }
+  output_.Write(buffer_);
+}
+
+}  // namespace wp

@@ -1,0 +1,265 @@
+#include "filters/wordperfect/writing/writer.h"
+
+#include "platform/code_page.h"
+
+namespace wp {
+namespace {
+
+constexpr uintptr_t kMostTabs = 0xFFFF;  // as in an infobase
+
+struct StyleCodes {
+  Style::Kind kind;
+  TFCODE define, apply, end;
+};
+constexpr StyleCodes kStyleCodes[] = {
+    {Style::kLevel, TF_DEFINE_LEVEL_STYLE, TF_LEVEL_STYLE, TF_NONE},
+    {Style::kParagraph, TF_DEFINE_PARA_STYLE, TF_PARA_STYLE, TF_NONE},
+    {Style::kCharacter, TF_DEFINE_CHAR_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE},
+    {Style::kLink, TF_DEFINE_LINK_STYLE, TF_NONE, TF_NONE},
+    {Style::kField, TF_DEFINE_FIELD, TF_FIELD, TF_END_FIELD},
+    {Style::kPen, TF_DEFINE_PEN, TF_PEN, TF_END_PEN},
+};
+
+bool IsOfPage(SideText kind) {
+  return kind == SideText::kHeader || kind == SideText::kFooter;
+}
+
+}  // namespace
+
+Writer::Document::Document(std::unique_ptr<Encoder> own, flt::OutputFile& output)
+    : encoder(std::move(own)), text(output), body(*encoder, normal) {}
+
+int32_t Writer::Begin(const std::string&) {
+  document_.emplace(NewEncoder(), out_);
+  return 0;
+}
+
+// After a failure the document lacks something, so it stays the answer.
+int32_t Writer::Write(const flt::Code& code) {
+  int32_t& failure = document_->failure;
+  if (failure) return failure;
+  int32_t answer = 0;
+  if (const int32_t thrown = flt::Guarded(Tool(), [&] { return answer = Dispatch(code), 0; }))
+    return failure = thrown;
+  StoreBody();
+  return answer;
+}
+
+int32_t Writer::End() {
+  if (!document_->failure) {
+    if (document_->side) EndSideText();
+    document_->body.End();
+    StoreBody();
+    document_->encoder->Finish(document_->text);
+  }
+  const int32_t result = document_->failure;
+  document_.reset();
+  return result;
+}
+
+void Writer::StoreBody() {
+  Fields& complete = document_->body.Output();
+  if (complete.Size() == 0) return;
+  document_->text.Write(complete);
+  complete.Clear();
+}
+
+int32_t Writer::Dispatch(const flt::Code& code) {
+  if (IsLeftOut(code.code)) return 0;
+  std::optional<int32_t> answer = WriteContent(code);
+  if (!answer) answer = document_->encoder->Answer(code);
+  if (!answer) answer = WriteMark(code);
+  if (!answer) answer = WriteSideText(code.code);
+  if (!answer) answer = WriteStyleCode(code);
+  if (!answer) answer = WritePictureCode(code);
+  return answer ? *answer : TavFltWriteCode(code);
+}
+
+// A sender may heed the refusal of a header and send no end for it. Then the end of the note around it tells.
+bool Writer::IsLeftOut(TFCODE code) {
+  if (document_->isInInformation) {
+    document_->isInInformation = code != TF_END_RESOURCE;
+    return true;
+  }
+  std::optional<size_t>& notes = document_->notesInRefusedHeader;
+  if (!notes) return false;
+  const bool endsNote = code == TF_START_LINK_TEXT || code == TF_END_NOTE;
+  const bool endsOuterNote = endsNote && *notes == 0;
+  if (endsOuterNote || code == TF_END_HEADER || code == TF_END_FOOTER) {
+    notes.reset();
+  } else {
+    *notes = *notes + (code == TF_POPUP_LINK || code == TF_NOTE) - endsNote;
+  }
+  return !endsOuterNote;
+}
+
+std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
+  Encoder& encoder = *document_->encoder;
+  Story& story = Current();
+  switch (code.code) {
+    case TF_TEXT:
+      if (!code.Text().empty()) encoder.Text(story.Run(), code.Text());
+      return 0;
+    case TF_CHARFORMAT:
+      story.SetCharacters(*code.Data<tagTAVCHARA>());
+      return 0;
+    case TF_PARAFORMAT:
+      story.SetParagraph(*code.Data<tagTAVPARA>());
+      return 0;
+    case TF_HARD_SPACE:
+      story.Run().U8(encoder.traits.hardSpace);
+      return 0;
+    case TF_TAB:
+    case TF_TABS:
+      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
+        encoder.Tab(story.Run());
+      return 0;
+    case TF_RECORD_NEW:
+      if (!document_->side && !std::exchange(document_->hasRecord, true)) encoder.BeginBody(story.Output());
+      story.BeginRecord(FindStyle(Style::kLevel, code.Name()));
+      return 0;
+    case TF_END_PARA:
+      story.EndParagraph();
+      return 0;
+    case TF_END_LINE:
+    case TF_PAGE_BREAK:
+      story.EndLine(code.code == TF_PAGE_BREAK && !document_->side ? Break::kPage : Break::kLine);
+      return 0;
+    default:
+      if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return story.TakeTableCode(code);
+      return std::nullopt;
+  }
+}
+
+std::optional<int32_t> Writer::WriteMark(const flt::Code& code) {
+  switch (code.code) {
+    case TF_JUMPDEST:
+    case TF_BOOKMARK:
+      document_->encoder->Destination(Current().Here(), code.Name());
+      return 0;
+    case TF_JUMP_LINK:
+      Current().BeginLink(flt::TextOf(code.Data<FLTJUMPLINK>()->destination),
+                          FindStyle(Style::kLink, flt::GetLinkStyleName(code)));
+      return 0;
+    case TF_END_LINK:
+      Current().EndLink();
+      return 0;
+    case TF_GENERATE:
+      document_->encoder->Generate(Current().Run(), code.number);
+      return 0;
+    default:
+      return std::nullopt;
+  }
+}
+
+std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
+  std::optional<Story>& side = document_->side;
+  switch (code) {
+    case TF_POPUP_LINK:
+    case TF_NOTE:
+      if (code == TF_POPUP_LINK) Current().EndLink();
+      side ? side->BeginInnerNote()
+           : BeginSideText(code == TF_NOTE ? SideText::kComment : SideText::kFootnote);
+      return 0;
+    case TF_HEADER:
+    case TF_FOOTER:
+      if (side) {
+        document_->notesInRefusedHeader = 0;
+        return TFERR_REFUSED;
+      }
+      BeginSideText(code == TF_HEADER ? SideText::kHeader : SideText::kFooter);
+      return 0;
+    case TF_START_LINK_TEXT:
+    case TF_END_NOTE:
+      if (side && side->EndInnerNote()) return 0;
+      if (!side || IsOfPage(document_->sideKind)) return TFERR_REFUSED;
+      EndSideText();
+      return 0;
+    case TF_END_HEADER:
+    case TF_END_FOOTER:
+      if (!side || !IsOfPage(document_->sideKind)) return TFERR_REFUSED;
+      EndSideText();
+      return 0;
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_REMARK:
+    case TF_SUBJECT:
+      document_->isInInformation = true;
+      return 0;
+    case TF_END_RESOURCE:
+    case TF_ENDALL_INFO_RES:
+      return 0;
+    default:
+      return std::nullopt;
+  }
+}
+
+// A record in such a text only ends a paragraph, even the first.
+void Writer::BeginSideText(SideText kind) {
+  document_->side.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
+  document_->sideKind = kind;
+}
+
+void Writer::EndSideText() {
+  Story& body = document_->body;
+  const SideText kind = document_->sideKind;
+  document_->side->End();
+  document_->encoder->Attach(kind == SideText::kFootnote ? body.RunOnBaseline() : body.Here(), kind,
+                             document_->side->Output());
+  document_->side.reset();
+}
+
+std::optional<int32_t> Writer::WriteStyleCode(const flt::Code& code) {
+  for (const auto& [kind, define, apply, end] : kStyleCodes) {
+    if (code.code == define) {
+      DefineStyle(kind, code);
+      return 0;
+    }
+    if (code.code != apply && code.code != end) continue;
+    const Style* const style = FindStyle(kind, code.Name());
+    if (!style) return TFERR_REFUSED;
+    code.code == apply ? Current().ApplyStyle(*style) : Current().EndStyle(*style);
+    return 0;
+  }
+  return std::nullopt;
+}
+
+// The first of a name counts.
+void Writer::DefineStyle(Style::Kind kind, const flt::Code& code) {
+  Style style{kind, std::string(kind == Style::kLevel && !code.data ? kNormalLevel : code.Name())};
+  if (style.name.empty() || FindStyle(kind, style.name)) return;
+  const tagFLTCHARPARADEF definition =
+      kind == Style::kField ? tagFLTCHARPARADEF{.charFormat = code.FieldDefinition().charFormat}
+                            : code.StyleDefinition();
+  if (definition.charFormat) style.characters = *definition.charFormat;
+  if (definition.paraFormat && style.IsOfParagraphs()) style.paragraph = *definition.paraFormat;
+  if (!document_->encoder->DefineStyle(style)) return;
+  const Style& kept = document_->styles[{kind, platform::ToLower(style.name)}] = style;
+  if (kind == Style::kLevel && platform::EqualNoCase(kept.name, kNormalLevel)) document_->normal = &kept;
+}
+
+const Style* Writer::FindStyle(Style::Kind kind, std::string_view name) const {
+  const auto found = document_->styles.find({kind, platform::ToLower(name)});
+  return found == document_->styles.end() ? nullptr : &found->second;
+}
+
+std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
+  Encoder& encoder = *document_->encoder;
+  if (code.code == TF_BRIXA_OBJECT) {
+    const tagTAVXPICTURE* const frame = code.Block<const tagTAVXPICTURE>();
+    Fields box;
+    encoder.PlacePicture(box, std::string(code.Name()), frame ? *frame : tagTAVXPICTURE{});
+    if (box.Size() > 0) Current().Run().Append(box);
+    return 0;
+  }
+  if (code.code != TF_DEFINE_BRIXA_OBJECT) return std::nullopt;
+  const FLTOBJECTDEF& block = *code.Block<const FLTOBJECTDEF>();
+  std::optional<Picture> picture =
+      Picture::Read(flt::ReadFileStart(std::string(flt::TextOf(block.file))).value_or(""));
+  if (!picture) return TFERR_NOT_MADE;
+  if (block.width) picture->width = static_cast<int32_t>(block.width);
+  if (block.height) picture->height = static_cast<int32_t>(block.height);
+  return encoder.DefinePicture(std::string(code.Name()), *picture) ? 0 : TFERR_NOT_MADE;
+}
+
+}  // namespace wp
