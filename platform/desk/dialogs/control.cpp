@@ -69,6 +69,7 @@ std::vector<QWidget*> ControlsOf(QWidget* dialog) {
     controls.push_back(control);
     return false;
   });
+  std::ranges::stable_sort(controls, {}, [](QWidget* one) { return one->property(kTabNumberProperty).toInt(); });
   return controls;
 }
 

@@ -9,6 +9,8 @@ namespace desk {
 
 // The property of a widget with a number that only holds other controls.
 constexpr char kBoxProperty[] = "deskBox";
+// That of a stored item, whose siblings are not stacked in tab order.
+constexpr char kTabNumberProperty[] = "deskTabNumber";
 
 // The controls that have a number, in the order of their making.
 std::vector<QWidget*> ControlsOf(QWidget* dialog);

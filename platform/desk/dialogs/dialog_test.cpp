@@ -5,6 +5,7 @@
 #include "platform/desk/menu.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
 #include "platform/module.h"
 
 namespace desk {
@@ -251,6 +252,7 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
                             {200, 100},
                             {{"Static", "&Word", 0xFFFF, 0x50020000, {4, 4, 40, 14}},
                              {"EDIT", "", 100, 0x500301C4, {44, 4, 144, 26}},
+                             {"Static", "Over all", 0xFFFF, 0x50020000, {44, 4, 144, 26}},
                              {"Button", "A", 300, radio, {8, 40, 48, 52}},
                              {"Button", "B", 301, radio, {8, 54, 48, 66}},
                              {"Button", "Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
@@ -262,6 +264,9 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
     EXPECT_TRUE(Dlg_IsChecked(dialog, 302));
     const ZSIZE whole = Wnd_GetRect(dialog).Size();
     EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog, 100)).Width(), whole.width / 2);
+    EXPECT_EQ(Dlg_Controls(dialog), (std::vector{100, 300, 301, 302}));
+    EXPECT_TRUE(Wnd_Widget(Dlg_Window(dialog, 100))
+                    ->isAncestorOf(Wnd_Widget(dialog)->childAt(whole.width / 2, whole.height / 10)));
     Press('W', kWithAlt);
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
     Press(VK_RETURN);  // also in a field of two lines

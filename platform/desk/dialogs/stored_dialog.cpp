@@ -3,6 +3,7 @@
 #include <QGroupBox>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <cmath>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/host.h"
@@ -38,8 +39,8 @@ Font StoredFont() {
 
 QRect ToPixels(const ZRECT& units) {
   const ZSIZE base = Font_BaseUnits(StoredFont());
-  const auto across = [&](int64_t value) { return static_cast<int>((value * base.width + 2) / 4); };
-  const auto down = [&](int64_t value) { return static_cast<int>((value * base.height + 4) / 8); };
+  const auto across = [&](double value) { return static_cast<int>(std::lround(value * base.width / 4)); };
+  const auto down = [&](double value) { return static_cast<int>(std::lround(value * base.height / 8)); };
   return {across(units.left), down(units.top), std::max(0, across(units.Width())),
           std::max(0, down(units.Height()))};
 }
@@ -99,6 +100,17 @@ FormNode Describe(const StoredItem& item) {
   return node;
 }
 
+void AlignField(QWidget* field, uint32_t style) {
+  if (!(style & (kCentered | kRight))) return;
+  const Qt::Alignment across = style & kCentered ? Qt::AlignHCenter : Qt::AlignRight;
+  if (auto* line = qobject_cast<QLineEdit*>(field)) line->setAlignment(across | Qt::AlignVCenter);
+  if (auto* memo = qobject_cast<QPlainTextEdit*>(field)) {
+    QTextOption option = memo->document()->defaultTextOption();
+    option.setAlignment(across);
+    memo->document()->setDefaultTextOption(option);
+  }
+}
+
 QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
   const FormNode node = Describe(item);
   QWidget* widget =
@@ -109,8 +121,7 @@ QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
   if (node.kind == "busy") place.moveTop(place.center().y() - widget->maximumHeight() / 2);
   widget->setGeometry(place);
   if (auto* label = qobject_cast<QLabel*>(widget); label && node.kind == "label") label->setBuddy(label);
-  if (node.kind == "group")
-    widget->lower();  // it is a sibling of what it frames, and must not take its clicks
+  if (IsClass(item, "Edit")) AlignField(widget, item.style);
   if (item.style & WS_DISABLED) widget->setEnabled(false);
   return widget;
 }
@@ -118,9 +129,12 @@ QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
 void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
   QButtonGroup* radios = nullptr;
   QLabel* untied_label = nullptr;
+  int tab_number = 0;
   for (const StoredItem& item : items) {
     QWidget* widget = MakeItem(item, dialog);
     if (!widget) continue;
+    widget->setProperty(kTabNumberProperty, ++tab_number);
+    widget->lower();  // the first in tab order lies on top
     if (auto* radio = qobject_cast<QRadioButton*>(widget)) {
       if (!radios) radios = new QButtonGroup(dialog);
       radios->addButton(radio);
@@ -133,6 +147,9 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
       std::exchange(untied_label, nullptr)->setBuddy(widget);
     }
   }
+  // These are siblings of what they frame, and must not take its clicks.
+  const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
+  std::for_each(groups.rbegin(), groups.rend(), [](QGroupBox* group) { group->lower(); });
 }
 
 }  // namespace
