@@ -34,7 +34,7 @@ TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
   ASSERT_EQ(Tav_OpenInfobaseA(session, platform::BuiltFile("bin/BrixaHlp.TAV").c_str(), &reading, &help), 0)
       << Tav_GetErrorA();
   int topics = 0;
-  for (const char* pattern : {"Atl%s%s", "Bqr%s%s", "Fxr%s%s", "Zrc%s%s"}) {
+  for (const char* pattern : {"Atl%s%s", "Bqr%s%s", "Fxr%s%s", "Stn%s%s", "Zrc%s%s"}) {
     const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), pattern);
     for (uint32_t number = 0; number <= kLastText; ++number) {
       const std::string text = module->String(number);

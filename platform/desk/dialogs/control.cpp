@@ -69,7 +69,8 @@ std::vector<QWidget*> ControlsOf(QWidget* dialog) {
     controls.push_back(control);
     return false;
   });
-  std::ranges::stable_sort(controls, {}, [](QWidget* one) { return one->property(kTabNumberProperty).toInt(); });
+  std::ranges::stable_sort(controls, {},
+                           [](QWidget* one) { return one->property(kTabNumberProperty).toInt(); });
   return controls;
 }
 

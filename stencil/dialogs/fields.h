@@ -1,0 +1,45 @@
+// The fields of this program's dialogs. A text that the user leaves alone comes back byte for byte, also when
+// the field can't show all of it.
+#pragma once
+
+#include <QPlainTextEdit>
+
+#include "workbench/controls.h"
+
+namespace stencil {
+
+class CaptionField {
+ public:
+  CaptionField(int number, std::string text);
+
+  QLineEdit* Widget() const { return field_; }
+  std::string GetText() const;
+
+ private:
+  QLineEdit* field_;
+  std::string given_;
+  QString shown_;
+};
+
+// A query over several lines. Enter and Tab are the dialog's.
+class QueryField : public QPlainTextEdit {
+ public:
+  QueryField(int number, std::string text);
+
+  std::string GetText() const;
+  QSize sizeHint() const override;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void KeepToLimit();
+
+  std::string given_;
+};
+
+QLineEdit* NumberField(int number, int value);
+// 0 when it is not a number.
+int NumberOf(const QLineEdit* field);
+
+}  // namespace stencil

@@ -1,0 +1,60 @@
+#include "stencil/dialogs/preview.h"
+
+#include <QAbstractButton>
+#include <QProgressBar>
+
+#include "controls/template_form/template_form.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/font.h"
+#include "platform/desk/toolkit.h"
+
+// The toolkit documents and exports it, but leaves its declaration to the caller.
+Q_GUI_EXPORT void qt_set_sequence_auto_mnemonic(bool on);
+
+namespace stencil {
+namespace {
+
+using templates::Purpose;
+
+// The search animation, as if caught half way.
+void HoldStill(QProgressBar* busy) {
+  busy->setRange(0, 2);
+  busy->setValue(1);
+}
+
+}  // namespace
+
+Metrics CanvasMetrics() {
+  constexpr int kCaptionHeight = 20;
+  return {desk::Font_BaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
+          kCaptionHeight};
+}
+
+QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
+  // Its marked letter is only to be seen: as a key it would clash with those of the menu bar.
+  qt_set_sequence_auto_mnemonic(false);
+  QWidget* widget = desk::Wnd_Widget(desk::Dlg_CreateStoredItem(ToStoredItem(item, Purpose::kShowing).value(),
+                                                                desk::Wnd_FromWidget(parent)));
+  qt_set_sequence_auto_mnemonic(true);
+  widget->setAttribute(Qt::WA_TransparentForMouseEvents);
+  widget->setFocusPolicy(Qt::NoFocus);
+  if (auto* button = qobject_cast<QAbstractButton*>(widget)) button->setAutoExclusive(false);
+  if (auto* busy = qobject_cast<QProgressBar*>(widget)) HoldStill(busy);
+  return widget;
+}
+
+void RunTestDialog(QWidget* parent, const templates::TemplateFile& file) {
+  const desk::StoredDialog form = ToStoredDialog(file, Purpose::kShowing);
+  const auto procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == desk::WM_INITDIALOG) {
+      templates::CheckFirstRadioButtons(dialog, form);
+      for (auto* busy : desk::Wnd_Widget(dialog)->findChildren<QProgressBar*>()) HoldStill(busy);
+    } else if (message == desk::WM_COMMAND && (wparam == desk::kIdOk || wparam == desk::kIdCancel)) {
+      desk::Dlg_End(dialog, desk::CommandId(wparam));
+    }
+    return 0;
+  };
+  desk::Dlg_RunCreated(desk::Dlg_CreateStored(form, desk::Wnd_FromWidget(parent), procedure));
+}
+
+}  // namespace stencil

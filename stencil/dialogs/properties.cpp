@@ -1,0 +1,178 @@
+#include "stencil/dialogs/properties.h"
+
+#include "controls/templates/expansion.h"
+#include "stencil/dialogs/fields.h"
+#include "stencil/dialogs/topics.h"
+#include "stencil/editing/insertion.h"
+#include "workbench/sheet.h"
+
+namespace stencil {
+namespace {
+
+using namespace workbench;
+
+int NumberInQuery(const CControl& control) {
+  return control.item.id - templates::kDirectiveOffset;
+}
+
+struct CGenDlg : Page {
+  enum : int { kPage = 155, kCaption = 1014, kInformation = 1078 };
+
+  CGenDlg(const std::string& text, const QString& information)
+      : Page(kPage, 1301, kPropertiesTopic), caption(kCaption, text) {
+    QLabel* line = Static(kInformation);
+    line->setText(information);
+    setLayout(Column({Form({{Label(0, 1302), caption.Widget()}}), line, kStretch}));
+  }
+
+  CaptionField caption;
+};
+
+class CPositionDlg : public Page {
+ public:
+  explicit CPositionDlg(const ZRECT& rect)
+      : Page(kPage, 1305, kPropertiesTopic),
+        x_(NumberField(kX, rect.left)),
+        y_(NumberField(kY, rect.top)),
+        width_(NumberField(kWidth, rect.Width())),
+        height_(NumberField(kHeight, rect.Height())) {
+    const auto in_pixels = [](QLineEdit* field) { return Row({field, Static(0, 1310), kStretch}); };
+    setLayout(Column({Form({{x_label_, in_pixels(x_)},
+                            {y_label_, in_pixels(y_)},
+                            {Label(0, 1308), in_pixels(width_)},
+                            {Label(0, 1309), in_pixels(height_)}}),
+                      kStretch}));
+  }
+
+  void FixCorner() {
+    for (QWidget* widget : std::initializer_list<QWidget*>{x_label_, x_, y_label_, y_})
+      widget->setEnabled(false);
+  }
+  ZRECT GetRect() const {
+    return ZRECT::At({NumberOf(x_), NumberOf(y_)}, {NumberOf(width_), NumberOf(height_)});
+  }
+
+ private:
+  enum : int { kPage = 181, kX = 1065, kY, kWidth, kHeight };
+
+  QLabel *x_label_ = Label(0, 1306), *y_label_ = Label(0, 1307);
+  QLineEdit *x_, *y_, *width_, *height_;
+};
+
+class CTextDlg : public Page {
+ public:
+  explicit CTextDlg(uint32_t style) : Page(kPage, 1311, kPropertiesTopic), style_(style) {
+    choice_->addItems({Text(1313), Text(1314), Text(1315)});
+    choice_->setCurrentIndex(style & kCentered ? kCentered : style & kRight);
+    setLayout(Column({Form({{Label(0, 1312), choice_}}), kStretch}));
+  }
+
+  uint32_t GetStyle() const { return (style_ & ~(kCentered | kRight)) | choice_->currentIndex(); }
+
+ private:
+  enum : int { kPage = 156, kChoice = 1021 };
+  static constexpr uint32_t kCentered = 1, kRight = 2;  // bits of the style, and places in the list
+
+  uint32_t style_;
+  QComboBox* choice_ = Choice(kChoice);
+};
+
+struct CHelpDlg : Page {
+  enum : int { kPage = 178, kHelpQuery = 1061 };
+
+  explicit CHelpDlg(const std::string& text)
+      : Page(kPage, 1316, kPropertiesTopic), help(new QueryField(kHelpQuery, text)) {
+    setLayout(Column({Label(0, 1317), help}));
+  }
+
+  QueryField* help;
+};
+
+struct CQryDlg : Page {
+  enum : int { kPage = 177, kQuery = 1059, kVariables, kRanges };
+
+  explicit CQryDlg(const Editor& editor)
+      : Page(kPage, 1318, kQueryTopic), query(new QueryField(kQuery, editor.GetQuery())) {
+    QListWidget *variables = InsertingList(kVariables), *ranges = InsertingList(kRanges);
+    for (const CControl& control : editor.GetControls()) {
+      if (control.kind == Kind::kEdit) variables->addItem(QString("#E%1").arg(NumberInQuery(control)));
+      if (IsVariable(control.kind)) ranges->addItem(QString("#R%1").arg(NumberInQuery(control)));
+    }
+    setLayout(Column({Label(0, 1319), query,
+                      Row({Column({Label(0, 1320), variables}), Column({Label(0, 1321), ranges})}),
+                      Static(0, 1322)}));
+  }
+
+  QListWidget* InsertingList(int number) {
+    constexpr int kLines = 7;
+    QListWidget* list = List(number);
+    list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    list->setMinimumHeight(kLines * fontMetrics().lineSpacing());
+    connect(list, &QListWidget::itemDoubleClicked, this, [this](const QListWidgetItem* item) {
+      query->insertPlainText(item->text());
+      query->setFocus();
+    });
+    return list;
+  }
+
+  QueryField* query;
+};
+
+// The pages are read after it has closed.
+struct Sheet : PropertySheet {
+  Sheet(QWidget* parent, const std::vector<Page*>& pages)
+      : PropertySheet(parent, kPropertiesSheet, Text(1300), pages) {
+    findChild<QWidget*>(QString::number(kApply))->hide();
+  }
+};
+
+bool HasAlignment(const CControl& control) {
+  return control.kind == Kind::kEdit || control.kind == Kind::kAnimation ||
+         (control.item.className == templates::kStaticClass && control.kind != Kind::kResultsMap);
+}
+
+QString InformationOn(const CControl& control) {
+  if (!IsVariable(control.kind)) return {};
+  return Text(control.kind == Kind::kEdit ? 1303 : 1304, {NumberInQuery(control)});
+}
+
+void EditControl(QWidget* parent, Editor& editor, size_t position) {
+  const CControl control = editor.GetControls()[position];
+  const ZPOINT origin = editor.GetMetrics().Origin();
+  auto* general = new CGenDlg(control.item.text, InformationOn(control));
+  auto* place = new CPositionDlg(editor.RectOf(position).Moved(-origin.x, -origin.y));
+  auto* align = HasAlignment(control) ? new CTextDlg(control.item.style) : nullptr;
+  auto* help = control.kind == Kind::kHelp ? new CHelpDlg(editor.GetHelp()) : nullptr;
+  std::vector<Page*> pages = {general, place, align, help};
+  std::erase(pages, nullptr);
+  Sheet sheet(parent, pages);
+  if (sheet.Run() != kOk) return;
+
+  if (help) editor.SetHelp(help->help->GetText());
+  const UndoBlock block = editor.Block();
+  editor.Move(position, place->GetRect().Moved(origin.x, origin.y));
+  editor.ProcessToken(
+      CProperty{position, align ? align->GetStyle() : control.item.style, general->caption.GetText()});
+}
+
+void EditDocument(QWidget* parent, Editor& editor) {
+  auto* general = new CGenDlg(editor.GetHeader().caption, {});
+  auto* place = new CPositionDlg(ZRECT::At({}, editor.GetDocumentRect().Size()));
+  place->FixCorner();
+  auto* query = new CQryDlg(editor);
+  Sheet sheet(parent, {general, place, query});
+  if (sheet.Run() != kOk) return;
+
+  editor.ResizeDocument(place->GetRect().Size());
+  editor.SetCaption(general->caption.GetText());
+  editor.SetQuery(query->query->GetText());
+}
+
+}  // namespace
+
+void OnEditProperties(QWidget* parent, Editor& editor) {
+  const auto primary = editor.GetPrimary();
+  primary ? EditControl(parent, editor, *primary) : EditDocument(parent, editor);
+}
+
+}  // namespace stencil

@@ -1,0 +1,75 @@
+#include "stencil/dialogs/small_dialogs.h"
+
+#include <QToolBar>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/toolkit.h"
+#include "stencil/dialogs/fields.h"
+#include "stencil/dialogs/topics.h"
+#include "workbench/dialog.h"
+
+namespace stencil {
+namespace {
+
+using namespace workbench;
+
+class GridDialog : public Dialog {
+ public:
+  GridDialog(QWidget* parent, GridSettings* grid)
+      : Dialog(parent, kGridDialog, Text(1500), kGridTopic),
+        grid_(grid),
+        width_(NumberField(kWidth, grid->step.cx)),
+        height_(NumberField(kHeight, grid->step.cy)) {
+    snaps_->setChecked(grid->snaps);
+    const auto in_units = [](QLineEdit* field) { return Row({field, Static(0, 1501), kStretch}); };
+    SetContent(Form({{Label(0, 1308), in_units(width_)}, {Label(0, 1309), in_units(height_)}, {snaps_}}));
+    FocusAndSelect(width_);
+  }
+
+ private:
+  enum : int { kWidth = 1001, kHeight, kSnaps };
+  static constexpr int kLeastStep = 4, kMostStep = 100;
+
+  void OnOK() override {
+    for (QLineEdit* field : {width_, height_}) {
+      if (const int step = field->text().toInt(); step >= kLeastStep && step <= kMostStep) continue;
+      desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), desk::FromQt(Text(1503, {kLeastStep, kMostStep})), {},
+                           desk::kIconWarning);
+      return FocusAndSelect(field);
+    }
+    *grid_ = {{NumberOf(width_), NumberOf(height_)}, snaps_->isChecked()};
+    done(kOk);
+  }
+
+  GridSettings* grid_;
+  QLineEdit *width_, *height_;
+  QCheckBox* snaps_ = Check(kSnaps, 1502);
+};
+
+class ToolbarsDialog : public Dialog {
+ public:
+  ToolbarsDialog(QWidget* parent, const Toolbars& bars)
+      : Dialog(parent, kToolbarsDialog, Text(1510), kToolbarsTopic) {
+    constexpr int kFirstBox = 1055;
+    QBoxLayout* column = Column({});
+    for (int index = 0; index < std::ssize(bars); ++index) {
+      QCheckBox* box = Check(kFirstBox + index, 1511 + index);
+      box->setChecked(!bars[index]->isHidden());
+      connect(this, &QDialog::accepted, [box, bar = bars[index]] { bar->setVisible(box->isChecked()); });
+      column->addWidget(box);
+    }
+    SetContent(column);
+  }
+};
+
+}  // namespace
+
+void EditGridSettings(QWidget* parent, GridSettings* grid) {
+  GridDialog(parent, grid).Run();
+}
+
+void ChooseToolbars(QWidget* parent, const Toolbars& bars) {
+  ToolbarsDialog(parent, bars).Run();
+}
+
+}  // namespace stencil

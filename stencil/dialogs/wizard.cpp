@@ -1,0 +1,96 @@
+#include "stencil/dialogs/wizard.h"
+
+#include <map>
+
+#include "stencil/dialogs/fields.h"
+#include "stencil/dialogs/topics.h"
+#include "workbench/sheet.h"
+
+namespace stencil {
+namespace {
+
+using namespace workbench;
+
+constexpr uint32_t kBanner = 144;
+enum : int { kCaptionPage = 183, kControlsPage, kMoreControlsPage, kQueryPage };
+enum : int { kCaption = 1014, kHelpString = 1072, kQuery = 1073, kSelectAll = 1077 };
+
+struct Offer {
+  Kind kind;
+  int number;
+  uint32_t text;
+};
+constexpr Offer kControls[] = {{Kind::kResultsText, 1070, 1410}, {Kind::kResultsMap, 1071, 1411},
+                               {Kind::kListTitle, 1072, 1412},   {Kind::kList, 1073, 1413},
+                               {Kind::kPrevious, 1074, 1414},    {Kind::kNext, 1075, 1415}};
+constexpr Offer kMoreControls[] = {{Kind::kCheckedBranches, 1083, 1416},
+                                   {Kind::kAnimation, 1082, 1417},
+                                   {Kind::kApply, 1075, 1418},
+                                   {Kind::kHelp, 1076, 1419}};
+
+Page* MakePage(int number, uint32_t question, std::vector<Cell> cells) {
+  constexpr int kBelowQuestion = 8;
+  auto* page = new Page(number, 1400, number == kQueryPage ? kQueryTopic : kWizardTopic);
+  cells.insert(cells.begin(), Heading(question));
+  QBoxLayout* column = Column(cells);
+  column->insertSpacing(1, kBelowQuestion);
+  column->addStretch(1);
+  page->setLayout(column);
+  return page;
+}
+
+class Questions {
+ public:
+  std::vector<Page*> MakePages() {
+    QLayout* controls = Boxes(kControls);
+    QLayout* more = Boxes(kMoreControls);
+    QLabel* help_label = Label(0, 1405);
+    for (QWidget* widget : std::initializer_list<QWidget*>{help_label, help_.Widget()}) {
+      widget->setEnabled(false);
+      QObject::connect(boxes_.at(Kind::kHelp), &QCheckBox::toggled, widget, &QWidget::setEnabled);
+    }
+    return {MakePage(kCaptionPage, 1401, {Label(0, 1402), caption_.Widget()}),
+            MakePage(kControlsPage, 1403, {controls, SelectAllButton(kControls)}),
+            MakePage(kMoreControlsPage, 1404,
+                     {more, Form({{help_label, help_.Widget()}}), SelectAllButton(kMoreControls)}),
+            MakePage(kQueryPage, 1407, {Label(0, 1408), query_, Paragraph(0, 1409)})};
+  }
+
+  WizardChoices GetChoices() const {
+    WizardChoices choices{caption_.GetText(), query_->GetText(), help_.GetText()};
+    for (const auto& [kind, box] : boxes_) {
+      if (box->isChecked()) choices.controls.insert(kind);
+    }
+    return choices;
+  }
+
+ private:
+  QLayout* Boxes(std::span<const Offer> offers) {
+    std::vector<Cell> cells;
+    for (const Offer& offer : offers) cells.push_back(boxes_[offer.kind] = Check(offer.number, offer.text));
+    return Column(cells);
+  }
+
+  QLayout* SelectAllButton(std::span<const Offer> offers) {
+    QPushButton* button = Button(kSelectAll, 1406, [this, offers] {
+      for (const Offer& offer : offers) boxes_.at(offer.kind)->setChecked(true);
+    });
+    button->setAutoDefault(false);  // Enter goes on, also after a click on it
+    return Row({button, kStretch});
+  }
+
+  CaptionField caption_{kCaption, NewTemplate().header.caption}, help_{kHelpString, ""};
+  QueryField* query_ = new QueryField(kQuery, "#E1");
+  std::map<Kind, QCheckBox*> boxes_;
+};
+
+}  // namespace
+
+std::optional<WizardChoices> RunTemplateWizard(QWidget* parent) {
+  Questions questions;
+  Wizard wizard(parent, kWizardDialog, kBanner, questions.MakePages());
+  if (wizard.Run() != kOk) return {};
+  return questions.GetChoices();
+}
+
+}  // namespace stencil

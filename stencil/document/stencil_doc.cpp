@@ -1,0 +1,80 @@
+#include "stencil/document/stencil_doc.h"
+
+#include "common/message.h"
+#include "controls/queries.h"
+#include "platform/error_text.h"
+#include "platform/path.h"
+#include "uikit/base/locale_resources.h"
+
+namespace stencil {
+namespace {
+
+using common::FormatPrintf;
+using templates::kMaxEncodedText;
+using uikit::FastString;
+
+// Empty when it can't be encoded; readers then take the plain text.
+std::string Encode(const std::string& query) {
+  std::string stored(kMaxEncodedText, '\0');
+  uint32_t size = kMaxEncodedText;
+  if (query.empty() || Query_EncodeA(nullptr, query.c_str(), stored.data(), &size) != 0) return {};
+  stored.resize(size);
+  return stored;
+}
+
+std::optional<std::string> Decode(const std::string& stored) {
+  std::string query(kMaxEncodedText, '\0');
+  const auto length = static_cast<uint32_t>(stored.size());
+  if (length > 0 && Query_DecodeA(nullptr, stored.data(), length, query.data(), kMaxEncodedText, 0) != 0)
+    return {};
+  return query.c_str();
+}
+
+// The plain texts are in their author's language, the decoded ones in the user's. Both are taken or neither.
+void TakeEncodedTexts(templates::TemplateFile& file) {
+  const auto query = Decode(file.encodedQuery), help = Decode(file.encodedHelp);
+  if (!query || !help) return;
+  if (!query->empty()) file.query = *query;
+  if (!help->empty()) file.help = *help;
+}
+
+}  // namespace
+
+CStencilDoc::CStencilDoc(const Metrics& metrics, Tell tell, std::optional<WizardChoices> choices)
+    : editor_(metrics, [this] { SetModifiedFlag(); }), tell_(std::move(tell)), choices_(std::move(choices)) {}
+
+bool CStencilDoc::Fail(const std::string& message) const {
+  tell_(message);
+  return false;
+}
+
+bool CStencilDoc::OnNewDocument() {
+  editor_.Load(choices_ ? NewTemplate(*choices_) : NewTemplate());
+  SetModifiedFlag(choices_.has_value());
+  return true;
+}
+
+bool CStencilDoc::OnOpenDocument(const std::string& path) {
+  const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
+  if (!bytes) return Fail(FormatPrintf(FastString(61015), {path}));
+  templates::TemplateFile file;
+  const templates::ReadResult result = ReadTemplate(*bytes, &file);
+  if (result == templates::ReadResult::kNoTemplate) return Fail(FastString(1200));
+  if (result == templates::ReadResult::kCutShort) return Fail(FastString(1201));
+  TakeEncodedTexts(file);
+  if (const size_t skipped = editor_.Load(file))
+    tell_(
+        FormatPrintf(FastString(1202), {std::string(platform::GetFileName(path)), std::to_string(skipped)}));
+  return true;
+}
+
+bool CStencilDoc::OnSaveDocument(const std::string& path) {
+  templates::TemplateFile file = editor_.Contents();
+  file.encodedQuery = Encode(file.query);
+  file.encodedHelp = Encode(file.help);
+  const int error =
+      workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
+  return error == 0 || Fail(FormatPrintf(FastString(1203), {path, platform::ErrorText(error)}));
+}
+
+}  // namespace stencil

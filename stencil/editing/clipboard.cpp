@@ -1,0 +1,114 @@
+// Numbers are little-endian.
+//
+//   1   the length of the title; from 255 on it is 0xFF and 2 bytes, from 0xFFFE on 0xFF, 0xFFFF and 4 bytes
+//       the title of the window that the controls come from
+//   2   the number of items
+//       the items as in a file, but measured from the corner of the canvas
+#include "stencil/editing/clipboard.h"
+
+#include <algorithm>
+
+#include "common/bytes.h"
+#include "stencil/editing/insertion.h"
+
+namespace stencil {
+namespace {
+
+constexpr uint8_t kLongTitle = 0xFF;
+constexpr uint16_t kLongerTitle = 0xFFFF;
+
+struct Clip {
+  std::string title;
+  std::vector<CDlgItem> items;
+};
+
+// It wraps, so that shifting back always gives the old place.
+CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
+  item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.Origin().x));
+  item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.Origin().y));
+  return item;
+}
+
+void WriteTitle(common::ByteWriter& out, std::string_view title) {
+  out.U8(static_cast<uint8_t>(std::min<size_t>(title.size(), kLongTitle)));
+  if (title.size() >= kLongerTitle - 1) {
+    out.U16(kLongerTitle);
+    out.U32(static_cast<uint32_t>(title.size()));
+  } else if (title.size() >= kLongTitle) {
+    out.U16(static_cast<uint16_t>(title.size()));
+  }
+  out.Append(title);
+}
+
+std::string ReadTitle(common::ByteReader& in) {
+  uint32_t length = in.U8();
+  if (length == kLongTitle) length = in.U16();
+  if (length == kLongerTitle) length = in.U32();
+  const common::Bytes title = in.Span(length);
+  return {title.begin(), title.end()};
+}
+
+std::optional<Clip> ReadClip(std::string_view bytes) {
+  Clip clip;
+  common::ByteReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+  size_t count = 0;
+  try {
+    clip.title = ReadTitle(in);
+    count = in.U16();
+  } catch (const common::DamagedBytes&) {
+    return {};
+  }
+  bytes.remove_prefix(bytes.size() - in.Left());
+  while (clip.items.size() < count) {
+    auto item = templates::TakeItem(bytes);
+    if (!item) return {};
+    clip.items.push_back(std::move(*item));
+  }
+  return clip;
+}
+
+bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
+  const auto next = GetNextID(editor, kind);
+  if (!next) return false;
+  if (IsVariable(kind)) item.id = *next;
+  const bool may_repeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
+  const auto has_id = [&](const CControl& control) { return control.item.id == item.id; };
+  if (!may_repeat && std::ranges::any_of(editor.GetControls(), has_id)) return false;
+  const size_t position = editor.GetControls().size();
+  if (!editor.ProcessToken(CInsert{position, std::move(item)})) return false;
+  editor.AddToSelection(position);
+  return true;
+}
+
+}  // namespace
+
+std::string CopyControls(const Editor& editor, std::string_view title) {
+  const std::vector<size_t> selected = editor.GetSelected();
+  common::ByteWriter head;
+  WriteTitle(head, title);
+  head.U16(static_cast<uint16_t>(selected.size()));
+  std::string bytes(head.Get().begin(), head.Get().end());
+  for (const size_t position : selected)
+    AppendItem(bytes, Shifted(editor.GetControls()[position].item, editor.GetMetrics(), 1));
+  return bytes;
+}
+
+bool PasteControls(Editor& editor, std::string_view bytes, std::string_view title) {
+  constexpr int kGap = 5;
+  const std::optional<Clip> clip = ReadClip(bytes);
+  if (!clip) return true;
+  editor.SelectDocument();
+  const UndoBlock block = editor.Block();
+  bool took_all = true;
+  for (const CDlgItem& copied : clip->items) {
+    CDlgItem item = Shifted(copied, editor.GetMetrics(), -1);
+    if (clip->title == title) {
+      item.x = ToPosition(item.x + kGap);
+      item.y = ToPosition(item.y + item.cy + kGap);
+    }
+    if (const auto kind = KindOf(item); kind && !PasteItem(editor, std::move(item), *kind)) took_all = false;
+  }
+  return took_all;
+}
+
+}  // namespace stencil

@@ -1,0 +1,107 @@
+#include "stencil/editing/insertion.h"
+
+#include <algorithm>
+
+#include "uikit/base/locale_resources.h"
+
+namespace stencil {
+namespace {
+
+using uikit::FastString;
+
+enum : uint32_t { kUntitledText = 1000, kPreviousText, kNextText, kFirstKindText = 1100 };
+
+CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
+  const templates::KindInfo& info = InfoOf(kind);
+  const char* text = info.text.empty() ? "" : FastString(kFirstKindText + static_cast<uint32_t>(kind));
+  return {x, y, info.cx, info.cy, info.firstId, info.style, std::string(info.className), text};
+}
+
+CDlgItem BuildDlgItem(const Metrics& metrics, Kind kind, const ZRECT& band) {
+  constexpr int kLeastWidth = 10;
+  const ZRECT inside = band.Moved(-metrics.Origin().x, -metrics.Origin().y);
+  CDlgItem item =
+      DefaultItem(kind, ToPosition(metrics.UnitsX(inside.left)), ToPosition(metrics.UnitsY(inside.top)));
+  const UnitSize size{metrics.UnitsX(inside.right) - item.x, metrics.UnitsY(inside.bottom) - item.y};
+  if (size.cx >= kLeastWidth && size.cy > 0 && kind != Kind::kAnimation) {
+    item.cx = ToLength(size.cx);
+    item.cy = ToLength(size.cy);
+  }
+  return item;
+}
+
+std::vector<CDlgItem> AddDefaultControls(const std::set<Kind>& wanted) {
+  constexpr uint32_t kWizardEditStyle = 0x50830144;
+  constexpr struct {
+    Kind kind;
+    int16_t x, y;
+  } kPlaces[] = {{Kind::kAnimation, 6, 5},   {Kind::kStaticText, 46, 8},
+                 {Kind::kEdit, 46, 20},      {Kind::kPrevious, 258, 11},
+                 {Kind::kNext, 258, 28},     {Kind::kListTitle, 188, 48},
+                 {Kind::kList, 188, 58},     {Kind::kResultsText, 8, 48},
+                 {Kind::kResultsMap, 8, 59}, {Kind::kCheckedBranches, 8, 160},
+                 {Kind::kHelp, 14, 177},     {Kind::kApply, 84, 177},
+                 {Kind::kOk, 156, 177},      {Kind::kCancel, 226, 177}};
+  std::vector<CDlgItem> items;
+  for (const auto& [kind, x, y] : kPlaces) {
+    if (!wanted.contains(kind) && kind != Kind::kOk && kind != Kind::kCancel) continue;
+    CDlgItem& item = items.emplace_back(DefaultItem(kind, x, y));
+    if (kind == Kind::kEdit) item.style = kWizardEditStyle;
+    if (kind == Kind::kPrevious) item.text = FastString(kPreviousText);
+    if (kind == Kind::kNext) item.text = FastString(kNextText);
+  }
+  return items;
+}
+
+}  // namespace
+
+bool IsVariable(Kind kind) {
+  return kind == Kind::kEdit || kind == Kind::kCheckButton || kind == Kind::kRadioButton;
+}
+
+std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind) {
+  const templates::KindInfo& info = InfoOf(kind);
+  if (editor.Count(kind) >= info.most) return {};
+  if (!IsVariable(kind)) return info.firstId;
+  std::set<int> taken;
+  int next = info.firstId;
+  for (const CControl& control : editor.GetControls()) {
+    taken.insert(control.item.id);
+    if (control.kind == kind) next = std::max(next, control.item.id + 1);
+  }
+  if (next <= info.lastId && !taken.contains(next)) return next;
+  for (int id = info.firstId; id <= info.lastId; ++id) {
+    if (!taken.contains(id)) return id;
+  }
+  return {};
+}
+
+bool IsToolEnabled(const Editor& editor, Kind kind) {
+  const size_t most = InfoOf(kind).most;
+  return (most > 1 && kind != Kind::kEdit) || editor.Count(kind) < most;
+}
+
+bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
+  const auto id = GetNextID(editor, kind);
+  if (!id) return false;
+  CInsert token{editor.GetControls().size(), BuildDlgItem(editor.GetMetrics(), kind, band)};
+  token.item.id = *id;
+  if (!editor.ProcessToken(token)) return false;
+  editor.Select(token.position);
+  return true;
+}
+
+templates::TemplateFile NewTemplate() {
+  return {{.caption = FastString(kUntitledText)}, AddDefaultControls({})};
+}
+
+templates::TemplateFile NewTemplate(const WizardChoices& choices) {
+  std::set<Kind> wanted = choices.controls;
+  wanted.insert({Kind::kStaticText, Kind::kEdit});
+  return {{.caption = choices.caption},
+          AddDefaultControls(wanted),
+          choices.query,
+          wanted.contains(Kind::kHelp) ? choices.help : ""};
+}
+
+}  // namespace stencil

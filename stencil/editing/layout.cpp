@@ -1,0 +1,183 @@
+#include "stencil/editing/layout.h"
+
+#include <algorithm>
+
+namespace stencil {
+namespace {
+
+// A direction: the edges of a rectangle at which it begins and ends.
+struct Direction {
+  int32_t ZRECT::*near, ZRECT::*far;
+
+  int Length(const ZRECT& rect) const { return rect.*far - rect.*near; }
+  ZRECT Moved(ZRECT rect, int by) const {
+    rect.*near += by;
+    rect.*far += by;
+    return rect;
+  }
+};
+constexpr Direction kAcross{&ZRECT::left, &ZRECT::right}, kDown{&ZRECT::top, &ZRECT::bottom};
+
+std::vector<size_t> SelectedButtons(const Editor& editor) {
+  std::vector<size_t> selected = editor.GetSelected();
+  std::erase_if(selected, [&](size_t position) {
+    return editor.GetControls()[position].item.className != templates::kButtonClass;
+  });
+  return selected;
+}
+
+bool IsGroupBox(const Editor& editor, size_t position) {
+  return editor.GetControls()[position].kind == Kind::kGroupBox;
+}
+
+void Align(Editor& editor, Direction direction, int32_t ZRECT::*edge) {
+  const int line = editor.RectOf(*editor.GetPrimary()).*edge;
+  for (const size_t position : editor.GetSelected()) {
+    const ZRECT rect = editor.RectOf(position);
+    editor.Move(position, direction.Moved(rect, line - rect.*edge));
+  }
+}
+
+void MakeSame(Editor& editor, Direction direction) {
+  const int length = direction.Length(editor.RectOf(*editor.GetPrimary()));
+  for (const size_t position : editor.GetSelected()) {
+    ZRECT rect = editor.RectOf(position);
+    rect.*direction.far = rect.*direction.near + length;
+    editor.Move(position, rect);
+  }
+}
+
+int DistanceToCenter(const Editor& editor, Direction direction) {
+  ZRECT bounds = editor.RectOf(*editor.GetPrimary());
+  for (const size_t position : editor.GetSelected()) bounds = bounds.United(editor.RectOf(position));
+  const ZRECT client = editor.GetDocumentRect();
+  const int room = direction.Length(client.United(bounds)) - direction.Length(bounds);
+  return client.*direction.near + room / 2 - bounds.*direction.near;
+}
+
+// In units, since controls that are rounded one by one would shift against each other.
+void MoveTogether(Editor& editor, UnitSize by) {
+  for (const size_t position : editor.GetSelected())
+    editor.ProcessToken(CMove{position, editor.GetControls()[position].Place().Moved(by)});
+}
+
+void ArrangeRight(Editor& editor) {
+  constexpr int kGap = 8;
+  const ZRECT client = editor.GetDocumentRect();
+  const ZSIZE gap{editor.GetMetrics().PixelsX(kGap), editor.GetMetrics().PixelsY(kGap)};
+  int y = client.top;
+  for (const size_t position : SelectedButtons(editor)) {
+    if (IsGroupBox(editor, position)) continue;
+    const ZSIZE size = editor.RectOf(position).Size();
+    editor.Move(position, ZRECT::At({client.right - gap.width - size.width, y + gap.height}, size));
+    y += gap.height + size.height;
+  }
+}
+
+void ArrangeBottom(Editor& editor) {
+  constexpr int kGap = 6;
+  const ZRECT client = editor.GetDocumentRect();
+  const ZSIZE gap{editor.GetMetrics().PixelsX(kGap), editor.GetMetrics().PixelsY(kGap)};
+  const std::vector<size_t> buttons = SelectedButtons(editor);
+  int width = gap.width;
+  for (const size_t position : buttons) width += editor.RectOf(position).Width() + gap.width;
+  int x = client.left + std::max(0, client.Width() - width) / 2;
+  for (const size_t position : buttons) {
+    if (IsGroupBox(editor, position)) continue;
+    const ZSIZE size = editor.RectOf(position).Size();
+    editor.Move(position, ZRECT::At({x + gap.width, client.bottom - gap.height - size.height}, size));
+    x += gap.width + size.width;
+  }
+}
+
+void SpaceEvenly(Editor& editor, Direction direction) {
+  const auto near = [&](size_t position) { return editor.RectOf(position).*direction.near; };
+  const auto far = [&](size_t position) { return editor.RectOf(position).*direction.far; };
+  std::vector<size_t> selected = editor.GetSelected();
+  const size_t first = std::ranges::min(selected, {}, far), last = std::ranges::max(selected, {}, near);
+  int room = near(last) - far(first);
+  for (const size_t position : selected) {
+    if (position != first && position != last) room -= far(position) - near(position);
+  }
+  const int gap = room / static_cast<int>(selected.size() - 1);
+
+  std::erase(selected, last);
+  std::ranges::stable_sort(selected, {}, near);
+  int next = near(selected.front());
+  for (const size_t position : selected) {
+    const ZRECT rect = direction.Moved(editor.RectOf(position), next - near(position));
+    editor.Move(position, rect);
+    next = rect.*direction.far + gap;
+  }
+}
+
+void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect)>& step) {
+  for (const size_t position : editor.GetSelected()) {
+    const ZRECT old = editor.RectOf(position);
+    if ((by.cx < 0 || by.cy < 0) && (old.Width() <= 1 || old.Height() <= 1)) continue;
+    const UnitRect place = editor.GetControls()[position].Place(), wanted = step(place);
+    const ZRECT rect = editor.GetMetrics().ToPixels(wanted);
+    if (wanted != place && rect.left >= 0 && rect.top >= 0) editor.ProcessToken(CMove{position, wanted});
+  }
+}
+
+}  // namespace
+
+bool CanLayOut(const Editor& editor, Layout command) {
+  using enum Layout;
+  if (command == kArrangeRight || command == kArrangeBottom) return !SelectedButtons(editor).empty();
+  const size_t least = command == kCenterVertical || command == kCenterHorizontal ? 1
+                       : command == kSpaceAcross || command == kSpaceDown         ? 3
+                                                                                  : 2;
+  return editor.GetSelected().size() >= least;
+}
+
+void LayOut(Editor& editor, Layout command) {
+  if (!CanLayOut(editor, command)) return;
+  const UndoBlock block = editor.Block();
+  const Metrics& metrics = editor.GetMetrics();
+  switch (command) {
+    using enum Layout;
+    case kAlignLeft:
+      return Align(editor, kAcross, &ZRECT::left);
+    case kAlignRight:
+      return Align(editor, kAcross, &ZRECT::right);
+    case kAlignTop:
+      return Align(editor, kDown, &ZRECT::top);
+    case kAlignBottom:
+      return Align(editor, kDown, &ZRECT::bottom);
+    case kCenterVertical:
+      return MoveTogether(editor, {0, metrics.UnitsY(DistanceToCenter(editor, kDown))});
+    case kCenterHorizontal:
+      return MoveTogether(editor, {metrics.UnitsX(DistanceToCenter(editor, kAcross)), 0});
+    case kArrangeRight:
+      return ArrangeRight(editor);
+    case kArrangeBottom:
+      return ArrangeBottom(editor);
+    case kSameWidth:
+      return MakeSame(editor, kAcross);
+    case kSameHeight:
+      return MakeSame(editor, kDown);
+    case kSameSize:
+      MakeSame(editor, kAcross);
+      return MakeSame(editor, kDown);
+    case kSpaceAcross:
+      return SpaceEvenly(editor, kAcross);
+    case kSpaceDown:
+      return SpaceEvenly(editor, kDown);
+  }
+}
+
+void Nudge(Editor& editor, UnitSize by) {
+  StepEach(editor, by, [&](UnitRect place) { return place.Moved(by); });
+}
+
+void Stretch(Editor& editor, UnitSize by) {
+  StepEach(editor, by, [&](UnitRect place) {
+    if (by.cx != 0) place.cx = ToLength(place.cx + by.cx);
+    if (by.cy != 0) place.cy = ToLength(place.cy + by.cy);
+    return place;
+  });
+}
+
+}  // namespace stencil

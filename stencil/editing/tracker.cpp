@@ -1,0 +1,103 @@
+#include "stencil/editing/tracker.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace stencil {
+namespace {
+
+// Where a handle lies in one direction, and so which edge it moves.
+enum Side { kNear, kBetween, kFar };
+
+struct Sides {
+  Side across, down;
+};
+
+// In the order of Hit.
+constexpr Sides kHandles[] = {{kNear, kNear},    {kFar, kNear},    {kFar, kFar},     {kNear, kFar},
+                              {kBetween, kNear}, {kFar, kBetween}, {kBetween, kFar}, {kNear, kBetween}};
+
+struct Span {
+  int near, far;
+};
+
+// The same in one direction.
+struct Axis {
+  int origin = 0, step = 1;
+  int Snap(int edge) const { return origin + step * ((edge - origin) / step); }
+};
+
+int HandleStart(Span span, Side side) {
+  const int room = span.far - span.near - kHandleSize;
+  return span.near + (side == kNear ? 0 : side == kFar ? room : room / 2);
+}
+
+Span DragEdge(Span span, Side side, int by, Axis axis, const TrackingRules& rules) {
+  if (side == kBetween) return span;
+  int& edge = side == kNear ? span.near : span.far;
+  edge = axis.Snap(edge + by);
+  const int length = span.far - span.near;
+  if ((rules.may_invert ? std::abs(length) : length) < rules.least) {
+    const int least = rules.may_invert && length < 0 ? -rules.least : rules.least;
+    edge = side == kNear ? span.far - least : span.near + least;
+  }
+  return span;
+}
+
+}  // namespace
+
+ZRECT Normalized(const ZRECT& rect) {
+  return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom), std::max(rect.left, rect.right),
+          std::max(rect.top, rect.bottom)};
+}
+
+std::vector<Hit> CTracker::GetHandles() const {
+  constexpr int kLeastSide = 3 * kHandleSize + 5;
+  std::vector<Hit> handles;
+  for (int code = 0; code < std::ssize(kHandles); ++code) {
+    if ((kHandles[code].across != kBetween || rect_.Width() >= kLeastSide) &&
+        (kHandles[code].down != kBetween || rect_.Height() >= kLeastSide))
+      handles.push_back(static_cast<Hit>(code));
+  }
+  return handles;
+}
+
+ZRECT CTracker::GetHandleRect(Hit handle) const {
+  const ZRECT outer = GetTrueRect();
+  const Sides sides = kHandles[static_cast<int>(handle)];
+  return ZRECT::At({HandleStart({outer.left, outer.right}, sides.across),
+                    HandleStart({outer.top, outer.bottom}, sides.down)},
+                   {kHandleSize, kHandleSize});
+}
+
+Hit CTracker::HitTest(ZPOINT point) const {
+  if (!GetTrueRect().Contains(point)) return Hit::kNothing;
+  for (const Hit handle : GetHandles()) {
+    if (GetHandleRect(handle).Contains(point)) return handle;
+  }
+  return Hit::kMiddle;
+}
+
+Tracking::Tracking(const ZRECT& rect, Hit handle, ZPOINT press, const TrackingRules& rules)
+    : start_(rect), rect_(rect), handle_(handle), press_(press), rules_(rules) {}
+
+void Tracking::MoveTo(ZPOINT point) {
+  has_moved_ = has_moved_ || point != press_;
+  if (!has_moved_) return;  // a mere click snaps nothing
+  const ZPOINT by = point - press_;
+  Axis across, down;
+  if (const auto& grid = rules_.grid) {
+    across = {grid->origin.x, grid->step.width};
+    down = {grid->origin.y, grid->step.height};
+  }
+  if (handle_ == Hit::kMiddle) {
+    rect_ = ZRECT::At({across.Snap(start_.left + by.x), down.Snap(start_.top + by.y)}, start_.Size());
+    return;
+  }
+  const Sides sides = kHandles[static_cast<int>(handle_)];
+  const Span x = DragEdge({start_.left, start_.right}, sides.across, by.x, across, rules_);
+  const Span y = DragEdge({start_.top, start_.bottom}, sides.down, by.y, down, rules_);
+  rect_ = {x.near, y.near, x.far, y.far};
+}
+
+}  // namespace stencil

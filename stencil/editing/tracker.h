@@ -1,0 +1,72 @@
+// A rectangle with a border and handles around it: which part a point hits, and what dragging that part makes
+// of it.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "stencil/editing/metrics.h"
+
+namespace stencil {
+
+enum class Hit {
+  kNothing = -1,
+  kTopLeft,
+  kTopRight,
+  kBottomRight,
+  kBottomLeft,
+  kTop,
+  kRight,
+  kBottom,
+  kLeft,
+  kMiddle
+};
+
+ZRECT Normalized(const ZRECT& rect);
+
+struct Grid {
+  ZPOINT origin;
+  ZSIZE step;
+};
+
+struct TrackingRules {
+  int least = 2 * kHandleSize;  // of a width or height that is dragged
+  bool may_invert = false;
+  std::optional<Grid> grid;
+};
+
+class CTracker {
+ public:
+  explicit CTracker(const ZRECT& rect) : rect_(Normalized(rect)) {}
+
+  // With the border.
+  ZRECT GetTrueRect() const { return rect_.Inflated(kHandleSize, kHandleSize); }
+  // A short side has no handle in its middle.
+  std::vector<Hit> GetHandles() const;
+  ZRECT GetHandleRect(Hit handle) const;
+  Hit HitTest(ZPOINT point) const;
+
+ private:
+  ZRECT rect_;
+};
+
+// One drag of a handle, or of the whole rectangle.
+class Tracking {
+ public:
+  Tracking(const ZRECT& rect, Hit handle, ZPOINT press, const TrackingRules& rules);
+
+  void MoveTo(ZPOINT point);
+  // As at the start until the pointer has moved. It may be inverted if the rules allow that.
+  const ZRECT& GetRect() const { return rect_; }
+  const ZRECT& GetStartRect() const { return start_; }
+  ZPOINT GetPress() const { return press_; }
+
+ private:
+  ZRECT start_, rect_;
+  Hit handle_;
+  ZPOINT press_;
+  TrackingRules rules_;
+  bool has_moved_ = false;
+};
+
+}  // namespace stencil

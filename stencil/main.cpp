@@ -1,0 +1,34 @@
+// stencil [FILE.tem ...]
+#include "controls/zrctrl.h"
+#include "platform/desk/loop.h"
+#include "stencil/windows/main_frame.h"
+
+namespace stencil {
+namespace {
+
+class CStencilApp {
+ public:
+  CStencilApp() : is_started_(ZrCtrl_Initialize(0) == ZRCTRL_OK) {}
+  ~CStencilApp() {
+    if (is_started_) ZrCtrl_Terminate();
+  }
+
+  int InitInstance(const std::vector<std::string>& paths) const {
+    if (!is_started_) return workbench::FailStart(kStencil, ZrCtrl_GetErrorA());
+    CMainFrame frame;
+    frame.show();
+    return frame.OpenArguments(paths) ? desk::Loop_Run() : 1;
+  }
+
+ private:
+  bool is_started_;
+};
+
+}  // namespace
+}  // namespace stencil
+
+int main(int count, char** arguments) {
+  return workbench::RunProgram(stencil::kStencil, [&] {
+    return stencil::CStencilApp().InitInstance({arguments + (count > 0), arguments + count});
+  });
+}

@@ -1,0 +1,309 @@
+#include <gmock/gmock.h>
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QRadioButton>
+#include <QStatusBar>
+#include <QTabWidget>
+#include <QToolBar>
+#include <fstream>
+
+#include "controls/queries.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
+#include "query/testing/small_library.h"
+#include "stencil/dialogs/preview.h"
+#include "stencil/dialogs/properties.h"
+#include "stencil/dialogs/wizard.h"
+#include "stencil/windows/commands.h"
+#include "stencil/windows/main_frame.h"
+#include "uikit/base/locale_resources.h"
+
+namespace stencil {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+using namespace std::string_literals;
+using templates::TemplateFile;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using workbench::ReadWholeFile;
+
+template <class Widget>
+Widget* Find(ZWND window, int number) {
+  return Wnd_Widget(window)->findChild<Widget*>(QString::number(number));
+}
+
+void TurnTo(ZWND sheet, int page) {
+  Wnd_Widget(sheet)->findChild<QTabWidget*>()->setCurrentIndex(page);
+}
+
+class Stencil : public DeskTest {
+ protected:
+  struct Started {
+    Started() {
+      UseRealFonts();
+      uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kStencil.resources);
+      EXPECT_EQ(ZrCtrl_Initialize(1033), ZRCTRL_OK);
+    }
+    ~Started() { ZrCtrl_Terminate(); }
+  };
+
+  Stencil() {
+    frame.show();
+    Activate();
+  }
+
+  void Activate() {
+    frame.activateWindow();
+    Settle();
+    frame.Refresh();
+  }
+  // There is no main loop here, which would bring the commands up to date.
+  void Key(uint32_t key, uint32_t modifiers = 0) {
+    Activate();
+    Press(key, modifiers);
+  }
+  void Command(uint32_t number) { frame.GetCommands().Run(number), Activate(); }
+  Editor& Edited() { return frame.GetView()->GetEditor(); }
+  ZWND Canvas() { return Wnd_FromWidget(frame.GetView()->widget()); }
+  void Place(Kind kind, ZPOINT point) { Command(ToolFor(kind)), Click(Canvas(), point); }
+  std::string Panes() {
+    const ZWND window = Wnd_FromWidget(frame.statusBar());
+    return FromQt(Find<QLabel>(window, kPositionPane)->text() + ' ' +
+                  Find<QLabel>(window, kSizePane)->text());
+  }
+  workbench::Document* OpenBytes(const std::string& bytes, const std::string& name = "file.tem") {
+    std::ofstream(name) << bytes;
+    return frame.OpenDocumentFile(name);
+  }
+
+  Started started;
+  CMainFrame frame;
+};
+
+TEST_F(Stencil, ANewTemplateHasItsBytes) {
+  Key('N', kWithCtrl);
+  EXPECT_EQ(frame.windowTitle(), "Query Template Editor - STENCIL1");
+  EXPECT_FALSE(frame.GetCommands().IsEnabled(workbench::kFileSave));
+  OnFileDialog(folder_ + "/new");
+  Command(workbench::kFileSaveAs);
+  EXPECT_EQ(ReadWholeFile("new.tem"),
+            "TEM\0\1\0\1\0\2\x2C\1\xC8\0Untitled\0"
+            "\x9C\0\xB1\0\x3C\0\r\0\1\0\1\0\3PButton\0OK\0"
+            "\xE2\0\xB1\0\x3C\0\r\0\2\0\0\0\3PButton\0Cancel\0\0\0\0\0\0\0"s);
+}
+
+TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
+  OnDialog(kWizardDialog, [](ZWND) { Type("Never"), Press(VK_RETURN), Press(VK_ESCAPE); });
+  Key('W', kWithCtrl);
+  EXPECT_FALSE(frame.GetView());
+  OnDialog(kWizardDialog, [](ZWND wizard) {
+    Type("Tre\u0416es"), Press(VK_RETURN);
+    ClickItem(wizard, 1070), Press(VK_RETURN);
+    ClickItem(wizard, 1076), Press(VK_TAB), Type("[Group Favourites]"), Press(VK_RETURN);
+    Press(VK_RETURN);
+  });
+  Key('W', kWithCtrl);
+  ASSERT_TRUE(frame.GetView() && frame.GetActiveDocument()->IsModified());
+  EXPECT_EQ(Edited().GetHeader().caption + Edited().GetHelp(), "Trees[Group Favourites]");
+  Place(Kind::kEdit, {20, 130}), Place(Kind::kCheckButton, {20, 160});
+  Place(Kind::kRadioButton, {20, 190}), Place(Kind::kRadioButton, {20, 220});
+
+  Click(Canvas(), {400, 240});
+  OnDialog(kPropertiesSheet, [](ZWND sheet) {
+    const auto put = [&](int number, int row) {
+      const auto* list = Find<QListWidget>(sheet, number);
+      DoubleClick(Wnd_FromWidget(list->viewport()), FromQt(list->visualItemRect(list->item(row)).center()));
+    };
+    TurnTo(sheet, 2);
+    put(1061, 1), Type(" [Field City:"), put(1060, 1), Type("]"), put(1061, 1);
+    Type("#R101 not wine#R101#R201 tree#R201#R202 scan#R202"), Press(VK_RETURN);
+  });
+  Key(VK_RETURN);
+  const TemplateFile drawn = Edited().Contents();
+  EXPECT_THAT(drawn.query, testing::StartsWith("#E1#R2 [Field City:#E2]#R2#R101"));
+  OnFileDialog(folder_ + "/trees.tem");
+  Key('S', kWithCtrl);
+  Command(workbench::kFileClose);
+  ASSERT_TRUE(frame.OpenDocumentFile("trees.tem"));
+  EXPECT_EQ(Edited().Contents(), drawn);
+
+  const query::SmallLibrary library;
+  const std::string bytes = *ReadWholeFile("trees.tem");
+  tagTAVOBJECT* object = nullptr;
+  ASSERT_EQ(Tav_CreateObjectA(library.tav, templates::kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr,
+                              nullptr, &object),
+            0);
+  ASSERT_EQ(Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())), 0);
+  ASSERT_EQ(Tav_CloseObject(object), 0);
+  const std::tuple<const char*, const char*, int, const char*> kCases[] = {
+      {"oak ", "", 300, "2"}, {"oak ", "", 301, "8"}, {"tree ", "paris", 300, "3"}, {"tree ", "", 200, "3"}};
+  for (const auto& [words, city, button, hits] : kCases) {
+    OnDialog(kStoredDialog, [&](ZWND dialog) {
+      const QWidget* shown = Find<QWidget>(Canvas(), button);
+      EXPECT_EQ(Find<QWidget>(dialog, button)->geometry().translated(ToQt(Edited().GetMetrics().Origin())),
+                shown->geometry());
+      TypeInto(dialog, 100, words), TypeInto(dialog, 101, city), ClickItem(dialog, button);
+      ClickItem(dialog, kIdOk);
+    });
+    char query[512] = "";
+    tagQUERYDLGA record{.binder = library.binder, .query = query, .querySize = sizeof query};
+    EXPECT_EQ(Query_TemplateExA(nullptr, "Form", &record), 0);
+    EXPECT_EQ(library.Hits(), hits) << query;
+  }
+}
+
+TEST_F(Stencil, BadFilesAreToldOf) {
+  TemplateFile file = NewTemplate({"Find", "#E1 and oak"});
+  const std::string whole = *WriteTemplate(file);
+  for (const std::string& bytes : {"TE"s, "TEX" + whole.substr(3), whole.substr(0, 30)}) {
+    OnMessage();
+    EXPECT_FALSE(OpenBytes(bytes));
+  }
+  file.items[0].className = file.items[2].className = "button";
+  file.encodedQuery = "[CQC:Missing]\1";
+  OnMessage();
+  ASSERT_TRUE(OpenBytes(*WriteTemplate(file)));
+  EXPECT_EQ(Edited().GetControls().size(), 2u);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("not a Query Template"), HasSubstr("not a Query Template"),
+                                      "Unexpected file format.", HasSubstr("2 in all")));
+}
+
+TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
+  const auto make = [](std::optional<WizardChoices> choices) {
+    return std::make_unique<CStencilDoc>(
+        CanvasMetrics(), [](const std::string&) {}, choices);
+  };
+  const auto first = make(WizardChoices{"Find", "#E1 and oak", "[Group G]", {Kind::kHelp}});
+  ASSERT_TRUE(first->OnNewDocument() && first->OnSaveDocument("file.tem"));
+  const std::string whole = *ReadWholeFile("file.tem");
+  const size_t plain_end = whole.find("[Group G]") + sizeof "[Group G]";
+  EXPECT_GT(whole.size(), plain_end + 4);
+  for (size_t at = 0; at < whole.size(); ++at) {
+    std::ofstream("file.tem") << whole.substr(0, at);
+    const auto cut = make({}), damaged = make({});
+    ASSERT_EQ(cut->OnOpenDocument("file.tem"), at >= plain_end);
+    ASSERT_TRUE(at < plain_end || cut->GetEditor().GetQuery() == "#E1 and oak") << at;
+    std::ofstream("file.tem") << std::string(whole).replace(at, 1, at % 2 ? "\x7F" : "\xFF");
+    if (damaged->OnOpenDocument("file.tem")) CStencilView(*damaged, [] {}).grab();
+  }
+}
+
+TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
+  std::filesystem::create_directory("gone");
+  workbench::Document* document = OpenBytes(*WriteTemplate(NewTemplate()), "gone/file.tem");
+  std::filesystem::remove_all("gone");
+  Key(VK_TAB), Key(VK_DELETE);
+  OnMessage();
+  Key('S', kWithCtrl);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be saved")));
+  EXPECT_TRUE(document->IsModified());
+  EXPECT_EQ(Edited().GetControls().size(), 1u);
+}
+
+TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
+  frame.NewDocument();
+  EXPECT_EQ(Panes(), "0,0 450 x 300");
+  MouseDown(Canvas(), {280, 300}), MoveMouse(Canvas(), {250, 270});
+  EXPECT_EQ(Panes(), "204,236 90 x 20");
+  Key(VK_DELETE), Key(VK_ESCAPE), MouseUp(Canvas(), {250, 270});
+  EXPECT_EQ(Panes(), "234,266 90 x 20");
+  EXPECT_FALSE(frame.GetActiveDocument()->IsModified());
+
+  Key(VK_TAB), Key(VK_UP), Key(VK_RIGHT, kWithShift);
+  EXPECT_EQ(Panes(), "339,264 92 x 20");
+  EXPECT_EQ(Find<QWidget>(Canvas(), kIdCancel)->geometry(), ToQt(Edited().RectOf(1)));
+  Key('Z', kWithCtrl), Key('Z', kWithCtrl), Key(VK_TAB, kWithShift);
+  EXPECT_EQ(Panes(), "339,266 90 x 20");
+
+  Place(Kind::kHelp, {20, 50});
+  EXPECT_FALSE(frame.GetCommands().IsEnabled(ToolFor(Kind::kHelp)) || frame.GetView()->GetMouse().tool);
+  Key('H', kWithAlt);  // the menu's letter, and the button's
+  EXPECT_TRUE(QApplication::activePopupWidget());
+  Press(VK_ESCAPE);
+}
+
+TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
+  frame.NewDocument();
+  Place(Kind::kCheckButton, {20, 50});
+  const CDlgItem box = Edited().GetControls().back().item;
+  Command(kSelectAll), Key('X', kWithCtrl);
+  EXPECT_TRUE(Edited().GetControls().empty());
+  EXPECT_TRUE(Clip_Has(Clip_RegisterFormat("application/x-query-template-editor")));
+  frame.NewDocument();
+  OnMessage();
+  Key('V', kWithCtrl);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("cannot be pasted")));
+  EXPECT_EQ(Edited().GetControls().back().item, box);
+}
+
+TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {
+  TemplateFile file = NewTemplate({"Two\r\nlines", std::string(20000, 'q')});
+  file.items[0].x = -3;
+  OpenBytes(*WriteTemplate(file));
+  OnDialog(kPropertiesSheet, [](ZWND) { Press(VK_RETURN); });
+  Key(VK_RETURN);
+  EXPECT_EQ(Edited().Contents(), file);
+
+  OnDialog(kPropertiesSheet, [](ZWND sheet) {
+    Type("&Words");
+    TurnTo(sheet, 1);
+    Press('W', kWithAlt), Type("wide");
+    TurnTo(sheet, 2);
+    Find<QComboBox>(sheet, 1021)->setCurrentText("Right");
+    ClickItem(sheet, kIdOk);
+  });
+  DoubleClick(Canvas(), Edited().RectOf(0).Center());
+  EXPECT_EQ(Edited().GetControls()[0].item, (CDlgItem{-3, 8, 1, 10, 0xFFFF, 0x50020002, "Static", "&Words"}));
+  Key('Z', kWithCtrl);
+  EXPECT_EQ(Edited().Contents(), file);
+}
+
+TEST_F(Stencil, TheTestDialogHasTheCanvasesRadioButtons) {
+  frame.NewDocument();
+  Command(kSelectAll), Command(kDelete);
+  for (const Kind kind : {Kind::kRadioButton, Kind::kRadioButton, Kind::kStaticText, Kind::kRadioButton})
+    Place(kind, {20, 50 + 30 * static_cast<int>(Edited().GetControls().size())});
+  const auto checked = [](ZWND window) {
+    std::string marks;
+    for (const int id : {300, 301, 302}) marks += Find<QRadioButton>(window, id)->isChecked() ? 'x' : '-';
+    return marks;
+  };
+  EXPECT_EQ(checked(Canvas()), "x-x");
+  OnDialog(kStoredDialog, [&](ZWND dialog) {
+    EXPECT_EQ(checked(dialog), "x-x");
+    ClickItem(dialog, 301);
+    EXPECT_EQ(checked(dialog), "-xx");
+    Press(VK_ESCAPE);
+  });
+  Key('T', kWithCtrl);
+  Command(kTabOrder), Click(Canvas(), {30, 85});
+  EXPECT_EQ(checked(Canvas()), "-xx");
+}
+
+TEST_F(Stencil, GridAndToolbarsAreChosen) {
+  frame.NewDocument();
+  OnDialog(kGridDialog, [](ZWND dialog) {
+    OnMessage();
+    Type("101"), Press(VK_RETURN);
+    TypeInto(dialog, 1001, "20"), ClickItem(dialog, 1003), ClickItem(dialog, kIdOk);
+  });
+  Command(kGridSettings);
+  EXPECT_THAT(Messages(), ElementsAre("Please enter an integer between 4 and 100."));
+  Drag(Canvas(), {280, 300}, {270, 295});
+  EXPECT_EQ(Panes(), "210,258 90 x 20");
+
+  OnDialog(kToolbarsDialog, [](ZWND dialog) { ClickItem(dialog, 1056), ClickItem(dialog, kIdOk); });
+  Command(kToolbars);
+  for (const QToolBar* bar : frame.findChildren<QToolBar*>())
+    EXPECT_EQ(bar->isHidden(), bar->windowTitle() == "Layout");
+}
+
+}  // namespace
+}  // namespace stencil

@@ -1,0 +1,166 @@
+#include "stencil/windows/canvas.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+#include <QRadioButton>
+#include <ranges>
+
+#include "platform/desk/toolkit.h"
+#include "stencil/dialogs/preview.h"
+
+namespace stencil {
+namespace {
+
+using desk::ToQt;
+
+// A line of one pixel just inside the rectangle, sharp at every scale.
+void Outline(QPainter& painter, const QRect& rect, const QColor& color, Qt::PenStyle style = Qt::SolidLine) {
+  constexpr double kHalf = 0.5;
+  painter.setPen(QPen(color, 1, style, Qt::FlatCap, Qt::MiterJoin));
+  painter.drawRect(QRectF(rect).adjusted(kHalf, kHalf, -kHalf, -kHalf));
+}
+
+void DrawGrid(QPainter& painter, const Grid& grid, const QRect& area, QColor color) {
+  constexpr int kOpacity = 90;
+  color.setAlpha(kOpacity);
+  const auto first = [](int from, int origin, int step) { return from - (from - origin) % step; };
+  for (int y = first(area.top(), grid.origin.y, grid.step.height); y <= area.bottom();
+       y += grid.step.height) {
+    for (int x = first(area.left(), grid.origin.x, grid.step.width); x <= area.right(); x += grid.step.width)
+      painter.fillRect(x, y, 1, 1, color);
+  }
+}
+
+class Marks : public QWidget {
+ public:
+  Marks(QWidget* parent, const Editor& editor, const Mouse& mouse)
+      : QWidget(parent), editor_(editor), mouse_(mouse) {
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (size_t position = editor_.GetControls().size(); position-- > 0;) {
+      const CControl& control = editor_.GetControls()[position];
+      if (control.IsSelected()) DrawTracker(painter, editor_.RectOf(position), control.selection);
+      if (editor_.IsOrdering()) DrawTabNumber(painter, position);
+    }
+    if (editor_.IsDocumentSelected()) DrawTracker(painter, editor_.GetFrameRect(), Selection::kPrimary);
+    for (const ZRECT& frame : mouse_.GetDragFrames())
+      Outline(painter, ToQt(frame), palette().color(QPalette::WindowText), Qt::DashLine);
+  }
+
+ private:
+  QColor Active(QPalette::ColorRole role) const { return palette().color(QPalette::Active, role); }
+
+  void DrawTracker(QPainter& painter, const ZRECT& rect, Selection selection) const {
+    constexpr int kBorderOpacity = 60;
+    const CTracker tracker(rect);
+    QColor border = Active(QPalette::Highlight);
+    border.setAlpha(kBorderOpacity);
+    for (const QRect& strip : QRegion(ToQt(tracker.GetTrueRect())) - ToQt(Normalized(rect)))
+      painter.fillRect(strip, border);
+    for (const Hit handle : tracker.GetHandles()) {
+      const QRect square = ToQt(tracker.GetHandleRect(handle));
+      painter.fillRect(square, Active(QPalette::Highlight));
+      if (selection != Selection::kPrimary)
+        painter.fillRect(square.adjusted(1, 1, -1, -1), Active(QPalette::Base));
+    }
+  }
+
+  void DrawTabNumber(QPainter& painter, size_t position) const {
+    const QRect box(ToQt(editor_.RectOf(position).TopLeft()), QSize(30, 20));
+    painter.fillRect(box, Active(QPalette::Highlight));
+    Outline(painter, box, Active(QPalette::Base));
+    painter.setPen(Active(QPalette::HighlightedText));
+    painter.drawText(box, Qt::AlignCenter, QString::number(position + 1));
+  }
+
+  const Editor& editor_;
+  const Mouse& mouse_;
+};
+
+bool LookAlike(CDlgItem one, const CDlgItem& other) {
+  one.x = other.x;
+  one.y = other.y;
+  return one == other;
+}
+
+}  // namespace
+
+Canvas::Canvas(const Editor& editor, const Mouse& mouse)
+    : editor_(editor), mouse_(mouse), marks_(new Marks(this, editor, mouse)) {}
+
+void Canvas::Update() {
+  UpdateControls();
+  ZRECT all = editor_.GetFrameRect();
+  for (size_t position = 0; position < shown_.size(); ++position) all = all.United(editor_.RectOf(position));
+  setMinimumSize(all.right + kHandleSize, all.bottom + kHandleSize);
+  update();
+  UpdateMarks();  // also above the opaque controls, which that leaves out
+}
+
+void Canvas::UpdateMarks() {
+  marks_->update();
+}
+
+// A widget is kept for as long as there is a control that looks like it.
+void Canvas::UpdateControls() {
+  const Metrics& metrics = editor_.GetMetrics();
+  std::vector<Shown> spare = std::exchange(shown_, {});
+  bool is_reordered = false, follows_radio = false;
+  for (const CControl& control : editor_.GetControls()) {
+    const auto old =
+        std::ranges::find_if(spare, [&](const Shown& shown) { return LookAlike(shown.item, control.item); });
+    is_reordered = is_reordered || old != spare.begin() || spare.empty();
+    QWidget* widget = nullptr;
+    if (old == spare.end()) {
+      widget = MakeInertControl(control.item, this);
+      widget->move(widget->pos() + ToQt(metrics.Origin()));
+    } else {
+      widget = old->widget;
+      widget->move(widget->pos() + QPoint(metrics.PixelsX(control.item.x) - metrics.PixelsX(old->item.x),
+                                          metrics.PixelsY(control.item.y) - metrics.PixelsY(old->item.y)));
+      spare.erase(old);
+    }
+    if (auto* radio = qobject_cast<QRadioButton*>(widget)) radio->setChecked(!follows_radio);
+    follows_radio = control.kind == Kind::kRadioButton;
+    shown_.push_back({control.item, widget});
+  }
+  for (const Shown& gone : spare) delete gone.widget;
+  if (is_reordered) Restack();
+}
+
+// The first in tab order lies on top, but group boxes lie below what they frame.
+void Canvas::Restack() {
+  for (const bool groups : {true, false}) {
+    for (size_t position = shown_.size(); position-- > 0;) {
+      if ((editor_.GetControls()[position].kind == Kind::kGroupBox) == groups)
+        shown_[position].widget->raise();
+    }
+  }
+  marks_->raise();
+}
+
+void Canvas::paintEvent(QPaintEvent* event) {
+  constexpr QColor kCaptionColor(0x80, 0x80, 0x80);
+  constexpr int kCaptionIndent = 5;
+  QPainter painter(this);
+  const QRect client = ToQt(editor_.GetDocumentRect()), caption = ToQt(editor_.GetCaptionRect());
+  painter.fillRect(event->rect(), palette().base());
+  painter.fillRect(ToQt(editor_.GetFrameRect()), kCaptionColor);
+  painter.fillRect(client, palette().window());
+  if (const auto grid = mouse_.GetGrid())
+    DrawGrid(painter, *grid, client & event->rect(), palette().color(QPalette::WindowText));
+  painter.setPen(Qt::white);
+  painter.drawText(caption.adjusted(kCaptionIndent, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                   ToQt(editor_.GetHeader().caption));
+}
+
+void Canvas::resizeEvent(QResizeEvent*) {
+  marks_->resize(size());
+}
+
+}  // namespace stencil

@@ -1,0 +1,36 @@
+// The numbers of this program's commands, which are also those of their texts and pictures. Those of the
+// layout are `Layout`.
+#pragma once
+
+#include "stencil/editing/editor.h"
+
+namespace stencil {
+
+enum CommandNumber : uint32_t {
+  kSelectTool = 32768,  // the others follow in the order of their kinds
+  kGridSettings = 32810,
+  kTabOrder = 32823,
+  kSelectAll,
+  kProperties,
+  kDelete,
+  kToolbars = 32829,
+  kSnapToGrid = 32876,
+  kTestDialog,
+  kTemplateWizard = 32881,
+  kCopy = 57634,
+  kCut,
+  kPaste = 57637,
+  kUndo = 57643,
+  kAbout = 57664,
+  kHelpContents = 57666,
+  kStatusBar = 59393,
+};
+
+constexpr uint32_t ToolFor(Kind kind) {
+  return kSelectTool + 1 + static_cast<uint32_t>(kind);
+}
+
+// The status bar's.
+constexpr int kPositionPane = 32800, kSizePane = 32801;
+
+}  // namespace stencil

@@ -1,0 +1,239 @@
+#include "stencil/windows/main_frame.h"
+
+#include <QMdiSubWindow>
+#include <QScreen>
+#include <QStatusBar>
+#include <QToolBar>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/toolkit.h"
+#include "stencil/dialogs/preview.h"
+#include "stencil/dialogs/properties.h"
+#include "stencil/dialogs/topics.h"
+#include "stencil/dialogs/wizard.h"
+#include "stencil/editing/layout.h"
+#include "stencil/windows/commands.h"
+#include "workbench/dialog.h"
+
+namespace stencil {
+namespace {
+
+using namespace workbench;
+using enum Layout;
+
+// Texts.
+enum : uint32_t {
+  kEditMenu = 200,
+  kViewMenu,
+  kInsertMenu,
+  kLayoutMenu,
+  kAlignMenu,
+  kCenterMenu,
+  kArrangeMenu,
+  kSameSizeMenu,
+  kSpaceMenu,
+  kStandardBar = 210,
+  kLayoutBar,
+  kPaletteBar,
+  kAboutCaption,
+};
+
+const std::vector<std::vector<Layout>> kLayoutGroups = {{kAlignLeft, kAlignRight, kAlignTop, kAlignBottom},
+                                                        {kCenterVertical, kCenterHorizontal},
+                                                        {kArrangeRight, kArrangeBottom},
+                                                        {kSpaceDown, kSpaceAcross},
+                                                        {kSameWidth, kSameHeight, kSameSize}};
+
+constexpr Kind kPalette[] = {Kind::kOk,          Kind::kCancel,          Kind::kEdit,      Kind::kStaticText,
+                             Kind::kGroupBox,    Kind::kListTitle,       Kind::kList,      Kind::kResultsText,
+                             Kind::kResultsMap,  Kind::kCheckedBranches, Kind::kAnimation, Kind::kHelp,
+                             Kind::kInsert,      Kind::kApply,           Kind::kPrevious,  Kind::kNext,
+                             Kind::kCheckButton, Kind::kRadioButton};
+
+std::vector<MenuItem> Items(const std::vector<Layout>& commands) {
+  std::vector<MenuItem> items;
+  for (const Layout command : commands) items.push_back(static_cast<uint32_t>(command));
+  return items;
+}
+
+}  // namespace
+
+CMainFrame::CMainFrame() : MainWindow(kStencil) {
+  constexpr QSize kFirstSize(1000, 800);
+  constexpr double kMostOfScreen = 0.9;
+  AddFrameCommands();
+  AddEditCommands();
+  AddLayoutCommands();
+  AddTools();
+  MakeBars();
+  MakeMenus();
+  resize(kFirstSize.boundedTo(screen()->availableSize() * kMostOfScreen));
+}
+
+// --- Documents ---
+
+std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoices> choices) {
+  const auto tell = [this](const std::string& message) {
+    desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), message, {}, desk::kIconWarning);
+  };
+  return std::make_unique<CStencilDoc>(CanvasMetrics(), tell, std::move(choices));
+}
+
+QWidget* CMainFrame::MakeView(Document& document) {
+  return new CStencilView(static_cast<CStencilDoc&>(document), [this] { UpdatePanes(); });
+}
+
+void CMainFrame::PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow*) {
+  constexpr QSize kAround(50, 75);
+  const ZRECT client = static_cast<CStencilView*>(child->widget())->GetEditor().GetDocumentRect();
+  child->setGeometry(QRect(QPoint(), (QSize(client.right, client.bottom) + kAround).boundedTo(area)));
+}
+
+// --- Commands ---
+
+void CMainFrame::Add(const ViewCommand& command) {
+  const auto run = [this, run = command.run] {
+    CStencilView& view = *GetView();
+    view.GetMouse().Cancel();
+    run(view);
+    view.Update();
+  };
+  const auto enabled = [this, rule = command.enabled] { return GetView() && (!rule || rule(*GetView())); };
+  std::function<bool()> checked;
+  if (command.checked) checked = [this, rule = command.checked] { return GetView() && rule(*GetView()); };
+  GetCommands().Add({command.number, run, enabled, command.keys,
+                     command.icon.isNull() ? ResourceIcon(command.number) : command.icon, checked});
+}
+
+void CMainFrame::AddFrameCommands() {
+  constexpr int kAboutDialog = 153;
+  const auto wizard = [this] {
+    if (auto choices = RunTemplateWizard(this)) AddNewDocument(MakeTemplate(std::move(choices)));
+  };
+  Commands& commands = GetCommands();
+  commands.Add({kTemplateWizard, wizard, {}, "Ctrl+W", ResourceIcon(kTemplateWizard)});
+  commands.Add({kToolbars, [this] { ChooseToolbars(this, bars_); }});
+  commands.Add({.number = kStatusBar,
+                .run = [this] { statusBar()->setVisible(statusBar()->isHidden()); },
+                .checked = [this] { return !statusBar()->isHidden(); }});
+  commands.Add({kHelpContents, [] { ShowHelp(kContentsTopic); }, {}, "F1"});
+  commands.Add({kAbout, [this] { ShowAboutBox(this, kStencil, kAboutDialog, kAboutCaption); }});
+  // A template's window is a single pane.
+  for (const auto& [number, key] : {std::pair(kNextWindow, "F6"), std::pair(kPreviousWindow, "Shift+F6")})
+    commands.Action(number)->setShortcuts(commands.Action(number)->shortcuts() << QKeySequence(key));
+}
+
+void CMainFrame::AddEditCommands() {
+  using View = CStencilView&;
+  const auto has_selection = [](View view) { return view.GetEditor().GetPrimary().has_value(); };
+  const auto cut = [](View view) {
+    view.Copy();
+    view.GetEditor().Delete();
+  };
+  Add({kUndo, [](View view) { view.GetEditor().Undo(); },
+       [](View view) { return view.GetEditor().CanUndo(); }, "Ctrl+Z; Alt+Backspace",
+       ThemeIcon("edit-undo")});
+  Add({kCut, cut, has_selection, "Ctrl+X; Shift+Del", ThemeIcon("edit-cut")});
+  Add({kCopy, &CStencilView::Copy, has_selection, "Ctrl+C; Ctrl+Ins", ThemeIcon("edit-copy")});
+  Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins", ThemeIcon("edit-paste")});
+  Add({kDelete, [](View view) { view.GetEditor().Delete(); }, has_selection, "Del"});
+  Add({kSelectAll, [](View view) { view.GetEditor().SelectAll(); },
+       [](View view) { return !view.GetEditor().IsOrdering() && !view.GetEditor().GetControls().empty(); }});
+  Add({kProperties, [this](View view) { OnEditProperties(this, view.GetEditor()); },
+       [](View view) { return !view.GetEditor().IsOrdering(); }, "Return; Enter"});
+  Add({kTestDialog, [this](View view) { RunTestDialog(this, view.GetEditor().Contents()); }, {}, "Ctrl+T"});
+}
+
+void CMainFrame::AddLayoutCommands() {
+  using View = CStencilView&;
+  for (const auto& group : kLayoutGroups) {
+    for (const Layout command : group)
+      Add({static_cast<uint32_t>(command), [=](View view) { LayOut(view.GetEditor(), command); },
+           [=](View view) { return CanLayOut(view.GetEditor(), command); }});
+  }
+  Add({.number = kSnapToGrid,
+       .run = [](View view) { view.GetMouse().grid.snaps = !view.GetMouse().grid.snaps; },
+       .checked = [](View view) { return view.GetMouse().grid.snaps; }});
+  Add({kGridSettings, [this](View view) { EditGridSettings(this, &view.GetMouse().grid); }});
+  Add({.number = kTabOrder,
+       .run = [](View view) { view.GetEditor().ToggleOrdering(); },
+       .enabled = [](View view) { return !view.GetEditor().GetControls().empty(); },
+       .checked = [](View view) { return view.GetEditor().IsOrdering(); }});
+}
+
+void CMainFrame::AddTools() {
+  const auto add = [this](uint32_t number, std::optional<Kind> tool) {
+    Add({.number = number,
+         .run = [=](CStencilView& view) { view.GetMouse().tool = tool; },
+         .enabled = [=](CStencilView& view) { return !tool || IsToolEnabled(view.GetEditor(), *tool); },
+         .checked = [=](CStencilView& view) { return view.GetMouse().tool == tool; }});
+  };
+  add(kSelectTool, {});
+  for (const Kind kind : kPalette) add(ToolFor(kind), kind);
+}
+
+// --- Menus and bars ---
+
+void CMainFrame::MakeMenus() {
+  std::vector<MenuItem> tools;
+  for (const templates::KindInfo& info : templates::AllKinds()) tools.push_back(ToolFor(info.kind));
+  const MenuItem layout(kLayoutMenu, {{kAlignMenu, Items({kAlignLeft, kAlignRight, kAlignTop, kAlignBottom})},
+                                      {kCenterMenu, Items({kCenterVertical, kCenterHorizontal})},
+                                      {kArrangeMenu, Items({kArrangeRight, kArrangeBottom})},
+                                      {kSameSizeMenu, Items({kSameWidth, kSameHeight, kSameSize})},
+                                      {kSpaceMenu, Items({kSpaceAcross, kSpaceDown})},
+                                      kSeparator,
+                                      kSnapToGrid,
+                                      kGridSettings,
+                                      kSeparator,
+                                      kTabOrder});
+  const MenuItem help(kHelpMenu, {kHelpContents, kSeparator, kAbout});
+  SetMenus(
+      {{kFileMenu, {kFileNew, kFileOpen, kSeparator, kTemplateWizard, kRecentFiles, kSeparator, kExit}},
+       {kViewMenu, {kToolbars, kStatusBar}},
+       help},
+      {{kFileMenu,
+        {kFileNew, kFileOpen, kFileClose, kFileSave, kFileSaveAs, kSeparator, kTemplateWizard, kRecentFiles,
+         kSeparator, kExit}},
+       {kEditMenu,
+        {kUndo, kSeparator, kCut, kCopy, kPaste, kDelete, kSeparator, kSelectAll, kSeparator, kProperties}},
+       {kViewMenu, {kToolbars, kStatusBar, kSeparator, kTestDialog}},
+       {kInsertMenu, tools},
+       layout,
+       {kWindowMenu, {kCascade, kTile, kArrangeIcons, kWindowList}},
+       help});
+}
+
+void CMainFrame::MakeBars() {
+  std::vector<MenuItem> layout, palette = {kSelectTool};
+  for (const auto& group : kLayoutGroups) {
+    std::ranges::copy(Items(group), std::back_inserter(layout));
+    layout.push_back(kSeparator);
+  }
+  layout.insert(layout.end(), {kSnapToGrid, kTabOrder, kTestDialog});
+  for (const Kind kind : kPalette) palette.push_back(ToolFor(kind));
+  bars_ = {AddToolBar(kStandardBar, {kFileNew, kFileOpen, kFileSave, kSeparator, kCut, kCopy, kPaste, kUndo,
+                                     kSeparator, kTemplateWizard}),
+           AddToolBar(kLayoutBar, layout), AddToolBar(kPaletteBar, palette, Qt::LeftToolBarArea)};
+
+  constexpr int kPaneCharacters = 15;
+  position_pane_ = Static(kPositionPane);
+  size_pane_ = Static(kSizePane);
+  for (QLabel* pane : {position_pane_, size_pane_}) {
+    pane->setFixedWidth(kPaneCharacters * pane->fontMetrics().horizontalAdvance('0'));
+    statusBar()->addPermanentWidget(pane);
+  }
+}
+
+void CMainFrame::UpdatePanes() {
+  if (!GetView()) {
+    position_pane_->clear();
+    size_pane_->clear();
+    return;
+  }
+  const ZRECT rect = GetView()->GetMouse().GetStatusRect();
+  position_pane_->setText(QString::asprintf("%i,%i", rect.left, rect.top));
+  size_pane_->setText(QString::asprintf("%i x %i", rect.Width(), rect.Height()));
+}
+
+}  // namespace stencil

@@ -1,0 +1,61 @@
+// The main window of the query template editor, with all its commands.
+#pragma once
+
+#include "stencil/dialogs/small_dialogs.h"
+#include "stencil/windows/stencil_view.h"
+#include "workbench/main_window.h"
+
+class QLabel;
+
+namespace stencil {
+
+constexpr workbench::Program kStencil{.name = "stencil",
+                                      .resources = "Stn%s%s",
+                                      .key = "Software\\Brixa\\4\\Stencil",
+                                      .extension = ".tem",
+                                      .title = 151,
+                                      .document_name = 152,
+                                      .file_type = 153,
+                                      .icon = 151,
+                                      .recent_files = 4};
+
+class CMainFrame : public workbench::MainWindow {
+ public:
+  CMainFrame();
+  ~CMainFrame() override { DestroyDocuments(); }
+
+  CStencilView* GetView() const { return static_cast<CStencilView*>(GetActiveView()); }
+
+ protected:
+  std::unique_ptr<workbench::Document> MakeDocument() override { return MakeTemplate({}); }
+  QWidget* MakeView(workbench::Document& document) override;
+  void PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
+  void OnRefresh() override { UpdatePanes(); }
+
+ private:
+  using Rule = std::function<bool(CStencilView&)>;
+  // A command on the active template.
+  struct ViewCommand {
+    uint32_t number;
+    std::function<void(CStencilView&)> run;
+    Rule enabled;  // none: whenever there is a template
+    const char* keys = "";
+    QIcon icon;  // none: the picture of its number, if there is one
+    Rule checked;
+  };
+
+  std::unique_ptr<CStencilDoc> MakeTemplate(std::optional<WizardChoices> choices);
+  void Add(const ViewCommand& command);
+  void AddFrameCommands();
+  void AddEditCommands();
+  void AddLayoutCommands();
+  void AddTools();
+  void MakeMenus();
+  void MakeBars();
+  void UpdatePanes();
+
+  Toolbars bars_{};
+  QLabel *position_pane_ = nullptr, *size_pane_ = nullptr;
+};
+
+}  // namespace stencil

@@ -1,0 +1,152 @@
+#include "stencil/windows/stencil_view.h"
+
+#include <QKeyEvent>
+
+#include "platform/desk/clipboard.h"
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/toolkit.h"
+#include "stencil/dialogs/properties.h"
+#include "stencil/editing/clipboard.h"
+#include "stencil/editing/layout.h"
+#include "stencil/windows/canvas.h"
+#include "uikit/base/locale_resources.h"
+
+namespace stencil {
+namespace {
+
+uint32_t ClipboardFormat() {
+  return desk::Clip_RegisterFormat(kClipboardFormat);
+}
+
+Qt::CursorShape CursorFor(Hit hit) {
+  switch (hit) {
+    case Hit::kTopLeft:
+    case Hit::kBottomRight:
+      return Qt::SizeFDiagCursor;
+    case Hit::kTopRight:
+    case Hit::kBottomLeft:
+      return Qt::SizeBDiagCursor;
+    case Hit::kTop:
+    case Hit::kBottom:
+      return Qt::SizeVerCursor;
+    case Hit::kLeft:
+    case Hit::kRight:
+      return Qt::SizeHorCursor;
+    case Hit::kMiddle:
+      return Qt::SizeAllCursor;
+    default:
+      return Qt::ArrowCursor;
+  }
+}
+
+UnitSize StepOf(int key) {
+  return {(key == Qt::Key_Right) - (key == Qt::Key_Left), (key == Qt::Key_Down) - (key == Qt::Key_Up)};
+}
+
+}  // namespace
+
+CStencilView::CStencilView(CStencilDoc& document, std::function<void()> status_changed)
+    : document_(document),
+      status_changed_(std::move(status_changed)),
+      mouse_(document.GetEditor()),
+      canvas_(new Canvas(document.GetEditor(), mouse_)) {
+  setWidgetResizable(true);
+  setWidget(canvas_);  // its events now pass `eventFilter`
+  setFocusPolicy(Qt::StrongFocus);
+  canvas_->setMouseTracking(true);
+  canvas_->Update();
+}
+
+void CStencilView::Update() {
+  canvas_->Update();
+  UpdateCursor();
+  status_changed_();
+}
+
+void CStencilView::UpdateCursor() {
+  if (!mouse_.IsDragging())
+    canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.HitAt(pointer_)));
+}
+
+void CStencilView::TellRefusal() {
+  Update();
+  desk::Dlg_MessageBox(desk::Wnd_FromWidget(window()), uikit::FastString(1204), {}, desk::kIconWarning);
+}
+
+// --- Clipboard ---
+
+void CStencilView::Copy() const {
+  desk::ClipOffer offer;
+  offer.Add(ClipboardFormat(), CopyControls(GetEditor(), document_.GetTitle()));
+  offer.Commit();
+}
+
+bool CStencilView::CanPaste() const {
+  return !GetEditor().IsOrdering() && desk::Clip_Has(ClipboardFormat());
+}
+
+void CStencilView::Paste() {
+  const std::optional<std::string> bytes = desk::Clip_Get(ClipboardFormat());
+  if (bytes && !PasteControls(GetEditor(), *bytes, document_.GetTitle())) TellRefusal();
+}
+
+// --- Input ---
+
+bool CStencilView::event(QEvent* event) {
+  if (event->type() != QEvent::ShortcutOverride || !mouse_.IsDragging()) return QScrollArea::event(event);
+  event->accept();  // no command may change the controls under a drag
+  return true;
+}
+
+bool CStencilView::eventFilter(QObject* watched, QEvent* event) {
+  const bool is_mouse = event->type() >= QEvent::MouseButtonPress && event->type() <= QEvent::MouseMove;
+  if (watched != canvas_ || !is_mouse) return QScrollArea::eventFilter(watched, event);
+  OnMouse(*static_cast<QMouseEvent*>(event));
+  return true;
+}
+
+void CStencilView::OnMouse(const QMouseEvent& event) {
+  pointer_ = desk::FromQt(event.position().toPoint());
+  const Modifiers keys{event.modifiers().testFlag(Qt::ShiftModifier),
+                       event.modifiers().testFlag(Qt::ControlModifier)};
+  if (event.type() == QEvent::MouseMove) {
+    if (!mouse_.IsDragging()) return UpdateCursor();
+    mouse_.MoveTo(pointer_);
+    canvas_->UpdateMarks();
+    return status_changed_();
+  }
+  if (event.button() != Qt::LeftButton) {
+    if (event.button() == Qt::RightButton) mouse_.Cancel();
+  } else if (event.type() == QEvent::MouseButtonRelease) {
+    if (!mouse_.Release(pointer_)) TellRefusal();
+    if (std::exchange(wants_properties_, false)) OnEditProperties(window(), GetEditor());
+  } else if (event.type() == QEvent::MouseButtonPress || keys.shift || keys.control) {
+    mouse_.Press(pointer_, keys);
+  } else {
+    wants_properties_ = mouse_.DoubleClick(pointer_);
+  }
+  Update();
+}
+
+void CStencilView::keyPressEvent(QKeyEvent* event) {
+  const int key = event->key();
+  if (mouse_.IsDragging()) {
+    if (key == Qt::Key_Escape) mouse_.Cancel();
+  } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
+    GetEditor().SelectNeighbour(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
+  } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimary()) {
+    (event->modifiers() & Qt::ShiftModifier ? Stretch : Nudge)(GetEditor(), by);
+  } else {
+    return QScrollArea::keyPressEvent(event);
+  }
+  Update();
+}
+
+// The button may go up elsewhere now.
+void CStencilView::focusOutEvent(QFocusEvent* event) {
+  mouse_.Cancel();
+  canvas_->UpdateMarks();
+  QScrollArea::focusOutEvent(event);
+}
+
+}  // namespace stencil
