@@ -104,10 +104,9 @@ struct CQryDlg : Page {
   }
 
   QListWidget* InsertingList(int number) {
-    constexpr int kLines = 7;
+    constexpr int kLines = 8;
     QListWidget* list = List(number);
-    list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    list->setMinimumHeight(kLines * fontMetrics().lineSpacing());
+    list->setFixedHeight(kLines * fontMetrics().lineSpacing());
     connect(list, &QListWidget::itemDoubleClicked, this, [this](const QListWidgetItem* item) {
       query->insertPlainText(item->text());
       query->setFocus();
