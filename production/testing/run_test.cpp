@@ -3,6 +3,7 @@
 #include "fixture.h"
 #include "platform/program.h"
 #include "production/base/paths.h"
+#include "production/base/settings.h"
 
 namespace production {
 namespace {
@@ -131,6 +132,17 @@ TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
   EXPECT_EQ(Execute(Into(Step("ValTavToVDB", kValidateInfobase), "report.tav")).outcome,
             RunStatus::kSuccessful);
   EXPECT_GT(CountHits("report.tav", "tulips"), 0u);
+}
+
+TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
+  ProgramKey().Sub("Settings").Write("ShowMessages", "0");
+  std::filesystem::create_directory("Sales.log");
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kUnsuccessful);
+  EXPECT_THAT(lines_, ElementsAre(HasSubstr("Unable to create log file")));
+  EXPECT_FALSE(PathExists("Sales.tav"));
+  std::filesystem::remove("Sales.log");
+  std::filesystem::create_symlink("/dev/full", "Sales.log");
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kFinishedWithFailures);
 }
 
 TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {

@@ -300,6 +300,86 @@ TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
   EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
 }
 
+TEST_F(Atelier, TheWizardWantsAnExistingInfobaseToExist) {
+  Put("old.tav", "");
+  OnDialog(113, [&](ZWND wizard) {
+    Type("Old\n");
+    Item<QRadioButton>(Wnd_FindById(wizard, 165), 1601)->click();
+    Press(VK_RETURN);
+    OnMessage();
+    Press(VK_RETURN);
+    OnFileDialog(folder_ + "/old.tav");
+    ClickItem(wizard, 1317);
+    ClickItem(wizard, kOk);
+    ClickItem(wizard, kOk);
+  });
+  Command(kProjectWizard);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Unable to access infobase")));
+  EXPECT_EQ(Project().infobase, folder_ + "/old.tav");
+}
+
+TEST_F(Atelier, PagesWriteIntoTheProjectAndItsBuild) {
+  NewProject();
+  OnDialog(114, [](ZWND sheet) {
+    Type("Book");
+    ClickItem(sheet, 1200);
+    for (int page = 0; page < 2; ++page) Press(VK_TAB, kWithCtrl);
+    TypeInto(Wnd_FindById(sheet, 157), 1402, "v1.2");
+    Press(VK_TAB, kWithCtrl);
+    Item<QComboBox>(sheet, 1204)->setCurrentText("Conversion Build");
+    ClickItem(sheet, kOk);
+  });
+  Command(kProjectTitle);
+  EXPECT_EQ(Project().build_info.title + Project().build_info.validatorDirectory,
+            "Book" + folder_ + "/v1.2/~VDB");
+
+  OnDialog(kSheetDialog, [&](ZWND sheet) {
+    Sheet_SelectPage(sheet, 0);
+    OnFileDialog(folder_ + "/between");
+    for (const int control : {1326, 1807}) ClickItem(Sheet_CurrentPage(sheet), control);
+    Sheet_SelectPage(sheet, 3);
+    ClickItem(Sheet_CurrentPage(sheet), 1817);
+    ClickItem(sheet, kOk);
+  });
+  ClickItem(Form(), 1309);
+  const CBuild& build = *builds_.GetBuild("Conversion Build");
+  EXPECT_TRUE(build.GetFlag(kDeleteIntermediate) && build.GetLogSeverity() == FLTLOG_ERROR);
+  EXPECT_EQ(Project().intermediate, folder_ + "/between.tmf");
+
+  frame_->GetActiveForm()->GetDocument().SetFilter(0, {"Infobase", "Infobase"});
+  List().ResetList({0});
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    Sheet_SelectPage(sheet, 1);
+    TypeInto(Sheet_CurrentPage(sheet), 10152, "secret");
+    ClickItem(sheet, kOk);
+  });
+  Command(kFileProperties);
+  EXPECT_THAT(Project().sources[0].options, HasSubstr("PassPhrase=secret"));
+}
+
+TEST_F(Atelier, OnlyVariantsOfStepsAreRemoved) {
+  OnDialog(174, [](ZWND steps) {
+    OnMessage();
+    ClickItem(steps, 1311);
+    OnDialog(171, [](ZWND) { Press(VK_RETURN); });
+    OnDialog(kSheetDialog, [](ZWND) { Press(VK_ESCAPE); });
+    ClickItem(steps, 1310);
+    OnDialog(171, [](ZWND) {
+      OnMessage();
+      Type("Create\n");
+      Type("Mine\n");
+    });
+    ClickItem(steps, 1400);
+    OnMessage("Yes");
+    ClickItem(steps, 1311);
+    ClickItem(steps, kOk);
+  });
+  Command(kConfigureSteps);
+  EXPECT_THAT(Messages(),
+              ElementsAre(HasSubstr("base step"), HasSubstr("unique name"), HasSubstr("the step 'Mine'?")));
+  EXPECT_FALSE(GetFilterDescByName("Create::New1", FLTTYPE_STEP));
+}
+
 TEST_F(Atelier, PreferencesAndLayoutAreKept) {
   NewProject();
   OnDialog(168, [](ZWND dialog) {
