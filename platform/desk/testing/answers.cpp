@@ -100,7 +100,9 @@ class Watcher : public QObject {
   void ActivateLastShown() {
     const QWindow* active = QApplication::focusWindow();
     if (active && active->isVisible()) return;
-    std::erase_if(activated_, [](const auto& one) { return !one || !one->isVisible(); });
+    std::erase_if(activated_, [](const auto& one) {
+      return !one || !one->isVisible() || one->windowHandle()->flags() & Qt::WindowDoesNotAcceptFocus;
+    });
     if (!activated_.empty()) activated_.back()->windowHandle()->requestActivate();
   }
 
