@@ -22,7 +22,10 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters) {
   if (TavFlt_AutoDetectByEliminationA(ToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
   Tools left;
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
-  return left.empty() ? filters : left;
+  if (left.empty()) return filters;
+  // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text files.
+  std::ranges::stable_partition(left, [](const Tool& filter) { return filter.key == BaseOf(filter.key); });
+  return left;
 }
 
 }  // namespace

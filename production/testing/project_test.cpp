@@ -202,6 +202,13 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
 }
 
+TEST_F(Project, ATextFileIsProposedAsGenericText) {
+  Put("diary.txt", "words");
+  CAtelierDoc document(builds_);
+  document.InsertFiles({"diary.txt"});
+  EXPECT_EQ(document.GetProject().sources.at(0).filter, "Text");
+}
+
 TEST_F(Project, SourcesWhoseFilterIsGoneGetAnother) {
   AddScriptedTools();
   Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
