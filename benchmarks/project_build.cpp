@@ -1,7 +1,10 @@
 // project_build FILE.atp [BUILD]
+// project_build FILE.atp --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]
 //
-// Runs a project's build without a display. It overwrites and makes folders without asking, and gives up at a
-// source whose type it would have to ask for. The status is 0 only when all went well.
+// Runs a project's build, or one step as the Tools menu does, without a display. It overwrites and makes
+// folders without asking, and gives up at a source whose type it would have to ask for. The status is 0 only
+// when all went well.
+#include <algorithm>
 #include <cstdio>
 
 #include "production/base/session.h"
@@ -33,10 +36,30 @@ int Complain(const std::string& text) {
   return 1;
 }
 
+int Execute(production::Run run, Terminal& terminal) {
+  run.Execute(terminal);
+  std::puts(run.GetStatus().closing_line.c_str());
+  return run.GetStatus().outcome == RunStatus::kSuccessful ? 0 : 1;
+}
+
+// From the arguments behind "--step".
+std::optional<CStep> MakeStep(std::vector<std::string> words) {
+  words.resize(5);
+  CStep step{
+      .options = words[1], .output_path = words[2], .output_filter = words[3], .output_options = words[4]};
+  for (const STEPTYPE type : kStepTypes) {
+    const Tools tools = ListSteps(type);
+    if (std::ranges::count(tools, words[0], &Tool::key) && step.Init(words[0], type) == 0) return step;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count < 2 || count > 3) return Complain("FILE.atp [BUILD] expected");
+  const bool is_step = count > 3 && arguments[2] == std::string_view("--step");
+  if (count < 2 || count > (is_step ? 8 : 3))
+    return Complain("FILE.atp [BUILD | --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]] expected");
   uint32_t locale = 0;
   std::string error;
   uikit::g_hinstResource =
@@ -53,12 +76,13 @@ int main(int count, char** arguments) {
   CAtelierDoc document(builds);
   if (!document.OnOpenDocument(arguments[1]) || !document.IsWhole()) return 1;
   document.SetPathName(arguments[1]);
+  if (is_step) {
+    const std::optional<CStep> step = MakeStep({arguments + 3, arguments + count});
+    return step ? Execute({document.GetProject(), *step}, terminal)
+                : Complain(MessageText(2032, {arguments[3]}));
+  }
   const std::string name = count > 2 ? arguments[2] : document.GetProject().default_build;
   const CBuild* build = builds.GetBuild(name.empty() ? kInitialBuild : name);
   if (!build) return Complain(MessageText(2051) + " (" + name + ")");
-
-  Run run(document.GetProject(), *build);
-  run.Execute(terminal);
-  std::puts(run.GetStatus().closing_line.c_str());
-  return run.GetStatus().outcome == RunStatus::kSuccessful ? 0 : 1;
+  return Execute({document.GetProject(), *build}, terminal);
 }

@@ -23,7 +23,8 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters) {
   Tools left;
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
   if (left.empty()) return filters;
-  // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text files.
+  // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text
+  // files.
   std::ranges::stable_partition(left, [](const Tool& filter) { return filter.key == BaseOf(filter.key); });
   return left;
 }

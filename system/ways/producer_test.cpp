@@ -1,0 +1,56 @@
+#include "ways_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using Producer = WaysTest;
+
+TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
+  ASSERT_TRUE(Produce({"garden.atp", "--step", "ValToVDB"})) << Get("garden.log");
+  ASSERT_TRUE(Produce({"garden.atp"})) << Get("garden.log");
+  EXPECT_THAT(Get("garden.log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
+  ASSERT_TRUE(Produce({"garden.atp", "--step", "Optimize", kProtected})) << Get("garden.log");
+  EXPECT_FALSE(Produce({"garden.atp", "--step", "Confirm"}));
+  Put("garden.atp", Get("garden.atp") + "/P " + kPassPhrase);
+  ASSERT_TRUE(Produce({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
+  EXPECT_TRUE(Produce({"garden.atp", "--step", "ValTavToVDB"})) << Get("garden.log");
+
+  GivePassPhrase();
+  Start("garden.tav");
+  EXPECT_EQ(Wnd_GetText(View()), "Garden");
+  Contents_SetHeadingDepth(Record().contents, 9);
+  EXPECT_THAT(Shown(Record().contents),
+              testing::MatchesRegex("Preface.*Orchard.*Trees.*Pruning.*Summer.*Winter.*Roses.*Care.*"));
+
+  uint32_t before = 0;
+  for (const char* sentence :
+       {"Gardens reward the patient", "Cut them while they sleep", "Thick branches wait for the frost",
+        "Dog rose, Rosa", "your walnut shades my beds", "Die Äpfel sind früh reif"}) {
+    const uint32_t record = Find('"' + std::string(sentence) + '"');
+    EXPECT_GT(record, std::exchange(before, record)) << sentence;
+  }
+
+  const std::pair<const char*, const char*> links[] = {{"Cut", "Winter"}, {"Back", "Roses"}};
+  for (const auto& [label, target] : links) {
+    const uint32_t record = Find(label);
+    ClickAt(Text(), record, static_cast<uint32_t>(StoredText(record).find(label)) + 1);
+    EXPECT_THAT(TextAtCaret(), HasSubstr(target));
+  }
+
+  for (const char* cell : {"Quince", "June"}) {
+    Find(cell);
+    EXPECT_EQ(Document_GetTableCols(Text()), 2u) << cell;
+  }
+  EXPECT_THAT(document::Describe(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));  // an object
+}
+
+TEST_F(Producer, LearnsOfABrokenLinkFromTheReport) {
+  Put("preface.tmf", Get("preface.tmf") + "<JL:Jump,Nowhere>lost<EL>");
+  EXPECT_FALSE(Produce({"garden.atp", "--step", "ValToVDB"}));
+  ASSERT_TRUE(Produce({"garden.atp", "--step", "ValToVDB", "", "report.tav"})) << Get("garden.log");
+  Start("report.tav");
+  EXPECT_GT(Hits("Nowhere"), 0u);
+}
+
+}  // namespace
+}  // namespace reader::test

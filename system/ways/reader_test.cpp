@@ -1,0 +1,232 @@
+#include <linux/capability.h>
+#include <sys/syscall.h>
+
+#include <QDialog>
+
+#include "platform/desk/common_dialogs.h"
+#include "platform/desk/toolkit.h"
+#include "platform/test_process.h"
+#include "ways_fixture.h"
+
+namespace reader::test {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::AllOf;
+using testing::Not;
+
+// While it lives, this thread may write only what a file's permissions allow, also as the administrator.
+class ObeyedPermissions {
+ public:
+  ObeyedPermissions() {
+    syscall(SYS_capget, &header_, before_.data());
+    auto fewer = before_;
+    fewer[CAP_TO_INDEX(CAP_DAC_OVERRIDE)].effective &= ~CAP_TO_MASK(CAP_DAC_OVERRIDE);
+    syscall(SYS_capset, &header_, fewer.data());
+  }
+  ~ObeyedPermissions() { syscall(SYS_capset, &header_, before_.data()); }
+
+ private:
+  __user_cap_header_struct header_{.version = _LINUX_CAPABILITY_VERSION_3};
+  std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> before_{};
+};
+
+class Reader : public WaysTest {
+ protected:
+  static constexpr int32_t kHighlighterDialog = 135, kBookmarkDialog = 125, kPrintDialog = 128;
+  static constexpr int32_t kHighlighters = 186, kPrinters = 1139, kCheckedBranches = 1062;
+
+  // The next file dialog is given the type whose name holds these words.
+  void OnFile(const std::string& type, const std::string& name) {
+    OnDialog(kFileDialog, [=, this](ZWND dialog) {
+      const ZWND field = Wnd_GetFocus();
+      int index = 0;
+      while (index < List_Count(dialog, kIdFileType) &&
+             List_Text(dialog, kIdFileType, index).find(type) == std::string::npos)
+        ++index;
+      Dlg_Focus(dialog, kIdFileType);
+      Press(VK_HOME);
+      while (index-- > 0) Press(VK_DOWN);
+      Wnd_SetText(field, here_ + "/" + name);
+      Wnd_As<QDialog>(dialog)->accept();
+    });
+  }
+
+  static void SelectWords(const std::string& words) {
+    const uint32_t record = Find('"' + words + '"');
+    const auto from = static_cast<uint32_t>(StoredText(record).find(words));
+    Select(record, from, from + static_cast<uint32_t>(words.size()));
+  }
+
+  static void Highlight(const std::string& words) {
+    SelectWords(words);
+    OnDialog(kHighlighterDialog, [](ZWND dialog) {
+      Dlg_Focus(dialog, kHighlighters);
+      Type("Yellow");
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Highlighter");
+  }
+
+  static void WriteNote(const std::string& words, const char* note) {
+    SelectWords(words);
+    Command("Note");
+    Type(note);
+    SavePopup();
+  }
+
+  // Sets it at the caret, or goes to it when it exists.
+  static void Bookmark(const char* name) {
+    ToText();
+    OnDialog(kBookmarkDialog, [name](ZWND dialog) {
+      Press('A', kWithCtrl);
+      Type(name);
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Bookmark");
+  }
+
+  static void CheckChapter(const char* heading) {
+    PutCaret(Find(heading), 0);
+    Command("Synchronize Contents");
+    Wnd_SetFocus(Record().contents);
+    Type(" ");
+    ToText();
+  }
+
+  std::string PrintedText() {
+    OnDialog(kPrintDialog, [&](ZWND dialog) {
+      List_Select(dialog, kPrinters, List_Count(dialog, kPrinters) - 1);
+      Wnd_Send(dialog, WM_COMMAND, MakeCommand(kPrinters, kSelectionChanged));
+      ClickItem(dialog, kCheckedBranches);
+      OnFileDialog(here_ + "/chapter.pdf");
+      ClickItem(dialog, kIdOk);
+    });
+    Command("Print");
+    ToText();
+    EXPECT_TRUE(platform::RunProgram({{"pdftotext", "-raw", "chapter.pdf"}}).Succeeded());
+    return Get("chapter.txt");
+  }
+
+  // A protected master is opened first, as the reader tells its user.
+  static void OpenShadow() {
+    GivePassPhrase();
+    Start("shelf.tav");
+    ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();
+    ToText();
+  }
+
+  static void Publish(const char* project) {
+    ASSERT_TRUE(Produce({project, "--step", "Optimize", kProtected, "shelf.tav"}));
+    fs::permissions("shelf.tav", fs::perms::owner_read);
+  }
+
+  // The flat file keeps the records' IDs, and the master those of the definitions.
+  static void MakeSecondEdition() {
+    ASSERT_TRUE(
+        Produce({"garden.atp", "--step", "Extract", "", "second.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
+    Replace("second.tmf", "Gardens reward", "New words.<RD>Gardens reward");
+    Replace("second.tmf", "Thick branches", "All agree: Thick branches");
+    Replace("second.tmf", "Dear neighbour", "My dear neighbour");
+    Put("second.atp", "/T Garden\n/N second.tav\n/M garden.tav\n/A any\n/F BrixaFlatFile\nsecond.tmf\n");
+    ASSERT_TRUE(Produce({"second.atp", "--step", "Create", "{Options:Master=1}"})) << Get("second.log");
+    EXPECT_THAT(Get("second.log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
+    fs::remove("shelf.tav");
+    Publish("second.atp");
+  }
+};
+
+TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
+  UseRealFonts();
+  Put("preface.def", Get("preface.def") + "<PD:Yellow; BC:255,255,0>");
+  ASSERT_TRUE(Produce({"garden.atp"}));
+  Publish("garden.atp");
+  const std::string published = Get("shelf.tav");
+  GivePassPhrase();
+  {
+    const ObeyedPermissions as_any_user;
+    Start("shelf.tav");
+  }
+  ASSERT_FALSE(Record().writeable);
+  OnFile("Shadow", "mine");
+  Command("New");
+  ASSERT_EQ(BookIn(View()), "mine");
+
+  Highlight("Water shoots");
+  Highlight("the frost");
+  WriteNote("walnut", "complain");
+  WriteNote("Dog rose", "hips");
+  const uint32_t marked = Find("frost");
+  PutCaret(marked, static_cast<uint32_t>(StoredText(marked).find("wait")));
+  Bookmark("Stopped");
+  ToText();
+  Command("Save");
+
+  CheckChapter("Winter");
+  const auto isTheChapter = AllOf(HasSubstr("Thick branches"), HasSubstr("February"), Not(HasSubstr("July")));
+  EXPECT_THAT(PrintedText(), isTheChapter);
+  OnFile("Rich Text", "chapter");
+  Command("Export");
+  EXPECT_THAT(Get("chapter.rtf"), AllOf(testing::StartsWith("{\\rtf1"), isTheChapter));
+  shell::Brevio_CleanupInstance();
+  EXPECT_TRUE(Get("shelf.tav") == published);
+
+  MakeSecondEdition();
+  OnMessage("Yes");
+  Answer(kSheetDialog, kIdOk);
+  ASSERT_NO_FATAL_FAILURE(OpenShadow());
+  Command("Save");
+  shell::Brevio_CleanupInstance();
+
+  ASSERT_NO_FATAL_FAILURE(OpenShadow());
+  EXPECT_EQ(Hits("\"New words\""), 1u);
+  EXPECT_EQ(Hits("[Highlighter Yellow:\"Water shoots\"] July"), 1u);
+  EXPECT_EQ(Hits("[Highlighter Yellow:\"the frost\"] agree"), 1u);
+  EXPECT_EQ(Hits("[Highlighter Yellow:branches or agree or July]"), 0u);
+  EXPECT_EQ(Hits("[Note:complain] \"My dear\""), 1u);
+  EXPECT_EQ(Hits("[Note:hips] Rosa"), 1u);
+  Bookmark("Stopped");
+  EXPECT_THAT(TextAtCaret().substr(Document_GetCaretPos(Text())), testing::StartsWith("wait for the frost"));
+  EXPECT_THAT(TextAtCaret(),
+              HasSubstr("All agree: Thick branches"));  // both have changed it: it holds all versions
+}
+
+TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
+  ASSERT_TRUE(Produce({"garden.atp"}));
+  std::optional<document::SampleInfobase> theirs;
+  const auto write = [&](uint32_t index, const char* words) {
+    if (!theirs) theirs.emplace("garden.tav", document::SampleInfobase::Existing{});
+    theirs->Rewrite(index, words);
+  };
+  enum { kSave, kLeaveUnsaved };
+  constexpr uint32_t kSaved = 0, kUnsaved = 1;
+  platform::TestProcess other({
+      [&] { return write(kSaved, "theirs saved"), Tav_CommitA(theirs->infobase, nullptr, nullptr); },
+      [&] { return write(kUnsaved, "theirs unsaved"), 0; },
+  });
+  const auto typeAt = [](const char* word, const char* words) {
+    PutCaret(Find(word), 0);
+    Type(words);
+  };
+
+  Start("garden.tav");
+  typeAt("walnut", "first ");
+  ASSERT_EQ(other.Do(kSave), TAV_OK);
+  ASSERT_EQ(other.Do(kLeaveUnsaved), TAV_OK);
+  Command("Save");
+  EXPECT_EQ(StoredText(kSaved), "theirs saved|");
+  typeAt("frost", "second ");
+  other.Kill();
+  typeAt("patient", "third ");  // the record that the dead one had taken
+  Command("Save");
+  shell::Brevio_CleanupInstance();
+
+  EXPECT_TRUE(Produce({"garden.atp", "--step", "Confirm"})) << Get("garden.log");
+  Start("garden.tav");
+  for (const char* words : {"theirs saved", "first Dear", "second Thick", "third Gardens"})
+    EXPECT_EQ(Hits('"' + std::string(words) + '"'), 1u) << words;
+  EXPECT_EQ(Hits("unsaved"), 0u);
+}
+
+}  // namespace
+}  // namespace reader::test
