@@ -12,7 +12,7 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "Text", "", 561, 577},
+    {FLTTYPE_FROM, "Text", "", 561, 577, "{:=D}"},  // sorted before its variants, so that it is offered first
     {FLTTYPE_TO, "Text", "", 561, 582},
     {FLTTYPE_FROM, "Text::Ascii", "", 564, 577, "{Options:ASCII=1}"},
     {FLTTYPE_FROM, "Text::UnWrap", "", 562, 577, "{Options:Break=0}"},
