@@ -2,6 +2,11 @@
 #include "filters/wordperfect/wp6/reader.h"
 #include "platform/ole/tree.h"
 
+// It loses a few bytes when it reads its configuration.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n";
+}
+
 namespace wp::test {
 namespace {
 

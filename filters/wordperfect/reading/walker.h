@@ -105,12 +105,8 @@ class Walker {
   const Stretch file_;
   Sender out_;
   Pictures pictures_;
-
- private:
   const Version version_;
-  int32_t fontSize_;
-
- protected:
+  int32_t fontSize_;  // that texts begin with
   Story story_;
 
  private:

@@ -15,7 +15,6 @@ Faces FindFaces() {
   // This system has stand-ins for them, under other names.
   Faces faces = {"Arial",  "Arial Black",     "Arial Narrow", "Courier New",
                  "Symbol", "Times New Roman", "Verdana",      "Wingdings"};
-  // The configuration is the process's own, which its windows have loaded already.
   const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> pattern(
       FcPatternBuild(nullptr, FC_FONTFORMAT, FcTypeString, "TrueType", nullptr), FcPatternDestroy);
   const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> wanted(

@@ -65,7 +65,8 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 // A packet that leads to itself is damage.
 void Document::WithText(uint16_t number, void (Walker::*send)(Stretch)) {
   const Packet packet = parser_.GetPacket(number);
-  if (packet.type != kTextPacket || !Cover(packet.bytes.Within(0, packet.bytes.U16(0)))) return;
+  if (packet.type != kTextPacket) return;
+  if (!Cover(packet.bytes.Within(0, packet.bytes.U16(0)))) return;  // a long list of empty blocks is work too
   const Stretch text = TextOf(packet);
   if (!openTexts_.insert(number).second) throw common::DamagedBytes();
   (this->*send)(text);
