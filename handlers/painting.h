@@ -12,6 +12,10 @@
 
 namespace handlers {
 
+namespace hgx {
+struct EditedPicture;
+}
+
 // Paints one object, and keeps what makes that quick the next time.
 class View {
  public:
@@ -47,6 +51,8 @@ class Painting {
   virtual void CopyMetafile(std::string placeable, const Image& image, TwipSize size) const = 0;
 
   virtual void ShowLinkCursor(ZWND window) const = 0;
+  // Runs the editor of a hypergraphic over the picture in this window. False when it cannot be opened.
+  virtual bool EditLinks(const hgx::EditedPicture& picture, ZWND container, ZPOINT corner) const = 0;
 
  protected:
   ~Painting() = default;

@@ -4,8 +4,8 @@
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/frame/object_handlers.h"
-#include "controls/frame/size_handles.h"
 #include "controls/frame/wallpaper.h"
+#include "controls/handles/size_handles.h"
 #include "platform/desk/testing/driver.h"
 #include "uikit/base/handler_library.h"
 

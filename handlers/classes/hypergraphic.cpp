@@ -1,5 +1,6 @@
 // ZrHgx4. An object of the class HyperGraphic is an image with areas that carry links; see hypergraphic/.
 #include "handlers/frame/filters.h"
+#include "handlers/hypergraphic/extension.h"
 #include "handlers/hypergraphic/shown_hypergraphic.h"
 #include "handlers/hypergraphic/storage/container.h"
 #include "handlers/hypergraphic/storage/text_form.h"
@@ -72,6 +73,13 @@ class HypergraphicClass final : public ObjectClass {
   }
 
   std::unique_ptr<tagOBJECT> NewObject() const override { return std::make_unique<ShownHypergraphic>(); }
+
+  void Register(const uikit::KeyBatch& batch) const override {
+    ObjectClass::Register(batch);
+    uikit::Key(uikit::KeyRoot::kMachine, kExtensionKey)
+        .In(batch)
+        .Write("", platform::GetFileName(platform::ModulePath()));
+  }
 };
 
 constexpr HypergraphicClass kClass;

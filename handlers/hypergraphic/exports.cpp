@@ -19,6 +19,14 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
   return handled;
 }
 
+int32_t Obj_EnumVerbsA(tagOBJECT*, ObjVerbProc proc, void* user) {
+  return Guarded([&] { proc(user, Text(kEditVerb).c_str()); });
+}
+
+int32_t Obj_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t x, int32_t y, int32_t) {
+  return Guarded([&] { static_cast<ShownHypergraphic*>(object)->Edit(window, {x, y}); });
+}
+
 void Hgx_GetVersion(tagTAV* infobase, const tagTAVID* id, uint32_t* version) {
   *version = 1;
   Guarded([&] { *version = GetVersion({infobase, *id}); });

@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "handlers/hypergraphic/extension.h"
+#include "handlers/hypergraphic/links/edited_picture.h"
 #include "handlers/hypergraphic/storage/container.h"
 #include "platform/desk/messages.h"
 
@@ -31,6 +33,25 @@ void ShownHypergraphic::OnLoaded() {
 void ShownHypergraphic::OnSized() {
   regions_.emplace();
   for (const Link& link : links_) regions_->emplace_back(link, InPixels(display_size));
+}
+
+void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
+  uint32_t is_writeable = 0;
+  Tav_IsWriteable(stored.infobase, &is_writeable);
+  if (!is_writeable || !(Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE)) return;
+
+  const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
+    Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
+  };
+  const auto save = [this](const Links& links) {
+    return Guarded([&] { Save(links); }) == 0 ? std::nullopt : std::optional<std::string>(ErrorText());
+  };
+  OnLoaded();  // another user may have saved since
+  OnSized();
+  EditedPicture picture{stored.infobase, TheClass().names.name, InPixels(display_size), links_, paint, save,
+                        TheReader()};
+  Guarded([&] { picture.name = stored.Name(); });
+  if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(kNoEditor);
 }
 
 void ShownHypergraphic::Save(const Links& links) {

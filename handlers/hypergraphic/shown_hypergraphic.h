@@ -14,18 +14,17 @@ class ShownHypergraphic final : public tagOBJECT {
   void OnLoaded() override;
   void OnSized() override;
 
-  // In relative units.
-  const Links& GetLinks() const { return links_; }
-  // Stores them, and has every window that shows this object take them.
-  void Save(const Links& links);
-
+  // In the editor, over its corner in this window, unless the user may not change the infobase.
+  void Edit(ZWND container, ZPOINT corner);
   // The point counts from the picture's corner. True when the message was for a link.
   bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);
 
  private:
+  // Stores them, and has every window that shows this object take them.
+  void Save(const Links& links);
   std::optional<size_t> HitTest(ZPOINT point) const;
 
-  Links links_;
+  Links links_;                                 // in relative units
   std::optional<std::vector<Region>> regions_;  // one for each link, once the window has given a size
 };
 

@@ -1,4 +1,5 @@
 // The entry point of ZrObjUi4, and the clipboard.
+#include "handlers/hypergraphic/editor/editor_window.h"
 #include "handlers/painting/view.h"
 #include "handlers/qt_image.h"
 #include "platform/desk/clipboard.h"
@@ -56,6 +57,9 @@ class DeskPainting final : public Painting {
   }
 
   void ShowLinkCursor(ZWND window) const override { desk::Wnd_SetCursor(window, desk::Cursor::kHand); }
+  bool EditLinks(const hgx::EditedPicture& picture, ZWND container, ZPOINT corner) const override {
+    return hgx::Hgx_Main(picture, container, corner);
+  }
 };
 
 }  // namespace

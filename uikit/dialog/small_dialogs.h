@@ -15,7 +15,8 @@ constexpr uint32_t kBrowseDialog = 173;
 // trademarks (135) small, the system's name (136) and the picture (137). Any of them may be missing.
 class CAboutDlg : public CZRDialog {
  public:
-  CAboutDlg(ZWND parent, uint32_t number, uint32_t picture) : CZRDialog(number, parent), picture_(picture) {}
+  CAboutDlg(ZWND parent, uint32_t number, uint32_t picture, const ResourceModule* module = nullptr)
+      : CZRDialog(module, number, parent), picture_(picture) {}
 
  protected:
   void OnInitDialog() override;

@@ -1,7 +1,7 @@
 // Pointing, clicking, and selecting by a drag, which scrolls while it rests outside the view.
 #include "controls/document/editor/setters.h"
 #include "controls/document/window/document_window.h"
-#include "controls/frame/size_handles.h"
+#include "controls/handles/size_handles.h"
 #include "platform/desk/desktop.h"
 
 namespace document {
@@ -21,17 +21,6 @@ ZPOINT ScrollDirection(Zone zone) {
   if (zone == Zone::kLeftOfView || zone == Zone::kFrozenColumns) return {-1, 0};
   if (zone == Zone::kAboveView || zone == Zone::kFrozenRows) return {0, -1};
   return {zone == Zone::kRightOfView, zone == Zone::kBelowView};
-}
-
-Cursor CursorOfHandle(uint32_t handle) {
-  using namespace controls;
-  if (handle == kHandleTop || handle == kHandleBottom) return Cursor::kSizeNorthSouth;
-  if (handle == kHandleLeft || handle == kHandleRight) return Cursor::kSizeWestEast;
-  if (handle == (kHandleTop | kHandleLeft) || handle == (kHandleBottom | kHandleRight))
-    return Cursor::kSizeNorthWest;
-  if (handle == (kHandleTop | kHandleRight) || handle == (kHandleBottom | kHandleLeft))
-    return Cursor::kSizeNorthEast;
-  return Cursor::kArrow;
 }
 
 std::optional<Opener> OpenerAt(View& view, const Spot& spot) {
@@ -107,7 +96,8 @@ void DocumentWindow::ChooseCursor(ZPOINT point) {
   if (spot.zone == Zone::kObject) choice.first = DOCUMENT_CURSOR_OBJECT;
   if (const auto rects =
           IsOnSelectedObject(view_, spot) ? ObjectRectsAt(view_, spot.character) : std::nullopt)
-    choice.second = CursorOfHandle(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
+    choice.second =
+        controls::SizeHandles_Cursor(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
   if (Notify(DOCUMENT_EVENT_CURSOR, choice.first) == 0) Wnd_SetCursor(Window(), choice.second);
 }
 

@@ -3,7 +3,7 @@
 
 #include "controls/document/painting/record_painter.h"
 #include "controls/document/window/document_window.h"
-#include "controls/frame/size_handles.h"
+#include "controls/handles/size_handles.h"
 #include "platform/desk/accessible.h"
 #include "platform/desk/drawing.h"
 

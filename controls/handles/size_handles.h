@@ -2,7 +2,7 @@
 // edge.
 #pragma once
 
-#include "platform/desk/types.h"
+#include "platform/desk/window.h"
 
 namespace controls {
 
@@ -19,6 +19,8 @@ enum : uint32_t {
 
 // The right and bottom edges belong to the rectangle.
 uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point);
+// The arrow where there is no handle.
+desk::Cursor SizeHandles_Cursor(uint32_t handle);
 // So that they show on any ground; with `frame` also a line between them.
 void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool frame);
 

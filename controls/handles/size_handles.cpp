@@ -1,4 +1,4 @@
-#include "controls/frame/size_handles.h"
+#include "controls/handles/size_handles.h"
 
 #include <cstdlib>
 
@@ -30,6 +30,17 @@ uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point) {
   const Zone row = ZoneOf(point.y, rect.top, rect.bottom, size, kHandleTop, kHandleBottom);
   if (!column.edge && !row.edge) return kHandleInside;
   return column.hasHandles && row.hasHandles ? column.edge | row.edge : kHandleFrame;
+}
+
+desk::Cursor SizeHandles_Cursor(uint32_t handle) {
+  using desk::Cursor;
+  if (handle == kHandleTop || handle == kHandleBottom) return Cursor::kSizeNorthSouth;
+  if (handle == kHandleLeft || handle == kHandleRight) return Cursor::kSizeWestEast;
+  if (handle == (kHandleTop | kHandleLeft) || handle == (kHandleBottom | kHandleRight))
+    return Cursor::kSizeNorthWest;
+  if (handle == (kHandleTop | kHandleRight) || handle == (kHandleBottom | kHandleLeft))
+    return Cursor::kSizeNorthEast;
+  return Cursor::kArrow;
 }
 
 void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool frame) {

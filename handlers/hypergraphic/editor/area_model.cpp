@@ -1,0 +1,142 @@
+#include "handlers/hypergraphic/editor/area_model.h"
+
+#include <utility>
+
+#include "controls/handles/size_handles.h"
+
+namespace handlers::hgx {
+namespace {
+
+using namespace controls;
+
+ZRECT Normalized(const ZRECT& box) {
+  return {std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
+          std::max(box.top, box.bottom)};
+}
+
+ZRECT FrameAround(const ZRECT& box) {
+  return box.Inflated(kHandleSize / 2, kHandleSize / 2);
+}
+
+}  // namespace
+
+std::vector<AreaModel::Outline> AreaModel::Outlines() const {
+  std::vector<Outline> outlines;
+  for (const Link& link : links_) {
+    const Region region(link, picture_);
+    outlines.push_back({link.shape, region.Bounds(), region.Points(), !link.type_name.empty()});
+  }
+  if (IsDrawing())
+    outlines.push_back({tool_, Normalized(drag_->box)});
+  else if (drag_)
+    outlines[*selection_].box = Normalized(drag_->box);
+  return outlines;
+}
+
+std::optional<ZRECT> AreaModel::HandleFrame() const {
+  if (!selection_ || (drag_ && drag_->has_begun)) return std::nullopt;
+  return FrameAround(BoxOf(*selection_));
+}
+
+uint32_t AreaModel::HitOf(size_t index, ZPOINT point) const {
+  if (links_[index].shape == HGX_POLYGON) return kHandleOutside;
+  return SizeHandles_HitTest(FrameAround(BoxOf(index)), kHandleSize, point);
+}
+
+std::optional<size_t> AreaModel::AreaAt(ZPOINT point) const {
+  for (size_t index = 0; index < links_.size(); ++index)
+    if (HitOf(index, point) != kHandleOutside) return index;
+  return std::nullopt;
+}
+
+std::optional<uint32_t> AreaModel::OwnHandleAt(ZPOINT point) const {
+  const uint32_t hit = selection_ ? HitOf(*selection_, point) : kHandleOutside;
+  return hit == kHandleOutside || hit == kHandleInside ? std::nullopt : std::optional(hit);
+}
+
+uint32_t AreaModel::HandleAt(ZPOINT point) const {
+  if (drag_) return drag_->handle;
+  if (const auto own = OwnHandleAt(point)) return *own;
+  for (size_t index = 0; index < links_.size(); ++index)
+    if (const uint32_t hit = HitOf(index, point); hit != kHandleOutside && hit != kHandleInside)
+      return kHandleFrame;
+  return kHandleOutside;
+}
+
+void AreaModel::SwitchTool(uint8_t tool) {
+  CancelDrag();
+  tool_ = tool;
+}
+
+void AreaModel::SwitchLinkStyle(common::LinkType style) {
+  SwitchTool(tool_ == kSelectTool ? uint8_t{HGX_RECTANGLE} : tool_);
+  style_ = style;
+}
+
+bool AreaModel::SelectAt(ZPOINT point) {
+  const std::optional<size_t> area = AreaAt(point);
+  if (area) selection_ = area;
+  return area.has_value();
+}
+
+void AreaModel::Press(ZPOINT point) {
+  if (tool_ != kSelectTool) {
+    drag_ = {kHandleBottom | kHandleRight, point, ZRECT::At(point, {}), ZRECT::At(point, {}), true};
+  } else if (const auto own = OwnHandleAt(point); own || SelectAt(point)) {
+    drag_ = {own.value_or(kHandleFrame), point, BoxOf(*selection_), BoxOf(*selection_), false};
+  }
+}
+
+void AreaModel::MoveTo(ZPOINT point) {
+  if (!drag_) return;
+  // So that a part of the area stays within reach.
+  point = {std::clamp(point.x, 0, picture_.width + 1), std::clamp(point.y, 0, picture_.height + 1)};
+  const ZPOINT way = point - drag_->press;
+  drag_->has_begun |= std::max(std::abs(way.x), std::abs(way.y)) > drag_distance_;
+  if (!drag_->has_begun) return;
+  ZRECT& box = drag_->box;
+  if (drag_->handle == kHandleFrame) box = drag_->start.Moved(way.x, way.y);
+  if (drag_->handle & kHandleTop) box.top = point.y;
+  if (drag_->handle & kHandleBottom) box.bottom = point.y;
+  if (drag_->handle & kHandleLeft) box.left = point.x;
+  if (drag_->handle & kHandleRight) box.right = point.x;
+}
+
+void AreaModel::Hold() {
+  if (drag_) drag_->has_begun = true;
+}
+
+bool AreaModel::Release() {
+  const bool is_new = IsDrawing();
+  const std::optional<Drag> drag = std::exchange(drag_, std::nullopt);
+  const ZRECT box = drag ? Normalized(drag->box) : ZRECT{};
+  // Nobody could click an empty area.
+  if (box.Empty() || box == drag->start) return false;
+  if (is_new) {
+    links_.insert(links_.begin(), {.shape = std::exchange(tool_, kSelectTool)});
+    selection_ = 0;
+  }
+  links_[*selection_].points = {ToRelative(box.TopLeft(), picture_),
+                                ToRelative({box.right, box.bottom}, picture_)};
+  return is_new;
+}
+
+void AreaModel::DeleteSelected() {
+  CancelDrag();
+  links_.erase(links_.begin() + *selection_);
+  selection_.reset();
+}
+
+void AreaModel::MoveSelectedTo(size_t place) {
+  Link link = Selected();
+  DeleteSelected();
+  links_.insert(links_.begin() + place, std::move(link));
+  selection_ = place;
+}
+
+void AreaModel::ReplaceSelected(Link link) {
+  links_[*selection_] = std::move(link);
+  MoveSelectedTo(0);
+}
+
+}  // namespace handlers::hgx

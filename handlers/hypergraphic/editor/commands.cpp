@@ -1,0 +1,66 @@
+#include "handlers/hypergraphic/editor/commands.h"
+
+namespace handlers::hgx {
+namespace {
+
+using common::LinkType;
+
+struct LinkCommands {
+  LinkType type;
+  uint32_t style, edit;
+};
+
+constexpr LinkCommands kLinkCommands[] = {
+    {LinkType::kJump, kCmdJumpStyle, kCmdEditJump},
+    {LinkType::kNamedPopup, kCmdNamedPopupStyle, kCmdEditNamedPopup},
+    {LinkType::kQuery, kCmdQueryStyle, kCmdEditQuery},
+    {LinkType::kData, kCmdDataStyle, kCmdEditData},
+    {LinkType::kProgram, kCmdProgramStyle, kCmdEditProgram},
+    {LinkType::kObject, kCmdObjectStyle, kCmdEditObject},
+    {LinkType::kWeb, kCmdWebStyle, kCmdEditWeb},
+    {LinkType::kCommand, kCmdCommandStyle, kCmdEditCommand},
+};
+
+std::optional<LinkType> TypeOf(uint32_t command, uint32_t LinkCommands::*which) {
+  const LinkCommands* found = std::ranges::find(kLinkCommands, command, which);
+  return found == std::end(kLinkCommands) ? std::nullopt : std::optional(found->type);
+}
+
+}  // namespace
+
+std::optional<uint8_t> ToolOf(uint32_t command) {
+  if (command == kCmdSelect) return kSelectTool;
+  if (command < kCmdRectangle || command > kCmdEllipse) return std::nullopt;
+  return HGX_RECTANGLE + (command - kCmdRectangle);
+}
+
+std::optional<LinkType> StyleOf(uint32_t command) {
+  return TypeOf(command, &LinkCommands::style);
+}
+
+std::optional<LinkType> EditedTypeOf(uint32_t command) {
+  return TypeOf(command, &LinkCommands::edit);
+}
+
+std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command) {
+  const size_t place = model.Selection().value_or(0), last = model.GetLinks().size() - 1;
+  if (command == kCmdBringToFront) return 0;
+  if (command == kCmdSendToBack) return last;
+  if (command == kCmdBringForward) return place - (place > 0);
+  if (command == kCmdSendBackward) return place + (place < last);
+  return std::nullopt;
+}
+
+CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command) {
+  const bool has_selection = model.Selection().has_value();
+  if (command == kCmdSave) return {model.IsModified()};
+  if (command == kCmdDelete) return {has_selection};
+  if (const auto place = NewPlaceOf(model, command)) return {has_selection && place != model.Selection()};
+  if (const auto tool = ToolOf(command)) return {true, tool == model.Tool()};
+  if (const auto style = StyleOf(command)) return {true, style == model.LinkStyle()};
+  if (const auto type = EditedTypeOf(command))
+    return {has_selection, has_selection && type == EditedAs(model.Selected().Type())};
+  return {};
+}
+
+}  // namespace handlers::hgx

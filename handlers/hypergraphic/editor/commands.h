@@ -1,0 +1,58 @@
+// The editor's commands, and when they can be used. Each has the text of its number: "prompt\ntip".
+#pragma once
+
+#include "handlers/hypergraphic/editor/area_model.h"
+
+namespace handlers::hgx {
+
+enum Command : uint32_t {
+  kCmdClose = 20007,
+  kCmdAbout = 20011,
+  kCmdDelete = 20012,
+  kCmdRectangle = 20023,
+  kCmdRoundedRectangle = 20024,
+  kCmdEllipse = 20025,
+  kCmdSelect = 20026,
+  kCmdEditQuery = 20029,
+  kCmdEditNamedPopup = 20030,
+  kCmdEditJump = 20031,
+  kCmdEditObject = 20032,
+  kCmdEditData = 20033,
+  kCmdBringToFront = 20035,
+  kCmdSendToBack = 20036,
+  kCmdBringForward = 20037,
+  kCmdSendBackward = 20038,
+  kCmdJumpStyle = 20040,
+  kCmdNamedPopupStyle = 20041,
+  kCmdQueryStyle = 20043,
+  kCmdDataStyle = 20044,
+  kCmdProgramStyle = 20045,
+  kCmdObjectStyle = 20046,
+  kCmdWebStyle = 20048,
+  kCmdCommandStyle = 20049,
+  kCmdEditProgram = 20050,
+  kCmdEditWeb = 20052,
+  kCmdEditCommand = 20053,
+  kCmdSave = 57603,
+  kCmdHelp = 57670,
+};
+
+// Each is none for the commands that mean something else.
+std::optional<uint8_t> ToolOf(uint32_t command);
+std::optional<common::LinkType> StyleOf(uint32_t command);
+std::optional<common::LinkType> EditedTypeOf(uint32_t command);
+// The type whose dialog edits links of this one.
+constexpr common::LinkType EditedAs(common::LinkType type) {
+  using enum common::LinkType;
+  return type == kInterJump ? kJump : type == kInterQuery ? kQuery : type;
+}
+// Where the command would put the selected area.
+std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command);
+
+struct CommandState {
+  bool enabled = true;
+  std::optional<bool> chosen;  // for one of several
+};
+CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command);
+
+}  // namespace handlers::hgx

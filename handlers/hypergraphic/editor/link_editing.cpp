@@ -1,0 +1,102 @@
+#include "handlers/hypergraphic/editor/link_editing.h"
+
+#include "controls/queries.h"
+#include "dialogs/links/link_dialogs.h"
+#include "dialogs/objects/object_manager.h"
+#include "handlers/hypergraphic/editor/commands.h"
+#include "handlers/hypergraphic/editor/reader_commands.h"
+#include "handlers/hypergraphic/editor/texts.h"
+#include "platform/desk/common_dialogs.h"
+#include "query/binding/prefix.h"
+
+namespace handlers::hgx {
+namespace {
+
+using common::LinkData;
+using common::LinkType;
+
+constexpr size_t kRoomForQuery = 2048, kRoomForCommandLine = 1024;
+constexpr char kUnreadableName[] = "BOGUS";
+
+bool AskForJump(ZWND owner, tagTAV* infobase, LinkData* data) {
+  dialogs::JumpTarget target{data->id, data->name, data->infobaseId, data->locator};
+  // One that was read from a text knows the other infobase by its name alone.
+  if (data->type == LinkType::kInterJump && IsNone(target.infobase)) Tav_GetID(infobase, &target.infobase);
+  if (!dialogs::JumpLinkDialog(owner, infobase, nullptr, &target)) return false;
+  *data = {.type = IsNone(target.infobase) ? LinkType::kJump : LinkType::kInterJump,
+           .id = target.destination,
+           .infobaseId = target.infobase,
+           .locator = target.locator,
+           .name = target.name};
+  return true;
+}
+
+bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
+  tagTAVID own{};
+  Tav_GetID(infobase, &own);
+  tagTAVID searched = data->type == LinkType::kInterQuery ? data->infobaseId : own;
+  char locator[QUERYDLG_PATH_SIZE] = "";
+  data->locator.copy(locator, sizeof locator - 1);
+  std::string stored = data->query + std::string(kRoomForQuery, '\0');
+  auto length = static_cast<uint32_t>(data->query.size());
+  int32_t only_hits = data->showsOnlyHits;
+  const int32_t result = Query_LinkDialogA(owner, infobase, nullptr, &searched, locator, stored.data(),
+                                           &length, static_cast<uint32_t>(stored.size()), &only_hits);
+  if (result != 0 && result != ZRCTRL_CANCELLED) ShowMessage(owner, ZrCtrl_GetErrorA(), desk::kIconStop);
+  if (result != 0) return false;
+  // The dialog answers without the name of the query's component.
+  const query::SplitQuery before = query::SplitPrefix(data->query);
+  *data = {.type = searched == own ? LinkType::kQuery : LinkType::kInterQuery,
+           .infobaseId = searched,
+           .locator = locator,
+           .query = (before.hasPrefix ? query::MakePrefix(before.component) : "") + stored.substr(0, length),
+           .showsOnlyHits = only_hits != 0};
+  return true;
+}
+
+bool AskForCommand(ZWND owner, KxMsgProc reader, LinkData* data) {
+  const ReaderCommands commands(reader);
+  if (commands.AreThere()) return dialogs::CommandLinkDialog(owner, &data->text);
+  ShowMessage(owner, kNoReaderCommands, desk::kIconStop);
+  return false;
+}
+
+bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
+  tagTAV* infobase = picture.infobase;
+  switch (EditedAs(data->type)) {
+    case LinkType::kJump:
+      return AskForJump(owner, infobase, data);
+    case LinkType::kQuery:
+      return AskForQuery(owner, infobase, data);
+    case LinkType::kNamedPopup:
+      return dialogs::NamedPopupDialog(owner, infobase, nullptr, &data->id, true) > dialogs::kNoNamedPopup;
+    case LinkType::kData:
+      return dialogs::Data_LinkDialog(owner, infobase, &data->id);
+    case LinkType::kObject:
+      return dialogs::ObjectManagerDialog(owner, infobase, &data->id);
+    case LinkType::kProgram:
+      return dialogs::ProgramLinkDialog(owner, &data->text,
+                                        std::max(kRoomForCommandLine, data->text.size() + 1));
+    case LinkType::kCommand:
+      return AskForCommand(owner, picture.reader, data);
+    default:
+      return dialogs::WebLinkDialog(owner, &data->text);
+  }
+}
+
+}  // namespace
+
+std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkType type, Link link) {
+  Resolve(picture.infobase, &link);
+  const std::optional<LinkData> old = EditedAs(link.Type()) == type ? link.Target() : std::nullopt;
+  LinkData target = old.value_or(LinkData{type});
+  if (!Ask(owner, picture, &target)) return std::nullopt;
+  if (FindKind(target.type)->item_class)
+    target.name = NameOfItem(picture.infobase, target).value_or(kUnreadableName);
+  if (!old) link.popup_text.clear();
+  if (link.SetTarget(target)) return link;
+  ShowMessage(owner, kTargetTooLong, desk::kIconStop);
+  return std::nullopt;
+}
+
+}  // namespace handlers::hgx

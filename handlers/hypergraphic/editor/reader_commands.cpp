@@ -1,0 +1,36 @@
+#include "handlers/hypergraphic/editor/reader_commands.h"
+
+#include "uikit/commands/command_manager.h"
+
+namespace handlers::hgx {
+namespace {
+
+// Where the reader's ranges of ids begin, and where the last one has ended.
+constexpr uint32_t kRangeStarts[] = {1000, 1501, 2002, 2503, 3004,  3505,
+                                     4006, 4507, 5008, 5509, 10510, 65536};
+constexpr uint32_t kLongestGap = 29;  // of unknown ids within a range
+
+}  // namespace
+
+ReaderCommands::~ReaderCommands() {
+  uikit::CmdMgr_Destroy();
+}
+
+bool ReaderCommands::GetBrevioCommands(KxMsgProc reader) {
+  for (size_t i = 1; i < std::size(kRangeStarts); ++i)
+    if (!GetSomeCommands(reader, kRangeStarts[i - 1], kRangeStarts[i] - 1)) return false;
+  return true;
+}
+
+bool ReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t first, uint32_t last) {
+  for (uint32_t id = first, gap = 0; id <= last && gap <= kLongestGap; ++id) {
+    const tagZRCMDINFOA* command = nullptr;
+    void* module = nullptr;
+    gap = Kx_GetCommandInfo(reader, id, &command, &module) && command ? 0 : gap + 1;
+    if (gap == 0 && !uikit::CmdMgr_RegisterCommand(&records_.emplace_back(*command), id, module))
+      return false;
+  }
+  return true;
+}
+
+}  // namespace handlers::hgx

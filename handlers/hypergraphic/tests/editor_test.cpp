@@ -1,0 +1,249 @@
+// The editor, opened by the handler's verb and driven as a user does.
+#include <cstdarg>
+
+#include "controls/zrctrl.h"
+#include "handlers/hypergraphic/editor/editor_window.h"
+#include "handlers/hypergraphic/editor/tool_palette.h"
+#include "handlers/hypergraphic/tests/fixture.h"
+#include "platform/desk/dialog.h"
+#include "platform/desk/menu.h"
+#include "uikit/extension/kx.h"
+
+namespace handlers::hgx::test {
+namespace {
+
+using namespace desk;
+using namespace desk::test;
+
+class HypergraphicEditor : public HypergraphicTest {
+ protected:
+  static constexpr int32_t kWebDialog = 10024, kField = 100, kNameField = 175, kList = 186;
+
+  HypergraphicEditor() {
+    EXPECT_EQ(ZrCtrl_Initialize(0x409), 0);
+    Wnd_RegisterClass({"Container", Wnd_Default});
+    container_ = Open("Container", {400, 300});
+  }
+  ~HypergraphicEditor() override { ZrCtrl_Terminate(); }
+
+  static ZWND Editor() { return Wnd_FindByClass(nullptr, kEditorClass).at(0); }
+  static ZWND Palette() { return Wnd_FindByClass(nullptr, kPaletteClass).at(0); }
+
+  // `work` closes the editor.
+  void Edit(tagOBJECT* object, const std::function<void()>& work) {
+    OnDialog(kEditorId, [&](ZWND) { work(); });
+    EXPECT_EQ(CALL(Obj_ExecuteVerb)(object, container_, 20, 30, 0), 0);
+  }
+  static void SaveAndClose() {
+    Press('S', kWithCtrl);
+    Press(VK_ESCAPE);
+  }
+  static void Answer(int32_t number, int32_t control, std::string text) {
+    OnDialog(number, [=](ZWND dialog) {
+      Dlg_Focus(dialog, control);
+      if (control != kList) Press('A', kWithCtrl);
+      Type(text);
+      Press(VK_RETURN);
+    });
+  }
+  static void Choose(uint32_t command, ZPOINT at) {
+    Menu_SetTrackObserver([=](const Menu&) { return command; });
+    Click(Editor(), at, 0, Button::kRight);
+    Menu_SetTrackObserver({});
+  }
+
+  // It knows one command, behind a gap of 29.
+  static intptr_t Reader(int32_t request, ...) {
+    static constexpr tagZRCMDINFOA kCommand{.cbSize = sizeof kCommand,
+                                            .lpszCategory = "View",
+                                            .lpszName = "Zoom",
+                                            .nKind = CMDKIND_BUTTON,
+                                            .uCommandID = 1029};
+    va_list arguments;
+    va_start(arguments, request);
+    const bool is_known =
+        request == KXM_GET_COMMAND_INFO && va_arg(arguments, intptr_t) == kCommand.uCommandID;
+    if (is_known) *reinterpret_cast<const tagZRCMDINFOA**>(va_arg(arguments, intptr_t)) = &kCommand;
+    va_end(arguments);
+    return is_known;
+  }
+
+  ZWND container_;
+};
+
+TEST_F(HypergraphicEditor, EachOfTheEightKindsIsDrawnSavedAndClicked) {
+  const tagTAVID popup = AddObject("Named Popup", "Gloss"), form = AddObject("Data", "form");
+  ImportAreas("");
+  const tagTAVID picture = id_;
+  const auto extension = library_->Find<decltype(KxExtensionProc)>("KxExtensionProc");
+  uintptr_t owner = 0, guest = 0;
+  for (uintptr_t* instance : {&owner, &guest})
+    extension(0, KX_START, reinterpret_cast<uintptr_t>(instance), reinterpret_cast<uintptr_t>(&Reader));
+  extension(guest, KX_END, 0, 0);
+
+  const struct {
+    uint32_t style;
+    int32_t dialog, control;
+    const char* typed;
+    LinkData target;
+  } kinds[] = {
+      {kCmdJumpStyle, 10004, kNameField, "Intro", {.type = LinkType::kJump, .id = intro_}},
+      {kCmdNamedPopupStyle, 10018, kList, "Gloss", {.type = LinkType::kNamedPopup, .id = popup}},
+      {kCmdDataStyle, 10005, kList, "form", {.type = LinkType::kData, .id = form}},
+      {kCmdObjectStyle, 10014, kList, "Map", {.type = LinkType::kObject, .id = picture}},
+      {kCmdProgramStyle, 10016, kField, "ls -l", {.type = LinkType::kProgram, .text = "ls -l"}},
+      {kCmdWebStyle, kWebDialog, kField, "http://a.org", {.type = LinkType::kWeb, .text = "http://a.org"}},
+      {kCmdCommandStyle, 10027, kList, "Z", {.type = LinkType::kCommand, .text = "Zoom"}},
+      {kCmdQueryStyle, 102, kField, "tax", {.type = LinkType::kQuery}},
+  };
+  tagOBJECT *edited = Show(), *other = Show(2);
+  Edit(edited, [&] {
+    EXPECT_EQ(Wnd_GetScreenRect(Editor()), Wnd_ToScreen(container_, ZRECT{20, 30, 220, 130}));
+    int32_t left = 0;
+    for (const auto& kind : kinds) {
+      ClickItem(Palette(), kind.style);
+      Answer(kind.dialog, kind.control, kind.typed);
+      Drag(Editor(), {left + 22, 60}, {left + 2, 10});
+      left += 24;
+    }
+    EXPECT_FALSE(ClickAt(edited, {10, 30}));
+    SaveAndClose();
+  });
+  for (int32_t i = 0; i < 7; ++i) EXPECT_EQ(ClickAt(other, {i * 48 + 20, 60}), kinds[i].target) << i;
+  EXPECT_THAT(ExportedAreas(), testing::StartsWith(Area("RECT", "84.50%,9.0%,94.50%,59.0%",
+                                                        "Query?(RecordsWithHits=FALSE)tax")));
+
+  extension(owner, KX_END, 0, 0);
+  Edit(edited, [&] {
+    OnMessage();
+    Choose(kCmdEditCommand, {10, 30});
+    Press(VK_ESCAPE);
+  });
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("only in the reader")));
+}
+
+TEST_F(HypergraphicEditor, ChangesAreKeptOnlyWhenTheUserSaysSo) {
+  const std::string first = Area("RECT", "5.1%,5.1%,30.0%,60.0%", "Web?a"),
+                    second = Area("POLYGON", "0.0%,0.0%,9.0%,9.0%", "Web?b");
+  ImportAreas(first + second + Area("ELLIPSE", "50%,0%,100%,100%", "Web?c"));
+  const std::string before = ExportedAreas();
+  for (const char* answer : {"No", "Yes"}) {
+    EXPECT_EQ(ExportedAreas(), before);
+    Edit(Show(), [&] {
+      EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdSave));
+      Click(Editor(), {150, 50});
+      OnMessage("Yes");
+      Press(VK_DELETE);
+      Click(Editor(), {30, 30});
+      EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdBringForward));
+      ClickItem(Palette(), kCmdSendToBack);
+      OnMessage("Cancel");
+      Press(VK_ESCAPE);
+      OnMessage(answer);
+      Wnd_Send(Palette(), WM_CLOSE);
+      Settle();
+    });
+  }
+  EXPECT_EQ(Messages().back(), "Save the changes to the links of \"Map 1\"?");
+  EXPECT_EQ(ExportedAreas(), second + first);
+}
+
+TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
+  ASSERT_EQ(Import(OlderFile(OlderRecord(2, {10, 10, 20, 20}, "Web", "a") +
+                             OlderRecord(4, {50, 0, 90, 50}, "Web", "b"))),
+            "");
+  Edit(Show(), [&] {
+    Answer(kWebDialog, kField, "http://c");
+    Choose(kCmdEditWeb, {70, 25});
+    SaveAndClose();
+  });
+  EXPECT_EQ(Property("VER") + Property("SZE"), std::string("\2\0\0\0\xB8\x0B\xDC\x05", 8));
+  EXPECT_EQ(ExportedAreas(), Area("ELLIPSE", "25.0%,0.0%,45.0%,50.0%", "Web?http\\://c") +
+                                 Area("RECT", "5.0%,10.0%,10.0%,20.0%", "Web?a"));
+  EXPECT_EQ(Contents("out.PNG"), image_);
+}
+
+TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWere) {
+  ImportAreas(Area("RECT", "10,10,60,60", "Web?a"));
+  tagOBJECT* object = Show();
+  Edit(object, [&] {
+    Drag(Editor(), {30, 30}, {130, 30});
+    Tav_DestroyObjectA(tav_, kHandlerObjectsClass, "Map 1");
+    OnMessage("Yes");
+    OnMessage();
+    Press(VK_ESCAPE);
+    EXPECT_THAT(Messages().back(), HasSubstr("could not be saved"));
+    OnMessage("No");
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(TextAt(object, {30, 30}), "a");
+}
+
+TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
+  ImportAreas(Area("RECT", "90%,90%,100%,100%", "Web?a"));
+  Edit(Show(5), [&] {
+    const ZSIZE client = Wnd_GetClientRect(Editor()).Size();
+    EXPECT_LT(client.width, 380);
+    for (int line = 0; line < 99; ++line) Wnd_Send(Editor(), WM_HSCROLL, SB_LINEDOWN);
+    Wnd_Send(Editor(), WM_VSCROLL, SB_BOTTOM);
+    EXPECT_EQ(Wnd_GetScrollPosition(Editor(), Bar::kHorizontal), 1000 - client.width);
+    Drag(Editor(), {client.width - 30, client.height - 20}, {client.width - 130, client.height - 70});
+    SaveAndClose();
+  });
+  EXPECT_EQ(ExportedAreas(), Area("RECT", "80.0%,80.0%,90.0%,90.0%", "Web?a"));
+}
+
+TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
+  const struct {
+    ZPOINT from, to;
+    bool is_held;
+    ZRECT box;
+  } cases[] = {
+      {{50, 50}, {53, 52}, false, {20, 20, 100, 80}},  // a click
+      {{50, 50}, {53, 52}, true, {23, 22, 103, 82}},
+      {{50, 50}, {-90, 50}, false, {-30, 20, 50, 80}},  // stays within reach
+      {{100, 80}, {7, 9}, false, {7, 9, 20, 20}},       // over the opposite corner
+      {{60, 20}, {150, 33}, false, {20, 33, 100, 80}},
+      {{100, 50}, {20, 50}, false, {20, 20, 100, 80}},   // to nothing
+      {{150, 50}, {170, 50}, false, {20, 20, 100, 80}},  // beside it
+  };
+  for (const auto& [from, to, is_held, box] : cases) {
+    AreaModel model({}, {211, 97}, 4);
+    model.SwitchTool(HGX_ELLIPSE);
+    model.Press({100, 20});
+    model.MoveTo({20, 80});
+    ASSERT_TRUE(model.Release());
+    model.NoteSaved();
+
+    model.Press(from);
+    if (is_held) model.Hold();
+    model.MoveTo(to);
+    EXPECT_FALSE(model.Release());
+    EXPECT_EQ(model.Outlines().at(0).box, box) << to.x;
+    EXPECT_EQ(model.IsModified(), (box != ZRECT{20, 20, 100, 80}));
+  }
+}
+
+TEST(AreaModel, OrderingMovesTheSelectedAreaAndPolygonsAreNeverSelected) {
+  const std::vector<ZPOINT> all{{0, 0}, {kRelativeSpan, kRelativeSpan}};
+  AreaModel model({{.shape = HGX_POLYGON, .points = all, .data = "p"},
+                   {.points = all, .data = "a"},
+                   {.points = all, .data = "b"}},
+                  {100, 100}, 4);
+  ASSERT_TRUE(model.SelectAt({30, 30}));
+  const std::pair<uint32_t, const char*> steps[] = {{kCmdSendBackward, "pba"},
+                                                    {kCmdBringForward, "pab"},
+                                                    {kCmdBringToFront, "apb"},
+                                                    {kCmdSendToBack, "pba"}};
+  for (const auto& [command, expected] : steps) {
+    EXPECT_TRUE(Hgx_UpdateCommandUI(model, command).enabled);
+    model.MoveSelectedTo(*NewPlaceOf(model, command));
+    std::string order;
+    for (const Link& link : model.GetLinks()) order += link.data;
+    EXPECT_EQ(order, expected);
+  }
+  EXPECT_FALSE(Hgx_UpdateCommandUI(model, kCmdSendBackward).enabled);
+}
+
+}  // namespace
+}  // namespace handlers::hgx::test
