@@ -125,7 +125,7 @@ TEST_F(Reader6Test, StylesStartFromTheDefaults) {
                                        Style(3, "\x85", Group6(0xD3, 5, "\2")),
                                        Style(1, "Global", "")};
   const std::string text = Group6(0xDD, 4, "", {4}) + Group6(0xDD, 0, "", {3}) + "g" +
-                           Group6(0xDD, 2, "", {3}) + Group6(0xDD, 0, "", {5});
+                           Group6(0xDD, 2, "", {3}) + Group6(0xDD, 0, "", {5}) + Group6(0xDD, 8, "", {4});
   Expect({{text,
            "DEFINE_LEVEL_STYLE('Normal Level', {char={font='Verdana' size=200} para={}}) "
            "DEFINE_CHAR_STYLE('Loud', {mode=1 char={bold=1 size=240}}) "

@@ -25,6 +25,7 @@ class Document final : Walker {
   struct Line {
     size_t tabs = 0, indents = 0;
     bool hasText = false, isFirstIndentPending = true;
+    uint16_t style = 0;  // the packet of the one that its paragraph has got
   };
   struct OfStory {
     Line line;

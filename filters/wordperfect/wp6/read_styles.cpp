@@ -83,7 +83,7 @@ void Document::VLFStyleGroup(const Group& group) {
     story_.paragraph.setDefault();
     SendCharacters();
     SendParagraph();
-    out_.Send(TF_PARA_STYLE, name.c_str());
+    if (std::exchange(own_.line.style, found->first) != found->first) out_.Send(TF_PARA_STYLE, name.c_str());
   }
 }
 
