@@ -7,7 +7,7 @@
 
 inline constexpr char kContentsClass[] = "Brixa Contents";
 
-// Positions of both scroll bars run from 0 to this.
+// Positions of both scroll bars run from 0 to at most this.
 inline constexpr int32_t CONTENTS_SCROLL_RANGE = 32767;
 inline constexpr uint32_t CONTENTS_ALL_LEVELS = 0xFFFFFFFF;
 
@@ -18,9 +18,9 @@ enum : uint32_t {
   CONTENTS_EVENT_KILLFOCUS = 2,
   CONTENTS_EVENT_CLICK = 3,       // the button went up: the current record, the mouse's key flags
   CONTENTS_EVENT_ACTIVATE = 4,    // a double click, as above; or Enter: the current record, the repeat count
-  CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE
+  CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE; 0, 0 while all lines fit
   CONTENTS_EVENT_HPOSITION = 7,   // the position of the scroll bar
-  CONTENTS_EVENT_HRANGE = 8,      // 0, CONTENTS_SCROLL_RANGE
+  CONTENTS_EVENT_HRANGE = 8,      // 0, the pixels by which the lines in view can be scrolled
   CONTENTS_EVENT_VPOSITION = 10,  // the position of the scroll bar
   CONTENTS_EVENT_KEYDOWN =
       11,                     // uint32_t* key, which the host may change before the window acts; 1 with Shift

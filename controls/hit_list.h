@@ -17,7 +17,7 @@ enum : uint32_t {
   HITLIST_EVENT_KILLFOCUS = 2,
   HITLIST_EVENT_CLICK = 3,      // the button went down: the current record, the mouse's key flags
   HITLIST_EVENT_ACTIVATE = 4,   // a double click, as above; or Enter: the current record, the repeat count
-  HITLIST_EVENT_VRANGE = 5,     // 0, HITLIST_SCROLL_RANGE
+  HITLIST_EVENT_VRANGE = 5,     // 0, HITLIST_SCROLL_RANGE; 0, 0 while all lines fit
   HITLIST_EVENT_VPOSITION = 7,  // the position of the scroll bar
   HITLIST_EVENT_KEYDOWN = 8,  // uint32_t* key, which the host may change before the window acts; 1 with Shift
   HITLIST_EVENT_CHAR = 9,     // uint32_t* character

@@ -78,7 +78,6 @@ class Concordance {
     hits_ = AddPane(3, kHitListClass, 0);
     // The hit list's scroll bar is the host's, in a strip of its pane.
     bar_ = Wnd_Create({kScrollBarClass, "", WS_VISIBLE | SBS_VERT, {}, frame_});
-    Wnd_SetScrollRange(bar_, Bar::kVertical, {0, HITLIST_SCROLL_RANGE});
     PaneMgr_AddAttachment(panes_, 3, kPaneRight, Style_Metric(Metric::kScrollBarWidth));
     Place();
     Bind(infobase);
@@ -155,8 +154,10 @@ class Concordance {
         this);
     HitList_SetEventHandler(
         hits_,
-        [](void* user, uint32_t code, uintptr_t value, uintptr_t) {
+        [](void* user, uint32_t code, uintptr_t value, uintptr_t last) {
           auto& self = *static_cast<Concordance*>(user);
+          if (code == HITLIST_EVENT_VRANGE)
+            Wnd_SetScrollRange(self.bar_, Bar::kVertical, {0, static_cast<int32_t>(last)});
           if (code == HITLIST_EVENT_ACTIVATE) self.ShowText(HitList_GetBinderPage(self.hits_), value);
           if (code == HITLIST_EVENT_VPOSITION) Wnd_SetScrollPosition(self.bar_, Bar::kVertical, value);
           return 0;

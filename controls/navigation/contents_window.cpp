@@ -46,7 +46,6 @@ Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
 }  // namespace
 
 ContentsWindow::ContentsWindow(ZWND window) : RowWindow(window, kTraits, std::make_unique<ContentsRows>()) {
-  Wnd_SetScrollRange(window, Bar::kHorizontal, {0, kScrollRange});
   Wnd_SetTips(window, [window](ZPOINT point) {
     return Ask<ContentsWindow>(window, [&](ContentsWindow& contents) { return contents.TipAt(point); });
   });
@@ -211,21 +210,35 @@ void ContentsWindow::HScroll(uint32_t code, int32_t position) {
   if (code == SB_PAGEUP || code == SB_PAGEDOWN)
     ScrollSidewaysTo(sideways_ + (code == SB_PAGEUP ? -page : page));
   if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) ScrollSidewaysTo(position);
-  if (code == SB_TOP || code == SB_BOTTOM) ScrollSidewaysTo(code == SB_TOP ? 0 : kScrollRange);
+  if (code == SB_TOP || code == SB_BOTTOM) ScrollSidewaysTo(code == SB_TOP ? 0 : sidewaysRange_);
 }
 
 void ContentsWindow::ScrollSidewaysTo(int64_t pixels) {
-  const auto position = static_cast<int32_t>(std::clamp<int64_t>(pixels, 0, kScrollRange));
+  const auto position = static_cast<int32_t>(std::clamp<int64_t>(pixels, 0, sidewaysRange_));
   if (std::exchange(sideways_, position) == position) return;
   Wnd_Invalidate(Window());
   Wnd_SetScrollPosition(Window(), Bar::kHorizontal, position);
   Notify(CONTENTS_EVENT_HPOSITION, position);
+  if (position == 0) FitScrollBars();
+}
+
+// As far as the longest line in view reaches. Shorter ones that come into view do not pull the text back.
+void ContentsWindow::FitScrollBars() {
+  RowWindow::FitScrollBars();
+  const LineMeasures measures = Measures();
+  const int32_t width = ListArea().Width();
+  int32_t beyond = 0;
+  for (const ShownLine& line : View().Lines(View().Height() + 1))
+    beyond = std::max(beyond, RightOf(*line, measures) + measures.margin - width);
+  const int32_t range = std::min(sideways_ + beyond, kScrollRange);
+  Wnd_SetScrollRange(Window(), Bar::kHorizontal, {0, range, width});
+  if (std::exchange(sidewaysRange_, range) != range) Notify(CONTENTS_EVENT_HRANGE, 0, range);
 }
 
 void ContentsWindow::ReportScrollBars() {
-  Notify(kRangeEvent, 0, kScrollRange);
+  ReportRange();
   Notify(CONTENTS_EVENT_HPOSITION, sideways_);
-  Notify(CONTENTS_EVENT_HRANGE, 0, kScrollRange);
+  Notify(CONTENTS_EVENT_HRANGE, 0, sidewaysRange_);
   ReportPosition();
 }
 
@@ -235,6 +248,7 @@ void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
   if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, kNoPicturesText);
   arrows_ = picture ? WithoutColor(*picture, transparent) : Picture();
   Wnd_Invalidate(Window());
+  FitScrollBars();
 }
 
 ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMeasures& measures,
@@ -252,6 +266,11 @@ ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMe
   columns.box = columns.arrow + (options.arrows ? arrow : 0);
   columns.text = columns.box + (options.checkBoxes ? box : 0);
   return columns;
+}
+
+int32_t ContentsWindow::RightOf(const Line& line, const LineMeasures& measures) const {
+  return ColumnsOf(line, measures, -sideways_).text + measures.margin +
+         static_cast<int32_t>(std::ceil(measures.font.Width(WholeText(line))));
 }
 
 void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const {
@@ -306,11 +325,10 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   if (!index) return std::nullopt;
   const ShownLine line = View().Lines(*index + 1).back();
   const LineMeasures measures = Measures();
-  const std::string text = WholeText(*line);
   const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
   const ZRECT rect = RectOfLine(*index);
-  if (left + measures.font.Width(text) <= rect.right) return std::nullopt;
-  return Tip{text, rect,
+  if (RightOf(*line, measures) <= rect.right) return std::nullopt;
+  return Tip{WholeText(*line), rect,
              ZPOINT{left, rect.top + static_cast<int32_t>(
                                          std::lround((rect.Height() - measures.font.Height()) / 2))}};
 }

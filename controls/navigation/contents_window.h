@@ -44,11 +44,15 @@ class ContentsWindow final : public RowWindow {
   Columns ColumnsOf(const Line& line, const LineMeasures& measures, int32_t left) const;
   Columns ColumnsOnScreen(const Line& line) const { return ColumnsOf(line, Measures(), -sideways_); }
 
+  // Where the line's text ends, from the window's left edge.
+  int32_t RightOf(const Line& line, const LineMeasures& measures) const;
+
   void PaintLine(const LinePainter& painter, const Line& line) const override;
   void PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const;
   desk::AccessItem Describe(const Line& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
   bool OnCharacter(uint32_t character) override;
+  void FitScrollBars() override;
   void ReportScrollBars() override;
   int32_t ScrolledSideways() const override { return sideways_; }
 
@@ -61,7 +65,7 @@ class ContentsWindow final : public RowWindow {
   std::optional<desk::Tip> TipAt(ZPOINT point);
   intptr_t CopyText(size_t size, char* buffer);
 
-  int32_t sideways_ = 0;
+  int32_t sideways_ = 0, sidewaysRange_ = 0;
   bool opensAtOneClick_ = false;
   desk::Picture arrows_;  // the host's; empty for the style's
 };

@@ -22,7 +22,6 @@ RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows
     Wnd_Invalidate(Window());
     if (!std::exchange(showIsPosted_, true)) Wnd_Post(Window(), kShowMessage);
   });
-  Wnd_SetScrollRange(window, Bar::kVertical, {0, kScrollRange});
   Access_Describe(window, [this] { return DescribeAll(); });
 }
 
@@ -113,8 +112,18 @@ void RowWindow::SetEventHandler(CONTROLEVENTPROC proc, void* user) {
 }
 
 void RowWindow::ReportScrollBars() {
-  Notify(kRangeEvent, 0, kScrollRange);
+  ReportRange();
   ReportPosition();
+}
+
+void RowWindow::FitScrollBars() {
+  const int32_t range = view_.ShowsAll() ? 0 : kScrollRange;
+  if (std::exchange(range_, range) != range) ReportRange();
+}
+
+void RowWindow::ReportRange() {
+  Wnd_SetScrollRange(Window(), Bar::kVertical, {0, range_});
+  Notify(kRangeEvent, 0, range_);
 }
 
 void RowWindow::ReportPosition() {
@@ -190,7 +199,10 @@ void RowWindow::Show() {
     Wnd_Invalidate(Window(), RectOfLine(now.current));
   }
   if (now.layout != before.layout) OnNewLines();
-  if (now.layout != before.layout || moved) Wnd_HideTip();
+  if (now.layout != before.layout || moved) {
+    Wnd_HideTip();
+    FitScrollBars();
+  }
   Access_Changed(Window());
   ReportPosition();
 }

@@ -58,6 +58,8 @@ class RowWindow : public PageWindow {
   virtual bool OnCharacter(uint32_t) { return false; }
   // The lines were laid out anew.
   virtual void OnNewLines() {}
+  // Other lines are in view: a scroll bar has a range only while there is something to scroll to.
+  virtual void FitScrollBars();
   // Tells a new handler of the scroll bars.
   virtual void ReportScrollBars();
   // The part of the client area that has the lines, and how far they are scrolled sideways.
@@ -77,6 +79,7 @@ class RowWindow : public PageWindow {
   bool SelectAt(ZPOINT point);
   // After anything that may have changed rows or view: brings pixels, scroll bar and host up to date.
   void Show();
+  void ReportRange();
   void ReportPosition();
 
  private:
@@ -88,6 +91,7 @@ class RowWindow : public PageWindow {
   std::unique_ptr<PageRows> rows_;
   RowView view_;
   RowView::State shown_;  // as the window has it, or will when it is painted
+  int32_t range_ = 0;     // of the vertical scroll bar
   bool showIsPosted_ = false;
   bool showsSelection_ = true;
   WheelCounter wheel_;

@@ -57,6 +57,12 @@ bool RowView::IsEmpty() {
   return rows_.Count() == 0;
 }
 
+bool RowView::ShowsAll() {
+  Sync();
+  Place first;
+  return rows_.Count() <= static_cast<uint32_t>(height_) && rows_.Step(&first, height_) < height_;
+}
+
 uint32_t RowView::CurrentRecord() {
   Sync();
   return current_.record;

@@ -39,6 +39,8 @@ class RowView {
   int32_t Height() const { return height_; }
 
   bool IsEmpty();
+  // Whether the window holds every line of the page.
+  bool ShowsAll();
   uint32_t CurrentRecord();
   // None when the page is empty.
   std::optional<ShownLine> Current();

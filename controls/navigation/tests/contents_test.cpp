@@ -15,7 +15,7 @@ namespace {
 class ContentsTest : public NavigationTest {
  protected:
   void Show(ZSIZE size = {400, 300}) {
-    window_ = Open(kContentsClass, size, WS_VSCROLL);
+    window_ = Open(kContentsClass, size, WS_VSCROLL | WS_HSCROLL);
     Contents_SetShowCheckedBranches(window_, true);
     Contents_SetEventHandler(window_, Hear, this);
     char description[200];
@@ -130,6 +130,28 @@ TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
   EXPECT_EQ(Contents_GetCurrentRecord(window_), 6u);
   Wheel(window_, {50, 50}, kWheelNotch, kWithCtrl);
   EXPECT_EQ(Contents_GetZoom(window_), 110);
+}
+
+TEST_F(ContentsTest, ScrollBarsReachOnlyAsFarAsTheLines) {
+  book_.Add(1, "Trees");
+  for (int i = 0; i < 20; ++i) book_.Add(2, i == 0 ? std::string(50, 'x') : "Oaks");
+  book_.Save();
+  Show({300, 200});
+  const auto range = [&](Bar bar) { return Wnd_GetScrollRange(window_, bar).last; };
+  EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
+  Press(VK_END);
+  EXPECT_GT(PointOn("Trees").x, 0);
+
+  events_.clear();
+  Type("+");
+  EXPECT_EQ(Heard(CONTENTS_EVENT_VRANGE).size(), 1u);
+  EXPECT_EQ(range(Bar::kVertical), CONTENTS_SCROLL_RANGE);
+  Press(VK_END);
+  EXPECT_NEAR(PointOn(std::string(50, 'x')).x + 500, Wnd_GetClientRect(window_).right, 10);
+
+  Type("-");
+  Press(VK_HOME);
+  EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
 }
 
 // Scrolling moves pixels and paints only what is new; the result must be the same.

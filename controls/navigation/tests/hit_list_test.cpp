@@ -94,6 +94,28 @@ TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
   EXPECT_EQ(LinesOf(paper.Texts()).size(), 1u);
 }
 
+TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
+  uintptr_t range = 1;
+  HitList_SetEventHandler(
+      window_,
+      [](void* range, uint32_t code, uintptr_t, uintptr_t last) {
+        if (code == HITLIST_EVENT_VRANGE) *static_cast<uintptr_t*>(range) = last;
+        return 0;
+      },
+      &range);
+  HitList_SetShowHeader(window_, false);
+  const int32_t line = PointOn("1980").y - PointOn("1990").y;
+  Wnd_Move(window_, {0, 0, 600, 3 * line});
+  Settle();
+  EXPECT_EQ(range, 0u);
+  HitList_SetKwic(window_, 1);
+  EXPECT_EQ(range, uintptr_t{HITLIST_SCROLL_RANGE});
+  book_.Ask("birch");
+  Settle();
+  EXPECT_EQ(range, 0u);
+  HitList_SetEventHandler(window_, nullptr, nullptr);
+}
+
 TEST_F(HitListTest, APartitionGivesItsHeadingsAndRankingItsWeights) {
   const tagHITLISTCOLUMN partition = {28, 100, HITLIST_COLUMN_PARTITION};
   HitList_SetRankDisplay(window_, HITLIST_RANK_NUMBER);
