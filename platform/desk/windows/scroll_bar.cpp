@@ -18,6 +18,8 @@ ScrollBar* BarOf(ZWND window, Bar bar) {
 }  // namespace
 
 ScrollBar::ScrollBar(Qt::Orientation orientation, QWidget* parent) : QScrollBar(orientation, parent) {
+  // Else its thumb would fill it, and its arrows look as if they led somewhere.
+  connect(this, &QScrollBar::rangeChanged, this, [this](int first, int last) { setEnabled(first < last); });
   setRange(0, 0);
   setContextMenuPolicy(Qt::PreventContextMenu);
   connect(this, &QScrollBar::actionTriggered, this, &ScrollBar::OnAction);

@@ -247,6 +247,8 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   EXPECT_THAT(Seen(), testing::Contains("0 scroll 5 1000000"));
   EXPECT_EQ(Wnd_GetScrollPosition(window, Bar::kVertical), 1'000'000);
 
+  Wnd_SetScrollRange(window, Bar::kVertical, {0, 0});
+  EXPECT_FALSE(Wnd_Widget(window)->findChildren<QScrollBar*>().last()->isEnabled());
   Wnd_ShowScrollBar(window, Bar::kVertical, false);
   EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
 }
