@@ -343,7 +343,7 @@ ZRCTRL_EXPORT uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels);
 ZRCTRL_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
 
 struct tagDOCUMENTPRINTOPTIONS {
-  uint32_t options;  // of the contents and the hit list
+  uint32_t options;  // 1: hits are bold and underlined; the contents and the hit list take it too
   uint32_t path;     // the headings above each record
   uint32_t highlighters;
   uint32_t links;

@@ -11,6 +11,7 @@ Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t p
   Setting setting = document.GetView().GetTypesetter().GetSetting();
   setting.resolution = desk::Draw_Resolution(printer);
   setting.shown = {options.hidden != 0, options.fields != 0, options.highlighters != 0, options.links != 0};
+  setting.emphasizes_hits = options.options & 1;
   objects_.Bind(setting.infobase);
   typesetter_.Change(setting);
 }

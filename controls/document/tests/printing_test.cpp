@@ -80,6 +80,18 @@ TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
   EXPECT_EQ(Shown(), before);
 }
 
+TEST_F(Printing, MarksHitsOnlyWhenAsked) {
+  Show({"an old oak tree"});
+  Sample().Ask("oak");
+  for (const uint32_t marks : {0, 1}) {
+    SetOptions({.options = marks});
+    Recording paper({400, 500});
+    ASSERT_EQ(PrintOn(paper.Dc()), 0);
+    EXPECT_THAT(paper.Only("text"), testing::Contains(testing::HasSubstr("bold")).Times(marks));
+    EXPECT_THAT(paper.Only("text"), testing::Contains(testing::EndsWith("oak [bold underline]")).Times(marks));
+  }
+}
+
 TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
   Sample().AddLevel("Book", "size=240");
   Sample().AddLevel("Chapter", "size=240");
