@@ -1,6 +1,7 @@
 // The commands without a dialog, and the controls of the toolbars.
 #include <fstream>
 
+#include "controls/ruler.h"
 #include "platform/desk/clipboard.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
@@ -91,6 +92,15 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   Command("Set Heading");
   StoredText(kHeading);
   EXPECT_THAT(Shown(Record().contents), testing::StartsWith("ruRoots"));
+}
+
+TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
+  Select(kTable, 0, 3);
+  Command("Merge Cells");
+  Command("Ruler");
+  Idle();
+  int32_t merged[TAVTABLE_MAX_COLUMNS];
+  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(Record().ruler, merged)), testing::ElementsAre(0, 1));
 }
 
 TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {

@@ -57,8 +57,10 @@ void TavView_UpdateRuler(const tagTAVVIEW* view) {
   Ruler_SetTableCol(ruler, Document_GetCaretCol(document));
   Ruler_SetTableCols(ruler, Document_GetTableCols(document));
   Ruler_SetHeaderCols(ruler, Document_GetTableHeaderCols(document));
-  int32_t merged[TAVTABLE_MAX_COLUMNS] = {};
-  Ruler_SetTableMergedCols(ruler, merged, Document_GetTableMergedCols(document, merged, std::size(merged)));
+  // The text tells which columns are merged with the next, and the ruler asks which are with the one before.
+  int32_t merged[1 + TAVTABLE_MAX_COLUMNS] = {};
+  Ruler_SetTableMergedCols(ruler, merged,
+                           Document_GetTableMergedCols(document, merged + 1, TAVTABLE_MAX_COLUMNS));
   tagTAVTABLE table;
   TAV_INIT(table);
   if (Document_GetTableFormat(document, &table)) Ruler_SetTableFormat(ruler, &table);
