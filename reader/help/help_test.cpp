@@ -61,6 +61,10 @@ TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
         << dialog;
 }
 
+TEST_P(Help, ThePassPhraseOfAQueryLinkHasItsTopic) {
+  EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->String(35023), "[Group Reader-35023]");
+}
+
 INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(1033, 1031));
 
 }  // namespace

@@ -88,7 +88,8 @@ TEST_F(Printing, MarksHitsOnlyWhenAsked) {
     Recording paper({400, 500});
     ASSERT_EQ(PrintOn(paper.Dc()), 0);
     EXPECT_THAT(paper.Only("text"), testing::Contains(testing::HasSubstr("bold")).Times(marks));
-    EXPECT_THAT(paper.Only("text"), testing::Contains(testing::EndsWith("oak [bold underline]")).Times(marks));
+    EXPECT_THAT(paper.Only("text"),
+                testing::Contains(testing::EndsWith("oak [bold underline]")).Times(marks));
   }
 }
 

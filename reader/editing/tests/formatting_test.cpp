@@ -100,7 +100,8 @@ TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
   Command("Ruler");
   Idle();
   int32_t merged[TAVTABLE_MAX_COLUMNS];
-  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(Record().ruler, merged)), testing::ElementsAre(0, 1));
+  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(Record().ruler, merged)),
+              testing::ElementsAre(0, 1));
 }
 
 TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
