@@ -121,7 +121,9 @@ struct CQryDlg : Page {
 struct Sheet : PropertySheet {
   Sheet(QWidget* parent, const std::vector<Page*>& pages)
       : PropertySheet(parent, kPropertiesSheet, Text(1300), pages) {
-    findChild<QWidget*>(QString::number(kApply))->hide();
+    auto* apply = findChild<QPushButton*>(QString::number(kApply));
+    apply->hide();
+    apply->setText({});  // or it would keep its letter from the pages
   }
 };
 

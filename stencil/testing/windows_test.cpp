@@ -232,6 +232,7 @@ TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
 TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   frame.NewDocument();
   Place(Kind::kCheckButton, {20, 50});
+  Edited().Move(2, ZRECT::At({900, 700}, {90, 20}));
   const CDlgItem box = Edited().GetControls().back().item;
   Command(kSelectAll), Key('X', kWithCtrl);
   EXPECT_TRUE(Edited().GetControls().empty());
@@ -241,6 +242,7 @@ TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   Key('V', kWithCtrl);
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("cannot be pasted")));
   EXPECT_EQ(Edited().GetControls().back().item, box);
+  EXPECT_FALSE(Find<QWidget>(Canvas(), box.id)->visibleRegion().isEmpty());
 }
 
 TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {

@@ -1,5 +1,6 @@
 #include "stencil/windows/stencil_view.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 
 #include "platform/desk/clipboard.h"
@@ -68,6 +69,15 @@ void CStencilView::UpdateCursor() {
     canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.HitAt(pointer_)));
 }
 
+void CStencilView::ScrollToPrimary() {
+  const auto primary = GetEditor().GetPrimary();
+  if (!primary) return;
+  canvas_->Update();
+  QCoreApplication::sendPostedEvents(this, QEvent::LayoutRequest);  // the canvas may have grown
+  const ZPOINT center = GetEditor().RectOf(*primary).Center();
+  ensureVisible(center.x, center.y);
+}
+
 void CStencilView::TellRefusal() {
   Update();
   desk::Dlg_MessageBox(desk::Wnd_FromWidget(window()), uikit::FastString(1204), {}, desk::kIconWarning);
@@ -88,6 +98,7 @@ bool CStencilView::CanPaste() const {
 void CStencilView::Paste() {
   const std::optional<std::string> bytes = desk::Clip_Get(ClipboardFormat());
   if (bytes && !PasteControls(GetEditor(), *bytes, document_.GetTitle())) TellRefusal();
+  ScrollToPrimary();
 }
 
 // --- Input ---
@@ -134,6 +145,7 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
     if (key == Qt::Key_Escape) mouse_.Cancel();
   } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
     GetEditor().SelectNeighbour(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
+    ScrollToPrimary();
   } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimary()) {
     (event->modifiers() & Qt::ShiftModifier ? Stretch : Nudge)(GetEditor(), by);
   } else {

@@ -35,6 +35,7 @@ class CStencilView : public QScrollArea {
  private:
   void OnMouse(const QMouseEvent& event);
   void UpdateCursor();
+  void ScrollToPrimary();
   void TellRefusal();
 
   CStencilDoc& document_;
