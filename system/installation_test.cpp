@@ -29,7 +29,9 @@ TEST(Installation, ServesAProgramOfTheUsersOwn) {
   EXPECT_THAT(Shell(in + "cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
               Not(HasSubstr(build)));
   EXPECT_THAT(Shell(in + "ls suite/bin"), HasSubstr("wordbook"));
-  Shell(in + "cd suite && ls bin/stencil share/applications/stencil.desktop share/mime/packages/brixa-stencil.xml");
+  Shell(
+      in +
+      "cd suite && ls bin/stencil share/applications/stencil.desktop share/mime/packages/brixa-stencil.xml");
 
   Shell(in + "g++ " + build +
         "sources/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so" +

@@ -40,15 +40,19 @@ CDlgItem ReadItem(common::ByteReader& in) {
   return item;
 }
 
-void ReadEncodedTexts(std::string_view tail, TemplateFile* file) {
+void ReadEncodedTexts(std::string_view tail, Ending ending, TemplateFile* file) {
   const size_t first = tail.find(kEndOfEncoded);
   if (first == tail.npos) return;
   std::string_view help = tail.substr(first + kEndOfEncoded.size());
-  // The very last zero may be missing.
-  const size_t end = help.ends_with(kEndOfEncoded) ? 2 : help.size() > 1 && help.back() == '\0' ? 1 : 0;
-  help.remove_suffix(end);
-  if (end == 0 || help.find(kEndOfEncoded) != help.npos || std::max(first, help.size()) > kMaxEncodedText)
-    return;
+  size_t end = help.find(kEndOfEncoded);
+  if (ending == Ending::kExact) {
+    if (end == help.npos || help.find(kEndOfEncoded, end + kEndOfEncoded.size()) != help.npos) return;
+  } else if (end == help.npos) {
+    if (!help.ends_with('\0')) return;
+    end = help.size() - 1;
+  }
+  help = help.substr(0, end);
+  if (std::max(first, help.size()) > kMaxEncodedText) return;
   file->encodedQuery = tail.substr(0, first);
   file->encodedHelp = help;
 }
@@ -66,7 +70,7 @@ void AppendText(std::string& bytes, const std::string& text) {
 
 }  // namespace
 
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file) {
+ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, Ending ending) {
   common::ByteReader in = ReaderOf(bytes);
   if (in.Left() < sizeof kMagic || in.U32() != kMagic) return ReadResult::kNoTemplate;
   *file = {};
@@ -83,7 +87,7 @@ ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file) {
   } catch (const common::DamagedBytes&) {
     return ReadResult::kCutShort;
   }
-  ReadEncodedTexts(bytes.substr(bytes.size() - in.Left()), file);
+  ReadEncodedTexts(bytes.substr(bytes.size() - in.Left()), ending, file);
   return ReadResult::kRead;
 }
 

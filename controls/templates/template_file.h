@@ -43,9 +43,14 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNoTemplate, kCutShort };
 
-// The versions are the caller's to judge. Encoded texts are taken only when both are there, whole and with
-// nothing behind them.
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file);
+// Encoded texts are taken only when both are there.
+enum class Ending {
+  kExact,     // and no third one behind them
+  kForgiven,  // whatever follows them, and also without the very last zero
+};
+
+// The versions are the caller's to judge.
+ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, Ending ending = Ending::kExact);
 // None for more than kMaxItems.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);
 

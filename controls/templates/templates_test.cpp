@@ -22,12 +22,14 @@ const std::string kBytes =
 TEST(TemplateFile, HasItsBytes) {
   EXPECT_EQ(WriteTemplate(kFile), kBytes);
   TemplateFile read;
-  for (const std::string& bytes : {kBytes, kBytes.substr(0, kBytes.size() - 1)}) {
-    EXPECT_EQ(ReadTemplate(bytes, &read), ReadResult::kRead);
+  EXPECT_EQ(ReadTemplate(kBytes, &read), ReadResult::kRead);
+  EXPECT_EQ(read, kFile);
+  for (const std::string& bytes : {kBytes + "x\0\0"s, kBytes.substr(0, kBytes.size() - 1)}) {
+    EXPECT_EQ(ReadTemplate(bytes, &read, Ending::kForgiven), ReadResult::kRead);
     EXPECT_EQ(read, kFile);
+    EXPECT_EQ(ReadTemplate(bytes, &read), ReadResult::kRead);
+    EXPECT_EQ(read.help + read.encodedHelp, "h");
   }
-  EXPECT_EQ(ReadTemplate(kBytes + "x\0\0"s, &read), ReadResult::kRead);
-  EXPECT_EQ(read.help + read.encodedHelp, "h");
   read.items.resize(kMaxItems + 1);
   EXPECT_FALSE(WriteTemplate(read));
 }

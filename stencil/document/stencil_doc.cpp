@@ -58,7 +58,7 @@ bool CStencilDoc::OnOpenDocument(const std::string& path) {
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
   if (!bytes) return Fail(FormatPrintf(FastString(61015), {path}));
   templates::TemplateFile file;
-  const templates::ReadResult result = ReadTemplate(*bytes, &file);
+  const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::Ending::kForgiven);
   if (result == templates::ReadResult::kNoTemplate) return Fail(FastString(1200));
   if (result == templates::ReadResult::kCutShort) return Fail(FastString(1201));
   TakeEncodedTexts(file);
