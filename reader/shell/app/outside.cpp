@@ -64,7 +64,9 @@ void CarryOut(const HelpCommand& help) {
   if (!view) return Frame_ShowError();
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
-  if (!TavView_DoQuery(view, help.query, 0, true, true, &count)) {
+  // The view counts a query without hits as failed: only its error text tells the two apart.
+  if (!TavView_DoQuery(view, help.query, 0, true, true, &count) &&
+      uikit::Brevio_GetError() != uikit::FormatString(10368, {help.query})) {
     Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10294, {help.query}), uikit::Brevio_GetTitle(),
                    kIconStop);
   } else if (count.hits == 0) {

@@ -179,11 +179,26 @@ TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
   first.Close();
   OnMessage();
   Tell(second, "[Help(\"i.tav|FALSE|nothing\")]");
+  EXPECT_THAT(Messages(), ElementsAre("The help has nothing on this topic."));
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
                                      "query nothing"));
   second.Close();
   Loop_Run();
+}
+
+TEST_F(Reader, AnOpenPopupIsAskedForItsOwnHelp) {
+  Start();
+  Wnd_RegisterClass({.name = "Trial Popup",
+                     .procedure = [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+                       if (message == WM_HELP) Wnd_SetText(window, "asked");
+                       return message == WM_HELP ? 1 : Wnd_Default(window, message, wparam, lparam);
+                     }});
+  view_.popup =
+      Wnd_Create({.class_name = "Trial Popup", .parent = Frame_GetWindow(), .kind = WindowKind::kTool});
+  EXPECT_TRUE(PreTranslate(view_.popup, {VK_F1}));
+  EXPECT_EQ(Wnd_GetText(view_.popup), "asked");
+  Wnd_Destroy(std::exchange(view_.popup, nullptr));
 }
 
 TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {

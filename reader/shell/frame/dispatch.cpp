@@ -110,7 +110,7 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
   } else if (stroke == Keystroke{VK_F1}) {
     const uint32_t command = ToolBarCommandOf(target);
     if (command == 0 || !uikit::Help(uikit::kHelpForCommand, command))
-      Wnd_Send(ViewSite_GetActiveView(), WM_HELP);
+      Wnd_Send(Popup_GetHwnd() ? Popup_GetHwnd() : ViewSite_GetActiveView(), WM_HELP);
   } else {
     return false;
   }
