@@ -49,6 +49,8 @@ class VersionText : private tagTAVWRITE {
     const int32_t result = table.Reconcile_ReadRecord(&table, number, Take, this);
     if (failure_) std::rethrow_exception(failure_);
     Check(table, result);
+    const tagTAVCHARA plain{.size = sizeof plain};
+    writer_.WriteTxr(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&plain), 0);
     writer_.Finish();
   }
   common::Bytes Get() const { return text_; }

@@ -116,23 +116,15 @@ class Reader : public WaysTest {
     ToText();
   }
 
-  static void Publish(const char* project) {
-    ASSERT_TRUE(Produce({project, "--step", "Optimize", kProtected, "shelf.tav"}));
-    fs::permissions("shelf.tav", fs::perms::owner_read);
-  }
-
   // The flat file keeps the records' IDs, and the master those of the definitions.
-  static void MakeSecondEdition() {
-    ASSERT_TRUE(
-        Produce({"garden.atp", "--step", "Extract", "", "second.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
-    Replace("second.tmf", "Gardens reward", "New words.<RD>Gardens reward");
-    Replace("second.tmf", "Thick branches", "All agree: Thick branches");
-    Replace("second.tmf", "Dear neighbour", "My dear neighbour");
-    Put("second.atp", "/T Garden\n/N second.tav\n/M garden.tav\n/A any\n/F BrixaFlatFile\nsecond.tmf\n");
-    ASSERT_TRUE(Produce({"second.atp", "--step", "Create", "{Options:Master=1}"})) << Get("second.log");
-    EXPECT_THAT(Get("second.log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
+  static void BuildEdition(const std::string& name, const std::string& master) {
+    Put("edition.atp",
+        "/T Garden\n/N " + name + ".tav\n/M " + master + ".tav\n/A any\n/F BrixaFlatFile\nall.tmf\n");
+    ASSERT_TRUE(Produce({"edition.atp", "--step", "Create", "{Options:Master=1}"})) << Get(name + ".log");
+    EXPECT_THAT(Get(name + ".log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
     fs::remove("shelf.tav");
-    Publish("second.atp");
+    ASSERT_TRUE(Produce({"edition.atp", "--step", "Optimize", kProtected, "shelf.tav"}));
+    fs::permissions("shelf.tav", fs::perms::owner_read);
   }
 };
 
@@ -140,7 +132,10 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   UseRealFonts();
   Put("preface.def", Get("preface.def") + "<PD:Yellow; BC:255,255,0>");
   ASSERT_TRUE(Produce({"garden.atp"}));
-  Publish("garden.atp");
+  ASSERT_TRUE(
+      Produce({"garden.atp", "--step", "Extract", "", "all.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
+  Replace("all.tmf", "my beds.", "<BD+>my beds.");  // to the record's end
+  BuildEdition("first", "garden");
   const std::string published = Get("shelf.tav");
   GivePassPhrase();
   {
@@ -156,6 +151,7 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   Highlight("the frost");
   WriteNote("walnut", "complain");
   WriteNote("Dog rose", "hips");
+  WriteNote("Litres", "thirsty");
   const uint32_t marked = Find("frost");
   PutCaret(marked, static_cast<uint32_t>(StoredText(marked).find("wait")));
   Bookmark("Stopped");
@@ -171,7 +167,10 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   shell::Brevio_CleanupInstance();
   EXPECT_TRUE(Get("shelf.tav") == published);
 
-  MakeSecondEdition();
+  Replace("all.tmf", "Gardens reward", "New words.<RD>Gardens reward");
+  Replace("all.tmf", "Thick branches", "All agree: Thick branches");
+  Replace("all.tmf", "Dear neighbour", "My dear neighbour");
+  BuildEdition("second", "first");
   OnMessage("Yes");
   Answer(kSheetDialog, kIdOk);
   ASSERT_NO_FATAL_FAILURE(OpenShadow());
@@ -185,6 +184,11 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   EXPECT_EQ(Hits("[Highlighter Yellow:branches or agree or July]"), 0u);
   EXPECT_EQ(Hits("[Note:complain] \"My dear\""), 1u);
   EXPECT_EQ(Hits("[Note:hips] Rosa"), 1u);
+  EXPECT_EQ(Hits("[Note:thirsty] Litres"), 1u);
+  EXPECT_THAT(StoredText(Find("Litres")),
+              Not(testing::ContainsRegex("Litres.*Litres")));  // it has not changed
+  SelectWords("My dear");
+  EXPECT_FALSE(CharFormat().bold);  // as the version before it ends
   Bookmark("Stopped");
   EXPECT_THAT(TextAtCaret().substr(Document_GetCaretPos(Text())), testing::StartsWith("wait for the frost"));
   EXPECT_THAT(TextAtCaret(),
