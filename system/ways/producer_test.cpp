@@ -25,7 +25,8 @@ TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
   uint32_t before = 0;
   for (const char* sentence :
        {"Gardens reward the patient", "Cut them while they sleep", "Thick branches wait for the frost",
-        "Dog rose, Rosa", "your walnut shades my beds", "Die Äpfel sind früh reif"}) {
+        "Dog rose, Rosa", "your walnut shades my beds", "Ten sacks of compost are due",
+        "Die Äpfel sind früh reif"}) {
     const uint32_t record = Find('"' + std::string(sentence) + '"');
     EXPECT_GT(record, std::exchange(before, record)) << sentence;
   }

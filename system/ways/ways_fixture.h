@@ -31,6 +31,8 @@ class WaysTest : public CommandTest {
         "<table border=1><tr><td>Quince<td>February</table>");
     Put("pear.png", {kPng, sizeof kPng - 1});
     Put("letter.rtf", R"({\rtf1\ansi Dear neighbour, your {\b walnut} shades my beds.\par})");
+    Put("bill.wp",
+        std::string(kWordPerfect5Head, sizeof kWordPerfect5Head - 1) + "Ten sacks of compost are due.\n");
     Put("diary.txt", "Die Äpfel sind früh reif.\n");
     Put("garden.atp",
         "/T Garden\n/N garden.tav\n/B Final Build\n"
@@ -39,6 +41,7 @@ class WaysTest : public CommandTest {
         "/F Word97\n" WORD_FIXTURES
         "garden.doc\n"
         "/F RTF\nletter.rtf\n"
+        "/F WP5x\nbill.wp\n"
         "/F Text\ndiary.txt\n");
   }
 
@@ -88,6 +91,7 @@ class WaysTest : public CommandTest {
   static std::string TextAtCaret() { return StoredText(Document_GetCaretRecord(Text())); }
 
  private:
+  static constexpr char kWordPerfect5Head[] = "\xFFWPC\x10\0\0\0\x01\x0A\0\x01\0\0\0\0";
   // A PNG of one pixel.
   static constexpr char kPng[] =
       "\x89\x50\x4E\x47\x0D\x0A\x1A\x0A\x00\x00\x00\x0D\x49\x48\x44\x52\x00\x00\x00\x01\x00\x00\x00\x01"
