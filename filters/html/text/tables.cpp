@@ -111,13 +111,7 @@ void Tables::EndTable() {
   flow_.LastingFormat() = outerParaFormat_;
 }
 
-void Tables::MeasureCell() {
-  if (const auto before = std::exchange(amountBeforeCell_, std::nullopt))
-    fullest_[cells_ - 1] = std::max(fullest_[cells_ - 1], flow_.GetAmount() - *before);
-}
-
 void Tables::EndPiece() {
-  MeasureCell();
   FixColumnWidths();
   hasPiece_ = hasRow_ = isInCell_ = false;
   flow_.EndTable(&open_.back().format);
@@ -133,12 +127,10 @@ void Tables::NeedCell() {
 
 void Tables::BeginCell(const Token& tag) {
   if (open_.empty()) return;
-  MeasureCell();
   if (!BeginColumn()) return flow_.Blank();
   spannedUntil_[cells_] = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
   SetColumnWidth(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), tag.HasAttr("colspan"));
   ++cells_;
-  if (ReadNumber(tag.SearchForAttr("colspan").value_or("")) <= 1) amountBeforeCell_ = flow_.GetAmount();
   flow_.BeginCell(ReadCellFormat(tag));
 
   formats_.Set({});
@@ -157,7 +149,6 @@ bool Tables::BeginColumn() {
     format.columnCount = 0;
     std::ranges::fill(format.columnWidths, 0);
     std::ranges::fill(spannedUntil_, 0);
-    std::ranges::fill(fullest_, 0);
     flow_.BeginTable(nullptr, 0);
   }
   if (!std::exchange(hasRow_, true)) {
@@ -185,26 +176,16 @@ void Tables::SetColumnWidth(int32_t width, bool spansColumns) {
                                    : std::max(known, width);
 }
 
-// Columns without a width share what is left by what they hold, within bounds that keep narrow ones readable.
 void Tables::FixColumnWidths() {
-  constexpr size_t kLeastShare = 10, kMostShare = 30;
-  const auto share = [this](size_t column) {
-    return static_cast<int32_t>(std::clamp(fullest_[column], +kLeastShare, +kMostShare));
-  };
   tagTABLE& table = open_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
   if (widths.size() > 1 && widths[0] == table.width) widths[0] = kAutomatic;
-  int32_t left = 100, shares = 0;
-  for (size_t i = 0; i < widths.size(); ++i) {
-    if (widths[i] == kAutomatic) {
-      shares += share(i);
-    } else if (widths[i] < 0) {
-      left -= widths[i] / kPercent;
-    }
+  int32_t left = 100, automatic = 0;
+  for (const int32_t width : widths) {
+    automatic += width == kAutomatic;
+    if (width < 0 && width != kAutomatic) left -= width / kPercent;
   }
-  for (size_t i = 0; i < widths.size(); ++i) {
-    if (widths[i] == kAutomatic) widths[i] = std::max(left * share(i) / shares, 1) * kPercent;
-  }
+  if (automatic) std::ranges::replace(widths, kAutomatic, std::max(left / automatic, 1) * kPercent);
 }
 
 // Outside a table the two stand in a cell of their own, which gives them their width and place.

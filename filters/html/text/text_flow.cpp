@@ -14,7 +14,6 @@ void TextFlow::Blank() {
 void TextFlow::Text(std::string_view text) {
   if (text.empty()) return;
   BeginContent();
-  amount_ += text.size();
   out_.SendText(text);
 }
 
@@ -32,9 +31,7 @@ void TextFlow::EndLine() {
 }
 
 void TextFlow::Picture(const std::string& name) {
-  constexpr size_t kLineLength = 80;
   BeginContent();
-  amount_ += kLineLength;
   const auto placement = flt::NewRecord<tagTAVXPICTURE>();
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }

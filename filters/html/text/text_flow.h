@@ -34,8 +34,6 @@ class TextFlow {
   // Its content is sent to the writer directly, up to TF_END_NOTE.
   void BeginNote(const FLTNOTE& note);
 
-  // How much has come so far: bytes of text, and a line of them for each picture.
-  size_t GetAmount() const { return amount_; }
   bool LineHasContent() const { return lineHasContent_; }
   bool IsBehindBullet() const { return paragraph_ == Paragraph::kBullet; }
 
@@ -97,7 +95,6 @@ class TextFlow {
   flt::CFltPara lasting_, own_;
   const char* style_ = nullptr;
   int32_t listDepth_ = 0;
-  size_t amount_ = 0;
   std::vector<std::string> destinations_;
   std::optional<Link> link_;
   bool isLinkSent_ = false;
