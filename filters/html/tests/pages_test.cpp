@@ -133,14 +133,6 @@ TEST_F(Pages, Tables) {
       {"<table width=100><td rowspan=3 id=x><td>a<tr><td>b<tr><td>c<tr><td>d",
        "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' "
        "END_TABLE({columns=[-5000 -5000]})"},
-<<<<<<< HEAD
-      {"<table><td>a<td>Donaudampfschifffahrtsgesellschaftskapitaen<tr><td "
-       "colspan=2>Nahrungsmittelhersteller",
-       "TABLE ROW CELL 'a' CELL 'Donaudampfschifffahrtsgesellschaftskapitaen' ROW CELL "
-       "'Nahrungsmittelhersteller' "
-       "END_TABLE({columns=[-2500 -7500]})"},
-=======
->>>>>>> parent of c3c33f8 (Columns of a web page's table that name no width share it by what they hold)
       {"<table><caption>a</caption><td width=100>b<tr><td width=200><tr><td width=300 colspan=2>",
        "TABLE ROW CELL 'a' ROW CELL 'b' ROW CELL ROW CELL END_TABLE({columns=[3000]})"},
       {"<table>a<table><td>b</table>c</table><table></table>",

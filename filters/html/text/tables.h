@@ -49,11 +49,6 @@ class Tables {
   bool hasPiece_ = false, hasRow_ = false, isInCell_ = false;
   uint32_t cells_ = 0;                                       // in this row
   int64_t rows_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
-<<<<<<< HEAD
-  size_t fullest_[TAVTABLE_MAX_COLUMNS]{};                   // the most that a cell of each column holds
-  std::optional<size_t> amountBeforeCell_;                   // of the last cell, unless that spans columns
-=======
->>>>>>> parent of c3c33f8 (Columns of a web page's table that name no width share it by what they hold)
 };
 
 }  // namespace html
