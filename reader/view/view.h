@@ -157,8 +157,8 @@ void TavView_SetWindowCaption(tagTAVVIEW* view);
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);
 uint32_t TavView_GetSecurity(ZWND view);
 // Closes the views whose infobase lies below this mount point, after asking; `view`, which may be null, keeps
-// its window. False at a refusal.
-bool CloseTavsOnDrive(ZWND view, std::string_view drive);
+// its window, and is not asked about again when that has been done. False at a refusal.
+bool CloseTavsOnDrive(ZWND view, std::string_view drive, bool wasAsked = false);
 
 // Empty when it cannot be read.
 std::string GetLocator(tagTAV* infobase);

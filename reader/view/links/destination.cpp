@@ -106,7 +106,9 @@ class Opening {
       const CViewState state = CViewState::SaveWithQuery(view_);
       const std::string current = LocatorOf(view_);
       if (!MayReuse()) return nullptr;
-      if (!CloseTavsOnDrive(view_, disc->mountPoint)) return nullptr;
+      // While it has clones, nobody is asked about saving.
+      const bool wasAsked = TavView_GetTavRefCount(TavView_GetRecord(view_)) == 1;
+      if (!CloseTavsOnDrive(view_, disc->mountPoint, wasAsked)) return nullptr;
       if (TavView_OpenInterMedia(current, locator)) return WithoutQuery(view_);
       if (!TavView_GetTav(view_)) return Cancelled();
       state.Restore(view_);

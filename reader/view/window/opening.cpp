@@ -308,7 +308,7 @@ bool TavView_Close(ZWND window, bool keepWindow) {
   return true;
 }
 
-bool CloseTavsOnDrive(ZWND kept, std::string_view drive) {
+bool CloseTavsOnDrive(ZWND kept, std::string_view drive, bool wasAsked) {
   const auto isOnDrive = [&](ZWND window) {
     tagTAV* infobase = TavView_GetTav(window);
     return infobase && LiesBelow(common::SplitUIL(GetLocator(infobase)).path, drive);
@@ -318,7 +318,7 @@ bool CloseTavsOnDrive(ZWND kept, std::string_view drive) {
         !(TavView_CanClose(window, false) && TavView_Close(window, false)))
       return false;
   }
-  return !isOnDrive(kept) || (TavView_CanClose(kept, false) && TavView_Close(kept, true));
+  return !isOnDrive(kept) || ((wasAsked || TavView_CanClose(kept, false)) && TavView_Close(kept, true));
 }
 
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view) {

@@ -64,5 +64,16 @@ TEST_F(Discs, TheReaderLetsGoOfTheDiscAndAsksForTheOtherOneAlsoOnTheWayBack) {
   EXPECT_EQ(Place(), "one 4");
 }
 
+TEST_F(Discs, ChangesOnAStickAreAskedAboutOnce) {
+  ASSERT_EQ(mount("tmpfs", kDrive, "tmpfs", 0, nullptr), 0);
+  std::filesystem::copy("one.tav", kDrive);
+  Start(std::string(kDrive) + "/one.tav");
+  Type("new");
+  OnMessage("No");
+  ChangeTo("TWO.TAV");
+  EXPECT_TRUE(Follow({{.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"}}));
+  EXPECT_EQ(Place(), "TWO 2");
+}
+
 }  // namespace
 }  // namespace reader::test
