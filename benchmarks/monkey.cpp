@@ -11,6 +11,7 @@
 
 #include "platform/conversation.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/sheet.h"
 #include "platform/desk/toolkit.h"
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/base/help_client.h"
@@ -63,8 +64,7 @@ class Monkey : public ViewTest {
   }
 
   void RunCommand() {
-    // Customize is not modal, and would wait for ever.
-    const std::set<std::string> leftOut{"Exit", "Close", "Close All", "Customize", "ToolBars"};
+    const std::set<std::string> leftOut{"Exit", "Close", "Close All"};
     const tagZRCMDINFOA* command = AnyOf(uikit::CmdMgr_EnumCommands(AnyOf(uikit::CmdMgr_EnumCategories())));
     if (leftOut.contains(command->lpszName) || command->nKind == CMDKIND_CONTROL) return;
     Trace(command->lpszName);
@@ -130,6 +130,11 @@ class Monkey : public ViewTest {
   void WatchDialogs() {
     QTimer::singleShot(1, &watch_, [this] {
       WatchDialogs();
+      for (QWidget* window :
+           QApplication::topLevelWidgets()) {  // Customize is not modal, and would wait for ever
+        if (window->isVisible() && !window->isModal() && Wnd_GetId(Wnd_FromWidget(window)) == kSheetDialog)
+          window->close();
+      }
       const QPointer<QDialog> dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
       if (!dialog || !dialog->isVisible() || dialog->property("played").toBool()) return;
       dialog->setProperty("played", true);
