@@ -3,7 +3,6 @@
 //
 //   html_benchmark [FOLDER]     the manual of the package sqlite3-doc, unless another is named
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -11,28 +10,17 @@
 #include "filters/html/reading/reader.h"
 #include "filters/tavflt.h"
 #include "platform/program.h"
+#include "timing.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 
 constexpr size_t kPages = 5;
-constexpr int kRounds = 5;
 
 [[noreturn]] void Stop(const char* reason) {
   std::fprintf(stderr, "%s\n", reason);
   std::exit(1);
-}
-
-double Best(const std::function<void()>& work) {
-  double best = 1e9;
-  for (int round = 0; round < kRounds; ++round) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(
-        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
 }
 
 double TimeReading(tagFLTSESSION* session, const std::string& page, const char* optionString) {

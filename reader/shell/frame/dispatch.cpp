@@ -73,6 +73,15 @@ void UpdateToolBarsSoon() {
   next = steady_clock::now() + kBetweenUpdates;
 }
 
+// That of the toolbar's box in which the window lies; else 0.
+uint32_t ToolBarCommandOf(ZWND window) {
+  for (; window; window = Wnd_GetParent(window)) {
+    if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
+      return Wnd_GetId(window);
+  }
+  return 0;
+}
+
 }  // namespace
 
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
@@ -87,15 +96,6 @@ void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
     Wnd_Activate(popup);
     Wnd_SetFocus(popup);
   }
-}
-
-// That of the toolbar's box in which the window lies; else 0.
-static uint32_t ToolBarCommandOf(ZWND window) {
-  for (; window; window = Wnd_GetParent(window)) {
-    if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
-      return Wnd_GetId(window);
-  }
-  return 0;
 }
 
 bool PreTranslate(ZWND target, Keystroke stroke) {
