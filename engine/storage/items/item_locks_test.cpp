@@ -134,6 +134,21 @@ TEST_F(ItemLocking, IsNotNeededByASoleWriter) {
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
+TEST_F(ItemLocking, OpensTheFileOnlyForWhatIsNew) {
+  auto ben = Open("Ben");
+  EXPECT_EQ(Take(*ben, kRecord), 1);
+  std::filesystem::rename(kLocks, "away");
+  EXPECT_EQ(Take(*ben, kRecord), 1);
+  EXPECT_EQ(Take(*ben, CBLockRecord::Of({.position = {8}})), -1);
+  std::filesystem::rename("away", kLocks);
+
+  // One who was alone meanwhile has a new file.
+  ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
+  EXPECT_EQ(Take(*ben, kRecord), 1);
+  platform::TestProcess ann({[] { return Take(*Open("Ann"), kRecord); }});
+  EXPECT_EQ(ann.Do(0), 0);
+}
+
 // Opens, locks, commits and closes; gives the number of locks taken. With `proves`, each lock that is held is
 // proved by a file that only one may have.
 int ComeAndGo(uint32_t seed, int times, bool proves) {

@@ -110,6 +110,7 @@ void CLockFile::DeleteFile(const std::string& path) {
 
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
+  held_.clear();  // the file, or the user of that number, may be another one
   if (view_.GetAccess() >= kOpenAsSoleWriter) return;
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
   if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
@@ -221,7 +222,14 @@ void CLockFile::Connect() {
 
 // ---- Locks.
 
+// The item names its holder too.
+std::string CLockFile::KeyOf(const LoggedItemLock& lock) {
+  std::string key(lock.item.begin(), lock.item.end());
+  return key += static_cast<char>(lock.kind);
+}
+
 void CLockFile::Release(uint16_t user, const std::vector<LoggedItemLock>& logged) {
+  for (const LoggedItemLock& lock : logged) ForgetHeld(lock);
   if (!Exists()) return;
   OpenLockFile open(*this);
   CTransaction& locks = GetTransaction();

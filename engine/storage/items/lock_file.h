@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <unordered_set>
 
 #include "engine/storage/pages/item_locks.h"
 #include "engine/storage/pages/page_file_transaction.h"
@@ -23,11 +24,17 @@ class CLockFile final : public ItemLocks {
   CTransaction& GetTransaction() { return *transaction_; }
   bool Exists() const;
 
+  // What users of this program hold is known without the file.
+  bool IsHeld(const LoggedItemLock& lock) const { return held_.contains(KeyOf(lock)); }
+  void NoteHeld(const LoggedItemLock& lock) { held_.insert(KeyOf(lock)); }
+  void ForgetHeld(const LoggedItemLock& lock) { held_.erase(KeyOf(lock)); }
+
   void Create(std::string_view userName, bool isFirstUser) override;
   void Delete() override;
   void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override;
 
  private:
+  static std::string KeyOf(const LoggedItemLock& lock);
   std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }
   bool IsOwn(const std::string& path) const;
   void DeleteFile(const std::string& path);
@@ -38,6 +45,7 @@ class CLockFile final : public ItemLocks {
 
   CPageFileView& view_;
   std::string userName_;
+  std::unordered_set<std::string> held_;
   std::unique_ptr<CPageFileTransaction> transaction_;
   size_t opened_ = 0;
 };

@@ -1,5 +1,7 @@
 #include "engine/storage/items/lock_scope.h"
 
+#include <utility>
+
 #include "common/exception.h"
 #include "engine/storage/items/item_access.h"
 
@@ -11,18 +13,23 @@ CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
   CLockFile* file = CLockFile::Of(view);
   // While nobody is registered there is no lock file either.
   if (view.GetAccess() >= kOpenAsSoleWriter || !file || (user_ == 0 && !file->Exists())) return;
-  file->Open();
-  try {
-    file->GetTransaction().StartSubtransaction();
-  } catch (...) {
-    file->Close();
-    throw;
-  }
   file_ = file;
 }
 
+void CALockFileScope::Open() {
+  if (isOpen_) return;
+  file_->Open();
+  try {
+    file_->GetTransaction().StartSubtransaction();
+  } catch (...) {
+    file_->Close();
+    throw;
+  }
+  isOpen_ = true;
+}
+
 CALockFileScope::~CALockFileScope() {
-  if (!file_) return;
+  if (!isOpen_) return;
   try {
     file_->GetTransaction().Rollback();
   } catch (const common::CException&) {
@@ -32,15 +39,26 @@ CALockFileScope::~CALockFileScope() {
 
 // The locks are noted in the user's undo file first: should he die, whoever cleans up finds them there.
 void CALockFileScope::Commit() {
-  if (!file_) return;
-  for (LoggedItemLock& lock : taken_) transaction_.LogItemLock(std::move(lock));
-  taken_.clear();
+  if (!isOpen_) return;
+  const std::vector<LoggedItemLock> taken = std::exchange(taken_, {});
+  for (const LoggedItemLock& lock : taken) transaction_.LogItemLock(lock);
   file_->GetTransaction().Commit();
+  if (user_ != 0)
+    for (const LoggedItemLock& lock : taken) file_->NoteHeld(lock);
   file_->GetTransaction().StartSubtransaction();
 }
 
 template <class LockItem>
-uint16_t CALockFileScope::FindHolder(const LockItem& lock) const {
+LoggedItemLock CALockFileScope::MakeLogged(LockItem lock) const {
+  lock.holder = user_;
+  common::ByteWriter out;
+  Compress(LockItem::kKind.trees[0].elements, EntryStatus::Live, &lock, Fields::All, out);
+  return {LockItem::kLogged, 0, out.Take()};
+}
+
+template <class LockItem>
+uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
+  Open();
   LockItem held;
   const EntryStatus status = PhysicalRetrieve(file_->GetTransaction(), ItemKey<LockItem>{lock}, &held);
   return status == EntryStatus::NotFound || IsMarker(status) ? 0 : held.holder;
@@ -49,15 +67,15 @@ uint16_t CALockFileScope::FindHolder(const LockItem& lock) const {
 template <class LockItem>
 void CALockFileScope::Lock(LockItem lock) {
   if (!file_) return;
+  LoggedItemLock logged = MakeLogged(lock);
+  if (file_->IsHeld(logged)) return;
   while (const uint16_t holder = FindHolder(lock)) {
     if (holder == user_) return;
     if (IsGone(holder)) PhysicalRemove(file_->GetTransaction(), lock);
   }
   lock.holder = user_;
   Store(file_->GetTransaction(), lock);
-  common::ByteWriter out;
-  Compress(LockItem::kKind.trees[0].elements, EntryStatus::Live, &lock, Fields::All, out);
-  taken_.push_back({LockItem::kLogged, 0, out.Take()});
+  taken_.push_back(std::move(logged));
 }
 
 template <class LockItem>
@@ -65,6 +83,7 @@ bool CALockFileScope::Unlock(const LockItem& lock) {
   if (!file_) return true;
   if (user_ == 0 || FindHolder(lock) != user_) return false;
   PhysicalRemove(file_->GetTransaction(), lock);
+  file_->ForgetHeld(MakeLogged(lock));
   return true;
 }
 
@@ -80,7 +99,7 @@ bool CALockFileScope::IsGone(uint16_t holder) {
 #define LOCKS(Item)                                         \
   template void CALockFileScope::Lock<Item>(Item);          \
   template bool CALockFileScope::Unlock<Item>(const Item&); \
-  template uint16_t CALockFileScope::FindHolder<Item>(const Item&) const;
+  template uint16_t CALockFileScope::FindHolder<Item>(const Item&);
 LOCKS(CBLockField)
 LOCKS(CBLockFieldName)
 LOCKS(CBLockResource)

@@ -12,9 +12,10 @@
 
 namespace storage {
 
-// Keeps all other users waiting at the lock file as long as it lives: make it for one operation. Locks that
-// are not committed go with it; the others go when the transaction's level ends, or are released by others
-// when their holder dies. When the file has one writer only, every lock is granted and none is stored.
+// Once it needs the lock file, it keeps all other users waiting there as long as it lives: make it for one
+// operation. Locks that are not committed go with it; the others go when the transaction's level ends, or are
+// released by others when their holder dies. When the file has one writer only, every lock is granted and none
+// is stored.
 class CALockFileScope {
  public:
   explicit CALockFileScope(CPageFileTransaction& transaction);
@@ -29,25 +30,29 @@ class CALockFileScope {
   template <class LockItem>
   bool Unlock(const LockItem& lock);
   template <class LockItem>
-  bool IsLocked(const LockItem& lock) const {  // by another user
+  bool IsLocked(const LockItem& lock) {  // by another user
     const uint16_t holder = file_ ? FindHolder(lock) : 0;
     return holder != 0 && holder != user_;
   }
   template <class LockItem>
-  bool IsLockedByMe(const LockItem& lock) const {
+  bool IsLockedByMe(const LockItem& lock) {
     return !file_ || FindHolder(lock) == user_;
   }
 
   void Commit();
 
  private:
+  void Open();
   template <class LockItem>
-  uint16_t FindHolder(const LockItem& lock) const;  // 0: nobody
-  bool IsGone(uint16_t holder);                     // throws when he is alive
+  LoggedItemLock MakeLogged(LockItem lock) const;  // as this user's
+  template <class LockItem>
+  uint16_t FindHolder(const LockItem& lock);  // 0: nobody
+  bool IsGone(uint16_t holder);               // throws when he is alive
 
   CPageFileTransaction& transaction_;
   CLockFile* file_ = nullptr;  // null: no locks are needed
   uint16_t user_ = 0;
+  bool isOpen_ = false;
   std::vector<LoggedItemLock> taken_;
 };
 
