@@ -1,6 +1,7 @@
-// Asks an infobase and a full-text table of SQLite (FTS5, which keeps the texts too) to store the same
-// records and to answer the same questions, and prints what the infobase needs in relation to SQLite. Each
-// line is measured in new processes for either side. A question is asked
+// Asks an infobase, a full-text table of SQLite (FTS5) and a database of Xapian to store the same records,
+// texts and all, and to answer the same questions, and prints what the infobase needs in relation to either.
+// Each line is measured in new processes, the sides in turn; what counts is the best round. A question is
+// asked
 //
 //   cold   with the file on the disk alone, as after the machine has started
 //   first  with the file in the system's memory, but nothing read by the program
@@ -9,19 +10,24 @@
 //   comparison [MEGABYTES [RECORDS]]  words as frequent as in a language; 200, and 2500 records for each
 //   comparison 580 1000000            a million records of 100 words
 //   comparison book                   the King James Bible, from the program "bible"
+//   comparison FILE                   the lines of a text
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <xapian.h>
 
 #include <algorithm>
+#include <array>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
 #include <functional>
 #include <random>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -55,9 +61,15 @@ class Clock {
   Times last_ = Now();
 };
 
+// As each side wants it asked.
+struct Wording {
+  std::string query, match;
+  Xapian::Query xapian;
+};
+
 struct Question {
   const char* what;
-  std::string query, match;
+  std::vector<Wording> wordings;          // asked one after the other
   bool isRanked = false, isRead = false;  // asks for the ten best, for the text of the first ten
 };
 
@@ -105,8 +117,8 @@ class Infobase {
     Check(Tav_CloseRecord(record, nullptr));
     Check(Tav_CommitA(infobase_, nullptr, nullptr));
   }
-  uint32_t Ask(const Question& question) {
-    Check(Tav_ChangeQueryA(binder_, question.query.c_str(), nullptr, nullptr));
+  uint32_t Ask(const Question& question, const Wording& wording) {
+    Check(Tav_ChangeQueryA(binder_, wording.query.c_str(), nullptr, nullptr));
     tagTAVCOUNT count;
     TAV_INIT(count);
     Check(Tav_GetCount(page_, &count));
@@ -156,12 +168,12 @@ class Table {
     if (sqlite3_step(update) != SQLITE_DONE) Fail(sqlite3_errmsg(db_));
     sqlite3_finalize(update);
   }
-  uint32_t Ask(const Question& question) {
+  uint32_t Ask(const Question& question, const Wording& wording) {
     const std::string match = " FROM texts WHERE texts MATCH ?";
-    if (question.isRanked) return Step("SELECT rowid" + match + " ORDER BY rank LIMIT 10", question.match);
-    if (question.isRead) Step("SELECT text" + match + " ORDER BY rowid LIMIT 10", question.match);
+    if (question.isRanked) return Step("SELECT rowid" + match + " ORDER BY rank LIMIT 10", wording.match);
+    if (question.isRead) Step("SELECT text" + match + " ORDER BY rowid LIMIT 10", wording.match);
     sqlite3_stmt* ask = Prepare("SELECT count(*)" + match);
-    Bind(ask, 1, question.match);
+    Bind(ask, 1, wording.match);
     if (sqlite3_step(ask) != SQLITE_ROW) Fail(sqlite3_errmsg(db_));
     const auto hits = static_cast<uint32_t>(sqlite3_column_int64(ask, 0));
     sqlite3_finalize(ask);
@@ -190,6 +202,49 @@ class Table {
   }
 
   sqlite3* db_;
+};
+
+class Database {
+ public:
+  static constexpr char kFile[] = "texts.xapian";  // a folder
+
+  void Build() {
+    Xapian::WritableDatabase database(kFile, Xapian::DB_CREATE);
+    ForEachText([&](const std::string& text) { database.add_document(MakeDocument(text)); });
+    database.commit();
+  }
+  void Open(bool writes) {
+    if (writes)
+      writable_ = Xapian::WritableDatabase(kFile, Xapian::DB_OPEN);
+    else
+      database_ = Xapian::Database(kFile);
+  }
+  void Change(uint32_t index, const std::string& text) {
+    writable_.replace_document(index + 1, MakeDocument(text));
+    writable_.commit();
+  }
+  uint32_t Ask(const Question& question, const Wording& wording) {
+    Xapian::Enquire enquire(database_);
+    enquire.set_query(wording.xapian);
+    if (question.isRanked) return enquire.get_mset(0, 10).size();
+    enquire.set_weighting_scheme(Xapian::BoolWeight());
+    const Xapian::MSet found = enquire.get_mset(0, question.isRead ? 10 : 0, database_.get_doccount());
+    for (auto hit = found.begin(); hit != found.end(); ++hit) hit.get_document().get_data();
+    return found.get_matches_estimated();  // exact, as all are checked
+  }
+
+ private:
+  static Xapian::Document MakeDocument(const std::string& text) {
+    Xapian::Document document;
+    document.set_data(text);
+    Xapian::TermGenerator words;
+    words.set_document(document);
+    words.index_text(text);
+    return document;
+  }
+
+  Xapian::Database database_;
+  Xapian::WritableDatabase writable_;
 };
 
 struct Cost {
@@ -221,12 +276,17 @@ Cost Measure(const std::function<Cost()>& work) {
   return cost;
 }
 
-Cost Median(int count, const std::function<Cost(int)>& measure) {
-  std::vector<Cost> costs;
-  for (int i = 0; i < count; ++i) costs.push_back(measure(i));
-  std::ranges::sort(costs, {}, [](const Cost& cost) { return cost.first.passed; });
-  return costs[count / 2];
+void TakeBest(Cost& best, const Cost& cost) {
+  const auto take = [](double& least, double time) { least = least == 0 ? time : std::min(least, time); };
+  take(best.first.passed, cost.first.passed);
+  take(best.first.processor, cost.first.processor);
+  take(best.cold, cost.cold);
+  take(best.again, cost.again);
+  take(best.memory, cost.memory);
+  best.hits = cost.hits;
 }
+
+using Costs = std::array<Cost, 3>;  // own, SQLite's and Xapian's
 
 template <class Side>
 Cost MeasureBuild() {
@@ -237,7 +297,7 @@ Cost MeasureBuild() {
   });
 }
 
-// Records anywhere get the texts of others.
+// The median of saves in which records anywhere get the texts of others.
 template <class Side>
 Cost MeasureSaves() {
   return Measure([] {
@@ -249,100 +309,194 @@ Cost MeasureSaves() {
     Side side;
     side.Open(true);
     std::mt19937 random(1);
-    return Median(static_cast<int>(texts.size()), [&](int i) {
+    std::vector<Cost> costs;
+    for (const std::string& text : texts) {
       Clock clock;
-      side.Change(random() % records, texts[i]);
-      return Cost{clock.Lap()};
-    });
+      side.Change(random() % records, text);
+      costs.push_back({clock.Lap()});
+    }
+    std::ranges::sort(costs, {}, [](const Cost& cost) { return cost.first.passed; });
+    return costs[costs.size() / 2];
   });
 }
 
+std::vector<std::filesystem::path> FilesOf(const char* path) {
+  if (!std::filesystem::is_directory(path)) return {path};
+  std::vector<std::filesystem::path> files;
+  for (const auto& file : std::filesystem::directory_iterator(path)) files.push_back(file.path());
+  return files;
+}
+
+double SizeOf(const char* path) {
+  double size = 0;
+  for (const auto& file : FilesOf(path)) size += static_cast<double>(std::filesystem::file_size(file));
+  return size;
+}
+
 void DropFromSystemCache(const char* path) {
-  const int file = open(path, O_RDONLY);
-  if (file < 0 || posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED) != 0) Fail("A file stays in memory.");
-  close(file);
+  for (const auto& name : FilesOf(path)) {
+    const int file = open(name.c_str(), O_RDONLY);
+    if (file < 0 || posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED) != 0) Fail("A file stays in memory.");
+    close(file);
+  }
 }
 
 template <class Side>
-Cost MeasureQuestion(const Question& question) {
+void MeasureQuestion(const Question& question, Cost& best) {
   const auto ask = [&] {
     Side side;
     side.Open(false);
+    const auto askAll = [&] {
+      uint32_t hits = 0;
+      for (const Wording& wording : question.wordings) hits += side.Ask(question, wording);
+      return hits;
+    };
     Clock clock;
-    Cost cost{.hits = side.Ask(question)};
+    Cost cost{.hits = askAll()};
     cost.first = clock.Lap();
     cost.again = cost.first.passed;
     for (int round = 1; round < kRounds; ++round) {
-      side.Ask(question);
+      askAll();
       cost.again = std::min(cost.again, clock.Lap().passed);
     }
     return cost;
   };
-  const Cost cold = Median(kProcesses, [&](int) {
-    DropFromSystemCache(Side::kFile);
-    return Measure(ask);
-  });
-  Cost cost = Median(kProcesses, [&](int) { return Measure(ask); });
-  cost.cold = cold.first.passed;
-  return cost;
+  DropFromSystemCache(Side::kFile);
+  const double cold = Measure(ask).first.passed;
+  Cost cost = Measure(ask);
+  cost.cold = cold;
+  TakeBest(best, cost);
 }
 
-void Print(const char* what, const Cost& own, const Cost& peer) {
-  printf("%-26s %8.1f %8.1f %6.2f %9.2f %6.0f %6.2f", what, own.first.passed, peer.first.passed,
-         own.first.passed / peer.first.passed, own.first.processor / peer.first.processor, own.memory,
-         own.memory / peer.memory);
+Costs MeasureQuestion(const Question& question) {
+  Costs best{};
+  for (int i = 0; i < kProcesses; ++i) {
+    MeasureQuestion<Infobase>(question, best[0]);
+    MeasureQuestion<Table>(question, best[1]);
+    MeasureQuestion<Database>(question, best[2]);
+  }
+  return best;
+}
+
+void Print(const char* what, const Costs& costs) {
+  const Cost& own = costs[0];
+  printf("%-26s %8.1f %5.0f", what, own.first.passed, own.memory);
+  for (const Cost& peer : std::span(costs).subspan(1)) {
+    const auto print = [](double own, double peer) {
+      own == 0 ? printf(" %6s", "") : printf(" %6.2f", own / peer);
+    };
+    printf("  ");
+    print(own.cold, peer.cold);
+    print(own.first.passed, peer.first.passed);
+    print(own.again, peer.again);
+    print(own.first.processor, peer.first.processor);
+    print(own.memory, peer.memory);
+  }
+}
+
+std::string Join(const std::vector<std::string>& words, const std::string& between) {
+  std::string joined;
+  for (const std::string& word : words) joined += (joined.empty() ? "" : between) + word;
+  return joined;
+}
+
+Wording MakeWording(const std::string& begin, const std::string& end, const std::string& match,
+                    Xapian::Query::op how, const std::vector<std::string>& words, uint32_t window = 0) {
+  return {begin + Join(words, " ") + end, match, Xapian::Query(how, words.begin(), words.end(), window)};
+}
+Wording AskForBest(const std::vector<std::string>& words) {
+  return MakeWording("[rank,10:[sum:", "]]", Join(words, " OR "), Xapian::Query::OP_OR, words);
+}
+
+// Three words at a time, as readers of the text would ask for them: common ones come often.
+std::vector<Wording> DrawWords() {
+  constexpr size_t kDrawn = 20 * 3;
+  size_t records = 0, at = 0;
+  ForEachText([&](const std::string&) { ++records; });
+  std::mt19937 random(1);
+  std::vector<std::string> words;
+  ForEachText([&](const std::string& text) {
+    if (at++ < words.size() * records / kDrawn || words.size() == kDrawn || text.empty()) return;
+    const size_t begin = text.find(' ', random() % text.size()) + 1;  // the first word behind the last blank
+    const auto isLetter = [](char c) { return std::islower(static_cast<unsigned char>(c)) != 0; };
+    const std::string word(text.begin() + begin,
+                           std::find_if_not(text.begin() + begin, text.end(), isLetter));
+    if (!word.empty()) words.push_back(word);
+  });
+  std::ranges::shuffle(words, random);
+  std::vector<Wording> drawn;
+  for (size_t i = 0; i + 3 <= words.size(); i += 3) drawn.push_back(AskForBest({&words[i], &words[i] + 3}));
+  return drawn;
 }
 
 std::vector<Question> MakeQuestions(const std::string& common, const std::string& other,
                                     const std::string& third, const std::string& rare) {
-  const std::string three = common + ' ' + other + ' ' + third,
-                    any = common + " OR " + other + " OR " + third;
+  using Xapian::Query;
+  const std::vector<std::string> three{common, other, third};
+  const Wording word{common, common, Query(common)};
   return {
-      {"a common word", common, common},
-      {"its first ten records", common, common, false, true},
-      {"two common words", "[and:" + common + ' ' + other + ']', common + ' ' + other},
-      {"a common and a rare word", "[and:" + common + ' ' + rare + ']', common + ' ' + rare},
-      {"a phrase", "[orderedprox,0:" + common + ' ' + other + ']', '"' + common + ' ' + other + '"'},
-      {"a word near another", "[windowprox,7:" + other + ' ' + third + ']',
-       "NEAR(" + other + ' ' + third + ", 5)"},
-      {"any of three words", "[or:" + three + ']', any},
-      {"the ten best for them", "[rank,10:[sum:" + three + "]]", any, true},
-      {"a*", "a*", "a*"},
+      {"a common word", {word}},
+      {"its first ten records", {word}, false, true},
+      {"two common words", {MakeWording("[and:", "]", common + ' ' + other, Query::OP_AND, {common, other})}},
+      {"a common and a rare word",
+       {MakeWording("[and:", "]", common + ' ' + rare, Query::OP_AND, {common, rare})}},
+      {"a phrase",
+       {MakeWording("[orderedprox,0:", "]", '"' + common + ' ' + other + '"', Query::OP_PHRASE,
+                    {common, other}, 2)}},
+      {"a word near another",
+       {MakeWording("[windowprox,7:", "]", "NEAR(" + other + ' ' + third + ", 5)", Query::OP_NEAR,
+                    {other, third}, 7)}},
+      {"any of three words", {MakeWording("[or:", "]", Join(three, " OR "), Query::OP_OR, three)}},
+      {"the ten best for them", {AskForBest(three)}, true},
+      {"the same, 20 times drawn", DrawWords(), true},
+      {"a*", {{"a*", "a*", Query(Query::OP_WILDCARD, "a")}}},
   };
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
+  const std::string text = count > 1 ? arguments[1] : "200";
+  const std::filesystem::path source = std::filesystem::absolute(text);
+  const bool isBook = text == "book", isFile = !isBook && std::filesystem::is_regular_file(source);
   std::string folder = std::filesystem::temp_directory_path() / "comparison_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);
-  const bool isBook = count > 1 && std::string(arguments[1]) == "book";
   Measure([&] {  // apart, or its memory would count for every process that follows
-    const uint64_t megabytes = count > 1 ? std::max(1ull, strtoull(arguments[1], nullptr, 10)) : 200;
+    const uint64_t megabytes = std::max(1ull, strtoull(text.c_str(), nullptr, 10));
     const uint64_t records =
         count > 2 ? std::max(100ull, strtoull(arguments[2], nullptr, 10)) : megabytes * 2500;
-    isBook ? TakeBook() : MakeTexts(megabytes, records);
+    if (isBook)
+      TakeBook();
+    else if (isFile)
+      std::filesystem::copy_file(source, kTexts);
+    else
+      MakeTexts(megabytes, records);
     return Cost{};
   });
   const std::vector<Question> questions =
-      isBook ? MakeQuestions("and", "the", "lord", "bethlehem")
-             : MakeQuestions(MakeWord(3), MakeWord(5), MakeWord(40), MakeWord(5000));
+      isBook   ? MakeQuestions("and", "the", "lord", "bethlehem")
+      : isFile ? MakeQuestions("of", "the", "first", "harbor")
+               : MakeQuestions(MakeWord(3), MakeWord(5), MakeWord(40), MakeWord(5000));
 
-  printf("%-26s %8s %8s %6s %9s %6s %6s %6s %6s\n", "", "ms", "SQLite", "ratio", "processor", "MB", "ratio",
-         "cold", "again");
-  Print("building", MeasureBuild<Infobase>(), MeasureBuild<Table>());
-  const double own = static_cast<double>(std::filesystem::file_size(Infobase::kFile)),
-               peer = static_cast<double>(std::filesystem::file_size(Table::kFile));
-  printf("%14s   file %.0f MB, %.2f\n", "", own / 1e6, own / peer);
+  printf("%-26s %8s %5s", "", "ms", "MB");
+  for (const char* peer : {"SQLite", "Xapian"})
+    printf("  %6s %6s %6s %6s %6s", "cold", peer, "again", "CPU", "MB");
+  printf("\n");
+  Print("building", {MeasureBuild<Infobase>(), MeasureBuild<Table>(), MeasureBuild<Database>()});
+  const double own = SizeOf(Infobase::kFile);
+  printf("   file %.0f MB, %.2f and %.2f\n", own / 1e6, own / SizeOf(Table::kFile),
+         own / SizeOf(Database::kFile));
   for (const Question& question : questions) {
-    const Cost own = MeasureQuestion<Infobase>(question), peer = MeasureQuestion<Table>(question);
-    Print(question.what, own, peer);
-    printf(" %6.2f %6.2f   %u hits", own.cold / peer.cold, own.again / peer.again, own.hits);
-    if (own.hits != peer.hits) printf(", SQLite finds %u", peer.hits);
+    const Costs costs = MeasureQuestion(question);
+    Print(question.what, costs);
+    printf("   %u hits", costs[0].hits);
+    if (costs[0].hits != costs[1].hits) printf(", SQLite finds %u", costs[1].hits);
+    if (costs[0].hits != costs[2].hits) printf(", Xapian finds %u", costs[2].hits);
     printf("\n");
   }
-  Print("saving one changed record", MeasureSaves<Infobase>(), MeasureSaves<Table>());
+  Print("saving one changed record",
+        {MeasureSaves<Infobase>(), MeasureSaves<Table>(), MeasureSaves<Database>()});
   printf("\n");
   std::filesystem::current_path("/");
   std::filesystem::remove_all(folder);
