@@ -131,10 +131,11 @@ class CCommandLink : public CLink {
   CCommandLink(ZWND view, std::string name) : CLink(view), name_(std::move(name)) {}
 
   bool Execute() override {
-    uint32_t id = uikit::CmdMgr_GetCommandID(name_);
+    const uint32_t id = uikit::CmdMgr_GetCommandID(name_);
     const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
     // Follow Link would find this very link at the caret, for ever.
-    if (!command || command->nKind == CMDKIND_CONTROL || id == kCmdFollowLink) id = 0;
+    if (!command || command->nKind == CMDKIND_CONTROL || id == kCmdFollowLink)
+      return uikit::Brevio_Fail(10661, {name_});
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));
     return true;
   }
