@@ -11,7 +11,9 @@ inline constexpr char kObjectClass[] = "Brixa Object";
 enum : uint32_t {
   OBJECT_EVENT_SETFOCUS = 1,
   OBJECT_EVENT_KILLFOCUS = 2,
-  OBJECT_EVENT_CLICK = 3,      // the button went up: 0, the mouse's key flags
+  // The button went up: 0, the mouse's key flags. Where the object has a link it is told when the button goes
+  // down: const tagOBJLINK* in the window, the key flags.
+  OBJECT_EVENT_CLICK = 3,
   OBJECT_EVENT_ACTIVATE = 4,   // a double click, as above; or Enter: 0, the high word of the key's lparam
   OBJECT_EVENT_HRANGE = 5,     // 0, the object's width in pixels less 1: the range includes the page
   OBJECT_EVENT_HPAGE = 6,      // the window's width

@@ -35,12 +35,21 @@ void StartObjectWindow() {
 
 ObjectWindow::ObjectWindow(ZWND window) : Control(window) {
   client_.user = window;
-  client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t, uintptr_t) -> intptr_t {
-    const auto shown = static_cast<ZWND>(client->user);
-    if (code == OBJ_CLIENT_CHANGED || code == OBJ_CLIENT_REPAINT) desk::Wnd_Invalidate(shown);
-    if (code == OBJ_CLIENT_REPAINT) desk::Wnd_Update(shown);
+  client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) -> intptr_t {
+    Tell<ObjectWindow>(static_cast<ZWND>(client->user),
+                       [&](ObjectWindow& pane) { pane.OnObjectNews(code, first, second); });
     return 0;
   };
+}
+
+void ObjectWindow::OnObjectNews(uint32_t code, uintptr_t first, uintptr_t second) {
+  if (code == OBJ_CLIENT_CHANGED || code == OBJ_CLIENT_REPAINT) desk::Wnd_Invalidate(Window());
+  if (code == OBJ_CLIENT_REPAINT) desk::Wnd_Update(Window());
+  const auto* const area = reinterpret_cast<const tagOBJLINK*>(first);
+  if ((code != OBJ_CLIENT_LINK_CLICKED && code != OBJ_CLIENT_LINK_DOUBLE_CLICKED) || !area) return;
+  const tagOBJLINK clicked{area->link, area->rect.Moved(across_.Origin(), down_.Origin())};
+  Notify(code == OBJ_CLIENT_LINK_CLICKED ? OBJECT_EVENT_CLICK : OBJECT_EVENT_ACTIVATE,
+         reinterpret_cast<uintptr_t>(&clicked), second);
 }
 
 intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -71,14 +80,20 @@ intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpara
     case desk::WM_KILLFOCUS:
       Notify(OBJECT_EVENT_KILLFOCUS);
       return 0;
+    case desk::WM_MOUSEMOVE:
+      if (!OfferToObject(message, wparam, lparam)) desk::Wnd_SetCursor(Window(), desk::Cursor::kArrow);
+      return 0;
     case desk::WM_LBUTTONDOWN:
       desk::Wnd_SetFocus(Window());
+      objectHasPress_ = OfferToObject(message, wparam, lparam);
       return 0;
     case desk::WM_LBUTTONUP:
-      Notify(OBJECT_EVENT_CLICK, 0, wparam);
+      if (!OfferToObject(message, wparam, lparam) && !std::exchange(objectHasPress_, false))
+        Notify(OBJECT_EVENT_CLICK, 0, wparam);
       return 0;
     case desk::WM_LBUTTONDBLCLK:
-      Notify(OBJECT_EVENT_ACTIVATE, 0, wparam);
+      objectHasPress_ = OfferToObject(message, wparam, lparam);
+      if (!objectHasPress_) Notify(OBJECT_EVENT_ACTIVATE, 0, wparam);
       return 0;
     case desk::WM_GETDLGCODE:
       return desk::DLGC_WANTARROWS | desk::DLGC_WANTCHARS;
@@ -232,6 +247,13 @@ bool ObjectWindow::OnChar(uint32_t character) {
     return false;
   }
   return true;
+}
+
+// Following a link may show another object, or end the window.
+bool ObjectWindow::OfferToObject(uint32_t message, uintptr_t keys, intptr_t point) {
+  const std::shared_ptr<CHandlerObject> object = object_;
+  return object &&
+         object->EventHandler(Window(), across_.Origin(), down_.Origin(), message, keys, point) != 0;
 }
 
 void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {

@@ -46,6 +46,8 @@ class ObjectWindow : public Control {
   void LayOut();
   void ReportPosition(desk::Bar bar);
   void PrintInto(ZDC printer, const ZRECT& room);
+  void OnObjectNews(uint32_t code, uintptr_t first, uintptr_t second);
+  bool OfferToObject(uint32_t message, uintptr_t keys, intptr_t point);
   bool OnKey(uint32_t key, intptr_t lparam);
   bool OnChar(uint32_t character);
   void OnWheel(desk::Bar bar, uintptr_t wparam);
@@ -62,6 +64,7 @@ class ObjectWindow : public Control {
   bool fitsWindow_ = false;
   ScrolledAxis across_, down_;
   WheelCounter wheel_;
+  bool objectHasPress_ = false;  // until the button is released
 };
 
 }  // namespace controls

@@ -100,6 +100,16 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
   EXPECT_EQ(heard_[OBJECT_EVENT_CLICK], MK_SHIFT);
   EXPECT_EQ(heard_[OBJECT_EVENT_ACTIVATE], MK_SHIFT | MK_LBUTTON);
 
+  ZRECT link;
+  const auto note = [](void* place, uint32_t code, uintptr_t first, uintptr_t) {
+    if (code == OBJECT_EVENT_CLICK && first)
+      *static_cast<ZRECT*>(place) = reinterpret_cast<const tagOBJLINK*>(first)->rect;
+    return 0;
+  };
+  Object_SetEventHandler(window_, note, &link);
+  Click(window_, {190, 104});
+  EXPECT_EQ(link, ZRECT::At({188, 102}, {10, 10}));
+
   const auto destroy = [](void* window, uint32_t code, uintptr_t, uintptr_t) {
     if (code == OBJECT_EVENT_ACTIVATE) Wnd_Destroy(static_cast<ZWND>(window));
     return 0;

@@ -1,5 +1,6 @@
 #include "reader/view/links/view_state.h"
 
+#include "controls/object.h"
 #include "platform/desk/frame.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/destination.h"
@@ -17,6 +18,8 @@ CViewState CViewState::Save(ZWND view) {
   state.control_ = TavView_GetActiveCtlID(view, state.tab_);
   if (const uint32_t mode = Document_GetViewRecords(record->document)) state.mode_ = mode;
   Document_GetViewPos(record->document, &state.position_);
+  Object_GetObjectID(record->object, &state.object_);
+  state.fitsWindow_ = Object_GetFitWindow(record->object);
   return state;
 }
 
@@ -52,6 +55,9 @@ ZWND CViewState::Restore(ZWND view) const {
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
   ShowSomeRecords(view);
   Document_SetViewPos(document, &position_);
+  const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
+  Object_SetFitWindow(pane, fitsWindow_);
+  Object_SetObjectID(pane, &object_);
   uikit::Brevio_SetError({});
   return view;
 }

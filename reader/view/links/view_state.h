@@ -15,7 +15,7 @@ class CViewState {
   // Makes a view of its infobase the active one, and answers that: `view` where it can be, else another. Null
   // when that fails or the user cancels.
   ZWND ShowInfobase(ZWND view) const;
-  // The same, and then puts back tab, query, records and place.
+  // The same, and then puts back tab, query, records, place and object.
   ZWND Restore(ZWND view) const;
 
  private:
@@ -24,6 +24,8 @@ class CViewState {
   int32_t tab_ = 0, control_ = 0;
   uint32_t mode_ = DOCUMENT_VIEW_ALL;
   tagDOCUMENTVIEWPOS position_{};
+  tagTAVID object_{};  // in the object pane
+  int32_t fitsWindow_ = 0;
   std::optional<Query> query_;
 };
 

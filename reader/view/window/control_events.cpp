@@ -187,11 +187,23 @@ void SetPage(tagTAVVIEW::ScrollBar& bar, uintptr_t page) {
   UpdateScrollBar(bar);
 }
 
+void FollowObjectLink(const tagTAVVIEW* view, const tagOBJLINK& area) {
+  const ZRECT place = Wnd_ToScreen(view->object, area.rect);
+  TavView_ExecuteLink(view->window, area.link,
+                      ZRECT::At(Wnd_FromScreen(view->document, place.TopLeft()), place.Size()), false);
+}
+
 int32_t ObjectEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
   switch (code) {
     case OBJECT_EVENT_SETFOCUS:
-    case OBJECT_EVENT_CLICK:
       Activate(view, view->object);
+      break;
+    case OBJECT_EVENT_CLICK:
+    case OBJECT_EVENT_ACTIVATE:
+      if (!first)
+        Activate(view, view->object);
+      else if ((code == OBJECT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
+        FollowObjectLink(view, *reinterpret_cast<const tagOBJLINK*>(first));
       break;
     case OBJECT_EVENT_HRANGE:
       SetRange(view->scrollBars[kObjectHBar], first, second);

@@ -100,6 +100,28 @@ TEST_F(LinkTypes, AreFollowedAndTakenBack) {
   }
 }
 
+TEST_F(LinkTypes, LeadFromOnePictureInThePaneToAnother) {
+  tagTAVID map{}, plan{}, shown{};
+  {
+    Book one("one.tav");
+    for (const char* name : {"map", "plan"}) one.AddPicture(name, 900, 900);
+    map = one.names["map"];
+    plan = one.names["plan"];
+  }
+  Start("one.tav");
+  EXPECT_TRUE(Follow({{.type = LinkType::kObject, .id = map}}));
+  EXPECT_TRUE(Follow({{.type = LinkType::kObject, .id = plan}}));
+  Command("Go Back");
+  const ZWND pane = TavView_GetHwnd(View(), KX_CONTROL_OBJECT);
+  Object_GetObjectID(pane, &shown);
+  EXPECT_EQ(shown, map);
+
+  // Its upper left is a link without a target.
+  OnMessage();
+  Click(pane, Wnd_GetClientRect(pane).Center() - ZPOINT{27, 27});
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Jump link cannot be followed")));
+}
+
 TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
   const std::vector<Case> cases = MakeCases();
   Start("shelf/one.tav");
@@ -254,6 +276,9 @@ TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
   const int32_t beeps = Beeps();
   EXPECT_TRUE(Follow({{.type = LinkType::kCommand, .text = "Go Forward"}}));
   EXPECT_EQ(Beeps(), beeps + 1);
+  OnMessage();
+  EXPECT_FALSE(Follow({{.type = LinkType::kCommand, .text = "Fly"}}));
+  EXPECT_THAT(Messages().back(), HasSubstr("\"Fly\""));
 }
 
 TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
