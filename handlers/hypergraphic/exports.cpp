@@ -19,8 +19,11 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
   return handled;
 }
 
-int32_t Obj_EnumVerbsA(tagOBJECT*, ObjVerbProc proc, void* user) {
-  return Guarded([&] { proc(user, Text(kEditVerb).c_str()); });
+// None where it would do nothing.
+int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
+  return Guarded([&] {
+    if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(kEditVerb).c_str());
+  });
 }
 
 int32_t Obj_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t x, int32_t y, int32_t) {

@@ -35,10 +35,14 @@ void ShownHypergraphic::OnSized() {
   for (const Link& link : links_) regions_->emplace_back(link, InPixels(display_size));
 }
 
-void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
+bool ShownHypergraphic::CanBeEdited() const {
   uint32_t is_writeable = 0;
   Tav_IsWriteable(stored.infobase, &is_writeable);
-  if (!is_writeable || !(Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE)) return;
+  return is_writeable && (Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE);
+}
+
+void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
+  if (!CanBeEdited()) return;
 
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);

@@ -14,7 +14,9 @@ class ShownHypergraphic final : public tagOBJECT {
   void OnLoaded() override;
   void OnSized() override;
 
-  // In the editor, over its corner in this window, unless the user may not change the infobase.
+  // Whether the user may change the infobase.
+  bool CanBeEdited() const;
+  // In the editor, over its corner in this window. Does nothing when it cannot be edited.
   void Edit(ZWND container, ZPOINT corner);
   // The point counts from the picture's corner. True when the message was for a link.
   bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);

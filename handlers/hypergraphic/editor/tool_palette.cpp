@@ -27,7 +27,7 @@ struct Button {
 constexpr Button kButtons[] = {
     {kCmdSave, "document-save"}, {kCmdClose, "window-close"}, {},
     {kCmdSelect, "edit-select"}, {kCmdRectangle, "draw-rectangle"}, {kCmdRoundedRectangle, "draw-rectangle-rounded"},
-    {kCmdEllipse, "draw-ellipse"}, {},
+    {kCmdEllipse, "draw-circle"}, {},
     {kCmdJumpStyle, "insert-link"}, {kCmdQueryStyle, "view-filter"}, {kCmdProgramStyle, "system-run"},
     {kCmdDataStyle, "mail-attachment"}, {kCmdObjectStyle, "viewimage"}, {kCmdNamedPopupStyle, "dialog-messages"},
     {kCmdWebStyle, "globe"}, {kCmdCommandStyle, "dialog-scripts"}, {},

@@ -1,4 +1,6 @@
 // The editor, opened by the handler's verb and driven as a user does.
+#include <dlfcn.h>
+
 #include <cstdarg>
 
 #include "controls/zrctrl.h"
@@ -8,6 +10,28 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/menu.h"
 #include "uikit/extension/kx.h"
+
+namespace {
+
+std::string_view refused_property;
+bool is_read_only = false;
+
+}  // namespace
+
+// These stand between the handler and the manager.
+
+int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
+  const auto real = reinterpret_cast<decltype(&Tav_IsWriteable)>(dlsym(RTLD_NEXT, "Tav_IsWriteable"));
+  const int32_t code = real(infobase, flag);
+  if (is_read_only) *flag = 0;
+  return code;
+}
+
+int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
+                           const void* value, uint32_t size) {
+  const auto real = reinterpret_cast<decltype(&Tav_WritePropertyA)>(dlsym(RTLD_NEXT, "Tav_WritePropertyA"));
+  return name == refused_property ? TAV_FAILED : real(infobase, owner, type, name, value, size);
+}
 
 namespace handlers::hgx::test {
 namespace {
@@ -152,9 +176,16 @@ TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
   ASSERT_EQ(Import(OlderFile(OlderRecord(2, {10, 10, 20, 20}, "Web", "a") +
                              OlderRecord(4, {50, 0, 90, 50}, "Web", "b"))),
             "");
+  const std::string before = ExportedAreas();
   Edit(Show(), [&] {
     Answer(kWebDialog, kField, "http://c");
     Choose(kCmdEditWeb, {70, 25});
+    refused_property = "VER";
+    OnMessage();
+    Press('S', kWithCtrl);
+    refused_property = {};
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be saved")));
+    EXPECT_EQ(ExportedAreas(), before);
     SaveAndClose();
   });
   EXPECT_EQ(Property("VER") + Property("SZE"), std::string("\2\0\0\0\xB8\x0B\xDC\x05", 8));
@@ -177,6 +208,18 @@ TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWe
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(TextAt(object, {30, 30}), "a");
+}
+
+TEST_F(HypergraphicEditor, AReadOnlyInfobaseOffersNoEditor) {
+  ImportAreas("");
+  is_read_only = true;
+  int verbs = 0;
+  CALL(Obj_EnumVerbsA)
+  (
+      Show(), [](void* count, const char*) { ++*static_cast<int*>(count); }, &verbs);
+  EXPECT_EQ(verbs, 0);
+  EXPECT_EQ(CALL(Obj_ExecuteVerb)(Show(), container_, 0, 0, 0), 0);
+  is_read_only = false;
 }
 
 TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {

@@ -237,7 +237,7 @@ TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
   EXPECT_TRUE(Contents("other").starts_with("GIF8"));
   EXPECT_FALSE(exists("other.PNG"));
 
-  ASSERT_EQ(Import("\x0A\5\1\x08"s + std::string(200, '\0')), "");
+  ASSERT_EQ(Import("%!PS-Adobe-2.0"), "");
   EXPECT_FALSE(Show());
   EXPECT_THAT(library_->ErrorText(), HasSubstr("can be stored, but not shown"));
 }

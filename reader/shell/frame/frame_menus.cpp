@@ -19,11 +19,17 @@ using shell::TheFrame;
 
 namespace {
 
-Menu Numbered(const std::vector<std::string>& names, uint32_t first, uint32_t last) {
+Menu Numbered(const std::vector<std::string>& texts, uint32_t first, uint32_t last) {
   Menu items;
-  for (uint32_t i = 0; i < names.size() && first + i <= last; ++i)
-    items.push_back({.id = first + i, .text = Menu_Escape(names[i])});
+  for (uint32_t i = 0; i < texts.size() && first + i <= last; ++i)
+    items.push_back({.id = first + i, .text = texts[i]});
   return items;
+}
+
+Menu QueryTemplateItems(ZWND view) {
+  std::vector<std::string> names = TavView_GetQueryTemplates(view);
+  std::ranges::transform(names, names.begin(), Menu_Escape);
+  return Numbered(names, kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
 }
 
 Menu RecentFileItems() {
@@ -52,8 +58,7 @@ Menu VerbItems(ZWND view) {
 // What stands in the place of a command that is a list; none for the others.
 std::optional<Menu> ListFor(uint32_t id, ZWND view) {
   if (id == kCmdFirstRecentFile) return RecentFileItems();
-  if (id == kCmdFirstQueryTemplate)
-    return view ? Numbered(TavView_GetQueryTemplates(view), id, kCmdLastQueryTemplate) : Menu();
+  if (id == kCmdFirstQueryTemplate) return view ? QueryTemplateItems(view) : Menu();
   if (id == kCmdObjectVerbs) return view ? VerbItems(view) : Menu();
   return std::nullopt;
 }
