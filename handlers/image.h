@@ -24,14 +24,14 @@ constexpr int64_t ToPixels(int64_t twips, int32_t pixels_per_inch = kPixelsPerIn
   return std::max<int64_t>((twips * pixels_per_inch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
 }
 
-// Either a metafile or pixels. Copies share the pixels, which stay where their decoder has put them.
+// Either a drawing or pixels. Copies share the pixels, which stay where their decoder has put them.
 struct Image {
   static Image Of(platform::Raster raster) {
     const auto owner = std::make_shared<platform::Raster>(std::move(raster));
     return {.width = owner->width, .height = owner->height, .pixels = {owner, owner->pixels.data()}};
   }
 
-  std::string metafile;  // WMF or EMF
+  std::string metafile;  // WMF, EMF or SVG
   int32_t width = 0;
   int32_t height = 0;
   bool opaque = false;                     // true: known to have no transparency

@@ -10,7 +10,8 @@ using namespace handlers;
 namespace {
 
 struct Format {
-  const char *type, *name, *extensions;
+  const char *type, *name;
+  const char* extensions;  // null for those that are only read
   const char* import_extensions = extensions;
 };
 
@@ -18,9 +19,14 @@ constexpr Format kFormats[] = {
     {"BMP", "Windows Bitmap", "BMP DIB"},
     {"GIF", "Graphics Interchange Format", "GIF"},
     {"JPG", "JPEG", "JPG JPEG JPE"},
+    {"PCX", "PC Paintbrush", nullptr, "PCX"},
     {"PNG", "Portable Network Graphics", "PNG"},
+    {"TGA", "Truevision Targa", nullptr, "TGA"},
     {"TIF", "Tagged Image File Format", "TIF TIFF"},
     {"WMF", "Windows Metafile", "WMF", "WMF EMF"},
+    {"WPG", "WordPerfect Graphics", "WPG"},
+    {"XBM", "X Bitmap", nullptr, "XBM"},
+    {"XPM", "X Pixmap", nullptr, "XPM"},
 };
 
 template <class Work>
@@ -45,7 +51,8 @@ int16_t Gflt_GetFilterInfo(uint32_t version, const char* configuration, FilterPr
     if (version != kFilterVersion || !platform::EqualNoCase(text.substr(text.find(' ') + 1), format.type))
       continue;
     preferences->type = format.type;
-    return direction == kImport ? kImportFilter : direction == kExport ? kExportFilter : kNoFilter;
+    if (direction == kImport) return kImportFilter;
+    return direction == kExport && format.extensions ? kExportFilter : kNoFilter;
   }
   return kNoFilter;
 }
@@ -71,10 +78,12 @@ extern "C" OBJ_API int32_t DllRegisterServer() {
     uikit::KeyBatch batch;
     for (const std::string_view direction : {kImport, kExport}) {
       for (const Format& format : kFormats) {
+        const char* extensions = direction == kImport ? format.import_extensions : format.extensions;
+        if (!extensions) continue;
         const uikit::Key key = FiltersKey(batch).Sub(direction).Sub(format.type);
         key.Write("Path", platform::GetFileName(platform::ModulePath()));
         key.Write("Name", format.name);
-        key.Write("Extensions", direction == kImport ? format.import_extensions : format.extensions);
+        key.Write("Extensions", extensions);
       }
     }
     return batch.Commit();

@@ -14,7 +14,12 @@ std::optional<std::string> Write(std::string_view type, const PICTINFO& info);
 
 // What the toolkit calls "JPG", "TIF" and the like.
 inline const char* ToolkitFormat(std::string_view type) {
-  return type == "JPG" ? "jpeg" : type == "TIF" ? "tiff" : type == "GIF" ? "gif" : "png";
+  return type == "JPG"   ? "jpeg"
+         : type == "TIF" ? "tiff"
+         : type == "GIF" ? "gif"
+         : type == "XBM" ? "xbm"
+         : type == "XPM" ? "xpm"
+                         : "png";
 }
 
 }  // namespace handlers::graphics

@@ -4,6 +4,8 @@
 #include <QImageReader>
 
 #include "handlers/graphics/formats.h"
+#include "handlers/graphics/rasters.h"
+#include "handlers/graphics/wordperfect.h"
 #include "handlers/qt_image.h"
 #include "platform/cursor.h"
 
@@ -95,11 +97,28 @@ bool MeasureMetafile(std::string_view bytes, PICTINFO* info) {
   return true;
 }
 
-bool MeasureBitmap(std::string_view bytes, PICTINFO* info) {
-  const auto header =
-      platform::ReadBitmapHeader(platform::Cursor(bytes).Skip(platform::kBitmapFileHeaderSize).Rest());
-  if (header) SetPixelBox({header->width, header->height}, info);
-  return header.has_value();
+bool MeasureRaster(const RasterFormat& format, std::string_view bytes, PICTINFO* info) {
+  const std::optional<ZSIZE> size = format.measure(bytes);
+  if (size) SetPixelBox({size->width, size->height}, info);
+  return size.has_value();
+}
+
+bool ReadRaster(const RasterFormat& format, std::string_view bytes, PICTINFO* info) {
+  auto raster = format.read(bytes);
+  if (raster) info->picture = Image::Of(std::move(*raster));
+  return raster && MeasureRaster(format, bytes, info);
+}
+
+const RasterFormat* FindRasterFormat(std::string_view type) {
+  for (const RasterFormat* format : {&kBmp, &kPcx, &kTarga})
+    if (format->type == type) return format;
+  return nullptr;
+}
+
+bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
+  const std::optional<TwipSize> size = MeasureWpg(bytes);
+  if (size) info->SetSize(*size);
+  return size.has_value();
 }
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
@@ -117,7 +136,8 @@ bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view
 
 bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info) {
   if (type == "WMF") return MeasureMetafile(bytes, info);
-  if (type == "BMP") return MeasureBitmap(bytes, info);
+  if (type == "WPG") return MeasureDrawing(bytes, info);
+  if (const RasterFormat* format = FindRasterFormat(type)) return MeasureRaster(*format, bytes, info);
   return MeasureWith(Decoder(type, bytes), type, bytes, info);
 }
 
@@ -126,11 +146,11 @@ bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO*
     info->picture = {std::string(bytes)};
     return MeasureMetafile(bytes, info);
   }
-  if (type == "BMP") {
-    const auto packed = platform::BitmapFromFile(bytes);
-    if (packed) info->picture = Image::Of(platform::DecodeBitmap(*packed).value());
-    return packed && MeasureBitmap(bytes, info);
+  if (type == "WPG") {
+    info->picture = {ReadWpg(bytes)};
+    return !info->picture.metafile.empty() && MeasureDrawing(bytes, info);
   }
+  if (const RasterFormat* format = FindRasterFormat(type)) return ReadRaster(*format, bytes, info);
   Decoder decoder(type, bytes);
   if (!MeasureWith(decoder, type, bytes, info)) return false;
   if (type == "JPG") decoder.LimitTo({enough.width, enough.height});

@@ -4,6 +4,7 @@
 #include <QImageWriter>
 
 #include "handlers/graphics/formats.h"
+#include "handlers/graphics/wordperfect.h"
 #include "handlers/painting.h"
 #include "handlers/qt_image.h"
 
@@ -117,10 +118,11 @@ std::optional<std::string> Write(std::string_view type, const PICTINFO& info) {
     return platform::MetafileSize(metafile) == info.Size() ? metafile
                                                            : platform::ResizeMetafile(metafile, info.Size());
 
-  const Image image = PixelsOf(info, type == "WMF" ? kPrintResolution : kPixelsPerInch);
+  const Image image = PixelsOf(info, type == "WMF" || type == "WPG" ? kPrintResolution : kPixelsPerInch);
   if (!image.pixels) return std::nullopt;
   if (type == "WMF") return platform::MetafileOfBitmap(platform::EncodeBitmap(RasterOf(image)), info.Size());
   if (type == "BMP") return platform::BitmapToFile(platform::EncodeBitmap(RasterOf(image)));
+  if (type == "WPG") return WriteWpg(OnWhite(image), info.Size());
   return type == "GIF" ? WriteGif(image) : WriteWithToolkit(type, image, info.Size());
 }
 

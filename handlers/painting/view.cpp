@@ -4,6 +4,7 @@
 #include "handlers/painting/view.h"
 
 #include <QPainter>
+#include <QSvgRenderer>
 
 #include "handlers/qt_image.h"
 #include "platform/desk/desktop.h"
@@ -24,6 +25,15 @@ desk::RectF RectOf(ZDC surface, const View::Place& place) {
           corner.y + ToPixels(place.size.height, resolution)};
 }
 
+void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect) {
+  if (!drawing.starts_with("<svg"))
+    return void(desk::Draw_Metafile(surface, drawing, rect, kHeaderlessWindow));
+  const desk::SavedState saved(surface);
+  desk::Draw_Clip(surface, rect);
+  QSvgRenderer(QByteArray::fromRawData(drawing.data(), std::ssize(drawing)))
+      .render(desk::Draw_Painter(surface), desk::ToQt(rect));
+}
+
 // Either a metafile or a picture.
 struct Drawable {
   void Draw(ZDC surface, const View::Place& place) const {
@@ -32,7 +42,7 @@ struct Drawable {
     if (picture)
       desk::Draw_Picture(surface, picture, RectOf(surface, place));
     else
-      desk::Draw_Metafile(surface, metafile, RectOf(surface, place), kHeaderlessWindow);
+      DrawDrawing(surface, metafile, RectOf(surface, place));
   }
 
   std::string metafile;
@@ -87,7 +97,7 @@ std::unique_ptr<View> MakeCachedView() {
 
 desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size) {
   const desk::Canvas canvas(size);
-  desk::Draw_Metafile(canvas.Dc(), metafile, ZRECT::At({}, size), kHeaderlessWindow);
+  DrawDrawing(canvas.Dc(), metafile, ZRECT::At({}, size));
   return canvas.ToPicture();
 }
 

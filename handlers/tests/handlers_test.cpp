@@ -151,7 +151,8 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
   const std::pair<std::string, std::string> cases[] = {{"gif", "GIF 40 1 0 1"},
                                                        {"Tiff", "TIFF 40 1 0 1"},
                                                        {"JPEG", "JPEG 40 1 1 0"},
-                                                       {"dib", "BMP3 40 1 1 0"}};
+                                                       {"dib", "BMP3 40 1 1 0"},
+                                                       {"WP2", "WPG 40 1 1 0"}};
   for (const auto& [type, expected] : cases) {
     ASSERT_EQ(Export("Picture", type.c_str(), "out"), "");
     EXPECT_EQ(
@@ -169,6 +170,28 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
     EXPECT_EQ(platform::MetafileSize(Contents("out")), (platform::TwipSize{1440, 720}));
     EXPECT_GT(Contents("out").size(), 300u * 150 * 3);
   }
+}
+
+TEST_F(Handlers, OlderPicturesHaveTheirColors) {
+  Shell(
+      "convert -size 13x5 xc:red +antialias -fill blue -draw 'rectangle 3,1 9,2' -fill black "
+      "-draw 'point 12,4' flag.png");
+  for (const std::string maker : {"ppmtopcx", "ppmtopcx -packed", "ppmtopcx -8bit", "ppmtopcx -24bit",
+                                  "ppmtotga -rgb", "ppmtotga -cmap", "ppmtotga -rgb -norle", "ppmtoxpm"}) {
+    Shell("pngtopnm flag.png | " + maker + " 2> noise | tee in");
+    SCOPED_TRACE(maker);
+    ASSERT_EQ(Import("Picture", "in"), "");
+    ASSERT_EQ(Export("Picture", "PNG", "out"), "");
+    Shell("test $(compare -metric AE flag.png out null: 2>&1) = 0");
+  }
+}
+
+TEST_F(Handlers, AWordPerfectFigureIsDrawn) {
+  Import("Picture", "half.png");
+  ASSERT_EQ(Export("Picture", "WPG", "half.wpg"), "");
+  ASSERT_EQ(Import("Picture", "half.wpg"), "");
+  EXPECT_EQ(Size("Picture"), "600x300");
+  EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
 }
 
 TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {
@@ -230,11 +253,11 @@ TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
   std::ofstream("bad.bmp") << "BM" << std::string(60, 'x');
   EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasSubstr("not a bitmap"));
 
-  std::ofstream("old.wpg") << "\xFFWPC....\1\x16......";
-  ASSERT_EQ(Import("Picture", "old.wpg"), "");
+  std::ofstream("old.ps") << "%!PS-Adobe-2.0";
+  ASSERT_EQ(Import("Picture", "old.ps"), "");
   EXPECT_EQ(Size("Picture"), "360x360");
-  EXPECT_EQ(Export("Picture", "WP2", "out"), "");
-  EXPECT_THAT(Export("Picture", "PNG", "out"), HasSubstr("type WPG"));
+  EXPECT_EQ(Export("Picture", "AI", "out"), "");
+  EXPECT_THAT(Export("Picture", "PNG", "out"), HasSubstr("type AI"));
 
   uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\Graphics Filters\\Import\\PNG")
       .Write("Path", "zrwmf4");

@@ -1,0 +1,140 @@
+// PC Paintbrush, 128 bytes and the rows:
+//
+//    1   10
+//    1   version; 3 has no palette of its own
+//    1   1: the rows are run-length coded
+//    1   bits of a pixel in each plane
+//    8   u16 left, top, right, bottom, each of them in the picture
+//    4   resolution
+//   48   16 colours of red, green, blue
+//    1   0
+//    1   planes
+//    2   bytes of a plane's row
+//
+// A row is its planes one after another. 256 colours stand at the end of the file, behind a byte of 12.
+#include "handlers/graphics/rasters.h"
+#include "platform/cursor.h"
+
+namespace handlers::graphics {
+namespace {
+
+constexpr size_t kHeaderSize = 128, kPaletteOffset = 16;
+constexpr uint8_t kWithoutPalette = 3, kLargePaletteMark = 12;
+constexpr uint32_t kOpaque = 0xFF000000;
+constexpr uint32_t kUsualColors[] = {0x000000, 0x0000AA, 0x00AA00, 0x00AAAA, 0xAA0000, 0xAA00AA,
+                                     0xAA5500, 0xAAAAAA, 0x555555, 0x5555FF, 0x55FF55, 0x55FFFF,
+                                     0xFF5555, 0xFF55FF, 0xFFFF55, 0xFFFFFF};
+
+struct Header {
+  uint8_t version, depth, planes;
+  bool is_coded;
+  ZSIZE size;
+  size_t row_size;  // of one plane
+};
+
+std::optional<Header> ReadHeader(std::string_view file) {
+  platform::Cursor in(file);
+  Header header{.version = in.Skip(1).U8(), .is_coded = in.U8() == 1};
+  header.depth = in.U8();
+  const int32_t left = in.U16(), top = in.U16();
+  header.size.width = in.U16() - left + 1;
+  header.size.height = in.U16() - top + 1;
+  header.planes = in.Skip(4 + 48 + 1).U8();
+  header.row_size = in.U16();
+  const int bits = header.depth * header.planes;
+  const bool is_known = header.depth == 8 ? header.planes == 1 || header.planes == 3 || header.planes == 4
+                                          : std::has_single_bit(header.depth) && bits >= 1 && bits <= 4;
+  if (in.Overrun() || !is_known || !IsSensible(header.size) ||
+      header.row_size < (size_t{1} * header.size.width * header.depth + 7) / 8)
+    return std::nullopt;
+  return header;
+}
+
+std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
+  std::vector<uint32_t> palette;
+  const auto read = [&](std::string_view colors) {
+    for (platform::Cursor in(colors); !in.Rest().empty();)
+      palette.push_back(kOpaque | uint32_t{in.U8()} << 16 | uint32_t{in.U8()} << 8 | in.U8());
+  };
+  constexpr size_t kLargeSize = 3 * 256;
+  if (header.depth * header.planes == 1) return {kOpaque, kOpaque | 0xFFFFFF};
+  if (header.depth == 8) {
+    const std::string_view end = file.substr(file.size() - std::min(file.size(), kLargeSize + 1));
+    if (end.size() > kLargeSize && end[0] == kLargePaletteMark) read(end.substr(1));
+    for (uint32_t grey = 0; palette.size() < 256; ++grey) palette.push_back(kOpaque | grey * 0x010101);
+  } else if (header.version == kWithoutPalette) {
+    for (const uint32_t color : kUsualColors) palette.push_back(kOpaque | color);
+  } else {
+    read(file.substr(kPaletteOffset, 48));
+  }
+  return palette;
+}
+
+// Gives the rows' bytes. A run may go on in the next row.
+class Bytes {
+ public:
+  Bytes(std::string_view coded, bool is_coded) : in_(coded), is_coded_(is_coded) {}
+
+  // False when there are no more.
+  bool Fill(std::vector<uint8_t>& row) {
+    constexpr uint8_t kRun = 0xC0;
+    for (uint8_t& byte : row) {
+      if (count_ == 0) {
+        count_ = 1;
+        value_ = in_.U8();
+        if (is_coded_ && value_ >= kRun) {
+          count_ = value_ - kRun;
+          value_ = in_.U8();
+        }
+      }
+      if (in_.Overrun()) return false;
+      byte = value_;
+      count_ -= count_ > 0;
+    }
+    return true;
+  }
+
+ private:
+  platform::Cursor in_;
+  const bool is_coded_;
+  int count_ = 0;
+  uint8_t value_ = 0;
+};
+
+std::optional<ZSIZE> Measure(std::string_view head) {
+  const auto header = ReadHeader(head);
+  return header ? std::optional(header->size) : std::nullopt;
+}
+
+std::optional<platform::Raster> Read(std::string_view file) {
+  const auto header = ReadHeader(file);
+  auto raster = EmptyRaster(Measure(file));
+  if (!raster) return std::nullopt;
+  const std::vector<uint32_t> palette = ReadPalette(*header, file);
+  Bytes bytes(file.substr(std::min(file.size(), kHeaderSize)), header->is_coded);
+  std::vector<uint8_t> row(header->row_size * header->planes);
+  for (uint32_t* out = raster->pixels.data(); out != raster->pixels.data() + raster->pixels.size();) {
+    if (!bytes.Fill(row)) break;
+    for (size_t x = 0; x < static_cast<size_t>(raster->width); ++x) {
+      const size_t bit = x * header->depth;
+      const auto part = [&](size_t plane) -> uint32_t {
+        return row[plane * header->row_size + bit / 8] >> (8 - header->depth - bit % 8) &
+               ((1 << header->depth) - 1);
+      };
+      if (header->depth == 8 && header->planes > 1) {
+        *out++ = kOpaque | part(0) << 16 | part(1) << 8 | part(2);
+        continue;
+      }
+      uint32_t index = 0;
+      for (size_t plane = 0; plane < header->planes; ++plane) index |= part(plane) << (plane * header->depth);
+      *out++ = palette[index];
+    }
+  }
+  return raster;
+}
+
+}  // namespace
+
+constexpr RasterFormat kPcx{"PCX", Measure, Read};
+
+}  // namespace handlers::graphics

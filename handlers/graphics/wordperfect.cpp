@@ -1,0 +1,142 @@
+// What is written is a prefix and four records, each with its kind, u8 size (or 0xFF and u16; or 0xFF, u16
+// with the highest bit and u16, the high half first) and data:
+//
+//   16     0xFF "WPC", u32 16, 1, 22, version 1 0, 6 zeros
+//   start  version 1, 0, u16 width, u16 height in 1/1200 of an inch
+//   map    u16 0, u16 256, and so many colours of red, green, blue
+//   bitmap u16 width, height, 8 bits, pixels to the inch across and down; rows from the top
+//   end
+//
+// A row is a series of runs: a byte below 128 counts the bytes that follow it, another says how often (less
+// 128) the next one stands there.
+#include "handlers/graphics/wordperfect.h"
+
+#include <librevenge-stream/librevenge-stream.h>
+#include <librevenge/librevenge.h>
+#include <libwpg/libwpg.h>
+
+#include "handlers/qt_image.h"
+#include "platform/cursor.h"
+
+namespace handlers::graphics {
+namespace {
+
+constexpr int32_t kUnitsPerInch = 1200;
+constexpr int kColors = 256;
+enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
+
+struct Pages {
+  librevenge::RVNGStringVector pages;  // outlives the generator that fills it
+};
+
+// Notes the size of the page.
+class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
+ public:
+  Drawing() : RVNGSVGDrawingGenerator(pages, "") {}
+
+  bool Read(std::string_view file) {
+    librevenge::RVNGStringStream in(reinterpret_cast<const unsigned char*>(file.data()),
+                                    static_cast<unsigned>(file.size()));
+    return libwpg::WPGraphics::parse(&in, this);
+  }
+  std::string Svg() const { return pages.empty() ? "" : pages[0].cstr(); }
+  std::optional<TwipSize> Size() const { return size_; }
+
+  void startPage(const librevenge::RVNGPropertyList& page) override {
+    const auto twips = [&](const char* side) {
+      const auto* length = page[side];
+      return length ? std::llround(std::clamp(length->getDouble(), 0.0, 1000.0) * kTwipsPerInch) : 0;
+    };
+    size_ = {twips("svg:width"), twips("svg:height")};
+    RVNGSVGDrawingGenerator::startPage(page);
+  }
+
+ private:
+  std::optional<TwipSize> size_;
+};
+
+void AppendRecord(std::string* file, Record kind, std::string_view data) {
+  constexpr uint8_t kLonger = 0xFF;
+  constexpr uint16_t kLongest = 0x8000;
+  file->push_back(static_cast<char>(kind));
+  if (data.size() < kLonger) {
+    platform::AppendLittle<uint8_t>(file, {std::ssize(data)});
+  } else {
+    platform::AppendLittle<uint8_t>(file, {kLonger});
+    if (data.size() < kLongest)
+      platform::AppendLittle<uint16_t>(file, {std::ssize(data)});
+    else
+      platform::AppendLittle<uint16_t>(file, {std::ssize(data) >> 16 | kLongest, std::ssize(data) & 0xFFFF});
+  }
+  *file += data;
+}
+
+void AppendRuns(std::string* data, std::string_view row) {
+  constexpr size_t kLongestRun = 127;
+  constexpr uint8_t kRepeated = 0x80;
+  const auto run_at = [&](size_t at) {
+    return std::min(std::min(row.find_first_not_of(row[at], at), row.size()) - at, kLongestRun);
+  };
+  while (!row.empty()) {
+    size_t count = run_at(0);
+    if (count > 1) {
+      data->push_back(static_cast<char>(kRepeated | count));
+      data->push_back(row[0]);
+    } else {
+      while (count < std::min(row.size(), kLongestRun) && run_at(count) < 3) ++count;
+      data->push_back(static_cast<char>(count));
+      *data += row.substr(0, count);
+    }
+    row.remove_prefix(count);
+  }
+}
+
+}  // namespace
+
+std::optional<TwipSize> MeasureWpg(std::string_view file) {
+  Drawing drawing;
+  drawing.Read(file);
+  return drawing.Size();
+}
+
+std::string ReadWpg(std::string_view file) {
+  Drawing drawing;
+  return drawing.Read(file) ? drawing.Svg() : "";
+}
+
+std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
+  constexpr uint32_t kLargestRecord = INT32_MAX;
+  const QImage pixels = ToQImage(image).convertToFormat(QImage::Format_Indexed8);
+  if (pixels.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
+  const double longest = 1.0 * std::max(size.width, size.height) * kUnitsPerInch / kTwipsPerInch;
+  const double scale = std::min(1.0, UINT16_MAX / longest);
+  const auto units = [&](int64_t twips) {
+    return std::max<int64_t>(std::llround(scale * twips * kUnitsPerInch / kTwipsPerInch), 1);
+  };
+  const auto per_inch = [&](int32_t count, int64_t twips) {
+    return std::clamp<int64_t>(std::llround(1.0 * count * kUnitsPerInch / units(twips)), 1, INT16_MAX);
+  };
+
+  std::string file = "\xFFWPC", start, map, bitmap;
+  platform::AppendLittle<uint32_t>(&file, {16});
+  platform::AppendLittle<uint8_t>(&file, {1, 22, 1, 0, 0, 0, 0, 0});
+  platform::AppendLittle<uint8_t>(&start, {1, 0});
+  platform::AppendLittle<uint16_t>(&start, {units(size.width), units(size.height)});
+  platform::AppendLittle<uint16_t>(&map, {0, kColors});
+  for (int i = 0; i < kColors; ++i) {
+    const QColor color(i < pixels.colorCount() ? pixels.color(i) : 0);
+    platform::AppendLittle<uint8_t>(&map, {color.red(), color.green(), color.blue()});
+  }
+  platform::AppendLittle<uint16_t>(&bitmap, {image.width, image.height, 8, per_inch(image.width, size.width),
+                                             per_inch(image.height, size.height)});
+  for (int y = 0; y < image.height; ++y)
+    AppendRuns(&bitmap, {reinterpret_cast<const char*>(pixels.constScanLine(y)), size_t(image.width)});
+  if (bitmap.size() > kLargestRecord) return std::nullopt;
+  AppendRecord(&file, kStart, start);
+  AppendRecord(&file, kColorMap, map);
+  AppendRecord(&file, kBitmap, bitmap);
+  AppendRecord(&file, kEnd, "");
+  return file;
+}
+
+}  // namespace handlers::graphics
