@@ -139,6 +139,7 @@ Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& repla
   AddRest(chain, tail, replacement);
   done.records.push_back(chain.TakeRecord(tail));
   done.records.back().id = fragment.back().id;
+  done.records.back().is_tagged = fragment.back().is_tagged;
 
   Replacement& inverse = done.inverse;
   inverse.from = replacement.from;

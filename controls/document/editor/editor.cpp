@@ -75,6 +75,7 @@ uint32_t Editor::PutInPlace(uint32_t first, std::span<const Record> old, std::ve
     return last;
   }
   made[0].id = old[0].id;
+  made[0].is_tagged = old[0].is_tagged;
   Change(first, std::move(made[0]));
   return first;
 }

@@ -1,6 +1,6 @@
 #include "controls/document/editor/store.h"
 
-#include <ranges>
+#include <algorithm>
 
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
@@ -120,7 +120,8 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) Check(begin(nullptr));
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
-  record.is_tagged = record.is_reconciled = false;
+  record.is_tagged = record.is_tagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
+  record.is_reconciled = false;
   return index;
 }
 
@@ -221,15 +222,12 @@ bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& m
 
 bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joined) {
   Rewrite(joined);
-  bool has_destroyed = false;
+  size_t left = old.size();
   try {
-    for (const Record& record : old | std::views::reverse) {
-      if (record.id == joined.id) continue;
-      Check(Tav_DestroyPageRecord(Page(), &record.id));
-      has_destroyed = true;
-    }
+    for (; left > 0; --left)
+      if (old[left - 1].id != joined.id) Check(Tav_DestroyPageRecord(Page(), &old[left - 1].id));
   } catch (const common::CException&) {
-    if (!has_destroyed && PutBack(first, old, joined.id)) throw;
+    if (PutBack(first, old, left, joined.id)) throw;
     // At worst some text stands twice.
     MarkWritten(first, old.size());
     surroundings_.NoteStale();
@@ -238,14 +236,32 @@ bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joine
   return IndexOf(joined.id) == first;
 }
 
-// The loaded record gets the new version too, or the next lock would take this write for another user's.
-bool Store::PutBack(uint32_t first, std::span<const Record> old, const tagTAVID& id) {
-  const auto named = std::ranges::find(old, id, &Record::id);
-  Record kept = AsStored(*named);
-  if (controls::Guarded([&] { Rewrite(kept); }) != ZRCTRL_OK) return false;
-  LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(named - old.begin()));
-  if (loaded && loaded->layout.Text().id == id) loaded->layout.SetText(std::move(kept));
-  return true;
+// The joined record comes last, since it may hold the only copy of what the others had. Loaded records get
+// their new versions too, or the next lock would take these writes for another user's.
+bool Store::PutBack(uint32_t first, std::span<const Record> old, size_t left, const tagTAVID& joined) {
+  const auto put = [&](size_t at, const tagTAVID& before) {
+    Record record = AsStored(old[at]);
+    const bool was_joined = record.id == joined;
+    if (was_joined) {
+      Rewrite(record);
+    } else if (Create(record, before) != first + at) {
+      surroundings_.NoteStale();
+    }
+    const tagTAVID id = record.id;
+    LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
+    if (loaded && loaded->layout.Text().id == old[at].id) {
+      loaded->is_locked &= was_joined;
+      loaded->layout.SetText(std::move(record));
+    }
+    return id;
+  };
+  const int32_t code = controls::Guarded([&] {
+    tagTAVID before = old[left - 1].id;
+    for (size_t at = left; at < old.size(); ++at)
+      if (old[at].id != joined) before = put(at, before);
+    put(static_cast<size_t>(std::ranges::find(old, joined, &Record::id) - old.begin()), {});
+  });
+  return code == ZRCTRL_OK;
 }
 
 void Store::MarkWritten(uint32_t first, size_t count) {

@@ -75,7 +75,8 @@ class Store {
   // These two return whether the page has changed as expected.
   bool StoreSplit(uint32_t first, const Record& old, std::vector<Record>& made, size_t keeper);
   bool StoreJoin(uint32_t first, std::span<const Record> old, Record& joined);
-  bool PutBack(uint32_t first, std::span<const Record> old, const tagTAVID& id);
+  // Whether all is as before a join that has failed with only the first `left` records still there.
+  bool PutBack(uint32_t first, std::span<const Record> old, size_t left, const tagTAVID& joined);
   void MarkWritten(uint32_t first, size_t count);
 
   View& view_;

@@ -68,7 +68,7 @@ void DeleteCharacter(Editor& editor, Position at) {
 
 Replacement AtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
-  for (Record& record : fragment) record.id = {};
+  for (Record& record : fragment) record.id = {}, record.is_tagged = false;
   fragment.front().id = editor.Records().Text(caret.record).id;
   return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
 }

@@ -63,14 +63,32 @@ TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsIt
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
 }
 
-TEST_F(WritingBackTest, ADeletionThatFailsHalfWayLosesNothingOutsideIt) {
-  Show({"one", "two", "three"});
+TEST_F(WritingBackTest, ADeletionThatFailsHalfWayChangesNothingAndUndoingOneBringsBackTags) {
+  Show({"one", "two", "three", "four"});
+  PutCaret(1, 0);
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  PutCaret(0, 0);
   Type("x");
-  Document_SetSelection(window_, 2, 2, 0, 2);
-  g_mishaps.writes_before_failure = 2;
-  EXPECT_NE(Document_Delete(window_, 1, 1), 0);
-  EXPECT_THAT(Stored(), ElementsAre("one|", "xoree|"));
-  EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+  const Texts before = Described();
+  int writes = 0;
+  for (;; ++writes) {
+    Document_SetSelection(window_, 3, 2, 0, 2);
+    g_mishaps.writes_before_failure = writes;
+    if (Document_Delete(window_, 1, 1) == 0) break;
+    EXPECT_EQ(Described(), before) << writes;
+    EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+  }
+  EXPECT_EQ(writes, 4);
+  g_mishaps = {};
+  EXPECT_THAT(Stored(), ElementsAre("xour|"));
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_EQ(Described(), before);
+  for (const uint32_t index : {0u, 1u, 2u}) {
+    PutCaret(index, 0);
+    EXPECT_EQ(Document_GetTagRecordState(window_), index == 1);
+  }
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
 TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
