@@ -98,6 +98,10 @@ ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark
 
 ZRCTRL_EXPORT int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetParaFormat(ZWND window, const tagTAVPARA* format);
+// `change` gets the format that each of them shows, and leaves a mask of what it has changed. It may be asked
+// again about the same one.
+ZRCTRL_EXPORT int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void* user, tagTAVPARA* format),
+                                                void* user);
 // Null takes it away. The right for notes will do.
 ZRCTRL_EXPORT int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note);
 ZRCTRL_EXPORT int32_t Document_SetLevel(ZWND window, const tagTAVID* level);
@@ -121,6 +125,9 @@ ZRCTRL_EXPORT int32_t Document_MergeCells(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SplitCells(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SetTableFormat(ZWND window, const tagTAVTABLE* format);
 ZRCTRL_EXPORT int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* format);
+// As with paragraphs.
+ZRCTRL_EXPORT int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAVCELL* format),
+                                                void* user);
 // For the selected cells. They can't be undone.
 ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t on);

@@ -162,12 +162,19 @@ void SetParaStyle(Editor& editor, const tagTAVID& style) {
 }
 
 void SetParaFormat(Editor& editor, const tagTAVPARA& request) {
-  if (request.mask == 0) return;
+  if (request.mask != 0) ChangeParaFormat(editor, [&](tagTAVPARA& format) { format = request; });
+}
+
+void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& change) {
   Typesetter& typesetter = editor.GetView().GetTypesetter();
   ChangeParagraphs(editor, UndoKind::kParaFormat, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
-    const tagTAVPARA& inherited = typesetter.LookOf(level, *paragraph).base->paragraph;
-    return WithParaAttributes(
-        paragraph, [&](ParaAttributes& own) { own.local = Applied(own.local, request, inherited); });
+    const ParaLook& look = typesetter.LookOf(level, *paragraph);
+    tagTAVPARA request = look.format;
+    request.mask = kAllMembers;
+    change(request);
+    return WithParaAttributes(paragraph, [&](ParaAttributes& own) {
+      own.local = Applied(own.local, request, look.base->paragraph);
+    });
   });
 }
 

@@ -20,6 +20,8 @@ void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);
 
 void SetParaStyle(Editor& editor, const tagTAVID& style);
 void SetParaFormat(Editor& editor, const tagTAVPARA& request);
+// `change` turns the format that a paragraph shows into a request.
+void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& change);
 void SetNote(Editor& editor, const LinkPtr& note);
 
 void SetLevel(Editor& editor, const tagTAVID& level);

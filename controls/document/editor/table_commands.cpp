@@ -11,6 +11,7 @@ using controls::Fail;
 namespace {
 
 constexpr uint32_t kTooManyColumnsText = 9;
+constexpr uint32_t kNoCellFormatText = 17;
 // That one command adds.
 constexpr uint64_t kMostNewCells = 1000000;
 
@@ -141,10 +142,17 @@ void SetTableFormat(Editor& editor, const tagTAVTABLE& request) {
 }
 
 void SetCellFormat(Editor& editor, const tagTAVCELL& request) {
-  const SelectedTable selected(editor, 17);
-  if (request.mask == 0) return;
+  if (request.mask == 0) return void(SelectedTable(editor, kNoCellFormatText));
+  ChangeCellFormat(editor, [&](tagTAVCELL& format) { format = request; });
+}
+
+void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change) {
+  const SelectedTable selected(editor, kNoCellFormatText);
   RestyleTable(editor, UndoKind::kCellFormat, selected,
                WithCells(*selected.table, selected.places, [&](Cell& cell) {
+                 tagTAVCELL request = selected.table->EffectiveFormat(cell);
+                 request.mask = kAllMembers;
+                 change(request);
                  const Cell plain{cell.row, cell.column, cell.rows, cell.columns};
                  cell.local = Applied(cell.local, request, selected.table->EffectiveFormat(plain));
                }));

@@ -15,6 +15,8 @@ void SplitCell(Editor& editor);
 
 void SetTableFormat(Editor& editor, const tagTAVTABLE& request);
 void SetCellFormat(Editor& editor, const tagTAVCELL& request);
+// `change` turns the format that a cell shows into a request.
+void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change);
 void SetHeader(Editor& editor, Lines lines, bool on);
 
 }  // namespace document

@@ -88,6 +88,10 @@ int32_t Document_SetParaFormat(ZWND window, const tagTAVPARA* format) {
   return Set(window, Right::kText, SetParaFormat, *format);
 }
 
+int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void* user, tagTAVPARA* format), void* user) {
+  return Set(window, Right::kText, ChangeParaFormat, [&](tagTAVPARA& format) { change(user, &format); });
+}
+
 int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note) {
   return Set(window, Right::kNotes, [&](Editor& editor) { SetNote(editor, StorableLink(note, TXR_NOTE)); });
 }
@@ -163,6 +167,10 @@ int32_t Document_SetTableFormat(ZWND window, const tagTAVTABLE* format) {
 
 int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* format) {
   return Set(window, Right::kText, SetCellFormat, *format);
+}
+
+int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAVCELL* format), void* user) {
+  return Set(window, Right::kText, ChangeCellFormat, [&](tagTAVCELL& format) { change(user, &format); });
 }
 
 int32_t Document_SetHeaderCol(ZWND window, int32_t on) {

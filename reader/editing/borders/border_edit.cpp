@@ -36,7 +36,7 @@ BorderPreset PresetOf(Bordered kind, int index) {
   const PresetRow& row = kind == Bordered::kTable                               ? kTablePresets[index]
                          : kind == Bordered::kCell && index == kPresetCount - 1 ? kShadedCell
                                                                                 : kParagraphPresets[index];
-  tagFULLBORDER border{.mask = SidesOf(kind) | kShading};
+  tagFULLBORDER border{.mask = LinesOf(SidesOf(kind)) | kShading};
   for (int side = 0; side < kSideCount; ++side)
     border.lines[side] = {row.widths[side] ? kSpace : 0, row.widths[side], TAVCOLOR_SPECIAL};
   if (row.isShaded) border.shade = {1, kSilver};

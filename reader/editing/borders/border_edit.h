@@ -1,6 +1,7 @@
 // What the controls of the border page do to the sides that are selected.
 #pragma once
 
+#include <bit>
 #include <optional>
 
 #include "reader/editing/formats/format_edit.h"
@@ -29,24 +30,35 @@ class SelectedSides {
  public:
   SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
-  // Nothing unless all of them are given, and agree.
-  std::optional<int32_t> Width() const { return Common(&tagTAVBORDER::width); }
-  std::optional<int32_t> Space() const { return Common(&tagTAVBORDER::space); }
-  std::optional<uint32_t> Color() const { return Common(&tagTAVBORDER::color); }
-  bool AreAllUnchanged() const { return (edit_->Now().mask & sides_) == 0; }
+  // Nothing unless all of them give it, and agree.
+  std::optional<int32_t> Width() const { return Common(WidthsOf(sides_), &tagTAVBORDER::width); }
+  std::optional<int32_t> Space() const { return Common(SpacesOf(sides_), &tagTAVBORDER::space); }
+  std::optional<uint32_t> Color() const { return Common(ColorsOf(sides_), &tagTAVBORDER::color); }
+  // Whether some side, or every one, is to stay as it is in each of the things that have it.
+  bool HasUnchanged() const { return CountUnchanged() > 0; }
+  bool AreAllUnchanged() const { return CountUnchanged() == std::popcount(sides_); }
 
-  // Each leaves the other two values of every side exact. Nothing gives each side its former value back.
-  void SetWidth(std::optional<int32_t> width) { Set(&tagTAVBORDER::width, width); }
-  void SetSpace(std::optional<int32_t> space) { Set(&tagTAVBORDER::space, space); }
-  void SetColor(std::optional<uint32_t> color) { Set(&tagTAVBORDER::color, color); }
+  // Each leaves the other two values of every side alone. Nothing gives each side its former value back.
+  void SetWidth(std::optional<int32_t> width) { Set(WidthsOf(sides_), &tagTAVBORDER::width, width); }
+  void SetSpace(std::optional<int32_t> space) { Set(SpacesOf(sides_), &tagTAVBORDER::space, space); }
+  void SetColor(std::optional<uint32_t> color) { Set(ColorsOf(sides_), &tagTAVBORDER::color, color); }
 
  private:
+  bool Has(int side) const { return sides_ & 1u << side; }
+
+  int CountUnchanged() const {
+    int count = 0;
+    for (int side = 0; side < kSideCount; ++side)
+      count += Has(side) && !(edit_->Now().mask & LinesOf(1u << side));
+    return count;
+  }
+
   template <class Value>
-  std::optional<Value> Common(Value tagTAVBORDER::*member) const {
-    if (!edit_->Gives(sides_)) return std::nullopt;
+  std::optional<Value> Common(uint32_t members, Value tagTAVBORDER::*member) const {
+    if (!edit_->Gives(members)) return std::nullopt;
     std::optional<Value> common;
     for (int side = 0; side < kSideCount; ++side) {
-      if (!(sides_ & 1u << side)) continue;
+      if (!Has(side)) continue;
       const Value value = edit_->Now().lines[side].*member;
       if (common && *common != value) return std::nullopt;
       common = value;
@@ -55,15 +67,10 @@ class SelectedSides {
   }
 
   template <class Value>
-  void Set(Value tagTAVBORDER::*member, std::optional<Value> value) {
-    for (int side = 0; side < kSideCount; ++side) {
-      if (!(sides_ & 1u << side)) continue;
-      const tagTAVBORDER& kept = edit_->Kept().lines[side];
-      tagTAVBORDER& line = edit_->Give(1u << side).lines[side];
-      line.*member = value.value_or(kept.*member);
-      if (!value && line.width == kept.width && line.space == kept.space && line.color == kept.color)
-        edit_->Revert(1u << side);
-    }
+  void Set(uint32_t members, Value tagTAVBORDER::*member, std::optional<Value> value) {
+    if (!value) return edit_->Revert(members);
+    for (int side = 0; side < kSideCount; ++side)
+      if (Has(side)) edit_->Give(members).lines[side].*member = *value;
   }
 
   FormatEdit<tagFULLBORDER>* edit_;

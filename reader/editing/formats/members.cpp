@@ -58,8 +58,11 @@ Members MembersOf(const tagTAVTABLE&) {
 Members MembersOf(const tagFULLBORDER&) {
   Members members = {{kShading, offsetof(tagFULLBORDER, shade), sizeof(tagTAVSHADE)}};
   for (size_t side = 0; side < kSideCount; ++side) {
-    members.push_back(
-        {1u << side, offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER), sizeof(tagTAVBORDER)});
+    const size_t line = offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER);
+    members.insert(members.end(),
+                   {{WidthsOf(1u << side), line + offsetof(tagTAVBORDER, width), sizeof(int32_t)},
+                    {SpacesOf(1u << side), line + offsetof(tagTAVBORDER, space), sizeof(int32_t)},
+                    {ColorsOf(1u << side), line + offsetof(tagTAVBORDER, color), sizeof(uint32_t)}});
   }
   return members;
 }
@@ -79,20 +82,23 @@ constexpr bool kHasMask = requires(Format format) {
   format.mask;
 };
 
-// Calls `visit` with each line and the shading: its bit in a border and in the format, and its place in both.
+// Calls `visit` with each line and the shading: its members in a border, its bit in the format, and its place
+// in both.
 template <class Format>
 void ForEachBorderMember(auto& border, Format& format, auto visit) {
   // Tables and cells have the same bits.
   constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
   const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
-  visit(kLeftSide, bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0], format.leftBorder);
-  visit(kTopSide, bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
-  visit(kRightSide, bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2], format.rightBorder);
-  visit(kBottomSide, bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3], format.bottomBorder);
+  visit(LinesOf(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0], format.leftBorder);
+  visit(LinesOf(kTopSide), bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
+  visit(LinesOf(kRightSide), bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2],
+        format.rightBorder);
+  visit(LinesOf(kBottomSide), bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3],
+        format.bottomBorder);
   visit(kShading, bit(TAVTABLE_SHADE, TAVPARA_SHADE), border.shade, format.shade);
   if constexpr (requires { format.rowBorder; }) {
-    visit(kBetweenRows, TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
-    visit(kBetweenColumns, TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
+    visit(LinesOf(kBetweenRows), TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
+    visit(LinesOf(kBetweenColumns), TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
   }
 }
 
@@ -113,18 +119,20 @@ tagFULLBORDER BorderOf(const Format& format) {
   uint32_t given = kEveryMember;
   if constexpr (kHasMask<Format>) given = format.mask;
   tagFULLBORDER border{};
-  ForEachBorderMember(border, format, [&](uint32_t member, uint32_t bit, auto& inBorder, auto& inFormat) {
+  ForEachBorderMember(border, format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
     inBorder = inFormat;
-    if (given & bit) border.mask |= member;
+    if (given & bit) border.mask |= members;
   });
   return border;
 }
 
 template <class Format>
 void PutBorder(const tagFULLBORDER& border, Format* format) {
+  tagFULLBORDER whole = BorderOf(*format);
+  CopyMembers(border, border.mask, &whole);
   uint32_t given = 0;
-  ForEachBorderMember(border, *format, [&](uint32_t member, uint32_t bit, auto& inBorder, auto& inFormat) {
-    if (!(border.mask & member)) return;
+  ForEachBorderMember(whole, *format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
+    if (!(border.mask & members)) return;
     inFormat = inBorder;
     given |= bit;
   });

@@ -10,17 +10,30 @@ namespace reader {
 
 constexpr uint32_t kEveryMember = 0xFFFFFFFF;
 
-enum BorderMember : uint32_t {
+enum BorderSide : uint32_t {
   kLeftSide = 1,
   kTopSide = 2,
   kRightSide = 4,
   kBottomSide = 8,
   kBetweenRows = 16,
   kBetweenColumns = 32,
-  kShading = 64,
   kOuterSides = kLeftSide | kTopSide | kRightSide | kBottomSide,
   kAllSides = kOuterSides | kBetweenRows | kBetweenColumns,
 };
+// A border's members: three of each side's line, and the shading.
+constexpr uint32_t WidthsOf(uint32_t sides) {
+  return sides;
+}
+constexpr uint32_t SpacesOf(uint32_t sides) {
+  return sides << 8;
+}
+constexpr uint32_t ColorsOf(uint32_t sides) {
+  return sides << 16;
+}
+constexpr uint32_t LinesOf(uint32_t sides) {
+  return WidthsOf(sides) | SpacesOf(sides) | ColorsOf(sides);
+}
+constexpr uint32_t kShading = 1u << 31;
 constexpr int kSideCount = 6;
 
 // The lines and the shading of a paragraph, a picture, a table or a cell.
@@ -58,7 +71,7 @@ void CopyMembers(const Format& from, uint32_t members, Format* to);
 // For tagTAVPARA, tagTAVTABLE, tagTAVCELL and tagTAVXPICTURE, which gives all that it has.
 template <class Format>
 tagFULLBORDER BorderOf(const Format& format);
-// Takes over what the border gives.
+// Takes over what the border gives. The rest of a line stays.
 template <class Format>
 void PutBorder(const tagFULLBORDER& border, Format* format);
 

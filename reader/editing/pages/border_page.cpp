@@ -82,8 +82,8 @@ uint32_t CBorderDlg::Selection() const {
 void CBorderDlg::ShowSides(int except) {
   const std::optional<int32_t> width = Sides().Width();
   Dlg_Enable(Window(), kLineGroup, Selection() != 0);
-  Dlg_Enable(Window(), kUnchanged, edit_.MayLack(Selection()));
-  Dlg_SetRadio(Window(), kNone, kUnchanged, !edit_.Gives(Selection()) ? kUnchanged : width == 0 ? kNone : 0);
+  Dlg_Enable(Window(), kUnchanged, edit_.MayLack(LinesOf(Selection())));
+  Dlg_SetRadio(Window(), kNone, kUnchanged, Sides().HasUnchanged() ? kUnchanged : width == 0 ? kNone : 0);
   if (except != kWidth) Length_Set(Window(), kWidth, width);
   if (except != kSpace) Length_Set(Window(), kSpace, Sides().Space());
   if (except != kLineColor) ShowLineColor();
@@ -135,7 +135,7 @@ bool CBorderDlg::TakeOther(int id, int code) {
 
 void CBorderDlg::TakeButton(int id) {
   if (id == kUnchanged) {
-    edit_.Revert(Selection());
+    edit_.Revert(LinesOf(Selection()));
   } else if (id == kNone) {
     Sides().SetWidth(0);
     Sides().SetSpace(0);

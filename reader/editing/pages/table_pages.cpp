@@ -46,7 +46,7 @@ LengthSetup ColumnWidthSetup(int32_t unit) {
 
 void PutGrid(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format) {
   const tagTAVBORDER outer{0, outerWidth, TAVCOLOR_SPECIAL}, inner{0, innerWidth, TAVCOLOR_SPECIAL};
-  PutBorder({kAllSides, {outer, outer, outer, outer, inner, inner}}, format);
+  PutBorder({LinesOf(kAllSides), {outer, outer, outer, outer, inner, inner}}, format);
 }
 
 int32_t SetCellSettings(ZWND document, const CellSettings& settings) {

@@ -33,7 +33,7 @@ void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start,
                      ApplyWith(document, Document_SetCharFormat, 13030)},
        .paragraph = paragraph,
        .tabs = paragraph,
-       .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_SetParaFormat, 10313)}});
+       .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_ChangeParaFormat, 10313)}});
 }
 
 }  // namespace reader

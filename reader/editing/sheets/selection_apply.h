@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/document_editing.h"
+#include "reader/editing/borders/border_edit.h"
 #include "reader/editing/formats/format_edit.h"
 
 namespace reader {
@@ -25,13 +26,19 @@ auto ApplyWith(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t capt
   };
 }
 
-// The same for a border page.
+// The same for a border page, whose members are finer than the format's: what the user has not changed of a
+// line stays as each paragraph or cell has it.
 template <class Format>
-auto ApplyBorderWith(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t caption) {
-  return [=](const FormatChange<tagFULLBORDER>& change, ZWND page) {
-    Format format{.size = sizeof format};
-    PutBorder(change.format, &format);
-    return FormatWasSet(set(document, &format), page, caption);
+auto ApplyBorderWith(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
+                     uint32_t caption) {
+  return [=](const FormatChange<tagFULLBORDER>& border, ZWND page) {
+    const auto put = [](void* user, Format* format) {
+      PutBorder(WithAutomaticAbsentLines(BorderOf(*format)), format);
+      format->mask = 0;
+      PutBorder(*static_cast<const tagFULLBORDER*>(user), format);
+    };
+    tagFULLBORDER changed = border.format;
+    return FormatWasSet(change(document, put, &changed), page, caption);
   };
 }
 

@@ -97,11 +97,14 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
                         ShapeOf(document));
   CellFormatPage cell({SettingsOf(document), unit, applyToCells});
   CBorderDlg cellBorder(
-      {bordersOfCells(), unit, ApplyBorderWith(document, Document_SetCellFormat, kCellCaption)},
+      {bordersOfCells(), unit, ApplyBorderWith(document, Document_ChangeCellFormat, kCellCaption)},
       Bordered::kCell);
   // Cells show the table's lines where they have none of their own.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
-    if (!ApplyBorderWith(document, Document_SetTableFormat, kTableCaption)(change, page)) return false;
+    tagTAVTABLE changed = FormatOf(document, Document_GetTableFormat);
+    changed.mask = 0;
+    PutBorder(change.format, &changed);
+    if (!FormatWasSet(Document_SetTableFormat(document, &changed), page, kTableCaption)) return false;
     cellBorder.Rebase(bordersOfCells());
     return true;
   };

@@ -114,6 +114,8 @@ TEST_F(Untouched, InASelectionOfText) {
       const auto [character, paragraph] = formats(3 * index);
       EXPECT_EQ(Differences(character, before[index].first), kTextDeeds[round].first) << round;
       EXPECT_EQ(Differences(paragraph, before[index].second), kTextDeeds[round].second) << round;
+      // Another colour leaves each line as wide as it was.
+      EXPECT_EQ(paragraph.leftBorder.width, before[index].second.leftBorder.width);
     }
   }
 }
@@ -186,8 +188,10 @@ TEST_F(Untouched, InATable) {
     EXPECT_EQ(Differences(now, table), deeds[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);
-    for (const uint32_t index : {0, 1})
+    for (const uint32_t index : {0, 1}) {
       EXPECT_EQ(Differences(cell(2 * index), cells[index]), deeds[round].second) << round;
+      EXPECT_EQ(cell(2 * index).leftBorder.width, cells[index].leftBorder.width);
+    }
   }
 }
 
