@@ -104,6 +104,8 @@ class SheetWindow : public DialogWindow {
     current_ = index;
     sheet_->page = pages_[index].index;
     auto* page = Wnd_As<ChildForm>(CurrentPage());
+    // A page that hides some of its controls must not make the sheet jump.
+    if (isVisible()) tabs_->setMinimumSize(tabs_->sizeHint().boundedTo(tabs_->size()));
     ShowTab(index);
     if (page && !page->IsInitialized()) page->Initialize();
     Wnd_Send(CurrentPage(), kPageEntered);
