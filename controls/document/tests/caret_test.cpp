@@ -39,6 +39,7 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
           {VK_END, kWithCtrl, "2:17"},
           {VK_HOME, 0, "2:14"},
           {VK_DOWN, kWithShift, "2:14-2:17"},
+          {'A', kWithCtrl, "0:0-2:17"},
           {VK_HOME, kWithCtrl, "0:0"},
           {VK_END, 0, "0:30"},
           {VK_UP, kWithShift, "0:30-0:0"}});

@@ -33,6 +33,9 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
     case VK_END:
       (with_ctrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
       return true;
+    case 'A':  // all, without a look at its end
+      if (modifiers == kWithCtrl) view.Select({}, {DOCUMENT_END, DOCUMENT_END});
+      return modifiers == kWithCtrl;
     default:
       return false;
   }
