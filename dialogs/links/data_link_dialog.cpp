@@ -56,6 +56,7 @@ class CDataLinkDlg : public CNameListDlg {
     Dlg_SetPicture(Window(), kTypeIcon, file ? Picture::FromTheme(type.icon) : Picture());
     Dlg_SetPicture(Window(), kProgramIcon, program.empty() ? Picture() : Picture::FromTheme(program));
     Dlg_Enable(Window(), kPreview, file.has_value());
+    Dlg_Enable(Window(), kIdOk, !IsNone(Selected()));
   }
 
   void OnOK() override {
