@@ -101,13 +101,16 @@ class WordPlaces final : public engine::ParseInfo {
 
  private:
   void Term(common::Bytes, const engine::TextPlace& place, uint32_t, const STAVID* field) override {
-    if (field) return;  // the word itself follows
+    if (field || place.word == lastWord_) return;  // the word itself follows, or was there
+    lastWord_ = place.word;
     words.push_back({place.character, place.character + place.characters});
   }
   void Break(uint32_t, uint32_t character) override {
     paragraphs.back().textEnd = character - std::min(character, 1u);  // before the break itself
     paragraphs.push_back({words.size(), 0});
   }
+
+  uint32_t lastWord_ = 0;
 };
 
 }  // namespace

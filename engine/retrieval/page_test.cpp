@@ -56,6 +56,23 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
   }
 }
 
+TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
+  const std::string mark(
+      "\x13\1\7\0\x81\6\0\0\0\0"
+      "12\x13\0\0",
+      15);
+  Append("an old oak" + mark + " stands here");
+  const std::pair<const char*, const char*> kCases[] = {
+      {"oak", "an old {oak}12 stands here|"},
+      {"oak12", "an old {oak12} stands here|"},
+      {"[orderedprox,0:old oak stands]", "an {old oak12 stands} here|"}};
+  for (const auto& [query, text] : kCases) {
+    tagSRVBINDER* binder = Ask(query, {"[include:[hitrecords][fulltext][highlight]]"});
+    EXPECT_THAT(Read(pages[0]), ElementsAre(text)) << query;
+    Srv_DestroyBinder(binder);
+  }
+}
+
 TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID title = AddField("Title", 1, 5), price = AddField("Price", 3, 2);

@@ -69,6 +69,7 @@ class PagesTest : public engine::RecordsTest {
           case TXR_RECORD_ID:
           case TXR_VALUE_A:
           case TXR_LEVEL_ID:
+          case TXR_LINK:
             break;
           case TXR_TEXT:
           case TXR_DATA_BLOCK:

@@ -19,6 +19,8 @@ constexpr size_t kMaxWord = 127, kMaxPhrase = 128;
 constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
 
+enum LinkKind : uint8_t { kLinkEnds, kLinkBegins };
+
 std::string GetFieldTag(const STAVID& id, char end) {
   char tag[40];
   snprintf(tag, sizeof(tag), "%X.%X.%X.%X%c", id.serial, id.second, id.replicaLow, id.replicaHigh, end);
@@ -54,16 +56,32 @@ class ParseSif::Walk {
     bool IsText() const { return definition.type == kTextType; }
     bool Has(IndexOption option) const { return definition.options & option; }
   };
+  // The text of a link, as a part of `text_`.
+  struct LinkText {
+    size_t begin, end;  // the end is npos while the link is open
+    bool isPopup;
+  };
   enum class Key : uint8_t { kNone, kPlain, kWithCase };
+  struct ParsedText {
+    uint32_t consumed = 0, words = 0;
+  };
 
   void Take(const common::SifItem& item);
   void TakeIds(const common::SifItem& item);
   void Append(common::Bytes text);
   void Flush(bool complete);
+  template <class Use>
+  ParsedText ForEachWord(std::string_view text, uint32_t flags, Use use);
   void TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
+  void TakeWordsBesideMarks(const TextPlace& whole, size_t start, size_t end);
+  void TellEverywhere(std::string_view word, const TextPlace& place, bool isStopWord);
   void TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
                 const STAVID* field);
   void CopyToValues(size_t end, uint32_t word);
+
+  void BeginLink(common::Bytes content);
+  void EndLink();
+  bool IsMark(const LinkText& link, size_t start, size_t end) const;
 
   void ToggleHeading();
   void BeginField(const STAVID& id, FieldDefinition definition, KnownField* known);
@@ -84,14 +102,14 @@ class ParseSif::Walk {
   std::vector<uint8_t> cut_;                       // the beginning of an item that goes on in the next piece
   std::string text_;                               // not yet broken into words
   size_t copied_ = 0;                              // so much of it went to the typed fields
+  std::vector<LinkText> links_;                    // in their order
   uint32_t word_ = 1, character_ = 0;              // of the beginning of `text_`
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
   std::vector<OpenField> open_;                    // the innermost last
   uint32_t withoutStopWords_ = 0;                  // fields open, the text field too
   uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
-  Key told_ = Key::kNone;      // the key in the last term
-  std::exception_ptr thrown_;  // no exception passes through the language module
+  Key told_ = Key::kNone;  // the key in the last term
 };
 
 ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
@@ -104,6 +122,7 @@ void ParseSif::Walk::Begin(const STAVID& level) {
   level_ = level;
   cut_.clear();
   text_.clear();
+  links_.clear();
   open_.clear();
   word_ = lastParagraph_ = lastSentence_ = 1;
   character_ = 0;
@@ -167,6 +186,10 @@ void ParseSif::Walk::Take(const common::SifItem& item) {
     case common::kSifGroups:
       TakeIds(item);
       break;
+    case common::kSifLink:
+      if (item.kind == kLinkBegins) BeginLink(item.content);
+      if (item.kind == kLinkEnds) EndLink();
+      break;
     case common::kSifBlock:
       EndText();
       listener_->Break(word_, character_);
@@ -219,55 +242,84 @@ void ParseSif::Walk::Append(common::Bytes text) {
 // Tells the words of the text so far. When it is not complete, the last word may go on and waits.
 void ParseSif::Walk::Flush(bool complete) {
   if (text_.empty()) return;
-  auto takeWord = [](void* context, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
-                     uint32_t number, uint32_t span, uint32_t flags) -> int32_t {
-    Walk& walk = *static_cast<Walk*>(context);
+  copied_ = 0;
+  const ParsedText parsed = ForEachWord(
+      text_, complete ? NL_COMPLETE : 0,
+      [this](std::string_view word, uint32_t start, uint32_t length, uint32_t number, uint32_t span,
+             bool isStopWord) {
+        TakeWord(word, {word_ + number, span, character_ + start, length}, start + length, isStopWord);
+      });
+  CopyToValues(parsed.consumed, word_ + parsed.words);
+  text_.erase(0, parsed.consumed);
+  character_ += parsed.consumed;
+  word_ += parsed.words;
+  std::erase_if(links_, [&](const LinkText& link) { return link.end <= parsed.consumed; });
+  for (LinkText& link : links_) {
+    link.begin -= std::min<size_t>(link.begin, parsed.consumed);
+    if (link.end != std::string::npos) link.end -= parsed.consumed;
+  }
+}
+
+// `use` gets each word with its place in the text.
+template <class Use>
+ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, uint32_t flags, Use use) {
+  struct Context {
+    Use& use;
+    std::exception_ptr thrown;  // no exception passes through the language module
+  } context{use, {}};
+  auto takeWord = [](void* data, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
+                     uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
+    auto& [take, thrown] = *static_cast<Context*>(data);
     try {
-      walk.TakeWord({word, std::min<size_t>(length, kMaxWord)},
-                    {walk.word_ + number, span, walk.character_ + start, sourceLength}, start + sourceLength,
-                    flags & NL_STOPWORD);
+      take({word, std::min<size_t>(length, kMaxWord)}, start, sourceLength, number, span,
+           wordFlags & NL_STOPWORD);
       return 0;
     } catch (...) {
-      walk.thrown_ = std::current_exception();
+      thrown = std::current_exception();
       return 1;
     }
   };
-  copied_ = 0;
-  uint32_t consumed = 0, words = 0;
-  infobase_.language->NL_ParseText(takeWord, this, text_.data(), static_cast<uint32_t>(text_.size()),
-                                   (complete ? NL_COMPLETE : 0) | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0),
-                                   &consumed, &words);
-  if (thrown_) std::rethrow_exception(std::exchange(thrown_, nullptr));
-  CopyToValues(consumed, word_ + words);
-  text_.erase(0, consumed);
-  character_ += consumed;
-  word_ += words;
+  ParsedText parsed;
+  infobase_.language->NL_ParseText(takeWord, &context, text.data(), static_cast<uint32_t>(text.size()),
+                                   flags | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0), &parsed.consumed,
+                                   &parsed.words);
+  if (context.thrown) std::rethrow_exception(context.thrown);
+  return parsed;
 }
 
 // `end`: of the word, in the text.
 void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord) {
-  told_ = Key::kNone;
   for (size_t i = open_.size(); i-- > 0;) {
     OpenField& field = open_[i];
-    if (!field.hasWord && field.Has(kIndexTags)) {
+    if (!field.hasWord && field.Has(kIndexTags))
       Mark(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
-    }
     field.hasWord = true;
-    if (field.IsText() && field.Has(kIndexWords)) {
-      const bool keepsNoPlace = isStopWord && field.Has(kIndexNoStopWords);
-      TellWord(word, place, field.Has(kIndexWithCase),
-               keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
-    }
     if (field.IsText() && field.Has(kIndexValue)) {
       field.phrase.append(word, 0, kMaxPhrase - field.phrase.size());
       if (field.phrase.size() < kMaxPhrase) field.phrase += ' ';
     }
     if (!field.Has(kIndexOutside)) break;
   }
+  TellEverywhere(word, place, isStopWord);
+  if (!links_.empty()) TakeWordsBesideMarks(place, end - place.characters, end);
+  CopyToValues(end, place.word);
+}
+
+// To the text field, and to all others that the word stands in.
+void ParseSif::Walk::TellEverywhere(std::string_view word, const TextPlace& place, bool isStopWord) {
+  told_ = Key::kNone;
+  for (size_t i = open_.size(); i-- > 0;) {
+    const OpenField& field = open_[i];
+    if (field.IsText() && field.Has(kIndexWords)) {
+      const bool keepsNoPlace = isStopWord && field.Has(kIndexNoStopWords);
+      TellWord(word, place, field.Has(kIndexWithCase),
+               keepsNoPlace ? field.termFlags & ~kHasPosition : field.termFlags, &field.id);
+    }
+    if (!field.Has(kIndexOutside)) break;
+  }
   const bool keepsPlace =
       textField_.options & kIndexPositions && !(isStopWord && textField_.options & kIndexNoStopWords);
   TellWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
-  CopyToValues(end, place.word);
 }
 
 void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
@@ -292,6 +344,53 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
     if (!open_[i].Has(kIndexOutside)) break;
   }
   copied_ = end;
+}
+
+// ---- Reference marks ----
+
+// A footnote's number follows its word without a blank: "tree" and 1 are the one word "tree1". What stands
+// beside the mark is therefore told too, at the same place, so that no other word is counted otherwise than
+// in the indexes that do not have it.
+void ParseSif::Walk::TakeWordsBesideMarks(const TextPlace& whole, size_t start, size_t end) {
+  size_t from = start;
+  const auto take = [&](size_t to) {
+    if (to <= from || to - from == end - start) return;
+    ForEachWord(
+        std::string_view(text_).substr(from, to - from), NL_COMPLETE,
+        [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
+          const auto character = static_cast<uint32_t>(character_ + from + at);
+          TellEverywhere(word, {whole.word, whole.words, character, length}, isStopWord);
+        });
+  };
+  auto link = std::ranges::partition_point(links_, [&](const LinkText& other) { return other.end <= start; });
+  for (; link != links_.end() && link->begin < end; ++link) {
+    if (!IsMark(*link, start, end)) continue;
+    take(link->begin);
+    from = std::min(link->end, end);
+  }
+  take(end);
+}
+
+// In a word, a pop-up is one, and any other link whose text there is a number.
+bool ParseSif::Walk::IsMark(const LinkText& link, size_t start, size_t end) const {
+  start = std::max(start, link.begin);
+  const auto text = std::string_view(text_).substr(start, std::min(end, link.end) - start);
+  return link.isPopup || text.find_first_not_of("0123456789") == text.npos;
+}
+
+void ParseSif::Walk::BeginLink(common::Bytes content) {
+  constexpr uint8_t kPopupType[] = {0x81, 6};
+  EndLink();
+  STAVID style;
+  const bool isPopup = common::Srv_DecompressID(content, style) &&
+                       std::ranges::equal(content.first(std::min<size_t>(content.size(), 2)), kPopupType);
+  links_.push_back({text_.size(), std::string::npos, isPopup});
+}
+
+void ParseSif::Walk::EndLink() {
+  if (links_.empty() || links_.back().end != std::string::npos) return;
+  links_.back().end = text_.size();
+  if (links_.back().begin == text_.size()) links_.pop_back();
 }
 
 // ---- Fields ----

@@ -42,6 +42,10 @@ std::string Begin(uint32_t field) {
 std::string End(uint32_t field) {
   return Element(16, 1, Ids({field}));
 }
+std::string Link(uint8_t type, const std::string& text) {
+  return Element(19, 1, Ids({0}) + "\x81" + static_cast<char>(type) + std::string(4, '\0')) + text +
+         Element(19, 0, {});
+}
 std::string Block(uint8_t kind) {
   return Element(23, kind, kind ? std::string(2, 1) : std::string(4, 1));
 }
@@ -269,6 +273,14 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
        Element(22, 0, Ids({10, 99, 11})) + "do" + Element(16, 4, Ids({10})) + "g",
        {"begin 10 1", "begin 11 1", "begin 10 1", "dog 1 @0+3 placed"},
        "2 @3"},
+      {"words beside reference marks, at one place with them",
+       Begin(11) + "Oak" + Link(0, "12") + End(11) + " 1999" + Link(6, "a") + "; " + Link(6, "b") + "ash " +
+           Link(0, "tree") + "s x",
+       {"begin 11 1", "Oak12 1 @0+5 in 11 placed", "oak12 1 @0+5 placed", "Oak 1 @0+3 in 11 placed",
+        "oak 1 @0+3 placed", "Oak12 1 @0+5 in 11 placed", "end 11 2", "1999a 2 @6+5 placed",
+        "1999 2 @6+4 placed", "bash 3 @13+4 placed", "ash 3 @14+3 placed", "trees 4 @18+5 placed",
+        "x 5 @24+1 placed"},
+       "6 @25"},
       {"what the record's end cuts", "a" + Begin(10).substr(0, 4), {"a 1 @0+1 placed"}, "2 @1"},
       {"an ID that its element cuts",
        Element(16, 0, Ids({10}) + "\x01\x05") + "a",
