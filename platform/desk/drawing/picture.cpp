@@ -140,9 +140,11 @@ Picture Picture::FromTheme(std::string_view name) {
   static auto* known = new std::map<std::string, Picture, std::less<>>;
   if (const auto found = known->find(name); found != known->end()) return found->second;
   Picture& picture = (*known)[std::string(name)];
-  for (const char* kind : {"actions", "places", "status", "devices", "mimetypes", "emblems"}) {
+  // The pictures of messages have their colours only at 64.
+  for (const char* folder :
+       {"actions/22", "places/22", "status/64", "status/22", "devices/22", "mimetypes/22", "emblems/22"}) {
     QFile file(QStandardPaths::locate(QStandardPaths::GenericDataLocation,
-                                      QString("icons/breeze/%1/22/%2.svg").arg(kind, ToQt(name))));
+                                      QString("icons/breeze/%1/%2.svg").arg(folder, ToQt(name))));
     if (!file.fileName().isEmpty() && file.open(QFile::ReadOnly))
       return picture = FromBytes(file.readAll().toStdString());
   }
