@@ -54,6 +54,24 @@ Term MakeWord(std::string_view typed) {
   return term;
 }
 
+Term SideBySide(const std::string& words) {
+  return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
+}
+
+// An engine takes "3:16" and "x-ray" for two words each.
+bool IsJoined(std::string_view word) {
+  for (size_t at = 1; at + 1 < word.size(); ++at)
+    if ((word[at] == ':' || word[at] == '-') && IsLetterOrDigit(word[at - 1]) &&
+        IsLetterOrDigit(word[at + 1]))
+      return true;
+  return false;
+}
+
+Term TakeSingleWord(std::string_view& text) {
+  const std::string_view typed = TakeWord(text);
+  return IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed);
+}
+
 // Behind its opening quote.
 Term TakePhrase(std::string_view& text) {
   std::string_view phrase = TakeFirst(text, text.find('"'));
@@ -63,7 +81,7 @@ Term TakePhrase(std::string_view& text) {
     const auto length = static_cast<size_t>(std::ranges::find_if(phrase, IsBlank) - phrase.begin());
     words += MakeWord(TakeFirst(phrase, length)).serverText;
   }
-  return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
+  return SideBySide(words);
 }
 
 }  // namespace
@@ -76,7 +94,7 @@ void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t max
     SkipBlanks(rest);
     const bool isPhrase = rest.starts_with('"');
     if (isPhrase) rest.remove_prefix(1);
-    const Term term = isPhrase ? TakePhrase(rest) : MakeWord(TakeWord(rest));
+    const Term term = isPhrase ? TakePhrase(rest) : TakeSingleWord(rest);
     if (term.serverText.empty()) continue;
     if (sign == '-') {
       domain += term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';

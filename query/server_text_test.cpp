@@ -151,9 +151,11 @@ TEST(ServerText, OfPlainWords) {
       {"+\"a+b -c\"d \"\" -\"?\"",
        "[domain:[and:[orderedprox,0:[stem:a+b][stem:-c]]]][sum:[orderedprox,0:[stem:a+b][stem:-c]][stem:d]]"},
       {"-\"red wine\" grape", "[domain:[and:[not:[orderedprox,0:[stem:red][stem:wine]]]]][sum:[stem:grape]]"},
-      {"-x-ray bone", "[domain:[and:[not:[and:[stem:x-ray]]]]][sum:[stem:bone]]"},
+      {"-x-ray bone", "[domain:[and:[not:[orderedprox,0:[stem:x-ray]]]]][sum:[stem:bone]]"},
+      {"john 3:16: -a's",
+       "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
       {"note [2]", R"([sum:[stem:note][stem:\[2\]]])"},
-      {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][stem:\xE4-b][stem:*]]"},
+      {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
   for (const auto& [typed, inner] : kCases) {
     std::string text, expected = std::string("[rank,50:") + inner + "]";
