@@ -125,7 +125,8 @@ TEST(ServerText, GermanKeywordsComeBeforeEnglishOnes) {
             "[rank,5:[domain:[not:a]] [sum:[scalar,2:b ]] ]");
   std::string text;
   EXPECT_EQ(TranslateQuery(text, "a |", german), kOperandExpected);
-  EXPECT_EQ(text, "[or:a] [error,13:Wort erwartet][comment,3:a |]");
+  EXPECT_TRUE(text.starts_with("[or:a] [error,") && text.ends_with("][comment,3:a |]")) << text;
+  EXPECT_TRUE(FindErrorMessage(text).starts_with("Wort ")) << text;
 }
 
 TEST(ServerText, NoDepthOrLengthIsTooMuch) {

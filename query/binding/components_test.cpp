@@ -42,7 +42,7 @@ TEST_F(ComponentsTest, ThePrefixChoosesAndStays) {
 
   const Answer faulty = components.Translate("(a");
   EXPECT_EQ(faulty.code, QUERY_FAILED);
-  EXPECT_EQ(FindErrorMessage(faulty.text), "\")\" expected");
+  EXPECT_EQ(FindErrorMessage(faulty.text), "\")\" expected: each \"(\" needs one");
   components.SetInfobaseVersion(0x310);
   EXPECT_EQ(components.Translate("(a").text, "(a");
 }

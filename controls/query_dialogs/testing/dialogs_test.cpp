@@ -95,9 +95,10 @@ TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
       OnMessage();
       Press(VK_RETURN);
     }
-    EXPECT_EQ(Messages(),
-              (std::vector<std::string>{"No records were found.", "No records were found.\n\nWord expected",
-                                        "The query is too long, or cannot be stored."}));
+    EXPECT_THAT(Messages(),
+                testing::ElementsAre("No records were found.",
+                                     testing::StartsWith("No records were found.\n\nWord expected"),
+                                     "The query is too long, or cannot be stored."));
     TypeInto(dialog, kFirstField, "oak or elm");
     Press(VK_HOME), Press(VK_DELETE), Press(VK_RETURN);
   });

@@ -16,7 +16,7 @@ TEST_F(QueryTest, TranslatesWholeQueriesOrNone) {
   EXPECT_EQ(Query_TranslateExA("(a", "[server,31]", buffer, 3, 0), 0);
   EXPECT_STREQ(buffer, "(a");
   EXPECT_EQ(Query_TranslateA("(a", buffer, sizeof buffer, 0), QUERY_FAILED);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "\")\" expected");
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "\")\" expected: each \"(\" needs one");
   EXPECT_EQ(Query_TranslateA("[CQC:none]a b", buffer, 3, 0), QUERY_BUFFER_TOO_SMALL);
   EXPECT_STREQ(buffer, "");
 
