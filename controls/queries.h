@@ -46,6 +46,10 @@ ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32
 // and with 41 when the buffer is too small.
 ZRCTRL_EXPORT int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size);
 
+// What is wrong with the query that a binder has answered: the engine's message, or else the first name that
+// the infobase does not have, when nothing was found. Empty when neither is so.
+ZRCTRL_EXPORT int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint32_t size);
+
 // --- Dialogs. They answer 0 when accepted, ZRCTRL_CANCELLED, or the code of a failure ---
 
 // What the controls held each time a dialog was accepted, for Previous and Next. Null when memory is short.

@@ -99,11 +99,10 @@ int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
   return isUseless_ ? kGiveUp : kGoOn;
 }
 
-// The engine answers what stands before a fault, and tells of that in the map alone.
 void LiveSearch::Finish(uint32_t hits) {
   Found found{hits, partition_};
-  for (const MapNode& node : ReadMap(owner_.SearchedBinder()))
-    if (node.kind == QUERYMAP_MESSAGE) found = {0, partition_, node.text};
+  if (const std::string fault = FindFault(owner_.SearchedBinder()); !fault.empty())
+    found = {0, partition_, fault};
   owner_.OnFound(found);
   found_ = std::move(found);
 }

@@ -6,6 +6,7 @@
 
 #include "controls/errors/errors.h"
 #include "controls/queries/texts.h"
+#include "query/characters.h"
 #include "query/labels.h"
 
 namespace controls {
@@ -38,6 +39,26 @@ void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
   }
 }
 
+std::string DescribeMissingItem(tagTAV* infobase, const std::string& serverText) {
+  using query::QUERYTOKEN;
+  static constexpr struct {
+    QUERYTOKEN kind;
+    decltype(&Tav_GetFieldIDA) find;
+    uint32_t text;
+  } kKinds[] = {{QUERYTOKEN::kField, Tav_GetFieldIDA, kNoFieldText},
+                {QUERYTOKEN::kHighlighter, Tav_GetHighlighterIDA, kNoHighlighterText},
+                {QUERYTOKEN::kGroup, Tav_GetGroupIDA, kNoGroupText}};
+  const auto [kind, name] = query::FindNamedItem(serverText);
+  // Without notes or popups, an infobase needs no field for them.
+  if (name == query::kNoteField || name == query::kPopupField || query::HasAny(name, query::kWildcardClass))
+    return {};
+  tagTAVID id;
+  for (const auto& known : kKinds)
+    if (known.kind == kind && known.find(infobase, name.c_str(), &id) != TAV_OK)
+      return Ctl_Text(known.text, {name});
+  return {};
+}
+
 }  // namespace
 
 MapNodes ReadMap(tagTAVBINDER* binder) {
@@ -58,6 +79,19 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
   Check(Tav_EnumQueryMapA(binder, take, &reading));
   CheckOwn(reading.code);
   return std::move(reading.nodes);
+}
+
+// The engine answers what stands before a fault, and tells of that in the map alone. A name that it does not
+// know is no fault to it.
+std::string FindFault(tagTAVBINDER* binder) {
+  const MapNodes nodes = ReadMap(binder);
+  for (const MapNode& node : nodes)
+    if (node.kind == QUERYMAP_MESSAGE) return node.text;
+  if (nodes.empty() || nodes.back().hits != 0) return {};
+  for (const MapNode& node : nodes)
+    if (std::string fault = DescribeMissingItem(Tav_GetBinderTav(binder), node.text); !fault.empty())
+      return fault;
+  return {};
 }
 
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {

@@ -21,6 +21,10 @@ using MapNodes = std::vector<MapNode>;
 // As the engine names them; while a query runs, its own. Failures are thrown.
 MapNodes ReadMap(tagTAVBINDER* binder);
 
+// What is wrong with an answered query: the engine's message, or else the first name that the infobase does
+// not have, when nothing was found. Empty when neither is so.
+std::string FindFault(tagTAVBINDER* binder);
+
 // With texts for the user: the library's own, or those of a component that makes maps.
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase);
 MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,

@@ -4,6 +4,7 @@
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/queries.h"
+#include "controls/queries/map_nodes.h"
 #include "controls/queries/texts.h"
 #include "query/binding/components.h"
 #include "query/binding/older_syntax.h"
@@ -109,4 +110,8 @@ int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer,
     Ctl_SetManagerError(current.code);
     return current.code;
   });
+}
+
+int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint32_t size) {
+  return Guarded([&] { return Deliver({QUERY_OK, FindFault(binder)}, buffer, size); });
 }

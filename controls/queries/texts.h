@@ -11,6 +11,9 @@ namespace controls {
 enum : uint32_t {
   kNoRecordsText = 25,
   kUnknownLevelText = 61,
+  kNoFieldText = 63,
+  kNoHighlighterText,
+  kNoGroupText,
   kCancelledText = 73,
   kNoDialogText = 76,
   kNoTemplateText = 78,

@@ -56,6 +56,8 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
   EXPECT_FALSE(TavView_Query(View(), "red", 0, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
+  EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", 0));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("no field 'Colour'"));
   EXPECT_FALSE(TavView_Query(View(), "no\tthing", 0));
   EXPECT_EQ(QueryIn(View()), "no thing");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);

@@ -13,6 +13,7 @@ namespace {
 
 using uikit::Brevio_Fail;
 
+constexpr size_t kMaxFault = 1024;
 constexpr uint32_t kQueryBufferSize = 4096, kLargestQueryBuffer = 1 << 26;
 
 // A new query's hits come by relevance.
@@ -33,17 +34,6 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   ResetHitListOrder(view);
   return Tav_ChangeQueryA(view->binder, server->c_str(), nullptr, nullptr) == TAV_OK ||
          Brevio_Fail(10367, {Tav_GetErrorA()});
-}
-
-// The engine answers what stands before a fault, and tells of the fault in the query's map alone.
-std::string FindFault(tagTAVBINDER* binder) {
-  std::string fault;
-  const auto take = [](void* user, uint32_t kind, uint32_t, const char* text, uint32_t) -> int32_t {
-    if (kind == QUERYMAP_MESSAGE) *static_cast<std::string*>(user) = text;
-    return kind != QUERYMAP_MESSAGE;
-  };
-  Tav_EnumQueryMapA(binder, take, &fault);
-  return fault;
 }
 
 void RememberQuery(tagTAVVIEW* view, Query query) {
@@ -117,9 +107,10 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   RememberQuery(view, query);
   const tagTAVCOUNT found = GetCount(view->documentPage);
   if (count) *count = found;
-  const std::string fault = FindFault(view->binder);
+  char fault[kMaxFault] = "";
+  Query_FindFaultA(view->binder, fault, sizeof fault);
   if (found.partitionHits == 0) ShowNoHits(view);
-  if (!fault.empty()) return Brevio_Fail(10367, {fault});
+  if (*fault) return Brevio_Fail(10367, {fault});
   return found.partitionHits > 0 ? ShowFirstHit(view) : Brevio_Fail(10368, {ShownQuery(query.text)});
 }
 
