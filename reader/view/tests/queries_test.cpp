@@ -1,6 +1,8 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
+#include "platform/conversation.h"
 #include "reader/view/tests/view_fixture.h"
+#include "uikit/base/help_client.h"
 
 namespace reader::test {
 namespace {
@@ -129,7 +131,8 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   const templates::KindInfo& field = templates::InfoOf(templates::Kind::kEdit);
   const std::string form = *templates::WriteTemplate(
       {.items = {{5, 5, field.cx, field.cy, field.firstId, field.style, std::string(field.className)}},
-       .query = "#E1 or pears"});
+       .query = "#E1 or pears",
+       .help = "leeks"});
   tagTAVOBJECT* object = nullptr;
   Must(
       Tav_CreateObjectA(book, templates::kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr, nullptr, &object));
@@ -143,8 +146,16 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   Restart();
   EXPECT_TRUE(IsEnabled("Query Template 1") && !IsEnabled("Query Template 2") && IsEnabled("Infobase"));
 
-  OnDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN); });
+  platform::ConversationServer helpReader;
+  helpReader.Listen(uikit::kHelpService, uikit::kHelpTopic);
+  OnDialog(kStoredDialog, [&](ZWND dialog) {
+    Press(VK_F1);
+    TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN);
+  });
   Command("Query Template 1");
+  EXPECT_THAT(helpReader.TakeEvents(),
+              testing::Contains(testing::Field(&platform::ConversationServer::Event::command,
+                                               HasSubstr("book.tav|TRUE|leeks"))));
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Next Partition Hit");
   EXPECT_EQ(RecordIn(View()), 4);

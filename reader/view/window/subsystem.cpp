@@ -78,10 +78,35 @@ void TavView_Write(const uikit::Key& key) {
   for (const MenuKind& kind : kMenus) MenuMgr_Write(*TavView_GetMenu(kind.number), key, kind.subkey);
 }
 
+bool FindsRecords(tagTAV* infobase, const std::string& query) {
+  const std::optional<std::string> server = TranslateQuery({query}, kCurrentQuerySyntax, false);
+  const char* hits = "[include:[hitrecords]]";
+  tagTAVPAGE* page = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  if (!server || Tav_CreateBinderA(infobase, server->c_str(), 1, &hits, &page, &binder) != TAV_OK)
+    return false;
+  const bool hasHits = GetCount(page).hits > 0;
+  Tav_DestroyBinder(binder);
+  return hasHits;
+}
+
+// What explains a form stands in its own infobase, or else in the reader's help.
+void ShowTemplateHelp(const std::string& query) {
+  constexpr uint32_t kQueryTemplateCommand = 1551;
+  const tagTAVVIEW* view = TavView_GetActive();
+  if (query.empty()) {
+    uikit::Help(uikit::kHelpForCommand, kQueryTemplateCommand);
+  } else if (view && FindsRecords(view->infobase.get(), query)) {
+    uikit::HelpEx(query, GetLocator(view->infobase.get()));
+  } else {
+    uikit::HelpEx(query);
+  }
+}
+
 int32_t QueryDlgEventProc(void*, uint32_t event, uint32_t kind, const char* text) {
   if (event != QUERYDLG_EVENT_HELP) return 1;
   if (kind == QUERYDLG_TEMPLATE) {
-    uikit::HelpEx(text ? text : "");
+    ShowTemplateHelp(text ? text : "");
   } else {
     uikit::Help(uikit::kHelpForText, kind == QUERYDLG_NATURAL ? 11029
                                      : kind == QUERYDLG_LINK  ? 11027
