@@ -12,7 +12,10 @@
 //         two in a row, and never ends with one
 #include "controls/templates/template_file.h"
 
+#include <algorithm>
+
 #include "common/bytes.h"
+#include "common/compressed_id.h"
 
 namespace templates {
 namespace {
@@ -40,6 +43,27 @@ CDlgItem ReadItem(common::ByteReader& in) {
   return item;
 }
 
+// A query's stored form holds names, each between two equal marks and behind its ID.
+bool EndsInName(std::string_view stored) {
+  constexpr char kFirstMark = 1, kKeyword = 3, kLastMark = 5;
+  while (!stored.empty()) {
+    const char mark = stored.front();
+    stored.remove_prefix(1);
+    if (mark < kFirstMark || mark > kLastMark) continue;
+    if (mark == kKeyword) {
+      stored.remove_prefix(std::min<size_t>(stored.size(), 1));
+      continue;
+    }
+    common::Bytes rest(reinterpret_cast<const uint8_t*>(stored.data()), stored.size());
+    STAVID id;
+    if (!common::Srv_DecompressID(rest, id)) return true;
+    const size_t end = stored.find(mark, stored.size() - rest.size());
+    if (end == stored.npos) return true;
+    stored.remove_prefix(end + 1);
+  }
+  return false;
+}
+
 void ReadEncodedTexts(std::string_view tail, Ending ending, TemplateFile* file) {
   const size_t first = tail.find(kEndOfEncoded);
   if (first == tail.npos) return;
@@ -50,6 +74,7 @@ void ReadEncodedTexts(std::string_view tail, Ending ending, TemplateFile* file) 
   } else if (end == help.npos) {
     if (!help.ends_with('\0')) return;
     end = help.size() - 1;
+    if (EndsInName(help.substr(0, end))) return;  // cut behind the zero of an ID
   }
   help = help.substr(0, end);
   if (std::max(first, help.size()) > kMaxEncodedText) return;

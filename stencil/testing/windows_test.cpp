@@ -189,7 +189,9 @@ TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
     std::ofstream("file.tem") << whole.substr(0, at);
     const auto cut = make({}), damaged = make({});
     ASSERT_EQ(cut->OnOpenDocument("file.tem"), at >= plain_end);
-    ASSERT_TRUE(at < plain_end || cut->GetEditor().GetQuery() == "#E1 and oak") << at;
+    if (at >= plain_end) {
+      ASSERT_EQ(cut->GetEditor().GetQuery() + cut->GetEditor().GetHelp(), "#E1 and oak[Group G]") << at;
+    }
     std::ofstream("file.tem") << std::string(whole).replace(at, 1, at % 2 ? "\x7F" : "\xFF");
     if (damaged->OnOpenDocument("file.tem")) CStencilView(*damaged, [] {}).grab();
   }
