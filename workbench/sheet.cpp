@@ -2,6 +2,7 @@
 
 #include <QShortcut>
 #include <QStackedWidget>
+#include <QTabBar>
 #include <QTabWidget>
 
 #include "workbench/mnemonics.h"
@@ -16,8 +17,11 @@ void FocusFirstControl(QWidget* page) {
   for (QWidget* next = page->nextInFocusChain(); next != page; next = next->nextInFocusChain()) {
     const auto* radio = qobject_cast<QRadioButton*>(next);
     if (page->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && next->isEnabled() &&
-        (!radio || radio->isChecked()))
-      return next->setFocus(Qt::TabFocusReason);
+        (!radio || radio->isChecked())) {
+      next->setFocus(Qt::TabFocusReason);
+      if (auto* field = qobject_cast<QLineEdit*>(next)) field->selectAll();  // it may have had the focus
+      return;
+    }
   }
 }
 
@@ -63,7 +67,9 @@ void PropertySheet::WatchChanges(Page* page) {
 void PropertySheet::Turn(int wanted) {
   const QSignalBlocker blocker(tabs_);
   tabs_->setCurrentIndex(current_);  // what the page has to say is said in front of it
-  if (pages_[current_]->OnKillActive()) Enter(wanted);
+  if (!pages_[current_]->OnKillActive()) return;
+  Enter(wanted);
+  if (!tabs_->tabBar()->hasFocus()) FocusFirstControl(pages_[wanted]);
 }
 
 void PropertySheet::Enter(int index) {

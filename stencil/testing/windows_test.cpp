@@ -257,7 +257,8 @@ TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {
 
   OnDialog(kPropertiesSheet, [](ZWND sheet) {
     Type("&Words");
-    TurnTo(sheet, 1);
+    Press(VK_TAB, kWithCtrl);
+    EXPECT_TRUE(Find<QLineEdit>(sheet, 1065)->hasSelectedText());
     Press('W', kWithAlt), Type("wide");
     TurnTo(sheet, 2);
     Find<QComboBox>(sheet, 1021)->setCurrentText("Right");
