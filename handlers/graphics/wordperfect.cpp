@@ -15,7 +15,7 @@
 #include <librevenge/librevenge.h>
 #include <libwpg/libwpg.h>
 
-#include "handlers/qt_image.h"
+#include "handlers/graphics/palette.h"
 #include "platform/cursor.h"
 
 namespace handlers::graphics {
@@ -106,7 +106,7 @@ std::string ReadWpg(std::string_view file) {
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
   constexpr uint32_t kLargestRecord = INT32_MAX;
-  const QImage pixels = ToQImage(image).convertToFormat(QImage::Format_Indexed8);
+  const QImage pixels = WithPalette(image, kColors);
   if (pixels.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
   const double longest = 1.0 * std::max(size.width, size.height) * kUnitsPerInch / kTwipsPerInch;
   const double scale = std::min(1.0, UINT16_MAX / longest);

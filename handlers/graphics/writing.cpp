@@ -4,6 +4,7 @@
 #include <QImageWriter>
 
 #include "handlers/graphics/formats.h"
+#include "handlers/graphics/palette.h"
 #include "handlers/graphics/wordperfect.h"
 #include "handlers/painting.h"
 #include "handlers/qt_image.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr int kJpegQuality = 90;
 constexpr int kLzw = 1;
-constexpr int kGifColors = 256;
+constexpr size_t kGifColors = 256;
 constexpr int32_t kPrintResolution = 300;
 constexpr double kMostDrawnPixels = 32e6;
 constexpr double kMetresPerInch = 0.0254;
@@ -48,12 +49,8 @@ Image OnWhite(const Image& image) {
 QImage Indexed(const Image& image, int* transparent_index) {
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
   const auto is_clear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
-  const QImage opaque = ToQImage(OnWhite(image));
-  QImage indexed = opaque.convertToFormat(QImage::Format_Indexed8);
-  if (image.opaque || std::ranges::none_of(pixels, is_clear)) return indexed;
-  // Dithering uses only 216 colours.
-  if (indexed.colorCount() == kGifColors)
-    indexed = opaque.convertToFormat(QImage::Format_Indexed8, Qt::PreferDither);
+  if (image.opaque || std::ranges::none_of(pixels, is_clear)) return WithPalette(OnWhite(image), kGifColors);
+  QImage indexed = WithPalette(OnWhite(image), kGifColors - 1);
   *transparent_index = kGifColors - 1;
   for (int y = 0; y < indexed.height(); ++y) {
     uchar* row = indexed.scanLine(y);

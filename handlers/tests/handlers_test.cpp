@@ -163,6 +163,12 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
   Export("Picture", "png", "out");
   EXPECT_EQ(Contents("out"), Contents("half.png"));
 
+  // A photograph keeps its look in 256 colours.
+  Shell("convert rose: rose.png");
+  Import("Picture", "rose.png");
+  Export("Picture", "GIF", "out");
+  Shell("test $(compare -metric PSNR rose.png out null: 2>&1 | cut -d. -f1) -ge 32");
+
   for (const char* handler : {"Picture", "Metafile"}) {
     Import(handler, "box.emf");
     ASSERT_EQ(Export(handler, "wmf", "out"), "");
