@@ -10,6 +10,27 @@
 #include "platform/desk/window.h"
 
 namespace templates {
+namespace {
+
+// The number of hits stands at the end of a text that may be longer than its author's language has it. It may
+// use what is free to its right.
+void WidenResultsText(desk::StoredDialog& dialog) {
+  constexpr int kGap = 4;
+  constexpr uint32_t kNotLeftAligned = 3;
+  const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
+  if (text == dialog.items.end() || text->style & kNotLeftAligned) return;
+  ZRECT& place = text->place;
+  int end = dialog.size.width;
+  for (const desk::StoredItem& item : dialog.items) {
+    const ZRECT& other = item.place;
+    if (other.bottom <= place.top || other.top >= place.bottom) continue;
+    if (other.left >= place.right) end = std::min(end, other.left);
+    if (other.left < place.right && other.right > place.right) end = std::min(end, other.right);
+  }
+  place.right = std::max(place.right, end - kGap);
+}
+
+}  // namespace
 
 std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpose) {
   const auto isOf = [&](std::string_view name) { return common::EqualIgnoringCase(item.className, name); };
@@ -33,6 +54,7 @@ desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
   desk::StoredDialog dialog{file.header.caption, {file.header.width, file.header.height}};
   for (const CDlgItem& item : file.items)
     if (auto stored = ToStoredItem(item, purpose)) dialog.items.push_back(std::move(*stored));
+  if (purpose == Purpose::kAsking) WidenResultsText(dialog);
   return dialog;
 }
 

@@ -274,6 +274,9 @@ class TemplateTest : public QueryTest {
 TEST_F(TemplateTest, EveryControlHasItsEffect) {
   OnDialog(kStoredDialog, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_Window(dialog, 250));
+    const int gap =
+        Wnd_GetRect(Dlg_Window(dialog, kWordList)).left - Wnd_GetRect(Dlg_Window(dialog, kResultsText)).right;
+    EXPECT_TRUE(gap > 0 && gap < 10) << gap;
     EXPECT_TRUE(WaitUntil([&] { return Dlg_Text(dialog, kResultsText).starts_with("2 Records"); }));
     Type("ash ");
     Click(Wnd_At(Wnd_ToScreen(dialog, ZPOINT{Wnd_GetClientRect(dialog).Width() * 3 / 4,
