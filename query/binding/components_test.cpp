@@ -21,7 +21,7 @@ TEST_F(ComponentsTest, TheBuildHasRegisteredBoth) {
 
   tagQUERYPROPERTIESA properties{};
   EXPECT_EQ(natural.Entries().Query_GetPropertiesA(&properties, kGerman), QUERY_OK);
-  EXPECT_STREQ(properties.name, "Abfrage in eigenen Worten");
+  EXPECT_STREQ(properties.name, "Suchanfrage in eigenen Worten");
   EXPECT_EQ(properties.version >> 24, 4u);
 }
 
