@@ -62,6 +62,12 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
                        spec.kind == WindowKind::kFramelessTool || spec.kind == WindowKind::kSplash);
   widget->hide();
   if (!widget->isWindow() || !spec.rect.Empty()) widget->setGeometry(ToQt(spec.rect));
+  if (spec.kind == WindowKind::kTool) {
+    // When a dialog above a mere tool closes, some desktops activate the window below it. The attribute
+    // counts only once the desktop's window exists.
+    widget->winId();
+    widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
+  }
   if (auto* framed = dynamic_cast<FramedWidget*>(widget)) framed->Arrange();
   if (spec.style & WS_DISABLED) widget->setEnabled(false);
   if (spec.id != 0) Wnd_SetId(window, spec.id);

@@ -218,13 +218,10 @@ bool Loop_RunUntil(const std::function<bool()>& done) {
 void Loop_RunModal(ZWND window) {
   QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
-  const QPointer<QWidget> owner = widget->parentWidget();
   widget->hide();  // modality is taken when a window is shown
   widget->setWindowModality(Qt::ApplicationModal);
   widget->show();
   Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
-  // Some desktops pass over a tool window when its dialog closes, and activate the frame behind it.
-  if (owner && owner->windowType() == Qt::Tool && owner->isVisible()) owner->activateWindow();
 }
 
 void Loop_Pump(int32_t milliseconds) {
