@@ -241,6 +241,8 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "CHARFORMAT({}) 'd' POPUP_LINK({}) 'e' START_LINK_TEXT 'JS1' END_LINK"},
           {R"({\headerl a}{\headerr b}{\footerl\par}{\footerf c}d\sect{\headerf e}f)",
            "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER 'd' HEADER 'e' END_HEADER RECORD_NEW 'f'"},
+          {R"({\header\chpgn-{\field{\*\fldinst PAGE}{\fldrslt 3}}}{\field{\*\fldinst PAGE}{\fldrslt 3}})",
+           "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
           {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",
            R"(TITLE('\xE9t\xE9', 3) AUTHOR 'a' END_LINE 'b' END_RESOURCE(-, AUTHOR))"}});
   answers_ = {{TF_HEADER, TFERR_KEPT}, {TF_AUTHOR, TFERR_KEPT}, {TF_POPUP_LINK, TFERR_REFUSED}};

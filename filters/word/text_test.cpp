@@ -125,6 +125,14 @@ TEST_P(TextTest, BlankHeadersAreLeftOut) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
+TEST_P(TextTest, PagesAreNumberedAnewInHeadersAlone) {
+  const Span number{
+      u"\x13PAGE\x14"
+      u"7\x15\r"};
+  EXPECT_THAT(Codes({.version = version_, .text = {number}, .headers = {{}, {number, {u"\r"}}}}),
+              testing::MatchesRegex("HEADER.* GENERATE.-, 1. END_HEADER '7'"));
+}
+
 TEST_P(TextTest, DeletedTextIsGoneOrMarked) {
   const std::string deleted = Deleted(version_);
   const Builder document{.version = version_,

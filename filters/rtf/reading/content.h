@@ -43,7 +43,7 @@ struct Item {
   // A destination and a fragment of RTF show nothing.
   bool IsContent() const { return code != TF_JUMPDEST && code != TFX_UNHANDLED_DATA; }
 
-  TFCODE code = TF_TEXT;  // or that of a page break, popup or object
+  TFCODE code = TF_TEXT;  // or that of a page break, page number, popup or object
   std::string text;       // or a name; of a popup, what its link shows
   Look look;
   std::unique_ptr<Blocks> note;

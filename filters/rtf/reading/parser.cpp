@@ -170,6 +170,8 @@ bool Parser::TakeBreak(Word word) {
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
+  } else if (word == kPageNumber) {
+    if (isInHeader_) Add({.code = TF_GENERATE});
   } else if (word == kNoteMark) {
     if (Top().story == &body_) noteMark_ = CurrentLook();
   } else if (word >= kCell && word <= kNestedRow) {

@@ -136,6 +136,7 @@ class Parser {
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;
   std::optional<Look> noteMark_;
   std::string initials_;
+  bool isInHeader_ = false;
   bool isPublished_ = false;  // of the bookmark that is read
   size_t finds_ = 0;          // pictures and text boxes; they make their stand-ins needless
   bool skipsStandIn_ = false, isPictureProperty_ = false;

@@ -115,7 +115,9 @@ void Parser::ReadHeader(const Token& word) {
     tokens_.SkipRest();
     return;
   }
+  isInHeader_ = true;
   const Blocks blocks = ReadStory();
+  isInHeader_ = false;
   if (std::ranges::none_of(blocks, HasContent) || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
   Sender(receiver_).SendBlocks(blocks);
   out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
@@ -183,6 +185,7 @@ bool Parser::BeginField(Field& field) {
   const flt::FieldInstruction instruction = flt::SplitFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
   if (keyword == "SET") return false;
+  if (keyword == "PAGE" && isInHeader_) return Add({.code = TF_GENERATE}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
 
   Link link{TF_JUMP_LINK};

@@ -19,7 +19,7 @@ constexpr std::string_view kUnhandledWords =
     "caccentfive caccentfour caccentone caccentsix caccentthree caccenttwo cachedcolbal cbackgroundone "
     "cbackgroundtwo cchs cellxs cfollowedhyperlink cgrid charrsid charscalex chatn chbgbdiag chbgcross "
     "chbgdcross chbgdkbdiag chbgdkcross chbgdkdcross chbgdkfdiag chbgdkhoriz chbgdkvert chbgfdiag chbghoriz "
-    "chbgvert chcbpat chcfpat chdate chdpa chdpl chftnsep chftnsepc chhres chpgn chshdng chtime chyperlink "
+    "chbgvert chcbpat chcfpat chdate chdpa chdpl chftnsep chftnsepc chhres chshdng chtime chyperlink "
     "clbgbdiag clbgcross clbgdcross clbgdkbdiag clbgdkcross clbgdkdcross clbgdkfdiag clbgdkhor clbgdkvert "
     "clbgfdiag clbghoriz clbgvert clbrdrdtlcldglu clbrdrdtrcldgll clcbpatraw clcfpatraw clfittext clheight "
     "clhidemark clmarb clmarl clmarr clmart clmgf clminw clnowrap clpadb clpadfb clpadfl clpadfr clpadft "

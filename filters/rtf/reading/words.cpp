@@ -51,7 +51,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"wmetafile", kWmf}, {"dibitmap", kDib}, {"wbitmap", kDeviceBitmap}, {"wbmbitspixel", kBitsPerPixel},
     {"wbmwidthbytes", kBytesPerRow}, {"picw", kPictureWidth}, {"pich", kPictureHeight},
     {"picwgoal", kGoalWidth}, {"pichgoal", kGoalHeight}, {"picscalex", kScaleX}, {"picscaley", kScaleY},
-    {"objemb", kEmbedded}, {"objw", kObjectWidth}, {"objh", kObjectHeight}, {"bkmkpub", kPublished},
+    {"objemb", kEmbedded}, {"objw", kObjectWidth}, {"objh", kObjectHeight}, {"bkmkpub", kPublished}, {"chpgn", kPageNumber},
     {"operator", kSkipped}, {"keywords", kSkipped}, {"revtim", kSkipped}, {"printim", kSkipped},
     {"buptim", kSkipped}, {"creatim", kSkipped}, {"company", kSkipped}, {"manager", kSkipped},
     {"category", kSkipped}, {"generator", kSkipped}, {"template", kSkipped}, {"nextfile", kSkipped},

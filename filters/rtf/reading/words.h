@@ -174,6 +174,7 @@ enum class Word : uint8_t {
   kObjectWidth,
   kObjectHeight,
   kPublished,
+  kPageNumber,
 
   // Destinations: these decide what the rest of their group is.
   kSkipped,

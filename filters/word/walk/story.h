@@ -41,10 +41,13 @@ struct Place {
   std::string noteMark;
 };
 
+constexpr uint32_t kGeneratedPageNumber = 1;
+
 enum class FieldAction {
   kShowResult,
   kDrop,
   kUnsupported,
+  kPage,
   kReference,
   kButton,
   kHyperlink,

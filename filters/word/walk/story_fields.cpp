@@ -17,8 +17,8 @@ FieldAction GetCommonFieldAction(uint8_t type) {
   constexpr uint8_t kDropped[] = {0,  1,  4,  9,  38, 40, 41, 42, 43, 44, 48, 49,
                                   51, 59, 63, 64, 71, 74, 75, 76, 77, 81, 83, 84};
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
-      {3, kReference},    {37, kReference}, {50, kButton}, {52, kOutlineNumber}, {53, kLegalNumber},
-      {54, kPlainNumber}, {57, kSymbol},    {58, kEmbed},  {67, kLinkedPicture}};
+      {3, kReference},    {33, kPage},        {37, kReference}, {50, kButton}, {52, kOutlineNumber},
+      {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol},    {58, kEmbed},  {67, kLinkedPicture}};
   for (const auto& [converted, action] : kConverted)
     if (type == converted) return action;
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
@@ -57,6 +57,11 @@ void Story::WriteField(FieldAction action, const Field& field) {
   switch (action) {
     case kShowResult:
       return;
+    case kPage:
+      if (!place_.isInHeader) return;  // there it is the number that the page had
+      out_.Send(TF_GENERATE, nullptr, kGeneratedPageNumber);
+      hasText_ = true;
+      break;
     case kReference:
       return field.separator < field.end ? BeginJump(ReadInstruction(field).Argument(), field) : void();
     case kButton:

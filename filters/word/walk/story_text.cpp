@@ -54,7 +54,6 @@ void Story::Write(std::u16string_view text) {
 }
 
 void Story::TakeCommonMark(char16_t mark) {
-  constexpr uint32_t kGeneratedPageNumber = 1;
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kCellMark:
