@@ -7,7 +7,7 @@ namespace rtf {
 namespace {
 
 constexpr char kReaderOptions[] =
-    "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0}";
+    "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;MergeLevels=1}";
 constexpr char kWishes[] = "{Options:[FromFlt]NormLevelNULL=1}";
 constexpr char kWriterOptions[] = "{Options:TransCellStyles=0}";
 

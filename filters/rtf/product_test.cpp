@@ -89,9 +89,10 @@ TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
   std::istringstream lines(Get("out.tmf") + Get("out.DEF"));
   for (std::string line; std::getline(lines, line);)
     if (line.starts_with("<RD:") || line.starts_with("<LN:")) levels += line.substr(0, line.find('>') + 1);
-  EXPECT_EQ(levels,
-            R"(<RD:"Heading 1"><RD:"Heading 1"><RD:"Heading 2"><RD:"LSNAWP5"><RD:"LSNAWP0"><RD:"LSNAWP5">)"
-            R"(<LN:"Heading 1","Heading 2","LSNAWP0","LSNAWP5",Unused>)");
+  EXPECT_EQ(
+      levels,
+      R"(<RD:"Heading 1"><RD:"Heading 1"><RD:"Heading 2"><RD:"Heading 2"><RD:"Heading 1"><RD:"Heading 1">)"
+      R"(<LN:"Heading 1","Heading 2">)");
 }
 
 TEST_F(ProductTest, TheFileTestAndTheOptionPage) {

@@ -18,6 +18,9 @@ TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
   GivePassPhrase();
   Start("garden.tav");
   EXPECT_EQ(Wnd_GetText(View()), "Garden");
+  Contents_SetHeadingDepth(Record().contents, 1);
+  EXPECT_THAT(Shown(Record().contents),
+              testing::AllOf(HasSubstr("Pruning"), HasSubstr("Roses"), testing::Not(HasSubstr("Winter"))));
   Contents_SetHeadingDepth(Record().contents, 9);
   EXPECT_THAT(Shown(Record().contents),
               testing::MatchesRegex("Preface.*Orchard.*Trees.*Pruning.*Summer.*Winter.*Roses.*Care.*"));

@@ -33,7 +33,7 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
                                                          reader.name.c_str(), &info))
     return result;
   reader.info = info;
-  link->chain.EndIn(session.chain.Head());
+  link->chain.EndIn(session.sideBySide ? session.sideBySide->Sink() : session.chain.Head());
   if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
   *out = session.readers.emplace_back(std::move(link)).get();
   return 0;
@@ -106,6 +106,7 @@ bool HaveOneReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
 int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
+  if (count > 1) session.sideBySide.emplace(session.chain.Head());
 
   std::unique_ptr<tagFLTLINK, void (*)(tagFLTLINK*)> link(nullptr, TavFlt_UnloadFromFilter);
   int32_t result = 0;
@@ -117,6 +118,8 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
       link.reset(loaded);
     }
+    if (link && session.sideBySide)
+      session.sideBySide->BeginSource(flt::FltOptGetInt(link->reader.options.get(), "MergeLevels", 0) != 0);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
     if (result == TFERR_CANCELLED) return result;
     if (session.output.splitFailure) return session.output.splitFailure;
@@ -176,6 +179,7 @@ int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list
   if (!session || !list) return TFERR_PARAMETER;
   session->tool->listKind = list->kind;
   const int32_t result = Entry(session, [&] { return ParseList(Own(session), *list); });
+  Own(session).sideBySide.reset();
   session->tool->listKind = STEPIO_NONE;
   Own(session).progress.SetFile(0, 1);
   return result;

@@ -26,6 +26,38 @@ TEST_F(PipelineTest, AListGoesOnAfterAFileThatFails) {
   EXPECT_EQ(Problems().size(), 2u);
 }
 
+// The first source has its own levels, and what its includes define is not a document's.
+TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
+  constexpr char kDocument[] = "{Options:MergeLevels=1}";
+  Put("manual",
+      "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
+      "RECORD_NEW('Title') ");
+  Put("letter",
+      "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) DEFINE_LEVEL_STYLE('Two', {}) "
+      "DEFINE_LEVEL_STYLE('Three', {}) HEADER RECORD_NEW('two') APPLY_LEVEL('Three') ");
+  Put("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
+  Put("book", "ADD_LEVEL('Part') RECORD_NEW('Part') ");
+  const auto build = [&](const std::vector<File>& sources) {
+    return Step("Convert", nullptr, sources, {{"out"}}) ? "failed" : Get("out");
+  };
+  const std::string manual =
+      "GET_BUILD_TO_TAV DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
+      "RECORD_NEW('Title')";
+  EXPECT_EQ(build({{"manual", "Codes", kDocument}, {"letter", "Codes", kDocument}}),
+            manual +
+                " DEFINE_LEVEL_STYLE(-, {}) DEFINE_PARA_STYLE('One', {}) DEFINE_PARA_STYLE('Two', {}) "
+                "DEFINE_LEVEL_STYLE('Three', {}) RECORD_NEW('H1') PARA_STYLE('two') APPLY_LEVEL('Three')");
+  EXPECT_EQ(
+      build({{"manual", "Codes", kDocument}, {"manual", "Codes", kDocument}, {"late", "Codes", kDocument}}),
+      manual +
+          " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) END_HEADER "
+          "RECORD_NEW('Title') DEFINE_PARA_STYLE('X0', {}) REMOVE_PARA_STYLE('X0') "
+          "APPLY_LEVEL('Title') PARA_STYLE('First')");
+  EXPECT_EQ(
+      build({{"manual", "Codes", kDocument}, {"book", "Codes", kDocument}, {"letter"}}),
+      manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
+}
+
 TEST_F(PipelineTest, AnIncludeThatFailsDoesNotStopItsFileButAStopDoes) {
   Put("inner", "'b' STATUS_UPDATE(-, 50) 'c'");
   EXPECT_EQ(Convert("'a' INCLUDE_FILE('Codes', 'inner') INCLUDE_FILE('Codes', 'missing') 'd'"),

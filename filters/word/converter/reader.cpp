@@ -22,7 +22,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "W2K", "", "Word XP/2000/2003 Filter", "*.DOC",
      "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
      "W2kConversionTimeout=0;TXR=RTF::W2K;WSAF=6;KeepTempFilesDirectory=;"
-     "UseDocumentBasedFileNamingForTempFiles=0;}"}};
+     "UseDocumentBasedFileNamingForTempFiles=0;MergeLevels=1}"}};
 
 constexpr Boxes kBoxes{.stylesOnly = 10178,
                        .noStyleDefinitions = 10179,

@@ -14,7 +14,7 @@ struct Options {
 
 constexpr char kRegisteredOptions[] =
     "{Options:Stylesheet=0;NormalLevels=1;NormalCharStyle=0;OLE=1;NoEmptyRecord=1;Picture=1;"
-    "NoStyleDefinitions=0;Revisions=0}";
+    "NoStyleDefinitions=0;Revisions=0;MergeLevels=1}";
 
 // The controls of a page; 0 for a box that it lacks.
 struct Boxes {

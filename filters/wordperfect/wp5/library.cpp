@@ -3,7 +3,7 @@
 #include "filters/wordperfect/wp5/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "WP5x", "", 569, 583},
+    {FLTTYPE_FROM, "WP5x", "", 569, 583, "{Options:MergeLevels=1}"},
     {FLTTYPE_TO, "wp5x", "", 569, 583},
 };
 

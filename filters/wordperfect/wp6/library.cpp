@@ -3,7 +3,7 @@
 #include "filters/wordperfect/wp6/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "Wp6x", "", 574, 577},
+    {FLTTYPE_FROM, "Wp6x", "", 574, 577, "{Options:MergeLevels=1}"},
     {FLTTYPE_TO, "Wp7", "", 635, 2128, nullptr, "{Options:[FromFlt]SendStyDefOnApply=1}"},
 };
 

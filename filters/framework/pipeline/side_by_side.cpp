@@ -1,0 +1,120 @@
+#include "filters/framework/pipeline/side_by_side.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "manager/tav.h"
+#include "platform/code_page.h"
+
+namespace framework {
+
+using platform::EqualNoCase;
+using platform::ToLower;
+
+void SideBySide::BeginSource(bool isDocument) {
+  source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
+             .mergesLevels = isDocument && !levels_.empty()};
+  levelsBefore_ = levels_.size();
+}
+
+int32_t SideBySide::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  return static_cast<SideBySide*>(context)->WriteCode({code, data, number});
+}
+
+int32_t SideBySide::WriteCode(const flt::Code& code) {
+  switch (code.code) {
+    case TF_ADD_LEVEL:
+    case TF_DEFINE_LEVEL_STYLE:
+      return NameLevel(code);
+    case TF_RECORD_NEW:
+    case TF_APPLY_LEVEL:
+      return ApplyLevel(code);
+    case TF_RENAME_LEVEL:
+      return Rename(code);
+    case TF_REMOVE_LEVEL:
+      return Remove(code);
+    case TF_INCLUDE_DEF:
+    case TF_INCLUDE_TMF:
+    case TF_INCLUDE_FILE:
+      return Include(code);
+    case TF_HEADER:
+    case TF_FOOTER:
+    case TF_TITLE:
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_SUBJECT:
+    case TF_REMARK:
+      return source_.isLaterDocument ? TFERR_REFUSED : next_(code);
+    default:
+      return next_(code);
+  }
+}
+
+int32_t SideBySide::NameLevel(const flt::Code& code) {
+  const std::string_view name = code.Name();
+  if (IsNormal(name)) return next_(code);
+  std::map<std::string, std::string>& places = source_.places;
+  const bool isKnown = Find(name) != levels_.end();
+  // A source that shares a level with those before it is of their kind.
+  if (code.code == TF_ADD_LEVEL || (isKnown && places.empty())) source_.mergesLevels = false;
+  if (source_.mergesLevels && !isKnown && !FindPlace(name) && places.size() < levelsBefore_)
+    places.emplace(ToLower(name), levels_[places.size()]);
+  if (FindPlace(name)) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  if (!isKnown) levels_.emplace_back(name);
+  return next_(code);
+}
+
+int32_t SideBySide::ApplyLevel(const flt::Code& code) {
+  const std::string* const place = FindPlace(code.Name());
+  if (!place) return next_(code);
+  const int32_t answer = next_(code.code, place->c_str(), code.number);
+  if (answer == 0) next_(TF_PARA_STYLE, code.data);
+  return answer;
+}
+
+// A reader that learns late what a level is called defines the style of that name by itself.
+int32_t SideBySide::Rename(const flt::Code& code) {
+  if (const std::string* const place = FindPlace(code.Name())) {
+    source_.places.emplace(ToLower(code.SecondName()), *place);
+    return Remove({TF_REMOVE_LEVEL, code.data});
+  }
+  if (const auto level = Find(code.Name()); level != levels_.end()) *level = code.SecondName();
+  return next_(code);
+}
+
+int32_t SideBySide::Remove(const flt::Code& code) {
+  if (source_.places.erase(ToLower(code.Name()))) return next_(TF_REMOVE_PARA_STYLE, code.data);
+  if (const auto level = Find(code.Name()); level != levels_.end()) levels_.erase(level);
+  return next_(code);
+}
+
+int32_t SideBySide::Include(const flt::Code& code) {
+  Source outer = std::exchange(source_, {});
+  const int32_t answer = next_(code);
+  source_ = std::move(outer);
+  return answer;
+}
+
+bool SideBySide::IsNormal(std::string_view name) {
+  if (name.empty() || EqualNoCase(name, "Normal Level")) return true;
+  if (!normalLevel_) {
+    constexpr tagTAVID kNormal{};
+    tagTAV* infobase = nullptr;
+    char given[TAV_NAME_SIZE] = "";
+    if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase) Tav_GetLevelNameA(infobase, &kNormal, given);
+    normalLevel_ = given;
+  }
+  return EqualNoCase(name, *normalLevel_);
+}
+
+std::vector<std::string>::iterator SideBySide::Find(std::string_view name) {
+  return std::ranges::find_if(levels_, [&](const std::string& level) { return EqualNoCase(level, name); });
+}
+
+const std::string* SideBySide::FindPlace(std::string_view name) const {
+  if (source_.places.empty() || name.empty()) return nullptr;
+  const auto found = source_.places.find(ToLower(name));
+  return found == source_.places.end() ? nullptr : &found->second;
+}
+
+}  // namespace framework

@@ -1,0 +1,57 @@
+// Sources that are built into one document, from the first to the last.
+//
+// Levels have one order. Those that a source brings would rank below all that came before, so that the
+// chapters of a letter behind a manual became parts of the manual's last section. The levels of an office
+// document or a web page therefore take the places of those that are there, from the top, and keep their look
+// as paragraph styles. Whoever names levels in a flat file, a style sheet or a chain filter has chosen their
+// order.
+//
+// Title, author and the header of pages are those of the first source: a later document's speak of that
+// alone.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "filters/kit/blocks.h"
+
+namespace framework {
+
+class SideBySide {
+ public:
+  explicit SideBySide(const flt::CodeSink& next) : next_(next) {}
+  SideBySide(const SideBySide&) = delete;
+
+  // Documents have the option "MergeLevels".
+  void BeginSource(bool isDocument);
+  flt::CodeSink Sink() { return {Write, this}; }
+
+ private:
+  struct Source {
+    bool isLaterDocument = false, mergesLevels = false;
+    std::map<std::string, std::string> places;  // of its levels, by their names in small letters
+  };
+
+  static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
+  int32_t WriteCode(const flt::Code& code);
+  int32_t NameLevel(const flt::Code& code);
+  int32_t ApplyLevel(const flt::Code& code);
+  int32_t Rename(const flt::Code& code);
+  int32_t Remove(const flt::Code& code);
+  int32_t Include(const flt::Code& code);
+
+  bool IsNormal(std::string_view name);
+  std::vector<std::string>::iterator Find(std::string_view name);
+  const std::string* FindPlace(std::string_view name) const;
+
+  const flt::CodeSink next_;
+  std::optional<std::string> normalLevel_;  // as the output calls it
+  std::vector<std::string> levels_;         // of the output, from the highest down
+  size_t levelsBefore_ = 0;                 // the source
+  bool isFirst_ = true;
+  Source source_;
+};
+
+}  // namespace framework
