@@ -13,10 +13,11 @@ constexpr char kDefaults[] =
     "InlineImages=1;FollowLinks=1;LevelsDeep=0;AnyHost=1;ImageLinks=1;BinaryLinks=0;XParentURLs=0;"
     "XSiblingURLs=0;Depth=0;XBasis=1;DocRecord=0;UrlNote=1;AddTitle=1;TitleSize=30;H1Size=24;H2Size=20;"
     "H3Size=14;H4Size=12;H5Size=10;H6Size=10;DefFile=;FixedFont=Courier New;PropFont=Times New Roman;"
-    "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1}";
+    "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1;MergeLevels=1}";
 
+// What stands first holds: a manual on disk is read without its links into the web.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}", kDefaults},
+    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}{Options:AnyHost=0}", kDefaults},
     {FLTTYPE_FROM, "HTMLRemote", "", 573, 586, "{:URL=1}", kDefaults},
 };
 

@@ -150,7 +150,8 @@ class AutomationPage final : public PageWithFields {
     if (page.GetNumber(kInterval) < kUsualInterval &&
         page.Ask(messages_.String(3087), netiquette, Question::kYesNo))
       page.SetNumber(kInterval, kUsualInterval);
-    if (const std::string email = page.GetText(kEmail); email.empty() || email == messages_.String(3143)) {
+    const std::string email = page.GetText(kEmail);
+    if (IsForWeb() && (email.empty() || email == messages_.String(3143))) {
       page.Ask(messages_.String(3088), email.empty() ? messages_.String(3152) : netiquette, Question::kWarn);
       page.Focus(kEmail);
     }
@@ -158,6 +159,9 @@ class AutomationPage final : public PageWithFields {
   }
 
  private:
+  // Nobody is asked for files on disk.
+  bool IsForWeb() const { return data_.tool->tools.Sub(FLTTYPE_FROM).Sub(data_.name).Read("URL") == "1"; }
+
   bool isChanged_ = false;
 };
 

@@ -200,7 +200,17 @@ TEST_F(Product, OptionPages) {
   automation.Type(10163, "/kept/");
   EXPECT_THAT(automation.Accept(),
               testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
-  EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval"), HasSubstr("E-mail")));
+  EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval")));
+
+  tool_.tools.Sub("FromFlt\\HTMLRemote").Write("URL", "1");
+  const auto describeRemote = [](tagFLTOPTDATA& data) {
+    data.name = "HTMLRemote";
+    return DescribePages(data);
+  };
+  flt::FakePage remote(&tool_, describeRemote, "", 1);
+  remote.Type(10163, "/kept/");
+  remote.Accept();
+  EXPECT_THAT(remote.asked, ElementsAre(HasSubstr("E-mail")));
 
   flt::FakePage formats(&tool_, DescribePages, "", 2);
   formats.chosenFont = {.face = "Mono"};
