@@ -7,11 +7,11 @@ namespace {
 // "Type" says in which lists of the production application a step stands; "Input" and "Output" are
 // STEPIOTYPE. Without "convert" a user who may not see an infobase's definitions could copy it.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_STEP, "Create", nullptr, "Create", nullptr, "{:Type=4;Input=4;Output=1}"},
-    {FLTTYPE_STEP, "Convert", nullptr, "Convert", nullptr, "{:Type=2;Input=4;Output=3}"},
-    {FLTTYPE_STEP, "Confirm", nullptr, "Confirm", nullptr, "{:Type=32;Input=1;Output=0}"},
-    {FLTTYPE_STEP, "Optimize", nullptr, "Optimize", nullptr, "{:Type=16;Input=1;Output=1}"},
-    {FLTTYPE_STEP, "Extract", nullptr, "Extract", nullptr, "{:Type=64;Input=1;Output=2}"},
+    {FLTTYPE_STEP, "Create", nullptr, 549, nullptr, "{:Type=4;Input=4;Output=1}"},
+    {FLTTYPE_STEP, "Convert", nullptr, 550, nullptr, "{:Type=2;Input=4;Output=3}"},
+    {FLTTYPE_STEP, "Confirm", nullptr, 551, nullptr, "{:Type=32;Input=1;Output=0}"},
+    {FLTTYPE_STEP, "Optimize", nullptr, 552, nullptr, "{:Type=16;Input=1;Output=1}"},
+    {FLTTYPE_STEP, "Extract", nullptr, 553, nullptr, "{:Type=64;Input=1;Output=2}"},
     {FLTTYPE_STEP, "Transform", nullptr, "Transform"},
     {FLTTYPE_FROM, "Infobase", nullptr, 544, "*.TAV", "{Options:RecID=0}"},
     {FLTTYPE_FROM, "InfobaseTerms", nullptr, 545, "*.TAV"},
