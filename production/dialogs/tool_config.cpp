@@ -1,3 +1,5 @@
+#include <QScrollBar>
+
 #include "production/dialogs/common.h"
 #include "production/dialogs/configuration.h"
 #include "production/dialogs/option_sheets.h"
@@ -15,7 +17,6 @@ class ToolConfig : public Dialog {
     SetContent(Column({Form({{Label(0, 62173), types_}}), Label(1029, list_label),
                        Row({list_, Column({add_, remove_, edit_, options_, kStretch})})}),
                {OkButton(kCloseText), HelpButton()});
-    list_->setMinimumWidth(list_->minimumWidth() * 7 / 4);  // the names of validations are long
     connect(list_, &QListWidget::currentRowChanged, this, &ToolConfig::OnSelchangeList);
     connect(list_, &QListWidget::itemDoubleClicked, edit_, &QPushButton::click);
   }
@@ -43,6 +44,8 @@ class ToolConfig : public Dialog {
   void Reload(const std::string& selected) {
     tools_ = LoadTools();
     FillTools(list_, tools_, selected);
+    const int room = 2 * list_->frameWidth() + list_->verticalScrollBar()->sizeHint().width();
+    list_->setMinimumWidth(std::max(list_->minimumWidth(), list_->sizeHintForColumn(0) + room));
     edit_->setText(Text(HasFilterDialog() ? 62155 : 62156));
     GiveMnemonics(this);
     OnSelchangeList();
