@@ -1,6 +1,7 @@
 // atelier [FILE.atp ...]
 #include <QFrame>
 
+#include "manager/tav.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
@@ -23,13 +24,20 @@ void ShowSplash() {
   desk::Loop_Pump(kMilliseconds);
 }
 
+// With the reason, and what can be done about it.
+std::string ExplainFailure(int32_t failure) {
+  constexpr int32_t kNoServer = 2201, kNoKeys = 2207;
+  return MessageText(failure) + '\n' + (failure == kNoServer ? Tav_GetErrorA() + std::string("\n") : "") +
+         MessageText(failure == kNoKeys ? kSettingsNotWritten : kFilesAreMissing);
+}
+
 int InitInstance(const std::vector<std::string>& arguments) {
   WindowUser user;
   Session session(user);
   BuildList builds;
   int32_t failure = session.Start(workbench::GetProgramLocale());
   if (failure == 0) failure = builds.InitBuilds();
-  if (failure != 0) return workbench::FailStart(kAtelier, MessageText(failure), MessageText(kFailure));
+  if (failure != 0) return workbench::FailStart(kAtelier, ExplainFailure(failure), MessageText(kFailure));
 
   ShowSplash();
   CMainFrame frame(builds);

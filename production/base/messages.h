@@ -20,6 +20,7 @@ enum : int32_t {
   kNotWritten = 2063,
   kNotLoaded = 2064,
   kSettingsNotWritten = 2071,
+  kFilesAreMissing = 2073,
   kStopAdding = 2200,
 };
 

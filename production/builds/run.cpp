@@ -258,7 +258,7 @@ void Run::EndReport() {
 // --- The end ---
 
 void Run::Conclude() {
-  if (status_.result == 0 && status_.stopped)
+  if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED))
     Fail({TFERR_CANCELLED, MessageText(step_ ? 2503 : 2501, {GetName()})});
   if (log_ && (std::fflush(log_) != 0 || std::ferror(log_)))
     LogMessage(MessageText(2510, {plan_.log}).c_str(), FLTLOG_FAILURE);
