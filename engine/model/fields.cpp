@@ -140,7 +140,8 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   ClaimItems(infobase, storage::CBLockField::Of(*before), storage::CBLockFieldName::Of(from),
              storage::CBLockFieldName::Of(to));
 
-  if (FindByName(infobase, to)) CException::Throw(4, 1017, {CutName(oldName), CutName(newName)});
+  if (const auto taken = FindByName(infobase, to); taken && taken->id != before->id)
+    CException::Throw(4, 1017, {CutName(oldName), CutName(newName)});
   auto field = FindByName(infobase, from);
   if (!field || field->id != before->id) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
   TakeOverContainer(infobase, field->id);

@@ -55,7 +55,8 @@ TEST_F(FieldTest, NamesAreUniqueInTheirClass) {
   ASSERT_EQ(AddField("Title"), 0) << error;
   ExpectFailure(Rename(SRV_FIELD, "Author", "Title"), 4, "'Title' already exists.  Rename 'Author'");
   ExpectFailure(Rename(SRV_FIELD, "Nobody", "Writer"), 5, "The Field named 'Nobody' could not be found.");
-  ASSERT_EQ(Rename(SRV_FIELD, "author", "Writer"), 0) << error;
+  ASSERT_EQ(Rename(SRV_FIELD, "author", "WRITER"), 0) << error;
+  ASSERT_EQ(Rename(SRV_FIELD, "writer", "Writer"), 0) << error;
   ASSERT_EQ(AddField("Author"), 0) << error;
   EXPECT_NE(id, author);
 
@@ -144,6 +145,8 @@ TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
   Commit(master);
   const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
   tagSRVTAV* const shadow = tav = CreateSaved("Notes.tav", &options, master);
+  ASSERT_EQ(Rename(SRV_FIELD, "Author", "AUTHOR"), 0) << error;
+  EXPECT_EQ(Read(author).name, "AUTHOR");
   ASSERT_EQ(Rename(SRV_FIELD, "Author", "Writer"), 0) << error;
   ASSERT_EQ(Remove(SRV_FIELD, "Title"), 0) << error;
   ExpectFailure(AddLevel("Chapter"), 1, "Unable to perform this operation on a shadow file.");

@@ -139,7 +139,8 @@ void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view
   const CBLevel before = Get(infobase, oldName);
   ClaimItems(infobase, storage::CBLockLevel::Of(before), storage::CBLockLevelName::Of(before),
              storage::CBLockLevelName{.name = std::string(newName)});
-  if (FindByName(infobase, newName)) CException::Throw(4, 1017, {CutName(oldName), newName});
+  if (const auto taken = FindByName(infobase, newName); taken && taken->id != before.id)
+    CException::Throw(4, 1017, {CutName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
   level.name = newName;
   storage::Store(infobase.GetWorkingTransaction(), level);

@@ -60,7 +60,8 @@ TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
   ExpectFailure(Remove(SRV_LEVEL, "Normal Level"), 1, "Invalid data");
   ASSERT_EQ(Rename(SRV_LEVEL, "Normal Level", "Text"), 0) << error;
   ExpectFailure(Rename(SRV_LEVEL, "text", "Chapter"), 4, "'Chapter' already exists.");
-  EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "Text/4"));
+  ASSERT_EQ(Rename(SRV_LEVEL, "Text", "TEXT"), 0) << error;
+  EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "TEXT/4"));
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;  // with the heading that has no record
 }
 

@@ -119,7 +119,8 @@ TEST_F(ObjectTest, ClosingDecidesWhatStays) {
   Write(object, "second");
   ASSERT_EQ(Srv_CloseObject(object, 1, error), 0) << error;
   EXPECT_EQ(Read(kept), "second");
-  ASSERT_EQ(Srv_RenameObject(tav, "Picture", "Map", "Plan", &version, error), 0) << error;
+  ASSERT_EQ(Srv_RenameObject(tav, "Picture", "Map", "PLAN", &version, error), 0) << error;
+  ASSERT_EQ(Srv_RenameObject(tav, "Picture", "plan", "Plan", &version, error), 0) << error;
   EXPECT_THAT(List(SRV_OBJECTS, nullptr, nullptr, 0, true, "Picture"), ElementsAre("Plan/7"));
 }
 

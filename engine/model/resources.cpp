@@ -135,7 +135,8 @@ void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_vie
   const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
   ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(before),
              storage::CBLockResourceName::Of(to));
-  if (FindByName(infobase, to)) CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
+  if (const auto taken = FindByName(infobase, to); taken && taken->id != before.id)
+    CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
   CBResource resource = GetByName(infobase, key);
   TakeOverContainer(infobase, resource.id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
