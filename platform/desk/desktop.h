@@ -48,6 +48,7 @@ DESK_EXPORT std::string Desk_ShortDate(std::time_t time);
 DESK_EXPORT std::string Desk_LongDate(std::time_t time);
 DESK_EXPORT std::string Desk_Time(std::time_t time);
 DESK_EXPORT std::string Desk_GroupedNumber(int64_t number);
+DESK_EXPORT bool Desk_IsMetric();  // false when the locale is unknown
 
 // The wait cursor over all windows, for as long as one of these lives. A modal dialog meanwhile has the
 // normal one.

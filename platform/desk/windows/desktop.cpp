@@ -128,6 +128,11 @@ std::string Desk_GroupedNumber(int64_t number) {
   return LocaleText(QLocale::system().toString(static_cast<qlonglong>(number)));
 }
 
+bool Desk_IsMetric() {
+  const QLocale locale = QLocale::system();
+  return locale.language() != QLocale::C && locale.measurementSystem() != QLocale::ImperialUSSystem;
+}
+
 WaitCursor::WaitCursor() {
   Desk_Start();
   TheWaits().Count(1);

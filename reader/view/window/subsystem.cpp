@@ -1,6 +1,7 @@
 // The start and end of all that views share: window classes, defaults and menus.
 #include <algorithm>
 
+#include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/proofing/spell_dialog.h"
@@ -10,6 +11,7 @@
 #include "reader/view/tabs/tab_manager.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/help_client.h"
+#include "uikit/base/lengths.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -63,6 +65,7 @@ bool TavView_Read(const uikit::Key& key) {
 
 bool TavView_Load() {
   Subsystem loaded{TavViewMgr_Load()};
+  if (desk::Desk_IsMetric()) loaded.defaults.preferences.units = uikit::kUnitCentimetre;
   for (const MenuKind& kind : kMenus) {
     if (!loaded.menus.emplace_back(MenuMgr_Load(kind.number, kind.popup)))
       return uikit::Brevio_Fail(10337, {static_cast<uint32_t>(kind.number)});
