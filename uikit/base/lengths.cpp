@@ -20,6 +20,7 @@ constexpr struct {
 constexpr uint32_t kAutomaticText = 12578;
 constexpr uint32_t kReadTexts = 12638;  // plus the unit; inches have none
 constexpr uint32_t kWrittenTexts = 12645;
+constexpr uint32_t kPointText = 12652;
 
 bool IsUnit(int32_t unit) {
   return unit >= kUnitInch && unit <= kUnitPlain;
@@ -30,12 +31,13 @@ std::string_view WithoutBlanks(std::string_view text) {
   return text.substr(0, text.find_last_not_of(" \t") + 1);
 }
 
-int32_t UnitOfSuffix(std::string_view suffix, const LengthWords& words) {
-  if (suffix == "%") return kUnitPercent;
+double TwipsPerSuffix(std::string_view suffix, const LengthWords& words) {
+  if (suffix == "%") return TwipsPerUnit(kUnitPercent);
+  if (common::EqualIgnoringCase(suffix, "mm")) return TwipsPerUnit(kUnitCentimetre) / 10;
   for (int32_t unit = kUnitCentimetre; unit < kUnitPercent; ++unit) {
-    if (common::EqualIgnoringCase(suffix, words.read[unit])) return unit;
+    if (common::EqualIgnoringCase(suffix, words.read[unit])) return TwipsPerUnit(unit);
   }
-  return kUnitInch;
+  return TwipsPerUnit(kUnitInch);
 }
 
 }  // namespace
@@ -60,12 +62,13 @@ LengthWords LocalLengthWords() {
     if (unit != kUnitInch) take(kReadTexts + unit, &words.read[unit]);
   }
   take(kAutomaticText, &words.automatic);
+  take(kPointText, &words.point);
   return words;
 }
 
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words) {
   if (!IsUnit(unit)) return {};
-  std::string text = dtoa(twips / kUnits[unit].twips, kUnits[unit].decimals);
+  std::string text = dtoa(twips / kUnits[unit].twips, kUnits[unit].decimals, words.point);
   if (unit < kUnitPercent) text += words.written[unit];
   if (unit == kUnitPercent) text += '%';
   return text;
@@ -84,20 +87,20 @@ std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const L
 
   const std::string_view suffix =
       WithoutBlanks(std::string_view(text).substr(end - text.data())).substr(0, 2);
-  if (unit != kUnitPlain && !suffix.empty()) unit = UnitOfSuffix(suffix, words);
+  const double twips =
+      unit == kUnitPlain || suffix.empty() ? TwipsPerUnit(unit) : TwipsPerSuffix(suffix, words);
   using Limits = std::numeric_limits<int32_t>;
-  return static_cast<int32_t>(
-      std::clamp<double>(std::round(value * TwipsPerUnit(unit)), Limits::min(), Limits::max()));
+  return static_cast<int32_t>(std::clamp<double>(std::round(value * twips), Limits::min(), Limits::max()));
 }
 
-std::string dtoa(double value, int decimals) {
+std::string dtoa(double value, int decimals, std::string_view point) {
   char digits[400];  // the largest double has 309 before the point
   const auto [end, failure] =
       std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, std::clamp(decimals, 0, 20));
   std::string text(digits, end);
-  if (text.find('.') != std::string::npos) {
+  if (const size_t place = text.find('.'); place != std::string::npos) {
     text.erase(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
+    text.replace(place, 1, place + 1 < text.size() ? point : "");
   }
   return text == "-0" ? "0" : text;
 }

@@ -30,15 +30,16 @@ struct LengthWords {
   std::string_view written[kUnitPercent];  // what follows the number, by unit
   std::string_view read[kUnitPercent];     // the two letters that name the unit
   std::string_view automatic;              // stands for 0
+  std::string_view point = ".";            // before the decimals
 };
 const LengthWords& FixedLengthWords();  // those of the dialog base class: 1 ", 2.54 cm
-LengthWords LocalLengthWords();         // those of this library's resource module: 1", 2.54 cm
+LengthWords LocalLengthWords();         // those of this library's resource module: 1", 2.54 cm or 2,54 cm
 
-// With a point in every language. Empty for an unknown unit.
+// Empty for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
-// The suffix names the unit, an unknown one inches; without one `unit` is meant, and with kUnitPlain none
-// counts. A comma is a decimal point. What is no finite number, and the word for automatic, is 0. None for an
-// empty text.
+// The suffix names the unit, also "mm", and an unknown one inches; without one `unit` is meant, and with
+// kUnitPlain none counts. A comma is a decimal point. What is no finite number, and the word for automatic,
+// is 0. None for an empty text.
 std::optional<int32_t> ParseLength(std::string_view text, int32_t unit, const LengthWords& words);
 
 inline std::string TwipsToString(int32_t twips, int32_t unit) {
@@ -55,6 +56,6 @@ inline int32_t atot(std::string_view text, int32_t unit) {
 }
 
 // With at most so many decimals, and no zeros at their end.
-std::string dtoa(double value, int decimals);
+std::string dtoa(double value, int decimals, std::string_view point = ".");
 
 }  // namespace uikit

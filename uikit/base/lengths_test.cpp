@@ -33,7 +33,8 @@ TEST(Lengths, AreRead) {
   } kCases[] = {{"2.54cm", kUnitInch, 1440},
                 {" +1,5 CM", kUnitInch, 850},
                 {"1in", kUnitPoint, 1440},
-                {"2 mm", kUnitCentimetre, 2880},
+                {"25.4 mm", kUnitCentimetre, 1440},
+                {"2 ells", kUnitCentimetre, 2880},
                 {"1 \"", kUnitPoint, 1440},
                 {"12", kUnitPoint, 240},
                 {"12 pt", kUnitPlain, 12},
@@ -56,7 +57,7 @@ TEST(Lengths, AreRead) {
 TEST(Lengths, ComeBackFromTheirTextsInEachLanguage) {
   for (const uint32_t locale : {1033, 1031}) {
     ASSERT_TRUE(g_hinstResource = LoadLocaleDLL(nullptr, locale, "Bqr%s%s"));
-    EXPECT_EQ(ttoa(720, kUnitInch), "0.5\"");
+    EXPECT_EQ(ttoa(720, kUnitInch), locale == 1031 ? "0,5\"" : "0.5\"");
     for (const int32_t unit : {kUnitCentimetre, kUnitPoint, kUnitTwip}) {
       for (int32_t twips = 0; twips <= 17000; ++twips) ASSERT_EQ(atot(ttoa(twips, unit), kUnitInch), twips);
     }
