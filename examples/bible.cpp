@@ -147,7 +147,8 @@ class Bible {
   static constexpr uint16_t kPopupWidth = 5400, kPopupHeight = 1900;  // twips
 
   tagTAVID AddLevel(const char* name, int32_t points, bool isCentered) {
-    const tagTAVPARA para = Paragraph(isCentered ? 14 : 10, points / 3, isCentered);
+    tagTAVPARA para = Paragraph(isCentered ? 14 : 10, points / 3, isCentered);
+    para.flag2 = 1;  // on paper it stays with the text below
     tagTAVCHARA format = Characters(points);
     format.bold = 1;
     format.textColor = kBlue;

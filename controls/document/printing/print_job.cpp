@@ -37,27 +37,73 @@ class Columns {
 
   // False when `goes_on`, which is asked before every block and column, has said no.
   bool Print(Record record, const std::function<bool()>& goes_on) {
-    paper_.Trim();
-    RecordLayout layout(paper_.GetTypesetter(), std::move(record), TextWidth());
-    while (!layout.IsComplete()) {
-      const Slot slot = layout.LayOutNext();
-      for (SlotPaginator paginator(slot, KeepsTogether(slot)); !paginator.IsDone();) {
+    if (waiting_.empty()) paper_.Trim();
+    const auto layout =
+        std::make_shared<RecordLayout>(paper_.GetTypesetter(), std::move(record), TextWidth());
+    while (!layout->IsComplete()) {
+      const Piece piece{layout, layout->LayOutNext()};
+      if (MustWait(piece.slot)) {
         if (!goes_on()) return false;
-        if (!is_open_) StartPage();
-        for (const Portion& portion : paginator.Fill(body_.Height() - filled_, body_.Height()))
-          Paint(layout, slot, portion);
-        if (!paginator.IsDone()) EndColumn();
+        waiting_.push_back(piece);
+        continue;
       }
+      PlaceWaiting(&piece.slot);
+      if (!Place(piece, goes_on)) return false;
     }
     return true;
   }
 
   void EndPage() {
+    PlaceWaiting(nullptr);
+    ClosePage();
+  }
+
+ private:
+  struct Piece {
+    std::shared_ptr<RecordLayout> layout;
+    Slot slot;
+  };
+
+  bool Place(const Piece& piece, const std::function<bool()>& goes_on) {
+    for (SlotPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {
+      if (!goes_on()) return false;
+      if (!is_open_) StartPage();
+      for (const Portion& portion : paginator.Fill(body_.Height() - filled_, body_.Height()))
+        Paint(*piece.layout, piece.slot, portion);
+      if (!paginator.IsDone()) EndColumn();
+    }
+    return true;
+  }
+
+  // A heading stands in the column in which the text below it begins. What would leave half a column empty
+  // does not wait.
+  bool MustWait(const Slot& slot) {
+    const ParaLook* look = LookOf(slot);
+    return look && look->format.flag2 && HeightOfWaiting() + slot.bottom - slot.top < body_.Height() / 2;
+  }
+
+  int64_t HeightOfWaiting() const {
+    int64_t height = 0;
+    for (const Piece& piece : waiting_) height += piece.slot.bottom - piece.slot.top;
+    return height;
+  }
+
+  // Above `next`, if there is one.
+  void PlaceWaiting(const Slot* next) {
+    if (waiting_.empty()) return;
+    const int64_t room = body_.Height() - filled_ - HeightOfWaiting();
+    const auto fits = [&] {
+      return room > 0 && !SlotPaginator(*next, KeepsTogether(*next)).Fill(room, body_.Height()).empty();
+    };
+    if (next && is_open_ && filled_ > 0 && !fits()) EndColumn();
+    for (const Piece& piece : std::exchange(waiting_, {})) Place(piece, [] { return true; });
+  }
+
+  void ClosePage() {
     if (std::exchange(is_open_, false)) pages_.End();
     paper_.SetPageNumber(next_number_);
   }
 
- private:
   // Each column has the window's margin on both sides; the outer two lie in the page's margins.
   int32_t Pitch() const { return (body_.Width() + 2 * margin_) / count_; }
   int32_t TextWidth() const { return Pitch() - 2 * margin_; }
@@ -67,10 +113,16 @@ class Columns {
       controls::Fail(ZRCTRL_FAILED, kNoRoomText);
   }
 
-  bool KeepsTogether(const Slot& slot) {
+  // None for a table.
+  const ParaLook* LookOf(const Slot& slot) {
     const Passage* passage = slot.passage.get();
-    return passage &&
-           paper_.GetTypesetter().LookOf(passage->level, *passage->paragraphs[passage->lead]).format.flag1;
+    return passage ? &paper_.GetTypesetter().LookOf(passage->level, *passage->paragraphs[passage->lead])
+                   : nullptr;
+  }
+
+  bool KeepsTogether(const Slot& slot) {
+    const ParaLook* look = LookOf(slot);
+    return look && look->format.flag1;
   }
 
   void StartPage() {
@@ -84,7 +136,7 @@ class Columns {
 
   void EndColumn() {
     filled_ = 0;
-    if (++column_ == count_) EndPage();
+    if (++column_ == count_) ClosePage();
   }
 
   void Paint(RecordLayout& layout, const Slot& slot, const Portion& portion) {
@@ -114,6 +166,7 @@ class Columns {
   bool is_open_ = false;
   int32_t column_ = 0;
   int64_t filled_ = 0;
+  std::vector<Piece> waiting_;  // they stay with what comes next
 };
 
 class PrintJob {

@@ -241,7 +241,7 @@ tagTAVPARA ParaFormatOf(std::string_view text, const tagTAVPARA& defaults) {
   settings.Take("left", TAVPARA_LEFTINDENT, format.leftIndent);
   settings.Take("right", TAVPARA_RIGHTINDENT, format.rightIndent);
   settings.Take("first", TAVPARA_FIRSTINDENT, format.firstIndent);
-  settings.Take("together", TAVPARA_FLAG1, format.flag1);
+  settings.Take("next", TAVPARA_FLAG2, format.flag2);
   settings.Each("tab", TAVPARA_TABS, [&](const std::string& value) {
     Words parts = Split(value, ':');
     parts.resize(2);

@@ -72,6 +72,11 @@ TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
   EXPECT_THAT(Lines({400, 500}, {2, 0}), ElementsAre("page", "h", "i"));
 }
 
+TEST_F(Printing, HeadingsStayWithTheTextBelow) {
+  Show({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
+  EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "c", "d", "e", "page", "f"));
+}
+
 TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
   Show({"one two", "three{p}four", "x{p}{table}{cell}a{c}{cell}b{r}{cell}c{c}{cell}d{r}{/table}y"});
   const Texts before = Shown();
