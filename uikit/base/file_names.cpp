@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "common/ascii.h"
 #include "platform/code_page.h"
 
 namespace uikit {
@@ -83,6 +84,22 @@ bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, siz
   if (first.size() < 3 || first[2] == '*') return false;
   path->append(first.substr(1));
   return true;
+}
+
+size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen) {
+  const auto takes = [&](const FileFilter& filter) {
+    for (std::string_view rest = filter.patterns; !rest.empty();) {
+      const std::string_view pattern = TakeUntil(&rest, ";");
+      const std::string_view ending = pattern.substr(std::min<size_t>(pattern.size(), 1));
+      if (ending == ".*" || (path.size() > ending.size() &&
+                             common::EqualIgnoringCase(path.substr(path.size() - ending.size()), ending)))
+        return true;
+    }
+    return false;
+  };
+  if (chosen < filters.size() && takes(filters[chosen])) return chosen;
+  const auto other = std::ranges::find_if(filters, takes);
+  return other == filters.end() ? chosen : static_cast<size_t>(other - filters.begin());
 }
 
 std::string AbbreviateName(std::string_view path, size_t most, bool keepName) {

@@ -2,6 +2,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
+#include "uikit/base/file_names.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 
@@ -68,8 +69,11 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
   };
   const bool confirmed = Dlg_SaveFile(owner, &request);
   choice->type = request.filter;
-  if (confirmed) choice->path = request.path;
-  return confirmed;
+  if (!confirmed) return false;
+  choice->path = request.path;
+  // No file has the name of one format and the text of another.
+  choice->type = static_cast<int>(uikit::FilterOfFile(choice->path, offer.types, request.filter));
+  return true;
 }
 
 }  // namespace reader
