@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/mul_div.h"
+
 namespace document {
 namespace {
 
@@ -103,7 +105,13 @@ ObjectBox Typesetter::BoxOf(const ObjectPtr& object) {
   const auto units = [this](int32_t twips) { return static_cast<int32_t>(Units(PictureMeasure(twips))); };
   const auto side = [&](const tagTAVBORDER& border) { return units(border.space) + units(border.width); };
   const tagTAVXPICTURE& format = object->picture;
-  const ZSIZE twips = ShownSize(object, supplier_);
+  ZSIZE twips = ShownSize(object, supplier_);
+  const auto measure = [](const tagTAVBORDER& border) {
+    return PictureMeasure(border.space) + PictureMeasure(border.width);
+  };
+  const int32_t room = setting_.widest_picture - measure(format.leftBorder) - measure(format.rightBorder);
+  if (room > 0 && twips.width > room)
+    twips = {room, std::max(common::MulDiv(twips.height, room, twips.width), 1)};
   const ZRECT picture =
       ZRECT::At({side(format.leftBorder), side(format.topBorder)}, {units(twips.width), units(twips.height)});
   return {

@@ -37,6 +37,7 @@ struct Setting {
   int32_t resolution = 96;  // units to the inch, with the zoom
   char decimal = '.';
   bool emphasizes_hits = false;  // bold and underlined, for paper
+  int32_t widest_picture = 0;    // twips with its frame; wider ones are made smaller. 0: any
 
   bool operator==(const Setting&) const = default;
 };

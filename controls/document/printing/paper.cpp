@@ -1,5 +1,6 @@
 #include "controls/document/printing/paper.h"
 
+#include "common/mul_div.h"
 #include "controls/document/window/generated_text.h"
 #include "platform/desk/drawing.h"
 
@@ -13,6 +14,12 @@ Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t p
   setting.shown = {options.hidden != 0, options.fields != 0, options.highlighters != 0, options.links != 0};
   setting.emphasizes_hits = options.options & 1;
   objects_.Bind(setting.infobase);
+  typesetter_.Change(setting);
+}
+
+void Paper::FitPicturesInto(int32_t width) {
+  Setting setting = typesetter_.GetSetting();
+  setting.widest_picture = common::MulDiv(width, kTwipsPerInch, setting.resolution);
   typesetter_.Change(setting);
 }
 

@@ -10,6 +10,9 @@ class Paper final : private Supplier {
   // With the window's print options. The page, which may be null, answers generated fields.
   Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t page_number);
 
+  // What would lie beyond this width, in units of the printer, could not be scrolled to.
+  void FitPicturesInto(int32_t width);
+
   Typesetter& GetTypesetter() { return typesetter_; }
   void SetPageNumber(uint32_t number) { page_number_ = number; }
   PaintOptions PaintingIn(const ZRECT& area);

@@ -33,6 +33,7 @@ class Columns {
                                kScreenResolution)),
         body_(PageRect(printer, document.GetOptions().page_margins)) {
     NeedRoom();
+    paper_.FitPicturesInto(TextWidth());
   }
 
   // False when `goes_on`, which is asked before every block and column, has said no.

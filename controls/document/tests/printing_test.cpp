@@ -153,6 +153,14 @@ TEST_F(Printing, RepeatsHeadersAndSlicesWhatFitsNowhere) {
   EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "page", "head", "page", "head", "foot"));
 }
 
+TEST_F(Printing, APictureWiderThanThePaperIsMadeSmaller) {
+  Sample().AddPicture("Wide", 12000, 3000);
+  Show({"{picture Wide 12000 3000}"});
+  Recording paper({400, 400});
+  EXPECT_EQ(PrintOn(paper.Dc()), 0);
+  EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
+}
+
 TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
