@@ -305,8 +305,10 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, siz
   CopyToValues(end, place.word);
 }
 
-// To the text field, and to all others that the word stands in.
-void ParseSif::Walk::TellEverywhere(std::string_view word, const TextPlace& place, bool isStopWord) {
+// To the text field, and to all others that the word stands in. Every word comes this way: a call more costs
+// 5%.
+[[gnu::always_inline]] inline void ParseSif::Walk::TellEverywhere(std::string_view word,
+                                                                  const TextPlace& place, bool isStopWord) {
   told_ = Key::kNone;
   for (size_t i = open_.size(); i-- > 0;) {
     const OpenField& field = open_[i];
@@ -351,7 +353,8 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 // A footnote's number follows its word without a blank: "tree" and 1 are the one word "tree1". What stands
 // beside the mark is therefore told too, at the same place, so that no other word is counted otherwise than
 // in the indexes that do not have it.
-void ParseSif::Walk::TakeWordsBesideMarks(const TextPlace& whole, size_t start, size_t end) {
+[[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPlace& whole, size_t start,
+                                                            size_t end) {
   size_t from = start;
   const auto take = [&](size_t to) {
     if (to <= from || to - from == end - start) return;
