@@ -236,7 +236,7 @@ TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   Place(Kind::kCheckButton, {20, 50});
   Edited().Move(2, ZRECT::At({900, 700}, {90, 20}));
   const CDlgItem box = Edited().GetControls().back().item;
-  Command(kSelectAll), Key('X', kWithCtrl);
+  Key('A', kWithCtrl), Key('X', kWithCtrl);
   EXPECT_TRUE(Edited().GetControls().empty());
   EXPECT_TRUE(Clip_Has(Clip_RegisterFormat("application/x-query-template-editor")));
   frame.NewDocument();

@@ -138,7 +138,8 @@ void CMainFrame::AddEditCommands() {
   Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins", ThemeIcon("edit-paste")});
   Add({kDelete, [](View view) { view.GetEditor().Delete(); }, has_selection, "Del"});
   Add({kSelectAll, [](View view) { view.GetEditor().SelectAll(); },
-       [](View view) { return !view.GetEditor().IsOrdering() && !view.GetEditor().GetControls().empty(); }});
+       [](View view) { return !view.GetEditor().IsOrdering() && !view.GetEditor().GetControls().empty(); },
+       "Ctrl+A"});
   Add({kProperties, [this](View view) { OnEditProperties(this, view.GetEditor()); },
        [](View view) { return !view.GetEditor().IsOrdering(); }, "Return; Enter"});
   Add({kTestDialog, [this](View view) { RunTestDialog(this, view.GetEditor().Contents()); }, {}, "Ctrl+T"});
