@@ -19,7 +19,18 @@ constexpr size_t kMaxWord = 127, kMaxPhrase = 128;
 constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
 
-enum LinkKind : uint8_t { kLinkEnds, kLinkBegins };
+enum : uint8_t { kLinkEnds = 0, kLinkBegins = 1, kOffsetFromBaseline = 5 };  // kinds of codes
+
+bool IsPopup(common::Bytes link) {
+  constexpr uint8_t kPopupType[] = {0x81, 6};
+  STAVID style;
+  return common::Srv_DecompressID(link, style) &&
+         std::ranges::equal(link.first(std::min<size_t>(link.size(), 2)), kPopupType);
+}
+
+bool IsRaised(common::Bytes offset) {
+  return offset.size() == 2 && offset[1] & 0x80;
+}
 
 std::string GetFieldTag(const STAVID& id, char end) {
   char tag[40];
@@ -56,9 +67,10 @@ class ParseSif::Walk {
     bool IsText() const { return definition.type == kTextType; }
     bool Has(IndexOption option) const { return definition.options & option; }
   };
-  // The text of a link, as a part of `text_`.
-  struct LinkText {
-    size_t begin, end;  // the end is npos while the link is open
+  // A link's text or raised text, as a part of `text_`: perhaps a reference mark.
+  struct Aside {
+    uint8_t code;       // what begins and ends it
+    size_t begin, end;  // npos before the end is known
     bool isPopup;
   };
   enum class Key : uint8_t { kNone, kPlain, kWithCase };
@@ -79,9 +91,9 @@ class ParseSif::Walk {
                 const STAVID* field);
   void CopyToValues(size_t end, uint32_t word);
 
-  void BeginLink(common::Bytes content);
-  void EndLink();
-  bool IsMark(const LinkText& link, size_t start, size_t end) const;
+  void BeginAside(uint8_t code, bool isPopup);
+  void EndAside(uint8_t code);
+  bool IsMark(const Aside& aside, size_t start, size_t end) const;
 
   void ToggleHeading();
   void BeginField(const STAVID& id, FieldDefinition definition, KnownField* known);
@@ -102,7 +114,7 @@ class ParseSif::Walk {
   std::vector<uint8_t> cut_;                       // the beginning of an item that goes on in the next piece
   std::string text_;                               // not yet broken into words
   size_t copied_ = 0;                              // so much of it went to the typed fields
-  std::vector<LinkText> links_;                    // in their order
+  std::vector<Aside> asides_;                      // in their order, none in another
   uint32_t word_ = 1, character_ = 0;              // of the beginning of `text_`
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
   std::vector<OpenField> open_;                    // the innermost last
@@ -122,7 +134,7 @@ void ParseSif::Walk::Begin(const STAVID& level) {
   level_ = level;
   cut_.clear();
   text_.clear();
-  links_.clear();
+  asides_.clear();
   open_.clear();
   word_ = lastParagraph_ = lastSentence_ = 1;
   character_ = 0;
@@ -187,8 +199,13 @@ void ParseSif::Walk::Take(const common::SifItem& item) {
       TakeIds(item);
       break;
     case common::kSifLink:
-      if (item.kind == kLinkBegins) BeginLink(item.content);
-      if (item.kind == kLinkEnds) EndLink();
+      if (item.kind == kLinkEnds) EndAside(item.code);
+      if (item.kind == kLinkBegins) BeginAside(item.code, IsPopup(item.content));
+      break;
+    case common::kSifCharacter:
+      if (item.kind != kOffsetFromBaseline) break;
+      EndAside(item.code);
+      if (IsRaised(item.content)) BeginAside(item.code, false);
       break;
     case common::kSifBlock:
       EndText();
@@ -253,10 +270,10 @@ void ParseSif::Walk::Flush(bool complete) {
   text_.erase(0, parsed.consumed);
   character_ += parsed.consumed;
   word_ += parsed.words;
-  std::erase_if(links_, [&](const LinkText& link) { return link.end <= parsed.consumed; });
-  for (LinkText& link : links_) {
-    link.begin -= std::min<size_t>(link.begin, parsed.consumed);
-    if (link.end != std::string::npos) link.end -= parsed.consumed;
+  std::erase_if(asides_, [&](const Aside& aside) { return aside.end <= parsed.consumed; });
+  for (Aside& aside : asides_) {
+    aside.begin -= std::min<size_t>(aside.begin, parsed.consumed);
+    if (aside.end != std::string::npos) aside.end -= parsed.consumed;
   }
 }
 
@@ -301,7 +318,7 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, siz
     if (!field.Has(kIndexOutside)) break;
   }
   TellEverywhere(word, place, isStopWord);
-  if (!links_.empty()) TakeWordsBesideMarks(place, end - place.characters, end);
+  if (!asides_.empty()) TakeWordsBesideMarks(place, end - place.characters, end);
   CopyToValues(end, place.word);
 }
 
@@ -350,9 +367,9 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 
 // ---- Reference marks ----
 
-// A footnote's number follows its word without a blank: "tree" and 1 are the one word "tree1". What stands
-// beside the mark is therefore told too, at the same place, so that no other word is counted otherwise than
-// in the indexes that do not have it.
+// A footnote's number follows its word without a blank, and a sentence's may stand before its first: "tree"
+// and 1 are the one word "tree1". What stands beside the mark is therefore told too, at the same place, so
+// that no other word is counted otherwise than in the indexes that do not have it.
 [[gnu::noinline]] void ParseSif::Walk::TakeWordsBesideMarks(const TextPlace& whole, size_t start,
                                                             size_t end) {
   size_t from = start;
@@ -365,35 +382,33 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
           TellEverywhere(word, {whole.word, whole.words, character, length}, isStopWord);
         });
   };
-  auto link = std::ranges::partition_point(links_, [&](const LinkText& other) { return other.end <= start; });
-  for (; link != links_.end() && link->begin < end; ++link) {
-    if (!IsMark(*link, start, end)) continue;
-    take(link->begin);
-    from = std::min(link->end, end);
+  auto aside = std::ranges::partition_point(asides_, [&](const Aside& one) { return one.end <= start; });
+  for (; aside != asides_.end() && aside->begin < end; ++aside) {
+    if (!IsMark(*aside, start, end)) continue;
+    take(aside->begin);
+    from = std::min(aside->end, end);
   }
   take(end);
 }
 
-// In a word, a pop-up is one, and any other link whose text there is a number.
-bool ParseSif::Walk::IsMark(const LinkText& link, size_t start, size_t end) const {
-  start = std::max(start, link.begin);
-  const auto text = std::string_view(text_).substr(start, std::min(end, link.end) - start);
-  return link.isPopup || text.find_first_not_of("0123456789") == text.npos;
+// In a word, a pop-up is one, and else a number.
+bool ParseSif::Walk::IsMark(const Aside& aside, size_t start, size_t end) const {
+  start = std::max(start, aside.begin);
+  const auto text = std::string_view(text_).substr(start, std::min(end, aside.end) - start);
+  return aside.isPopup || text.find_first_not_of("0123456789") == text.npos;
 }
 
-void ParseSif::Walk::BeginLink(common::Bytes content) {
-  constexpr uint8_t kPopupType[] = {0x81, 6};
-  EndLink();
-  STAVID style;
-  const bool isPopup = common::Srv_DecompressID(content, style) &&
-                       std::ranges::equal(content.first(std::min<size_t>(content.size(), 2)), kPopupType);
-  links_.push_back({text_.size(), std::string::npos, isPopup});
+void ParseSif::Walk::BeginAside(uint8_t code, bool isPopup) {
+  EndAside(code);
+  if (asides_.empty() || asides_.back().end != std::string::npos)
+    return asides_.push_back({code, text_.size(), std::string::npos, isPopup});
+  if (asides_.back().begin == text_.size()) asides_.back().isPopup |= isPopup;
 }
 
-void ParseSif::Walk::EndLink() {
-  if (links_.empty() || links_.back().end != std::string::npos) return;
-  links_.back().end = text_.size();
-  if (links_.back().begin == text_.size()) links_.pop_back();
+void ParseSif::Walk::EndAside(uint8_t code) {
+  if (asides_.empty() || asides_.back().end != std::string::npos || asides_.back().code != code) return;
+  asides_.back().end = text_.size();
+  if (asides_.back().begin == text_.size()) asides_.pop_back();
 }
 
 // ---- Fields ----

@@ -46,6 +46,9 @@ std::string Link(uint8_t type, const std::string& text) {
   return Element(19, 1, Ids({0}) + "\x81" + static_cast<char>(type) + std::string(4, '\0')) + text +
          Element(19, 0, {});
 }
+std::string Raised(const std::string& text) {
+  return Element(17, 5, "\xC4\xFF") + text + Element(17, 5, {});
+}
 std::string Block(uint8_t kind) {
   return Element(23, kind, kind ? std::string(2, 1) : std::string(4, 1));
 }
@@ -281,6 +284,11 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
         "1999 2 @6+4 placed", "bash 3 @13+4 placed", "ash 3 @14+3 placed", "trees 4 @18+5 placed",
         "x 5 @24+1 placed"},
        "6 @25"},
+      {"words beside raised numbers",
+       Raised("1") + "Oak" + Raised("2" + Link(0, "3")) + ' ' + Raised(Link(6, "b")) + "ash 1" + Raised("st"),
+       {"1oak23 1 @0+6 placed", "oak 1 @1+3 placed", "bash 2 @7+4 placed", "ash 2 @8+3 placed",
+        "1st 3 @12+3 placed"},
+       "4 @15"},
       {"what the record's end cuts", "a" + Begin(10).substr(0, 4), {"a 1 @0+1 placed"}, "2 @1"},
       {"an ID that its element cuts",
        Element(16, 0, Ids({10}) + "\x01\x05") + "a",
