@@ -30,13 +30,16 @@ std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
   return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
 }
 
-std::string ImportPatterns(const Key& handler) {
-  std::string patterns;
-  uikit::AddAllExtensions(handler.Sub(kImport), &patterns);
-  if (const auto formats = GraphicsFormats(handler, kImport); formats && patterns.empty())
-    uikit::AddAllExtensions(*formats, &patterns);
-  return patterns;
-}
+// The class's own types, and those that the graphics filters convert for it.
+struct ImportPatterns {
+  explicit ImportPatterns(const Key& handler) {
+    uikit::AddAllExtensions(handler.Sub(kImport), &own);
+    if (const auto formats = GraphicsFormats(handler, kImport)) uikit::AddAllExtensions(*formats, &all);
+    if (all.find(own) == all.npos) all = own + (all.empty() ? "" : ";") + all;
+  }
+
+  std::string own, all;
+};
 
 std::string FirstExtension(const FileFilter& filter) {
   return filter.patterns.substr(0, filter.patterns.find(';')).substr(std::size("*.") - 1);
@@ -65,16 +68,16 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
 
 bool GetImportFilterString(ImportFilters* list) {
   const Key handlers = uikit::ObjectHandlersKey();
-  std::multimap<ptrdiff_t, std::pair<std::string, std::string>, std::greater<>> byTypes;
+  std::multimap<bool, std::pair<std::string, std::string>> byRank;
   for (const std::string& name : handlers.Subkeys()) {
-    const std::string patterns = ImportPatterns(handlers.Sub(name));
-    if (!patterns.empty()) byTypes.insert({std::ranges::count(patterns, '*'), {name, patterns}});
+    const ImportPatterns patterns(handlers.Sub(name));
+    if (!patterns.all.empty()) byRank.insert({!patterns.own.empty(), {name, patterns.all}});
   }
-  for (const auto& [types, handler] : byTypes) {
+  for (const auto& [isSpecial, handler] : byRank) {
     list->classes.push_back(handler.first);
     list->filters.push_back({uikit::FormatString(12561, {handler.first}), handler.second});
   }
-  return !byTypes.empty() || Brevio_Fail(12755);
+  return !byRank.empty() || Brevio_Fail(12755);
 }
 
 bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {

@@ -16,7 +16,7 @@ struct ImportFilters {
   std::vector<platform::FileFilter> filters;
   std::vector<std::string> classes;  // one for each filter
 };
-// The class that takes the most types of file comes first.
+// The class for pictures of any type comes first, those with types of their own after it.
 bool GetImportFilterString(ImportFilters* list);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
 // The format that a handler is asked for when this file is stored with that entry of the list.

@@ -109,9 +109,13 @@ TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
   ImportFilters list;
   ASSERT_TRUE(GetImportFilterString(&list));
   EXPECT_THAT(list.filters[0].patterns, HasSubstr("*.PNG"));
+  const auto patternsOf = [&](const char* name) {
+    return list.filters.at(std::ranges::find(list.classes, name) - list.classes.begin()).patterns;
+  };
+  EXPECT_EQ(patternsOf("HyperGraphic"), "*.HGX;" + list.filters[0].patterns);
+  EXPECT_EQ(patternsOf("Bitmap"), list.filters[0].patterns);
   EXPECT_THAT(list.classes, testing::Not(testing::Contains(document::kTestPictureClass)));
-  EXPECT_EQ(list.filters.at(std::ranges::find(list.classes, "Gone") - list.classes.begin()).patterns,
-            "*.xyz;*.zyx");
+  EXPECT_EQ(patternsOf("Gone"), "*.xyz;*.zyx");
   EXPECT_FALSE(LoadObject(nullptr, infobase_, "Gone", "dot.bmp", "Dot"));
 
   std::vector<platform::FileFilter> types;
