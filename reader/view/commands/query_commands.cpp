@@ -79,7 +79,9 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   if (query.text.empty()) return 1;
   Wnd_SetFocus(window);
   uikit::Brevio_SetError({});
-  return TavView_DoQuery(window, query.text, true, query.type);
+  if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
+  Wnd_SetFocus(control);  // for another try
+  return 0;
 }
 
 UPDATE_PROC(TavView_DoQueryToolUI) {

@@ -39,6 +39,7 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
     Ask("nothing");
   }
   EXPECT_THAT(Messages(), testing::Each("No records were found for: nothing"));
+  EXPECT_TRUE(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()));
   TypeInto(Frame_GetWindow(), kCmdQueryTool, "red");
   Press(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), Text());
