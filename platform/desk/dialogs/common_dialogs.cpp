@@ -7,6 +7,7 @@
 #include <QFontInfo>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <cstdio>
 
 #include "platform/desk/desktop.h"
@@ -62,6 +63,14 @@ QMessageBox::Icon IconOf(uint32_t style) {
   }
 }
 
+// An error of the infobase ends with its place in the program and its numbers, as in "(215,1)". These help
+// only those who mend the program, and wait in a tip.
+void ShowText(QMessageBox* box, QString text) {
+  static const QRegularExpression kPlace(R"(\s*\n\((\d+,-?\d+(/\d+)?)\))");
+  box->setToolTip(kPlace.match(text).captured(1));
+  box->setText(text.remove(kPlace));
+}
+
 }  // namespace
 
 int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
@@ -73,7 +82,7 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   ToolkitDialog<QMessageBox> box(owner);
   box->setWindowTitle(caption.empty() ? ProgramTitle() : MixedToQt(caption));
   box->setTextFormat(Qt::PlainText);
-  box->setText(MixedToQt(text).remove('\r'));
+  ShowText(box.operator->(), MixedToQt(text).remove('\r'));
   box->setTextInteractionFlags(Qt::TextSelectableByMouse);
   box->setIcon(IconOf(style));
   for (const int id : buttons) Wnd_SetId(Wnd_FromWidget(box->addButton(StandardButton(id))), id);

@@ -37,6 +37,12 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
   Res_SetToolkitLanguage(0x0409);
 }
 
+TEST_F(CommonDialogs, MessagesKeepThePlaceOfAnErrorOutOfSight) {
+  OnMessage();
+  Dlg_MessageBox(nullptr, "It failed. No such file \n\n(215,-1/2) Try again (1,2).", "", kBoxOk);
+  EXPECT_EQ(Messages().back(), "It failed. No such file Try again (1,2).");
+}
+
 TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
   int helped = 0;
   FileDialog request{.folder = folder_};
