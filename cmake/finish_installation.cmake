@@ -18,3 +18,13 @@ endforeach()
 # Whoever installs may keep new files to himself; every user must read these.
 file(CHMOD_RECURSE "${prefix}/${folder}/settings" FILE_PERMISSIONS OWNER_READ OWNER_WRITE GROUP_READ WORLD_READ
      DIRECTORY_PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)
+
+# The desktop looks up in lists of its own what a file is and what opens it. Below DESTDIR the package's scripts make them.
+if(NOT "$ENV{DESTDIR}")
+  foreach(command "update-mime-database;${prefix}/${data}/mime" "update-desktop-database;${prefix}/${data}/applications")
+    execute_process(COMMAND ${command} RESULT_VARIABLE result)
+    if(NOT result EQUAL 0)
+      message(WARNING "File managers will not open infobases until this succeeds: ${command}")
+    endif()
+  endforeach()
+endif()

@@ -6,6 +6,7 @@
 namespace system_test {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -29,9 +30,10 @@ TEST(Installation, ServesAProgramOfTheUsersOwn) {
   EXPECT_THAT(Shell(in + "cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
               Not(HasSubstr(build)));
   EXPECT_THAT(Shell(in + "ls suite/bin"), HasSubstr("wordbook"));
-  Shell(
-      in +
-      "cd suite && ls bin/stencil share/applications/stencil.desktop share/mime/packages/brixa-stencil.xml");
+  EXPECT_THAT(Shell(in + "cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
+              AllOf(HasSubstr("application/x-brixa-infobase:*.tav"),
+                    HasSubstr("application/x-brixa-infobase=brevio.desktop"),
+                    HasSubstr("application/x-brixa-query-template=stencil.desktop")));
 
   Shell(in + "g++ " + build +
         "sources/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so" +
