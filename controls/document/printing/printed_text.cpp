@@ -43,6 +43,7 @@ tagTAVCHARA ListFormat() {
 tagTAVPARA HeadingFormat() {
   tagTAVPARA format = DefaultParaFormat();
   format.spaceBefore = kSpaceBeforeHeading;
+  format.flag2 = 1;  // it keeps with the text below
   return format;
 }
 
