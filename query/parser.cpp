@@ -283,7 +283,7 @@ class Translator {
     if (!Take(kColon) && !At(kCloseBracket)) throw kColonOrBracketExpected;
     inLevel_ = true;
     while (!Take(kCloseBracket)) {
-      if (At(kCloseParenthesis)) throw kBracketExpected;
+      if (At(kCloseParenthesis) || At(kEnd)) throw kBracketExpected;
       ParseBoolean(level.children, kOr, kCloseBracket);
       Take(kAnd);
     }

@@ -89,6 +89,7 @@ TEST(ServerText, OfFaultyQueries) {
       {"[Field f,a]", 20, ""},
       {"[Contents a:", 21, "[tocnode,a]"},
       {"([Level l: a)", 22, "[levelprox,l:a]"},
+      {"[Level l: a", 22, "[levelprox,l:a]"},
       {"[Group g:a]", 22, "[group,g]"},
       {"[F f: > =]", 23, "[field,f]"},
       {R"(a "")", 23, "[and:a]"},
