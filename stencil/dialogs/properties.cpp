@@ -1,6 +1,9 @@
 #include "stencil/dialogs/properties.h"
 
+#include <QRegularExpression>
+
 #include "controls/templates/expansion.h"
+#include "platform/desk/toolkit.h"
 #include "stencil/dialogs/fields.h"
 #include "stencil/dialogs/topics.h"
 #include "stencil/editing/insertion.h"
@@ -13,6 +16,14 @@ using namespace workbench;
 
 int NumberInQuery(const CControl& control) {
   return control.item.id - templates::kDirectiveOffset;
+}
+
+// As the form shows it: by its own text, or for an edit box by the text before it.
+QString NameOf(const std::vector<CControl>& controls, size_t position) {
+  const bool is_before = controls[position].kind == Kind::kEdit;
+  if (is_before && (position == 0 || controls[position - 1].kind != Kind::kStaticText)) return {};
+  static const QRegularExpression mnemonic("&(.)");
+  return desk::ToQt(controls[position - (is_before ? 1 : 0)].item.text).replace(mnemonic, "\\1");
 }
 
 struct CGenDlg : Page {
@@ -94,9 +105,15 @@ struct CQryDlg : Page {
   explicit CQryDlg(const Editor& editor)
       : Page(kPage, 1318, kQueryTopic), query(new QueryField(kQuery, editor.GetQuery())) {
     QListWidget *variables = InsertingList(kVariables), *ranges = InsertingList(kRanges);
-    for (const CControl& control : editor.GetControls()) {
-      if (control.kind == Kind::kEdit) variables->addItem(QString("#E%1").arg(NumberInQuery(control)));
-      if (IsVariable(control.kind)) ranges->addItem(QString("#R%1").arg(NumberInQuery(control)));
+    const std::vector<CControl>& controls = editor.GetControls();
+    for (size_t position = 0; position < controls.size(); ++position) {
+      const auto add = [&](QListWidget* list, const char* form) {
+        const QString variable = QString(form).arg(NumberInQuery(controls[position]));
+        auto* item = new QListWidgetItem(variable + "   " + NameOf(controls, position), list);
+        item->setData(Qt::UserRole, variable);
+      };
+      if (controls[position].kind == Kind::kEdit) add(variables, "#E%1");
+      if (IsVariable(controls[position].kind)) add(ranges, "#R%1");
     }
     setLayout(Column({Label(0, 1319), query,
                       Row({Column({Label(0, 1320), variables}), Column({Label(0, 1321), ranges})}),
@@ -107,8 +124,9 @@ struct CQryDlg : Page {
     constexpr int kLines = 8;
     QListWidget* list = List(number);
     list->setFixedHeight(kLines * fontMetrics().lineSpacing());
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(list, &QListWidget::itemDoubleClicked, this, [this](const QListWidgetItem* item) {
-      query->insertPlainText(item->text());
+      query->insertPlainText(item->data(Qt::UserRole).toString());
       query->setFocus();
     });
     return list;
