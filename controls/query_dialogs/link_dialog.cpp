@@ -13,7 +13,7 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kLinkDialog = 102, kPassPhraseDialog = 104;
+constexpr uint32_t kLinkDialog = 102;
 
 std::string FileNameOf(const std::string& path) {
   return path.substr(path.find_last_of("/\\") + 1);
@@ -33,7 +33,7 @@ int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& path, 
   int32_t result;
   do {
     result = Tav_OpenInfobaseA(session, path.c_str(), &options, infobase);
-  } while (result == TAV_PASS_PHRASE && uikit::PasswordDialog(nullptr, kPassPhraseDialog, owner,
+  } while (result == TAV_PASS_PHRASE && uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner,
                                                               options.passPhrase, sizeof options.passPhrase));
   return result;
 }

@@ -3,6 +3,7 @@
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
+#include "engine/model/protection.h"
 #include "engine/model/security_set.h"
 #include "engine/model/server.h"
 #include "engine/model/session.h"
@@ -145,8 +146,10 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         continue;
       }
       if (!isGivenUp(attempt)) continue;
-      if (!security.passPhrase.empty()) CException::Throw(1, 7061, {path});
-      if (failure.GetCode() == kNeedsPassPhrase) CException::Throw(1, 7095, {path});
+      // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
+      const bool isAskedAgain = failure.GetCode() == kNeedsPassPhrase && GetProtection(*this) == 0;
+      if (!security.passPhrase.empty()) CException::Throw(isAskedAgain ? kNeedsPassPhrase : 1, 7061, {path});
+      if (failure.GetCode() == kNeedsPassPhrase) CException::Throw(kNeedsPassPhrase, 7095, {path});
       if (attempt < kMostAttempts) continue;
       CException::Throw(1, 4209, {path});
     }

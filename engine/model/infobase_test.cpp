@@ -125,6 +125,22 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
   EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);  // an error is no match
 }
 
+TEST_F(InfobaseTest, AShadowOpensWithItsMastersPassPhrase) {
+  tagTAVCREATEOPTIONSA asked = CreateOptions();
+  asked.encryption = 2;
+  std::strcpy(asked.passPhrase, "sesame");
+  tagSRVTAV* master = CreateSaved("Law.tav", &asked);
+  asked = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Notes.sdw", &asked, master));
+  Srv_CloseInfobase(master);
+  for (const char* phrase : {"", "wrong"}) {
+    Open("Notes.sdw", 1, phrase);
+    EXPECT_EQ(result, TAV_PASS_PHRASE) << phrase;
+  }
+  Open("Notes.sdw", 1, "sesame");
+  EXPECT_EQ(result, 0) << error;
+}
+
 TEST_F(InfobaseTest, KeepsItsSettings) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   const tagBRIXASRVINFO info = GetInfo(tav);

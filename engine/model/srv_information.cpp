@@ -3,6 +3,7 @@
 
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
+#include "engine/model/protection.h"
 #include "engine/model/server.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/registry.h"
@@ -30,10 +31,6 @@ template <size_t N>
 void PutText(char (&field)[N], const std::string& text) {
   std::memset(field, 0, N);
   text.copy(field, N - 1);
-}
-
-uint16_t GetProtection(CInfobase& infobase) {
-  return common::LoadLittle<uint16_t>(&infobase.GetView().GetInfo().cipherHeader[2]);
 }
 
 // Without its extension, if the last part of the name has one.

@@ -108,11 +108,11 @@ class Reader : public WaysTest {
     return Get("chapter.txt");
   }
 
-  // A protected master is opened first, as the reader tells its user.
+  // It asks for the pass phrase of its master.
   static void OpenShadow() {
     GivePassPhrase();
-    Start("shelf.tav");
-    ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();
+    Start("mine.sdw");
+    ASSERT_TRUE(TavView_GetTav(View())) << uikit::Brevio_GetError();
     ToText();
   }
 

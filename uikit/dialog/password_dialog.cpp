@@ -6,7 +6,7 @@
 namespace uikit {
 namespace {
 
-constexpr int kPhrase = 100;
+constexpr int kPhrase = 100, kWrong = 101;
 constexpr size_t kLongestField = 32767;
 
 class CPasswordDlg : public CZRDialog {
@@ -20,6 +20,7 @@ class CPasswordDlg : public CZRDialog {
       buffer_[desk::Dlg_Text(Window(), kPhrase).copy(buffer_, most_)] = '\0';
     } else {
       desk::Dlg_SetLimit(Window(), kPhrase, static_cast<int>(most_));
+      desk::Dlg_Show(Window(), kWrong, *buffer_ != '\0');
     }
     return true;
   }

@@ -29,7 +29,8 @@ void AboutDialog(ZWND parent, uint32_t number, uint32_t picture);
 // Opens at `*path`, or else at the home folder. False when cancelled. `is_drive` says whether "/" was chosen.
 bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive = nullptr);
 
-// Asks in field 100 for at most `size` - 1 characters. False, and `buffer` untouched, when cancelled.
+// Asks in field 100 for at most `size` - 1 characters, and says so when what `buffer` holds was wrong. False,
+// and `buffer` untouched, when cancelled.
 bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size);
 
 }  // namespace uikit

@@ -34,7 +34,7 @@ using namespace desk::test;
 using namespace templates;
 using namespace std::string_literals;
 
-constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 104;
+constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 10023;
 
 TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
   record.flags = QUERYDLG_APPLY_TO_ALL;

@@ -93,8 +93,8 @@ std::optional<tagOPENDLG> OpenDialog() {
                      .ok_text = FastString(10158)};
   Prepare(&request, 10159, true, [&](ZWND dialog) {
     auto& phrase = chosen.options.passPhrase;
-    if (!uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase))
-      SetFixedText(phrase, {});
+    SetFixedText(phrase, {});
+    uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase);
   });
   if (!Dlg_OpenFile(Frame_GetWindow(), &request)) return std::nullopt;
   chosen.path = request.path;
