@@ -57,6 +57,12 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
+  // Tells the user what begins now.
+  Stage Begin(const Stage& stage, uint32_t text) const {
+    if (!UpdateStatus(stage.base, 0, "", String(text))) Fail(TFERR_CANCELLED);
+    return stage;
+  }
+
   int32_t TryOpen(const std::string& path, const std::string& passPhrase, uint32_t masterDepth,
                   InfobasePtr* infobase) const {
     auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
@@ -176,11 +182,6 @@ class CreateStep : InfobaseStep {
     return ParseAndClose(begun, call_.input);
   }
 
-  Stage Begin(const Stage& stage, uint32_t text) const {
-    if (!UpdateStatus(stage.base, 0, "", String(text))) Fail(TFERR_CANCELLED);
-    return stage;
-  }
-
   void Compress(const std::string& draft, const std::string& output) {
     Stage optimizing = Begin({Tool(), 75, 4}, 641);
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
@@ -202,9 +203,9 @@ class ConfirmStep : InfobaseStep {
     const InfobasePtr infobase = Open(FileOf(call_.Input()));
     std::string base;
     flt::IsMainFilter(call_.name, &base);
-    Stage checking{Tool()};
-    if (platform::EqualNoCase(base, "Confirm"))
-      CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
+    if (!platform::EqualNoCase(base, "Confirm")) return 0;
+    Stage checking = Begin({Tool()}, 644);
+    CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
     return 0;
   }
 };
@@ -249,7 +250,7 @@ class OptimizeStep : InfobaseStep {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
-    Stage copying{Tool()};
+    Stage copying = Begin({Tool()}, 641);
     CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying,
               failure_);
   }

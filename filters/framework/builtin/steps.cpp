@@ -69,7 +69,8 @@ FLTSTATUSRET Stage::OnStatus(void* context, uint32_t overall, uint32_t filePerce
 
 int Stage::OnProgress(void* context, uint32_t percent, const char* text) {
   Stage& stage = *static_cast<Stage*>(context);
-  if (percent != UINT32_MAX) return OnStatus(context, percent, percent, nullptr, text);
+  // The manager's text is a tag such as "OPT-RD: 000-012-345"; the step has said in words what it does.
+  if (percent != UINT32_MAX) return OnStatus(context, percent, percent, nullptr, nullptr);
   TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(9227),
                      flt::Word(text ? text : "").value, 0);
   return !stage.stopped;

@@ -43,8 +43,9 @@ class FrameworkTest : public platform::TestFolder {
         this);
     TavFlt_RegisterStatusCallBackA(
         tool_,
-        [](void* context, uint32_t overall, uint32_t, const char*, const char*) {
+        [](void* context, uint32_t overall, uint32_t, const char*, const char* text) {
           auto& test = *static_cast<FrameworkTest*>(context);
+          if (text) test.shown_.insert(text);
           test.progress_.push_back(overall);
           return test.stops_ && test.stops_(overall) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
         },
@@ -106,6 +107,7 @@ class FrameworkTest : public platform::TestFolder {
   _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL};
   std::vector<std::pair<FLTLOGTYPE, std::string>> log_;
   std::vector<uint32_t> progress_;
+  std::set<std::string> shown_;  // beside the progress
   std::function<bool(uint32_t overall)> stops_;
 };
 

@@ -88,6 +88,14 @@ TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
   EXPECT_EQ(Problems().size(), 1u);
 }
 
+TEST_F(StepsTest, SaysInWordsWhatItDoes) {
+  ASSERT_EQ(Create(), 0);
+  shown_.clear();
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(Step("Confirm", nullptr, {{"a.tav"}}), 0);
+  EXPECT_THAT(shown_, ElementsAre("Checking Infobase", "Optimizing Infobase"));
+}
+
 TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
   ASSERT_EQ(Create(), 0);
   EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
