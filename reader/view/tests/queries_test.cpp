@@ -47,6 +47,17 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
 }
 
+TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
+  StartOnBook();
+  const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, kCmdQueryTool, 0);
+  Wnd_SetId(second, 0);
+  Ask("red");
+  for (const ZWND box : {first, second}) EXPECT_EQ(List_Text(box, kSelf, 0), "red");
+  Wnd_Destroy(second);
+  Ask("pears");
+  EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
+}
+
 TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   StartOnBook();
   TavView_SetViewAfterQuery(View(), kAfterQueryRecordsWithHits);

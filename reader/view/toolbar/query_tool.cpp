@@ -9,7 +9,12 @@ namespace {
 
 using namespace desk;
 
-ZWND g_box = nullptr;
+// Every toolbar may have one.
+std::vector<ZWND>& Boxes() {
+  static auto* boxes = new std::vector<ZWND>;
+  std::erase_if(*boxes, [](ZWND box) { return !Wnd_Exists(box); });
+  return *boxes;
+}
 
 RecentQueries& Recent() {
   static auto* queries = new RecentQueries;
@@ -34,8 +39,8 @@ void QueryTool_Terminate(const uikit::Key* key) {
   Recent() = {};
 }
 
-void QueryTool_SetWindow(ZWND box) {
-  g_box = box;
+void QueryTool_AddBox(ZWND box) {
+  Boxes().push_back(box);
   QueryTool_UpdateQueryToolEntries();
 }
 
@@ -45,15 +50,17 @@ void QueryTool_Append(const Query& query) {
 }
 
 void QueryTool_UpdateQueryToolEntries() {
-  List_Clear(g_box, kSelf);
-  for (const Query& query : Recent().List()) List_Add(g_box, kSelf, ShownQuery(query.text));
-  if (!Recent().List().empty()) List_Select(g_box, kSelf, 0);
+  for (const ZWND box : Boxes()) {
+    List_Clear(box, kSelf);
+    for (const Query& query : Recent().List()) List_Add(box, kSelf, ShownQuery(query.text));
+    if (!Recent().List().empty()) List_Select(box, kSelf, 0);
+  }
 }
 
 void QueryTool_SetFont(const std::optional<Font>& font) {
   // The toolbar's height does not follow an infobase's wishes.
   const Font usual = Frame_GetToolbarFont();
-  Wnd_SetFont(g_box, font ? font->WithSize(usual.Size()) : usual);
+  for (const ZWND box : Boxes()) Wnd_SetFont(box, font ? font->WithSize(usual.Size()) : usual);
 }
 
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {

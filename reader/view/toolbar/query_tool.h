@@ -1,4 +1,4 @@
-// The query box of the toolbar, with the queries that were run in any view.
+// The query boxes of the toolbars, with the queries that were run in any view.
 #pragma once
 
 #include <optional>
@@ -11,9 +11,9 @@ namespace reader {
 // Without the name of its component.
 std::string ShownQuery(const std::string& query);
 
-void QueryTool_SetWindow(ZWND box);
+void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
-// Fills the list, and selects the newest query.
+// Fills their lists, and selects the newest query.
 void QueryTool_UpdateQueryToolEntries();
 // None: the toolbar's.
 void QueryTool_SetFont(const std::optional<desk::Font>& font);

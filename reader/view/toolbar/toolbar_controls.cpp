@@ -98,7 +98,7 @@ ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
 
 ZWND CreateQueryTool() {
   const ZWND box = CreateBox(kCmdQueryTool, 250, 4095);
-  QueryTool_SetWindow(box);
+  QueryTool_AddBox(box);
   return box;
 }
 
