@@ -20,19 +20,20 @@ class Hits : public DocumentTest {
   }
 };
 
+// Those of one line count as one: it shows them all.
 TEST_F(Hits, AreWalkedBothWays) {
   Texts records = Numbered(100);
-  records[3] = "big {char bold=1}cat{char} and big cat";
+  records[3] = "big {char bold=1}cat{char} and big cat{p}a big cat";
   records[50] = "a big cat";
   records[70] = "see {popup a big cat}this{/link}{p}{note my big cat}and this";
   Show(records);
   EXPECT_EQ(Document_FirstHit(window_), 1);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
   Sample().Ask("[orderedprox,0:big cat]");
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("3:0", "3:12", "50:2", "70:4", "70:9"));
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("3:0", "3:22", "50:2", "70:4", "70:9"));
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK),
               ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
-  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:12", "3:0"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:22", "3:12"));
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
 
   Document_GotoRecordHit(window_, 3, 2);
@@ -76,14 +77,16 @@ TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
   Document_FirstHit(window_);
   EXPECT_EQ(Caret(), "0:0");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
-              ElementsAre("0:4", testing::StartsWith("1:"), testing::StartsWith("2:")));
+              ElementsAre(testing::StartsWith("1:"), testing::StartsWith("2:")));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit),
-              ElementsAre(testing::StartsWith("1:"), "0:4", "0:0"));
+              ElementsAre(testing::StartsWith("1:"), "0:4"));
 }
 
 TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
   ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2"));
+  PutCaret(0, 7);
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:12"));
   Document_FirstHit(window_);
   EXPECT_EQ(Caret(), "0:2");
 }

@@ -38,11 +38,15 @@ std::vector<Hit> HitsOf(const Record& record, uint32_t index) {
   return hits;
 }
 
-// Where a search begins.
+// Where a search begins, with the line that the caret stands in. At the edge of the view that is empty.
 struct Start {
   Position position;
-  bool is_caret = true;  // a hit that the caret stands in has been seen
+  Stretch line;
 };
+
+Start StartAt(Position caret) {
+  return {caret, {caret.offset, caret.offset + 1}};
+}
 
 // Out of view the caret does not count, but the record at that edge of the view: from its start, unless that
 // lies far above, as in a book that is one record.
@@ -50,26 +54,34 @@ Start StartOf(View& view) {
   Viewport& viewport = view.GetViewport();
   const Position caret = view.GetSelection().caret;
   const int32_t height = viewport.Size().height;
-  if (height == 0) return {caret};
+  if (height == 0) return StartAt(caret);
   RecordLayout& layout = view.Records().Layout(caret.record);
   const std::optional<int64_t> top = viewport.TopOf(caret.record);
   bool is_above = caret.record < viewport.TopRecord();
   if (top && caret.offset < layout.LaidOutLength()) {
     const LineBox line = layout.LineOf(caret.offset);
     is_above = *top + line.Bottom() <= 0;
-    if (!is_above && *top + line.top < height) return {caret};
+    if (!is_above && *top + line.top < height)
+      return {caret, {line.Start(), std::max(line.End(), caret.offset + 1)}};
   }
   const Viewport::Visible edge = viewport.RecordAt(is_above ? 0 : height);
-  return {edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index}, false};
+  const Position start = edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index};
+  return {start, {start.offset, start.offset}};
 }
 
 std::optional<Hit> NextHitIn(View& view, const Start& start, Way way) {
   const uint32_t offset = start.position.offset;
   std::vector<Hit> hits = HitsOf(view.Records().Text(start.position.record), start.position.record);
   if (way == Way::kBack) std::ranges::reverse(hits);
+  // Whoever has come to a hit has seen all that its line marks, but each link and note is to open.
+  const Stretch here{offset, std::min(offset + 1, start.line.to)};
+  const bool is_at_hit = std::ranges::any_of(hits, [&](const Hit& hit) {
+    return !hit.opener && hit.stretch.from <= offset && offset <= hit.stretch.to;
+  });
   const auto found = std::ranges::find_if(hits, [&](const Hit& hit) {
-    if (way == Way::kBack) return hit.stretch.from < offset && hit.stretch.to <= offset;
-    return hit.stretch.from > offset || (hit.stretch.from == offset && !start.is_caret);
+    const Stretch& seen = is_at_hit && !hit.opener ? start.line : here;
+    return way == Way::kBack ? hit.stretch.from < seen.from && hit.stretch.to <= offset
+                             : hit.stretch.from >= seen.to;
   });
   return found == hits.end() ? std::nullopt : std::optional(*found);
 }
