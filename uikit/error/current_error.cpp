@@ -13,6 +13,8 @@ std::string& ErrorText() {
   return *text;
 }
 
+bool g_isFault = true;
+
 std::string& Title() {
   static auto* title = new std::string("Brixa Brevio");
   return *title;
@@ -25,7 +27,7 @@ std::string FormatString(uint32_t number, Inserts inserts) {
 }
 
 bool Brevio_Error(uint32_t number, Inserts inserts) {
-  ErrorText() = FormatString(number, inserts);
+  Brevio_SetError(FormatString(number, inserts));
   return true;
 }
 
@@ -33,12 +35,17 @@ bool Brevio_Fail(uint32_t number, Inserts inserts) {
   return !Brevio_Error(number, inserts);
 }
 
-void Brevio_SetError(std::string_view text) {
+void Brevio_SetError(std::string_view text, bool isFault) {
   ErrorText() = std::string(text);  // it may be a part of the old one
+  g_isFault = isFault;
+}
+
+bool Brevio_IsFault() {
+  return g_isFault;
 }
 
 bool Brevio_XvtWindowsError() {
-  ErrorText() = std::generic_category().message(errno);
+  Brevio_SetError(std::generic_category().message(errno));
   return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,8 +22,10 @@ std::string FormatString(uint32_t number, Inserts inserts = {});
 bool Brevio_Error(uint32_t number, Inserts inserts = {});
 // The same for `return Brevio_Fail(10364, {name});`: it answers false.
 bool Brevio_Fail(uint32_t number, Inserts inserts = {});
-// Sets it to a text from elsewhere, which is never read as a format.
-void Brevio_SetError(std::string_view text);
+// Sets it to a text from elsewhere, which is never read as a format. What is no fault, such as a query
+// without hits, is shown without a stop sign.
+void Brevio_SetError(std::string_view text, bool isFault = true);
+bool Brevio_IsFault();
 bool Brevio_XvtWindowsError();  // the system's text for `errno`
 // These take over the last error of the manager and of the controls library, and answer `code`.
 int32_t Brevio_XvtTavError(int32_t code);
@@ -36,8 +39,9 @@ inline bool ControlDid(int32_t code) {
 }
 
 const char* Brevio_GetError();
-// With a style of platform/desk/common_dialogs.h, under the program's title; answers the button.
-int Brevio_ErrorMessageBox(ZWND owner, uint32_t style = 0x10);
+// With a style of platform/desk/common_dialogs.h, under the program's title; answers the button. By default
+// it has the sign that the text calls for.
+int Brevio_ErrorMessageBox(ZWND owner, std::optional<uint32_t> style = {});
 
 // The caption of such boxes: "Brixa Brevio" until another is set.
 const std::string& Brevio_GetTitle();

@@ -64,9 +64,7 @@ void CarryOut(const HelpCommand& help) {
   if (!view) return Frame_ShowError();
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
-  // The view counts a query without hits as failed: only its error text tells the two apart.
-  if (!TavView_DoQuery(view, help.query, 0, true, true, &count) &&
-      uikit::Brevio_GetError() != uikit::FormatString(10368, {help.query})) {
+  if (!TavView_DoQuery(view, help.query, 0, true, true, &count) && uikit::Brevio_IsFault()) {
     Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10294, {help.query}), uikit::Brevio_GetTitle(),
                    kIconStop);
   } else if (count.hits == 0) {
@@ -147,12 +145,23 @@ void GiveUpServiceName() {
 }
 
 bool OpenAll(const Openings& openings) {
+  std::string queryError;
+  bool isFault = false;
   for (const Opening& opening : openings.list) {
     const ZWND view = TavView_Open(opening.name);
     if (!view) return false;
     if (opening.query.empty()) continue;  // the book's own stays
-    TavView_DoQuery(view, opening.query, false, 0);
+    if (!TavView_DoQuery(view, opening.query, false, 0)) {
+      queryError = uikit::Brevio_GetError();
+      isFault = uikit::Brevio_IsFault();
+    }
     if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
+  }
+  if (!queryError.empty()) {
+    Frame_PostRequest([queryError, isFault] {  // over the books, once they are on the screen
+      uikit::Brevio_SetError(queryError, isFault);
+      Frame_ShowError();
+    });
   }
   if (openings.error) uikit::Brevio_SetError(*openings.error);
   return !openings.error;

@@ -80,6 +80,14 @@ TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
 }
 
+TEST_F(Reader, AQueryWithoutHitsLeavesItsBookOpenAndSaysSo) {
+  ASSERT_TRUE(TryStart({"-Q", "nothing", "-I", "a.tav", "b.tav"}));
+  OnMessage();
+  Idle();
+  EXPECT_THAT(Messages(), ElementsAre("No hits"));
+  EXPECT_EQ(ViewSite_GetViews().size(), 2u);
+}
+
 TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
   Start({});
   EXPECT_THAT(MenuTexts("&File"),

@@ -197,7 +197,7 @@ bool TavView_Close(ZWND view, bool keepWindow) {
 bool TavView_DoQuery(ZWND view, const std::string& given, uint32_t type, bool, bool, tagTAVCOUNT* count) {
   std::string text = given;
   if (!ExtMgr_FirePreQueryChange(view, &text, &type)) return false;
-  if (text == "nothing") return Note("query nothing"), uikit::Brevio_Fail(10368, {text});
+  if (text == "nothing") return Note("query nothing"), uikit::Brevio_SetError("No hits", false), false;
   if (count) count->hits = 1;
   ExtMgr_FirePostQueryChange(view, text, type);
   return Note("query " + text + (type ? " as " + std::to_string(type) : ""));

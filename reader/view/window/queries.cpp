@@ -42,7 +42,7 @@ void RememberQuery(tagTAVVIEW* view, Query query) {
   }
   view->lastQuery = query;
   ExtMgr_FireQuery(view->window);
-  QueryTool_Append(query);
+  if (!ShownQuery(query.text).empty()) QueryTool_Append(query);
 }
 
 bool ShowsHitRecords(uint32_t mode) {
@@ -111,7 +111,9 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   Query_FindFaultA(view->binder, fault, sizeof fault);
   if (found.partitionHits == 0) ShowNoHits(view);
   if (*fault) return Brevio_Fail(10367, {fault});
-  return found.partitionHits > 0 ? ShowFirstHit(view) : Brevio_Fail(10368, {ShownQuery(query.text)});
+  if (found.partitionHits > 0) return ShowFirstHit(view);
+  uikit::Brevio_SetError(uikit::FormatString(10368, {ShownQuery(query.text)}), false);
+  return false;
 }
 
 std::optional<Query> TavView_GetLastQuery(ZWND window) {
