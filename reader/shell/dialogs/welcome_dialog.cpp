@@ -8,7 +8,7 @@ namespace {
 
 using namespace desk;
 
-constexpr int kFiles = 100, kNeverAgain = 101;
+constexpr int kFiles = 100, kNeverAgain = 101, kFindPicture = 102;
 constexpr int kBeforeChoices = 200;  // the radio buttons follow
 constexpr int kFirstChoice = kBeforeChoices + WelcomeDialog::kExplore,
               kLastChoice = kBeforeChoices + WelcomeDialog::kFind;
@@ -21,7 +21,7 @@ bool WelcomeDialog::UpdateData(bool save) {
     List_Add(Window(), kFiles, String(11021));
     List_Select(Window(), kFiles, 0);
     Dlg_Show(Window(), kFiles, !recentFiles_.empty());
-    Dlg_Enable(Window(), kBeforeChoices + kFind, canFind_);
+    for (const int id : {kFindPicture, kBeforeChoices + kFind}) Dlg_Show(Window(), id, canFind_);
     Dlg_SetRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
     Dlg_Focus(Window(), kBeforeChoices + kOpen);
     return true;
