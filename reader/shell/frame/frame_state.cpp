@@ -172,7 +172,7 @@ void Brevio_SetConfigurationPath(std::string_view path) {
 
 bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   std::optional<ZRFRAMEMGR> settings = key ? Frame_Read(*key) : std::nullopt;
-  if (!settings) settings = Frame_Load();
+  if (!settings) settings = Frame_Load(g_bBrixaHelp);
   if (!settings) return false;
   const ZWND window = Mdi_CreateFrame("BrixaFrame", uikit::Brevio_GetTitle(), procedure);
   if (!window) return uikit::Brevio_Fail(10289);

@@ -32,28 +32,29 @@ constexpr std::pair<const char*, std::string tagFRAMEPREF::*> kTexts[] = {
     {"AdvancedQueryComponent", &tagFRAMEPREF::advancedQueryComponent},
 };
 
+enum Shown { kHidden, kExceptInHelp, kAlways };
 struct DefaultToolBar {
   uint32_t name;
   DockSide side;
   int32_t y;
-  bool visible;
+  Shown shown;
   std::string_view commands;
 };
 constexpr DefaultToolBar kDefaultToolBars[] = {
-    {10295, kLeft, 0, false,
+    {10295, kLeft, 0, kHidden,
      "Insert Table,Table Format,Table Border,Cell Format,Cell Border,Insert Row,Insert Column,Delete Row,"
      "Delete Column,Merge Cells,Split Cells"},
-    {10296, kLeft, 0, false,
+    {10296, kLeft, 0, kHidden,
      "Jump Link,Query Link,Popup Link,Named Popup Link,End Note Link,Object Link,Data Link,Program Link,"
      "Separator,Jump Destination,Remove Link"},
-    {10297, kTop, 0, true,
+    {10297, kTop, 0, kExceptInHelp,
      "New,Open,Save,Separator,Import URL,Explore Infobases,Find Infobases,Separator,Print"},
-    {10298, kTop, 0, true, "Go Back,Go Forward,Show History,Go To,Synchronize Contents"},
-    {10299, kTop, 0, true, "Highlighter Control,Separator,Bookmark,Note,Highlighter"},
-    {10300, kTop, 50, false,
+    {10298, kTop, 0, kAlways, "Go Back,Go Forward,Show History,Go To,Synchronize Contents"},
+    {10299, kTop, 0, kExceptInHelp, "Highlighter Control,Separator,Bookmark,Note,Highlighter"},
+    {10300, kTop, 50, kHidden,
      "Style Control,Separator,Font Control,Separator,Font Size Control,Separator,Bold,Italic,Underline,"
      "Separator,Align Left,Align Center,Align Right,Separator,Undo"},
-    {10301, kBottom, 0, true,
+    {10301, kBottom, 0, kAlways,
      "Advanced Query,Query Selection,Clear Query,Separator,Query Tool,Separator,Previous Hit,Next Hit,"
      "Separator,Previous Partition Hit,Next Partition Hit"},
 };
@@ -190,7 +191,7 @@ Key DirectoriesKey() {
   return {uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Directories"};
 }
 
-std::optional<ZRFRAMEMGR> Frame_Load() {
+std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
   const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Load(kFrameMenu, false);
   if (!menu) return Fail(10284);
   const std::optional<ZRACCEL> keys = AccelMgr_Load(kDefaultKeys);
@@ -202,7 +203,7 @@ std::optional<ZRFRAMEMGR> Frame_Load() {
     ToolBarSettings bar{.name = EnglishText(given.name),
                         .side = given.side,
                         .position = {0, given.y},
-                        .visible = given.visible};
+                        .visible = given.shown == kAlways || (given.shown == kExceptInHelp && !isForHelp)};
     for (std::string_view rest = given.commands; !rest.empty();) {
       bar.commands.push_back(uikit::CmdMgr_GetCommandID(TakeField(rest)));
     }

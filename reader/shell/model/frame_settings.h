@@ -68,7 +68,8 @@ struct ZRFRAMEMGR {
 };
 
 // These need the commands to be registered. None, with the current error set, when a part is missing.
-std::optional<ZRFRAMEMGR> Frame_Load();
+// The help has no toolbars for what one does to books.
+std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
 // `directories` is the key that all programs share for their folders, in the batch of `key`.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);

@@ -24,6 +24,8 @@ RecentQueries& Recent() {
 }  // namespace
 
 std::string ShownQuery(const std::string& query) {
+  // Only programs know the number under which they ask for a topic.
+  if (g_bBrixaHelp && query.starts_with("[Group ")) return {};
   const char* rest = nullptr;
   Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);
   return rest ? rest : query;

@@ -8,7 +8,7 @@
 
 namespace reader {
 
-// Without the name of its component.
+// Without the name of its component; empty for a topic of the help.
 std::string ShownQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);

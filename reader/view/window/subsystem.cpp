@@ -6,6 +6,7 @@
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/proofing/spell_dialog.h"
 #include "reader/editing/style_list/style_list.h"
+#include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
 #include "reader/view/tabs/tab_manager.h"
@@ -66,6 +67,10 @@ bool TavView_Read(const uikit::Key& key) {
 bool TavView_Load() {
   Subsystem loaded{TavViewMgr_Load()};
   if (desk::Desk_IsMetric()) loaded.defaults.preferences.units = uikit::kUnitCentimetre;
+  if (g_bBrixaHelp) {  // is read more than searched
+    loaded.defaults.tabs.defaultTab = kReadingView;
+    loaded.defaults.preferences.checkedBranches = 0;
+  }
   for (const MenuKind& kind : kMenus) {
     if (!loaded.menus.emplace_back(MenuMgr_Load(kind.number, kind.popup)))
       return uikit::Brevio_Fail(10337, {static_cast<uint32_t>(kind.number)});
