@@ -56,11 +56,10 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
       has_checks_(node.Has("checks")),
       renames_(node.Has("rename")) {
   setHeaderHidden(true);
-  // The last column fills the list, but is never narrower than this. Qt's own minimum is as wide as the
-  // widest character of the font, which makes a short list scroll sideways.
-  constexpr int kNarrowestColumn = 24;
-  header()->setMinimumSectionSize(kNarrowestColumn);
-  header()->setDefaultSectionSize(kNarrowestColumn);
+  // The last column fills the list, but is never narrower than this.
+  header()->setDefaultSectionSize(header()->minimumSectionSize());
+  // Qt takes the only column of a narrow list to be wider than it.
+  if (node.kind == "list") setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setRootIsDecorated(is_tree_);
   setUniformRowHeights(true);
   setAllColumnsShowFocus(true);
