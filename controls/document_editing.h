@@ -115,6 +115,9 @@ ZRCTRL_EXPORT int32_t Document_ClearAllTagRecords(ZWND window);
 // ---- Tables, of at most 32 columns ----
 
 ZRCTRL_EXPORT int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32_t rows);
+// With a format of its own, which the same undo takes back.
+ZRCTRL_EXPORT int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t rows,
+                                                    const tagTAVTABLE* format);
 // Before the selected ones; with count 0 as many as are selected.
 ZRCTRL_EXPORT int32_t Document_InsertCols(ZWND window, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_InsertRows(ZWND window, uint32_t count);

@@ -64,7 +64,7 @@ void RestyleTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
 
 }  // namespace
 
-void InsertTable(Editor& editor, uint32_t columns, uint32_t rows) {
+void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTABLE& format) {
   if (columns == 0 || rows == 0) return;
   if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, kTooManyColumnsText);
   if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, kTableTooLargeText);
@@ -78,9 +78,10 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows) {
   const Place place = view.Records().Locate(at);
   if (place.table) at.offset = place.block_start;
   const CharAttributes& typed = *TypingRun(view).attributes;
-  const TablePtr table = NewTable(
+  const TablePtr plain = NewTable(
       columns, rows,
       EmptyLike(*place.paragraph, {.attributes = Interned(CharAttributes{typed.local, typed.style})}));
+  const TablePtr table = WithFormat(*plain, Applied(plain->Format(), format, EmptyFormat<tagTAVTABLE>()));
   editor.Replace(UndoKind::kInsertTable,
                  {.from = at, .to = at, .fragment = {FragmentOf({{.table = table}})}});
   at.offset = view.GetSelection().caret.offset - table->Length();

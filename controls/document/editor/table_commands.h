@@ -6,7 +6,7 @@
 
 namespace document {
 
-void InsertTable(Editor& editor, uint32_t columns, uint32_t rows);
+void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTABLE& format);
 // With count 0 as many as are selected.
 void InsertLines(Editor& editor, Lines lines, uint32_t count);
 void DeleteLines(Editor& editor, Lines lines);

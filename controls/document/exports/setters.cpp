@@ -134,7 +134,12 @@ int32_t Document_ClearAllTagRecords(ZWND window) {
 }
 
 int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32_t rows) {
-  return Set(window, Right::kText, InsertTable, columns, rows);
+  return Set(window, Right::kText, InsertTable, columns, rows, EmptyFormat<tagTAVTABLE>());
+}
+
+int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t rows,
+                                      const tagTAVTABLE* format) {
+  return Set(window, Right::kText, InsertTable, columns, rows, *format);
 }
 
 int32_t Document_InsertCols(ZWND window, uint32_t count) {

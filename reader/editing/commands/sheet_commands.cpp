@@ -68,9 +68,8 @@ EXECUTE_PROC(Doc_DoInsertTable) {
   if (!view) return true;
   const ZWND document = view->activeDocument;
   tagTABLEINSERT table{.unit = view->preferences.units};
-  if (!TableInsertDialog(Frame_GetWindow(), &table)) return true;
-  return ControlSucceeded(Document_InsertTable(document, table.columns, table.rows)) &&
-         ControlSucceeded(Document_SetTableFormat(document, &table.format));
+  return !TableInsertDialog(Frame_GetWindow(), &table) ||
+         ControlSucceeded(Document_InsertFormattedTable(document, table.columns, table.rows, &table.format));
 }
 UPDATE_PROC(Doc_DoInsertTableUI) {
   const ZWND document = ActiveDocument(kNeedsEditing);

@@ -224,5 +224,18 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
   }
 }
 
+TEST_F(Formatting, OneUndoTakesAnInsertedTableAway) {
+  StartOnSample();
+  PutCaret(kPlain, 3);
+  const Texts before = Stored();
+  OnDialog(113, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  Command("Insert Table");
+  tagTAVTABLE format{.size = sizeof format};
+  Document_GetTableFormat(Text(), &format);
+  EXPECT_EQ(format.leftBorder.width, 30);
+  Command("Undo");
+  EXPECT_EQ(Stored(), before);
+}
+
 }  // namespace
 }  // namespace reader::test
