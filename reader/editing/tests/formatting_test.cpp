@@ -225,7 +225,6 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
 }
 
 TEST_F(Formatting, OneUndoTakesAnInsertedTableAway) {
-  StartOnSample();
   PutCaret(kPlain, 3);
   const Texts before = Stored();
   OnDialog(113, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
