@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "common/exception.h"
+#include "common/locale.h"
 #include "common/options.h"
 #include "platform/clock.h"
 #include "platform/test_folder.h"
@@ -41,6 +42,10 @@ TEST_F(LanguageBindingTest, FindsTheModuleOfAnInfobase) {
     SCOPED_TRACE(test.what);
     EXPECT_EQ(LanguageInfo(test.name, test.file).GetName(), test.expected);
   }
+
+  common::SetMessageLocale(0x407);
+  EXPECT_EQ(LanguageInfo("").GetName(), german->name);
+  common::SetMessageLocale(0x409);
 
   EXPECT_TRUE(LanguageInfo(kEnglish).HasDictionary());
   EXPECT_FALSE(LanguageInfo("", "tavenu4.dll").HasDictionary());
