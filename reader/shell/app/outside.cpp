@@ -146,18 +146,20 @@ void GiveUpServiceName() {
 
 bool OpenAll(const Openings& openings) {
   std::string queryError;
-  bool isFault = false;
+  bool isFault = false, isAnswered = false;
   for (const Opening& opening : openings.list) {
     const ZWND view = TavView_Open(opening.name);
     if (!view) return false;
     if (opening.query.empty()) continue;  // the book's own stays
-    if (!TavView_DoQuery(view, opening.query, false, 0)) {
+    if (TavView_DoQuery(view, opening.query, false, 0)) {
+      isAnswered = true;
+    } else {
       queryError = uikit::Brevio_GetError();
       isFault = uikit::Brevio_IsFault();
     }
     if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
   }
-  if (!queryError.empty()) {
+  if (!isAnswered && !queryError.empty()) {
     Frame_PostRequest([queryError, isFault] {  // over the books, once they are on the screen
       uikit::Brevio_SetError(queryError, isFault);
       Frame_ShowError();
