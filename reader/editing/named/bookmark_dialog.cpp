@@ -1,4 +1,5 @@
-// One field serves three jobs: a name that exists is gone to or moved here, any other is added here.
+// One field serves three jobs: a name that exists is gone to or moved here, any other is added here. In an
+// infobase that may only be read, the first is left.
 #include <algorithm>
 
 #include "controls/document_editing.h"
@@ -19,6 +20,7 @@ class CBookmarkDlg : public CItemDlg {
       : CItemDlg(125, context, kBookmarks), document_(document) {
     list_ = kNames;
     Document_GetBookmark(document, &atCaret_);
+    Tav_IsWriteable(context.infobase, &mayChange_);
   }
 
   std::optional<tagTAVID> Run() {
@@ -33,7 +35,7 @@ class CBookmarkDlg : public CItemDlg {
     VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
     const NamedItem here{.name = NameAtCaret()};
     List(here.name.empty() ? nullptr : &here);
-    if (here.name.empty()) Wnd_SetText(Item(kNames), Propose());
+    if (here.name.empty() && mayChange_) Wnd_SetText(Item(kNames), Propose());
     CItemDlg::OnInitDialog();
     Dlg_Focus(Window(), kNames);
   }
@@ -59,9 +61,10 @@ class CBookmarkDlg : public CItemDlg {
 
   void ShowCurrent() override {
     const bool exists = Current().has_value();
-    for (const int button : {int{kMove}, int{kRename}, int{kDelete}}) Dlg_Enable(Window(), button, exists);
-    Dlg_SetText(Window(), kIdOk, String(exists ? 10057 : 10058));
-    Dlg_Enable(Window(), kIdOk, IsNonSpaceString(SelectedName()));
+    for (const int button : {int{kMove}, int{kRename}, int{kDelete}})
+      Dlg_Enable(Window(), button, exists && mayChange_);
+    Dlg_SetText(Window(), kIdOk, String(exists || !mayChange_ ? 10057 : 10058));
+    Dlg_Enable(Window(), kIdOk, exists || (mayChange_ && IsNonSpaceString(SelectedName())));
   }
 
   void ShowAfterDelete(const NamedItem&) override {
@@ -131,6 +134,7 @@ class CBookmarkDlg : public CItemDlg {
 
   const ZWND document_;
   tagTAVID atCaret_{};
+  uint32_t mayChange_ = 1;
   std::optional<tagTAVID> goTo_;
 };
 

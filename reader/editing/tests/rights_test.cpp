@@ -127,6 +127,14 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
   const PermissionsHold alsoForRoot;
   Start("book.tav");
   ExpectGreyWithout("w");
+  PutCaret(kPlain, 0);
+  OnDialog(125, [](ZWND dialog) {
+    Type("new");
+    EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
+    Press(VK_ESCAPE);
+  });
+  Command("Bookmark");
 
   // As a command link or an extension would, whether it is grey or not.
   const Texts before = Stored();
