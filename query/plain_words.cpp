@@ -14,6 +14,10 @@ bool IsLetterOrDigit(char c) {
   return platform::IsAlphanumeric(c);
 }
 
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
 void SkipBlanks(std::string_view& text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
 }
@@ -60,10 +64,11 @@ Term SideBySide(const std::string& words) {
 
 // An engine takes "3:16" and "x-ray" for two words each.
 bool IsJoined(std::string_view word) {
-  for (size_t at = 1; at + 1 < word.size(); ++at)
-    if ((word[at] == ':' || word[at] == '-') && IsLetterOrDigit(word[at - 1]) &&
-        IsLetterOrDigit(word[at + 1]))
-      return true;
+  for (size_t at = 1; at + 1 < word.size(); ++at) {
+    const char before = word[at - 1], after = word[at + 1];
+    if (word[at] == '-' && IsLetterOrDigit(before) && IsLetterOrDigit(after)) return true;
+    if (word[at] == ':' && IsDigit(before) && IsDigit(after)) return true;
+  }
   return false;
 }
 

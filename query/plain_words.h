@@ -1,6 +1,6 @@
 // A question in plain words as a ranked query. Every word counts by its stem, or with "$" behind it by its
-// synonyms;
-// "+" demands a word or a phrase in quotes, "-" excludes it.
+// synonyms; the parts of "x-ray" and "3:16" count where they stand side by side. "+" demands a word or a
+// phrase in quotes, "-" excludes it.
 #pragma once
 
 #include <cstdint>

@@ -156,7 +156,7 @@ TEST(ServerText, OfPlainWords) {
       {"-x-ray bone", "[domain:[and:[not:[orderedprox,0:[stem:x-ray]]]]][sum:[stem:bone]]"},
       {"john 3:16: -a's",
        "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
-      {"note [2]", R"([sum:[stem:note][stem:\[2\]]])"},
+      {"note:x [2]", R"([sum:[stem:note:x][stem:\[2\]]])"},
       {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
   for (const auto& [typed, inner] : kCases) {
