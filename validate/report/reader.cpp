@@ -38,9 +38,10 @@ class Report {
   const _FLTBUILDINFO* Build() const { return report_.Tool()->buildInfo; }
 
   void DoTitleHeading() const {
-    const std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
+    std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
+    if (title.empty()) title = flt::GetPtrToBaseFileName(tree_.source);
     report_.WriteHeading(kSection, report_.String(6698));
-    report_.WriteHeading(kSource, title.empty() ? flt::GetPtrToBaseFileName(tree_.source) : title);
+    report_.WriteHeading(kSource, title);
     report_.WriteCode(TF_TITLE, (report_.String(6701) + title).substr(0, kLongestTitle).c_str());
   }
 
