@@ -161,6 +161,12 @@ struct tagTOOLSESSION {
 
 enum FLTSESSIONKIND : uint32_t { FLTSESSION_IMPORT = 1, FLTSESSION_EXPORT, FLTSESSION_CONVERSION };
 
+// One of several that are read into one output. Its reader gives it a name by which the others can link to
+// it.
+struct tagFLTSOURCE {
+  std::string tool, file, name;
+};
+
 struct tagFLTSESSION {
   uint32_t version = FLT_VERSION;
   FLTSESSIONKIND kind = FLTSESSION_CONVERSION;
@@ -177,7 +183,8 @@ struct tagFLTSESSION {
   std::string outputName;   // as it was asked for: an output with transforms is written under another name
   int32_t parseDepth = -1;  // 0 in a source, more in what it includes
   uint32_t statusInterval = 400;
-  bool resendsDefinitions = false;  // for each of several outputs
+  bool resendsDefinitions = false;    // for each of several outputs
+  std::vector<tagFLTSOURCE> sources;  // empty while there is only one
 };
 
 // ---- What the entry points of a filter fill in. entry_points.h does that.

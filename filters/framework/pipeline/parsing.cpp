@@ -106,7 +106,11 @@ bool HaveOneReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
 int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
-  if (count > 1) session.sideBySide.emplace(session.chain.Head());
+  if (count > 1) {
+    session.sideBySide.emplace(session.chain.Head());
+    for (const tagFLTFILENODE* node = list.first; node; node = node->next)
+      session.sources.push_back({std::string(TextOf(node->tool)), PathOf(list, *node)});
+  }
 
   std::unique_ptr<tagFLTLINK, void (*)(tagFLTLINK*)> link(nullptr, TavFlt_UnloadFromFilter);
   int32_t result = 0;
@@ -180,6 +184,7 @@ int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list
   session->tool->listKind = list->kind;
   const int32_t result = Entry(session, [&] { return ParseList(Own(session), *list); });
   Own(session).sideBySide.reset();
+  session->sources.clear();
   session->tool->listKind = STEPIO_NONE;
   Own(session).progress.SetFile(0, 1);
   return result;

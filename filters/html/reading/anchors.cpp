@@ -45,9 +45,10 @@ std::optional<Link> Anchors::Follow(std::string_view reference) {
   if (IsInDocument(reference)) return JumpTo(document_, PercentDecode(Trim(reference).substr(1)));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
+  const std::string name = PercentDecode(address->fragment.value_or(""));
+  if (const CUrl* const source = urls_.FindSource(*address)) return JumpTo(*source, name);
   CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, document_.level + 1) : nullptr;
   if (!target) return WebLinkTo(*address);
-  const std::string name = PercentDecode(address->fragment.value_or(""));
   if (target->isPending && !name.empty()) target->wantedNames.push_back(name);
   return JumpTo(*target, name);
 }

@@ -23,7 +23,8 @@ class Anchors {
 
   void SetBase(std::string_view reference);
   static bool IsInDocument(std::string_view reference);
-  // A jump when the document is known or can be queued, else a web link. None for what is no address.
+  // A jump when the document is a source, or known, or can be queued, else a web link. None for what is no
+  // address.
   std::optional<Link> Follow(std::string_view reference);
   void QueueFrame(std::string_view reference);
   // None also for what this document may not embed.

@@ -103,7 +103,12 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     FltLogMessage(3080, {shown});
     return TFERR_GENERAL;
   }
-  Run run{*this, options_, status_, {*this, status_}, CUrlManager(options_.limits), {*this, retrieval_}};
+  Run run{*this,
+          options_,
+          status_,
+          {*this, status_},
+          CUrlManager(options_.limits, GetSources()),
+          {*this, retrieval_}};
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(3162));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
 
@@ -114,6 +119,20 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     if (const size_t remaining = run.urls.DocumentsRemaining()) FltLogMessage(3085, {remaining});
   }
   return 0;
+}
+
+// The pages among the session's sources. Whichever reader comes first names them.
+OtherSources* HTMLFromFilter::GetSources() {
+  if (sources_) return &*sources_;
+  sources_.emplace();
+  for (tagFLTSOURCE& source : Session()->sources) {
+    const std::optional<Url> address =
+        StartsIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt;
+    if (!address) continue;
+    if (source.name.empty()) source.name = MakeId();
+    sources_->try_emplace(address->Key(), CUrl{*address, source.name});
+  }
+  return &*sources_;
 }
 
 // Not before the first document is there: a mistyped address must not change the levels of an infobase.

@@ -21,6 +21,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
  private:
   int32_t GetRemoteFileName(std::string* name) const;
   int32_t Import(const std::string& name);
+  OtherSources* GetSources();
   void BeginOutput() const;
   void DefineStyles() const;
 
@@ -36,6 +37,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
   const ReaderOptions options_;
   Status status_;
   Retrieval retrieval_;
+  std::optional<OtherSources> sources_;
 };
 
 }  // namespace html

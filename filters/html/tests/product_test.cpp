@@ -98,6 +98,17 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   EXPECT_THAT(text + log_ + Get("flat.tmf"), Not(HasSubstr("cret")));
 }
 
+TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
+  const std::string a = Put("a.html", "<title>A</title><a href=b.html#x>on</a> <a href=c.html>out</a>"),
+                    b = Put("b.html", "<title>B</title><a href=a.html>back</a><p id=x>there");
+  const tagFLTFILENODE second{.file = b.c_str(), .tool = "HTMLLocal", .options = "{Options:UrlNote=0}"};
+  ASSERT_EQ(Convert({.file = a.c_str(), .tool = "HTMLLocal", .next = &second}, "both.tav"), 0);
+  const std::string text = Export("both");
+  for (const char* part :
+       {"<JD:\"#A\">", "<JL:Jump,\"B#x\">on", "c.html\">out", "<JL:Jump,\"#A\">back", "<JD:\"B#x\">there"})
+    EXPECT_THAT(text, HasSubstr(part));
+}
+
 TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
   TearDown();
   locale_ = 0x407;

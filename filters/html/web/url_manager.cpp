@@ -37,7 +37,10 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   if (const auto found = known_.find(key); found != known_.end()) return found->second;
   if (!Admits(address, level)) return nullptr;
 
-  CUrl& document = documents_.emplace_back(CUrl{address, MakeId(), level});
+  // One that is listed twice has its places only once.
+  CUrl* const source = starts_.empty() ? FindSource(address) : nullptr;
+  const bool isKnown = source && std::exchange(source->isPending, false);
+  CUrl& document = documents_.emplace_back(CUrl{address, isKnown ? source->id : MakeId(), level});
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
   known_.emplace(std::move(key), &document);
@@ -45,6 +48,12 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
                                                 : pending_.push_front(&document);
   ++counted_;
   return &document;
+}
+
+CUrl* CUrlManager::FindSource(const Url& address) const {
+  if (!sources_) return nullptr;
+  const auto found = sources_->find(address.Key());
+  return found == sources_->end() ? nullptr : &found->second;
 }
 
 bool CUrlManager::Admits(const Url& address, int32_t level) const {

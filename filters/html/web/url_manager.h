@@ -22,6 +22,9 @@ struct CUrl {
   std::vector<std::string> wantedNames;  // what links have asked for behind "#" while it was pending
 };
 
+// Pages that other runs read into the same output, by the keys of their addresses.
+using OtherSources = std::unordered_map<std::string, CUrl>;
+
 struct QueueLimits {
   enum Traversal { kBreadthFirst, kNewestInFront, kDepthFirst };
 
@@ -33,10 +36,14 @@ struct QueueLimits {
 
 class CUrlManager {
  public:
-  explicit CUrlManager(const QueueLimits& limits) : limits_(limits) {}
+  explicit CUrlManager(const QueueLimits& limits, OtherSources* sources = nullptr)
+      : limits_(limits), sources_(sources) {}
 
-  // The document of that address, known or queued now; null when it is refused. The first is the start.
+  // The document of that address, known or queued now; null when it is refused. The first is the start, and
+  // has the ID by which other sources know it.
   CUrl* AddUrl(const Url& address, int32_t level);
+  // Null unless it is the start of a run.
+  CUrl* FindSource(const Url& address) const;
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
   // Null when none is left. It counts as pending until one of the following is called.
@@ -54,6 +61,7 @@ class CUrlManager {
   bool Admits(const Url& address, int32_t level) const;
 
   const QueueLimits limits_;
+  OtherSources* const sources_;
   std::deque<CUrl> documents_;
   std::deque<CUrl*> pending_;
   std::unordered_map<std::string, CUrl*> known_;
