@@ -15,9 +15,10 @@ constexpr char kDefaults[] =
     "H3Size=14;H4Size=12;H5Size=10;H6Size=10;DefFile=;FixedFont=Courier New;PropFont=Times New Roman;"
     "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1;MergeLevels=1}";
 
-// What stands first holds: a manual on disk is read without its links into the web.
+// What stands first holds: a manual on disk is read without its links into the web, and does not tell its
+// readers where it lay.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}{Options:AnyHost=0}", kDefaults},
+    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}{Options:AnyHost=0;UrlNote=0}", kDefaults},
     {FLTTYPE_FROM, "HTMLRemote", "", 573, 586, "{:URL=1}", kDefaults},
 };
 
