@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <initializer_list>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -39,9 +38,8 @@ inline bool ControlDid(int32_t code) {
 }
 
 const char* Brevio_GetError();
-// With a style of platform/desk/common_dialogs.h, under the program's title; answers the button. By default
-// it has the sign that the text calls for.
-int Brevio_ErrorMessageBox(ZWND owner, std::optional<uint32_t> style = {});
+// With a style of platform/desk/common_dialogs.h for a fault, under the program's title; answers the button.
+int Brevio_ErrorMessageBox(ZWND owner, uint32_t style = 0x10);
 
 // The caption of such boxes: "Brixa Brevio" until another is set.
 const std::string& Brevio_GetTitle();

@@ -3,10 +3,10 @@
 
 namespace uikit {
 
-int Brevio_ErrorMessageBox(ZWND owner, std::optional<uint32_t> style) {
+int Brevio_ErrorMessageBox(ZWND owner, uint32_t style) {
   const std::string text = Brevio_GetError();  // what runs behind the box may set another
-  const uint32_t usual = Brevio_IsFault() ? desk::kIconStop : desk::kIconInformation;
-  return desk::Dlg_MessageBox(owner, text, Brevio_GetTitle(), style.value_or(usual));
+  const uint32_t shown = Brevio_IsFault() ? style : desk::kIconInformation;
+  return desk::Dlg_MessageBox(owner, text, Brevio_GetTitle(), shown);
 }
 
 }  // namespace uikit
