@@ -37,7 +37,8 @@
 
 namespace {
 
-constexpr int kSaves = 50, kRounds = 5, kProcesses = 5;
+constexpr int kSaves = 50, kRounds = 5, kProcesses = 3;
+constexpr double kLongQuestion = 1000;  // in milliseconds; it is asked only once again
 
 struct Times {  // in milliseconds
   double passed = 0, processor = 0;
@@ -355,7 +356,7 @@ void MeasureQuestion(const Question& question, Cost& best) {
     Cost cost{.hits = askAll()};
     cost.first = clock.Lap();
     cost.again = cost.first.passed;
-    for (int round = 1; round < kRounds; ++round) {
+    for (int round = 1; round < (cost.again < kLongQuestion ? kRounds : 2); ++round) {
       askAll();
       cost.again = std::min(cost.again, clock.Lap().passed);
     }
@@ -410,7 +411,7 @@ Wording AskForBest(const std::vector<std::string>& words) {
 
 // Three words at a time, as readers of the text would ask for them: common ones come often.
 std::vector<Wording> DrawWords() {
-  constexpr size_t kDrawn = 20 * 3;
+  constexpr size_t kDrawn = 10 * 3;
   size_t records = 0, at = 0;
   ForEachText([&](const std::string&) { ++records; });
   std::mt19937 random(1);
@@ -448,7 +449,7 @@ std::vector<Question> MakeQuestions(const std::string& common, const std::string
                     {other, third}, 7)}},
       {"any of three words", {MakeWording("[or:", "]", Join(three, " OR "), Query::OP_OR, three)}},
       {"the ten best for them", {AskForBest(three)}, true},
-      {"the same, 20 times drawn", DrawWords(), true},
+      {"for words of the text, 10x", DrawWords(), true},
       {"a*", {{"a*", "a*", Query(Query::OP_WILDCARD, "a")}}},
   };
 }

@@ -49,7 +49,7 @@ Term Read(const IndexedTerm& stored) {
   EXPECT_EQ(set.GetCount(), stored.hasSet ? stored.records : 0);
   EXPECT_THAT(stored.set, testing::ElementsAreArray(set.Encode()))
       << "the shortest form, however the work was split";
-  const auto frequencies = storage::CFreqSet::Decode(stored.frequencies);
+  const auto frequencies = storage::CFreqSet::Decode({stored.frequencies.begin(), stored.frequencies.end()});
   const auto offsets = storage::COffsetSet::Decode({stored.offsets.begin(), stored.offsets.end()});
   storage::FreqReader frequency(frequencies);
   storage::OffsetReader places(offsets);

@@ -1,10 +1,12 @@
 #include "engine/retrieval/relevance.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
-#include "engine/storage/sets/set_walk.h"
+#include "engine/retrieval/best_records.h"
+#include "engine/storage/encoding/length_code.h"
 
 namespace retrieval {
 
@@ -30,15 +32,15 @@ struct Statistics {
     return word.weight * (1 - std::log(word.records->GetCount()) / std::log(recordCount + 2.0));
   }
 
+  double GetRelativeLength(uint32_t length) const {
+    return options.normalizesLength ? std::sqrt(length / averageLength) : 1;
+  }
+
   engine::RankOptions options;
   std::shared_ptr<const storage::RecordLengths> lengths;
   uint32_t recordCount = 0;
   double averageLength = 1;
 };
-
-double Score(double factor, double frequency, double relativeLength) {
-  return frequency == 0 ? 0 : factor * frequency / (frequency + relativeLength);
-}
 
 // The ordinals of the best scores, the first of equal ones first. A score of 0 stands for no member.
 std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most) {
@@ -101,34 +103,36 @@ size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOp
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t most) {
   const Statistics statistics(evaluation.infobase, words);
-  const Set all = UniteRecords(words);
-  evaluation.Tick();
-  std::vector<double> relativeLengths(all.GetCount(), 1);
-  if (statistics.options.normalizesLength) {
-    const std::vector<uint32_t> lengths = statistics.lengths->GetRecordLengths(all);
-    for (size_t i = 0; i < lengths.size(); ++i)
-      relativeLengths[i] = std::sqrt(lengths[i] / statistics.averageLength);
-  }
-  std::vector<double> scores(all.GetCount());
-  for (const RankedWord& word : words) {
-    evaluation.Tick();
-    const double factor = statistics.GetFactor(word);
-    FreqReader frequencies(word.records->Frequencies());
-    SetCursor a(*word.records), b(all);
-    WalkTogether(a, b, storage::Skipped(), storage::Skipped(),
-                 [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
-                   for (uint32_t i = 0; i < count; ++i)
-                     scores[in.Ordinal() + i] +=
-                         Score(factor, frequencies.At(at.Ordinal() + i), relativeLengths[in.Ordinal() + i]);
-                 });
+  std::vector<ScoredWord> scored;
+  for (const RankedWord& word : words) scored.push_back({statistics.GetFactor(word), word.records.get()});
+  const auto find = [&](const Set& among, auto&& relativeLength) {
+    return FindBestRecords(evaluation, scored, among, relativeLength, most);
+  };
+
+  const storage::RecordLengths& lengths = *statistics.lengths;
+  std::array<double, 256> relativeLengths;  // by code
+  for (size_t code = 0; code < relativeLengths.size(); ++code)
+    relativeLengths[code] = statistics.GetRelativeLength(storage::TwoToLog2_53(static_cast<uint8_t>(code)));
+  const Set* among = &lengths.GetRecords();
+  auto best = find(*among, [&](uint32_t ordinal) { return relativeLengths[lengths.GetCode(ordinal)]; });
+  Set all;
+  if (!best) {  // a record has no length
+    all = UniteRecords(words);
+    among = &all;
+    const std::vector<uint32_t> known = lengths.GetRecordLengths(all);
+    best = find(all, [&](uint32_t ordinal) { return statistics.GetRelativeLength(known[ordinal]); });
   }
 
-  std::vector<uint32_t> best = FindBest(scores, most);
-  std::vector<double> values = GetValues(scores, best);
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (const auto& [score, ordinal] : *best) {
+    ranked.push_back(ordinal);
+    values.push_back(score / best->front().score);
+  }
   Set records;
   storage::SetWriter writer(records);
-  for (const uint32_t ordinal : TakeOrdinals(best)) writer.Append(all.At(ordinal));
-  return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(best), std::move(values));
+  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(among->At(ordinal));
+  return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(ranked), std::move(values));
 }
 
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,

@@ -1,7 +1,10 @@
 #include "engine/retrieval/relevance.h"
 
 #include <cmath>
+#include <random>
 
+#include "engine/retrieval/best_records.h"
+#include "engine/retrieval/test_infobase.h"
 #include "engine/retrieval/test_pages.h"
 
 namespace retrieval {
@@ -27,6 +30,63 @@ TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
     std::vector<RankedWord> words;
     for (const uint32_t count : records) words.push_back(MakeWord(count));
     EXPECT_EQ(CountWorthRanking(words, {}), kept) << records.back();
+  }
+}
+
+// So many records that words which are everywhere are looked for in few of them.
+TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
+  constexpr uint32_t kRecords = 30000;
+  MemoryInfobase infobase;
+  const Evaluation evaluation{infobase};
+  std::mt19937 random(1);
+  for (int round = 0; round < 60; ++round) {
+    storage::Set among, partly;
+    storage::SetWriter all(among), some(partly);
+    for (uint32_t i = 0; i < kRecords; ++i) {
+      const storage::CTumbler place = i % 1000 < 500 ? storage::CTumbler{i + 1} : storage::CTumbler{i + 1, i};
+      all.Append(place);
+      if (i != kRecords / 2) some.Append(place);
+    }
+    const auto length = [](uint32_t ordinal) { return 0.5 + ordinal % 7 * 0.25; };
+    std::vector<storage::CSmartSet> sets;
+    std::vector<ScoredWord> words;
+    std::vector<double> scores(kRecords);
+    bool isInMiddle = false;
+    for (const uint32_t share : {1000u, 30u, 3u, 1u}) {
+      if (random() % 4 == 0) continue;
+      const double factor = std::sqrt(share) / (1 + random() % 40);
+      storage::Set records;
+      storage::SetWriter out(records);
+      storage::CFreqSet frequencies;
+      for (uint32_t i = 0; i < kRecords; ++i) {
+        if (random() % share != 0) continue;
+        const uint32_t frequency = random() % 3 ? 1 : 1 + random() % 9;
+        out.Append(among.At(i));
+        frequencies.Append(frequency);
+        scores[i] += Score(factor, frequency, length(i));
+        isInMiddle |= i == kRecords / 2;
+      }
+      frequencies = storage::CFreqSet::Decode(frequencies.Encode());
+      sets.emplace_back(std::move(records), storage::Hits{.frequencies = true}, std::move(frequencies));
+      words.push_back({factor, nullptr});
+    }
+    for (size_t i = 0; i < words.size(); ++i) words[i].records = &sets[i];
+    std::vector<ScoredRecord> expected;
+    for (uint32_t i = 0; i < kRecords; ++i)
+      if (scores[i] > 0) expected.push_back({scores[i], i});
+    std::sort(expected.begin(), expected.end());
+    expected.resize(std::min<size_t>(expected.size(), 1 + random() % 300));
+
+    const auto best = FindBestRecords(evaluation, words, among, length, std::max<size_t>(expected.size(), 1));
+    ASSERT_TRUE(best);
+    ASSERT_EQ(best->size(), expected.size());
+    for (size_t i = 0; i < expected.size(); ++i) {
+      ASSERT_EQ((*best)[i].ordinal, expected[i].ordinal) << "round " << round << " rank " << i;
+      ASSERT_EQ((*best)[i].score, expected[i].score);
+    }
+    // One that can't be among the best may be missing.
+    const auto few = FindBestRecords(evaluation, words, partly, length, kRecords);
+    EXPECT_EQ(few.has_value(), !isInMiddle);
   }
 }
 

@@ -149,7 +149,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     return {{text.begin(), text.end()}};
   }
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
-    return std::make_shared<const storage::RecordLengths>(std::span(&lengths_, 1));
+    return std::make_shared<const storage::RecordLengths>(std::vector{lengths_});
   }
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(fieldSets_[item]);

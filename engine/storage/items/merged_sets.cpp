@@ -96,7 +96,9 @@ LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {
   CBContainer container;
   const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
   if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
-  return {LoadSet(layer, container.stream), LengthStreams(layer).Read(layer.GetStream(kLengthStream))};
+  Set records = LoadSet(layer, container.stream);
+  const size_t count = records.GetCount();
+  return {std::move(records), LengthStreams(layer).ReadOnce(layer.GetStream(kLengthStream), count)};
 }
 
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {
@@ -108,7 +110,7 @@ RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {
         {Without(LoadOwnLengths(*layer, text), *back), Difference(*sets.Get(LocalSet::kTouched), *back)});
     back = sets.Get(LocalSet::kGivenBack);
   }
-  return RecordLengths(chain);
+  return RecordLengths(std::move(chain));
 }
 
 }  // namespace storage

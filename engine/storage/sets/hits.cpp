@@ -88,7 +88,7 @@ struct Repeated {
 
 class GroupReader {
  public:
-  explicit GroupReader(Bytes bytes) : bytes_(bytes) {}
+  explicit GroupReader(Bytes bytes, size_t at = 0) : bytes_(bytes), at_(at) {}
   size_t At() const { return at_; }
   // False at the end, also when a number ends early.
   bool Read(uint32_t& number) {
@@ -151,7 +151,7 @@ class GroupReader {
   bool AtRepeats() const { return at_ < bytes_.size() * 2 && GroupAt(bytes_, at_) == 0; }
 
   Bytes bytes_;
-  size_t at_ = 0;
+  size_t at_;
 };
 
 // Frequencies that take the place of stored ones.
@@ -200,11 +200,9 @@ class FreqRewriter {
 
 }  // namespace
 
-CFreqSet CFreqSet::Decode(Bytes stored) {
+CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
   CFreqSet set;
-  GroupReader in(stored);
-  for (Repeated next; in.Read(next); set.Append(next.frequency, next.members))
-    if (next.members > UINT32_MAX - set.count_) throw DamagedBytes();
+  set.stored_ = std::move(stored);
   return set;
 }
 
@@ -237,41 +235,72 @@ Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequen
 }
 
 std::vector<uint8_t> CFreqSet::Encode() const {
-  std::vector<uint8_t> stored;
+  std::vector<uint8_t> encoded;
   FreqEncoder encoder;
-  for (size_t run = 0; run < runs_.size(); ++run)
-    encoder.Append(runs_[run].frequency,
-                   (run + 1 < runs_.size() ? runs_[run + 1].first : count_) - runs_[run].first, &stored);
-  encoder.Finish(&stored);
-  return stored;
+  for (FreqReader all(*this); all.Next();) encoder.Append(all.frequency_, all.members_, &encoded);
+  encoder.Finish(&encoded);
+  return encoded;
 }
 
 void CFreqSet::Append(uint32_t frequency, uint32_t members) {
   if (!members) return;
+  if (!stored_.empty()) {
+    CFreqSet read;
+    for (FreqReader all(*this); all.Next();) read.Append(all.frequency_, all.members_);
+    *this = std::move(read);
+  }
   if (runs_.empty() || runs_.back().frequency != frequency) runs_.push_back({count_, frequency});
   count_ += members;
 }
 
-uint32_t FreqReader::RunEnd() const {
-  return run_ + 1 < set_->runs_.size() ? set_->runs_[run_ + 1].first : set_->count_;
+bool FreqReader::Next() {
+  first_ += members_;
+  members_ = 0;
+  if (!set_->stored_.empty()) {
+    GroupReader in(set_->stored_, at_);
+    Repeated next;
+    if (!in.Read(next)) return false;
+    if (next.members > UINT32_MAX - first_) throw DamagedBytes();
+    at_ = in.At();
+    frequency_ = next.frequency;
+    members_ = next.members;
+    return true;
+  }
+  const auto& runs = set_->runs_;
+  if (at_ == runs.size()) return false;
+  frequency_ = runs[at_].frequency;
+  members_ = (++at_ < runs.size() ? runs[at_].first : set_->count_) - first_;
+  return true;
 }
 
-uint32_t FreqReader::At(uint32_t member) {
-  if (member >= set_->count_) return 0;
-  const auto& runs = set_->runs_;
-  if (member < runs[run_].first) run_ = 0;
-  if (member >= RunEnd() && ++run_ && member >= RunEnd())
-    run_ = std::upper_bound(runs.begin() + run_, runs.end(), member,
-                            [](uint32_t member, const CFreqSet::Run& run) { return member < run.first; }) -
-           runs.begin() - 1;
-  return runs[run_].frequency;
+uint32_t FreqReader::Find(uint32_t member) {
+  constexpr uint32_t kNear = 16;
+  if (member < first_) *this = FreqReader(*set_);
+  if (!set_->stored_.empty() && member - first_ - members_ > kNear) {
+    GroupReader in(set_->stored_, at_);
+    first_ += members_ + in.Pass(member - first_ - members_);
+    at_ = in.At();
+    members_ = 0;
+  } else if (set_->stored_.empty() && member - first_ - members_ > kNear) {
+    const auto& runs = set_->runs_;
+    at_ = std::upper_bound(runs.begin() + static_cast<ptrdiff_t>(at_), runs.end(), member,
+                           [](uint32_t member, const CFreqSet::Run& run) { return member < run.first; }) -
+          runs.begin();
+    if (at_ > 0) first_ = runs[--at_].first;
+    members_ = 0;
+  }
+  while (member - first_ >= members_)
+    if (!Next()) return 0;
+  return frequency_;
 }
 
 void FreqReader::CopyTo(CFreqSet& to, uint32_t first, uint32_t members) {
-  for (uint32_t end = first + members; first < end;) {
-    uint32_t frequency = At(first), same = first < set_->count_ ? std::min(end, RunEnd()) : end;
-    to.Append(frequency, same - first);
-    first = same;
+  while (members > 0) {
+    const uint32_t frequency = At(first), left = first_ + members_ - first;
+    const uint32_t same = first - first_ < members_ ? std::min(members, left) : members;
+    to.Append(frequency, same);
+    first += same;
+    members -= same;
   }
 }
 

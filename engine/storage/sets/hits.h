@@ -54,15 +54,15 @@ class OffsetEncoder {
   size_t size_ = 0;
 };
 
-// One frequency for each member of a set, in their order. Members behind the last one have frequency 0.
+// One frequency for each member of a set, in their order. Members behind the last one have frequency 0. What
+// comes from the store stays as it is stored: a third of a byte for each member.
 class CFreqSet {
  public:
-  static CFreqSet Decode(common::Bytes stored);
+  static CFreqSet Decode(std::vector<uint8_t> stored);
   std::vector<uint8_t> Encode() const;
 
   void Append(uint32_t frequency, uint32_t members = 1);
-  uint32_t GetCount() const { return count_; }
-  size_t GetMemory() const { return runs_.capacity() * sizeof(Run); }
+  size_t GetMemory() const { return runs_.capacity() * sizeof(Run) + stored_.capacity(); }
 
  private:
   friend class FreqReader;
@@ -72,8 +72,9 @@ class CFreqSet {
     uint32_t frequency;
   };
 
+  std::vector<uint8_t> stored_;  // those of all members; else the runs have them
   std::vector<Run> runs_;
-  uint32_t count_ = 0;
+  uint32_t count_ = 0;  // in the runs
 };
 
 // How the stored form changes when one member comes, goes or changes. `was`: it has been there.
@@ -88,14 +89,20 @@ class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
 
-  uint32_t At(uint32_t member);
+  uint32_t At(uint32_t member) { return member - first_ < members_ ? frequency_ : Find(member); }
   void CopyTo(CFreqSet& to, uint32_t first, uint32_t members);
 
  private:
-  uint32_t RunEnd() const;  // past the members that have the frequency found last
+  friend class CFreqSet;
+
+  uint32_t Find(uint32_t member);
+  // To the members behind those that were found last. False when there are none: all further ones have 0.
+  bool Next();
 
   const CFreqSet* set_;
-  size_t run_ = 0;
+  size_t at_ = 0;  // what follows: a group of the stored form, or a run
+  // Members with the same frequency.
+  uint32_t first_ = 0, members_ = 0, frequency_ = 0;
 };
 
 // The word positions of the hits in each member of a set, in their order, each list increasing. Kept as

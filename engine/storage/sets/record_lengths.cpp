@@ -11,6 +11,19 @@ namespace {
 
 constexpr uint32_t kGroup = 64;
 
+using LengthTable = std::array<uint32_t, 256>;
+
+// By code.
+const LengthTable& GetLengths() {
+  static const LengthTable& lengths = *[] {
+    auto* table = new LengthTable;
+    for (size_t code = 0; code < table->size(); ++code)
+      (*table)[code] = TwoToLog2_53(static_cast<uint8_t>(code));
+    return table;
+  }();
+  return lengths;
+}
+
 // Appends members of a set that is being walked, together with their codes.
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
@@ -24,7 +37,8 @@ auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector
 
 }  // namespace
 
-LengthCodes Without(const LengthCodes& lengths, const Set& gone) {
+LengthCodes Without(LengthCodes lengths, const Set& gone) {
+  if (gone.Empty()) return lengths;
   LengthCodes left;
   left.codes.reserve(lengths.codes.size());
   SetWriter writer(left.records);
@@ -34,7 +48,11 @@ LengthCodes Without(const LengthCodes& lengths, const Set& gone) {
   return left;
 }
 
-LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower) {
+LengthCodes Merge(const LengthCodes& upper, LengthCodes lower) {
+  if (upper.records.Empty()) {
+    lower.codes.resize(lower.records.GetCount());
+    return lower;
+  }
   LengthCodes both;
   both.codes.reserve(upper.codes.size() + lower.codes.size());
   SetWriter writer(both.records);
@@ -45,31 +63,31 @@ LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower) {
   return both;
 }
 
-RecordLengths::RecordLengths(std::span<const StoredLengths> chain) {
+RecordLengths::RecordLengths(std::vector<StoredLengths> chain) {
   LengthCodes all;
   Set hidden;
-  for (const StoredLengths& layer : chain) {
-    all = Merge(all, Without(layer, hidden));
+  for (StoredLengths& layer : chain) {
+    all = Merge(all, Without(std::move(layer), hidden));
     hidden = Union(hidden, layer.named);
   }
   records_ = std::move(all.records);
   codes_ = std::move(all.codes);
+  const LengthTable& lengthOf = GetLengths();
   uint64_t sum = 0;
+  sums_.reserve(codes_.size() / kGroup + 1);
   for (size_t i = 0; i < codes_.size(); ++i) {
     if (i % kGroup == 0) sums_.push_back(sum);
-    sum += TwoToLog2_53(codes_[i]);
+    sum += lengthOf[codes_[i]];
   }
 }
 
 uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
   Found found = records_.FindTumbler(record);
-  return found.order == 0 ? TwoToLog2_53(codes_[found.ordinal]) : 0;
+  return found.order == 0 ? GetLengths()[codes_[found.ordinal]] : 0;
 }
 
 std::vector<uint32_t> RecordLengths::GetRecordLengths(const Set& records) const {
-  std::array<uint32_t, 256> lengthOf;
-  for (size_t code = 0; code < lengthOf.size(); ++code)
-    lengthOf[code] = TwoToLog2_53(static_cast<uint8_t>(code));
+  const LengthTable& lengthOf = GetLengths();
   std::vector<uint32_t> lengths(records.GetCount());
   SetCursor a(records), b(records_);
   WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& known, uint32_t count) {
@@ -82,7 +100,7 @@ uint64_t RecordLengths::LengthBefore(uint32_t ordinal) const {
   if (!ordinal) return 0;
   uint32_t group = (ordinal - 1) / kGroup;
   uint64_t sum = sums_[group];
-  for (uint32_t i = group * kGroup; i < ordinal; ++i) sum += TwoToLog2_53(codes_[i]);
+  for (uint32_t i = group * kGroup; i < ordinal; ++i) sum += GetLengths()[codes_[i]];
   return sum;
 }
 

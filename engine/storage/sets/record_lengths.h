@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <vector>
 
 #include "engine/storage/sets/record_set.h"
@@ -13,9 +12,9 @@ struct LengthCodes {
   Set records;                 // those with a length
   std::vector<uint8_t> codes;  // one for each of them, in their order
 };
-LengthCodes Without(const LengthCodes& lengths, const Set& gone);
+LengthCodes Without(LengthCodes lengths, const Set& gone);
 // Where both have a record, the upper one counts.
-LengthCodes Merge(const LengthCodes& upper, const LengthCodes& lower);
+LengthCodes Merge(const LengthCodes& upper, LengthCodes lower);
 
 // What one transaction stores about the lengths of its records.
 struct StoredLengths : LengthCodes {
@@ -26,7 +25,10 @@ struct StoredLengths : LengthCodes {
 class RecordLengths {
  public:
   // From the transaction itself down to its last master.
-  explicit RecordLengths(std::span<const StoredLengths> chain);
+  explicit RecordLengths(std::vector<StoredLengths> chain);
+
+  const Set& GetRecords() const { return records_; }  // those with a length
+  uint8_t GetCode(uint32_t ordinal) const { return codes_[ordinal]; }
 
   // In words, about; 0 for a record that has none.
   uint32_t GetRecordLength(const CTumbler& record) const;

@@ -188,7 +188,9 @@ class SetCursor {
     }
   }
   void SkipTo(const Place& place) {  // the first member from here on that is not before it
-    if (!AtEnd() && place_ < place) SkipForward(place);
+    if (AtEnd() || !(place_ < place)) return;
+    const uint32_t before = RunBefore(place);
+    before < left_ ? Skip(before) : SkipForward(place);
   }
   void SkipTo(const CTumbler& position) { SkipTo(Place(position)); }
   void SkipToOrdinal(uint32_t ordinal);  // forwards only

@@ -1,0 +1,107 @@
+// The search for the best of very many records that hold one of several words.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/retrieval/query_node.h"
+#include "engine/storage/sets/set_walk.h"
+
+namespace retrieval {
+
+// What a word adds to the score of a record. Never more than the factor.
+inline double Score(double factor, double frequency, double relativeLength) {
+  return frequency == 0 ? 0 : factor * frequency / (frequency + relativeLength);
+}
+
+struct ScoredRecord {
+  double score;
+  uint32_t ordinal;
+
+  // The first of equal ones first.
+  friend bool operator<(const ScoredRecord& a, const ScoredRecord& b) {
+    return a.score != b.score ? a.score > b.score : a.ordinal < b.ordinal;
+  }
+};
+
+struct ScoredWord {
+  double factor;
+  const storage::CSmartSet* records;  // with frequencies
+};
+
+// The best ones, `most` of them, by their ordinals in `among`; none when a word stands in a record that is
+// not there. `relativeLength` tells how long a record is, by its ordinal.
+//
+// All words are passed side by side, a window of records at a time, so that little memory is needed. As soon
+// as enough records are better than any can be that holds nothing but the last words, those words are only
+// looked for in records that hold another one.
+template <class RelativeLength>
+std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evaluation,
+                                                         std::span<const ScoredWord> words,
+                                                         const storage::Set& among,
+                                                         RelativeLength&& relativeLength, size_t most) {
+  constexpr uint32_t kWindow = 4096;
+  constexpr double kRounding = 1 + 1e-12;
+  struct Operand {
+    storage::SetCursor at, in;  // in its own set, and among the records
+    storage::FreqReader frequencies;
+    double factor;
+    double most;  // what this one and all behind it can add
+  };
+  std::vector<Operand> operands;
+  for (const auto& [factor, records] : words)
+    operands.push_back({storage::SetCursor(*records), storage::SetCursor(among),
+                        storage::FreqReader(records->Frequencies()), factor, 0});
+  double sum = 0;
+  for (size_t i = operands.size(); i-- > 0;) operands[i].most = sum += operands[i].factor;
+
+  std::vector<ScoredRecord> best;  // the worst in front, as soon as there are enough
+  double least = 0;                // only what is better than this counts
+  std::vector<double> scores(kWindow);
+  for (uint32_t first = 0; first < among.GetCount(); first += kWindow) {
+    evaluation.Tick();
+    const uint32_t count = std::min(kWindow, among.GetCount() - first);
+    for (auto& [at, in, frequencies, factor, more] : operands) {
+      if (more * kRounding < least) {
+        for (uint32_t i = 0; i < count && !at.AtEnd(); ++i) {
+          if (scores[i] == 0 || (scores[i] + more) * kRounding < least) continue;
+          in.SkipToOrdinal(first + i);
+          at.SkipTo(in.At());
+          if (!at.AtEnd() && at.At() == in.At())
+            scores[i] += Score(factor, frequencies.At(at.Ordinal()), relativeLength(first + i));
+        }
+        continue;
+      }
+      while (!at.AtEnd()) {
+        in.SkipTo(at.At());
+        if (in.AtEnd() || in.At() != at.At()) return std::nullopt;
+        const uint32_t from = in.Ordinal() - first;
+        if (from >= count) break;
+        const uint32_t shared = std::min({at.RunLeft(), in.RunLeft(), count - from});
+        for (uint32_t i = 0; i < shared; ++i)
+          scores[from + i] +=
+              Score(factor, frequencies.At(at.Ordinal() + i), relativeLength(first + from + i));
+        at.Skip(shared);
+        in.Skip(shared);
+      }
+    }
+    for (uint32_t i = 0; i < count; ++i) {
+      const double score = std::exchange(scores[i], 0);
+      if (score <= least) continue;
+      if (best.size() == most) {
+        std::pop_heap(best.begin(), best.end());
+        best.pop_back();
+      }
+      best.push_back({score, first + i});
+      if (best.size() < most) continue;
+      least == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
+      least = best.front().score;
+    }
+  }
+  std::sort(best.begin(), best.end());
+  return best;
+}
+
+}  // namespace retrieval
