@@ -179,7 +179,7 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
   const char* const steps[] = {"V", "VrC", "VrCN", "VrCNI", "VrCNIrF"};
   const char* const files[] = {"(none) (none)", "C (none)", "C N", "(none) N", "(none) N"};
   for (size_t place = 0; place < std::size(steps); ++place) {
-    for (const std::string options : {"Result=-901", "Say=stop", "Failure=1"}) {
+    for (const std::string options : {"Result=-901", "Say=stop", "Say=stop;Result=-906", "Failure=1"}) {
       SCOPED_TRACE(options + " at " + steps[place]);
       for (const char* name : {"steps.txt", "Sales.tmf", "Sales.tav"}) std::filesystem::remove(name);
       const RunStatus& status = Execute(FiveSteps(place, options));
@@ -187,9 +187,9 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
       EXPECT_EQ(Get("steps.txt"), steps[last]);
       EXPECT_EQ(Get("Sales.tmf") + " " + Get("Sales.tav"), files[last]);
       EXPECT_THAT(status.closing_line,
-                  EndsWith(options == "Failure=1"  ? "'Five' finished with failures: 1 ---"
-                           : options == "Say=stop" ? "Aborting build 'Five' ---"
-                                                   : "step failed because General error."));
+                  EndsWith(options == "Failure=1"            ? "'Five' finished with failures: 1 ---"
+                           : options.starts_with("Say=stop") ? "Aborting build 'Five' ---"
+                                                             : "step failed because General error."));
       EXPECT_EQ(status.result == 0, options == "Failure=1");
     }
   }
