@@ -60,7 +60,9 @@ class CFilterDlg : public Dialog {
     editor_->SetPath(GetFilterEditorByName(filter_.key, type));
     QLabel* label = Label(1021, imports ? 62160 : 62159);
     QPushButton* browse = Button(1317, kBrowseText, [=, this] {
-      COpenFileDialog(imports ? 62122 : 62121, kSelectText, FileTypes(62101)).Fill(editor_);
+      COpenFileDialog dialog(imports ? 62122 : 62121, kSelectText, FileTypes(62101));
+      dialog.folder = "/usr/bin";  // a path in the field has its own
+      dialog.Fill(editor_);
     });
     for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
       connect(by_desktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);

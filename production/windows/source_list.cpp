@@ -184,7 +184,6 @@ CSourceList::~CSourceList() {
 }
 
 void CSourceList::InitColumns() {
-  header()->setStretchLastSection(false);
   header()->setSectionsMovable(false);
   header()->setSectionsClickable(true);
   connect(header(), &QHeaderView::sectionClicked, this, &CSourceList::Sort);
@@ -197,9 +196,10 @@ void CSourceList::InitColumns() {
   }
 }
 
+// The last column takes what the others leave.
 void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
-  for (int column = 0; column < kColumns; ++column) {
+  for (int column = 0; column < kColumns - 1; ++column) {
     if (!isColumnHidden(column))
       ColumnsKey().In(batch).WriteNumber(kColumnKinds[column].stored_name, columnWidth(column));
   }
