@@ -131,12 +131,15 @@ void Page::HandleTag(const Token& tag) {
 }
 
 void Page::HandleBlock(const Token& tag) {
-  if (IsHeading(tag.element))
+  if (IsHeading(tag.element)) {
+    flow_.AddGap(tag.IsStart() ? kHeadingGap : kParagraphGap);
     return BeginParagraph(tag, tag.IsStart() ? kHeadingLevels[int(tag.element) - int(kH1)] : nullptr);
+  }
   switch (tag.element) {
     case kParagraph:
-      if (!flow_.IsBehindBullet()) BeginParagraph(tag, nullptr);
-      return;
+      if (flow_.IsBehindBullet()) return;
+      flow_.AddGap(kParagraphGap);
+      return BeginParagraph(tag, nullptr);
     case kBlock:
     case kDiv:
       if (flow_.LineHasContent()) flow_.BreakParagraph();
@@ -152,6 +155,7 @@ void Page::HandleBlock(const Token& tag) {
       return HandlePre(tag);
     case kTerm:
       flow_.BreakRecord();
+      flow_.ParagraphFormat().setFirstIndent(-kListIndent);
       return flow_.SetParagraphStyle(kDefinitionStyle);
     case kDescription:
       return HandleDescription();
@@ -176,6 +180,7 @@ void Page::HandleTitle(const Token& tag) {
   const ReaderOptions& options = run_.options;
   isInTitle_ = tag.IsStart();
   if (options.addTitle) {
+    flow_.AddGap(isInTitle_ ? kHeadingGap : kParagraphGap);
     flow_.BreakRecord(isInTitle_ ? kTitleLevel : nullptr);
     isInTitle_ ? formats_.PushSize(options.titleSize) : formats_.Pop();
   }
@@ -188,13 +193,16 @@ void Page::HandleTitle(const Token& tag) {
 void Page::HandlePre(const Token& tag) {
   if (std::exchange(isRaw_, tag.IsStart()) == tag.IsStart()) return;
   formats_.SetPreformatted(isRaw_);
+  flow_.AddGap(kParagraphGap);
   if (!isRaw_) return flow_.BreakRecord();
   if (flow_.LineHasContent()) flow_.BreakParagraph();
 }
 
 void Page::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
+  if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddGap(kParagraphGap);
   if (tag.IsStart()) {
+    if (flow_.LineHasContent()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
     if (tag.element == kOrderedList)
       list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);

@@ -14,7 +14,7 @@ using enum Content;
 constexpr ElementInfo kElements[] = {
     {"a", kAnchor}, {"address", kAddress}, {"applet", kSuppressed}, {"area", kArea, kNone},
     {"article", kBlock}, {"aside", kBlock}, {"b", kBold}, {"base", kBase, kNone},
-    {"basefont", kBaseFont, kNone}, {"big", kBig}, {"blockquote", kBlock}, {"body", kBody},
+    {"basefont", kBaseFont, kNone}, {"big", kBig}, {"blockquote", kList}, {"body", kBody},
     {"br", kBreak, kNone}, {"caption", kCaption}, {"center", kCenter}, {"cite", kItalic}, {"code", kFixed},
     {"col", kUnknown, kNone}, {"dd", kDescription}, {"del", kStrikeOut}, {"details", kBlock},
     {"dfn", kItalic}, {"dir", kList}, {"div", kDiv}, {"dl", kList}, {"dt", kTerm}, {"em", kItalic},

@@ -54,6 +54,9 @@ class HtmlBench : public flt::Bench {
              {"BEGIN_CELL({})", "CELL"},
              {"BEGIN_", ""}})
       codes = Replaced(codes, what, by);
+    for (const char* gap : {"PARA({spaceBefore=180}) ", "PARA({spaceBefore=280}) ", "spaceBefore=180 ",
+                            " spaceBefore=180", " spaceBefore=280"})
+      if (hidesGaps_) codes = Replaced(codes, gap, "");
     return codes.substr(codes.starts_with("| ") ? 2 : 0);
   }
   std::string ImportPage(const std::string& page, const std::string& options = "") {
@@ -66,6 +69,8 @@ class HtmlBench : public flt::Bench {
     for (std::string& line : log) line = Replaced(line, folder_, "");
     return log;
   }
+
+  bool hidesGaps_ = true;  // the space between paragraphs
 };
 
 }  // namespace html

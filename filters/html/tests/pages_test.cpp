@@ -69,21 +69,38 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
 }
 
 TEST_F(Pages, Lists) {
-  const std::string one = "PARA({leftIndent=720 firstIndent=-360}) TAB ",
-                    two = "PARA({leftIndent=1440 firstIndent=-360}) TAB TAB ";
+  const std::string one = "PARA({leftIndent=720 firstIndent=-360}) ",
+                    two = "PARA({leftIndent=1440 firstIndent=-360}) ";
   Check({
       {"<ul><li> <p>a</p></li> <li>b<ol start=5 type=a><li>c<li value=10>d<li>e</ol></ul>f",
        one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " +
            two + "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
       {"</ol><li>a", R"(| '\x95' TAB 'a')"},
       {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
-       "| PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-360}) 'a' END_LINE 'b' | "
-       "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-360}) 'c' | "
+       "| PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'a' END_LINE 'b' | "
+       "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'c' | "
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=0}) 'd' | 'e'"},
   });
   std::string deep;
   for (int i = 0; i < 100; ++i) deep += "<ul>";
-  EXPECT_THAT(ImportPage(deep + "a"), HasSubstr("leftIndent=28800 "));
+  EXPECT_THAT(ImportPage(deep + "a"), HasSubstr("leftIndent=28800}"));
+  Check({{"a<blockquote>b<p>c</blockquote>d",
+          "'a' END_PARA PARA({leftIndent=720}) 'b' | PARA({leftIndent=720}) 'c' | 'd'"}});
+}
+
+TEST_F(Pages, ParagraphsStandApartExceptAtTheTopOfACell) {
+  hidesGaps_ = false;
+  const std::string gap = "PARA({spaceBefore=180}) ";
+  Check({
+      {"a<h1>b</h1><div>c</div><div>d</div><ul><li>e</ul>f",
+       "'a' |('H1') PARA({spaceBefore=280}) 'b' | " + gap +
+           "'c' END_PARA 'd' END_PARA "
+           "PARA({spaceBefore=180 leftIndent=720 firstIndent=-360}) '\\x95' TAB 'e' | " +
+           gap + "'f'"},
+      {"a<table><td><p>b<p>c</p><td><p>d</table><p>e",
+       "'a' END_PARA TABLE ROW CELL 'b' END_PARA " + gap +
+           "'c' CELL 'd' END_TABLE({columns=[-5000 -5000]}) | " + gap + "'e'"},
+  });
 }
 
 TEST_F(Pages, FontsColoursAndStyles) {

@@ -38,9 +38,9 @@ void TextFlow::Picture(const std::string& name) {
 
 void TextFlow::Bullet(std::string_view mark) {
   BreakParagraph();
+  if (listDepth_ > 0) own_.setFirstIndent(kBulletIndent);
   BeginParagraph();
   SendFormat(format_);
-  for (int32_t i = 0; i < listDepth_; ++i) out_.Send(TF_TAB);
   out_.SendText(mark);
   out_.Send(TF_TAB);
   paragraph_ = Paragraph::kBullet;
@@ -73,10 +73,9 @@ void TextFlow::BeginParagraph() {
   EndWaitingParagraph();
   if (style_) out_.Send(TF_PARA_STYLE, style_);
   flt::CFltPara format = lasting_;
-  if (listDepth_ > 0) {
-    format.setLeftIndent(listDepth_ * kListIndent);
-    format.setFirstIndent(kBulletIndent);
-  }
+  if (listDepth_ > 0) format.setLeftIndent(listDepth_ * kListIndent);
+  const int32_t gap = std::exchange(gap_, 0);
+  if (std::exchange(isBehindParagraph_, true) && gap) format.setSpaceBefore(gap);
   format.Merge(own_);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
@@ -186,7 +185,8 @@ void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
 // No link reaches from one cell into the next.
 void TextFlow::LeaveCell() {
   InterruptLink();
-  endsParagraph_ = false;
+  endsParagraph_ = isBehindParagraph_ = false;
+  gap_ = 0;
   ForgetParagraph();
 }
 
@@ -205,6 +205,7 @@ void TextFlow::EndTable(const tagTAVTABLE* format) {
   LeaveCell();
   out_.Send(TF_END_TABLE, format);
   paragraph_ = Paragraph::kBehindTable;
+  isBehindParagraph_ = true;
 }
 
 void TextFlow::EmptyParagraph(const tagTAVPARA& format) {

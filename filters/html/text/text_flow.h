@@ -3,6 +3,7 @@
 // two breaks make one.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -59,6 +60,8 @@ class TextFlow {
   // These hold until the next break.
   flt::CFltPara& ParagraphFormat() { return own_; }
   void SetParagraphStyle(const char* name) { style_ = name; }
+  // The next paragraph stands so far below the one before, unless it begins a cell. The largest counts.
+  void AddGap(int32_t twips) { gap_ = std::max(gap_, twips); }
 
   // ---- Tables
 
@@ -94,13 +97,16 @@ class TextFlow {
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara lasting_, own_;
   const char* style_ = nullptr;
+  int32_t gap_ = 0;
+  bool isBehindParagraph_ = false;  // in its cell, or else in the whole run
   int32_t listDepth_ = 0;
   std::vector<std::string> destinations_;
   std::optional<Link> link_;
   bool isLinkSent_ = false;
 };
 
-// A list's items stand this far in for each of its levels, and begin that far before.
+// A list stands this far in for each of its levels, and the marks of its items that far before their text.
 constexpr int32_t kListIndent = 720, kBulletIndent = -360;
+constexpr int32_t kParagraphGap = 180, kHeadingGap = 280;
 
 }  // namespace html
