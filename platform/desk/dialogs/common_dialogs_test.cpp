@@ -7,6 +7,7 @@
 
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
 #include "platform/module.h"
 
 namespace desk {
@@ -54,6 +55,20 @@ TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
   });
   EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
   EXPECT_EQ(helped, 1);
+}
+
+TEST_F(CommonDialogs, TheDeleteKeyAsksForNoFile) {
+  std::ofstream(folder_ + "/law") << "text";
+  FileDialog request{.folder = folder_};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) > 0; }));
+    files->setFocus();
+    files->setCurrentIndex(files->model()->index(0, 0, files->rootIndex()));
+    Press(VK_DELETE);
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
 }
 
 TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QStandardPaths>
 #include <QTreeView>
 
@@ -49,6 +50,9 @@ class FileWindow : public QFileDialog {
     SetUpButtons();
     SetUpSizes();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
+    // Who chooses a file must not lose one, or a folder with all that is in it, by a key.
+    for (QShortcut* shortcut : findChildren<QShortcut*>())
+      if (shortcut->key() == QKeySequence(Qt::Key_Delete)) delete shortcut;
     if (request->extra_dialog) AddExtra();
   }
 
