@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "filters/html/syntax/characters.h"
+#include "filters/html/text/values.h"
 #include "filters/html/web/content_types.h"
 #include "platform/path.h"
 
@@ -34,6 +35,16 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
   const auto [mapped, isNewMap] = known.mapped.try_emplace(*areas);
   if (isNewMap) mapped->second = DefineHyperGraphic(*known.item, *areas);
   return mapped->second;
+}
+
+std::optional<int32_t> Objects::WidthOf(const Url& address) const {
+  constexpr size_t kPngWidth = 18, kGifWidth = 6;  // the lower two bytes
+  const std::string& head = known_.at(address.Key()).item->head;
+  const std::string_view type = GetPictureExtension(head);
+  const auto byte = [&](size_t at) { return at < head.size() ? uint8_t(head[at]) : 0; };
+  if (type == "png") return PixelsToTwips(byte(kPngWidth) << 8 | byte(kPngWidth + 1));
+  if (type == "gif") return PixelsToTwips(byte(kGifWidth + 1) << 8 | byte(kGifWidth));
+  return std::nullopt;
 }
 
 std::optional<std::string> Objects::DefinePicture(const Item& item, const std::string& id) {

@@ -9,8 +9,14 @@ namespace {
 
 using enum Element;
 
+constexpr int32_t kUnknownPictureWidth = 4320;  // takes its share of a table
 constexpr char kBullet[] = "\x95";
 constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
+
+// What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
+bool IsPlaceMark(std::string_view text) {
+  return text == "\xB6" || text == "#";
+}
 
 constexpr bool PartsWords(char c) {
   return c == ' ' || IsControl(c);
@@ -55,6 +61,7 @@ void Page::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
   std::string converted;
   if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
+  if (isInPageLink_ && IsPlaceMark(text)) return;
   const bool isBlank = std::ranges::all_of(text, PartsWords);
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.NeedCell();
@@ -241,10 +248,12 @@ void Page::HandleTable(const Token& tag) {
 
 void Page::HandleAnchor(const Token& tag) {
   flow_.EndLink();
+  isInPageLink_ = false;
   if (!tag.IsStart()) return;
   if (const auto name = tag.SearchForAttr("name")) anchors_.Mark(*name);
   const auto reference = tag.SearchForAttr("href");
-  if (!reference || !(run_.options.followLinks || Anchors::IsInDocument(*reference))) return;
+  isInPageLink_ = reference && Anchors::IsInDocument(*reference);
+  if (!reference || !(run_.options.followLinks || isInPageLink_)) return;
   if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
 }
 
@@ -257,7 +266,7 @@ void Page::HandleImage(const Token& tag) {
   if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
     tables_.NeedCell();
-    flow_.Picture(*object);
+    flow_.Picture(*object, run_.objects.WidthOf(*address).value_or(kUnknownPictureWidth));
   } else if (const auto alternative = tag.SearchForAttr("alt")) {
     tables_.NeedCell();
     WriteWords('[' + ToInfobaseText(*alternative) + ']');

@@ -63,7 +63,8 @@ class Page {
   ImageMaps maps_;
   std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
   std::string words_;
-  bool isRaw_ = false, isInTitle_ = false, hasNote_ = false, hasText_ = false, hasFrames_ = false;
+  bool isRaw_ = false, isInTitle_ = false, isInPageLink_ = false, hasNote_ = false, hasText_ = false,
+       hasFrames_ = false;
 };
 
 }  // namespace html

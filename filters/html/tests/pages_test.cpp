@@ -97,9 +97,9 @@ TEST_F(Pages, ParagraphsStandApartExceptAtTheTopOfACell) {
            "'c' END_PARA 'd' END_PARA "
            "PARA({spaceBefore=180 leftIndent=720 firstIndent=-360}) '\\x95' TAB 'e' | " +
            gap + "'f'"},
-      {"a<table><td><p>b<p>c</p><td><p>d</table><p>e",
+      {"a<table><td><p>b<p>c</p><td><p>d</table><p>e<p>f",
        "'a' END_PARA TABLE ROW CELL 'b' END_PARA " + gap +
-           "'c' CELL 'd' END_TABLE({columns=[-5000 -5000]}) | " + gap + "'e'"},
+           "'c' CELL 'd' END_TABLE({columns=[-5000 -5000]}) | 'e' | " + gap + "'f'"},
   });
 }
 
@@ -132,6 +132,7 @@ TEST_F(Pages, PlacesAndLinks) {
        "| AT('A#" + std::string(90, 'x') + "') AT('Name Too Long!!') 'a'"},
       {"<a href=#x>a<p>b<h1>c</h1>d",
        "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
+      {"<h1>a<a href=#b>&para;</a></h1>&para;", R"(|('H1') 'a' | '\xB6')"},
       {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
        "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK",
        "FollowLinks=1"},
@@ -160,6 +161,9 @@ TEST_F(Pages, Tables) {
        "TABLE ROW CELL CELL JUMP('A#x') 'a' END_LINK CELL PARA({alignment=3}) JUMP('A#x') 'b' END_LINK "
        "END_TABLE({columns=[-12000 -100 32767]})"},
   });
+  Check({{"<table><th>a<td>" + std::string(90, 'b') + "<td>" + std::string(90, 'c'),
+          "TABLE ROW CELL CHAR({bold=1}) 'a' CELL CHAR({}) '" + std::string(90, 'b') + "' CELL '" +
+              std::string(90, 'c') + "' END_TABLE({columns=[-400 -4800 -4800]})"}});
   std::string full = "<table>";
   for (int i = 0; i < 40; ++i) full += "<td rowspan=2>a";
   const std::string codes = ImportPage(full + "<tr><td>b");

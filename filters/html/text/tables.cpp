@@ -14,6 +14,8 @@ enum CellAlignment : uint32_t { kTop, kBottom, kMiddle };
 
 constexpr uint32_t kMostCells = 31;
 constexpr int32_t kPercent = -100, kAutomatic = 100 * kPercent;
+// What the columns without a width share, as long as the page is not known on which they will stand.
+constexpr int32_t kUsualLine = 9360, kCellPadding = 220;
 constexpr int32_t kSolid = 1, kUsualRuleWidth = 30;
 
 constexpr uint32_t ToTableAlignment(uint32_t justification) {
@@ -111,14 +113,23 @@ void Tables::EndTable() {
   flow_.LastingFormat() = outerParaFormat_;
 }
 
+// A cell that spans columns tells nothing about one of them.
+void Tables::EndCell() {
+  if (!std::exchange(isInCell_, false)) return;
+  const int32_t width = flow_.TakeWidth();
+  if (!spansColumns_) needs_[cells_ - 1] = std::max(needs_[cells_ - 1], width + kCellPadding);
+}
+
 void Tables::EndPiece() {
+  EndCell();
   FixColumnWidths();
-  hasPiece_ = hasRow_ = isInCell_ = false;
+  hasPiece_ = hasRow_ = false;
   flow_.EndTable(&open_.back().format);
 }
 
 void Tables::EndRow() {
-  hasRow_ = isInCell_ = false;
+  EndCell();
+  hasRow_ = false;
 }
 
 void Tables::NeedCell() {
@@ -127,13 +138,18 @@ void Tables::NeedCell() {
 
 void Tables::BeginCell(const Token& tag) {
   if (open_.empty()) return;
+  EndCell();
   if (!BeginColumn()) return flow_.Blank();
+  flow_.TakeWidth();
+  spansColumns_ = ReadNumber(tag.SearchForAttr("colspan").value_or("")) > 1;
   spannedUntil_[cells_] = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
   SetColumnWidth(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), tag.HasAttr("colspan"));
   ++cells_;
   flow_.BeginCell(ReadCellFormat(tag));
 
-  formats_.Set({});
+  flt::CFltChar characters;
+  if (common::EqualIgnoringCase(tag.name, "th")) characters.setBold(1);
+  formats_.Set(characters);
   flow_.LastingFormat() = {};
   const auto align = tag.SearchForAttr("align");
   if (const auto justification =
@@ -149,6 +165,7 @@ bool Tables::BeginColumn() {
     format.columnCount = 0;
     std::ranges::fill(format.columnWidths, 0);
     std::ranges::fill(spannedUntil_, 0);
+    std::ranges::fill(needs_, 0);
     flow_.BeginTable(nullptr, 0);
   }
   if (!std::exchange(hasRow_, true)) {
@@ -176,6 +193,8 @@ void Tables::SetColumnWidth(int32_t width, bool spansColumns) {
                                    : std::max(known, width);
 }
 
+// The columns without a width get equal ones, unless the text of some would wrap while others have room to
+// spare: those then take what they need, and leave the rest.
 void Tables::FixColumnWidths() {
   tagTABLE& table = open_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
@@ -185,7 +204,19 @@ void Tables::FixColumnWidths() {
     automatic += width == kAutomatic;
     if (width < 0 && width != kAutomatic) left -= width / kPercent;
   }
-  if (automatic) std::ranges::replace(widths, kAutomatic, std::max(left / automatic, 1) * kPercent);
+  const auto need = [&](size_t column) { return needs_[column] * 100 / kUsualLine + 1; };
+  for (bool isFair = false; automatic && !isFair;) {
+    const int32_t share = std::max(left / automatic, 1);
+    int32_t narrow = 0, saved = 0;
+    for (size_t i = 0; i < widths.size(); ++i)
+      if (widths[i] == kAutomatic && need(i) < share) ++narrow, saved += need(i);
+    isFair = narrow == 0 || narrow == automatic;
+    for (size_t i = 0; i < widths.size(); ++i)
+      if (widths[i] == kAutomatic && (isFair || need(i) < share))
+        widths[i] = (isFair ? share : need(i)) * kPercent;
+    automatic -= narrow;
+    left -= saved;
+  }
 }
 
 // Outside a table the two stand in a cell of their own, which gives them their width and place.

@@ -36,6 +36,7 @@ class Tables {
 
   bool BeginColumn();
   void SetColumnWidth(int32_t width, bool spansColumns);
+  void EndCell();
   void EndPiece();
   void FixColumnWidths();
 
@@ -46,9 +47,10 @@ class Tables {
   flt::CFltPara outerParaFormat_;
 
   // Of the piece of the innermost table that the writer has open.
-  bool hasPiece_ = false, hasRow_ = false, isInCell_ = false;
+  bool hasPiece_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
   uint32_t cells_ = 0;                                       // in this row
   int64_t rows_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
+  int32_t needs_[TAVTABLE_MAX_COLUMNS]{};                    // the widest line of each column
 };
 
 }  // namespace html

@@ -4,6 +4,8 @@ namespace html {
 namespace {
 
 constexpr size_t kDeepestList = 40;
+// About that of a fixed font, so that words rather have too much room than too little.
+constexpr size_t kCharacterWidth = 145;
 
 }  // namespace
 
@@ -14,12 +16,14 @@ void TextFlow::Blank() {
 void TextFlow::Text(std::string_view text) {
   if (text.empty()) return;
   BeginContent();
+  Widen(text.size() * kCharacterWidth);
   out_.SendText(text);
 }
 
 void TextFlow::Tab() {
   blank_.reset();
   BeginContent();
+  Widen(kListIndent);
   out_.Send(TF_TAB);
 }
 
@@ -28,10 +32,12 @@ void TextFlow::EndLine() {
   BeginParagraph();
   out_.Send(TF_END_LINE);
   lineHasContent_ = false;
+  lineWidth_ = 0;
 }
 
-void TextFlow::Picture(const std::string& name) {
+void TextFlow::Picture(const std::string& name, int32_t width) {
   BeginContent();
+  Widen(width);
   const auto placement = flt::NewRecord<tagTAVXPICTURE>();
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }
@@ -46,6 +52,15 @@ void TextFlow::Bullet(std::string_view mark) {
   paragraph_ = Paragraph::kBullet;
 }
 
+void TextFlow::Widen(size_t twips) {
+  width_ = std::max(width_, lineWidth_ += twips);
+}
+
+int32_t TextFlow::TakeWidth() {
+  lineWidth_ = 0;
+  return static_cast<int32_t>(std::min<size_t>(std::exchange(width_, 0), INT16_MAX));
+}
+
 void TextFlow::BeginNote(const FLTNOTE& note) {
   InterruptLink();
   BeginParagraph();
@@ -56,6 +71,7 @@ void TextFlow::BeginContent() {
   BeginParagraph();
   if (blank_) {
     SendFormat(*blank_);
+    Widen(kCharacterWidth);
     out_.SendText(" ");
     blank_.reset();
   }
@@ -74,6 +90,7 @@ void TextFlow::BeginParagraph() {
   if (style_) out_.Send(TF_PARA_STYLE, style_);
   flt::CFltPara format = lasting_;
   if (listDepth_ > 0) format.setLeftIndent(listDepth_ * kListIndent);
+  lineWidth_ = listDepth_ * kListIndent;
   const int32_t gap = std::exchange(gap_, 0);
   if (std::exchange(isBehindParagraph_, true) && gap) format.setSpaceBefore(gap);
   format.Merge(own_);
@@ -97,6 +114,7 @@ void TextFlow::ForgetParagraph() {
 void TextFlow::BreakLine() {
   endsLine_ = true;
   lineHasContent_ = false;
+  lineWidth_ = 0;
   blank_.reset();
 }
 
@@ -108,6 +126,8 @@ void TextFlow::BreakParagraph() {
 void TextFlow::BreakRecord(const char* level) {
   if (isInTable_ || (link_ && !level && !hasLevel_)) return BreakParagraph();
   InterruptLink();
+  // A record that ends with a table has an empty line below it.
+  if (paragraph_ == Paragraph::kBehindTable) isBehindParagraph_ = false;
   if (isRecordUsed_ || hasLevel_) {
     out_.Send(TF_RECORD_NEW, level);
     sentFormat_.mask = 0;

@@ -29,13 +29,15 @@ class TextFlow {
   void Text(std::string_view text);
   void Tab();
   void EndLine();
-  void Picture(const std::string& name);
+  void Picture(const std::string& name, int32_t width);
   // Begins a paragraph with the mark of a list's item.
   void Bullet(std::string_view mark);
   // Its content is sent to the writer directly, up to TF_END_NOTE.
   void BeginNote(const FLTNOTE& note);
 
   bool LineHasContent() const { return lineHasContent_; }
+  // About how wide the widest line has been since the last call, if nothing broke it.
+  int32_t TakeWidth();
   bool IsBehindBullet() const { return paragraph_ == Paragraph::kBullet; }
 
   // ---- Breaks
@@ -77,6 +79,7 @@ class TextFlow {
   enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };
 
   void BeginContent();
+  void Widen(size_t twips);
   void BeginParagraph();
   void EndWaitingParagraph();
   void ForgetParagraph();
@@ -92,6 +95,7 @@ class TextFlow {
   // The first record is not for a heading: levels exist only from the next break on.
   bool isRecordUsed_ = true, hasLevel_ = false, isInTable_ = false;
   Paragraph paragraph_ = Paragraph::kEmpty;
+  size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
   std::optional<flt::CFltChar> blank_;  // the format in which it was met
   flt::CFltChar format_, sentFormat_;
