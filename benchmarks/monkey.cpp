@@ -1,6 +1,7 @@
 // monkey --gtest_shuffle --gtest_repeat=N: random keys, clicks and commands in the whole reader, best under
 // the sanitizers. Nothing may crash or hang, and what is saved must pass the engine's check. MONKEY_BOOK
 // names an infobase to work on, of which it takes a copy; with MONKEY_TRACE each step is printed.
+#include <poll.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -8,6 +9,7 @@
 #include <QPointer>
 #include <QTimer>
 #include <random>
+#include <thread>
 
 #include "platform/conversation.h"
 #include "platform/desk/loop.h"
@@ -159,7 +161,11 @@ TEST_F(Monkey, BreaksNothing) {
   Start("book.tav");
   platform::ConversationServer help;  // in place of the reader that would be started for it
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
-  const Subscription helping = Loop_Watch(help.Descriptor(), [&] { help.TakeEvents(); });
+  const std::jthread helping([&](const std::stop_token& end) {  // a caller waits inside the main loop
+    pollfd calls{help.Descriptor(), POLLIN};
+    while (!end.stop_requested())
+      if (poll(&calls, 1, 50) > 0) help.TakeEvents();
+  });
   // File dialogs alone are cancelled: they lead out of the test's folder.
   TolerateDialogs(true);
   for (int32_t dialog = -20; dialog < 20000; ++dialog)

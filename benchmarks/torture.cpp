@@ -1,9 +1,11 @@
-// torture [SECONDS [SEED]]: looks for what breaks an infobase. 60 seconds, and a seed that it prints.
+// torture [SECONDS [SEED [INFOBASE]]]: looks for what breaks an infobase. 60 seconds, and a seed that it
+// prints.
 //
 // Half of the time several processes edit, ask, save and roll back on one infobase and are killed at any
 // moment. After each round the infobase must be sound, and what was saved must be there, whole. The rest of
 // the time damaged copies of a good file are opened, asked, edited, saved and checked: this may fail, but
-// neither crash nor hang. What fails here stays in the folder that is named at the end.
+// neither crash nor hang. With an infobase given, it only damages copies of that. What fails here stays in
+// the folder that is named at the end.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -391,13 +393,15 @@ void UseDamagedFile(Random& random) {
 int main(int count, char** arguments) {
   const int seconds = count > 1 ? atoi(arguments[1]) : 60;
   const uint64_t seed = count > 2 ? strtoull(arguments[2], nullptr, 10) : std::random_device()();
+  const fs::path given = count > 3 ? fs::absolute(arguments[3]) : "";
   std::string folder = fs::temp_directory_path() / "torture_XXXXXX";
   if (!mkdtemp(folder.data())) return 2;
   fs::current_path(folder);
   printf("Seed %llu, folder %s\n", static_cast<unsigned long long>(seed), folder.c_str());
   pairs = static_cast<State*>(
       mmap(nullptr, kWriters * kPairs, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-  if (pairs == MAP_FAILED || End(Start(MakeGood)) != 0) return 2;
+  if (pairs == MAP_FAILED) return 2;
+  if (given.empty() ? End(Start(MakeGood)) != 0 : !fs::copy_file(given, kGood)) return 2;
 
   Random random(seed);
   const auto start = std::chrono::steady_clock::now();
@@ -405,7 +409,7 @@ int main(int count, char** arguments) {
     return std::chrono::steady_clock::now() - start < std::chrono::duration<double>(seconds * part);
   };
   int rounds = 0, files = 0;
-  for (; isBefore(0.5); ++rounds) {
+  for (; given.empty() && isBefore(0.5); ++rounds) {
     if (!fs::exists(kShared)) {
       fs::copy_file(kGood, kShared);
       std::fill_n(pairs, kWriters * kPairs, kUnused);
