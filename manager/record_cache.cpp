@@ -3,8 +3,11 @@
 namespace manager {
 
 RecordText RecordCache::Find(const CPage* page, uint32_t index) {
-  const auto place = places_.find({page, index});
+  const Key key(page, index);
+  auto place = found_ == places_.end() ? found_ : std::next(found_);
+  if (place == places_.end() || place->first != key) place = places_.find(key);
   if (place == places_.end()) return nullptr;
+  found_ = place;
   items_.splice(items_.begin(), items_, place->second);
   return place->second->text;
 }
@@ -18,7 +21,8 @@ void RecordCache::Add(const CPage* page, uint32_t index, RecordText text) {
   places_[key] = items_.begin();
 }
 
-void RecordCache::Remove(std::map<Key, Items::iterator>::iterator at) {
+void RecordCache::Remove(Places::iterator at) {
+  if (at == found_) found_ = places_.end();
   bytes_ -= at->second->text->size();
   items_.erase(at->second);
   places_.erase(at);

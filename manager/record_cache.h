@@ -35,12 +35,15 @@ class RecordCache {
   };
   using Items = std::list<Item>;  // most recently used first
 
-  void Remove(std::map<Key, Items::iterator>::iterator at);
+  using Places = std::map<Key, Items::iterator>;
+
+  void Remove(Places::iterator at);
 
   size_t limit_;
   size_t bytes_ = 0;
   Items items_;
-  std::map<Key, Items::iterator> places_;
+  Places places_;
+  Places::iterator found_ = places_.end();  // last: whoever reads on wants the next one
 };
 
 }  // namespace manager
