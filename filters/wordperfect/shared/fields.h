@@ -33,9 +33,12 @@ class Fields {
   }
   // What `convert` makes of each byte.
   Fields& AppendEach(std::string_view bytes, auto convert) {
-    const size_t start = Size();
-    bytes_ += bytes;
-    std::transform(bytes.begin(), bytes.end(), bytes_.data() + start, convert);
+    constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+    char* at = bytes_.append(bytes).data() + Size() - bytes.size();
+    size_t left = bytes.size();
+    for (; left >= kAtOnce; left -= kAtOnce, at += kAtOnce)
+      for (size_t i = 0; i < kAtOnce; ++i) at[i] = static_cast<char>(convert(static_cast<uint8_t>(at[i])));
+    for (; left > 0; --left, ++at) *at = static_cast<char>(convert(static_cast<uint8_t>(*at)));
     return *this;
   }
   Fields& Zeros(size_t count) {

@@ -239,6 +239,7 @@ void Writer::DefineStyle(Style::Kind kind, const flt::Code& code) {
 }
 
 const Style* Writer::FindStyle(Style::Kind kind, std::string_view name) const {
+  if (name.empty()) return nullptr;
   const auto found = document_->styles.find({kind, platform::ToLower(name)});
   return found == document_->styles.end() ? nullptr : &found->second;
 }
