@@ -52,15 +52,15 @@ TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
 TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
   Check({
       {" <p> a \n b </p>\n <p> <u>c</u> <u> d</u> </p> ",
-       "| 'a b' | CHAR({underline=1}) 'c' CHAR({}) ' ' CHAR({underline=1}) 'd'"},
+       "'a b' | CHAR({underline=1}) 'c' CHAR({}) ' ' CHAR({underline=1}) 'd'"},
       {"a <br> b", "'a' END_LINE 'b'"},
       {"<div><div>a</div> </div><section>b</section><p>c", "'a' END_PARA 'b' | 'c'"},
       {"<title>T</title><p><b></b><h2 align=RIGHT>a</h2>b",
-       "|('Title') CHAR({size=600}) 'T' | APPLY_LEVEL('H2') PARA({alignment=2}) 'a' | 'b'"},
-      {"<h1></h1>a", "|('H1') | 'a'"},
-      {"<p align=center></p><p>a", "| 'a'"},
+       "APPLY_LEVEL('Title') CHAR({size=600}) 'T' | APPLY_LEVEL('H2') PARA({alignment=2}) 'a' | 'b'"},
+      {"<h1></h1>a", "APPLY_LEVEL('H1') | 'a'"},
+      {"<p align=center></p><p>a", "'a'"},
       {"<center>a<p>b</center>c",
-       "| PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
+       "PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
       {"<title>T</title>a", "'a'", "AddTitle=0"},
       {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f",
        R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
@@ -75,9 +75,9 @@ TEST_F(Pages, Lists) {
       {"<ul><li> <p>a</p></li> <li>b<ol start=5 type=a><li>c<li value=10>d<li>e</ol></ul>f",
        one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " +
            two + "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
-      {"</ol><li>a", R"(| '\x95' TAB 'a')"},
+      {"</ol><li>a", R"('\x95' TAB 'a')"},
       {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
-       "| PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'a' END_LINE 'b' | "
+       "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'a' END_LINE 'b' | "
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'c' | "
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=0}) 'd' | 'e'"},
   });
@@ -117,7 +117,7 @@ TEST_F(Pages, FontsColoursAndStyles) {
        "font-size: 9pt }"
        ".note{font-weight:bold} .note{font-style:italic} --></style><h2>a</h2><span "
        "class=NOTE>b<span>c</span></span>d",
-       "|('H2') CHAR({size=180 color=0}) 'a' | CHAR({bold=1}) 'bc' CHAR({}) 'd'"},
+       "APPLY_LEVEL('H2') CHAR({size=180 color=0}) 'a' | CHAR({bold=1}) 'bc' CHAR({}) 'd'"},
   });
   EXPECT_THAT(ImportPage("<style>body{font-family:Times New Roman}</style><body>a<code>b"),
               testing::ContainsRegex("'Times'.*'a'.*'Courier New'.*'b'"));
@@ -125,14 +125,14 @@ TEST_F(Pages, FontsColoursAndStyles) {
 
 TEST_F(Pages, PlacesAndLinks) {
   Check({
-      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "|('H1') AT('A#x') 'a' | AT('A#y')"},
+      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "APPLY_LEVEL('H1') AT('A#x') 'a' | AT('A#y')"},
       {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
        R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
       {"<p id=" + std::string(90, 'x') + "><p id=" + std::string(91, 'x') + ">a",
-       "| AT('A#" + std::string(90, 'x') + "') AT('Name Too Long!!') 'a'"},
+       "AT('A#" + std::string(90, 'x') + "') AT('Name Too Long!!') 'a'"},
       {"<a href=#x>a<p>b<h1>c</h1>d",
        "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
-      {"<h1>a<a href=#b>&para;</a></h1>&para;", R"(|('H1') 'a' | '\xB6')"},
+      {"<h1>a<a href=#b>&para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
       {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
        "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK",
        "FollowLinks=1"},

@@ -44,6 +44,7 @@ void TextFlow::Picture(const std::string& name, int32_t width) {
 
 void TextFlow::Bullet(std::string_view mark) {
   BreakParagraph();
+  InterruptLink();
   if (listDepth_ > 0) own_.setFirstIndent(kBulletIndent);
   BeginParagraph();
   SendFormat(format_);

@@ -92,8 +92,7 @@ class TextFlow {
   const flt::CFromFilter& out_;
   const Status& status_;
 
-  // The first record is not for a heading: levels exist only from the next break on.
-  bool isRecordUsed_ = true, hasLevel_ = false, isInTable_ = false;
+  bool isRecordUsed_ = false, hasLevel_ = false, isInTable_ = false;
   Paragraph paragraph_ = Paragraph::kEmpty;
   size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
