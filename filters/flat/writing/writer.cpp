@@ -32,6 +32,19 @@ bool StandsInText(TFCODE code) {
          (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
 }
 
+// The bytes up to the first control character or `special`.
+size_t CountPlain(std::string_view text, char special) {
+  constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+  const auto isOther = [special](char c) { return (static_cast<uint8_t>(c) < ' ') | (c == special); };
+  size_t count = 0;
+  for (uint8_t others = 0; text.size() - count >= kAtOnce; count += kAtOnce) {
+    for (size_t i = 0; i < kAtOnce; ++i) others |= isOther(text[count + i]);
+    if (others) break;
+  }
+  while (count < text.size() && !isOther(text[count])) ++count;
+  return count;
+}
+
 }  // namespace
 
 ToTMF::ToTMF(const flt::FilterStart& start)
@@ -136,7 +149,11 @@ int32_t ToTMF::WriteCode(const Code& code) {
 }
 
 int32_t ToTMF::Dispatch(const Code& code) {
+  // What comes most often is not looked for in the tables.
   if (code.code == TF_TEXT) return Text(code.Text());
+  if (code.code == TF_CHARFORMAT) return CharacterFormat(*code.Data<tagTAVCHARA>());
+  if (code.code == TF_RECORD_NEW) return Record(code);
+  if (code.code == TF_END_LINK) return Write("<EL>");
   if (const Word word = WordOf(kBreaks, code.code)) {
     if (isOlder_ && (word == "PP"_w || word == "SE"_w)) return 0;
     return Write(isOlder_ && word == "HS"_w ? " " : '<' + Letters(word) + '>');
@@ -152,15 +169,11 @@ int32_t ToTMF::Dispatch(const Code& code) {
   if (code.code >= TF_BRIXA_OBJECT && code.code <= TF_CLASS_OBJECT) return PlaceObject(code);
 
   switch (code.code) {
-    case TF_RECORD_NEW:
-      return Record(code);
     case TF_REMAP_RECORD_NEW:
       contents_.back().recordCode = code.number == TF_RECORD_NEW ? TF_NONE : static_cast<TFCODE>(code.number);
       return 0;
     case TF_CUSTOM_HEADING:
       return Heading(code.number);
-    case TF_CHARFORMAT:
-      return CharacterFormat(*code.Data<tagTAVCHARA>());
     case TF_CHAR_ATTR_FLAGS:
       return CharacterChanges(*code.Data<tagTAVCHARA>());
     case TF_PARAFORMAT:
@@ -184,8 +197,6 @@ int32_t ToTMF::Dispatch(const Code& code) {
     case TF_ENDNOTE_LINK:
     case TFX_CUSTOM_LINK:
       return Link(code);
-    case TF_END_LINK:
-      return Write("<EL>");
     case TF_POPUP_LINK:
       return Popup(code);
     case TF_NOTE:
@@ -295,12 +306,11 @@ int32_t ToTMF::Heading(uintptr_t what) {
 int32_t ToTMF::Text(std::string_view text) {
   const char doubled = contents_.back().isQuoted ? '"' : '<';
   while (true) {
-    const auto special =
-        std::ranges::find_if(text, [&](char c) { return static_cast<uint8_t>(c) < ' ' || c == doubled; });
-    const int32_t result = Write({text.begin(), special});
-    if (special == text.end()) return result;
-    Write(*special == doubled ? std::string(2, doubled) : " ");
-    text = {special + 1, text.end()};
+    const size_t plain = CountPlain(text, doubled);
+    const int32_t result = Write(text.substr(0, plain));
+    if (plain == text.size()) return result;
+    Write(text[plain] == doubled ? std::string(2, doubled) : " ");
+    text.remove_prefix(plain + 1);
   }
 }
 
