@@ -75,6 +75,13 @@ TEST_F(OptionsTest, WhatIsWrittenIsReadBack) {
   }
 }
 
+TEST_F(OptionsTest, AnAddressOrAWholePathIsWellFormed) {
+  for (const char* url : {"https://example.org/a b", "FILE:///a.html", "/usr/share/a b.html"})
+    EXPECT_TRUE(IsWellFormedUrl(url)) << url;
+  for (const char* url : {"a.html", "http:/a", "https://", "http://a b/", ":a", ""})
+    EXPECT_FALSE(IsWellFormedUrl(url)) << url;
+}
+
 TEST_F(OptionsTest, AnyTextCanBeRead) {
   constexpr std::string_view kPieces[] = {"{",  "}",  ":", ";", "=", "[",      "]",         " ",
                                           "\n", "\"", "@", "/", "1", "ftp://", "PassPhrase"};

@@ -111,6 +111,7 @@ TEST_F(Pages, FontsColoursAndStyles) {
       {"<big>a</big></font><big>b", "CHAR({size=260}) 'a' CHAR({}) 'b'"},
       {"<sub>a</sub><del><ins>b", "CHAR({offset=60}) 'a' CHAR({underline=1 strikeout=1}) 'b'"},
       {"<body bgcolor=red>a", "'a'"},
+      {"<body bgcolor=white text=#000000>a", "'a'"},
       {"<body text=white>a", "CHAR({color=0}) 'a'"},
       {"<body text=white bgcolor=navy>a", "CHAR({color=0xFFFFFF backColor=0x800000}) 'a'"},
       {"<style><!-- @import 'x'; @media print { h1 { color: red } } /* } */ H1, h2 { color: white; "

@@ -77,13 +77,15 @@ void CharacterFormats::BeginFont(const Token& tag) {
   Push(entry);
 }
 
-// Either colour alone might be that of the other, which is the reader's then.
+// Either colour alone might be that of the other, which is the reader's then. Black on white is left to the
+// reader too: so links keep their own colour.
 void CharacterFormats::BeginBody(const Token& tag) {
   flt::CFltChar colors;
   if (const auto text = ReadColor(tag.SearchForAttr("text"))) {
     const auto background = ReadColor(tag.SearchForAttr("bgcolor"));
-    colors.setFgColorRaw(background ? *text : WithContrast(*text));
-    if (background) colors.setBgColorRaw(*background);
+    const bool isUsual = *text == kBlack && background.value_or(kWhite) == kWhite;
+    if (!isUsual) colors.setFgColorRaw(background ? *text : WithContrast(*text));
+    if (background && !isUsual) colors.setBgColorRaw(*background);
   }
   if (const flt::CFltChar* found = styles_.FindTag("body")) {
     flt::CFltChar style = *found;

@@ -10,7 +10,7 @@
 namespace html {
 
 constexpr int32_t kTwipsPerPoint = 20;
-constexpr uint32_t kBlack = 0;
+constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 
 enum Justification : uint32_t { kLeft, kCentered, kRight, kJustified };
 
