@@ -162,6 +162,12 @@ TEST_F(Pages, Tables) {
        "TABLE ROW CELL CELL JUMP('A#x') 'a' END_LINK CELL PARA({alignment=3}) JUMP('A#x') 'b' END_LINK "
        "END_TABLE({columns=[-12000 -100 32767]})"},
   });
+  Check(
+      {{"<table></table><table><td>a</table><table><td colspan=2>a<td>b<tr><td>c<td colspan=99 "
+        "rowspan=2>d<tr><td>e",
+        "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL({}, 0x1000000) 'a' CELL "
+        "'b' ROW CELL 'c' "
+        "CELL({}, 0x1000000) 'd' ROW CELL 'e' CELL CELL END_TABLE({columns=[-3300 -3300 -3300]})"}});
   Check({{"<table><th>a<td>" + std::string(90, 'b') + "<td>" + std::string(90, 'c'),
           "TABLE ROW CELL CHAR({bold=1}) 'a' CELL CHAR({}) '" + std::string(90, 'b') + "' CELL '" +
               std::string(90, 'c') + "' END_TABLE({columns=[-400 -4800 -4800]})"}});

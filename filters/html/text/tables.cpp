@@ -121,15 +121,15 @@ void Tables::EndCell() {
 }
 
 void Tables::EndPiece() {
-  EndCell();
+  EndRow();
   FixColumnWidths();
-  hasPiece_ = hasRow_ = false;
+  hasPiece_ = false;
   flow_.EndTable(&open_.back().format);
 }
 
 void Tables::EndRow() {
   EndCell();
-  hasRow_ = false;
+  if (std::exchange(hasRow_, false)) FillSpanned();
 }
 
 void Tables::NeedCell() {
@@ -141,11 +141,17 @@ void Tables::BeginCell(const Token& tag) {
   EndCell();
   if (!BeginColumn()) return flow_.Blank();
   flow_.TakeWidth();
-  spansColumns_ = ReadNumber(tag.SearchForAttr("colspan").value_or("")) > 1;
-  spannedUntil_[cells_] = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
-  SetColumnWidth(ReadColumnWidth(tag.SearchForAttr("width").value_or("")), tag.HasAttr("colspan"));
-  ++cells_;
-  flow_.BeginCell(ReadCellFormat(tag));
+  const int64_t lastRow = rows_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
+  const int32_t columns = ReadNumber(tag.SearchForAttr("colspan").value_or(""));
+  spansColumns_ = columns > 1;
+  // Many a page names more columns than there are, so that only a first row makes some.
+  const uint32_t end = rows_ == 1 ? kMostCells : std::max(open_.back().format.columnCount, cells_ + 1);
+  const uint32_t next = std::min(cells_ + std::max(columns, 1), end), first = cells_;
+  for (; cells_ < next; ++cells_) {
+    spannedUntil_[cells_] = lastRow;
+    SetColumnWidth(spansColumns_ ? 0 : ReadColumnWidth(tag.SearchForAttr("width").value_or("")));
+  }
+  flow_.BeginCell(ReadCellFormat(tag), {.furtherColumns = static_cast<uint8_t>(next - first - 1)});
 
   flt::CFltChar characters;
   if (common::EqualIgnoringCase(tag.name, "th")) characters.setBold(1);
@@ -166,6 +172,7 @@ bool Tables::BeginColumn() {
     std::ranges::fill(format.columnWidths, 0);
     std::ranges::fill(spannedUntil_, 0);
     std::ranges::fill(needs_, 0);
+    rows_ = 0;
     flow_.BeginTable(nullptr, 0);
   }
   if (!std::exchange(hasRow_, true)) {
@@ -174,20 +181,24 @@ bool Tables::BeginColumn() {
     flow_.BeginRow();
   }
   isInCell_ = true;
-  for (; cells_ < kMostCells && spannedUntil_[cells_] >= rows_; ++cells_)
-    flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
+  FillSpanned();
   return cells_ < kMostCells;
 }
 
+void Tables::FillSpanned() {
+  for (; cells_ < kMostCells && spannedUntil_[cells_] >= rows_; ++cells_)
+    flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
+}
+
 // Twips count for more than percent.
-void Tables::SetColumnWidth(int32_t width, bool spansColumns) {
+void Tables::SetColumnWidth(int32_t width) {
   tagTABLE& table = open_.back();
   if (cells_ == table.format.columnCount) {
     const int32_t otherwise = cells_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
     return AddColumn(width ? width : otherwise, &table.format);
   }
   int32_t& known = table.format.columnWidths[cells_];
-  if (width == 0 || width == kAutomatic || spansColumns) return;
+  if (width == 0 || width == kAutomatic) return;
   known = known == kAutomatic      ? width
           : known < 0 && width < 0 ? std::min(known, width)
                                    : std::max(known, width);

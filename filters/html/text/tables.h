@@ -35,7 +35,8 @@ class Tables {
   };
 
   bool BeginColumn();
-  void SetColumnWidth(int32_t width, bool spansColumns);
+  void SetColumnWidth(int32_t width);
+  void FillSpanned();
   void EndCell();
   void EndPiece();
   void FixColumnWidths();

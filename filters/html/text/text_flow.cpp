@@ -217,9 +217,9 @@ void TextFlow::BeginRow() {
   status_.StatusUpdate();
 }
 
-void TextFlow::BeginCell(const tagTAVCELL& format) {
+void TextFlow::BeginCell(const tagTAVCELL& format, flt::CellWord word) {
   LeaveCell();
-  out_.Send(TF_BEGIN_CELL, &format);
+  out_.Send(TF_BEGIN_CELL, &format, word.Pack());
 }
 
 void TextFlow::EndTable(const tagTAVTABLE* format) {

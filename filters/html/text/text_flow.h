@@ -70,7 +70,7 @@ class TextFlow {
   void SetInTable(bool isInTable) { isInTable_ = isInTable; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
   void BeginRow();
-  void BeginCell(const tagTAVCELL& format);
+  void BeginCell(const tagTAVCELL& format, flt::CellWord word = {});
   void EndTable(const tagTAVTABLE* format);
   // An empty paragraph of exactly this format. A break or the end of the table must follow.
   void EmptyParagraph(const tagTAVPARA& format);
