@@ -37,14 +37,16 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
   return mapped->second;
 }
 
-std::optional<int32_t> Objects::WidthOf(const Url& address) const {
-  constexpr size_t kPngWidth = 18, kGifWidth = 6;  // the lower two bytes
+PictureSize Objects::SizeOf(const Url& address) const {
   const std::string& head = known_.at(address.Key()).item->head;
   const std::string_view type = GetPictureExtension(head);
-  const auto byte = [&](size_t at) { return at < head.size() ? uint8_t(head[at]) : 0; };
-  if (type == "png") return PixelsToTwips(byte(kPngWidth) << 8 | byte(kPngWidth + 1));
-  if (type == "gif") return PixelsToTwips(byte(kGifWidth + 1) << 8 | byte(kGifWidth));
-  return std::nullopt;
+  const auto twips = [&](size_t low, size_t high) {
+    return high < head.size() && low < head.size()
+               ? PixelsToTwips(uint8_t(head[high]) << 8 | uint8_t(head[low]))
+               : 0;
+  };
+  if (type == "png") return {twips(19, 18), twips(23, 22)};
+  return type == "gif" ? PictureSize{twips(6, 7), twips(8, 9)} : PictureSize();
 }
 
 std::optional<std::string> Objects::DefinePicture(const Item& item, const std::string& id) {

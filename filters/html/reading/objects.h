@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "filters/html/reading/retrieval.h"
+#include "filters/html/text/text_flow.h"
 
 namespace html {
 
@@ -19,8 +20,8 @@ class Objects {
 
   // Once a run for each address and map. `areas` are the lines of a hypergraphic's text form.
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
-  // In twips, of a picture that has been defined. None when only its painter knows.
-  std::optional<int32_t> WidthOf(const Url& address) const;
+  // Of a picture that has been defined.
+  PictureSize SizeOf(const Url& address) const;
   std::optional<std::string> DefinePicture(const Item& item, const std::string& id);
   std::optional<std::string> DefineData(const Item& item, const std::string& id,
                                         const std::string& contentType);

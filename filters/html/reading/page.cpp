@@ -9,13 +9,23 @@ namespace {
 
 using enum Element;
 
-constexpr int32_t kUnknownPictureWidth = 4320;  // takes its share of a table
 constexpr char kBullet[] = "\x95";
 constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
 
 // What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
 bool IsPlaceMark(std::string_view text) {
   return text == "\xB6" || text == "#";
+}
+
+// One measure alone keeps the picture's proportions.
+PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
+  const auto read = [&](const char* name) {
+    return std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0);
+  };
+  PictureSize size{read("width"), read("height")};
+  if (!size.height && own.width) size.height = ToMeasure(int64_t{size.width} * own.height / own.width);
+  if (!size.width && own.height) size.width = ToMeasure(int64_t{size.height} * own.width / own.height);
+  return size.width && size.height ? size : PictureSize();
 }
 
 constexpr bool PartsWords(char c) {
@@ -266,7 +276,8 @@ void Page::HandleImage(const Token& tag) {
   if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
     tables_.NeedCell();
-    flow_.Picture(*object, run_.objects.WidthOf(*address).value_or(kUnknownPictureWidth));
+    const PictureSize own = run_.objects.SizeOf(*address);
+    flow_.Picture(*object, own, areas ? PictureSize() : ReadPictureSize(tag, own));
   } else if (const auto alternative = tag.SearchForAttr("alt")) {
     tables_.NeedCell();
     WriteWords('[' + ToInfobaseText(*alternative) + ']');

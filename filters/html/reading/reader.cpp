@@ -239,7 +239,7 @@ bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item&
   const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
   if (!object) return false;
   MarkAllPlaces(run, document);
-  run.flow.Picture(*object, 0);
+  run.flow.Picture(*object);
   return true;
 }
 

@@ -138,11 +138,11 @@ TEST_F(Sites, LimitsOfSize) {
 TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   Put("dot.gif", kGif), Put("fake.png", "<svg>");
   const std::string page =
-      "<img src=dot.gif><img src=./dot.gif usemap=#none> <img src=fake.png alt='a  b'>"
+      "<img src=dot.gif><img src=./dot.gif usemap=#none width=20> <img src=fake.png alt='a  b'>"
       "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
   EXPECT_EQ(ImportPage(page),
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
-            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {}) ' [a b][c][]' |");
+            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c][]' |");
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]' |");
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;

@@ -6,6 +6,7 @@ namespace {
 constexpr size_t kDeepestList = 40;
 // About that of a fixed font, so that words rather have too much room than too little.
 constexpr size_t kCharacterWidth = 145;
+constexpr int32_t kUnknownPictureWidth = 4320;
 
 }  // namespace
 
@@ -35,10 +36,13 @@ void TextFlow::EndLine() {
   lineWidth_ = 0;
 }
 
-void TextFlow::Picture(const std::string& name, int32_t width) {
+void TextFlow::Picture(const std::string& name, PictureSize own, PictureSize asked) {
   BeginContent();
-  Widen(width);
-  const auto placement = flt::NewRecord<tagTAVXPICTURE>();
+  const int32_t width = asked.width ? asked.width : own.width;
+  Widen(width ? width : kUnknownPictureWidth);
+  auto placement = flt::NewRecord<tagTAVXPICTURE>();
+  placement.width = asked.width;
+  placement.height = asked.height;
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }
 

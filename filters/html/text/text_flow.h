@@ -18,6 +18,11 @@ struct Link {
   std::string target;
 };
 
+// In twips; 0 where it is not known.
+struct PictureSize {
+  int32_t width = 0, height = 0;
+};
+
 class TextFlow {
  public:
   TextFlow(const flt::CFromFilter& out, const Status& status) : out_(out), status_(status) {}
@@ -29,7 +34,8 @@ class TextFlow {
   void Text(std::string_view text);
   void Tab();
   void EndLine();
-  void Picture(const std::string& name, int32_t width);
+  // In its own size, unless the page asks for another.
+  void Picture(const std::string& name, PictureSize own = {}, PictureSize asked = {});
   // Begins a paragraph with the mark of a list's item.
   void Bullet(std::string_view mark);
   // Its content is sent to the writer directly, up to TF_END_NOTE.
