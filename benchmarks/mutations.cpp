@@ -52,7 +52,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int kInputsOfAProcess = 30;
-constexpr int kMostSeconds = 20, kMostWaiting = 200;  // for one reader: of the processor, and of the clock
+constexpr int kMostSeconds = 60, kMostWaiting = 600;  // of the processor and of the clock, for one reader
 constexpr uint64_t kMostMemory = uint64_t{1500} << 20;
 constexpr size_t kLargestFile = 2 << 20, kKeptOfAKind = 3;
 
@@ -345,6 +345,16 @@ size_t Pick(Random& random, size_t below) {
   return below ? random() % below : 0;
 }
 
+// As often as it has seeds.
+const Seeds::value_type& AnyKind(Random& random, const Seeds& seeds) {
+  size_t all = 0;
+  for (const auto& [kind, files] : seeds) all += files.size();
+  size_t at = Pick(random, all);
+  auto found = seeds.begin();
+  for (; at >= found->second.size(); ++found) at -= found->second.size();
+  return *found;
+}
+
 void ChangeOnce(Random& random, std::string& bytes, const std::string& other) {
   constexpr uint32_t kExtremes[] = {0,      1,          0x7F,       0x80,       0xFF,       0x7FFF,    0x8000,
                                     0xFFFF, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 0xFFFFFFFE, 0x10000000};
@@ -446,7 +456,7 @@ std::string Damage(Random& random, const std::vector<std::string>& seeds) {
 
   Random random(seed);
   for (int i = 0; i < kInputsOfAProcess; ++i) {
-    const auto& [kind, files] = *std::next(seeds.begin(), static_cast<ptrdiff_t>(Pick(random, seeds.size())));
+    const auto& [kind, files] = AnyKind(random, seeds);
     for (const char* name : {"work", "input"}) fs::remove_all(name), fs::create_directory(name);
     fs::current_path("work");
     const std::string input = "../input/damaged" + kind;
