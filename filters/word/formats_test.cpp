@@ -182,13 +182,13 @@ TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {
 
 // The numbers in its text are characters below 9.
 std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 0,
-                      const std::string& chp = {}) {
+                      const std::string& chp = {}, const std::string& pap = {}) {
   std::string places;
   for (size_t i = 0; i < text.size(); ++i)
     if (text[i] < 9) places += static_cast<char>(i + 1);
   places.resize(9);
   return Longs({1}) + Bytes({format, flags}) + places + Bytes({1}) + Longs({0, 0}) +
-         Bytes({std::ssize(chp), 0, 0, 0}) + chp + Words({std::ssize(text)}) + Wide(text);
+         Bytes({std::ssize(chp), std::ssize(pap), 0, 0}) + pap + chp + Words({std::ssize(text)}) + Wide(text);
 }
 
 TEST_F(FormatsTest, ListsCountAsWordDoes) {
@@ -223,6 +223,18 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
   Show({TF_CHARFORMAT});
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));
+}
+
+TEST_F(FormatsTest, AListsIndentsOutdoThoseOfAStyleWithoutIt) {
+  const std::string list =
+      Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) + ListLevel(23, u"-", 0, "", Sprm(0x840F, 1440));
+  const Span inList{u"\r", "", Sprm(0x460B, 1), kQuote};
+  Builder document{.text = {inList, {u"\r", "", inList.pap + Sprm(0x840F, 99), kQuote}},
+                   .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}};
+  Show({TF_PARAFORMAT});
+  EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
+  document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x840F, 300)}}};
+  EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
 }
 
 std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t flags = 0, int64_t start = 1) {

@@ -79,7 +79,12 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   if (!level.paragraph.empty()) {
     Paragraph own;
     GetDocument().ApplyToParagraph(level.paragraph, &own, nullptr);
-    paragraph_.pap.Merge(own.pap, own.pap.mask & ~(paragraph_.pap.mask | paragraph_.style->pap.mask));
+    const Pap& style = paragraph_.style->pap;
+    Pap& pap = paragraph_.pap;
+    // The indents of a list that the paragraph has not from its style outdo the style's.
+    const bool isOwnList = pap.ilfo != style.ilfo || pap.ilvl != style.ilvl;
+    const uint32_t styled = isOwnList ? style.mask & ~(Pap::kLeftIndent | Pap::kFirstIndent) : style.mask;
+    pap.Merge(own.pap, own.pap.mask & ~(pap.mask | styled));
     SendParagraphFormat();
   }
   Chp chp = run_;
