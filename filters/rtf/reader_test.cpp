@@ -148,7 +148,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
            normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
                normal + "'d'"},
-          {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"}},
+          {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"},
+          {R"(\yts3 a\par\pard b)", normal + "PARAFORMAT({spaceAfter=0}) 'a' RECORD_NEW " + normal + "'b'"}},
          kStyles);
 
   EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a)"),
@@ -260,12 +261,14 @@ TEST_F(ReaderTest, Pictures) {
   EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(files_[0].first).parent_path()));
 
   Codes("{\\pict\\dibitmap0 " + Hex(RedBitmap()) +
-        R"(}{\pict\wbitmap0\picw2\pich2 80004000}{\pict\pngblip\bin3 }\{})");
-  ASSERT_EQ(files_.size(), 3u);
+        R"(}{\pict\wbitmap0\picw2\pich2 80004000}{\pict\pngblip\bin3 }\{})"
+        R"({\pict\pngblip{\*\blipuid 77}{\bin1 x}})");
+  ASSERT_EQ(files_.size(), 4u);
   EXPECT_EQ(files_[0].second, platform::BitmapToFile(RedBitmap()));
   EXPECT_THAT(platform::DecodeBitmap(*platform::BitmapFromFile(files_[1].second))->pixels,
               ElementsAre(0xFFFFFFFF, 0xFF000000, 0xFF000000, 0xFFFFFFFF));
   EXPECT_EQ(files_[2].second, "}\\{");
+  EXPECT_EQ(files_[3].second, "x");
 
   HideDefinitions();
   const std::string png = R"({\pict\pngblip\picwgoal1 00})", other = R"({\pict\wmetafile8\picwgoal2 00})";

@@ -141,6 +141,10 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kTableDepth:
       paragraph.isInNestedTable = word.number > 1;
       return true;
+    // The table's style has overruled the normal one: what the paragraph does not name, it does not have.
+    case kFromTableStyle:
+      paragraph.normal = nullptr;
+      return true;
     case kShading:
       paragraph.shading.share = word.number;
       return true;

@@ -149,7 +149,9 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
   ParagraphState frame;  // a picture has its borders and shading by the words of a paragraph
   for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
     if (token->kind == Token::Kind::kOpen) {
-      tokens.SkipRest();
+      // Of what stands in groups, only binary data that has one of its own is the picture's.
+      while (const Token* inner = tokens.NextInside(depth + 1))
+        if (inner->kind == Token::Kind::kBinary && inner->opensGroup) data.Add(*inner);
     } else if (token->kind == Token::Kind::kWord) {
       picture.offset = token->offset;
       if (token->word >= kPng && token->word <= kDeviceBitmap) picture.format = token->word;

@@ -133,6 +133,6 @@ constexpr std::string_view kUnhandledWords =
     "wgrffmtfilter widctlpar widowctrl windowcaption wpeqn wpjst wpprheadfoot wpsp wptab wraparound "
     "wrapdefault wrapthrough wraptight wraptrsp wrppunct xe xef xmlattr xmlattrname xmlattrns xmlattrvalue "
     "xmlclose xmlname xmlns xmlnstbl xmlopen xmlsdttcell xmlsdttpara xmlsdttregular xmlsdttrow "
-    "xmlsdttunknown yr yts yxe zwbo zwj zwnbo zwnj ";
+    "xmlsdttunknown yr yxe zwbo zwj zwnbo zwnj ";
 
 }  // namespace rtf::reading

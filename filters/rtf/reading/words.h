@@ -54,6 +54,7 @@ enum class Word : uint8_t {
   kKeepWithNext,
   kInTable,
   kTableDepth,
+  kFromTableStyle,
   kShading,
   kShadingFore,
   kShadingBack,
