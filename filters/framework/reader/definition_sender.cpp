@@ -152,6 +152,7 @@ void DefinitionSender::SendInformation() {
   if (!source_.allowsDefinitions) return;
   SendHitList();
   SendFont();
+  SendOtherProperties();
 }
 
 void DefinitionSender::SendPlainText(std::string_view text) {
@@ -196,6 +197,26 @@ void DefinitionSender::SendFont() {
   common::ByteReader bytes = Reading(stored);
   const flt::FontWord word{.points = bytes.U16(), .charSet = bytes.U8(), .family = bytes.U8()};
   source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxName).c_str(), word.Pack());
+}
+
+// Those that the producer gave the infobase, for which no other code stands.
+void DefinitionSender::SendOtherProperties() {
+  constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
+                                        kHitListProperty, kFontProperty};
+  const auto isWallpaper = [](std::string_view name) {
+    return name.size() == 3 && platform::EqualNoCase(name.substr(0, 2), "WP") &&
+           kWallpaperPanes.find(platform::ToUpper(name[2])) != std::string_view::npos;
+  };
+  for (const std::string& name : properties_.Names()) {
+    const auto isIt = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
+    if (isWallpaper(name) || std::ranges::any_of(kSent, isIt) ||
+        std::ranges::any_of(kInformation, isIt, &Information::property))
+      continue;
+    const std::optional<std::string> value = properties_.Read(name.c_str());
+    if (!value || value->empty()) continue;
+    const FLTPROPERTYDEF block{.data = value->data(), .length = static_cast<uint32_t>(value->size())};
+    source_.Send(TF_DEFINE_PROPERTY, name.c_str(), &block);
+  }
 }
 
 void DefinitionSender::SendTitlePage() {

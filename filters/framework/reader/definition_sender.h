@@ -39,6 +39,7 @@ class DefinitionSender {
   void SendPlainText(std::string_view text);
   void SendHitList();
   void SendFont();
+  void SendOtherProperties();
   void SendTitlePage();
   void SendWallpapers();
   std::optional<Provided> Provide(const tagTAVID& id);

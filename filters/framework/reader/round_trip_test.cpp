@@ -32,6 +32,7 @@ constexpr const char* kProperties[] = {
     "FOOTER GENERATE(-, 3) END_FOOTER",
     "PROPERTY_HITLIST([{width=9 kind=1} {width=7 kind=3 field='Name'}], 2) PROPERTY_TAV_FONT('Arial', "
     "0x80100F0)",
+    "DEFINE_PROPERTY('Edition', {data='\\x00\\x01'})",
     "TITLE_PAGE('Logo') WALLPAPER('Logo', 0x54400) WALLPAPER('Logo', 0x25400)",
     "DEFINE_NAMED_POPUP({title='Help' width=10 height=20}) FIELD('Name') 'help' END_FIELD('Name') "
     "END_NAMED_POPUP"};
