@@ -183,10 +183,9 @@ TEST_P(TextTest, OnlyANegativeAnswerStops) {
 
   answer_ = [](const flt::Code&) { return TFERR_NOT_HANDLED; };
   const std::string style =
-      version_ == kWord2 ? "" : "italic=255 font='Times New Roman' family=1 charSet=1 size=200";
-  EXPECT_THAT(Of(text),
-              testing::EndsWith("leftIndent=720}) CHARFORMAT({bold=255" + (style.empty() ? "" : " " + style) +
-                                "}) 'a' CHARFORMAT({" + style + "}) 'b'"));
+      version_ == kWord2 ? "italic=255" : "italic=255 font='Times New Roman' family=1 charSet=1 size=200";
+  EXPECT_THAT(Of(text), testing::EndsWith("leftIndent=720}) CHARFORMAT({bold=255 " + style +
+                                          "}) 'a' CHARFORMAT({" + style + "}) 'b'"));
   answer_ = [](const flt::Code& code) { return code.code == TF_PARA_STYLE ? TFERR_NOT_DEFINED : 0; };
   EXPECT_THAT(Of({text[1], text[1]}), testing::ContainsRegex("RECORD_NEW PARAFORMAT[^)]*leftIndent=720"));
   answer_ = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };

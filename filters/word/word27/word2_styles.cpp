@@ -87,18 +87,18 @@ Sheet ReadSheet(std::string_view bytes) {
   return sheet;
 }
 
-// What a built-in style has besides the normal style's formats. Only its tabs are sent; its runs' formats are
-// differences from these.
+// What a built-in style has besides the normal style's formats.
 void ApplyDefaults(uint32_t code, Chp* chp) {
   const uint32_t heading = HeadingOf(code);
-  if (heading) chp->hps = heading <= 4 ? 24 : 20;
-  if (heading == 1 || heading == 2) chp->ftc = 2;
-  if (heading == 1 || heading == 4 || heading == 6) chp->kul = 1;
-  if (heading >= 7) chp->switches ^= Chp::kItalic;
-  if (heading && heading <= 5 && heading != 4) chp->switches ^= Chp::kBold;
-  if (code == kCommentText || code == kFootnoteText) chp->hps = 20;
-  if (code == kCommentReference || code == kFootnoteReference) chp->hps = 16;
-  if (code == kFootnoteReference) chp->hpsPos = 6;
+  const auto setSize = [&](int32_t halfPoints) { chp->Set(Chp::kSize, &Chp::hps, halfPoints); };
+  if (heading) setSize(heading <= 4 ? 24 : 20);
+  if (heading == 1 || heading == 2) chp->Set(Chp::kFont, &Chp::ftc, 2);
+  if (heading == 1 || heading == 4 || heading == 6) chp->Set(Chp::kUnderline, &Chp::kul, 1);
+  if (heading >= 7) chp->Switch(Chp::kItalic, !chp->Is(Chp::kItalic));
+  if (heading && heading <= 5 && heading != 4) chp->Switch(Chp::kBold, !chp->Is(Chp::kBold));
+  if (code == kCommentText || code == kFootnoteText) setSize(20);
+  if (code == kCommentReference || code == kFootnoteReference) setSize(16);
+  if (code == kFootnoteReference) chp->Set(Chp::kPosition, &Chp::hpsPos, 6);
 }
 
 void ApplyDefaults(uint32_t code, Pap* pap) {
@@ -150,7 +150,6 @@ class Resolver {
 
     style.chp = stored.characters ? base.chp : plain.chp;
     stored.characters ? ApplyWord2Chpx(*stored.characters, &style.chp) : ApplyDefaults(code, &style.chp);
-    style.chp.mask = 0;
     style.pap = stored.paragraph ? base.pap : plain.pap;
     stored.paragraph ? apply_(SliceOrLess(*stored.paragraph, kCodeAndHeightSize), &style.pap)
                      : ApplyDefaults(code, &style.pap);
