@@ -152,6 +152,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
           {R"(\yts3 a\par\pard b)", normal + "PARAFORMAT({spaceAfter=0}) 'a' RECORD_NEW " + normal + "'b'"}},
          kStyles);
 
+  EXPECT_EQ(Codes(R"({\stylesheet{\s1\u1046?;}{\s2\u1047?;}}\s1 a\par\s2 b)"),
+            "PARA_STYLE('?') 'a' RECORD_NEW PARA_STYLE('2 ?') 'b'");
   EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a)"),
             "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a'");
 

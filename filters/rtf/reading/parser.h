@@ -129,6 +129,7 @@ class Parser {
   std::set<std::string> unknownWords_;
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
+  std::set<std::pair<std::string, StyleKind>> styleNames_;
   CharacterState plainCharacters_;
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;

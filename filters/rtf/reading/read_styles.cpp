@@ -61,13 +61,12 @@ void Parser::TakeStyleWord(const Token& word, StyleEntry& entry) {
 }
 
 void Parser::Define(const StyleEntry& entry) {
-  const std::string name = ToName(entry.name.substr(0, entry.name.rfind(';')));
-  if (name.empty()) return;
-  const auto [place, isNew] = styles_.try_emplace(
-      {entry.number, entry.kind},
-      Style{name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())});
-  if (!isNew) return;
-  Style& style = place->second;
+  std::string name = ToName(entry.name.substr(0, entry.name.rfind(';')));
+  if (name.empty() || styles_.contains({entry.number, entry.kind})) return;
+  // Names may become the same when characters of a foreign script are replaced, or their end is cut.
+  if (!styleNames_.emplace(name, entry.kind).second) name = ToName(std::to_string(entry.number) + ' ' + name);
+  Style& style = styles_[{entry.number, entry.kind}];
+  style = {name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())};
   if (entry.kind == StyleKind::kParagraph) {
     if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
     if (options_.definesStyles) DefineParagraphStyle(entry, style);
