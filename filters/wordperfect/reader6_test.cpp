@@ -67,6 +67,7 @@ TEST_F(Reader6Test, Structures) {
   Expect({
       {"Stra e\x80\x01\x84" + B({0, 0xFF, 0xF0, 41, 1, 0xF0, 0x81}), R"('Stra\xDFe \xE5-\xE9' HARD_SPACE)"},
       {std::string(600, 'w'), "'" + std::string(600, 'w') + "'"},
+      {"o" + B({0xF0, 52, 4, 0xF0}) + "ce" + B({0xF0, 34, 6, 0xF0, 0xF0, 8, 3, 0xF0}), R"('office\xB7-')"},
       {"g\xCDh\xCFi\xBAj" + Group6(0xD0, 20) + "k" + Group6(0xD0, 1) + "l", "'g h ijk l'"},
       {"g\xC7h\xB4i\xB5j\xC8k\x87l",
        "'g' PAGE_BREAK RECORD_NEW 'h' PAGE_BREAK 'i' RECORD_NEW 'j' RECORD_NEW 'k' RECORD_NEW 'l'"},
@@ -152,6 +153,8 @@ TEST_F(Reader6Test, Tables) {
           R"(PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'g' END_PARA PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'h' )"
           R"(BEGIN_ROW BEGIN_CELL[^)]*\) CHARFORMAT\(\{\}\) 'i' END_TABLE 'j')"));
   EXPECT_THAT(Codes(Document6(table + "\xC0g" + column.substr(0, 6))), EndsWith("'g' END_TABLE => -903"));
+  EXPECT_THAT(Codes(Document6(table + "\xC0g" + Group6(0xD6, 2, "", {1}) + "h\xBDi", {Text6("foot")})),
+              EndsWith("'gh' END_TABLE FOOTER 'foot' END_FOOTER 'i'"));
 }
 
 TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {

@@ -97,10 +97,13 @@ Walker::Style Walker::WalkStyle(Stretch codes) {
   return style;
 }
 
-void Walker::SendOfPage(TFCODE begin, Stretch text, TFCODE end) {
-  if (story_.kind != Kind::kBody || out_.Send(begin) != 0) return;
-  WalkApart(NewStory(Kind::kHeader), text);
-  out_.Send(end);
+// No receiver takes one inside a table, where letterheads have theirs.
+void Walker::SendOfPage(const PageText& page) {
+  if (story_.kind != Kind::kBody || !out_.IsEnabled()) return;
+  if (story_.isInTable) return story_.afterTable.push_back(page);
+  if (out_.Send(page.begin) != 0) return;
+  WalkApart(NewStory(Kind::kHeader), page.text);
+  out_.Send(page.end);
 }
 
 void Walker::SendComment(Stretch text) {
@@ -167,10 +170,10 @@ bool Walker::Cover(Stretch bytes) {
   return !IsExhausted();
 }
 
-char Walker::Map(Character character) {
-  if (const char byte = MapExtended(character, version_)) return byte;
+std::string Walker::Map(Character character) {
+  if (std::string text = MapExtended(character, version_); !text.empty()) return text;
   replaced_ += out_.IsEnabled();
-  return '?';
+  return "?";
 }
 
 // ---- Formats
@@ -272,6 +275,7 @@ void Walker::EndTable() {
   story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
   ForgetParagraph();
   UpdateCharacters();
+  for (const PageText& page : std::exchange(story_.afterTable, {})) SendOfPage(page);
 }
 
 }  // namespace wp

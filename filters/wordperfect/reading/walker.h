@@ -8,6 +8,7 @@
 
 #include <concepts>
 #include <optional>
+#include <vector>
 
 #include "filters/wordperfect/reading/attributes.h"
 #include "filters/wordperfect/reading/pictures.h"
@@ -24,6 +25,12 @@ class Walker {
  protected:
   enum class Kind { kBody, kHeader, kNote, kBox, kStyle };
 
+  // A header or footer, between its codes.
+  struct PageText {
+    TFCODE begin;
+    Stretch text;
+    TFCODE end;
+  };
   // What holds in one text. The receiver gets `attributes` and `paragraph` with the formats after them laid
   // on top.
   struct Story {
@@ -34,6 +41,7 @@ class Walker {
     flt::CFltChar sentCharacters;
     flt::CFltPara sentParagraph;
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
+    std::vector<PageText> afterTable;
   };
   struct Style {
     flt::CFltChar characters;
@@ -57,8 +65,8 @@ class Walker {
   // The formats that these codes set. Nothing is sent.
   Style WalkStyle(Stretch codes);
   // These three do nothing when the receiver refuses.
-  void SendHeader(Stretch text) { SendOfPage(TF_HEADER, text, TF_END_HEADER); }
-  void SendFooter(Stretch text) { SendOfPage(TF_FOOTER, text, TF_END_FOOTER); }
+  void SendHeader(Stretch text) { SendOfPage({TF_HEADER, text, TF_END_HEADER}); }
+  void SendFooter(Stretch text) { SendOfPage({TF_FOOTER, text, TF_END_FOOTER}); }
   void SendComment(Stretch text);
   // The text that follows is the note's mark, up to `EndNoteMark`.
   void SendNote(Stretch text);
@@ -80,8 +88,8 @@ class Walker {
   // Counts work on so many bytes. False when the document has asked for too much, which ends the parse.
   bool Cover(Stretch bytes);
   void ReportProgress(size_t offset) { out_.Progress(static_cast<uint32_t>(offset / ProgressStep())); }
-  // "?" for what has no byte.
-  char Map(Character character);
+  // "?" for what has neither a byte nor a nearest form.
+  std::string Map(Character character);
 
   Attributes NewAttributes() const { return {version_, fontSize_}; }
   // What texts begin with, from now on.
@@ -116,7 +124,7 @@ class Walker {
   bool WalkCodes(Stretch text);
   Story NewStory(Kind kind) const;
   Story WalkApart(Story story, Stretch text);
-  void SendOfPage(TFCODE begin, Stretch text, TFCODE end);
+  void SendOfPage(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);
   flt::CFltChar Characters() const;

@@ -4,6 +4,8 @@
 #include <span>
 #include <string_view>
 
+#include "platform/code_page.h"
+
 namespace wp {
 namespace {
 
@@ -52,9 +54,6 @@ constexpr Likeness kMultinationalLikenesses[] = {
 constexpr Likeness kAccentLikenesses[] = {
     {0, 46}, {2, 176}, {4, 39}, {7, 95}, {15, 184}, {18, 39},
 };
-constexpr Likeness kBoxLikenesses[] = {
-    {8, 218}, {11, 172},
-};
 constexpr Likeness kTypographicLikenesses[] = {
     {27, 39}, {30, 34}, {45, 176}, {50, 150}, {57, 36}, {61, 163}, {77, 151},
 };
@@ -94,7 +93,6 @@ constexpr auto kBytes = [] {
   };
   add(kMultinational, kMultinationalLikenesses);
   add(kAccents, kAccentLikenesses);
-  add(kBoxes, kBoxLikenesses);
   add(kTypographic, kTypographicLikenesses);
   add(kIconic, kIconicLikenesses);
   add(kMathematical, kMathematicalLikenesses);
@@ -103,15 +101,56 @@ constexpr auto kBytes = [] {
   return bytes;
 }();
 
+// These have a nearest form, and stand in this order from a number of their set on.
+struct Symbols {
+  Set set;
+  uint8_t first;
+  std::u32string_view codes;
+};
+constexpr Symbols kSymbols[] = {
+    {kMultinational, 138, U"\u0132\u0133"},                                      // IJ
+    {kMultinational, 226, U"\u1EF2\u1EF3\u010E\u010F\u01A0\u01A1\u01AF\u01B0"},  // accented letters
+    {kMultinational, 234, U"\u0114\u0115\u012C\u012DI\u0131\u014E\u014F"},
+    {kBoxes, 8, U"\u2500\u2502\u250C\u2510\u2518\u2514\u251C\u252C\u2524\u2534\u253C"},
+    {kBoxes, 19, U"\u2550\u2551\u2554\u2557\u255D\u255A\u2560\u2566\u2563\u2569\u256C"},
+    {kTypographic, 1, U"\u25CB\u25A0"},
+    {kTypographic, 44, U"\u25CF\u25E6\u25A0\u25AA\u25A1\u25AB"},  // bullets
+    {kTypographic, 51, U"\uFB00\uFB03\uFB04\uFB01\uFB02"},        // ligatures
+    {kTypographic, 64, U"\u2153\u2154\u215B\u215C\u215D\u215E"},  // fractions
+    {kTypographic, 73, U"\u2105"},
+    {kTypographic, 76, U"\u2116"},
+    {kIconic, 51, U"\u2713\u2714\u2715\u2716\u2717\u2718"},  // ticks and crosses
+    {kIconic, 108, U"\u25CF"},
+    {kIconic, 110, U"\u25A0"},
+    {kMathematical, 2, U"\u2264\u2265"},
+    {kMathematical, 13, U"\u2248"},
+    {kMathematical, 21, U"\u2192\u2190\u2191\u2193\u2194"},  // arrows
+    {kMathematical, 34, U"\u2219"},
+    {kMathematical, 45, U"\u2032\u2033"},  // minutes and seconds
+    {kMathematical, 94, U"\u25A0"},
+    {kMathematical, 99, U"\u2260"},
+};
+
+std::string NearestForm(Character character) {
+  std::string text;
+  for (const auto& [set, first, codes] : kSymbols) {
+    const size_t index = size_t{character.number} - first;  // beyond all codes when it is below the first
+    if (set == character.set && index < codes.size()) platform::AppendNearest(codes[index], &text);
+  }
+  return text;
+}
+
 }  // namespace
 
-char MapExtended(Character character, Version version) {
+std::string MapExtended(Character character, Version version) {
   const auto [set, number] = character;
   if (version == Version::k6) {
-    if (set == kAccents) return 0;  // that number stands for another set there
-    if (set == kAscii && number > '~') return static_cast<char>(number);
+    if (set == kAccents) return {};  // that number stands for another set there
+    if (set == kAscii && number > '~') return {static_cast<char>(number)};
   }
-  return set < kSets ? static_cast<char>(kBytes[set][number]) : 0;
+  if (std::string nearest = set == kAscii ? "" : NearestForm(character); !nearest.empty()) return nearest;
+  const char byte = set < kSets ? static_cast<char>(kBytes[set][number]) : '\0';
+  return byte ? std::string(1, byte) : std::string();
 }
 
 Character ToCharacter(uint8_t byte) {

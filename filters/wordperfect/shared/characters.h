@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace wp {
 
@@ -13,8 +14,9 @@ enum class Version { k5, k6 };
 
 constexpr uint8_t kHardSpace = 0xA0, kSoftHyphen = 0xAD;
 
-// The byte, or the base letter of one that Windows-1252 lacks; 0 when there is neither.
-char MapExtended(Character character, Version version);
+// The byte, or the nearest form of what Windows-1252 lacks, which may be several; empty when there is
+// neither.
+std::string MapExtended(Character character, Version version);
 // Of a byte from 128 on.
 Character ToCharacter(uint8_t byte);
 

@@ -54,7 +54,7 @@ void Document::NormalStyle(uint16_t number) {
   // The styles of WordPerfect itself have a number in place of a name.
   const auto first = static_cast<int8_t>(head.U8(28));
   const bool isBuiltIn =
-      first < '0' && !(head.U8(29) != 0 && MapExtended({head.U8(29), head.U8(28)}, Version::k6));
+      first < '0' && (head.U8(29) == 0 || MapExtended({head.U8(29), head.U8(28)}, Version::k6).empty());
   const std::string name = isBuiltIn ? "WPStyle " + std::to_string(first + 128)
                                      : ConvertWPWordToChar(head.From(28), kLongestStyleName);
 
