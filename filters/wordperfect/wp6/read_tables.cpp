@@ -10,12 +10,15 @@ constexpr uint32_t kInnerBorders = TAVTABLE_ROWBORDER | TAVTABLE_COLUMNBORDER;
 constexpr uint32_t kCellBorders =
     TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER;
 
+constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
+
 enum CellRecord : uint8_t {
   kRowRecord = 0x80,
   kFormulaRecord = 0x81,
   kAttributesRecord = 0x84,
   kFillRecord = 0x86,
   kLineColorRecord = 0x87,
+  kMissingLinesRecord = 0x8B,
 };
 
 // 0 for a record that is not known.
@@ -53,7 +56,9 @@ void Document::ParseTableDefinition(const Group& group) {
   packet(4, kFillStylePacket);
   tagTAVBORDER outer = border ? PlainLineOf(*border) : tagTAVBORDER{};
   tagTAVBORDER inner = line ? ProcessBorderLineStyle(*line, ColorOf::kFirstLine) : outer;
-  if (!border) outer = inner;
+  if (line && !border) outer = inner;
+  // WordPerfect names neither where it draws its usual line around each cell.
+  if (!line && !border && group.PacketCount() > 0) inner = kUsualLine;
   outer.color = inner.color = group.data.Color(4);
   table.mask = kOuterBorders | kInnerBorders;
   table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = outer;
@@ -131,6 +136,13 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
         for (tagTAVBORDER* side :
              {&format.leftBorder, &format.topBorder, &format.rightBorder, &format.bottomBorder})
           side->color = record.Color(1);
+        break;
+      case kMissingLinesRecord: {
+        tagTAVBORDER* const sides[] = {&format.leftBorder, &format.rightBorder, &format.topBorder,
+                                       &format.bottomBorder};
+        for (size_t bit = 0; bit < std::size(sides); ++bit)
+          if (record.U8(1) >> bit & 1) *sides[bit] = {};
+      }
     }
   }
 }
