@@ -108,6 +108,7 @@ class Monkey : public ViewTest {
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
     if (isFree && Below(4) == 0) return Idle();
+    if (!QApplication::focusWindow()) Front()->activateWindow();  // as a desktop does when a window goes
     const size_t kind = Below(10);
     if (kind < 3 && isFree) return RunCommand();
     if (kind < 6) return UseMouse();
