@@ -37,6 +37,22 @@ void Chp::Take(const Chp& source, uint32_t bits) {
   if (bits & kScript) iss = source.iss;
 }
 
+bool ApplyPlainModifier(std::span<const CharacterModifier> modifiers, uint16_t code, std::string_view operand,
+                        Chp* chp) {
+  const auto modifier = std::ranges::find(modifiers, code, &CharacterModifier::code);
+  if (modifier == modifiers.end()) return false;
+  chp->Set(modifier->bit, modifier->member, platform::Cursor(operand).U8() & modifier->bits);
+  return true;
+}
+
+bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, std::string_view operand,
+                        Chp::Run* run) {
+  const auto modifier = std::ranges::find(modifiers, code, &RunModifier::code);
+  if (modifier == modifiers.end()) return false;
+  run->*modifier->flag = platform::Cursor(operand).U8() & 1;
+  return true;
+}
+
 void Pap::SetBorder(uint32_t side, const Border& border) {
   borders[side] = border;
   mask |= 1 << side;

@@ -82,6 +82,24 @@ struct Chp {
   Run run;
 };
 
+// A modifier whose operand, a byte, has a member's value in `bits`.
+struct CharacterModifier {
+  uint16_t code;
+  Chp::Bit bit;
+  uint8_t Chp::*member;
+  uint8_t bits;
+};
+// One whose operand, a byte, says whether a run has a flag.
+struct RunModifier {
+  uint16_t code;
+  bool Chp::Run::*flag;
+};
+// False when the code is none of them.
+bool ApplyPlainModifier(std::span<const CharacterModifier> modifiers, uint16_t code, std::string_view operand,
+                        Chp* chp);
+bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, std::string_view operand,
+                        Chp::Run* run);
+
 struct Tab {
   int16_t position = 0;
   uint8_t descriptor = 0;  // the kind in bits 0 to 2, the leader in 3 to 5

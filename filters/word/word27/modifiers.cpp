@@ -119,24 +119,15 @@ Border ConvertBrc10(uint16_t word) {
   return MakeBorder(old.space << 11 | old.hasShadow << 5 | (width ? kSingle | width : 0));
 }
 
-bool ModifyRun(uint8_t code, Cursor in, Chp::Run* run) {
+bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
   constexpr uint16_t kMacintosh = 256;
+  constexpr RunModifier kPlain[] = {{sprmCFStrikeRM, &Chp::Run::isDeleted},
+                                    {sprmCFRMark, &Chp::Run::isInserted},
+                                    {sprmCFData, &Chp::Run::isFieldData},
+                                    {sprmCFSpec, &Chp::Run::isSpecial},
+                                    {sprmCFOle2, &Chp::Run::isObject}};
+  Cursor in(operand);
   switch (code) {
-    case sprmCFStrikeRM:
-      run->isDeleted = in.U8() & 1;
-      break;
-    case sprmCFRMark:
-      run->isInserted = in.U8() & 1;
-      break;
-    case sprmCFData:
-      run->isFieldData = in.U8() & 1;
-      break;
-    case sprmCFSpec:
-      run->isSpecial = in.U8() & 1;
-      break;
-    case sprmCFOle2:
-      run->isObject = in.U8() & 1;
-      break;
     case sprmCPicLocation:
       run->isSpecial = true;
       if (const uint32_t location = in.U32()) run->location = location;
@@ -150,7 +141,7 @@ bool ModifyRun(uint8_t code, Cursor in, Chp::Run* run) {
       run->isMacintosh = in.U8() && in.U16() == kMacintosh;
       break;
     default:
-      return false;
+      return ApplyPlainModifier(kPlain, code, operand, run);
   }
   return true;
 }
@@ -240,6 +231,9 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
   // Small capitals have no format.
   constexpr std::optional<Chp::Bit> kToggles[] = {Chp::kBold,   Chp::kItalic, Chp::kStrike, Chp::kOutline,
                                                   Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
+  constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 7},
+                                          {sprmCIco, Chp::kColor, &Chp::ico, 31},
+                                          {sprmCIss, Chp::kScript, &Chp::iss, 7}};
   Cursor in(operand);
   switch (code) {
     case sprmCIstd:
@@ -254,20 +248,11 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
     case sprmCFtc:
       chp->Set(Chp::kFont, &Chp::ftc, in.U16());
       break;
-    case sprmCKul:
-      chp->Set(Chp::kUnderline, &Chp::kul, in.U8() & 7);
-      break;
-    case sprmCIco:
-      chp->Set(Chp::kColor, &Chp::ico, in.U8() & 31);
-      break;
     case sprmCHps:
       chp->Set(Chp::kSize, &Chp::hps, isWord2_ ? in.U8() : in.U16());
       break;
     case sprmCHpsPos:
       chp->Set(Chp::kPosition, &Chp::hpsPos, isWord2_ ? static_cast<int8_t>(in.U8()) : in.I16());
-      break;
-    case sprmCIss:
-      chp->Set(Chp::kScript, &Chp::iss, in.U8() & 7);
       break;
     case sprmCHpsInc1:
       chp->Grow(in.I16());
@@ -276,7 +261,7 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
       chp->GrowByPercent(in.U16());
       break;
     default:
-      return ModifyRun(code, in, &chp->run);
+      return ApplyPlainModifier(kPlain, code, operand, chp) || ModifyRun(code, operand, &chp->run);
   }
   return true;
 }

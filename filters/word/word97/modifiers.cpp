@@ -151,24 +151,15 @@ Border ConvertBrc10(uint16_t word) {
   return MakeBorder(8 * old.first, old.second ? kDouble : kSingle, 0, old.space, old.hasShadow);
 }
 
-bool ModifyRun(uint16_t code, Cursor in, Chp::Run* run) {
+bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
   constexpr uint16_t kMacintosh = 256;
+  constexpr RunModifier kPlain[] = {{sprmCFRMarkDel, &Chp::Run::isDeleted},
+                                    {sprmCFRMark, &Chp::Run::isInserted},
+                                    {sprmCFData, &Chp::Run::isFieldData},
+                                    {sprmCFSpec, &Chp::Run::isSpecial},
+                                    {sprmCFOle2, &Chp::Run::isObject}};
+  Cursor in(operand);
   switch (code) {
-    case sprmCFRMarkDel:
-      run->isDeleted = in.U8() & 1;
-      break;
-    case sprmCFRMark:
-      run->isInserted = in.U8() & 1;
-      break;
-    case sprmCFData:
-      run->isFieldData = in.U8() & 1;
-      break;
-    case sprmCFSpec:
-      run->isSpecial = in.U8() & 1;
-      break;
-    case sprmCFOle2:
-      run->isObject = in.U8() & 1;
-      break;
     case sprmCPicLocation:
       run->isSpecial = true;
       [[fallthrough]];
@@ -184,7 +175,7 @@ bool ModifyRun(uint16_t code, Cursor in, Chp::Run* run) {
       run->isMacintosh = in.U8() & 1 && in.U16() == kMacintosh;
       break;
     default:
-      return false;
+      return ApplyPlainModifier(kPlain, code, operand, run);
   }
   return true;
 }
@@ -231,6 +222,10 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
       {sprmCFBold, Chp::kBold},       {sprmCFItalic, Chp::kItalic}, {sprmCFStrike, Chp::kStrike},
       {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow}, {sprmCFCaps, Chp::kCaps},
       {sprmCFVanish, Chp::kHidden}};
+  constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 15},
+                                          {sprmCIco, Chp::kColor, &Chp::ico, 31},
+                                          {sprmCIss, Chp::kScript, &Chp::iss, 7},
+                                          {sprmCHighlight, Chp::kHighlight, &Chp::icoHighlight, 31}};
   constexpr uint8_t kSamePosition = 0x80;
   Cursor in(operand);
   switch (code) {
@@ -239,18 +234,6 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
       break;
     case sprmCFDStrike:
       chp->Switch(Chp::kDoubleStrike, in.U8() & 1);
-      break;
-    case sprmCKul:
-      chp->Set(Chp::kUnderline, &Chp::kul, in.U8() & 15);
-      break;
-    case sprmCIco:
-      chp->Set(Chp::kColor, &Chp::ico, in.U8() & 31);
-      break;
-    case sprmCIss:
-      chp->Set(Chp::kScript, &Chp::iss, in.U8() & 7);
-      break;
-    case sprmCHighlight:
-      chp->Set(Chp::kHighlight, &Chp::icoHighlight, in.U8() & 31);
       break;
     case sprmCHps:
     case sprmCHpsNew50:
@@ -278,7 +261,8 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
       break;
     default: {
       const auto* toggle = std::ranges::find(kToggles, code, &std::pair<Code, Chp::Bit>::first);
-      if (toggle == std::end(kToggles)) return ModifyRun(code, in, &chp->run);
+      if (toggle == std::end(kToggles))
+        return ApplyPlainModifier(kPlain, code, operand, chp) || ModifyRun(code, operand, &chp->run);
       chp->Toggle(toggle->second, in.U8());
     }
   }
