@@ -153,10 +153,8 @@ TEST_F(Reader6Test, Tables) {
           R"(PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'g' END_PARA PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'h' )"
           R"(BEGIN_ROW BEGIN_CELL[^)]*\) CHARFORMAT\(\{\}\) 'i' END_TABLE 'j')"));
   const std::string usual = Group6(0xD4, 42, B({0, 0, 0, 0, 0, 0, 0, 100}), {0, 0, 0, 0}) + Group6(0xD4, 43);
-  EXPECT_THAT(
-      Codes(Document6(usual + Group6(0xD0, 11, Z(2) + B({0x8B, 0x05, 0x8B})))),
-      HasSubstr(
-          "{leftBorder={} topBorder={} rightBorder={space=2 width=20} bottomBorder={space=2 width=20}}"));
+  EXPECT_THAT(Codes(Document6(usual + Group6(0xD0, 11, Z(2) + B({0x8B, 0x05, 0x8B})))),
+              HasSubstr("{leftBorder={} topBorder={} rightBorder={space=2 width=20} bottomBorder={}}"));
   EXPECT_THAT(Codes(Document6(table + "\xC0g" + column.substr(0, 6))), EndsWith("'g' END_TABLE => -903"));
   EXPECT_THAT(Codes(Document6(table + "\xC0g" + Group6(0xD6, 2, "", {1}) + "h\xBDi", {Text6("foot")})),
               EndsWith("'gh' END_TABLE FOOTER 'foot' END_FOOTER 'i'"));

@@ -11,6 +11,7 @@ constexpr uint32_t kCellBorders =
     TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER;
 
 constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
+constexpr uint8_t kNoTopLine = 0x04;
 
 enum CellRecord : uint8_t {
   kRowRecord = 0x80,
@@ -142,6 +143,9 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
                                        &format.bottomBorder};
         for (size_t bit = 0; bit < std::size(sides); ++bit)
           if (record.U8(1) >> bit & 1) *sides[bit] = {};
+        // The line between two rows is the upper side of the lower one. Rows without lines leave out only
+        // that.
+        if (record.U8(1) & kNoTopLine) format.bottomBorder = {};
       }
     }
   }
