@@ -78,8 +78,7 @@ TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
   EXPECT_EQ(Caret(), "0:0");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
               ElementsAre(testing::StartsWith("1:"), testing::StartsWith("2:")));
-  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit),
-              ElementsAre(testing::StartsWith("1:"), "0:4"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre(testing::StartsWith("1:"), "0:4"));
 }
 
 TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {

@@ -14,8 +14,8 @@ namespace storage {
 
 // Once it needs the lock file, it keeps all other users waiting there as long as it lives: make it for one
 // operation. Locks that are not committed go with it; the others go when the transaction's level ends, or are
-// released by others when their holder dies. When the file has one writer only, every lock is granted and none
-// is stored.
+// released by others when their holder dies. When the file has one writer only, every lock is granted and
+// none is stored.
 class CALockFileScope {
  public:
   explicit CALockFileScope(CPageFileTransaction& transaction);
