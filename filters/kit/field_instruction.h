@@ -3,12 +3,16 @@
 //   HYPERLINK "C:\\Garden\\roses.doc" \l Pruning \o "A tip"
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace flt {
+
+// What TF_GENERATE names for a PAGE field.
+constexpr uint32_t kGeneratedPageNumber = 1;
 
 struct FieldInstruction {
   struct Switch {

@@ -91,8 +91,12 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
   }
   void WriteDisk(const DiskFiles& files) const {
     for (auto& [path, bytes] : ReadDisk()) std::filesystem::remove(path);
-    for (auto& [path, bytes] : files)
-      std::ofstream(path, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    for (auto& [path, bytes] : files) {
+      std::ofstream out(path, std::ios::binary);
+      out.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+      out.close();
+      if (!out) ADD_FAILURE() << "The disk of the test itself does not take " << path;
+    }
   }
 
   ViewOptions GetOptions() const {

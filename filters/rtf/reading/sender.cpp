@@ -1,12 +1,12 @@
 #include "filters/rtf/reading/sender.h"
 
+#include "filters/kit/field_instruction.h"
 #include "filters/rtf/reading/grid.h"
 
 namespace rtf::reading {
 namespace {
 
 constexpr char kFragmentFormat[] = "Brixa::UnhandledRTFCode";
-constexpr uint32_t kGeneratedPageNumber = 1;
 
 int32_t SendLink(const flt::CFromFilter& out, const Link& link, const char* style) {
   if (link.code == TF_WWW_URL_LINK) return out.Send(link.code, link.target.c_str(), style);
@@ -108,7 +108,7 @@ void Sender::SendItem(const Item& item) {
     SetLink(item.look.link);
     SetCharacters(item.look);
     if (item.code == TF_TEXT) return receiver_.SendText(item.text);
-    if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, kGeneratedPageNumber), void();
+    if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, flt::kGeneratedPageNumber), void();
     item.placement ? out_.Send(item.code, item.text.c_str(), &item.placement->frame) : out_.Send(item.code);
   }
 }

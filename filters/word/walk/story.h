@@ -41,8 +41,6 @@ struct Place {
   std::string noteMark;
 };
 
-constexpr uint32_t kGeneratedPageNumber = 1;
-
 enum class FieldAction {
   kShowResult,
   kDrop,

@@ -59,7 +59,7 @@ void Story::WriteField(FieldAction action, const Field& field) {
       return;
     case kPage:
       if (!place_.isInHeader) return;  // there it is the number that the page had
-      out_.Send(TF_GENERATE, nullptr, kGeneratedPageNumber);
+      out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
       break;
     case kReference:

@@ -62,7 +62,7 @@ void Story::TakeCommonMark(char16_t mark) {
       return BeginField();
     case kPageNumber:
       if (place_.isInHeader) {
-        out_.Send(TF_GENERATE, nullptr, kGeneratedPageNumber);
+        out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       } else {
         out_.Write('1');
       }
