@@ -96,6 +96,11 @@ struct CFltPara : tagTAVPARA {
     mask &= ~(TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER);
   }
   void setShading(const tagTAVSHADE& shading) { Set(TAVPARA_SHADE, shade, shading); }
+  // For one that keeps no space to its like: on which sides that stands.
+  void dropSpace(bool above, bool below) {
+    if (above) setSpaceBefore(0);
+    if (below) setSpaceAfter(0);
+  }
   void setKeepTogether(uint8_t on) { Set(TAVPARA_FLAG1, flag1, on); }
   void setKeepWithNext(uint8_t on) { Set(TAVPARA_FLAG2, flag2, on); }
   void Merge(const tagTAVPARA& other) { FltMergeParaAttr(this, &other); }

@@ -130,6 +130,21 @@ TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
          kTables);
 }
 
+TEST_F(ReaderTest, ParagraphsOfOneStyleMayStandTogether) {
+  HideDefinitions();
+  const std::string text = R"(\s1\sb40\sa50 a\par\contextualspace b\par c\par\s0 d)";
+  const std::string styles = R"({\stylesheet{Normal;}{\s1 List;}})", list = "PARA_STYLE('List') PARAFORMAT(";
+  Expect({{text, list + "{spaceBefore=40 spaceAfter=50}) 'a' RECORD_NEW " + list +
+                     "{spaceBefore=0 spaceAfter=0}) 'b' RECORD_NEW " + list +
+                     "{spaceBefore=0 spaceAfter=50}) 'c' RECORD_NEW PARA_STYLE('Normal') "
+                     "PARAFORMAT({spaceBefore=40 spaceAfter=50}) 'd'"},
+          {R"(\trowd\cellx9\intbl\contextualspace\sa50 a\par b\cell\row)",
+           "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) PARA_STYLE('Normal') PARAFORMAT({spaceAfter=0}) "
+           "'a' END_PARA PARA_STYLE('Normal') PARAFORMAT({spaceBefore=0 "
+           "spaceAfter=50}) 'b' END_TABLE({columns=[9]})"}},
+         styles);
+}
+
 TEST_F(ReaderTest, StylesAndLevels) {
   EXPECT_EQ(Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
             "DEFINE_LEVEL_STYLE('LSNAWP0', {char={} para={}}) DEFINE_LEVEL_STYLE('LSNAWP3', {char={} "
@@ -243,7 +258,7 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "CHARFORMAT({bold=1}) '1' END_LINK "
            "CHARFORMAT({}) 'd' POPUP_LINK({}) 'e' START_LINK_TEXT 'JS1' END_LINK"},
           {R"({\headerl a}{\headerr b}{\footerl\par}{\footerf c}d\sect{\headerf e}f)",
-           "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER 'd' HEADER 'e' END_HEADER RECORD_NEW 'f'"},
+           "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER HEADER 'e' END_HEADER 'd' RECORD_NEW 'f'"},
           {R"({\header\chpgn-{\field{\*\fldinst PAGE}{\fldrslt 3}}}{\field{\*\fldinst PAGE}{\fldrslt 3}})",
            "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
           {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",

@@ -49,7 +49,8 @@ struct ParagraphState {
   const tagTAVPARA* normal = nullptr;  // of the normal style, under `format` until another style is chosen
   flt::CFltPara format;
   Shading shading;
-  bool isBoxed = false;  // the top border goes all round
+  bool isBoxed = false;        // the top border goes all round
+  bool joinsItsStyle = false;  // without space between paragraphs of one style
   bool isInTable = false, isInNestedTable = false;
   int32_t outlineNumber = -1;  // negative: the style's
   Style* style = nullptr;

@@ -132,6 +132,9 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kKeepWithNext:
       paragraph.format.setKeepWithNext(word.IsOn());
       return true;
+    case kJoinsItsStyle:
+      paragraph.joinsItsStyle = word.IsOn();
+      return true;
     case kOutlineLevel:
       paragraph.outlineNumber = word.number;
       return true;

@@ -3,6 +3,20 @@
 #include <algorithm>
 
 namespace rtf::reading {
+namespace {
+
+void Meet(Paragraph& above, Paragraph& below) {
+  if (above.state.style != below.state.style) return;
+  if (above.state.joinsItsStyle) above.state.format.dropSpace(false, true);
+  if (below.state.joinsItsStyle) below.state.format.dropSpace(true, false);
+}
+
+void Append(Paragraph&& paragraph, std::vector<Paragraph>& cell) {
+  if (!cell.empty()) Meet(cell.back(), paragraph);
+  cell.push_back(std::move(paragraph));
+}
+
+}  // namespace
 
 void Story::Add(Item item, const ParagraphState& state) {
   std::vector<Item>& items = paragraph_.items;
@@ -36,7 +50,7 @@ void Story::EndParagraph(const ParagraphState& state) {
 void Story::EndCell(const ParagraphState& state) {
   paragraph_.state = state;
   paragraph_.hasMark = true;
-  cell_.push_back(std::exchange(paragraph_, {}));
+  Append(std::exchange(paragraph_, {}), cell_);
   row_.push_back(std::exchange(cell_, {}));
 }
 
@@ -45,7 +59,7 @@ void Story::BreakOff() {
 }
 
 void Story::EndRow() {
-  if (paragraph_.hasContent) cell_.push_back(std::exchange(paragraph_, {}));
+  if (paragraph_.hasContent) Append(std::exchange(paragraph_, {}), cell_);
   if (!cell_.empty()) row_.push_back(std::exchange(cell_, {}));
   if (row_.empty()) return;
   if (definition_.cells.empty() && !table_.rows.empty()) definition_ = table_.rows.back().definition;
@@ -54,25 +68,39 @@ void Story::EndRow() {
     return;
   }
   for (std::vector<Paragraph>& cell : std::exchange(row_, {}))
-    for (Paragraph& paragraph : cell) take_(std::move(paragraph));
+    for (Paragraph& paragraph : cell) Give(std::move(paragraph));
 }
 
 void Story::End() {
   BreakOff();
   EndTable();
+  GiveLast();
   if (!paragraph_.items.empty()) take_(std::exchange(paragraph_, {}));
 }
 
 void Story::Place() {
   Paragraph paragraph = std::exchange(paragraph_, {});
-  if (paragraph.state.isInTable) return cell_.push_back(std::move(paragraph));
+  if (paragraph.state.isInTable) return Append(std::move(paragraph), cell_);
   EndTable();
-  take_(std::move(paragraph));
+  Give(std::move(paragraph));
+}
+
+void Story::Give(Paragraph&& paragraph) {
+  if (last_) Meet(*last_, paragraph);
+  GiveLast();
+  last_ = std::move(paragraph);
+}
+
+void Story::GiveLast() {
+  if (last_) take_(std::move(*last_));
+  last_.reset();
 }
 
 void Story::EndTable() {
   EndRow();
-  if (!table_.rows.empty()) take_(std::exchange(table_, {}));
+  if (table_.rows.empty()) return;
+  GiveLast();
+  take_(std::exchange(table_, {}));
 }
 
 }  // namespace rtf::reading

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "filters/rtf/reading/content.h"
 
@@ -32,9 +33,12 @@ class Story {
 
  private:
   void Place();
+  void Give(Paragraph&& paragraph);
+  void GiveLast();
   void EndTable();
 
   std::function<void(Block&&)> take_;
+  std::optional<Paragraph> last_;  // until it is known what follows
   Paragraph paragraph_;
   std::vector<Paragraph> cell_;
   std::vector<std::vector<Paragraph>> row_;

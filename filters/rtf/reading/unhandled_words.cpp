@@ -26,7 +26,7 @@ constexpr std::string_view kUnhandledWords =
     "clpadl clpadr clpadt clshdngraw clshdrawnil cltxbtlr cltxlrtb cltxlrtbv cltxtbrl cltxtbrlv clvmgf "
     "clwwidth clwwidthb cmaindarkone cmaindarktwo cmainlightone cmainlighttwo cocoaplatform cocoartf "
     "cocoascreenfonts cocoasubrtf cocoatextscaling collapsed colno colorschememapping cols colsr colsx "
-    "column colw contextualspace crauth crdate cshade ctextone ctexttwo ctint ctrl cts cufi culi curi cvmme "
+    "column colw crauth crdate cshade ctextone ctexttwo ctint ctrl cts cufi culi curi cvmme "
     "datastore date dbch defchp defformat deflang deflangfe defpap defshp delrsid dfrauth dfrdate dfrmtxtx "
     "dfrmtxty dfrstart dfrstop dfrxst dghorigin dghshow dghspace dgmargin dgsnap dgvorigin dgvshow dgvspace "
     "dntblnsbdb do dobxcolumn dobxmargin dobxpage dobymargin dobypage dobypara doctemp doctype docvar "

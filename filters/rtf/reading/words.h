@@ -52,6 +52,7 @@ enum class Word : uint8_t {
   kLineSpacing,
   kKeep,
   kKeepWithNext,
+  kJoinsItsStyle,
   kInTable,
   kTableDepth,
   kFromTableStyle,
