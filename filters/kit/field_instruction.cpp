@@ -79,4 +79,13 @@ FieldInstruction SplitFieldInstruction(std::string_view text) {
   return field;
 }
 
+std::string QuoteFieldArgument(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char character : text) {
+    if (character == '\\' || character == '"') quoted += '\\';
+    quoted += character;
+  }
+  return quoted + '"';
+}
+
 }  // namespace flt

@@ -36,4 +36,7 @@ struct FieldInstruction {
 // an argument, and that "\*", "\#" and "\@" always do.
 FieldInstruction SplitFieldInstruction(std::string_view text);
 
+// As one argument, in quotation marks.
+std::string QuoteFieldArgument(std::string_view text);
+
 }  // namespace flt

@@ -25,6 +25,8 @@ TEST(FieldInstructionTest, SplitsIntoArgumentsAndSwitches) {
       {R"(PAGEREF _Toc1)", "PAGEREF <_Toc1>"},
   };
   for (const auto& [text, expected] : kCases) EXPECT_EQ(Print(SplitFieldInstruction(text)), expected) << text;
+  const std::string awkward = R"(\\a "b" \c\)";
+  EXPECT_EQ(SplitFieldInstruction("REF " + QuoteFieldArgument(awkward)).Argument(), awkward);
 }
 
 TEST(FieldInstructionTest, KeepsTheTextOfAButton) {

@@ -41,7 +41,7 @@ std::string BodyOf(const std::string& document) {
 class WriterTest : public flt::Bench {
  protected:
   struct Case {
-    const char *codes, *body;
+    std::string codes, body;
   };
   void Expect(std::initializer_list<Case> cases, const std::string& before = "", const char* options = "") {
     for (const auto& [codes, body] : cases)
@@ -102,11 +102,27 @@ TEST_F(WriterTest, TextAndFormats) {
       {"'a' PARAFORMAT({alignment=2 shade={pattern=2}})", R"(P\qr a)"},
       {"GENERATE(-, 1) '1' GENERATE(-, 9) GENERATE(-, 5)",
        R"(P\chpgn 1{\field\fldedit{\fldinst FILENAME \\p}{\fldrslt}})"},
-      {"JUMPDEST('}x') JUMP_LINK({destination='x'}) 'a' END_LINK", R"(P{\*\bkmkstart\}x}{\*\bkmkend\}x}a)"},
+      {"JUMPDEST('}x') 'a'", R"(P{\*\bkmkstart\}x}{\*\bkmkend\}x}a)"},
       {R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\x5C*\x5Cx}') UNHANDLED_DATA('Other', 'y'))",
        R"(P a{\*\x})"},
   });
-  EXPECT_EQ(passed_.Take(), "JUMP_LINK({destination='x'}) UNHANDLED_DATA('Other', 'y')");
+  EXPECT_EQ(passed_.Take(), "UNHANDLED_DATA('Other', 'y')");
+}
+
+TEST_F(WriterTest, Links) {
+  const auto field = [](const std::string& instruction, const std::string& result) {
+    return R"({\field{\*\fldinst{)" + instruction + R"(}}{\fldrslt)" + result + "}}";
+  };
+  const std::string jump = R"(HYPERLINK \\l "x y")", web = R"(HYPERLINK "http://a\\\\\\"")";
+  Expect({{"JUMP_LINK({destination='x y'}) 'a' END_LINK 'b'", "P" + field(jump, " a") + "b"},
+          {R"(WWW_URL_LINK('http://a\x5C"', 'L') 'a' CHARFORMAT({bold=1}) 'b')",
+           "P" + field(R"(\cs1 )" + web, R"({\cs1\ul a}{\cs1\b\ul b})")},
+          {"JUMP_LINK({destination='x y'}) 'a' END_PARA BEGIN_TABLE 'b' END_TABLE END_LINK 'c'",
+           "P" + field(jump, " a") + R"(\par \trowd\cellx8640 C)" + field(jump, " b") + R"(\cell \row P c)"},
+          {"WWW_URL_LINK('b') NOTE JUMP_LINK({destination='x y'}) 'a' END_NOTE 'c' END_LINK END_LINK",
+           "P" + field(R"(HYPERLINK "b")", R"(N{\*\footnote\ftnaltPN)" + field(jump, " a") + "}c")},
+          {"JUMP_LINK({destination='x' locator='other'}) 'a' QUERY_LINK({query='x'}) 'b' END_LINK", "P ab"}},
+         "DEFINE_LINK_STYLE('L', {char={underline=1}}) ");
 }
 
 TEST_F(WriterTest, Styles) {
@@ -228,6 +244,8 @@ TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
                                     "END_NOTE",
                                     "POPUP_LINK",
                                     "START_LINK_TEXT",
+                                    "WWW_URL_LINK('{')",
+                                    "END_LINK",
                                     "HEADER",
                                     "END_HEADER",
                                     "AUTHOR",

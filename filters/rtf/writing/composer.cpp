@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "filters/kit/field_instruction.h"
+
 namespace rtf {
 namespace {
 
@@ -18,6 +20,7 @@ constexpr StyleCodes kStyleCodes[] = {
     {StyleKind::kCharacter, TF_DEFINE_CHAR_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE},
     {StyleKind::kField, TF_DEFINE_FIELD, TF_FIELD, TF_END_FIELD},
     {StyleKind::kPen, TF_DEFINE_PEN, TF_PEN, TF_END_PEN},
+    {StyleKind::kLink, TF_DEFINE_LINK_STYLE, TF_NONE, TF_NONE},
 };
 
 Section& NoteMark(Section& out) {
@@ -41,8 +44,8 @@ Composer::Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spe
 
 int32_t Composer::Write(const flt::Code& code) {
   if (isInInformation_) return WriteInformation(code);
-  for (const auto write :
-       {&Composer::WriteContent, &Composer::WriteFormat, &Composer::WriteNested, &Composer::WriteObject})
+  for (const auto write : {&Composer::WriteContent, &Composer::WriteFormat, &Composer::WriteLink,
+                           &Composer::WriteNested, &Composer::WriteObject})
     if (const int32_t answer = (this->*write)(code); answer != TFERR_NOT_HANDLED) return answer;
   return filter_.TavFltWriteCode(code);
 }
@@ -97,8 +100,6 @@ int32_t Composer::WriteContent(const flt::Code& code) {
       for (const char* word : {"bkmkstart", "bkmkend"})
         Current().Here().OpenOptional(word).Name(code.Name()).Close();
       return 0;
-    case TF_END_LINK:
-      return 0;
     case TFX_UNHANDLED_DATA:
       if (code.Name() != kFragmentFormat) return TFERR_NOT_HANDLED;
       Current().Here().Raw(code.SecondName());
@@ -138,6 +139,25 @@ int32_t Composer::WriteFormat(const flt::Code& code) {
     return 0;
   }
   return TFERR_NOT_HANDLED;
+}
+
+int32_t Composer::WriteLink(const flt::Code& code) {
+  if (code.code == TF_JUMP_LINK) {
+    const FLTJUMPLINK& link = *code.Data<FLTJUMPLINK>();
+    if (!flt::TextOf(link.locator).empty()) return TFERR_NOT_HANDLED;  // into another infobase
+    BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::TextOf(link.destination)), link.style);
+  } else if (code.code == TF_WWW_URL_LINK) {
+    BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.Block<const char>());
+  } else if (code.code == TF_END_LINK) {
+    Current().SetLink({}, nullptr);
+  } else {
+    return TFERR_NOT_HANDLED;
+  }
+  return 0;
+}
+
+void Composer::BeginLink(std::string instruction, const char* style) {
+  Current().SetLink(std::move(instruction), document_.styles.Find(StyleKind::kLink, flt::TextOf(style)));
 }
 
 int32_t Composer::WriteObject(const flt::Code& code) {

@@ -30,12 +30,14 @@ class Composer {
   // Each answers TFERR_NOT_HANDLED to a code that is not of its kind.
   int32_t WriteContent(const flt::Code& code);
   int32_t WriteFormat(const flt::Code& code);
+  int32_t WriteLink(const flt::Code& code);
   int32_t WriteObject(const flt::Code& code);
   int32_t WriteNested(const flt::Code& code);
   int32_t WriteInformation(const flt::Code& code);
 
   Story& Current() { return stories_.back().story; }
   Section& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
+  void BeginLink(std::string instruction, const char* style);
   int32_t BeginInformation(std::string_view word);
   int32_t EndInformation();
   int32_t BeginHeader(std::string_view word);

@@ -43,16 +43,22 @@ void Story::SetCharacters(const tagTAVCHARA& format) {
   state_.characters = format;
 }
 
+void Story::SetLink(std::string instruction, const Style* style) {
+  CloseLink();
+  state_.link = std::move(instruction);
+  Current(StyleKind::kLink) = style;
+}
+
 void Story::BeginInnerNote() {
   Run().Text(" ");
-  CloseGroup();
+  CloseLink();
   outerStates_.push_back(std::exchange(state_, {}));
 }
 
 bool Story::EndInnerNote() {
   if (outerStates_.empty()) return false;
   Run().Text(" ");
-  CloseGroup();
+  CloseLink();
   state_ = outerStates_.back();
   outerStates_.pop_back();
   return true;
@@ -72,7 +78,9 @@ const Style& Story::Level() {
 const Style* Story::CharacterStyle() {
   if (SpellsOutStyles()) return nullptr;
   if (const Style* field = Current(StyleKind::kField); field && field->characters.mask) return field;
-  return Current(StyleKind::kPen) ? Current(StyleKind::kPen) : Current(StyleKind::kCharacter);
+  for (const StyleKind kind : {StyleKind::kPen, StyleKind::kCharacter})
+    if (Current(kind)) return Current(kind);
+  return Current(StyleKind::kLink);
 }
 
 flt::CFltChar Story::CharactersOfParagraph() {
@@ -84,7 +92,7 @@ flt::CFltChar Story::CharactersOfParagraph() {
 
 // All but its mark, which is due where this leads.
 Section& Story::WriteParagraph() {
-  CloseGroup();
+  CloseLink();
   const Style* const own = Current(StyleKind::kParagraph);
   const Style& style = own ? *own : Level();
   Section& out = (table_ ? table_->Content() : out_).Word("pard").Word("plain");
@@ -103,11 +111,12 @@ Section& Story::WriteParagraph() {
 }
 
 void Story::OpenGroup() {
+  if (!state_.link.empty() && !isLinkOpen_) OpenLink();
   flt::CFltChar format = CharactersOfParagraph();
   uint32_t beyondHead = state_.characters.mask;
   if (format.offset != 0) beyondHead |= format.mask & TAVCHAR_OFFSET;
   if (!(format.backColor & TAVCOLOR_SPECIAL)) beyondHead |= format.mask & TAVCHAR_BACKCOLOR;
-  for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen}) {
+  for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen, StyleKind::kLink}) {
     if (!Current(kind)) continue;
     format.Merge(Current(kind)->characters);
     beyondHead |= Current(kind)->characters.mask;
@@ -126,6 +135,18 @@ void Story::OpenGroup() {
 void Story::CloseGroup() {
   if (isGroupOpen_) content_.Close();
   isInRun_ = isGroupOpen_ = false;
+}
+
+void Story::OpenLink() {
+  Section& out = content_.Open().Word("field").OpenOptional("fldinst").Open();
+  if (const Style* style = Current(StyleKind::kLink)) out.Word("cs", style->number);
+  out.Text(state_.link).Close().Close().Open().Word("fldrslt");
+  isLinkOpen_ = true;
+}
+
+void Story::CloseLink() {
+  CloseGroup();
+  if (std::exchange(isLinkOpen_, false)) content_.Close().Close();
 }
 
 void Story::ForgetParagraph() {

@@ -33,6 +33,8 @@ class Story {
   // Null ends the style of that kind; the level is then the normal one.
   void SetStyle(StyleKind kind, const Style* style);
   void SetCharacters(const tagTAVCHARA& format);
+  // The instruction of the field around what follows; none ends it. Each paragraph has fields of its own.
+  void SetLink(std::string instruction, const Style* style);
   void SetParagraph(const tagTAVPARA& format) { state_.paragraph = format; }
   // Any code that begins, parts or ends a table. TFERR_REFUSED when it needs one and there is none.
   int32_t TableCode(const flt::Code& code);
@@ -48,7 +50,8 @@ class Story {
  private:
   // What an inner note sets aside.
   struct State {
-    const Style* styles[static_cast<size_t>(StyleKind::kPen) + 1] = {};
+    const Style* styles[static_cast<size_t>(StyleKind::kLink) + 1] = {};
+    std::string link;
     flt::CFltChar characters;
     flt::CFltPara paragraph;
     size_t flatTables = 0;  // open tables inside a table or an inner note, which become lines of text
@@ -63,6 +66,8 @@ class Story {
   Section& WriteParagraph();
   void OpenGroup();
   void CloseGroup();
+  void OpenLink();
+  void CloseLink();
   void ForgetParagraph();
 
   void BeginTable(const tagTAVTABLE* format);
@@ -79,6 +84,7 @@ class Story {
   std::optional<Table> table_;
   bool hasContent_ = false;                     // that is seen
   bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
+  bool isLinkOpen_ = false;
   bool followsTable_ = false;
   bool hasRecord_ = false;
   bool hasTextInFlatCell_ = false;

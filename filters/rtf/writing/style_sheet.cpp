@@ -49,7 +49,7 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
 }
 
 Style& StyleSheet::Add(StyleKind kind, std::string name) {
-  constexpr const char* kSuffixes[] = {":Level", ":Para", ":Char", ":Field", ":Pen"};
+  constexpr const char* kSuffixes[] = {":Level", ":Para", ":Char", ":Field", ":Pen", ":Link"};
   while (!takenNames_.insert(name).second) name += kSuffixes[static_cast<size_t>(kind)];
   return styles_.emplace_back(Style{styles_.size(), kind, std::move(name), {}, {}});
 }

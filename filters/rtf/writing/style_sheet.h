@@ -1,5 +1,5 @@
-// Levels and paragraph styles become RTF's paragraph styles; character styles, fields and highlighters its
-// character styles. All share one run of numbers and one set of names.
+// Levels and paragraph styles become RTF's paragraph styles; character styles, fields, highlighters and the
+// styles of links its character styles. All share one run of numbers and one set of names.
 #pragma once
 
 #include <deque>
@@ -11,7 +11,7 @@
 
 namespace rtf {
 
-enum class StyleKind { kLevel, kParagraph, kCharacter, kField, kPen };
+enum class StyleKind { kLevel, kParagraph, kCharacter, kField, kPen, kLink };
 
 struct Style {
   size_t number;
