@@ -133,13 +133,15 @@ TEST_F(WriterTest, Styles) {
   EXPECT_THAT(
       Short(Write<ToRTF>(styles + "CHARFORMAT({font='S;' charSet=3}) 'a' "
                                   "DEFINE_LEVEL_STYLE(-, {char={font='Arial' family=2 charSet=1}})")),
-      HasSubstr(R"(\deff1 {\fonttbl{\f0\fnil\fcharset2 S\'3b;}{\f1\fswiss\fcharset0 Arial;}})"
-                R"({\colortbl;\red255\green255\blue0;}{\stylesheet {\s0\f1 Normal;}{\s1\sa60\fs32 H;})"
-                R"({\s2\qc\b H:Para;}{\*\cs3\i H:Char;}{\*\cs4 a\'3b\};}{\*\cs5\cb1 Y;}})"));
+      HasSubstr(
+          R"(\deff1 {\fonttbl{\f0\fnil\fcharset2 S\'3b;}{\f1\fswiss\fcharset0 Arial;}})"
+          R"({\colortbl;\red255\green255\blue0;}{\stylesheet {\s0\f1 Normal;}{\s1\sa60\outlinelevel0\fs32 H;})"
+          R"({\s2\qc\b H:Para;}{\*\cs3\additive\i H:Char;}{\*\cs4\additive a\'3b\};}{\*\cs5\additive\cb1 Y;}})"));
   EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Symbol'}) 'a'"), HasSubstr("\\deff1"));
   Expect(
       {{"RECORD_NEW LEVEL_STYLE('H') 'a' END_PARA 'b' RECORD_NEW 'c' RECORD_NEW('H') 'd'",
-        R"(\pard\plain\s1\sa60\fs32 a\par \pard\plain\s1\sa60\fs32 b\par P c\par \pard\plain\s1\sa60\fs32 d)"},
+        R"(\pard\plain\s1\outlinelevel0\sa60\fs32 a\par \pard\plain\s1\outlinelevel9\sa60\fs32 b\par P c\par )"
+        R"(\pard\plain\s1\outlinelevel0\sa60\fs32 d)"},
        {"PARA_STYLE('H') CHAR_STYLE('H') CHAR_STYLE('None') 'a' END_CHAR_STYLE('H') 'b' END_PARA 'c'",
         R"(\pard\plain\s2\qc\b{\cs3\b\i a}b\par P c)"},
        {"FIELD('a;}') PEN('Y') 'a' END_PEN('Y') 'b'", R"(P{\cs5\cb1\chcbpat1 a}b)"},

@@ -31,6 +31,7 @@ void Story::EndParagraph() {
 void Story::BeginRecord(const Style* level) {
   std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ForgetParagraph();
   SetStyle(StyleKind::kLevel, level);
+  isRecordEmpty_ = true;
 }
 
 void Story::SetStyle(StyleKind kind, const Style* style) {
@@ -98,6 +99,10 @@ Section& Story::WriteParagraph() {
   Section& out = (table_ ? table_->Content() : out_).Word("pard").Word("plain");
   if (table_) out.Word("intbl");
   if (!own || !SpellsOutStyles()) out.Word("s", style.number);
+  // A record is one heading, however many paragraphs it has.
+  const size_t outlineNumber =
+      std::exchange(isRecordEmpty_, false) && !table_ ? Level().outlineNumber : kBodyText;
+  if (outlineNumber != kBodyText || style.outlineNumber != kBodyText) out.Word("outlinelevel", outlineNumber);
 
   flt::CFltPara paragraph = style.paragraph;
   paragraph.Merge(state_.paragraph);

@@ -86,7 +86,7 @@ class Story {
   bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
   bool isLinkOpen_ = false;
   bool followsTable_ = false;
-  bool hasRecord_ = false;
+  bool hasRecord_ = false, isRecordEmpty_ = false;
   bool hasTextInFlatCell_ = false;
 };
 

@@ -1,5 +1,7 @@
 #include "filters/rtf/writing/style_sheet.h"
 
+#include <algorithm>
+
 namespace rtf {
 namespace {
 
@@ -23,6 +25,7 @@ void StyleSheet::Define(StyleKind kind, std::string_view name, const tagFLTCHARP
     if (Find(kind, name)) return;
     style = &Add(kind, std::string(name));
     byName_[{kind, std::string(name)}] = style;
+    if (kind == StyleKind::kLevel) style->outlineNumber = std::min(levelCount_++, kBodyText);
   }
   if (definition.charFormat) style->characters = *definition.charFormat;
   if (definition.paraFormat) style->paragraph = *definition.paraFormat;
@@ -39,8 +42,9 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
   for (const Style& style : styles_) {
     if (IsForParagraphs(style.kind)) {
       formats.Paragraph(out.EndLine().Open().Word("s", style.number), style.paragraph);
+      if (style.outlineNumber < kBodyText) out.Word("outlinelevel", style.outlineNumber);
     } else {
-      out.EndLine().Open().Symbol('*').Word("cs", style.number);
+      out.EndLine().Open().Symbol('*').Word("cs", style.number).Word("additive");
     }
     formats.CharactersOfStyle(out, style.characters);
     out.Name(style.name).EndEntry().Close();

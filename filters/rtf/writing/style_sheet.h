@@ -13,12 +13,15 @@ namespace rtf {
 
 enum class StyleKind { kLevel, kParagraph, kCharacter, kField, kPen, kLink };
 
+constexpr size_t kBodyText = 9;  // the outline number of what is no heading
+
 struct Style {
   size_t number;
   StyleKind kind;
   std::string name;  // in the style sheet
   flt::CFltChar characters;
   flt::CFltPara paragraph;
+  size_t outlineNumber = kBodyText;
 };
 
 // Its styles stay where they are.
@@ -38,6 +41,7 @@ class StyleSheet {
   Style& Add(StyleKind kind, std::string name);
 
   std::deque<Style> styles_;
+  size_t levelCount_ = 0;  // without the normal one
   std::map<std::pair<StyleKind, std::string>, const Style*> byName_;
   std::set<std::string> takenNames_;
 };
