@@ -65,6 +65,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
       {kWord97, Sprm(0x442D, 0) + Sprm(0x840F, -200), "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
       {kWord97, Sprm(0x6646, 0), "alignment=1"},
       {kWord6, Bytes({47, 0, 0, 17}) + Words({-200}), "leftIndent=0 shade={pattern=1 color=0x1000000}"},
+      {kWord6, Bytes({47, 7 << 5, 0}), "shade={pattern=1 color=0xFFFF}"},
       {kWord6, Bytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
       {kWord2, Bytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
        "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
@@ -104,9 +105,19 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
                 {u"\xE9", Sprm(0xEA08, 1)},
                 {u" ", Sprm(0x0855, 1)},
                 {u"(", Sprm(0x6A09, Words({1, 0xF061}))},
-                {u"ab\r", Sprm(0x083B, 1)}}),
-            "'c\\x92\\xB7??c\\x93\\xE9 aAB'");
+                {u"ab\xE9\u0161\r", Sprm(0x083B, 1)}}),
+            "'c\\x92\\xB7??c\\x93\\xE9 aAB\\xC9\\x8A'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
+}
+
+TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
+  std::string fonts;
+  for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
+  const auto in = [](int font) { return Bytes({93, font, 0}); };
+  EXPECT_EQ(Codes({.version = kWord6,
+                   .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2)}},
+                   .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
+            "'\\xF8r\\xE9\\xF8'");
 }
 
 TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {

@@ -83,8 +83,8 @@ uint32_t ConvertColor(uint32_t ico) {
 tagTAVSHADE ConvertShade(uint16_t shd, Generation generation) {
   constexpr int32_t kSolid = 1;
   const uint32_t pattern = shd >> 10, density = kDensities[pattern];
-  if (pattern == 0 && generation == Generation::kOld) return {kSolid, TAVCOLOR_SPECIAL};
   const uint32_t fore = ColorOr(shd & 31, kBlack), back = ColorOr(shd >> 5 & 31, kWhite);
+  if (pattern == 0 && !(shd >> 5 & 31) && generation == Generation::kOld) return {kSolid, TAVCOLOR_SPECIAL};
   uint32_t color = 0;
   for (const uint32_t shift : {0, 8, 16})
     color |= ((back >> shift & 0xFF) * (1000 - density) + (fore >> shift & 0xFF) * density) / 1000 << shift;

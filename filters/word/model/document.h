@@ -96,6 +96,8 @@ class Document {
   // `row` may be null.
   Paragraph ParagraphAt(uint32_t position, Tap* row = nullptr) const;
   Chp CharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
+  // Of a run's 8-bit characters, when it is not Windows-1252 and its letters have nearest forms there.
+  uint32_t CodePageOf(const Chp& chp) const;
   // Null when there is no such style, or it is the default one.
   const Style* FindCharacterStyle(uint16_t istd) const;
 

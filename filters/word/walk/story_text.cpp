@@ -3,6 +3,7 @@
 
 #include "filters/word/walk/characters.h"
 #include "filters/word/walk/story.h"
+#include "platform/code_page.h"
 
 namespace word {
 namespace {
@@ -14,6 +15,12 @@ bool IsLowSurrogate(char16_t unit) {
   return unit >> 10 == 0xDC00 >> 10;
 }
 
+// As far as records have the character.
+char32_t ToUpper(char32_t code) {
+  const uint8_t character = code <= 0xFF ? static_cast<uint8_t>(code) : platform::FromUnicode(code, 0);
+  return character ? static_cast<uint8_t>(platform::ToUpper(static_cast<char>(character))) : code;
+}
+
 }  // namespace
 
 // As far as nothing else begins; the position stays at the last character.
@@ -23,7 +30,7 @@ void Story::WritePlainText() {
     end = std::min(end, document_.bookmarks[nextBookmark_].position);
   if (nextNote_ < document_.notes.size()) end = std::min(end, document_.notes[nextNote_].reference);
   const char16_t firstPlain = run_.run.isSpecial ? '0' : ' ';
-  const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps);
+  const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps) || document_.CodePageOf(run_);
   hasText_ = true;
   for (char16_t character = text_[position_];; ++position_) {
     if (character <= 0xFF && !isChanged) {
@@ -41,8 +48,11 @@ void Story::WriteCharacter(char16_t character) {
     code = 0x10000 + ((character & 0x3FF) << 10 | (text_[++position_] & 0x3FF));
   } else if (character <= 0xFF && run_.run.isMacintosh) {
     code = static_cast<uint8_t>(MacToWin(static_cast<uint8_t>(character)));
+  } else if (const uint32_t codePage = character <= 0xFF ? document_.CodePageOf(run_) : 0) {
+    const char byte = static_cast<char>(character);
+    code = platform::Decode({&byte, 1}, codePage).front();
   }
-  out_.WriteUnicode(run_.Is(Chp::kCaps) && code >= 'a' && code <= 'z' ? code - 'a' + 'A' : code);
+  out_.WriteUnicode(run_.Is(Chp::kCaps) ? ToUpper(code) : code);
 }
 
 void Story::Write(std::u16string_view text) {
