@@ -16,9 +16,13 @@ constexpr uint16_t kDensities[64] = {0,   1000, 50,  100, 200, 250, 300, 400, 50
                                      175, 225,  275, 325, 350, 375, 425, 450, 475, 525, 550, 575, 625,
                                      650, 675,  725, 775, 825, 850, 875, 925, 950, 975, 970, 0};
 
-uint32_t ColorOr(uint32_t ico, uint32_t automatic) {
-  const uint32_t color = ConvertColor(ico);
+uint32_t ColorOr(uint32_t color, uint32_t automatic) {
   return color & TAVCOLOR_SPECIAL ? automatic : color;
+}
+
+tagTAVSHADE ShadeOf(uint32_t color) {
+  constexpr int32_t kSolid = 1;
+  return {kSolid, color};
 }
 
 int32_t OffsetOf(const Chp& chp, Generation generation) {
@@ -80,20 +84,25 @@ uint32_t ConvertColor(uint32_t ico) {
   return ico < std::size(kColors) ? kColors[ico] : TAVCOLOR_SPECIAL;
 }
 
-tagTAVSHADE ConvertShade(uint16_t shd, Generation generation) {
-  constexpr int32_t kSolid = 1;
-  const uint32_t pattern = shd >> 10, density = kDensities[pattern];
-  const uint32_t fore = ColorOr(shd & 31, kBlack), back = ColorOr(shd >> 5 & 31, kWhite);
-  if (pattern == 0 && !(shd >> 5 & 31) && generation == Generation::kOld) return {kSolid, TAVCOLOR_SPECIAL};
+uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern) {
+  const uint32_t density = pattern < std::size(kDensities) ? kDensities[pattern] : 0;
+  fore = ColorOr(fore, kBlack);
+  back = ColorOr(back, kWhite);
   uint32_t color = 0;
   for (const uint32_t shift : {0, 8, 16})
     color |= ((back >> shift & 0xFF) * (1000 - density) + (fore >> shift & 0xFF) * density) / 1000 << shift;
-  return {kSolid, color};
+  return color;
+}
+
+uint32_t ConvertShade(uint16_t shd, Generation generation) {
+  const uint32_t pattern = shd >> 10;
+  if (pattern == 0 && !(shd >> 5 & 31) && generation == Generation::kOld) return TAVCOLOR_SPECIAL;
+  return MixColors(ConvertColor(shd & 31), ConvertColor(shd >> 5 & 31), pattern);
 }
 
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow) {
   if (border.kind != Border::kLine) return {};
-  return {border.space, withShadow ? border.widthWithShadow : border.width, ConvertColor(border.ico)};
+  return {border.space, withShadow ? border.widthWithShadow : border.width, border.color};
 }
 
 void SetFont(const Font& font, flt::CFltChar* format) {
@@ -118,9 +127,9 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   if (chp.mask & Chp::kFont && !fonts.empty()) SetFont(fonts[chp.ftc < fonts.size() ? chp.ftc : 0], &format);
   if (chp.mask & Chp::kSize || (isNew && chp.mask & Chp::kScript))
     format.setPoints(chp.hps * (isNew && chp.iss ? kTwipsPerScriptHalfPoint : kTwipsPerHalfPoint));
-  if (chp.mask & Chp::kColor) format.setFgColorRaw(ConvertColor(chp.ico));
-  if (chp.mask & Chp::kHighlight) format.setBgColorRaw(ConvertColor(chp.icoHighlight));
-  if (chp.mask & Chp::kShading) format.setBgColorRaw(ConvertShade(chp.shd, generation).color);
+  if (chp.mask & Chp::kColor) format.setFgColorRaw(chp.color);
+  if (chp.mask & Chp::kHighlight) format.setBgColorRaw(chp.highlight);
+  if (chp.mask & Chp::kShading) format.setBgColorRaw(chp.shading);
   if (chp.mask & (Chp::kPosition | Chp::kScript)) format.setOffset(OffsetOf(chp, generation));
   return format;
 }
@@ -149,7 +158,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation) {
   if (pap.mask & Pap::kLeftBorder) format.setBorderLeft(ConvertBorder(pap.borders[kLeft]));
   if (pap.mask & Pap::kBottomBorder) format.setBorderBottom(ConvertBorder(pap.borders[kBottom], true));
   if (pap.mask & Pap::kRightBorder) format.setBorderRight(ConvertBorder(pap.borders[kRight], true));
-  if (pap.mask & Pap::kShading) format.setShading(ConvertShade(static_cast<uint16_t>(pap.shd), generation));
+  if (pap.mask & Pap::kShading) format.setShading(ShadeOf(pap.shading));
   if (pap.mask & Pap::kKeep) format.setKeepTogether(pap.fKeep != 0);
   if (pap.mask & Pap::kKeepWithNext) format.setKeepWithNext(pap.fKeepFollow != 0);
   return format;
@@ -169,15 +178,15 @@ tagTAVTABLE ConvertRow(const Tap& tap) {
   return table;
 }
 
-tagTAVCELL ConvertCell(const Tap& tap, size_t index, Generation generation) {
+tagTAVCELL ConvertCell(const Tap& tap, size_t index) {
   auto cell = flt::NewRecord<tagTAVCELL>();
   if (tap.mask & Tap::kHeight) {
     cell.mask |= TAVCELL_HEIGHT;
     cell.height = std::abs(tap.dyaRowHeight);  // negative means exact
   }
-  if (const uint16_t shd = tap.ShadingAt(index)) {
+  if (const std::optional<uint32_t> shading = tap.ShadingAt(index)) {
     cell.mask |= TAVCELL_SHADE;
-    cell.shade = ConvertShade(shd, generation);
+    cell.shade = ShadeOf(*shading);
   }
   if (tap.mask & Tap::kCantSplit) {
     cell.mask |= TAVCELL_FLAG1;

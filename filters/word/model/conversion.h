@@ -19,8 +19,12 @@ struct Font {
   uint8_t family = 0, charSet = 0;  // as the file has them
 };
 
+// Of one of the numbers that all versions have.
 uint32_t ConvertColor(uint32_t ico);
-tagTAVSHADE ConvertShade(uint16_t shd, Generation generation);
+// What a pattern of two colours looks like.
+uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern);
+// Both colours and the pattern in one word.
+uint32_t ConvertShade(uint16_t shd, Generation generation);
 // Shadows fall to the right and the bottom.
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow = false);
 
@@ -31,7 +35,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation);
 
 // A table's alignment and gap, and a cell's height, shading and keeping together.
 tagTAVTABLE ConvertRow(const Tap& tap);
-tagTAVCELL ConvertCell(const Tap& tap, size_t index, Generation generation);
+tagTAVCELL ConvertCell(const Tap& tap, size_t index);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
 // An absent border leaves the side to the table.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);

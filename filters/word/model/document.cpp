@@ -76,6 +76,14 @@ void Document::DefineRowBorders(std::string_view operand, Tap* row) const {
   row->mask |= Tap::kBorders;
 }
 
+void Document::DefineShadings(std::string_view operand, Tap* row) const {
+  row->shadings.clear();
+  for (Cursor in(operand); in.Rest().size() >= 2;) {
+    const uint16_t shd = in.U16();
+    row->shadings.push_back(shd ? std::optional(ConvertShade(shd, generation)) : std::nullopt);
+  }
+}
+
 void Document::ReadLengths(Cursor in, size_t count) {
   for (size_t part = 0; part < kSubdocumentCount; ++part) {
     if (part == kComments) in.Skip(4);

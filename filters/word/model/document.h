@@ -159,6 +159,7 @@ class Document {
   // The operand that defines a row's cells: their count, their edges, and for each its flags and borders.
   void DefineCells(std::string_view operand, size_t most, size_t flagsSize, Tap* row) const;
   void DefineRowBorders(std::string_view operand, Tap* row) const;
+  void DefineShadings(std::string_view operand, Tap* row) const;
 
   std::string_view tableStream_;
   std::array<Place, kTableCount> places_;

@@ -30,9 +30,9 @@ void Chp::Take(const Chp& source, uint32_t bits) {
   if (bits & kUnderline) kul = source.kul;
   if (bits & kFont) ftc = source.ftc;
   if (bits & kSize) hps = source.hps;
-  if (bits & kColor) ico = source.ico;
-  if (bits & kHighlight) icoHighlight = source.icoHighlight;
-  if (bits & kShading) shd = source.shd;
+  if (bits & kColor) color = source.color;
+  if (bits & kHighlight) highlight = source.highlight;
+  if (bits & kShading) shading = source.shading;
   if (bits & kPosition) hpsPos = source.hpsPos;
   if (bits & kScript) iss = source.iss;
 }
@@ -87,16 +87,23 @@ void Pap::ChangeTabs(std::string_view operand, bool withTolerance) {
 }
 
 void Pap::Merge(const Pap& source, uint32_t bits) {
-  constexpr std::pair<Bit, int32_t Pap::*> kMembers[] = {
-      {kAlignment, &Pap::jc},          {kLineSpacing, &Pap::dyaLine},  {kWidth, &Pap::dxaWidth},
-      {kSpaceBefore, &Pap::dyaBefore}, {kSpaceAfter, &Pap::dyaAfter},  {kLeftIndent, &Pap::dxaLeft},
-      {kRightIndent, &Pap::dxaRight},  {kFirstIndent, &Pap::dxaLeft1}, {kDefaultTabs, &Pap::dxaTab},
-      {kShading, &Pap::shd},           {kKeep, &Pap::fKeep},           {kKeepWithNext, &Pap::fKeepFollow}};
+  constexpr std::pair<Bit, int32_t Pap::*> kMembers[] = {{kAlignment, &Pap::jc},
+                                                         {kLineSpacing, &Pap::dyaLine},
+                                                         {kWidth, &Pap::dxaWidth},
+                                                         {kSpaceBefore, &Pap::dyaBefore},
+                                                         {kSpaceAfter, &Pap::dyaAfter},
+                                                         {kLeftIndent, &Pap::dxaLeft},
+                                                         {kRightIndent, &Pap::dxaRight},
+                                                         {kFirstIndent, &Pap::dxaLeft1},
+                                                         {kDefaultTabs, &Pap::dxaTab},
+                                                         {kKeep, &Pap::fKeep},
+                                                         {kKeepWithNext, &Pap::fKeepFollow}};
   for (const auto& [bit, member] : kMembers)
     if (bits & bit) this->*member = source.*member;
   for (uint32_t side = 0; side < borders.size(); ++side)
     if (bits >> side & 1) borders[side] = source.borders[side];
   if (bits & kTabs) tabs = source.tabs;
+  if (bits & kShading) shading = source.shading;
   mask |= bits;
 }
 
@@ -107,12 +114,6 @@ bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code,
   platform::Cursor in(operand);
   pap->Set(found->bit, found->member, operand.size() == 1 ? in.U8() : found->isSigned ? in.I16() : in.U16());
   return true;
-}
-
-void Tap::SetShadings(std::string_view operand) {
-  platform::Cursor in(operand);
-  shadings.resize(operand.size() / 2);
-  for (uint16_t& shd : shadings) shd = in.U16();
 }
 
 void Tap::SetGap(int16_t gap) {

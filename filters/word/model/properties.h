@@ -1,6 +1,7 @@
 // The formats of characters, paragraphs and rows, for all versions of Word. A record always holds the values
 // that are in effect, also those that it has from its styles; its mask names those that it gives itself.
-// Members have the names of the file format. Lengths are twips, sizes half points.
+// Members have the names of the file format. Lengths are twips, sizes half points, colours those of an
+// infobase.
 #pragma once
 
 #include <array>
@@ -9,6 +10,8 @@
 #include <span>
 #include <string_view>
 #include <vector>
+
+#include "common/txr.h"
 
 namespace word {
 
@@ -19,7 +22,7 @@ struct Border {
   bool operator==(const Border&) const = default;
 
   Kind kind = kAbsent;
-  uint8_t ico = 0;
+  uint32_t color = TAVCOLOR_SPECIAL;
   int16_t space = 0;
   int16_t width = 0;
   int16_t widthWithShadow = 0;  // at the right and the bottom
@@ -76,9 +79,10 @@ struct Chp {
 
   uint32_t mask = 0;
   uint32_t switches = 0;
-  uint16_t ftc = 0, hps = 20, shd = 0;
+  uint16_t ftc = 0, hps = 20;
   int16_t hpsPos = 0;
-  uint8_t kul = 0, ico = 0, icoHighlight = 0, iss = kOnLine;
+  uint8_t kul = 0, iss = kOnLine;
+  uint32_t color = TAVCOLOR_SPECIAL, highlight = TAVCOLOR_SPECIAL, shading = TAVCOLOR_SPECIAL;
   Run run;
 };
 
@@ -127,8 +131,9 @@ struct Pap {
   };
   static constexpr size_t kMostTabs = 64;
 
-  void Set(Bit bit, int32_t Pap::*member, int32_t value) {
-    this->*member = value;
+  template <typename T>
+  void Set(Bit bit, T Pap::*member, int32_t value) {
+    this->*member = static_cast<T>(value);
     mask |= bit;
   }
   void SetBorder(uint32_t side, const Border& border);
@@ -142,7 +147,8 @@ struct Pap {
 
   uint32_t mask = 0;
   int32_t jc = 0, dyaLine = 240, dxaWidth = 0, dyaBefore = 0, dyaAfter = 0;
-  int32_t dxaLeft = 0, dxaRight = 0, dxaLeft1 = 0, shd = 0, fKeep = 0, fKeepFollow = 0;
+  int32_t dxaLeft = 0, dxaRight = 0, dxaLeft1 = 0, fKeep = 0, fKeepFollow = 0;
+  uint32_t shading = TAVCOLOR_SPECIAL;
   int32_t dxaTab = 0;  // between the default stops, which follow the last of `tabs`
   std::vector<Tab> tabs;
   Borders borders;
@@ -176,10 +182,11 @@ struct Tap {
   enum Bit : uint32_t { kAlignment = 1, kGap = 2, kHeight = 4, kCantSplit = 8, kBorders = 0x10 };
 
   void SetGap(int16_t gap);
-  void SetShadings(std::string_view operand);
   // What the row does not define has no flags, borders or shading.
   Cell CellAt(size_t index) const { return index < cells.size() ? cells[index] : Cell(); }
-  uint16_t ShadingAt(size_t index) const { return index < shadings.size() ? shadings[index] : 0; }
+  std::optional<uint32_t> ShadingAt(size_t index) const {
+    return index < shadings.size() ? shadings[index] : std::nullopt;
+  }
   // How many cells behind this one are merged into it.
   size_t CountMerged(size_t index) const;
 
@@ -189,7 +196,7 @@ struct Tap {
   bool cantSplit = false, isHeader = false;
   std::vector<int32_t> edges;  // one more than cells
   std::vector<Cell> cells;
-  std::vector<uint16_t> shadings;
+  std::vector<std::optional<uint32_t>> shadings;
   std::array<Border, 6> borders;
 };
 

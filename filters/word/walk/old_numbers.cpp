@@ -82,7 +82,7 @@ struct OldNumbers::Descriptor {
     if (flags & kSetsItalic) chp->Switch(Chp::kItalic, flags & kItalic);
     if (flags & kSetsStrike) chp->Switch(Chp::kStrike, flags & kStrike);
     if (flags & kSetsUnderline) chp->Set(Chp::kUnderline, &Chp::kul, lineAndColor & 7);
-    if (lineAndColor >> 3) chp->Set(Chp::kColor, &Chp::ico, lineAndColor >> 3);
+    if (lineAndColor >> 3) chp->Set(Chp::kColor, &Chp::color, ConvertColor(lineAndColor >> 3));
   }
 
   bool isGiven;

@@ -108,7 +108,7 @@ Border MakeBorder(uint32_t word) {
   constexpr uint32_t kRemoved = 0xFFFF, kFirstDotted = 6, kUnit = 15, kShadow = 0x20;
   if (word == 0 || word == kRemoved) return {word ? Border::kRemoved : Border::kAbsent};
   const uint32_t width = kUnit * ((word & 7) >= kFirstDotted ? 1 : (word & 7) * (word >> 3 & 3));
-  return {Border::kLine, static_cast<uint8_t>(word >> 6 & 31), static_cast<int16_t>((word >> 11) * 20),
+  return {Border::kLine, ConvertColor(word >> 6 & 31), static_cast<int16_t>((word >> 11) * 20),
           static_cast<int16_t>(width), static_cast<int16_t>(word & kShadow ? 2 * width : width)};
 }
 
@@ -196,8 +196,7 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
                                       {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
-                                      {sprmPDxaWidth, Pap::kWidth, &Pap::dxaWidth, true},
-                                      {sprmPShd, Pap::kShading, &Pap::shd}};
+                                      {sprmPDxaWidth, Pap::kWidth, &Pap::dxaWidth, true}};
   Cursor in(operand);
   switch (code) {
     case sprmPChgTabsPapx:
@@ -208,6 +207,9 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
       break;
     case sprmPBrcTop10 ... sprmPBrcRight10:
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      break;
+    case sprmPShd:
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.U16(), generation));
       break;
     case sprmPAnld:
       pap->anld = operand;
@@ -232,7 +234,6 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
   constexpr std::optional<Chp::Bit> kToggles[] = {Chp::kBold,   Chp::kItalic, Chp::kStrike, Chp::kOutline,
                                                   Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 7},
-                                          {sprmCIco, Chp::kColor, &Chp::ico, 31},
                                           {sprmCIss, Chp::kScript, &Chp::iss, 7}};
   Cursor in(operand);
   switch (code) {
@@ -242,8 +243,11 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
     case sprmCFBold ... sprmCFVanish:
       if (const auto bit = kToggles[code - sprmCFBold]) chp->Toggle(*bit, in.U8());
       break;
+    case sprmCIco:
+      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.U8() & 31));
+      break;
     case sprmCHighlight:
-      if (const uint8_t ico = in.U8()) chp->Set(Chp::kHighlight, &Chp::icoHighlight, ico & 31);
+      if (const uint8_t ico = in.U8()) chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(ico & 31));
       break;
     case sprmCFtc:
       chp->Set(Chp::kFont, &Chp::ftc, in.U16());
@@ -296,7 +300,7 @@ bool Document27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) con
       DefineCells(operand, TAVTABLE_MAX_COLUMNS, 2, row);
       break;
     case sprmTDefTableShd:
-      row->SetShadings(operand);
+      DefineShadings(operand, row);
       break;
     default:
       return false;

@@ -16,7 +16,7 @@ Row SplitTable::ReadRowAt(uint32_t position) const {
 
 void SplitTable::FormatCell(size_t index, size_t merged) {
   const Tap& tap = row_.tap;
-  tagTAVCELL cell = ConvertCell(tap, index, Generation::kOld);
+  tagTAVCELL cell = ConvertCell(tap, index);
   for (const Side side : {kTop, kLeft, kBottom, kRight})
     SetCellBorder(side, tap.CellAt(index).borders[side], &cell);
   SetCellBorder(kRight, tap.CellAt(index + merged).borders[kRight], &cell);

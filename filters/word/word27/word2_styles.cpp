@@ -188,7 +188,7 @@ void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
   chp->run.isDeleted ^= (inverted & kDeleted) != 0;
   chp->run.isInserted ^= (inverted & kInserted) != 0;
   chp->run.isSpecial ^= (inverted & kSpecial) != 0;
-  if (given & kHasColor) chp->Set(Chp::kColor, &Chp::ico, lines >> 8 & 31);
+  if (given & kHasColor) chp->Set(Chp::kColor, &Chp::color, ConvertColor(lines >> 8 & 31));
   if (given & kHasFont) chp->Set(Chp::kFont, &Chp::ftc, font);
   if (given & kHasSize) chp->Set(Chp::kSize, &Chp::hps, size);
   if (given & kHasUnderline) chp->Set(Chp::kUnderline, &Chp::kul, lines >> 13);

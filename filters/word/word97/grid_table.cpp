@@ -73,7 +73,7 @@ void GridTable::FormatCell(size_t index, size_t merged) {
   }
 
   const Cell own = tap.CellAt(index);
-  tagTAVCELL cell = ConvertCell(tap, index, Generation::kNew);
+  tagTAVCELL cell = ConvertCell(tap, index);
   cell.mask |= TAVCELL_ALIGNMENT;
   cell.alignment = kAlignments[own.flags >> 7 & 3];
   SetBorder(kLeft, own.borders[kLeft], index == 0 ? kLeft : kBetweenColumns, &cell);

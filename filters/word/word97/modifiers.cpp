@@ -1,6 +1,6 @@
 // A modifier is a code of 16 bits and an operand. Bits 10 to 12 of the code say what it modifies, bits 13 to
-// 15 how long the operand is. Where later versions have two codes for a property they mostly write both, and
-// the earlier one counts here.
+// 15 how long the operand is. Where later versions have two codes for a property they mostly write both, the
+// earlier one first. Colours are taken from the later one, which has more than sixteen.
 #include <algorithm>
 
 #include "filters/word/word97/document.h"
@@ -41,6 +41,8 @@ enum Code : uint16_t {
   sprmCFDStrike = 0x2A53,
   sprmCFSpec = 0x0855,
   sprmCShd = 0x4866,
+  sprmCCv = 0x6870,
+  sprmCShdLater = 0xCA71,
 
   sprmPJc = 0x2403,
   sprmPFKeep = 0x2405,
@@ -63,6 +65,9 @@ enum Code : uint16_t {
   sprmPBrcTop = 0x6424,
   sprmPBrcRight = 0x6427,
   sprmPShd = 0x442D,
+  sprmPShdLater = 0xC64D,
+  sprmPBrcTopLater = 0xC64E,
+  sprmPBrcRightLater = 0xC651,
   sprmPAnld = 0xC63E,
   sprmPDxaRightLater = 0x845D,  // LibreOffice writes its indents with these alone
   sprmPDxaLeftLater = 0x845E,
@@ -80,6 +85,12 @@ enum Code : uint16_t {
   sprmTDyaRowHeight = 0x9407,
   sprmTDefTable = 0xD608,
   sprmTDefTableShd = 0xD609,
+  sprmTDefTableShd3Later = 0xD60C,  // from the 45th cell on
+  sprmTDefTableShdLater = 0xD612,
+  sprmTTableBordersLater = 0xD613,
+  sprmTDefTableShd2Later = 0xD616,  // from the 23rd cell on
+  sprmTBrcTopCv = 0xD61A,
+  sprmTBrcRightCv = 0xD61D,
   sprmTSetBrc = 0xD620,
   sprmTSetBrc10 = 0xD626,
 };
@@ -135,12 +146,12 @@ int32_t WidthOf(uint8_t kind, int32_t line) {
   return kind < std::size(kKinds) ? kKinds[kind].lines * line + kKinds[kind].more : line;
 }
 
-Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint8_t ico, uint32_t spaceInPoints,
+Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint32_t color, uint32_t spaceInPoints,
                   bool hasShadow) {
   constexpr uint8_t kNil = 0xFF;
   if (kind == 0 || kind == kNil) return {kind ? Border::kRemoved : Border::kAbsent};
   const int32_t line = static_cast<int32_t>(eighthsOfPoint * 5 / 2);
-  return {Border::kLine, ico, static_cast<int16_t>(spaceInPoints * 20),
+  return {Border::kLine, color, static_cast<int16_t>(spaceInPoints * 20),
           static_cast<int16_t>(WidthOf(kind, line)),
           static_cast<int16_t>(WidthOf(kind, hasShadow ? 2 * line : line))};
 }
@@ -148,7 +159,38 @@ Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint8_t ico, uint32_t s
 Border ConvertBrc10(uint16_t word) {
   constexpr uint8_t kSingle = 1, kDouble = 3;
   const OldBorder old(word);
-  return MakeBorder(8 * old.first, old.second ? kDouble : kSingle, 0, old.space, old.hasShadow);
+  return MakeBorder(8 * old.first, old.second ? kDouble : kSingle, TAVCOLOR_SPECIAL, old.space,
+                    old.hasShadow);
+}
+
+// Red, green and blue, or a last byte that is not 0.
+uint32_t TakeColor(Cursor& in) {
+  const uint32_t color = in.U32();
+  return color >> 24 ? TAVCOLOR_SPECIAL : color;
+}
+
+Border TakeLaterBorder(Cursor& in) {
+  const uint32_t color = TakeColor(in);
+  const uint8_t width = in.U8(), kind = in.U8();
+  const uint16_t spaceAndShadow = in.U16();
+  return MakeBorder(width, kind, color, spaceAndShadow & 31, spaceAndShadow & 32);
+}
+
+// None when there is no pattern, and the ground is that of whatever lies behind.
+std::optional<uint32_t> TakeLaterShade(Cursor& in) {
+  constexpr uint16_t kNil = 0xFFFF;
+  const uint32_t fore = TakeColor(in), back = TakeColor(in);
+  const uint16_t pattern = in.U16();
+  if (pattern == kNil || (pattern == 0 && back & TAVCOLOR_SPECIAL)) return std::nullopt;
+  return MixColors(fore, back, pattern);
+}
+
+void SetLaterShadings(std::string_view operand, size_t first, Tap* row) {
+  constexpr size_t kSize = 10;
+  const size_t count = operand.size() / kSize;
+  row->shadings.resize(std::max(row->shadings.size(), first + count));
+  Cursor in(operand);
+  for (size_t i = 0; i < count; ++i) row->shadings[first + i] = TakeLaterShade(in);
 }
 
 bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
@@ -184,7 +226,7 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
 
 Border Document97::TakeBorder(Cursor& in) const {
   const uint8_t width = in.U8(), kind = in.U8(), ico = in.U8(), spaceAndShadow = in.U8();
-  return MakeBorder(width, kind, ico, spaceAndShadow & 31, spaceAndShadow & 32);
+  return MakeBorder(width, kind, ConvertColor(ico), spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
 void Document97::Report(uint16_t code) const {
@@ -223,9 +265,7 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
       {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow}, {sprmCFCaps, Chp::kCaps},
       {sprmCFVanish, Chp::kHidden}};
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 15},
-                                          {sprmCIco, Chp::kColor, &Chp::ico, 31},
-                                          {sprmCIss, Chp::kScript, &Chp::iss, 7},
-                                          {sprmCHighlight, Chp::kHighlight, &Chp::icoHighlight, 31}};
+                                          {sprmCIss, Chp::kScript, &Chp::iss, 7}};
   constexpr uint8_t kSamePosition = 0x80;
   Cursor in(operand);
   switch (code) {
@@ -257,7 +297,19 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
       chp->Set(Chp::kFont, &Chp::ftc, in.U16());
       break;
     case sprmCShd:
-      chp->Set(Chp::kShading, &Chp::shd, in.U16());
+      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.U16(), generation));
+      break;
+    case sprmCShdLater:
+      if (const auto shade = TakeLaterShade(in)) chp->Set(Chp::kShading, &Chp::shading, *shade);
+      break;
+    case sprmCIco:
+      chp->Set(Chp::kColor, &Chp::color, ConvertColor(in.U8() & 31));
+      break;
+    case sprmCCv:
+      chp->Set(Chp::kColor, &Chp::color, TakeColor(in));
+      break;
+    case sprmCHighlight:
+      chp->Set(Chp::kHighlight, &Chp::highlight, ConvertColor(in.U8() & 31));
       break;
     default: {
       const auto* toggle = std::ranges::find(kToggles, code, &std::pair<Code, Chp::Bit>::first);
@@ -281,8 +333,7 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
                                       {sprmPDxaLeft1Later, Pap::kFirstIndent, &Pap::dxaLeft1, true},
                                       {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
-                                      {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
-                                      {sprmPShd, Pap::kShading, &Pap::shd}};
+                                      {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter}};
   Cursor in(operand);
   switch (code) {
     case sprmPNest:
@@ -295,8 +346,17 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
     case sprmPBrcTop ... sprmPBrcRight:
       pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
       break;
+    case sprmPBrcTopLater ... sprmPBrcRightLater:
+      pap->SetBorder(code - sprmPBrcTopLater, TakeLaterBorder(in));
+      break;
     case sprmPBrcTop10 ... sprmPBrcRight10:
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
+      break;
+    case sprmPShd:
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.U16(), generation));
+      break;
+    case sprmPShdLater:
+      if (const auto shade = TakeLaterShade(in)) pap->Set(Pap::kShading, &Pap::shading, *shade);
       break;
     case sprmPIlfo:
       pap->ilfo = in.U16();
@@ -353,7 +413,25 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
       DefineCells(operand, kMostCells, 4, row);
       break;
     case sprmTDefTableShd:
-      row->SetShadings(operand);
+      DefineShadings(operand, row);
+      break;
+    case sprmTDefTableShdLater:
+      SetLaterShadings(operand, 0, row);
+      break;
+    case sprmTDefTableShd2Later:
+      SetLaterShadings(operand, 22, row);
+      break;
+    case sprmTDefTableShd3Later:
+      SetLaterShadings(operand, 44, row);
+      break;
+    case sprmTTableBordersLater:
+      for (Border& border : row->borders) border = TakeLaterBorder(in);
+      row->mask |= Tap::kBorders;
+      break;
+    case sprmTBrcTopCv ... sprmTBrcRightCv:
+      for (Cell& cell : row->cells)
+        if (Border& border = cell.borders[code - sprmTBrcTopCv]; in.Rest().size() >= 4)
+          border.color = TakeColor(in);
       break;
     case sprmTSetBrc:
     case sprmTSetBrc10: {
