@@ -165,6 +165,35 @@ TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
                 "'d' CELLFORMAT({height=300 alignment=0 rightBorder={width=40}}) END_TABLE");
 }
 
+TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
+  const std::string cell = InTable(kWord97);
+  const auto row = [](int first) { return RowEnd(kWord97, {0, 100, 200}, {first}); };
+  Show({TF_CELLFORMAT});
+  EXPECT_THAT(Of({{u"a\ab\a", "", cell},
+                  RowEnd(kWord97, {0, 100, 200}, {0x60},
+                         Sprm(0xD612, Longs({0, 0xCCCCCC}) + Words({0})) +
+                             Sprm(0xD620, Bytes({0, 1, 1, 4, 1, 0, 0})) + Sprm(0xD61A, Longs({0x123456}))),
+                  {u"\ac\a", "", cell},
+                  row(0x20),
+                  {u"text\ad\a", "", cell},
+                  row(0x20)}),
+              testing::EndsWith(
+                  "'a' CELLFORMAT({alignment=0 topBorder={width=10 color=0x123456} "
+                  "shade={pattern=1 color=0xCCCCCC}}, 0x10000) COLBRK 'b' CELLFORMAT({alignment=0}) ROWBRK "
+                  "'c' CELLFORMAT({alignment=0}) ROWBRK "
+                  "'text' CELLFORMAT({alignment=0}) COLBRK 'd' CELLFORMAT({alignment=0}) END_TABLE"));
+}
+
+TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
+  const std::string cell = InTable(kWord97), inner = cell + Sprm(0x244B, 1);
+  EXPECT_THAT(Of({{u"a\r", "", inner},
+                  {u"b\r", "", inner},
+                  {u"\r", "", inner + Sprm(0x244C, 1)},
+                  {u"c\a", "", cell},
+                  RowEnd(kWord97, {0, 100})}),
+              testing::EndsWith("'a' TAB 'b' END_PARA 'c' END_TABLE"));
+}
+
 TEST_F(FormatsTest, TablesHaveLimits) {
   const auto row = [&](int cells) {
     Spans text(cells, {u"x\a", "", InTable(kWord97)});

@@ -158,6 +158,7 @@ struct Pap {
   uint8_t nLvlAnm = 0;    // the level of old-style numbering
   std::string_view anld;  // its descriptor, in the document's bytes
   bool isInTable = false, isRowEnd = false;
+  bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table in a cell
 };
 
 // A modifier whose operand, of one byte or with a first word, is a member's value.
@@ -172,7 +173,7 @@ bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code,
                         Pap* pap);
 
 struct Cell {
-  enum Flag : uint16_t { kFirstMerged = 1, kMerged = 2 };
+  enum Flag : uint16_t { kFirstMerged = 1, kMerged = 2, kMergedBelow = 0x20, kFirstMergedBelow = 0x40 };
 
   uint16_t flags = 0;
   Borders borders;

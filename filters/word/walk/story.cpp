@@ -43,6 +43,7 @@ void Story::Walk() {
     // A break or a text box at a paragraph's start belongs before its level and number.
     if (character != kPageBreak && character != kDrawing) {
       if (!isParagraphOpen_) OpenParagraph();
+      if (!std::exchange(isNumbered_, true)) WriteNumber();
       if (!isRunShown_) ShowRun();
       SendBookmarks(position_);
       SendNotes();
@@ -113,7 +114,6 @@ void Story::OpenParagraph() {
   isParagraphOpen_ = true;
   isRecordEmpty_ = isRunShown_ = false;
   SendParagraphFormat();
-  if (!std::exchange(isNumbered_, true)) WriteNumber();
 }
 
 bool Story::Apply(TFCODE code, const std::string& name) {

@@ -8,8 +8,9 @@ namespace word {
 
 struct Row {
   Tap tap;
-  size_t cellCount = 0;  // by its marks
-  uint32_t end = 0;      // behind its own mark
+  size_t cellCount = 0;       // by its marks
+  std::vector<bool> hasText;  // each cell
+  uint32_t end = 0;           // behind its own mark
   bool isLast = false;
 };
 
@@ -21,8 +22,9 @@ class Table {
   explicit Table(Output& out) : out_(out) {}
   virtual ~Table() = default;
 
-  // The text of a cell that is merged into the one before it is not shown.
-  bool IsInMergedCell() const { return mergedLeft_ > 0; }
+  // The text of a cell that is merged into the one before it is not shown, nor is one that lies under
+  // another.
+  bool IsInMergedCell() const { return mergedLeft_ > 0 || IsCovered(cell_); }
   void EndCell();
   // False when it was the last, and the table is to be closed.
   bool EndRow();
@@ -31,6 +33,8 @@ class Table {
  protected:
   // The format of the cell that ends, with so many merged into it.
   virtual void FormatCell(size_t index, size_t merged) = 0;
+  // By a cell of a row above.
+  virtual bool IsCovered(size_t /*index*/) const { return false; }
   virtual bool HasColumnLeft() const = 0;
   // Sends the break and reads `row_` anew.
   virtual void BeginNextRow() = 0;
@@ -41,6 +45,7 @@ class Table {
 
  private:
   size_t mergedLeft_ = 0;
+  bool hasCell_ = false;  // the row, one that is shown
 };
 
 }  // namespace word

@@ -11,7 +11,9 @@ GridTable::GridTable(const Document& document, Range range)
   row_ = ReadRowAt(range.begin);
   std::set<int32_t> edges;
   Row row = row_;
-  for (;; row = ReadRowAt(row.end)) {
+  Openings openings;
+  for (size_t number = 0;; row = ReadRowAt(row.end)) {
+    openings = JoinToRowAbove(row, number++, openings);
     const std::vector<int32_t>& own = row.tap.edges;
     edges.insert(own.begin(), own.begin() + std::min(own.size(), row.cellCount + 1));
     if (row.isLast) break;
@@ -28,6 +30,35 @@ Row GridTable::ReadRowAt(uint32_t position) const {
   if (!row) out_.Fail(TFERR_FILE, 5405);
   if (row->cellCount > kMostCells) out_.Fail(TFERR_FILE, 5404);
   return std::move(*row);
+}
+
+GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, const Openings& above) {
+  Openings own, joined;
+  std::vector<std::pair<CellNumber, CellNumber>> covered;  // with the cells that cover them
+  size_t count = 0;
+  for (size_t i = 0, next; i < std::min(row.cellCount, row.tap.cells.size()); i = next, ++count) {
+    next = std::min(i + row.tap.CountMerged(i) + 1, row.tap.cells.size());
+    const uint16_t flags = row.tap.cells[i].flags;
+    if (!(flags & Cell::kMergedBelow)) continue;
+    const std::pair edges{row.tap.edges[i], row.tap.edges[next]};
+    own[edges] = joined[edges] = {number, i};
+    const auto upper = above.find(edges);
+    // No text may be hidden.
+    if (flags & Cell::kFirstMergedBelow || row.hasText[i] || upper == above.end() ||
+        spans_[upper->second].furtherRows == UINT8_MAX)
+      continue;
+    covered.push_back({joined[edges], upper->second});
+    joined[edges] = upper->second;
+  }
+  if (covered.size() == count) return own;  // a row needs a cell
+  for (const auto& [cell, upper] : covered) {
+    spans_[cell].isCovered = true;
+    Span& span = spans_[upper];
+    ++span.furtherRows;
+    span.bottom = row.tap.cells[cell.second].borders[kBottom];
+    span.reachesEnd = row.isLast;
+  }
+  return joined;
 }
 
 tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
@@ -60,6 +91,11 @@ void GridTable::SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* 
   }
 }
 
+bool GridTable::IsCovered(size_t index) const {
+  const auto span = spans_.find({rowNumber_, index});
+  return span != spans_.end() && span->second.isCovered;
+}
+
 void GridTable::FormatCell(size_t index, size_t merged) {
   constexpr uint32_t kAlignments[] = {0, 2, 1, 0};
   if (++passed_ > TAVTABLE_MAX_COLUMNS) return;
@@ -72,15 +108,22 @@ void GridTable::FormatCell(size_t index, size_t merged) {
     ++word.furtherColumns;
   }
 
+  if (IsCovered(index)) return;
+
   const Cell own = tap.CellAt(index);
+  const auto found = spans_.find({rowNumber_, index});
+  const Span span = found != spans_.end() && found->second.furtherRows
+                        ? found->second
+                        : Span{.bottom = own.borders[kBottom], .reachesEnd = row_.isLast};
+  word.furtherRows = span.furtherRows;
   tagTAVCELL cell = ConvertCell(tap, index);
   cell.mask |= TAVCELL_ALIGNMENT;
   cell.alignment = kAlignments[own.flags >> 7 & 3];
   SetBorder(kLeft, own.borders[kLeft], index == 0 ? kLeft : kBetweenColumns, &cell);
-  SetBorder(kTop, own.borders[kTop], isFirstRow_ ? kTop : kBetweenRows, &cell);
+  SetBorder(kTop, own.borders[kTop], rowNumber_ == 0 ? kTop : kBetweenRows, &cell);
   SetBorder(kRight, tap.CellAt(last).borders[kRight], last + 1 >= row_.cellCount ? kRight : kBetweenColumns,
             &cell);
-  SetBorder(kBottom, own.borders[kBottom], row_.isLast ? kBottom : kBetweenRows, &cell);
+  SetBorder(kBottom, span.bottom, span.reachesEnd ? kBottom : kBetweenRows, &cell);
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 
@@ -88,7 +131,7 @@ void GridTable::BeginNextRow() {
   out_.Send(TF_ROWBRK);
   row_ = ReadRowAt(row_.end);
   passed_ = 0;
-  isFirstRow_ = false;
+  ++rowNumber_;
 }
 
 }  // namespace word::modern

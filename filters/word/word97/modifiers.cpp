@@ -60,6 +60,8 @@ enum Code : uint16_t {
   sprmPChgTabs = 0xC615,
   sprmPFInTable = 0x2416,
   sprmPFTtp = 0x2417,
+  sprmPFInnerTableCell = 0x244B,
+  sprmPFInnerTtp = 0x244C,
   sprmPBrcTop10 = 0x461C,
   sprmPBrcRight10 = 0x461F,
   sprmPBrcTop = 0x6424,
@@ -372,6 +374,12 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       break;
     case sprmPFTtp:
       pap->isRowEnd = in.U8();
+      break;
+    case sprmPFInnerTableCell:
+      pap->isNestedCellEnd = in.U8();
+      break;
+    case sprmPFInnerTtp:
+      pap->isNestedRowEnd = in.U8();
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, pap);

@@ -52,7 +52,18 @@ bool Story97::TakeMark(char16_t mark) {
   }
 }
 
+bool Story97::EndNestedCell() {
+  const Pap& pap = paragraph_.pap;
+  if (pap.isNestedRowEnd) {
+    EndParagraph();
+  } else if (pap.isNestedCellEnd && !document_.ParagraphAt(position_ + 1).pap.isNestedRowEnd) {
+    out_.Send(TF_TAB);
+  }
+  return pap.isNestedRowEnd || pap.isNestedCellEnd;
+}
+
 void Story97::Break() {
+  if (EndNestedCell()) return;
   if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
   const char16_t next = Peek(1);
   if (next == kPageBreak || next == kColumnBreak) HideUpTo(position_ + 2);

@@ -27,6 +27,8 @@ class Story97 final : public Story {
   const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
   // Ends a paragraph, and its record unless what follows belongs to it.
   void Break();
+  // The rows of a table inside a cell become lines, with tabs between their cells. False outside of such.
+  bool EndNestedCell();
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
