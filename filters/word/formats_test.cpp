@@ -186,12 +186,19 @@ TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
 
 TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
   const std::string cell = InTable(kWord97), inner = cell + Sprm(0x244B, 1);
-  EXPECT_THAT(Of({{u"a\r", "", inner},
-                  {u"b\r", "", inner},
-                  {u"\r", "", inner + Sprm(0x244C, 1)},
-                  {u"c\a", "", cell},
-                  RowEnd(kWord97, {0, 100})}),
-              testing::EndsWith("'a' TAB 'b' END_PARA 'c' END_TABLE"));
+  const Span end{u"\r", "", inner + Sprm(0x244C, 1)}, empty{u"\r", "", inner + Sprm(0x2403, 1)};
+  Show({TF_PARAFORMAT});
+  EXPECT_THAT(
+      Of({{u"a\r", "", inner},
+          {u"b\r", "", inner},
+          end,
+          empty,
+          {u"c\r", "", inner},
+          end,
+          {u"d\a", "", cell},
+          RowEnd(kWord97, {0, 100})}),
+      testing::EndsWith("PARAFORMAT({}) 'a' TAB 'b' END_PARA PARAFORMAT({alignment=1}) PARAFORMAT({}) "
+                        "TAB 'c' END_PARA PARAFORMAT({}) 'd' END_TABLE"));
 }
 
 TEST_F(FormatsTest, TablesHaveLimits) {

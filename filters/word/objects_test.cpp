@@ -24,9 +24,10 @@ std::string Picture(int64_t kind, const std::string& data) {
 
 std::string Drawn(int64_t instance, const std::string& data) {
   const std::string picture = std::string(instance & 1 ? 32 : 16, 'u') + data;
-  return Picture(100, Words({15, 0xF004}) + Longs({4, 0}) + Words({2, 0xF007}) + Longs({0}) +
-                          std::string(36, 0) + Words({instance << 4, 0xF01A}) + Longs({std::ssize(picture)}) +
-                          picture);
+  const std::string entry =
+      std::string(36, 0) + Words({instance << 4, 0xF01A}) + Longs({std::ssize(picture)}) + picture;
+  return Picture(
+      100, Words({15, 0xF004}) + Longs({4, 0}) + Words({2, 0xF007}) + Longs({std::ssize(entry)}) + entry);
 }
 
 std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
@@ -121,6 +122,45 @@ TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
     EXPECT_EQ(Import(WithPicture(kWord97, picture)), "");
     EXPECT_EQ(TakeLog().size(), 1u);
   }
+}
+
+// A record of the drawing layer; `instance` counts properties.
+std::string Record(int64_t type, const std::string& data, int64_t instance = 0) {
+  return Words({instance << 4 | 15, type}) + Longs({std::ssize(data)}) + data;
+}
+
+std::string Property(int64_t number, int64_t value) {
+  return Words({number}) + Longs({value});
+}
+
+TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
+  const std::string box = Record(0xF009, Longs({0, 0, 1000, 1000})), png = std::string(16, 'u') + "-png";
+  const auto shape = [](int64_t number, int64_t picture, const std::string& more = {}) {
+    return Record(0xF004,
+                  Record(0xF00A, Longs({number, 0})) + Record(0xF00B, Property(0x4104, picture), 1) + more);
+  };
+  const std::string entry = std::string(36, 0) + Record(0xF01A, png, 0x6E0);
+  const std::string group =
+      Record(0xF003, shape(2, 0, box) + shape(9, 1, Record(0xF00F, Longs({0, 0, 500, 1000}))));
+  Builder document{.text = {{u"a\x08z\x08\r"}},
+                   .textBoxes = {{{u"box\r\r"}}},
+                   .tables = {{40, Longs({1, 3, 5, 1, 0, 0, 300, 200}) + Words({0, 0, 0}) +
+                                       Longs({2, 0, 0, 300, 200}) + Words({0, 0, 0})},
+                              {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + Bytes({0}) +
+                                       Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
+  EXPECT_EQ(Import(document), "aboxPicture png 300x200zPicture png 150x200");
+  EXPECT_EQ(bytes_, "png");
+  EXPECT_EQ(Import(document, "Picture=0"), "aboxz");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
+  const std::string shape = Record(
+      0xF004, Record(0xF00B, Property(0x181, 0x030201), 1) + Record(0xF122, Property(0x3BF, 0x8000800), 1));
+  EXPECT_EQ(Import(WithPicture(kWord97, Picture(100, shape))), "Bitmap bmp 720x720");
+  EXPECT_EQ(bytes_.substr(54, 3), "\3\2\1");
+  EXPECT_EQ(Import(WithPicture(kWord97, Picture(102, "\4name" + shape))), "");
+  EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
 TEST_F(ObjectsTest, TheWriterDecidesWhatItGets) {

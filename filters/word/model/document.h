@@ -47,6 +47,7 @@ enum TableNumber : uint32_t {
   kHeaderShapes = 41,
   kEndnoteReferences = 46,
   kEndnoteFields = 48,
+  kDrawings = 50,
   kTextBoxStories = 56,
   kTextBoxFields = 57,
   kHeaderTextBoxFields = 59,

@@ -94,6 +94,13 @@ void Objects::PlacePicture(uint32_t location) {
     SendPicture(MakeName("_", location), *picture, *header);
 }
 
+void Objects::PlaceAnchored(const PictureFile& picture, uint32_t position, int32_t width, int32_t height) {
+  Header header;
+  header.placement.width = width;
+  header.placement.height = height;
+  SendPicture(MakeName("_", position), picture, header);
+}
+
 void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject) {
   std::optional<ole::Tree> object = LoadObject(number);
   const std::string* ownHeader = object ? object->Stream("\3PIC") : nullptr;

@@ -16,6 +16,8 @@ class Objects {
   explicit Objects(const Document& document) : document_(document), out_(document.out) {}
 
   void PlacePicture(uint32_t location);
+  // One that is anchored at `position`. Lengths are twips.
+  void PlaceAnchored(const PictureFile& picture, uint32_t position, int32_t width, int32_t height);
   // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.
   void PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject);
   // A file that a field names. False when it is not placed.

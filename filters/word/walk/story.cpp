@@ -282,17 +282,11 @@ bool Story::TellHeader(size_t index, bool isFooter, uint32_t mode) {
   return true;
 }
 
-// In paragraphs of its own, so that its words join none around it.
 void Story::TellInPlace(Range range) {
   Place place = place_;
   place.isInTable |= table_ != nullptr;
   const std::unique_ptr<Story> story = document_.HasText(range) ? Nest(range, std::move(place)) : nullptr;
-  if (!story) return;
-  if (isParagraphOpen_) EndParagraph();
-  CloseSpans();
-  story->Tell();
-  const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.style->heading;
-  isBeforeHeading ? EndRecord() : EndParagraph();
+  if (story) InPlace([&] { story->Tell(); });
 }
 
 }  // namespace word

@@ -95,6 +95,15 @@ class Story {
   // Nothing before this position is shown; only the marks of tables act.
   void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
   void TellInPlace(Range range);
+  // In paragraphs of its own, so that its words join none around it.
+  template <typename Work>
+  void InPlace(Work&& work) {
+    if (isParagraphOpen_) EndParagraph();
+    CloseSpans();
+    work();
+    const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.style->heading;
+    isBeforeHeading ? EndRecord() : EndParagraph();
+  }
 
   void SendParagraphFormat();
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);

@@ -2,6 +2,7 @@
 // words, the lengths of the subdocuments among 32-bit words, and the places of the tables.
 #include "filters/word/word97/document.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "common/exception.h"
@@ -10,6 +11,10 @@ namespace word::modern {
 namespace {
 
 constexpr size_t kSettingsSize = 500;
+
+int32_t LengthBetween(int64_t from, int64_t to) {
+  return static_cast<int32_t>(std::clamp<int64_t>(to - from, 0, INT16_MAX));
+}
 
 }  // namespace
 
@@ -38,7 +43,8 @@ Document97::Document97(Output& out) : Document(out, Generation::kNew) {
               .footnotes = {uint32_t{setting(kFirstFootnote)} >> 2, setting(kFootnoteFormat)},
               .endnotes = {uint32_t{setting(kFirstEndnote)} >> 2, setting(kEndnoteFormat)},
               .readStrings = ReadNewStrings});
-  ReadShapes();
+  ReadAnchors();
+  ReadDrawings();
   ReadFonts();
   ReadStyles(setting(kTabWidth));
 }
@@ -145,7 +151,7 @@ void Document97::OnMissingStyle(uint16_t istd) const {
   out.LogOnce(5412, istd);
 }
 
-void Document97::ReadShapes() {
+void Document97::ReadAnchors() {
   mainShapes_ = PositionTable(TableOrLess(kMainShapes), 26);
   headerShapes_ = PositionTable(TableOrLess(kHeaderShapes), 26);
   const PositionTable boxes(Table(kTextBoxStories), 22);
@@ -153,7 +159,7 @@ void Document97::ReadShapes() {
     textBoxes_.emplace(Cursor(boxes.Entry(i)).Skip(14).U32(), StoryOf(kTextBoxes, boxes, i));
 }
 
-Range Document97::FindTextBox(uint32_t anchor) const {
+Document97::Anchored Document97::ShapesAt(uint32_t anchor) const {
   const Range headerText = RangeOf(kHeaders);
   const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
   if (!isInHeader && anchor >= RangeOf(kMainText).end) {
@@ -161,8 +167,18 @@ Range Document97::FindTextBox(uint32_t anchor) const {
     return {};
   }
   const PositionTable& shapes = isInHeader ? headerShapes_ : mainShapes_;
-  const std::optional<size_t> shape = shapes.Find(isInHeader ? anchor - headerText.begin : anchor);
-  const auto box = shape ? textBoxes_.find(Cursor(shapes.Entry(*shape)).U32()) : textBoxes_.end();
+  const std::optional<size_t> found = shapes.Find(isInHeader ? anchor - headerText.begin : anchor);
+  if (!found) return {};
+  Cursor entry(shapes.Entry(*found));
+  const uint32_t identifier = entry.U32();
+  const int32_t left = entry.I32(), top = entry.I32(), right = entry.I32(), bottom = entry.I32();
+  const auto drawing = drawings_.find(identifier);
+  return {drawing == drawings_.end() ? std::vector{Shape{identifier}} : drawing->second,
+          LengthBetween(left, right), LengthBetween(top, bottom)};
+}
+
+Range Document97::TextOf(const Shape& shape) const {
+  const auto box = textBoxes_.find(shape.identifier);
   return box == textBoxes_.end() ? Range() : box->second;
 }
 

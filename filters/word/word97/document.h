@@ -3,6 +3,7 @@
 #pragma once
 
 #include "filters/word/model/document.h"
+#include "filters/word/word97/shapes.h"
 
 namespace word::modern {
 
@@ -24,8 +25,15 @@ class Document97 final : public Document {
   const std::string* GetPictureStream() const override;
   std::optional<PictureFile> ReadPicture(int16_t kind, std::string_view data) const override;
 
-  // The text of the shape that is anchored there; empty when it has none.
-  Range FindTextBox(uint32_t anchor) const;
+  struct Anchored {
+    std::vector<Shape> shapes;
+    int32_t width = 0, height = 0;  // of all together, in twips
+  };
+  // What is anchored at a character.
+  Anchored ShapesAt(uint32_t position) const;
+  // Empty when it has none.
+  Range TextOf(const Shape& shape) const;
+  std::optional<PictureFile> PictureOf(const Shape& shape) const;
 
  private:
   void OnMissingStyle(uint16_t istd) const override;
@@ -39,7 +47,10 @@ class Document97 final : public Document {
   Runs ReadRuns(uint32_t table, PageLayout layout) const;
   void ReadFonts();
   void ReadStyles(uint16_t tabWidth);
-  void ReadShapes();
+  void ReadAnchors();
+  void ReadDrawings();
+  // By its entry of the picture store.
+  std::optional<PictureFile> ReadStored(std::string_view entry) const;
 
   // Each is false for a modifier that it does not know.
   bool ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const;
@@ -51,7 +62,9 @@ class Document97 final : public Document {
   std::string main_, table_;
   std::optional<std::string> data_;
   PositionTable mainShapes_, headerShapes_;
-  std::map<uint32_t, Range> textBoxes_;  // by their shapes
+  std::map<uint32_t, Range> textBoxes_;              // by their shapes
+  std::map<uint32_t, std::vector<Shape>> drawings_;  // by the first of each, which the anchor names
+  std::vector<std::string_view> pictureStore_;
 };
 
 }  // namespace word::modern

@@ -1,23 +1,15 @@
-// The pictures of the drawing layer. Behind the picture's header lie records, each with a head of 8 bytes
-// (version and instance, type, length):
+// The pictures of the drawing layer. One that stands in the text has its shape and its entry of the picture
+// store behind its header; for those that are anchored, both are among the document's tables.
 //
-//   shape | entry of the picture store: 36 bytes, a name, and as a record of its own the picture:
-//           one or two identifiers of 16 bytes | a tag, or a metafile's header of 34 bytes | the data
+//   entry     36 bytes: size at 20, place in the main stream at 28, length of a name at 33 | the name |
+//             the picture, unless it lies in the main stream
+//   picture   one or two identifiers of 16 bytes | a tag, or a metafile's header of 34 bytes | the data
 #include <zlib.h>
 
 #include "filters/word/word97/document.h"
 
 namespace word::modern {
 namespace {
-
-struct Record {
-  uint16_t instance, type;
-  uint32_t length;
-};
-
-Record TakeHead(Cursor& in) {
-  return {static_cast<uint16_t>(in.U16() >> 4), in.U16(), in.U32()};
-}
 
 // No more than `size` bytes; none when the data is damaged or ends too early.
 std::optional<std::string> Inflate(std::string_view data, size_t size) {
@@ -61,18 +53,17 @@ struct Stored {
   std::string_view data;
 };
 
-Stored FindPicture(std::string_view records) {
-  constexpr uint16_t kShape = 0xF004, kStoreEntry = 0xF007, kFirstPicture = 0xF018, kLastPicture = 0xF117;
-  Cursor in(records);
-  const Record shape = TakeHead(in), entry = TakeHead(in.Skip(shape.length));
-  const size_t nameSize = in.Skip(33).U8();
-  const Record picture = TakeHead(in.Skip(2 + nameSize));
-  if (shape.type != kShape || entry.type != kStoreEntry || picture.type < kFirstPicture ||
-      picture.type > kLastPicture)
-    return {};
+Stored FindPicture(std::string_view entry, std::string_view stream) {
+  constexpr uint16_t kFirstPicture = 0xF018, kLastPicture = 0xF117;
+  Cursor in(entry);
+  const uint32_t size = in.Skip(20).U32(), place = in.Skip(4).U32();
+  const size_t nameSize = in.Skip(1).U8();
+  in.Skip(2 + nameSize);
+  if (in.Rest().empty()) in = Cursor(SliceOrLess(stream, place, size));
+  const ShapeRecord picture = TakeShapeRecord(in);
+  if (picture.type < kFirstPicture || picture.type > kLastPicture) return {};
   const size_t identifiers = picture.instance & 1 ? 2 : 1;
-  return {static_cast<uint16_t>(picture.instance & ~1),
-          SliceOrLess(in.Take(picture.length), 16 * identifiers)};
+  return {static_cast<uint16_t>(picture.instance & ~1), SliceOrLess(picture.data, 16 * identifiers)};
 }
 
 // False when the kind is not known.
@@ -100,19 +91,71 @@ bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
   }
 }
 
+// A single pixel, which its place in the text stretches.
+std::optional<PictureFile> DrawLine(uint32_t color) {
+  constexpr int kHeaderSize = 40, kBitsPerPixel = 24;
+  std::string bitmap;
+  platform::AppendLittle<uint32_t>(&bitmap, {kHeaderSize, 1, 1, 1 | kBitsPerPixel << 16, 0, 0, 0, 0, 0, 0});
+  for (const int shift : {16, 8, 0, 24}) bitmap += static_cast<char>(color >> shift);
+  return AsBitmap(bitmap);
+}
+
 }  // namespace
 
-std::optional<PictureFile> Document97::ReadPicture(int16_t kind, std::string_view data) const {
-  constexpr int16_t kLastMappingMode = 8, kTiff = 98, kBitmap = 99, kDrawingLayer = 100;
-  if ((kind >= 1 && kind <= kLastMappingMode) || kind == kTiff || kind == kBitmap)
-    return Document::ReadPicture(kind, data);
+void Document97::ReadDrawings() {
+  Cursor in(TableOrLess(kDrawings));
+  for (Cursor common(TakeShapeRecord(in).data); !common.Rest().empty();) {
+    const ShapeRecord part = TakeShapeRecord(common);
+    if (part.type != ShapeRecord::kPictureStore) continue;
+    for (Cursor store(part.data); !store.Rest().empty();)
+      pictureStore_.push_back(TakeShapeRecord(store).data);
+  }
+  // One for the main text, and one for headers. In each, the outermost group holds all shapes.
+  while (!in.Rest().empty()) {
+    for (Cursor parts(TakeShapeRecord(in.Skip(1)).data); !parts.Rest().empty();) {
+      const ShapeRecord part = TakeShapeRecord(parts);
+      if (part.type != ShapeRecord::kGroup) continue;
+      for (Cursor members(part.data); !members.Rest().empty();) {
+        const std::string_view rest = members.Rest();
+        TakeShapeRecord(members);
+        std::vector<Shape> shapes = ReadShapes(rest.substr(0, rest.size() - members.Rest().size()));
+        if (!shapes.empty()) drawings_.emplace(shapes[0].identifier, std::move(shapes));
+      }
+    }
+  }
+}
+
+std::optional<PictureFile> Document97::PictureOf(const Shape& shape) const {
+  if (shape.picture == 0 || shape.picture > pictureStore_.size()) return std::nullopt;
+  return ReadStored(pictureStore_[shape.picture - 1]);
+}
+
+std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const {
   std::optional<PictureFile> picture;
-  if (kind != kDrawingLayer || !Unpack(FindPicture(data), &picture)) {
+  if (!Unpack(FindPicture(entry, main_), &picture)) {
     out.Log(5407);
   } else if (!picture) {
     out.Log(out.GetTexts().unreadableObject);
   }
   return picture;
+}
+
+std::optional<PictureFile> Document97::ReadPicture(int16_t kind, std::string_view data) const {
+  constexpr int16_t kLastMappingMode = 8, kTiff = 98, kBitmap = 99, kDrawingLayer = 100, kLinkedFile = 102;
+  if ((kind >= 1 && kind <= kLastMappingMode) || kind == kTiff || kind == kBitmap)
+    return Document::ReadPicture(kind, data);
+  Cursor in(data);
+  if (kind == kLinkedFile) in.Skip(in.U8());  // its name
+  const ShapeRecord shape = TakeShapeRecord(in);
+  if ((kind == kDrawingLayer || kind == kLinkedFile) && shape.type == ShapeRecord::kShape) {
+    const ShapeRecord entry = TakeShapeRecord(in);
+    if (entry.type == ShapeRecord::kStoreEntry) return ReadStored(entry.data);
+    if (kind == kLinkedFile) return std::nullopt;  // the field around it has said what is missing
+    const std::vector<Shape> shapes = ReadShapes(data);
+    if (!shapes.empty() && shapes[0].isLine) return DrawLine(shapes[0].fillColor);
+  }
+  out.Log(5407);
+  return std::nullopt;
 }
 
 }  // namespace word::modern

@@ -35,7 +35,7 @@ bool Story97::TakeMark(char16_t mark) {
       if (!isSpecial) Break();
       return !isSpecial;
     case kDrawing:
-      if (isSpecial) TellInPlace(GetDocument().FindTextBox(position_));
+      if (isSpecial) TellShapes();
       return true;
     case 15:  // dates, like those from 22 on
     case 16:
@@ -52,12 +52,31 @@ bool Story97::TakeMark(char16_t mark) {
   }
 }
 
+void Story97::TellShapes() {
+  const auto [shapes, width, height] = GetDocument().ShapesAt(position_);
+  for (const Shape& shape : shapes) {
+    TellInPlace(GetDocument().TextOf(shape));
+    if (!import_.options.pictures || place_.isInHeader) continue;
+    if (const std::optional<PictureFile> picture = GetDocument().PictureOf(shape)) {
+      InPlace([&] {
+        import_.objects.PlaceAnchored(*picture, position_, static_cast<int32_t>(width * shape.width),
+                                      static_cast<int32_t>(height * shape.height));
+      });
+    }
+  }
+}
+
 bool Story97::EndNestedCell() {
   const Pap& pap = paragraph_.pap;
   if (pap.isNestedRowEnd) {
     EndParagraph();
   } else if (pap.isNestedCellEnd && !document_.ParagraphAt(position_ + 1).pap.isNestedRowEnd) {
-    out_.Send(TF_TAB);
+    if (hasText_) {
+      out_.Send(TF_TAB);
+    } else {
+      CloseParagraph();
+      ++tabs_;
+    }
   }
   return pap.isNestedRowEnd || pap.isNestedCellEnd;
 }
@@ -74,6 +93,7 @@ void Story97::Break() {
 
 void Story97::WriteNumber() {
   constexpr uint16_t kOldStyleList = 2047;
+  for (; tabs_; --tabs_) out_.Send(TF_TAB);
   const Pap& pap = paragraph_.pap;
   if (pap.ilfo == 0) return WriteOldNumber(0);
   if (pap.ilfo == kOldStyleList) {

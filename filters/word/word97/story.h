@@ -29,9 +29,12 @@ class Story97 final : public Story {
   void Break();
   // The rows of a table inside a cell become lines, with tabs between their cells. False outside of such.
   bool EndNestedCell();
+  // The texts and pictures of shapes that are anchored here.
+  void TellShapes();
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
+  uint32_t tabs_ = 0;  // for empty cells before the first with text, which gives the line its format
 };
 
 }  // namespace word::modern

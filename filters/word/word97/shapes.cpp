@@ -1,0 +1,69 @@
+#include "filters/word/word97/shapes.h"
+
+#include <algorithm>
+
+namespace word::modern {
+namespace {
+
+struct Box {
+  double width = 0, height = 0;
+};
+
+Box TakeBox(Cursor in) {
+  const double left = in.I32(), top = in.I32(), right = in.I32(), bottom = in.I32();
+  return {right - left, bottom - top};
+}
+
+void ReadProperties(const ShapeRecord& table, Shape* shape) {
+  enum : uint16_t { kNumberBits = 0x3FFF, kPicture = 0x104, kFillColor = 0x181, kSwitches = 0x3BF };
+  constexpr uint32_t kIsLine = 0x800, kRgb = 0xFFFFFF;
+  Cursor in(table.data);
+  for (uint32_t i = 0; i < table.instance && !in.Overrun(); ++i) {
+    const uint16_t number = in.U16() & kNumberBits;
+    const uint32_t value = in.U32();
+    if (number == kPicture) shape->picture = value;
+    if (number == kFillColor && value <= kRgb) shape->fillColor = value;
+    if (number == kSwitches) shape->isLine |= (value & kIsLine) != 0;
+  }
+}
+
+}  // namespace
+
+ShapeRecord TakeShapeRecord(Cursor& in) {
+  ShapeRecord record{static_cast<uint16_t>(in.U16() >> 4), in.U16(), {}};
+  const uint32_t length = in.U32();
+  record.data = in.Take(std::min<size_t>(length, in.Rest().size()));
+  return record;
+}
+
+std::vector<Shape> ReadShapes(std::string_view records) {
+  std::vector<Shape> shapes;
+  Box group;
+  std::vector<std::string_view> open{records};  // the records that hold others
+  while (!open.empty()) {
+    Cursor in(open.back());
+    open.pop_back();
+    if (in.Rest().empty()) continue;
+    const ShapeRecord record = TakeShapeRecord(in);
+    open.push_back(in.Rest());
+    if (record.type == ShapeRecord::kGroup || record.type == ShapeRecord::kShape) {
+      if (record.type == ShapeRecord::kShape) shapes.emplace_back();
+      open.push_back(record.data);
+    } else if (record.type == ShapeRecord::kGroupBox && group.width == 0) {
+      group = TakeBox(Cursor(record.data));
+    } else if (shapes.empty()) {
+      continue;
+    } else if (record.type == ShapeRecord::kIdentifier) {
+      shapes.back().identifier = Cursor(record.data).U32();
+    } else if (record.type == ShapeRecord::kProperties || record.type == ShapeRecord::kMoreProperties) {
+      ReadProperties(record, &shapes.back());
+    } else if (record.type == ShapeRecord::kPlaceInGroup && group.width > 0 && group.height > 0) {
+      const Box box = TakeBox(Cursor(record.data));
+      shapes.back().width = std::clamp(box.width / group.width, 0.0, 1.0);
+      shapes.back().height = std::clamp(box.height / group.height, 0.0, 1.0);
+    }
+  }
+  return shapes;
+}
+
+}  // namespace word::modern
