@@ -247,7 +247,8 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
   using namespace std::literals;
   std::string lists = Words({2}) + Longs({7, 0, 0, 0, 0, 0, 0}) + Longs({8, 0, 0, 0, 0, 0, 1 << 16});
   lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(0, u"\0.\1.\2"sv, 4);
-  for (int level = 3; level < 9; ++level) lists += ListLevel(0, u"");
+  lists += ListLevel(0, u"-\3"sv, 8);
+  for (int level = 4; level < 9; ++level) lists += ListLevel(0, u"");
   lists += ListLevel(23, u"\uF0B7", 0, Sprm(0x4A4F, 1));
   const std::string overrides = Longs({3, 7, 0, 0, 0, 8, 0, 0, 0, 7, 0, 0, 1, 0, 0, 0, 5, 0x10});
   const auto item = [](int ilfo, int ilvl, const std::string& chp = {}) {
@@ -268,10 +269,13 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
                             item(4, 0),
                             {u"\r", "", "", kQuote},
                             {u"\r", "", Sprm(0x460B, 0), kQuote},
-                            {u"\r", "", Sprm(0x260A, 0), kQuote}},
+                            {u"\r", "", Sprm(0x260A, 0), kQuote},
+                            item(1, 3),
+                            item(1, 0),
+                            item(1, 3)},
                    .styles = {{kQuote, {"Numbered", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x260A, 1)}}},
                    .tables = {{73, lists}, {74, overrides}}};
-  EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.1 \\xB7 II. 2.1.1 II.b V. VI. II.a III. '");
+  EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.1 \\xB7 II. 2.1.1 II.b V. VI. II.a III. -1 IV. -2 '");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
   Show({TF_CHARFORMAT});
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));

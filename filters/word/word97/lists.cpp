@@ -21,14 +21,16 @@ Lists::Lists(const Document97& document) : isWide_(document.isWide) {
 }
 
 Lists::Level Lists::TakeLevel(Cursor& in) const {
-  constexpr uint8_t kLegal = 0x4;
+  constexpr uint8_t kLegal = 0x4, kGoesOn = 0x8;
   constexpr size_t kLongestText = 510;
   Level level{.start = in.I32(), .format = in.U8()};
-  level.isLegal = in.U8() & kLegal;
+  const uint8_t flags = in.U8();
+  level.isLegal = flags & kLegal;
   level.places = in.Take(kLevelCount);
   level.follower = in.U8();
   const size_t charactersSize = in.Skip(8).U8(), paragraphSize = in.U8();
-  level.paragraph = in.Skip(2).Take(paragraphSize);
+  if (const uint8_t limit = in.U8(); flags & kGoesOn) level.restartedBy = limit;
+  level.paragraph = in.Skip(1).Take(paragraphSize);
   level.characters = in.Take(charactersSize);
   level.text = TakeString(in, isWide_).substr(0, kLongestText);
   return level;
@@ -70,8 +72,12 @@ std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
   if (!level || !counter) return std::nullopt;
   ++counter->count;
   // A level above that was left out has had its first number, and those below begin anew.
-  for (size_t i = 0; i < kLevelCount; ++i)
-    if (Counter* other = list.FindCounter(i)) other->count = i > ilvl ? 0 : std::max(other->count, 1u);
+  for (size_t i = 0; i < kLevelCount; ++i) {
+    Counter* other = list.FindCounter(i);
+    const Level* below = i > ilvl ? list.FindLevel(i) : nullptr;
+    if (other && i <= ilvl) other->count = std::max(other->count, 1u);
+    if (other && below && ilvl < below->restartedBy) other->count = 0;
+  }
   return Number{level, Fill(list, *level)};
 }
 

@@ -20,7 +20,8 @@ class Lists {
   struct Level {
     int32_t start = 0;
     uint8_t format = 0, follower = kTabFollows;
-    bool isLegal = false;  // all numbers in its text are digits
+    bool isLegal = false;               // all numbers in its text are digits
+    uint8_t restartedBy = kLevelCount;  // the levels before this one
     std::string_view places, paragraph, characters, text;
   };
   struct Number {
