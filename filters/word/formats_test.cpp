@@ -87,6 +87,16 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
               HasSubstr("kind=34} {position=1200} {position=1600}"));
 }
 
+TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
+  const std::string item = Sprm(0xA413, 90) + Sprm(0xA414, 60) + Sprm(0x246D, 1);
+  Show({TF_PARAFORMAT});
+  Hide({TF_PARA_STYLE});
+  EXPECT_EQ(
+      Of({{u"a\r", "", item}, {u"b\r", "", item}, {u"c\r", "", item}, {u"d\r", "", "", kQuote}}),
+      "PARAFORMAT({spaceBefore=90 spaceAfter=0}) 'a' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=0}) "
+      "'b' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=60}) 'c' RECORD_NEW PARAFORMAT({}) 'd'");
+}
+
 TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
   Show({TF_DEFINE_CHAR_STYLE});
   const std::string strong = Sprm(0x4A30, kStrong);

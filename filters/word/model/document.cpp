@@ -40,7 +40,8 @@ Chp Document::CharactersAt(uint32_t position, const Paragraph& paragraph, uint32
 
 // Other scripts stay as they are stored: a reader with a font of theirs can still show them.
 uint32_t Document::CodePageOf(const Chp& chp) const {
-  constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};  // Turkish, Baltic
+  constexpr std::pair<uint8_t, uint32_t> kLatin[] = {
+      {162, 1254}, {186, 1257}, {238, 1250}};  // Turkish, Baltic
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;
   for (const auto& [charSet, codePage] : kLatin)
     if (fonts[chp.ftc].charSet == charSet) return codePage;

@@ -155,8 +155,9 @@ struct Pap {
 
   uint16_t ilfo = 0;  // a list, and its level
   uint8_t ilvl = 0;
-  uint8_t nLvlAnm = 0;    // the level of old-style numbering
-  std::string_view anld;  // its descriptor, in the document's bytes
+  uint8_t nLvlAnm = 0;         // the level of old-style numbering
+  std::string_view anld;       // its descriptor, in the document's bytes
+  bool joinsItsStyle = false;  // without space between paragraphs of one style
   bool isInTable = false, isRowEnd = false;
   bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table in a cell
 };

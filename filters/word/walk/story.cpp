@@ -71,6 +71,7 @@ void Story::Load() {
   if (linkEnd_ && position_ >= *linkEnd_) EndLink();
   if (position_ >= paragraph_.end) {
     paragraph_ = document_.ParagraphAt(position_);
+    paragraphBegin_ = position_;
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
     if (paragraph_.pap.isInTable && !table_ && !place_.isInTable) {
@@ -124,10 +125,21 @@ bool Story::Apply(TFCODE code, const std::string& name) {
   return answer == 0;
 }
 
+bool Story::IsLikeNeighbour(uint32_t position) const {
+  return position >= range_.begin && position < range_.end &&
+         text_[std::min(position, paragraph_.end - 1)] == kParagraphMark &&
+         document_.ParagraphAt(position).istd == paragraph_.istd;
+}
+
 void Story::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
-  const flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
+  const bool joins = pap.joinsItsStyle;
+  const bool hasSpaceAbove = pap.dyaBefore, hasSpaceBelow = pap.dyaAfter;
+  flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
+  if (joins)
+    format.dropSpace(hasSpaceAbove && IsLikeNeighbour(paragraphBegin_ - 1),
+                     hasSpaceBelow && IsLikeNeighbour(paragraph_.end));
   out_.Send(TF_PARAFORMAT, &format);
 }
 

@@ -106,6 +106,8 @@ class Story {
   }
 
   void SendParagraphFormat();
+  // Whether the paragraph that holds a position stands next to the current one, and has its style.
+  bool IsLikeNeighbour(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
   void Write(std::u16string_view text);
   void WriteOldNumber(uint8_t level);
@@ -159,7 +161,7 @@ class Story {
   void WriteEmbedded(const Field& field);
   void WriteLinkedPicture(const Field& field);
 
-  uint32_t runEnd_ = 0, hiddenEnd_ = 0;
+  uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
   std::unique_ptr<Table> table_;
   bool isRecordEmpty_;

@@ -74,6 +74,7 @@ enum Code : uint16_t {
   sprmPDxaRightLater = 0x845D,  // LibreOffice writes its indents with these alone
   sprmPDxaLeftLater = 0x845E,
   sprmPDxaLeft1Later = 0x8460,
+  sprmPFContextualSpacing = 0x246D,
   sprmPHugePapx = 0x6645,
   sprmPHugePapxLater = 0x6646,
 
@@ -374,6 +375,9 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       break;
     case sprmPFTtp:
       pap->isRowEnd = in.U8();
+      break;
+    case sprmPFContextualSpacing:
+      pap->joinsItsStyle = in.U8();
       break;
     case sprmPFInnerTableCell:
       pap->isNestedCellEnd = in.U8();
