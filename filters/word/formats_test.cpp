@@ -135,6 +135,17 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
             "'\\xF8r\\xE9\\xF8'");
 }
 
+TEST_F(FormatsTest, FieldsFromElsewhereShowWhatTheyShowedLast) {
+  EXPECT_EQ(Of({{u"\x13LINK Excel.Sheet a.xls\x14total\x15 \x13"
+                 u"DOCVARIABLE Court\x14"
+                 u"Appeal\x15 "
+                 u"\x13 ADDIN EN.CITE\x14Smith\x15 \x13"
+                 u"ADDRESSBLOCK\x14"
+                 u"Rome\x15\r"}}),
+            "'total Appeal Smith Rome'");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
 TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
   EXPECT_EQ(
       Of({{u"\x13HYPERLINK \"rm -r c:\\\\x\" \\l \"top\" \\o tip\x14here\x15\x13HYPERLINK \\l "

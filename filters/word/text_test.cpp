@@ -80,8 +80,11 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
             Level(1) + " 'I.' RECORD_NEW " + Level(2) + " 'A.' RECORD_NEW " + Level(2) + " 'B.'");
   EXPECT_THAT(TakeLog(), IsEmpty());
 
-  EXPECT_EQ(Of({{u"\x13SHAPE\x14x\x15y\x13SHAPE\x15\r"}}), "'y'");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("95")));
+  EXPECT_EQ(Of({{u"\x13"
+                 u"DATABOX\x14x\x15y\x13"
+                 u"DATABOX\x15\r"}}),
+            "'y'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("86")));
   EXPECT_THAT(Of({{u"a\x13PAGE b\r"}}), HasSubstr(" => -90"));
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("input.doc")));
 

@@ -14,8 +14,8 @@ constexpr uint32_t kLongestInstruction = 4096;
 
 FieldAction GetCommonFieldAction(uint8_t type) {
   using enum FieldAction;
-  constexpr uint8_t kDropped[] = {0,  1,  4,  9,  38, 40, 41, 42, 43, 44, 48, 49,
-                                  51, 59, 63, 64, 71, 74, 75, 76, 77, 81, 83, 84};
+  constexpr uint8_t kDropped[] = {0,  1,  4,  9,  38, 40, 41, 42, 43, 44, 48,
+                                  49, 51, 63, 71, 74, 75, 76, 77, 83, 84};
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
       {3, kReference},    {33, kPage},        {37, kReference}, {50, kButton}, {52, kOutlineNumber},
       {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol},    {58, kEmbed},  {67, kLinkedPicture}};

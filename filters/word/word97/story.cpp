@@ -156,8 +156,9 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
   switch (type) {
     case kSet:
     case kReferencedDocument:
-    case kLink:
       return FieldAction::kDrop;
+    case kLink:
+      return FieldAction::kEmbed;
     case kSymbolField:
       return FieldAction::kSymbolAndResult;
     case kNoteReference:
@@ -166,7 +167,6 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
       return FieldAction::kHyperlink;
     case 86:
     case 87:
-    case 91 ... UINT8_MAX:
       return FieldAction::kUnsupported;
     default:
       return GetCommonFieldAction(type);
