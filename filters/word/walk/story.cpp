@@ -233,7 +233,7 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
   if (characterStyle_ && isCharacterStyleDirect_) shown.mask |= characterStyle_->chp.mask;
   flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
-  format.fontSize -= format.fontSize % kPoint;
+  if (shown.iss) format.fontSize -= format.fontSize % kPoint;
   if (font) SetFont(*font, &format);
   out_.Send(TF_CHARFORMAT, &format);
 }
