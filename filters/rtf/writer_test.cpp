@@ -175,6 +175,9 @@ TEST_F(WriterTest, Tables) {
       {"BEGIN_TABLE 'a' COLBRK 'b' COLBRK BEGIN_CELL(-, 0x10000) 'c' ROWBRK 'd'",
        R"(\trowd\cellx2880\cellx5760\clvmgf\cellx8640 C a\cell C b\cell C c\cell \row )"
        R"(\trowd\cellx2880\cellx5760\clvmrg\cellx8640 C d\cell --\row P)"},
+      {"BEGIN_TABLE BEGIN_CELL(-, 0x20000) 'a' BEGIN_CELL(-, 0x10000) 'b' BEGIN_ROW BEGIN_ROW BEGIN_CELL 'c'",
+       R"(\trowd\clvmgf\cellx4320\cellx8640 C a\cell C b\cell \row )"
+       R"(\trowd\clvmrg\cellx4320\cellx8640- C c\cell \row P)"},
       {"BEGIN_TABLE 'a' BEGIN_TABLE BEGIN_CELL 'b' BEGIN_CELL 'c' END_TABLE 'd'",
        R"(\trowd\cellx8640 C a\par C b\tab c\par C d\cell \row P)"},
   });

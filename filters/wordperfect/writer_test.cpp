@@ -139,6 +139,11 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
   // A span ends with the table, and a short row is filled up to the cell that covers it.
   ExpectOfBoth("BEGIN_TABLE BEGIN_ROW BEGIN_CELL BEGIN_CELL BEGIN_CELL(-, 0x90000) BEGIN_ROW BEGIN_CELL 'g'",
                ContainsRegex(R"(0x10000\) BEGIN_ROW BEGIN_CELL[^)]*\) 'g' BEGIN_CELL[^)]*\) END_TABLE)"));
+  // The row below the first has no cell.
+  ExpectOfBoth(
+      "BEGIN_TABLE BEGIN_ROW BEGIN_CELL(-, 0x20000) 'g' BEGIN_CELL(-, 0x10000) 'h' BEGIN_ROW BEGIN_ROW "
+      "BEGIN_CELL 'i'",
+      ContainsRegex(R"(0x10000\) 'g' BEGIN_CELL[^)]*\}\) 'h' BEGIN_ROW BEGIN_CELL[^)]*\}\) 'i' END_TABLE)"));
 }
 
 TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {

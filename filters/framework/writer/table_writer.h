@@ -2,6 +2,8 @@
 // divide them.
 #pragma once
 
+#include <array>
+
 #include "filters/framework/writer/sinks.h"
 
 namespace framework::infobase {
@@ -19,12 +21,21 @@ class TableWriter {
   int32_t BeginCell(const tagTAVCELL* format, uint32_t flags);
   void FormatCell(const tagTAVCELL* format, uint32_t flags);
   int32_t BreakCell();
+  // Also when no table is open.
+  void BeginText() {
+    if (owesBreak_) WriteOwedBreak();
+  }
 
  private:
   void WriteFormat(const tagTAVTABLE& format);
   void FlagUnformattedCell();
   void StartRow();
   int32_t NextCell();
+  void EndCell();
+  void EndRow();
+  void EndTakenRow();
+  bool IsRowCovered() const;
+  void WriteOwedBreak();
 
   const Host& host_;
   Sink& sink_;
@@ -33,6 +44,12 @@ class TableWriter {
        cellHasFormat_ = false;
   uint32_t column_ = 1, lastColumn_ = TAVTABLE_MAX_COLUMNS;
   uint32_t rowFlag_ = 0;  // goes with each cell of the row
+
+  // A row that cells above cover wholly has no cell, and so nothing that its break could divide.
+  bool owesBreak_ = false;
+  flt::CellWord cell_;
+  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> rowsTaken_{};  // of each column, from this row down
+  size_t place_ = 0, width_ = 0;                            // where the next cell goes, and the widest row
 };
 
 }  // namespace framework::infobase

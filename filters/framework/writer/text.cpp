@@ -18,6 +18,7 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
   switch (code) {
     case TF_TEXT: {
       const std::string_view text = flt::Code{code, data, number}.Text();
+      if (!text.empty()) context.table.BeginText();
       context.sink->WriteText(text);
       context.paragraphHasText |= !text.empty();
       break;

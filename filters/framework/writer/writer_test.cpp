@@ -80,6 +80,12 @@ TEST_F(WriterTest, Headings) {
 
 TEST_F(WriterTest, Tables) {
   Check({
+      // Rows without a cell of their own, below and at the end.
+      {"RECORD_NEW BEGIN_TABLE BEGIN_ROW BEGIN_CELL(-, 0x20000) 'a' BEGIN_CELL(-, 0x10000) 'b' BEGIN_ROW "
+       "BEGIN_ROW BEGIN_CELL(-, 0x20000) 'c' BEGIN_ROW BEGIN_CELL(-, 0x10000) 'd' BEGIN_ROW END_TABLE",
+       "RECORD_NEW BEGIN_TABLE(-, 0x7001) BEGIN_ROW BEGIN_CELL(-, 0x20000) 'a' COLBRK(-, 0x20000) "
+       "BEGIN_CELL(-, 0x10000) 'b' ROWBRK BEGIN_ROW BEGIN_CELL(-, 0x20000) 'c' ROWBRK BEGIN_ROW "
+       "BEGIN_CELL(-, 0x10000) 'd' END_TABLE"},
       {"RECORD_NEW 'x' BEGIN_TABLE 'a' COLBRK 'b' RECORD_NEW 'c' ROWBRK 'd' END_TABLE({gap=5})",
        "RECORD_NEW 'x' END_PARA BEGIN_TABLE({gap=5}, 0x7001) BEGIN_ROW BEGIN_CELL 'a' COLBRK BEGIN_CELL 'b' "
        "END_PARA 'c' ROWBRK BEGIN_ROW BEGIN_CELL 'd' END_TABLE({gap=5})"},

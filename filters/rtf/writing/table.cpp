@@ -12,13 +12,18 @@ constexpr int64_t kWholeShare = 10000;
 struct Slot {
   const Table::Cell* cell;
   size_t columnsBefore = 0, columnsAfter = 0;  // of the same cell
-  size_t rowsBefore = 0, rowsAfter = 0;
+  size_t rowsBefore = 0, rowsAfter = 0;        // the latter may pass the table's end until `CountRowsAfter`
 };
 using Slots = std::vector<Slot>;
 
-// The cells of a row take the columns that no cell from above reaches down into.
-Slots PlaceRow(const Table::Row& row, const Slots& above, size_t rowsLeft) {
+// The cells of a row take the columns that no cell from above reaches down into. Rows that are covered in all
+// `columns` have no cells, and are left out.
+Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
   static constexpr Table::Cell kFiller;
+  if (!above.empty() && above.size() == columns) {
+    const size_t coveredRows = std::ranges::min(above, {}, &Slot::rowsAfter).rowsAfter;
+    for (Slot& slot : above) slot.rowsAfter -= coveredRows;
+  }
   const auto isCovered = [&](size_t column) { return column < above.size() && above[column].rowsAfter > 0; };
   size_t coveredEnd = above.size();
   while (coveredEnd > 0 && !isCovered(coveredEnd - 1)) --coveredEnd;
@@ -34,10 +39,18 @@ Slots PlaceRow(const Table::Row& row, const Slots& above, size_t rowsLeft) {
     const Table::Cell& cell = next == row.cells.end() ? kFiller : *next++;
     size_t further = 0;
     while (further < cell.word.furtherColumns && !isCovered(slots.size() + further + 1)) ++further;
-    for (size_t i = 0; i <= further; ++i)
-      slots.push_back({&cell, i, further - i, 0, std::min<size_t>(cell.word.furtherRows, rowsLeft)});
+    for (size_t i = 0; i <= further; ++i) slots.push_back({&cell, i, further - i, 0, cell.word.furtherRows});
   }
   return slots;
+}
+
+void CountRowsAfter(std::vector<Slots>& grid) {
+  for (size_t number = grid.size(); number-- > 0;) {
+    const Slots none, &below = number + 1 < grid.size() ? grid[number + 1] : none;
+    for (size_t column = 0; column < grid[number].size(); ++column)
+      grid[number][column].rowsAfter =
+          column < below.size() && below[column].rowsBefore > 0 ? below[column].rowsAfter + 1 : 0;
+  }
 }
 
 // A column without a width of its own gets an equal share of the line.
@@ -170,9 +183,10 @@ void Table::Write(Section& out, FormatWriter& formats, const tagTAVTABLE* lateFo
   std::vector<Slots> grid;
   size_t columns = 0;
   for (const Row& row : rows_) {
-    grid.push_back(PlaceRow(row, grid.empty() ? none : grid.back(), rows_.size() - grid.size() - 1));
+    grid.push_back(PlaceRow(row, grid.empty() ? none : grid.back(), columns));
     columns = std::max(columns, grid.back().size());
   }
+  CountRowsAfter(grid);
 
   const RowDefinitions definitions{out, formats, format, grid, RightEdges(format, columns)};
   for (size_t number = 0; number < rows_.size(); ++number) {
