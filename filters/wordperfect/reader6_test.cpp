@@ -109,6 +109,14 @@ TEST_F(Reader6Test, Formats) {
       {"g" + tab + indent + "\xCC" + Group6(0xE0, 0x82),
        "'g' TAB PARAFORMAT({leftIndent=1440 firstIndent=-1440}) RECORD_NEW PARAFORMAT({}) CHARFORMAT({}) "
        "PARAFORMAT({tabs=[{position=32767 kind=18}]}) TAB"},
+      {Group6(0xE0, 0x40) + "g" + Group6(0xE0, 0x80),
+       "PARAFORMAT({tabs=[{position=32766 kind=1}]}) TAB 'g' "
+       "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},
+      // The margins of the page, text that has passed some stops, a tab without effect, a quotation.
+      {Group6(0xD2, 0, W({900})) + "g" + Group6(0xE0, 0x30, W({2400})) +
+           B({0xE0, 0x11, 10, 0, 0x40, 0, 0, 10, 0, 0xE0}) + "\xCC" + Group6(0xD2, 0, W({1500})),
+       "'g' TAB PARAFORMAT({leftIndent=1800 firstIndent=-1800}) RECORD_NEW PARAFORMAT({}) CHARFORMAT({}) "
+       "PARAFORMAT({leftIndent=720})"},
       {Group6(0xD3, 15, "", {1, 3}),
        "PARAFORMAT({leftBorder={space=2 width=60 color=0xFF} topBorder={width=40} rightBorder={width=40} "
        "bottomBorder={width=40} shade={pattern=1 color=0xC8C8C8}})",
@@ -118,7 +126,7 @@ TEST_F(Reader6Test, Formats) {
   });
 }
 
-TEST_F(Reader6Test, StylesStartFromTheDefaults) {
+TEST_F(Reader6Test, Styles) {
   HideFormats();
   const std::vector<Packet> packets = {Font("Verdana Regular"),
                                        {37, W({1, 1, 500})},
@@ -137,6 +145,15 @@ TEST_F(Reader6Test, StylesStartFromTheDefaults) {
   EXPECT_THAT(Codes(Document6(text, packets)), EndsWith("PARA_STYLE('WPStyle 5') 'g'"));
 }
 
+TEST_F(Reader6Test, AParagraphStyleGivesOnlyWhatItSays) {
+  const std::string text = On(12) + On(8) + Group6(0xD3, 5, "\2") + Group6(0xDD, 4, "", {1}) + "g\xCCh" +
+                           Group6(0xDD, 8, "", {1}) + "\xCC" + Group6(0xDD, 9) + "i";
+  const std::string plain = "PARAFORMAT({alignment=1}) ", own = "CHARFORMAT({italic=1}) ";
+  EXPECT_THAT(Codes(Document6(text, {Style(3, "Loud", On(12))})),
+              EndsWith(own + plain + "PARA_STYLE('Loud') 'g' RECORD_NEW PARA_STYLE('Loud') " + plain + own +
+                       "'h' RECORD_NEW " + plain + own + "CHARFORMAT({bold=1 italic=1}) 'i'"));
+}
+
 TEST_F(Reader6Test, Tables) {
   const std::string column = Group6(0xD4, 44, B({0}) + W({1000}));
   const std::string table =
@@ -152,12 +169,28 @@ TEST_F(Reader6Test, Tables) {
           R"(BEGIN_TABLE\(\{columns=\[1200 1200\] alignment=2[^)]*, 1\) BEGIN_ROW\(-, 1\) BEGIN_CELL\(\{alignment=2[^)]*0x1020001\) )"
           R"(PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'g' END_PARA PARAFORMAT\(\{alignment=1\}\) CHARFORMAT\(\{bold=1\}\) 'h' )"
           R"(BEGIN_ROW BEGIN_CELL[^)]*\) CHARFORMAT\(\{\}\) 'i' END_TABLE 'j')"));
-  const std::string usual = Group6(0xD4, 42, B({0, 0, 0, 0, 0, 0, 0, 100}), {0, 0, 0, 0}) + Group6(0xD4, 43);
-  EXPECT_THAT(Codes(Document6(usual + Group6(0xD0, 11, Z(2) + B({0x8B, 0x05, 0x8B})))),
-              HasSubstr("{leftBorder={} topBorder={} rightBorder={space=2 width=20} bottomBorder={}}"));
   EXPECT_THAT(Codes(Document6(table + "\xC0g" + column.substr(0, 6))), EndsWith("'g' END_TABLE => -903"));
   EXPECT_THAT(Codes(Document6(table + "\xC0g" + Group6(0xD6, 2, "", {1}) + "h\xBDi", {Text6("foot")})),
               EndsWith("'gh' END_TABLE FOOTER 'foot' END_FOOTER 'i'"));
+}
+
+// A line between two cells is that of the right or lower one; at the edges it is the table's.
+TEST_F(Reader6Test, LinesAndFillsOfCells) {
+  HideFormats();
+  const auto missing = [](uint8_t sides) { return Z(2) + B({0x8B, sides, 0x8B}); };
+  const std::string colors = Z(2) + B({0x86, 200, 0, 0, 100, 100, 0, 0, 100, 0x86});
+  EXPECT_THAT(
+      Codes(Document6(Group6(0xD4, 42, Z(8), {0, 0, 0, 0}) + Group6(0xD4, 43) + Group6(0xD0, 11, missing(0)) +
+                          Group6(0xD0, 10, missing(5), {0, 0, 1}) +
+                          Group6(0xD0, 11, missing(0), {0, 0, 0, 0, 2}) +
+                          Group6(0xD0, 10, colors, {1, 0, 0, 0, 2}),
+                      {{66, Z(8) + W({0xFFFC}) + Z(6)}, {67, Padded(Z(8) + W({0xFFFB}), 26)}})),
+      EndsWith("bottomBorder={space=2 width=20} rowBorder={} columnBorder={}}) "
+               "BEGIN_ROW BEGIN_CELL({}) "
+               "BEGIN_CELL({leftBorder={} topBorder={} bottomBorder={space=2 width=60}}) "
+               "BEGIN_ROW BEGIN_CELL({topBorder={space=2 width=20} shade={pattern=1 color=0x646464}}) "
+               "BEGIN_CELL({leftBorder={space=2 width=20} topBorder={space=2 width=60} "
+               "shade={pattern=1 color=0xA1}}) END_TABLE"));
 }
 
 TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {

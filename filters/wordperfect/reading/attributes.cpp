@@ -61,6 +61,11 @@ void Attributes::SetFaceStyle(bool isBold, bool isItalic) {
   Switch(kItalic, on_[kItalic]);
 }
 
+void Attributes::LeaveTo(const flt::CFltChar& style) {
+  if (style.mask & TAVCHAR_SIZE) size_ = style.fontSize;
+  format_.mask &= ~style.mask;
+}
+
 int32_t Attributes::RelativeSize() const {
   int32_t size = size_;
   for (size_t attribute = kExtraLarge; attribute <= kFine; ++attribute)

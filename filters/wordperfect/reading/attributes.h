@@ -28,6 +28,8 @@ class Attributes {
   void SetFaceStyle(bool isBold, bool isItalic);
   void SetColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
+  // A style that begins gives these members, so they are set no more.
+  void LeaveTo(const flt::CFltChar& style);
 
  private:
   int32_t RelativeSize() const;

@@ -65,7 +65,7 @@ enum Alignment : uint8_t { kLeft, kCentered, kRight, kJustified };
 constexpr Alignment kJustifications[] = {kLeft, kJustified, kCentered, kRight};
 
 // Of tagTAVTAB.
-constexpr uint8_t kTabKindBits = 0x03, kRightTab = 2, kDotLeader = 0x20, kLeaderBits = 0x70;
+constexpr uint8_t kTabKindBits = 0x03, kCenterTab = 1, kRightTab = 2, kDotLeader = 0x20, kLeaderBits = 0x70;
 constexpr int32_t kTabInMiddle = 32766, kTabAtRightEdge = 32767;
 
 // Of tagTAVCHARA.

@@ -10,8 +10,8 @@ constexpr int32_t kLineWidths[] = {kSingle, kDouble, kDashed, kDotted, kThick, k
                                    kDouble, kDouble, kButton, kButton, kSingle};
 constexpr int32_t kBorderWidths[] = {0,           kSingle, kDouble, kDashed, kDotted, kThick,
                                      kExtraThick, kDouble, kDouble, kThick,  kButton};
-constexpr uint8_t kGreys[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0};
 constexpr uint8_t kOtherGrey = 175;
+constexpr uint8_t kGreys[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0, kOtherGrey, 242};
 
 constexpr size_t kSelectorAt = 6;
 
@@ -62,7 +62,7 @@ Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
   if (packet.type != kFillStylePacket) return {};
   const Stretch fill = packet.AfterChildren();
-  if (fill.U8(5) != 1 || SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
+  if (SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
   return {.pattern = 1, .color = Select(kGreys, SelectorOf(packet), kOtherGrey) * 0x010101u};
 }
 

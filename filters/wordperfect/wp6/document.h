@@ -20,20 +20,29 @@ class Document final : Walker {
   struct DefinedStyle {
     StyleType type;
     std::string name;
+    Style formats;
   };
   // Tabs and indents are counted to find the stop that an indent reaches.
   struct Line {
     size_t tabs = 0, indents = 0;
+    std::vector<tagTAVTAB> stops;  // that its tabs have reached
+    bool hasOwnStops = false;      // those, since text is centred or flush right in the middle of it
     bool hasText = false, isFirstIndentPending = true;
-    uint16_t style = 0;  // the packet of the one that its paragraph has got
+  };
+  struct Sides {
+    int32_t left, right;
   };
   struct OfStory {
     Line line;
     std::vector<tagTAVTAB> tabs;
     std::optional<tagTAVTABLE> definedTable;
-    tagTAVTABLE table{};
+    tagTAVBORDER cellLine{};     // where a cell has no other
+    size_t row = 0, column = 0;  // of the next cell
+    const DefinedStyle* paragraphStyle = nullptr;
+    std::optional<std::pair<Attributes, flt::CFltPara>> beforeStyle;
     uint32_t deleted = 0;  // stretches that are kept for undoing
-    bool isIndented = false, isInPageNumber = false, isInNoteMark = false;
+    Sides margins{}, indents{};  // the former beyond those of the document
+    bool hasColumns = false, isIndented = false, isInPageNumber = false, isInNoteMark = false;
   };
   struct Cell {
     tagTAVCELL format;
@@ -48,6 +57,8 @@ class Document final : Walker {
   void InitialFont(const Packet& packet);
   void NormalStyle(uint16_t number);
   void VLFStyleGroup(const Group& group);
+  void BeginParagraphStyle(const DefinedStyle& style);
+  void EndParagraphStyle();
   std::optional<std::string> GetDesiredFont(uint16_t number);
   std::string ConvertWPWordToChar(Stretch words, size_t most);
 
@@ -60,10 +71,13 @@ class Document final : Walker {
   void VLFEndOfLine(uint8_t subfunction, const Group* group);
   void SBFHardEOL();
   void VLFParaGroup(const Group& group);
+  void SetColumn(const Group& group);
+  void SetSideIndent(int32_t Sides::*side, int32_t indent);
   void SetBorders(const Group& group);
   void VLFCharGroup(const Group& group);
-  void VLFTabGroup(uint8_t subfunction, Stretch after);
-  void Indent();
+  void VLFTabGroup(const Group& group, Stretch after);
+  void TabTo(const tagTAVTAB& stop);
+  void Indent(int32_t position);
   void HangAtNextTab();
   int32_t TabPosition(size_t index) const;
   void DisplayNumber(uint8_t subfunction);
@@ -75,6 +89,7 @@ class Document final : Walker {
   void BeginRow(const Group* group);
   void BeginCell(const Cell& cell);
   Cell ReadCell(const Group* group);
+  void ReadCellLines(const Group& group, tagTAVCELL& format);
   void GetCellEmbeddedInfo(const Group& group, Cell& cell);
   void ReadCellAttributes(Stretch record, Cell& cell);
 
@@ -95,6 +110,8 @@ class Document final : Walker {
   std::map<uint16_t, std::optional<std::string>> pictureNames_;
   std::set<uint16_t> openTexts_;
   OfStory own_;
+  Sides margins_{kPageMargin, kPageMargin};
+  bool hasBegun_ = false;
   bool hasHeader_ = false, hasFooter_ = false;
 };
 

@@ -60,6 +60,7 @@ enum Code : uint8_t {
   kHardPage = 0xC7,
   kHardReturn = 0xCC,
   kLineEndGroup = 0xD0,
+  kColumnGroup = 0xD2,
   kParagraphGroup = 0xD3,
   kCharacterGroup = 0xD4,
   kHeaderGroup = 0xD6,
@@ -86,6 +87,7 @@ enum : uint8_t {
   kDeletableHardEnd = 23,
   kDeletablePageEnd = 28,
 };
+enum : uint8_t { kLeftMargin = 0, kRightMargin = 1, kColumns = 2 };
 enum : uint8_t {
   kLineSpacing = 1,
   kTabSet = 4,
@@ -136,6 +138,7 @@ enum : uint8_t {
   kParagraphStyleOn = 4,
   kParagraphStyleSecondPart = 6,
   kParagraphStyleOff = 8,
+  kParagraphStyleEnded = 9,
   kGlobalStyle = 10,
 };
 enum : uint8_t { kCharacterBox = 0, kLastBox = 2 };

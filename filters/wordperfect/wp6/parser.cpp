@@ -2,6 +2,8 @@
 
 namespace wp::v6 {
 
+constexpr size_t kFlagsAt = 4;  // in a group
+
 std::optional<WP_PARSER> WP_PARSER::Open(Stretch file, const Prefix& prefix) {
   const Stretch index = file.Within(std::max<size_t>(prefix.index, Prefix::kSize));
   if (index.Size() < kEntrySize || index.U8(0) != kIndexMark) return std::nullopt;
@@ -19,10 +21,9 @@ Packet WP_PARSER::GetPacket(size_t number) const {
   return {entry.U8(0), type, file_.Part(entry.U32(10), entry.U32(6))};
 }
 
-Group::Group(Stretch code) : bytes(code), subfunction(code.U8(1)) {
-  constexpr size_t kFlagsAt = 4;
+Group::Group(Stretch code) : bytes(code), subfunction(code.U8(1)), flags(code.U8(kFlagsAt)) {
   Stretch rest = code.Part(kFlagsAt, code.Size() - kGroupFrameSize).From(1);
-  if (code.U8(kFlagsAt) & kNamesPackets) {
+  if (flags & kNamesPackets) {
     packets = rest.Part(1, 2 * rest.U8(0));
     rest = rest.From(1 + packets.Size());
   }

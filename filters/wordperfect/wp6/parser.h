@@ -46,7 +46,7 @@ struct Group {
   Stretch LastingData() const { return data.Within(0, lastingSize); }
 
   Stretch bytes;
-  uint8_t subfunction;
+  uint8_t subfunction, flags;
   Stretch packets;
   uint16_t lastingSize;
   Stretch data;

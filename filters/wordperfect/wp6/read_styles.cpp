@@ -65,26 +65,43 @@ void Document::NormalStyle(uint16_t number) {
   const int32_t answer = type == kCharacterStyle
                              ? out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &ofCharacters)
                              : out_.Send(TF_DEFINE_PARA_STYLE, name.c_str(), &ofParagraphs);
-  if (answer == 0) styles_[number] = {type, name};
+  if (answer == 0) styles_.emplace(number, DefinedStyle{type, name, style});
 }
 
 void Document::VLFStyleGroup(const Group& group) {
+  if (group.subfunction == kParagraphStyleEnded) return EndParagraphStyle();
   const auto found = styles_.find(group.PacketNumber(0));
   if (found == styles_.end() || story_.kind == Kind::kStyle) return;
-  const auto& [type, name] = found->second;
-  if (type == kCharacterStyle && group.subfunction == kCharacterStyleOn) {
+  const DefinedStyle& style = found->second;
+  if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOn) {
     own_.line.tabs = own_.line.indents = 0;
-    out_.Send(TF_CHAR_STYLE, name.c_str());
-  } else if (type == kCharacterStyle && group.subfunction == kCharacterStyleOff) {
-    out_.Send(TF_END_CHAR_STYLE, name.c_str());
-  } else if (type == kParagraphStyle &&
-             (group.subfunction == kParagraphStyleOn || group.subfunction == kParagraphStyleOff)) {
-    story_.attributes = NewAttributes();
-    story_.paragraph.setDefault();
-    SendCharacters();
-    SendParagraph();
-    if (std::exchange(own_.line.style, found->first) != found->first) out_.Send(TF_PARA_STYLE, name.c_str());
+    out_.Send(TF_CHAR_STYLE, style.name.c_str());
+  } else if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOff) {
+    out_.Send(TF_END_CHAR_STYLE, style.name.c_str());
+  } else if (style.type == kParagraphStyle && group.subfunction == kParagraphStyleOn) {
+    BeginParagraphStyle(style);
+  } else if (group.subfunction == kParagraphStyleOff) {
+    own_.paragraphStyle = nullptr;  // the end of its last paragraph is still to come
   }
+}
+
+// What holds before it goes on but for what the style says, and is back behind it.
+void Document::BeginParagraphStyle(const DefinedStyle& style) {
+  if (!own_.beforeStyle) own_.beforeStyle.emplace(story_.attributes, story_.paragraph);
+  story_.attributes.LeaveTo(style.formats.characters);
+  story_.paragraph.mask &= ~style.formats.paragraph.mask;
+  own_.paragraphStyle = &style;
+  SendCharacters();
+  SendParagraph();
+  out_.Send(TF_PARA_STYLE, style.name.c_str());
+}
+
+void Document::EndParagraphStyle() {
+  if (!own_.beforeStyle) return;
+  std::tie(story_.attributes, story_.paragraph) = *std::exchange(own_.beforeStyle, std::nullopt);
+  own_.paragraphStyle = nullptr;
+  UpdateCharacters();
+  if (!own_.line.hasText) UpdateParagraph();
 }
 
 std::optional<std::string> Document::GetDesiredFont(uint16_t number) {

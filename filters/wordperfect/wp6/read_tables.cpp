@@ -7,11 +7,17 @@ namespace {
 constexpr uint32_t kOuterBorders =
     TAVTABLE_LEFTBORDER | TAVTABLE_TOPBORDER | TAVTABLE_RIGHTBORDER | TAVTABLE_BOTTOMBORDER;
 constexpr uint32_t kInnerBorders = TAVTABLE_ROWBORDER | TAVTABLE_COLUMNBORDER;
-constexpr uint32_t kCellBorders =
-    TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER;
+
+struct CellSide {
+  uint32_t bit;
+  tagTAVBORDER tagTAVCELL::*line;
+};
+constexpr CellSide kLeftSide{TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
+    kTopSide{TAVCELL_TOPBORDER, &tagTAVCELL::topBorder},
+    kRightSide{TAVCELL_RIGHTBORDER, &tagTAVCELL::rightBorder},
+    kBottomSide{TAVCELL_BOTTOMBORDER, &tagTAVCELL::bottomBorder};
 
 constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
-constexpr uint8_t kNoTopLine = 0x04;
 
 enum CellRecord : uint8_t {
   kRowRecord = 0x80,
@@ -30,15 +36,26 @@ size_t RecordSize(Stretch records) {
   return kind >= kRowRecord && kind < kRowRecord + std::size(kSizes) ? kSizes[kind - kRowRecord] : 0;
 }
 
+// A fill is made from two colours. The shade is what it gives from black and white.
+tagTAVSHADE Colored(uint32_t shade, uint32_t first, uint32_t second) {
+  const int share = shade & 0xFF;
+  uint32_t color = 0;
+  for (int bit = 0; bit < 24; bit += 8) {
+    const int from = first >> bit & 0xFF, to = second >> bit & 0xFF;
+    color |= static_cast<uint32_t>(from + (to - from) * share / 0xFF) << bit;
+  }
+  return {1, color, second};
+}
+
 void SetPosition(Stretch data, tagTAVTABLE& table) {
-  enum { kAtLeft = 0, kInMiddle = 2, kFull = 3, kFromLeftEdge = 4 };
+  enum { kAtRight = 1, kInMiddle = 2, kFull = 3, kFromLeftEdge = 4 };
   const uint8_t position = data.U8(1);
   if (position == kFromLeftEdge) {
     table.mask |= TAVTABLE_LEFTINDENT;
-    table.leftIndent = data.U16(2);
-  } else if (position == kAtLeft || position == kInMiddle || position == kFull) {
+    table.leftIndent = ToTwips(std::max(data.U16(2) - kPageMargin, 0));
+  } else if (position <= kFull) {
     table.mask |= TAVTABLE_ALIGNMENT;
-    table.alignment = position == kFull ? 1 : position;
+    table.alignment = position == kFull ? 0 : position;
   }
 }
 
@@ -54,16 +71,20 @@ void Document::ParseTableDefinition(const Group& group) {
   };
   tagTAVTABLE& table = own_.definedTable.emplace(flt::NewRecord<tagTAVTABLE>());
   const std::optional<Packet> border = packet(1, kBorderStylePacket), line = packet(2, kLineStylePacket);
-  packet(4, kFillStylePacket);
+  const std::optional<Packet> fill = packet(4, kFillStylePacket);
   tagTAVBORDER outer = border ? PlainLineOf(*border) : tagTAVBORDER{};
   tagTAVBORDER inner = line ? ProcessBorderLineStyle(*line, ColorOf::kFirstLine) : outer;
   if (line && !border) outer = inner;
   // WordPerfect names neither where it draws its usual line around each cell.
   if (!line && !border && group.PacketCount() > 0) inner = kUsualLine;
   outer.color = inner.color = group.data.Color(4);
+  own_.cellLine = inner;
   table.mask = kOuterBorders | kInnerBorders;
-  table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = outer;
-  table.rowBorder = table.columnBorder = inner;
+  table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = outer.width ? outer : inner;
+  if (fill) {
+    table.mask |= TAVTABLE_SHADE;
+    table.shade = ProcessBorderFillStyle(*fill);
+  }
   SetPosition(group.data, table);
 }
 
@@ -77,18 +98,22 @@ void Document::ParseTableColumnInfo(const Group& group) {
 
 void Document::EndTableDefinition() {
   EndTable();
-  own_.table = std::exchange(own_.definedTable, std::nullopt).value_or(flt::NewRecord<tagTAVTABLE>());
-  BeginTable(own_.table.mask ? &own_.table : nullptr, own_.table.columnCount);
+  const auto table = std::exchange(own_.definedTable, std::nullopt).value_or(flt::NewRecord<tagTAVTABLE>());
+  BeginTable(table.mask ? &table : nullptr, table.columnCount);
+  own_.row = own_.column = 0;
 }
 
 // The code is that of its first cell as well.
 void Document::BeginRow(const Group* group) {
+  own_.column = 0;
   const Cell cell = ReadCell(group);
+  ++own_.row;
   out_.Send(TF_BEGIN_ROW, nullptr, cell.word.flags);
   BeginCell(cell);
 }
 
 void Document::BeginCell(const Cell& cell) {
+  own_.column += 1 + cell.word.furtherColumns;
   if (cell.isCovered) return;
   out_.Send(TF_BEGIN_CELL, &cell.format, cell.word.Pack());
   story_.cellCharacters = cell.characters;
@@ -99,13 +124,35 @@ void Document::BeginCell(const Cell& cell) {
   SendCharacters();
 }
 
+// The line between two cells is that of the right or lower one. All others are the table's.
 Document::Cell Document::ReadCell(const Group* group) {
   Cell cell{.format = flt::NewRecord<tagTAVCELL>()};
-  cell.format.mask = kCellBorders;
-  cell.format.leftBorder = cell.format.rightBorder = own_.table.columnBorder;
-  cell.format.topBorder = cell.format.bottomBorder = own_.table.rowBorder;
-  if (group) Attempt(group->bytes, [&] { GetCellEmbeddedInfo(*group, cell); });
+  tagTAVCELL& format = cell.format;
+  format.leftBorder = format.topBorder = format.rightBorder = format.bottomBorder = own_.cellLine;
+  if (own_.column > 0) format.mask |= kLeftSide.bit;
+  if (own_.row > 0) format.mask |= kTopSide.bit;
+  if (group) {
+    Attempt(group->bytes, [&] {
+      ReadCellLines(*group, format);
+      GetCellEmbeddedInfo(*group, cell);
+    });
+  }
   return cell;
+}
+
+// The cell's packets are its own lines and its fill.
+void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
+  constexpr CellSide kSides[] = {kTopSide, kLeftSide, kBottomSide, kRightSide};
+  for (size_t i = 0; i < std::size(kSides); ++i) {
+    const Packet line = parser_.GetPacket(group.PacketNumber(i));
+    if (line.type != kLineStylePacket) continue;
+    format.mask |= kSides[i].bit;
+    format.*kSides[i].line = ProcessBorderLineStyle(line, ColorOf::kFirstLine);
+  }
+  const Packet fill = parser_.GetPacket(group.PacketNumber(std::size(kSides)));
+  if (fill.type != kFillStylePacket) return;
+  format.mask |= TAVCELL_SHADE;
+  format.shade = ProcessBorderFillStyle(fill);
 }
 
 // The records follow a block that is counted by its first word.
@@ -126,27 +173,26 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
         break;
       case kSpansRecord:
         cell.isCovered = (record.U8(1) | record.U8(2)) & kCovered;
-        cell.word.furtherColumns = static_cast<uint8_t>(std::max(record.U8(1) - 1, 0));
-        cell.word.furtherRows = static_cast<uint8_t>(std::max(record.U8(2) - 1, 0));
+        cell.word.furtherColumns = static_cast<uint8_t>(std::max((record.U8(1) & ~kCovered) - 1, 0));
+        cell.word.furtherRows = static_cast<uint8_t>(std::max((record.U8(2) & ~kCovered) - 1, 0));
         break;
       case kFillRecord:
+        format.shade =
+            Colored(format.mask & TAVCELL_SHADE ? format.shade.color : 0, record.Color(1), record.Color(5));
         format.mask |= TAVCELL_SHADE;
-        format.shade = {1, record.Color(1), record.Color(5)};
         break;
       case kLineColorRecord:
-        for (tagTAVBORDER* side :
-             {&format.leftBorder, &format.topBorder, &format.rightBorder, &format.bottomBorder})
-          side->color = record.Color(1);
+        for (const auto& [bit, line] : {kLeftSide, kTopSide, kRightSide, kBottomSide}) {
+          format.mask |= bit;
+          (format.*line).color = record.Color(1);
+        }
         break;
-      case kMissingLinesRecord: {
-        tagTAVBORDER* const sides[] = {&format.leftBorder, &format.rightBorder, &format.topBorder,
-                                       &format.bottomBorder};
-        for (size_t bit = 0; bit < std::size(sides); ++bit)
-          if (record.U8(1) >> bit & 1) *sides[bit] = {};
-        // The line between two rows is the upper side of the lower one. Rows without lines leave out only
-        // that.
-        if (record.U8(1) & kNoTopLine) format.bottomBorder = {};
-      }
+      case kMissingLinesRecord:
+        for (size_t bit = 0; const auto& [mask, line] : {kLeftSide, kRightSide, kTopSide, kBottomSide}) {
+          if (!(record.U8(1) >> bit++ & 1)) continue;
+          format.mask |= mask;
+          format.*line = {};
+        }
     }
   }
 }

@@ -20,7 +20,7 @@ constexpr auto kCharacters = [] {
 }();
 
 // The subfunctions of the tab group have their kind above three bits of flags.
-enum class TabKind { kNone, kTab, kTabUnlessIndented, kIndent, kFlushRight };
+enum class TabKind { kNone, kTab, kTabUnlessIndented, kIndent, kCentered, kFlushRight };
 
 TabKind KindOfTab(uint8_t subfunction) {
   switch (subfunction / 8) {
@@ -32,6 +32,7 @@ TabKind KindOfTab(uint8_t subfunction) {
     case 7:
       return TabKind::kIndent;
     case 8:
+      return TabKind::kCentered;
     case 9:
     case 10:
     case 18:
@@ -45,10 +46,10 @@ TabKind KindOfTab(uint8_t subfunction) {
 }
 
 //   0 whether they are relative    1 u16 margin    3 count    4 of each a type and a u16 position
-std::vector<tagTAVTAB> ReadTabs(Stretch data) {
+std::vector<tagTAVTAB> ReadTabs(Stretch data, int32_t margin) {
   constexpr size_t kMostTabs = 33;
   constexpr int32_t kBeyondAnyLine = 27305;
-  const int32_t margin = data.U8(0) != 0 ? data.U16(1) : kPageMargin;
+  if (data.U8(0) != 0) margin = data.U16(1);
   const Stretch entries = data.Part(4, 3 * data.U8(3));
   std::vector<tagTAVTAB> tabs;
   int32_t position = 0;
@@ -75,6 +76,7 @@ size_t Document::TakeCharacters(std::string_view rest) {
     if (!(run[count] = kCharacters[static_cast<uint8_t>(rest[count])])) break;
   out_.Text({run, count});
   own_.line.hasText |= count > 0 && !own_.deleted;
+  hasBegun_ |= own_.line.hasText;
   return count;
 }
 
@@ -100,6 +102,8 @@ void Document::TakeCode(Stretch code, Stretch after) {
       const Group group(code);
       return VLFEndOfLine(group.subfunction, &group);
     }
+    case kColumnGroup:
+      return SetColumn(Group(code));
     case kParagraphGroup:
       return VLFParaGroup(Group(code));
     case kCharacterGroup:
@@ -115,7 +119,7 @@ void Document::TakeCode(Stretch code, Stretch after) {
     case kBoxGroup:
       return VLFBoxGroup(Group(code));
     case kTabGroup:
-      return VLFTabGroup(code.U8(1), after);
+      return VLFTabGroup(Group(code), after);
     case kExtendedCharacter:
       own_.line.hasText = true;
       return out_.Text(Map({code.U8(2), code.U8(1)}));
@@ -166,9 +170,30 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
 
 void Document::SBFHardEOL() {
   BreakParagraph(story_.isInTable ? TF_END_PARA : TF_RECORD_NEW);
+  if (own_.paragraphStyle) out_.Send(TF_PARA_STYLE, own_.paragraphStyle->name.c_str());
   SendParagraph();
   SendCharacters();
   own_.line = {};
+  hasBegun_ = true;
+}
+
+// The margins that a document begins with are those of its pages. Later ones indent.
+void Document::SetColumn(const Group& group) {
+  constexpr size_t kCountAt = 5;
+  if (group.subfunction == kColumns) own_.hasColumns = group.data.U8(kCountAt) > 1;
+  if (group.subfunction > kRightMargin) return;
+  const auto side = group.subfunction == kLeftMargin ? &Sides::left : &Sides::right;
+  if (!hasBegun_ && story_.kind == Kind::kBody) margins_.*side = group.data.U16(0);
+  const int32_t margin = std::max(group.data.U16(0) - margins_.*side, 0);
+  if (std::exchange(own_.margins.*side, margin) == margin) return;
+  SetSideIndent(side, own_.indents.*side);
+  if (!own_.line.hasText) UpdateParagraph();
+}
+
+void Document::SetSideIndent(int32_t Sides::*side, int32_t indent) {
+  own_.indents.*side = indent;
+  const int32_t twips = ToTwips(own_.margins.*side + indent);
+  side == &Sides::left ? story_.paragraph.setLeftIndent(twips) : story_.paragraph.setRightIndent(twips);
 }
 
 void Document::VLFParaGroup(const Group& group) {
@@ -180,7 +205,7 @@ void Document::VLFParaGroup(const Group& group) {
       format.setLineSpacing(data.U8(2) == 0 ? 1 : data.U8(1) << 8 | data.U8(2));
       break;
     case kTabSet:
-      format.setTabs(own_.tabs = ReadTabs(data));
+      format.setTabs(own_.tabs = ReadTabs(data, margins_.left));
       break;
     case kJustification:
       if (data.U8(0) < std::size(kJustifications)) format.setAlign(kJustifications[data.U8(0)]);
@@ -190,10 +215,10 @@ void Document::VLFParaGroup(const Group& group) {
       format.setFirstIndent(ToTwips(data.I16(0)));
       break;
     case kLeftIndent:
-      format.setLeftIndent(ToTwips(data.I16(0)));
+      SetSideIndent(&Sides::left, data.I16(0));
       break;
     case kRightIndent:
-      format.setRightIndent(ToTwips(data.I16(0)));
+      SetSideIndent(&Sides::right, data.I16(0));
       break;
     case kParagraphBorder:
       SetBorders(group);
@@ -267,24 +292,34 @@ void Document::VLFCharGroup(const Group& group) {
   }
 }
 
-void Document::VLFTabGroup(uint8_t subfunction, Stretch after) {
-  constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12;
-  switch (KindOfTab(subfunction)) {
+// Its data begins with the place on the page that it has led to, which says nothing where lines begin
+// elsewhere.
+void Document::VLFTabGroup(const Group& group, Stretch after) {
+  constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12, kIsIgnored = 0x40;
+  if (group.flags & kIsIgnored) return;
+  const bool isOnPage = story_.kind == Kind::kBody && !story_.isInTable && !own_.hasColumns;
+  const int32_t position = isOnPage && group.data.Size() >= 2
+                               ? ToTwips(std::max(group.data.U16(0) - margins_.left, 0))
+                               : TabPosition(own_.line.tabs);
+  const bool hasLeader = group.subfunction & kHasLeader;
+  switch (KindOfTab(group.subfunction)) {
     case TabKind::kIndent:
-      Indent();
+      Indent(position);
       break;
     case TabKind::kTabUnlessIndented:
       if (after.Size() < 2 || after.U8(0) != kTabGroup || KindOfTab(after.U8(1)) != TabKind::kIndent)
-        out_.Send(TF_TAB);
+        TabTo({position});
       break;
-    case TabKind::kFlushRight: {
-      const tagTAVTAB stop{kTabAtRightEdge, subfunction & kHasLeader ? kRightTabWithLeader : kRightTab};
-      story_.thisParagraph.setTabs({&stop, 1});
-      SendParagraph();
-      [[fallthrough]];
-    }
+    case TabKind::kCentered:
+      own_.line.hasOwnStops = true;
+      TabTo({kTabInMiddle, kCenterTab});
+      break;
+    case TabKind::kFlushRight:
+      own_.line.hasOwnStops = true;
+      TabTo({kTabAtRightEdge, hasLeader ? kRightTabWithLeader : kRightTab});
+      break;
     case TabKind::kTab:
-      out_.Send(TF_TAB);
+      TabTo({position});
       break;
     case TabKind::kNone:
       break;
@@ -292,13 +327,23 @@ void Document::VLFTabGroup(uint8_t subfunction, Stretch after) {
   ++own_.line.tabs;
 }
 
-// After text it is a tab, and the lines below hang there.
-void Document::Indent() {
+void Document::TabTo(const tagTAVTAB& stop) {
   Line& line = own_.line;
-  const int32_t position = TabPosition(line.tabs);
+  if (line.stops.size() == TAVPARA_MAX_TABS) line.stops.pop_back();
+  if (line.stops.empty() || line.stops.back().position < stop.position) line.stops.push_back(stop);
+  if (line.hasOwnStops) {
+    story_.thisParagraph.setTabs(line.stops);
+    SendParagraph();
+  }
+  out_.Send(TF_TAB);
+}
+
+// After text it is a tab, and the lines below hang there.
+void Document::Indent(int32_t position) {
+  Line& line = own_.line;
   story_.thisParagraph.setLeftIndent(position);
   if (line.hasText) {
-    out_.Send(TF_TAB);
+    TabTo({position});
     const bool beganIndented = !line.isFirstIndentPending && line.tabs > 0 && line.indents > 0;
     const int32_t start =
         beganIndented ? TabPosition(line.tabs < line.indents ? line.tabs - 1 : line.indents) : 0;
