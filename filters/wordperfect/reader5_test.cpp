@@ -90,11 +90,16 @@ TEST_F(Reader5Test, Formats) {
       {Group5(0xD0, 4, tabs + W({0xFFFF})),
        "PARAFORMAT({tabs=[{position=720 kind=34} {position=1440 kind=3}]})"},
       {Group5(0xD0, 4, tabs + W({1800})), "PARAFORMAT({tabs=[{position=720 kind=3}]})"},
-      {On(8) + B({0xC2, 2, 0, 0}) + Padded(W({600}), 7) + Group5(0xD0, 6, B({0, 2})) +
+      {On(8) + B({0xC2, 2, 0, 0}) + Padded(W({1800}), 7) + Group5(0xD0, 6, B({0, 2})) +
            Group5(0xD0, 2, W({0, 0x0180})) + "a\x8C",
        "CHARFORMAT({italic=1}) 'a' PARAFORMAT({alignment=1 lineSpacing=32769 leftIndent=720 "
        "rightIndent=720}) RECORD_NEW "
        "PARAFORMAT({alignment=1 lineSpacing=32769 leftIndent=0 rightIndent=0}) CHARFORMAT({italic=1})"},
+      {B({0xC1, 0xE0}) + Padded("", 7) + "a" + B({0xC1, 0x60}) + Padded("", 7),
+       "PARAFORMAT({tabs=[{position=32766 kind=1}]}) TAB 'a' "
+       "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},
+      {"1." + B({0xC2, 0, 0, 0}) + Padded(W({1800}), 7),
+       "'1.' TAB PARAFORMAT({leftIndent=720 firstIndent=-720})"},
   });
   EXPECT_THAT(Codes(Document5(font, {names, fonts}), "{Options:Expand Font Name=1}"),
               HasSubstr("'Times New Roman'"));

@@ -232,6 +232,17 @@ void Walker::UpdateParagraph() {
   if (Paragraph() != story_.sentParagraph) SendParagraph();
 }
 
+void Walker::SendTab(const tagTAVTAB& stop) {
+  std::vector<tagTAVTAB>& stops = story_.stops;
+  if (stops.size() == TAVPARA_MAX_TABS) stops.pop_back();
+  if (stops.empty() || stops.back().position < stop.position) stops.push_back(stop);
+  if (story_.hasOwnStops |= stop.position >= kTabInMiddle) {
+    story_.thisParagraph.setTabs(stops);
+    SendParagraph();
+  }
+  out_.Send(TF_TAB);
+}
+
 // A field ends with its record.
 void Walker::BreakParagraph(TFCODE code) {
   if (!out_.IsEnabled()) return;
@@ -245,6 +256,8 @@ void Walker::BreakParagraph(TFCODE code) {
 
 void Walker::ForgetParagraph() {
   story_.thisParagraph.mask = story_.sentParagraph.mask = 0;
+  story_.stops.clear();
+  story_.hasOwnStops = false;
 }
 
 // ---- Links and tables

@@ -40,6 +40,8 @@ class Walker {
     flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
     flt::CFltChar sentCharacters;
     flt::CFltPara sentParagraph;
+    std::vector<tagTAVTAB> stops;  // that the paragraph's tabs have reached
+    bool hasOwnStops = false;      // since one of them is at the middle or the edge
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
     std::vector<PageText> afterTable;
   };
@@ -100,6 +102,8 @@ class Walker {
   // The same, unless the receiver has that already.
   void UpdateCharacters();
   void UpdateParagraph();
+  // To a stop that the paragraph need not have when it is the middle of the line or its right edge.
+  void SendTab(const tagTAVTAB& stop);
   // TF_RECORD_NEW or TF_END_PARA. The new paragraph has no formats yet.
   void BreakParagraph(TFCODE code);
   void BeginLink(TFCODE code, const void* data);

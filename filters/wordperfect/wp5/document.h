@@ -37,7 +37,7 @@ class Document final : Walker {
     std::vector<StyleCode> styleCodes;
     std::string style;  // in effect
     Table table;
-    bool paragraphHasComment = false;
+    bool paragraphHasComment = false, paragraphHasText = false;
   };
   bool IsVersion50() const { return prefix_.minor == 0; }
 
@@ -57,6 +57,7 @@ class Document final : Walker {
   void TakeGroup(Code group, uint8_t subfunction, Stretch data);
   void EndParagraph();
   void StartParagraph();
+  void TakeTab(Stretch code);
   void TakeIndent(Stretch code);
   void TakePageFormat(uint8_t subfunction, Stretch data);
   void ChangeFont(Stretch data);
@@ -89,7 +90,6 @@ class Document final : Walker {
   std::set<std::string> styles_;
   OfStory own_;
   uint32_t pageNumber_ = 0;
-  bool hasSeenText_ = false;
 };
 
 }  // namespace wp::v5

@@ -30,7 +30,6 @@ int32_t Document::Read() {
       if (type >= kFirstStylePacket && type <= kLastStylePacket) DefineStyle(packet);
     });
   }
-  hasSeenText_ = false;
   SendCharacters();
   SendParagraph();
   return WalkBody(prefix_.start);

@@ -8,9 +8,9 @@ namespace {
 constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 10, 12};  // from C0 to CF
 constexpr uint8_t kFirstFunction = 0x80;
 
-// Such a code centres or aligns the text after it, and is no tab to its user.
-bool IsAlignment(uint8_t tabFlags) {
-  return tabFlags >= 0x80 && tabFlags <= 0xBF;
+// Where tabs and indents lead is counted from the edge of the page.
+int32_t PlaceOnLine(Stretch code) {
+  return ToTwips(std::max(code.U16(4) - kPageMargin, 0));
 }
 
 std::vector<tagTAVTAB> ReadTabs(Stretch data) {
@@ -36,7 +36,7 @@ size_t Document::TakeCharacters(std::string_view rest) {
       std::ranges::find_if(rest, [](uint8_t byte) { return byte < ' ' || byte >= kFirstFunction; }) -
       rest.begin();
   out_.Text(rest.substr(0, count));
-  hasSeenText_ |= count > 0;
+  own_.paragraphHasText |= count > 0;
   return count;
 }
 
@@ -55,7 +55,6 @@ void Document::WalkStory(Stretch text) {
 
 void Document::TakeCode(Stretch code, Stretch) {
   const auto first = static_cast<Code>(code.U8(0));
-  hasSeenText_ |= first < kFirstFunction;
   switch (first) {
     case kPageNumberCode:
       if (story_.kind != Kind::kHeader) return out_.Text(std::to_string(pageNumber_));
@@ -78,10 +77,10 @@ void Document::TakeCode(Stretch code, Stretch) {
     case kHardHyphenAtPageEnd:
       return out_.Text('-');
     case kExtendedCharacter:
+      own_.paragraphHasText = true;
       return out_.Text(Map({code.U8(2), code.U8(1)}));
     case kTab:
-      if (!IsAlignment(code.U8(1))) out_.Send(TF_TAB);
-      return;
+      return TakeTab(code);
     case kIndent:
       return TakeIndent(code);
     case kAttributeOn:
@@ -145,18 +144,28 @@ void Document::EndParagraph() {
 void Document::StartParagraph() {
   story_.paragraph.setLeftIndent(0);
   story_.paragraph.setRightIndent(0);
-  own_.paragraphHasComment = false;
+  own_.paragraphHasComment = own_.paragraphHasText = false;
 }
 
+void Document::TakeTab(Stretch code) {
+  constexpr uint8_t kKindBits = 0xE0, kAligned = 0x80, kAlignedBits = 0xC0, kFlushRight = 0x60,
+                    kCentered = 0xE0;
+  const uint8_t flags = code.U8(1);
+  if ((flags & kAlignedBits) == kAligned) return;  // it lines up the text after it, and is no tab to its user
+  if ((flags & kKindBits) == kCentered) return SendTab({kTabInMiddle, kCenterTab});
+  if ((flags & kKindBits) == kFlushRight) return SendTab({kTabAtRightEdge, kRightTab});
+  SendTab({PlaceOnLine(code)});
+}
+
+// After text it is a tab, and the lines below hang there.
 void Document::TakeIndent(Stretch code) {
-  constexpr uint8_t kBothSides = 2;
-  if (hasSeenText_) {
-    out_.Send(TF_TAB);
-    return;
-  }
-  const int32_t indent = ToTwips(code.U16(4));
-  story_.paragraph.setLeftIndent(indent);
-  if (code.U8(1) & kBothSides) story_.paragraph.setRightIndent(indent);
+  constexpr uint8_t kBothSides = 3;
+  const int32_t indent = PlaceOnLine(code);
+  story_.thisParagraph.setLeftIndent(indent);
+  if (code.U8(1) & kBothSides) story_.thisParagraph.setRightIndent(indent);
+  if (!own_.paragraphHasText) return;
+  story_.thisParagraph.setFirstIndent(-indent);
+  SendTab({indent});
 }
 
 // Each code has the old values first. The format goes out when its paragraph ends.

@@ -25,8 +25,6 @@ class Document final : Walker {
   // Tabs and indents are counted to find the stop that an indent reaches.
   struct Line {
     size_t tabs = 0, indents = 0;
-    std::vector<tagTAVTAB> stops;  // that its tabs have reached
-    bool hasOwnStops = false;      // those, since text is centred or flush right in the middle of it
     bool hasText = false, isFirstIndentPending = true;
   };
   struct Sides {
@@ -76,7 +74,6 @@ class Document final : Walker {
   void SetBorders(const Group& group);
   void VLFCharGroup(const Group& group);
   void VLFTabGroup(const Group& group, Stretch after);
-  void TabTo(const tagTAVTAB& stop);
   void Indent(int32_t position);
   void HangAtNextTab();
   int32_t TabPosition(size_t index) const;

@@ -308,18 +308,16 @@ void Document::VLFTabGroup(const Group& group, Stretch after) {
       break;
     case TabKind::kTabUnlessIndented:
       if (after.Size() < 2 || after.U8(0) != kTabGroup || KindOfTab(after.U8(1)) != TabKind::kIndent)
-        TabTo({position});
+        SendTab({position});
       break;
     case TabKind::kCentered:
-      own_.line.hasOwnStops = true;
-      TabTo({kTabInMiddle, kCenterTab});
+      SendTab({kTabInMiddle, kCenterTab});
       break;
     case TabKind::kFlushRight:
-      own_.line.hasOwnStops = true;
-      TabTo({kTabAtRightEdge, hasLeader ? kRightTabWithLeader : kRightTab});
+      SendTab({kTabAtRightEdge, hasLeader ? kRightTabWithLeader : kRightTab});
       break;
     case TabKind::kTab:
-      TabTo({position});
+      SendTab({position});
       break;
     case TabKind::kNone:
       break;
@@ -327,23 +325,12 @@ void Document::VLFTabGroup(const Group& group, Stretch after) {
   ++own_.line.tabs;
 }
 
-void Document::TabTo(const tagTAVTAB& stop) {
-  Line& line = own_.line;
-  if (line.stops.size() == TAVPARA_MAX_TABS) line.stops.pop_back();
-  if (line.stops.empty() || line.stops.back().position < stop.position) line.stops.push_back(stop);
-  if (line.hasOwnStops) {
-    story_.thisParagraph.setTabs(line.stops);
-    SendParagraph();
-  }
-  out_.Send(TF_TAB);
-}
-
 // After text it is a tab, and the lines below hang there.
 void Document::Indent(int32_t position) {
   Line& line = own_.line;
   story_.thisParagraph.setLeftIndent(position);
   if (line.hasText) {
-    TabTo({position});
+    SendTab({position});
     const bool beganIndented = !line.isFirstIndentPending && line.tabs > 0 && line.indents > 0;
     const int32_t start =
         beganIndented ? TabPosition(line.tabs < line.indents ? line.tabs - 1 : line.indents) : 0;
