@@ -126,6 +126,14 @@ TEST_F(WriterTest, TextsInsideTexts) {
           R"(JUMPDEST\('n{36}~1'\) JUMPDEST\('n{36}~2'\) JUMP_LINK\(\{destination='n{36}~1'\}\) 'g' END_LINK RECORD_NEW)"));
 }
 
+TEST_F(WriterTest, FacesAndSizesComeBack) {
+  printer_.hidden.erase(TF_CHARFORMAT);
+  for (const std::string font : {"font='Arial' family=2 size=210", "font='Courier' family=3 size=180",
+                                 "font='Optima' family=1 size=240"})
+    ExpectOfBoth("CHARFORMAT({" + font + "}) 'g'", ContainsRegex(font.substr(0, font.find(" f")) + "[^}]*" +
+                                                                 font.substr(font.rfind(' ')) + ".*'g'"));
+}
+
 TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
   printer_.hidden.insert(TF_BEGIN_CELL);
   ExpectOfBoth("BEGIN_TABLE({columns=[1200 -5000]}) 'g' ROWBRK 'h' COLBRK 'i' COLBRK 'j' END_TABLE",

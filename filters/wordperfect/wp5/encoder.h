@@ -43,10 +43,14 @@ class Encoder5 final : public Encoder {
   void Attach(Fields& out, SideText kind, std::string_view text) override;
   void WriteTable(Fields& out, const Grid& grid) override;
   void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) override;
+  uint8_t FontNumber(const tagTAVCHARA& format);
   void StyleCode(Fields& out, uint8_t subfunction, size_t zeros, const Style& style);
   void Group(Fields& out, Code code, uint8_t subfunction, std::string_view data) const;
 
   std::vector<Packet> packets_;
+  Fields fontNames_, fonts_;
+  std::map<std::string, size_t> fontNameOffsets_;
+  std::map<std::tuple<std::string, int32_t, bool>, uint8_t> fontNumbers_;  // by face, size and fixed pitch
   std::optional<std::string> title_;
   std::map<std::string, Graphic> graphics_;
   Fields imageSizes_;

@@ -5,7 +5,7 @@
 namespace wp::v5 {
 namespace {
 
-constexpr size_t kFontSize = 86, kLongestName = 60;
+constexpr size_t kLongestName = 60;
 constexpr uint8_t kItalicStyle = 0x08, kBoldStyle = 0x80;
 
 bool BelongsToFace(std::string_view word) {
@@ -18,12 +18,12 @@ bool BelongsToFace(std::string_view word) {
 
 std::string CleanName(std::string_view name) {
   std::string face;
-  while (!name.empty()) {
-    const std::string_view word = name.substr(0, name.find(' '));
+  for (std::string_view rest = name; !rest.empty();) {
+    const std::string_view word = rest.substr(0, rest.find(' '));
     if (BelongsToFace(word)) face.append(face.empty() ? "" : " ").append(word);
-    name.remove_prefix(std::min(word.size() + 1, name.size()));
+    rest.remove_prefix(std::min(word.size() + 1, rest.size()));
   }
-  return face;
+  return face.empty() ? std::string(name) : face;
 }
 
 Family FamilyOf(uint32_t flags) {
@@ -38,9 +38,9 @@ Family FamilyOf(uint32_t flags) {
 }  // namespace
 
 std::optional<Font> FindFont(Stretch table, Stretch names, uint8_t number) {
-  const Stretch entry = table.Within(number * kFontSize, kFontSize);
-  if (number > INT8_MAX || entry.Size() < kFontSize || names.Size() == 0) return std::nullopt;
-  return Font{.face = CleanName(names.Within(entry.U16(18), kLongestName).Text()),
+  const Stretch entry = table.Within(number * kFontEntrySize, kFontEntrySize);
+  if (number > INT8_MAX || entry.Size() < kFontEntrySize || names.Size() == 0) return std::nullopt;
+  return Font{.face = CleanName(names.Within(entry.U16(kFontNameAt), kLongestName).Text()),
               .family = FamilyOf(entry.U16(35) | entry.U8(37) << 16),
               .fixedSize = entry.U16(25) * 5,
               .isBold = (entry.U8(49) & kBoldStyle) != 0,

@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-#include "filters/wordperfect/shared/format.h"
 #include "filters/wordperfect/shared/stretch.h"
+#include "filters/wordperfect/wp5/format.h"
 
 namespace wp::v5 {
 

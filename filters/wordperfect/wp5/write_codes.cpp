@@ -4,35 +4,42 @@
 namespace wp::v5 {
 namespace {
 
-// A font code names no face. It describes one, and WordPerfect takes the nearest of its printer's.
+// Besides the number of a font in the document's table, a font code describes one, of which WordPerfect takes
+// the nearest that its printer has. The table has the same description.
 struct FontDescriptor {
-  uint16_t measures[7];
+  uint16_t height, width, measures[5];
   uint8_t traits[4];
   uint16_t hash;
   uint32_t flags;
-  uint8_t number;  // 255: none of the document's table
   uint16_t matched;
   uint8_t typeface;
 };
 constexpr FontDescriptor kSymbolFont{
-    {600, 116, 6900, 4700, 2330, 0, 4101}, {32, 80, 91, 0}, 4002, 289477298, 2, 26002, 80},
-    kSwissFont{{600, 88, 6284, 4336, 1913, 0, 0}, {0, 80, 0, 0}, 0, 268636497, 255, 0, 80},
-    kScriptFont{{600, 61, 5433, 3748, 2493, 0, 64}, {0, 80, 0, 0}, 0, 268636497, 255, 0, 88},
-    kFixedFont{{475, 120, 7700, 5900, 2700, 0, 1024}, {17, 64, 201, 0}, 53127, 16777472, 255, 0, 64},
-    kDefaultFont{{600, 80, 6906, 4700, 2330, 0, 4096}, {32, 80, 0, 0}, 0, 268636497, 255, 0, 80};
+    600, 116, {6900, 4700, 2330, 0, 4101}, {32, 80, 91, 0}, 4002, 289477298, 26002, 80},
+    kSwissFont{600, 88, {6284, 4336, 1913, 0, 0}, {0, 80, 0, 0}, 0, 268636497, 0, 80},
+    kScriptFont{600, 61, {5433, 3748, 2493, 0, 64}, {0, 80, 0, 0}, 0, 268636497, 0, 88},
+    kFixedFont{475, 120, {7700, 5900, 2700, 0, 1024}, {17, 64, 201, 0}, 53127, 16777472, 0, 64},
+    kDefaultFont{600, 80, {6906, 4700, 2330, 0, 4096}, {32, 80, 0, 0}, 0, 268636497, 0, 80};
 
-Fields FontChange(const tagTAVCHARA& format) {
-  const FontDescriptor& font = format.charSet == kSymbolSet   ? kSymbolFont
-                               : format.fontFamily == kSwiss  ? kSwissFont
-                               : format.fontFamily == kScript ? kScriptFont
-                               : format.fontFamily == kModern ? kFixedFont
-                                                              : kDefaultFont;
+const FontDescriptor& Describe(const tagTAVCHARA& format) {
+  return format.charSet == kSymbolSet   ? kSymbolFont
+         : format.fontFamily == kSwiss  ? kSwissFont
+         : format.fontFamily == kScript ? kScriptFont
+         : format.fontFamily == kModern ? kFixedFont
+                                        : kDefaultFont;
+}
+
+Fields Description(const FontDescriptor& font, int32_t width) {
   Fields data;
-  data.U8(0);
+  data.U16(font.height).U16(width);
   for (const uint16_t measure : font.measures) data.U16(measure);
   for (const uint8_t trait : font.traits) data.U8(trait);
-  data.U16(font.hash).U32(font.flags).U8(font.number).U16(font.matched);
-  return data.Length(int64_t{format.fontSize} / 20 * 50).U8(font.typeface);
+  return data.U16(font.hash).U32(font.flags);
+}
+
+// In fiftieths of a point.
+int32_t StoredSize(const tagTAVCHARA& format) {
+  return std::clamp<int64_t>(int64_t{format.fontSize} * 50 / 20, 0, INT16_MAX);
 }
 
 Fields TabSet(const tagTAVPARA& format) {
@@ -81,9 +88,38 @@ void Encoder5::EndLine(Fields& out, Break kind) {
 }
 
 void Encoder5::Font(Fields& out, const tagTAVCHARA& to, uint32_t which) {
-  if (which & (TAVCHAR_FONT | TAVCHAR_SIZE)) Group(out, kFontGroup, kFontChange, FontChange(to));
+  if (which & (TAVCHAR_FONT | TAVCHAR_SIZE)) {
+    const FontDescriptor& font = Describe(to);
+    Group(out, kFontGroup, kFontChange,
+          Fields()
+              .U8(0)
+              .Append(Description(font, font.width))
+              .U8(FontNumber(to))
+              .U16(font.matched)
+              .U16(StoredSize(to))
+              .U8(font.typeface));
+  }
   if (which & TAVCHAR_TEXTCOLOR)
     Group(out, kFontGroup, kColor, Fields().Zeros(3).Color(PlainColor(to.textColor)));
+}
+
+// Readers take the size of a font with a fixed pitch from its width.
+uint8_t Encoder5::FontNumber(const tagTAVCHARA& format) {
+  constexpr uint8_t kNone = 255;
+  constexpr size_t kWidthsInSize = 5;
+  constexpr uint8_t kBoldOrItalic = 0x88;
+  const std::string face(FaceOf(format));
+  const FontDescriptor& font = Describe(format);
+  const int32_t size = StoredSize(format);
+  const auto [entry, isNew] = fontNumbers_.try_emplace({face, size, &font == &kFixedFont}, kNone);
+  if (!isNew || face.empty() || fontNumbers_.size() > kMostFonts) return entry->second;
+  const auto [name, isNewName] = fontNameOffsets_.try_emplace(face, fontNames_.Size());
+  if (isNewName) fontNames_.Append(face).U8(0);
+  Fields data;
+  data.ZerosUpTo(kFontNameAt).U16(name->second).ZerosUpTo(kFontDescriptionAt);
+  data.Append(Description(font, &font == &kFixedFont ? size / kWidthsInSize : font.width));
+  fonts_.Append(data.U16(size).U8(font.typeface & ~kBoldOrItalic).ZerosUpTo(kFontEntrySize));
+  return entry->second = static_cast<uint8_t>(fontNumbers_.size() - 1);
 }
 
 // The old values, which stand first, are left to WordPerfect.

@@ -95,6 +95,10 @@ void Encoder5::Finish(WorkFile& body) {
         .Zeros(kDocumentTypeSize + kEmptyTexts);
     packets_.push_back({kSummaryPacket, summary});
   }
+  if (fonts_.Size() > 0) {
+    packets_.push_back({kFontNamesPacket, fontNames_});
+    packets_.push_back({kFontsPacket, fonts_});
+  }
   packets_.push_back({kGraphicsPacket, Fields().U16(graphics_.size()).Append(imageSizes_)});
 
   Fields area;
