@@ -82,6 +82,7 @@ TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
        {R"({\caps a\'e4\plain b}{\deleted c\par\deleted0 d\deleted e}f\deleted g\plain h)", R"('A\xC4bdfh')"},
        {R"({\*\listtable x\bin3 }}}}{\info{\foo y}{\operator z}}{\pntext 1.\tab}a\par{\listtext \tab}b)",
         "'1.' TAB 'a' RECORD_NEW 'b'"},
+       {R"(a{\xe b}{\v{\xe c}}{\tc{\v d}e})", "'abe'"},
        {R"({\upr{a}{\*\ud{b}}}\footnote c\*\foo d)", "'bcd'"},
        {R"(a{\*\foo {b\}}\bar}{\*\foo\bin1 x}{\*\themedata 00}b)",
         R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\\*\\foo {b\\}}\\bar}') 'b')"}},
@@ -106,6 +107,7 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
           {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
            "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
            "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
+          {R"(\ulthd\chcbpat2 a)", "CHARFORMAT({underline=1 backColor=0xFFFFFF}) 'a'"},
           {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",
            "CHARFORMAT({color=0xFF backColor=0xFFFFFF}) 'a' CHARFORMAT({color=0x1000000}) 'b' "
            "CHARFORMAT({color=0x1000000 backColor=0x1FFFFFF}) 'c'"}},
@@ -235,6 +237,8 @@ TEST_F(ReaderTest, Fields) {
        {field(R"({HYPERLINK C:\\\\}{\'e9.doc \\l "m"})"), R"(WWW_URL_LINK('C:\\\xE9.doc#m') 'r' END_LINK)"},
        {field(R"(HYPERLINK \\l "a")", R"({\fldrslt b)" + field("PAGEREF c") + "}"),
         "JUMP_LINK({destination='a'}) 'b' END_LINK JUMP_LINK({destination='c'}) 'r' END_LINK"},
+       {field(R"(HYPERLINK "#a b")"), "JUMP_LINK({destination='a b'}) 'r' END_LINK"},
+       {field("REF a \\\\h"), "JUMP_LINK({destination='a'}) 'r' END_LINK"},
        {field("HYPERLINK Intro", R"({\fldrslt a\par b})"),
         "JUMP_LINK({destination='Intro'}) 'a' END_LINK RECORD_NEW JUMP_LINK({destination='Intro'}) 'b' "
         "END_LINK"},
@@ -261,6 +265,8 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER HEADER 'e' END_HEADER 'd' RECORD_NEW 'f'"},
           {R"({\header\chpgn-{\field{\*\fldinst PAGE}{\fldrslt 3}}}{\field{\*\fldinst PAGE}{\fldrslt 3}})",
            "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
+          {R"({\footer\chdate\chtime{\field{\*\fldinst FILENAME \\p}{\fldrslt}}}\chdate)",
+           "FOOTER GENERATE(-, 2) GENERATE(-, 3) GENERATE(-, 5) END_FOOTER"},
           {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",
            R"(TITLE('\xE9t\xE9', 3) AUTHOR 'a' END_LINE 'b' END_RESOURCE(-, AUTHOR))"}});
   answers_ = {{TF_HEADER, TFERR_KEPT}, {TF_AUTHOR, TFERR_KEPT}, {TF_POPUP_LINK, TFERR_REFUSED}};
@@ -298,6 +304,7 @@ TEST_F(ReaderTest, Pictures) {
           {shape(R"({\sp{\sn pib}{\sv )" + png + "}}") + shape(""),
            "BRIXA_OBJECT({width=1}) BRIXA_OBJECT({width=2})"},
           {"a" + shape(R"({\shptxt b\par})") + "c", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
+          {R"(a{\*\do\dptxbx{\dptxbxtext b\par}\dpx1}c)", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
            "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'b' END_PARA 'c' END_TABLE({columns=[9]})"},
           {R"({\pict\dibitmap0 00}{\pict\jpegblip}a)", "'a'"}});

@@ -43,11 +43,12 @@ struct Item {
   // A destination and a fragment of RTF show nothing.
   bool IsContent() const { return code != TF_JUMPDEST && code != TFX_UNHANDLED_DATA; }
 
-  TFCODE code = TF_TEXT;  // or that of a page break, page number, popup or object
+  TFCODE code = TF_TEXT;  // or that of a page break, popup or object, or of what is generated
   std::string text;       // or a name; of a popup, what its link shows
   Look look;
   std::unique_ptr<Blocks> note;
   std::unique_ptr<Placement> placement;
+  uint32_t generated = 0;  // what, as TF_GENERATE names it
 };
 
 struct Paragraph {

@@ -170,8 +170,11 @@ bool Parser::TakeBreak(Word word) {
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
-  } else if (word == kPageNumber) {
-    if (isInHeader_) Add({.code = TF_GENERATE});
+  } else if (word >= kPageNumber && word <= kTime) {
+    constexpr uint32_t kFirst = static_cast<uint32_t>(kPageNumber);
+    if (isInHeader_)
+      Add({.code = TF_GENERATE,
+           .generated = flt::kGeneratedPageNumber + static_cast<uint32_t>(word) - kFirst});
   } else if (word == kNoteMark) {
     if (Top().story == &body_) noteMark_ = CurrentLook();
   } else if (word >= kCell && word <= kNestedRow) {
@@ -229,6 +232,7 @@ ParagraphState Parser::CurrentParagraph() {
 void Parser::AddText(std::string text) {
   const Group& group = Top();
   if (text.empty() || group.isMuted || group.characters.isDeleted) return;
+  if (group.isIndexEntry && group.characters.format.hidden) return;
   if (group.collected) {
     *group.collected += text;
     return;

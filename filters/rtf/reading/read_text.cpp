@@ -16,9 +16,19 @@ constexpr int32_t kTwipsPerPoint = 20;
 Link HyperlinkOf(const flt::FieldInstruction& instruction) {
   const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
+  if (address.starts_with('#')) return {TF_JUMP_LINK, ToName(address.substr(1))};
   if (!mark.empty()) return {TF_WWW_URL_LINK, address + '#' + mark};
   const bool isAddress = address.find_first_of(":?\\.&$") != std::string::npos;
   return isAddress ? Link{TF_WWW_URL_LINK, address} : Link{TF_JUMP_LINK, ToName(address)};
+}
+
+// What TF_GENERATE names for a field, or 0.
+uint32_t GeneratedBy(std::string_view keyword) {
+  constexpr std::string_view kKeywords[] = {"PAGE",     "DATE",   "TIME",    "TITLE",
+                                            "FILENAME", "AUTHOR", "SAVEDATE"};
+  const auto found = std::ranges::find(kKeywords, keyword);
+  return found == std::end(kKeywords) ? 0
+                                      : static_cast<uint32_t>(found - kKeywords) + flt::kGeneratedPageNumber;
 }
 
 // Decimal, or hexadecimal behind "0x"; 0 when it is neither.
@@ -67,6 +77,9 @@ bool Parser::ReadTextDestination(const Token& word) {
       return true;
     case kBookmark:
       return ReadBookmark(), true;
+    case kIndexEntry:
+      Enter().isIndexEntry = true;
+      return ReadRest(), true;
     case kListText:
       return ReadListText(), true;
     case kNestedRowDefinition:
@@ -185,12 +198,14 @@ bool Parser::BeginField(Field& field) {
   const flt::FieldInstruction instruction = flt::SplitFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
   if (keyword == "SET") return false;
-  if (keyword == "PAGE" && isInHeader_) return Add({.code = TF_GENERATE}), false;
+  if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
+    return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
 
   Link link{TF_JUMP_LINK};
   if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);
-  if (keyword == "PAGEREF" || keyword == "GOTOBUTTON") link.target = ToName(instruction.Argument());
+  if (keyword == "PAGEREF" || keyword == "REF" || keyword == "NOTEREF" || keyword == "GOTOBUTTON")
+    link.target = ToName(instruction.Argument());
   if (link.target.empty()) return true;
   if (const Style* style = field.linkStyle ? field.linkStyle : Top().characters.style)
     link.style = style->name;

@@ -108,7 +108,7 @@ void Sender::SendItem(const Item& item) {
     SetLink(item.look.link);
     SetCharacters(item.look);
     if (item.code == TF_TEXT) return receiver_.SendText(item.text);
-    if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, flt::kGeneratedPageNumber), void();
+    if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, item.generated), void();
     item.placement ? out_.Send(item.code, item.text.c_str(), &item.placement->frame) : out_.Send(item.code);
   }
 }

@@ -177,6 +177,8 @@ enum class Word : uint8_t {
   kObjectHeight,
   kPublished,
   kPageNumber,
+  kDate,
+  kTime,
 
   // Destinations: these decide what the rest of their group is.
   kSkipped,
@@ -201,6 +203,7 @@ enum class Word : uint8_t {
   kFieldInstruction,
   kFieldResult,
   kListText,
+  kIndexEntry,
   kNestedRowDefinition,
   kTwoEncodings,
   kUnicodeHalf,
