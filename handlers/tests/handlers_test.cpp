@@ -138,6 +138,9 @@ TEST_F(Handlers, EveryClassTakesEveryTypeAndGivesItsOwnBytesBack) {
       SCOPED_TRACE(handler + " "s + file);
       ASSERT_EQ(Import(handler, file), "");
       EXPECT_EQ(Size(handler), file == "box.emf" ? "1440x720" : "600x300");
+      char original[TAV_PATH_SIZE] = "";
+      Tav_ReadPropertyA(tav_, &id_, 1, "OFN", original, sizeof original, nullptr);
+      EXPECT_EQ(original, file);
       ASSERT_EQ(Export(handler, nullptr, "first"), "");
       ASSERT_EQ(Import(handler, "first"), "");
       ASSERT_EQ(Export(handler, "", "second"), "");

@@ -1,9 +1,12 @@
 // The functions that every handler exports.
 #include "handlers/frame/object_class.h"
+#include "platform/path.h"
 
 using namespace handlers;
 
 namespace {
+
+constexpr char kFileProperty[] = "OFN";  // of an object: the name of the file that it was made from
 
 int32_t starts = 0;
 
@@ -44,7 +47,8 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID* wa
                           const char* path, ObjProgressProc progress, void* user) {
   return Guarded([&] {
     CObjStatus status(progress, user);
-    const Content content = TheClass().Import(infobase, path, status);
+    Content content = TheClass().Import(infobase, path, status);
+    content.properties.emplace_back(kFileProperty, platform::GetFileName(path) + '\0');
     CreateObject(infobase, TheClass().names.name, name ? name : path, wanted, content, status);
   });
 }
