@@ -10,6 +10,7 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
+constexpr char kPlaceMark[] = "\u00B6";
 constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
 
 // What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
@@ -32,6 +33,28 @@ constexpr bool PartsWords(char c) {
   return c == ' ' || IsControl(c);
 }
 
+// The first heading of a page without a title, which may be empty. None when it has a title.
+std::optional<std::string> FindHeading(std::string_view page) {
+  VisibleTokens tokens(page);
+  std::string heading, text;
+  Element open = kUnknown;
+  const auto end = [&] {
+    const bool hasWords = !std::ranges::all_of(text, PartsWords);
+    if (open != kTitle && hasWords && heading.empty()) heading = text;
+    text.clear();
+    return std::exchange(open, kUnknown) == kTitle && hasWords;
+  };
+  while (const Token* token = tokens.Next()) {
+    if (token->kind == Token::kText) {
+      if (open != kUnknown && token->text != "#" && token->text != kPlaceMark) text += token->text;
+    } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {
+      if (end()) return std::nullopt;
+      if (token->IsStart()) open = token->element;
+    }
+  }
+  return end() ? std::nullopt : std::optional(heading);
+}
+
 }  // namespace
 
 Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text)
@@ -45,6 +68,7 @@ Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view te
       maps_(text, anchors) {}
 
 void Page::Read() {
+  if (run_.options.addTitle) AddMissingTitle();
   VisibleTokens tokens(text_);
   for (size_t count = 1; const Token* token = tokens.Next(); ++count) {
     run_.status.SetPosition(tokens.GetPosition(), text_.size());
@@ -193,7 +217,19 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
     flow_.ParagraphFormat().setAlign(*justification);
 }
 
+// Without one the contents would not show the page, or show it as a part of the one before.
+void Page::AddMissingTitle() {
+  const std::optional<std::string> heading = FindHeading(text_);
+  if (!heading) return;
+  const std::string file = document_.address.LastPart();
+  HandleTitle({.kind = Token::kStartTag, .element = kTitle});
+  HandleText(!heading->empty() ? *heading : !file.empty() ? file : document_.address.Text());
+  HandleTitle({.kind = Token::kEndTag, .element = kTitle});
+  hasGivenTitle_ = true;
+}
+
 void Page::HandleTitle(const Token& tag) {
+  if (hasGivenTitle_) return;
   const ReaderOptions& options = run_.options;
   isInTitle_ = tag.IsStart();
   if (options.addTitle) {

@@ -42,6 +42,7 @@ class Page {
 
   void HandleTag(const Token& tag);
   void HandleTitle(const Token& tag);
+  void AddMissingTitle();
   void HandleBlock(const Token& tag);
   void BeginParagraph(const Token& tag, const char* level);
   void HandlePre(const Token& tag);
@@ -63,8 +64,8 @@ class Page {
   ImageMaps maps_;
   std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
   std::string words_;
-  bool isRaw_ = false, isInTitle_ = false, isInPageLink_ = false, hasNote_ = false, hasText_ = false,
-       hasFrames_ = false;
+  bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
+       hasText_ = false, hasFrames_ = false;
 };
 
 }  // namespace html

@@ -35,10 +35,13 @@ class HtmlBench : public flt::Bench {
                             TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
   }
 
-  // The codes behind the first record break, with short names: "|" is a break, AT a destination.
+  // The codes behind the first record break, with short names: "|" is a break, AT a destination. Pages get no
+  // titles unless the options ask for them.
   std::string Import(const std::string& source, const std::string& options = "") {
-    const std::string all =
-        "{Options:" + options + (options.find("UrlNote") == options.npos ? ";UrlNote=0}" : "}");
+    std::string all = "{Options:" + options;
+    for (const std::string name : {"UrlNote", "AddTitle"})
+      if (options.find(name) == options.npos) all += ";" + name + "=0";
+    all += "}";
     std::string codes = WithShortIds(ReadFile<HTMLFromFilter>(source, all));
     for (const auto& [what, by] : std::initializer_list<std::pair<std::string, std::string>>{
              {folder_, ""},
@@ -59,7 +62,9 @@ class HtmlBench : public flt::Bench {
       if (hidesGaps_) codes = Replaced(codes, gap, "");
     return codes.substr(codes.starts_with("| ") ? 2 : 0);
   }
-  std::string ImportPage(const std::string& page, const std::string& options = "") {
+  std::string ImportPage(const std::string& page, std::string options = "") {
+    if (page.find("<title>") != page.npos && options.find("AddTitle") == options.npos)
+      options += ";AddTitle=1";
     return Import(Put("page.html", page), options);
   }
   // Without the notices.

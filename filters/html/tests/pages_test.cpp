@@ -64,7 +64,7 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
       {"<title>T</title>a", "'a'", "AddTitle=0"},
       {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f",
        R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
-      {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'"},
+      {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'", "AddTitle=0"},
   });
 }
 
@@ -143,6 +143,17 @@ TEST_F(Pages, PlacesAndLinks) {
       testing::MatchesRegex(".*NOTE..title='URL Information' width=6480 height=1440.. 'Base URL: ' "
                             "WEB.'file:///page.html'. 'file:///page.html' END_LINK END_LINE 'URL ID: A' "
                             "END_LINE END_NOTE AT[^U]*"));
+}
+
+TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"<h1><img></h1>a<h2>Oak\n<i>trees</i><a href=#a>&para;</a></h2><h1>b</h1>", "Oak trees"},
+      {"<title> </title>a", "page.html"}};
+  for (const auto& [page, title] : cases)
+    EXPECT_THAT(ImportPage(page, "AddTitle=1"),
+                testing::StartsWith("APPLY_LEVEL('Title') AT('#A') CHAR({size=600}) '" + std::string(title) +
+                                    "' | "));
+  EXPECT_THAT(ImportPage("<h1>a</h1><title>b</title>"), testing::StartsWith("APPLY_LEVEL('H1')"));
 }
 
 TEST_F(Pages, Tables) {
