@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/ascii.h"
+#include "filters/kit/count_until.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 
@@ -30,19 +31,6 @@ std::string Opening(Word word) {
 bool StandsInText(TFCODE code) {
   return flt::GetCodeInfo(code).classes & (TFCLASS_IN_RECORD | TFCLASS_ENDS) || WordOf(kNamedLinks, code) ||
          (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
-}
-
-// The bytes up to the first control character or `special`.
-size_t CountPlain(std::string_view text, char special) {
-  constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
-  const auto isOther = [special](char c) { return (static_cast<uint8_t>(c) < ' ') | (c == special); };
-  size_t count = 0;
-  for (uint8_t others = 0; text.size() - count >= kAtOnce; count += kAtOnce) {
-    for (size_t i = 0; i < kAtOnce; ++i) others |= isOther(text[count + i]);
-    if (others) break;
-  }
-  while (count < text.size() && !isOther(text[count])) ++count;
-  return count;
 }
 
 }  // namespace
@@ -306,7 +294,8 @@ int32_t ToTMF::Heading(uintptr_t what) {
 int32_t ToTMF::Text(std::string_view text) {
   const char doubled = contents_.back().isQuoted ? '"' : '<';
   while (true) {
-    const size_t plain = CountPlain(text, doubled);
+    const size_t plain =
+        flt::CountUntil(text, [doubled](uint8_t byte) { return (byte < ' ') | (byte == doubled); });
     const int32_t result = Write(text.substr(0, plain));
     if (plain == text.size()) return result;
     Write(text[plain] == doubled ? std::string(2, doubled) : " ");

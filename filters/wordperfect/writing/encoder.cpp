@@ -1,27 +1,11 @@
 #include "filters/wordperfect/writing/encoder.h"
 
 #include <bit>
-#include <cstring>
 
+#include "filters/kit/count_until.h"
 #include "filters/wordperfect/shared/stretch.h"
 
 namespace wp {
-namespace {
-
-// The bytes up to the first that is no ASCII.
-size_t CountPlain(std::string_view text) {
-  constexpr uint64_t kHighBits = 0x8080808080808080;
-  size_t count = 0;
-  for (; text.size() - count >= sizeof kHighBits; count += sizeof kHighBits) {
-    uint64_t bytes;
-    std::memcpy(&bytes, text.data() + count, sizeof bytes);
-    if (bytes & kHighBits) break;
-  }
-  while (count < text.size() && static_cast<uint8_t>(text[count]) < 0x80) ++count;
-  return count;
-}
-
-}  // namespace
 
 // Version 1 begins with a record of six bytes: version, flags, u16 width, u16 height.
 std::optional<Picture> Picture::Read(std::string bytes) {
@@ -41,7 +25,7 @@ std::optional<Picture> Picture::Read(std::string bytes) {
 
 void Encoder::Text(Fields& out, std::string_view text) const {
   while (!text.empty()) {
-    const size_t plain = CountPlain(text);
+    const size_t plain = flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; });
     out.AppendEach(text.substr(0, plain),
                    [blank = traits.blank](uint8_t byte) { return byte <= ' ' ? blank : byte; });
     if (plain == text.size()) return;
