@@ -173,6 +173,10 @@ void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
     source_.Send(TF_31_OBJECT, &named, placement);
+  } else if (kind == ObjectExport::Kind::kOfClass) {
+    const Name className(Tav_GetObjectClassA, source_.infobase, id);
+    const FLTOBJECTNAME named{.className = className.Text(), .name = name.Text()};
+    source_.Send(TF_CLASS_OBJECT, &named, placement);
   } else if (kind != ObjectExport::Kind::kNone) {
     source_.Send(kind == ObjectExport::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(), placement);
   }

@@ -61,7 +61,7 @@ ObjectExport::Exported ObjectExport::Provide(const tagTAVID& id, const char* nam
     if (platform::EqualNoCase(className.Text(), kOleClass))
       return {Kind::kOle, IsDue(id) ? ExportOle(id, name) : 0};
     if (!platform::EqualNoCase(className.Text(), kHandlerObjectsClass))
-      return {Kind::kNone, TFERR_NOT_HANDLED};
+      return ProvideOfClass(className.Text(), id, name);
   }
   return IsDue(id) ? ExportByHandler(id, name) : Exported{UsualKind()};
 }
@@ -73,6 +73,23 @@ ObjectExport::Exported ObjectExport::ProvideData(const tagTAVID& id, const char*
   const std::optional<std::string> type = properties.ReadText(kDataTypeProperty);
   return {Kind::kNone,
           ExportOfClass(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
+}
+
+// Of the classes that only producers know, nobody can list the objects: these go with their uses.
+ObjectExport::Exported ObjectExport::ProvideOfClass(const char* className, const tagTAVID& id,
+                                                    const char* name) {
+  const auto isOneOf = [&](const auto&... classes) {
+    return (platform::EqualNoCase(className, classes) || ...);
+  };
+  if (isOneOf(kNamedPopupClass, kLayoutClass)) return {Kind::kNone, TFERR_NOT_HANDLED};
+  int32_t answer = 0;
+  if (isOneOf(kDataClass)) {
+    answer = ProvideData(id, name).answer;
+  } else if (!isOneOf(kTemplateClass) && source_.options.sendsDefinitions && exported_.insert(id).second) {
+    const std::optional<std::string> original = FindOriginalFile(id);
+    answer = ExportOfClass(className, id, name, {.originalFile = OrNull(original)});
+  }
+  return {answer == 0 || answer == TFERR_NOT_REDEFINED ? Kind::kOfClass : Kind::kNone, answer};
 }
 
 void ObjectExport::ExportTemplates() {

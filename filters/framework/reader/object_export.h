@@ -15,7 +15,7 @@ class ObjectExport {
  public:
   explicit ObjectExport(const Source& source) : source_(source) {}
 
-  enum class Kind { kNone, kByHandler, kOle, kOlder };
+  enum class Kind { kNone, kByHandler, kOle, kOlder, kOfClass };
   struct Exported {
     Kind kind = Kind::kNone;  // as which it can be placed in the text
     int32_t answer = 0;       // the writer's, or why it was not asked
@@ -44,6 +44,7 @@ class ObjectExport {
 
   bool IsDue(const tagTAVID& id);
   Kind UsualKind() const { return source_.takesOlderObjects ? Kind::kOlder : Kind::kByHandler; }
+  Exported ProvideOfClass(const char* className, const tagTAVID& id, const char* name);
   Exported ExportByHandler(const tagTAVID& id, const char* name);
   Exported ExportWithoutHandler(const tagTAVID& id, const char* name, const std::string& handlerName);
   Exported Offer(const char* name, FLTOBJECTDEF& block) const;

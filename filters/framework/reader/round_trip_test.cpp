@@ -21,7 +21,8 @@ constexpr char kDefinitions[] =
     "DEFINE_OLE_OBJECT('Sheet', {flags=5 file='logo' version=512}) "
     "DEFINE_CLASS_OBJECT({className='Data' name='Report'}, {file='logo' originalFile='c:\\\\a\\\\r.pdf' "
     "handler='PDF'}) "
-    "DEFINE_CLASS_OBJECT({className='Query Template' name='Form'}, {file='logo'}) ";
+    "DEFINE_CLASS_OBJECT({className='Query Template' name='Form'}, {file='logo'}) "
+    "DEFINE_CLASS_OBJECT({className='mine' name='Thing'}, {file='logo'}) ";
 
 // These come back as they are.
 constexpr const char* kProperties[] = {
@@ -61,7 +62,8 @@ constexpr const char* kMarks[] = {"END_LINE",
                                   "JUMPDEST('Here')",
                                   "BOOKMARK('Mark')",
                                   "BRIXA_OBJECT('Logo', {width=5 height=6})",
-                                  "OLE_OBJECT('Sheet', {})"};
+                                  "OLE_OBJECT('Sheet', {})",
+                                  "CLASS_OBJECT({className='mine' name='Thing'}, {})"};
 
 int Rounds(int usual) {
   const char* const rounds = getenv("ROUNDS");
