@@ -56,6 +56,10 @@ TEST_F(ReaderTest, TakesWhatIsWrittenByHand) {
         "CHAR_STYLE('A') 'a' END_CHAR_STYLE('A') CHAR_STYLE('B c ') PEN('Y') CUSTOM_HEADING "
         "END_CHAR_STYLE('B c ') END_PEN('Y') "
         "RECORD_NEW('Top', #7) 'b' CUSTOM_HEADING(-, 1) 'c' CUSTOM_HEADING(-, 2)"},
+       {"<PT:1><HR>a<PT><RD><TA><RO><CE><PT:2></CE></TA>",
+        "CHARFORMAT({size=20}) END_PARA 'a' RECORD_NEW CHARFORMAT({}) BEGIN_TABLE({}) BEGIN_ROW "
+        "BEGIN_CELL({}) "
+        "CHARFORMAT({size=40}) END_TABLE"},
        {"<RD;ID:1.2><RD,12 Monkeys>", "RECORD_NEW(-, #2.1.0.0) RECORD_NEW('12 Monkeys')"},
        {"<IF:5>a<ei:4>b<EI:3>c</IF><IF:Law>d</IF><IF:Tax>e</if><CM>f</cm>", "'bd' COMMENT('f')"},
        {"<BD+><NT:\"T\",FD:F>a<CM>b</CM></NT>c",
@@ -119,10 +123,13 @@ TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
                    {TF_AUTHOR, 1},
                    {TF_DEFINE_NAMED_POPUP, TFERR_KEPT},
                    {TF_NOTE, TFERR_REFUSED},
+                   {TF_DATA_LINK, TFERR_NOT_DEFINED},
+                   {TF_END_LINK, TFERR_REFUSED},
                    {TF_HARD_SPACE, 1}});
   Check({{"<HE>a</HE><AU>b</AU><HS>", "HEADER AUTHOR DISABLE 'b' ENABLE HARD_SPACE ' '"},
          {"<DP:\"P\">a</DP>", "DEFINE_NAMED_POPUP({title='P'}) DISABLE 'a' ENABLE"},
-         {"<NT>a</NT>", "NOTE 'a' END_NOTE", "2150"}},
+         {"<NT>a</NT>", "NOTE 'a' END_NOTE", "2150"},
+         {"<DL:,Lost>a<EL>b<EL>", "DATA_LINK('Lost', '') 'a' END_LINK 'b' END_LINK", "2104"}},
         "<RD>", "RECORD_NEW");
 
   std::vector<std::pair<TFCODE, uintptr_t>> heard;

@@ -46,7 +46,7 @@ struct Window {
 
 void From_TMF31::SendLink(TFCODE code, const void* data, flt::Word number) {
   SendCharacterFormat();
-  SendCode(code, data, number);
+  isLinkRefused_ = SendCode(code, data, number) != 0;
 }
 
 void From_TMF31::JumpLink(Word) {
@@ -89,7 +89,9 @@ void From_TMF31::PopupLink(Word) {
                           .height = window.height,
                           .field = TextOrNull(window.field)};
   SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
+  const bool wasRefused = isLinkRefused_;  // the popup's text may have links too
   ReadSubDocument(Level::kPopupText, kInPopup, TF_START_LINK_TEXT);
+  isLinkRefused_ = wasRefused;
 }
 
 void From_TMF31::NamedLink(Word code) {
@@ -133,7 +135,8 @@ void From_TMF31::EndNoteLink(Word) {
 
 void From_TMF31::EndLink(Word) {
   Close();
-  if (SendCode(TF_END_LINK) == TFERR_REFUSED) Report(kNotValidHere);
+  const bool wasRefused = std::exchange(isLinkRefused_, false);  // which has been said already
+  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) Report(kNotValidHere);
 }
 
 void From_TMF31::Note(Word code) {

@@ -31,9 +31,8 @@ void From_TMF31::Record(Word) {
   EndSpan(TF_END_CHAR_STYLE, running_.charStyle);
   EndSpan(TF_END_PEN, running_.pen);
   EndParagraph();
-  SendCharacterFormat();
   Send(TF_RECORD_NEW, TextOrNull(level), sendsIds_ ? PointerTo(id) : nullptr);
-  running_.isCharacterChanged = std::exchange(running_.formats.character.mask, 0) != 0;
+  running_.isCharacterChanged |= std::exchange(running_.formats.character.mask, 0) != 0;
   level_->open = kInRecord;
 }
 

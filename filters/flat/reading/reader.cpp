@@ -373,10 +373,14 @@ void From_TMF31::SendProgress() {
 }
 
 void From_TMF31::SendCharacterFormat() {
+  running_.isLineEmpty = false;
   if (std::exchange(running_.isCharacterChanged, false)) SendCode(TF_CHARFORMAT, &running_.formats.character);
 }
 
+// An empty line is as high as its font. Behind text a change waits for what it is meant for.
 void From_TMF31::EndParagraph() {
+  if (running_.isLineEmpty) SendCharacterFormat();
+  running_.isLineEmpty = true;
   if (!std::exchange(running_.isParagraphChanged, false)) return;
   const tagTAVPARA format = running_.formats.GetPara();
   running_.formats.para = {};

@@ -80,7 +80,7 @@ class From_TMF31 final : public flt::CFromFilter {
   // What a note or the like has of its own.
   struct Running {
     Formats formats;
-    bool isCharacterChanged = false, isParagraphChanged = false;
+    bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
   };
 
@@ -157,6 +157,7 @@ class From_TMF31 final : public flt::CFromFilter {
   HeadingState heading_;
   std::optional<uint8_t> openIndexField_;
   uintptr_t capture_ = 0;
+  bool isLinkRefused_ = false;  // the last, and its end has not come
 };
 
 inline const char* TextOrNull(const std::string& text) {
