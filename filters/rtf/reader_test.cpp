@@ -198,7 +198,7 @@ TEST_F(ReaderTest, Tables) {
       {{R"(x\par\trowd\trgaph108\trleft-108\trqc\cellx2000\cellx4000\intbl a\par b\cell c\cell\row d\cell e\cell f\cell\row\pard y)",
         "'x' RECORD_NEW " + begin + cell + "'a' END_PARA 'b' " + cell + "'c' BEGIN_ROW " + cell + "'d' " +
             cell +
-            "'e' END_PARA 'f' END_TABLE({columns=[2108 2000] alignment=2 gap=108 leftIndent=0}) END_PARA "
+            "'e' END_PARA 'f' END_TABLE({columns=[2108 2000] alignment=2 gap=108 leftIndent=0}) "
             "'y'"},
        {R"(\trowd\cellx2000\cellx4000 a\cell b\cell\row c\cell d\cell\trowd\cellx1000\cellx3980\row\outlinelevel0 h\par)",
         begin + "BEGIN_CELL({}, 0x1000000) 'a' " + cell + "'b' BEGIN_ROW " + cell +

@@ -84,20 +84,16 @@ std::string Essence(const std::string& codes) {
     flt::CFltChar characters;
     std::vector<flt::CFltChar> outer;  // of the text around a note
     bool isInLinkText = false;
-    TFCODE last = TF_NONE;
   } state;
   const auto take = [](void* context, TFCODE code, const void* data, uintptr_t number) {
-    auto& [printer, characters, outer, isInLinkText, last] = *static_cast<State*>(context);
+    auto& [printer, characters, outer, isInLinkText] = *static_cast<State*>(context);
     const flt::CodeSink out = printer.Sink();
     if (code == TF_CHARFORMAT) characters = *static_cast<const tagTAVCHARA*>(data);
     if (code == TF_TEXT && !isInLinkText)
       for (const char byte : flt::Code{code, data, number}.Text())
         out(TF_CHARFORMAT, &characters), out.Text({&byte, 1});
     if (code == TF_PARAFORMAT && static_cast<const tagTAVPARA*>(data)->mask) out(code, data);
-    // The reader ends a paragraph behind each table.
-    const bool followsTable = std::exchange(last, code) == TF_END_TABLE;
-    if (code == TF_RECORD_NEW || code == TF_END_TABLE || (code == TF_END_PARA && !followsTable))
-      out(TF_END_PARA);
+    if (code == TF_RECORD_NEW || code == TF_END_TABLE || code == TF_END_PARA) out(TF_END_PARA);
     if (code == TF_NOTE || code == TF_POPUP_LINK)
       out(TF_NOTE), outer.push_back(std::exchange(characters, {}));
     if (code == TF_END_NOTE || code == TF_START_LINK_TEXT)

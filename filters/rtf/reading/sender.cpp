@@ -37,7 +37,9 @@ void Receiver::SendText(std::string_view text) const {
 
 void Sender::SendBlocks(const Blocks& blocks) {
   for (const Block& block : blocks) {
-    if (&block != &blocks.front() && Counts(block)) out_.Send(TF_END_PARA);
+    const bool isParted =
+        &block == &blocks.front() || (followsTable_ && std::holds_alternative<Paragraph>(block));
+    if (!isParted && Counts(block)) out_.Send(TF_END_PARA);
     SendBlock(block);
   }
 }
@@ -75,9 +77,11 @@ void Sender::SendTable(const Table& table) {
     out_.FltLogMessage(9240, &position, {record});
   }
   if (isTaken) out_.Send(TF_END_TABLE, &grid.format);
+  followsTable_ = isTaken;
 }
 
 void Sender::SendParagraph(const Paragraph& paragraph) {
+  followsTable_ = false;
   if (paragraph.hasContent || paragraph.hasMark) SendParagraphFormat(paragraph.state);
   for (const Item& item : paragraph.items) SendItem(item);
   SetLink(nullptr);
@@ -180,7 +184,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (staysBehind || (last_ == Last::kTable && !isHeading)) {
-    out_.Send(TF_END_PARA);
+    if (!followsTable_) out_.Send(TF_END_PARA);
     return Last::kText;
   }
   if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);

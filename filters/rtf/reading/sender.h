@@ -34,6 +34,7 @@ class Sender {
 
   Receiver& receiver_;
   const flt::CFromFilter& out_;
+  bool followsTable_ = false;  // text there begins a paragraph by itself
 
  private:
   void SendTable(const Table& table);
