@@ -220,7 +220,7 @@ class RandomDocument {
                          .field = Below(2) ? Name() : nullptr};
       tagTAVXPICTURE picture{sizeof picture, Twips(), Twips()};
       const FLTOBJECTNAME object{.className = Name(), .name = name};
-      switch (Below(place == kRecord ? 12 : place == kPopup ? 10 : 9)) {
+      switch (Below(place == kRecord ? 12 : place == kPopup ? 11 : 10)) {
         case 0:
           out_(static_cast<TFCODE>(OneOf(kBreaks)));
           break;
@@ -252,10 +252,14 @@ class RandomDocument {
           out_.Text(name);
           break;
         case 9:
-          if (mayNest) Link();
+          if (place == kHeader) {
+            out_(TF_WWW_URL_LINK, name, Name()), out_.Text(name), out_(TF_END_LINK);
+          } else if (mayNest) {
+            Link();
+          }
           break;
         case 10:
-          out_(static_cast<TFCODE>(OneOf(kMarks)), name, Id());
+          out_(place == kPopup ? TF_JUMPDEST : static_cast<TFCODE>(OneOf(kMarks)), name, Id());
           break;
         default:
           out_(TF_NOTE, Below(2) ? &note : nullptr), Paragraphs(kPopup), out_(TF_END_NOTE);

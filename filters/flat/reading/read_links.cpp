@@ -46,7 +46,9 @@ struct Window {
 
 void From_TMF31::SendLink(TFCODE code, const void* data, flt::Word number) {
   SendCharacterFormat();
-  isLinkRefused_ = SendCode(code, data, number) != 0;
+  const int32_t answer = SendCode(code, data, number);
+  if (answer == TFERR_REFUSED) Report(kNotValidHere);  // headers take links to the web and no others
+  isLinkRefused_ = answer != 0;
 }
 
 void From_TMF31::JumpLink(Word) {

@@ -153,6 +153,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
   running_ = {};
   heading_ = {};
   openIndexField_.reset();
+  isLinkRefused_ = false;
   takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;
   const int32_t result = flt::Guarded(
       Tool(), [&] { return ReadFile(path, isStyleSheet_ ? kTopOfDefinitions : kTopOfFlatFile); });

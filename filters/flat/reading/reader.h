@@ -53,10 +53,10 @@ class From_TMF31 final : public flt::CFromFilter {
     kTopOfDefinitions = kHead | kInformation | kDefinitions | kComment,
     kInRecord = kFormattedText | kInformation | kRecord | kNote | kLink | kTable | kGroup | kAnchor,
     kInCell = kFormattedText | kLink | kGroup | kNote | kAnchor | kTableBody | kCellEnd,
-    kInPopup = kFormattedText | kLink | kTable | kPopupEnd,
+    kInPopup = kFormattedText | kLink | kTable | kAnchor | kPopupEnd,
     kInNote = kInPopup | kNoteEnd,
     kInSubDocument = kInNote & ~kPopupEnd,
-    kInHeader = kFormattedText | kTable | kGenerated,
+    kInHeader = kFormattedText | kLink | kTable | kGenerated,
     kInInformation = kInformation | kLine | kText,
   };
 
