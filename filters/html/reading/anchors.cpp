@@ -41,13 +41,14 @@ bool Anchors::IsInDocument(std::string_view reference) {
   return Trim(reference).starts_with('#');
 }
 
-std::optional<Link> Anchors::Follow(std::string_view reference) {
+std::optional<Link> Anchors::Follow(std::string_view reference, bool mayQueue) {
   if (IsInDocument(reference)) return JumpTo(document_, PercentDecode(Trim(reference).substr(1)));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
   const std::string name = PercentDecode(address->fragment.value_or(""));
   if (const CUrl* const source = urls_.FindSource(*address)) return JumpTo(*source, name);
-  CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, document_.level + 1) : nullptr;
+  const int32_t level = mayQueue ? document_.level + 1 : INT32_MAX;
+  CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, level) : nullptr;
   if (!target) return WebLinkTo(*address);
   if (target->isPending && !name.empty()) target->wantedNames.push_back(name);
   return JumpTo(*target, name);

@@ -25,7 +25,7 @@ class Anchors {
   static bool IsInDocument(std::string_view reference);
   // A jump when the document is a source, or known, or can be queued, else a web link. None for what is no
   // address.
-  std::optional<Link> Follow(std::string_view reference);
+  std::optional<Link> Follow(std::string_view reference, bool mayQueue = true);
   void QueueFrame(std::string_view reference);
   // None also for what this document may not embed.
   std::optional<Url> FindPicture(std::string_view reference) const;

@@ -300,7 +300,10 @@ void Page::HandleAnchor(const Token& tag) {
   const auto reference = tag.SearchForAttr("href");
   isInPageLink_ = reference && Anchors::IsInDocument(*reference);
   if (!reference || !(run_.options.followLinks || isInPageLink_)) return;
-  if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
+  // Manuals mark the sources of their pages so, which would only repeat the text.
+  const bool mayQueue =
+      common::AsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
+  if (std::optional<Link> link = anchors_.Follow(*reference, mayQueue)) flow_.BeginLink(std::move(*link));
 }
 
 void Page::HandleImage(const Token& tag) {

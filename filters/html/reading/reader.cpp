@@ -47,6 +47,27 @@ bool CopyAsNewFile(const std::string& from, const std::string& to) {
   return false;
 }
 
+std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) c == '<' ? escaped += "&lt;" : c == '&' ? escaped += "&amp;" : escaped += c;
+  return escaped;
+}
+
+// Plain text keeps its lines, and is known by the name of its file. Each of its paragraphs becomes a record.
+std::string TextAsPage(std::string text, const std::string& name) {
+  std::string page = "<title>" + Escaped(name) + "</title>";
+  std::erase(text, '\r');
+  bool isInParagraph = false;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view line = TakeUntil(rest, "\n");
+    const bool isBlank = Trim(line).empty();
+    if (!isBlank) page += (isInParagraph ? "\n" : "<pre>") + Escaped(line);
+    if (isBlank && isInParagraph) page += "</pre>";
+    isInParagraph = !isBlank;
+  }
+  return page;
+}
+
 }  // namespace
 
 bool IsAddress(std::string_view name) {
@@ -210,17 +231,19 @@ bool HTMLFromFilter::ConvertItem(Run& run, const CUrl& document, const Item& ite
   status_.StatusUpdate(common::FormatPrintf(String(3145), {document.address.Text()}));
   const std::string type =
       item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
-  if (IsTextType(type)) return ConvertPage(run, document, item), true;
+  if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
   if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
   if (!options_.binaryLinks) return false;
   return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
          InsertDataItem(run, document, item, type);
 }
 
-void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& item) {
+void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type) {
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
   if (!bytes) flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(3169)));
-  const std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
+  std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
+  if (StartsIgnoringCase(type, "text/plain") && DetectFType(item.head) != FileClass::kHtml)
+    text = TextAsPage(std::move(text), document.address.LastPart());
   Anchors anchors(run.flow, run.urls, document);
   Page page(run, document, anchors, text);
   try {

@@ -27,7 +27,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
 
   void Convert(Run& run, CUrl& document);
   bool ConvertItem(Run& run, const CUrl& document, const Item& item);
-  void ConvertPage(Run& run, const CUrl& document, const Item& item);
+  void ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type);
   bool InsertImageItem(Run& run, const CUrl& document, const Item& item);
   bool InsertProgramLink(Run& run, const CUrl& document, const Item& item);
   bool InsertDataItem(Run& run, const CUrl& document, const Item& item, const std::string& contentType);
