@@ -146,6 +146,25 @@ void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_
   }
 }
 
+uint32_t DevicePixel(std::string_view row, size_t x, int32_t depth) {
+  constexpr uint32_t kStandard[] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080,
+                                    0x008080, 0x808080, 0xC0C0C0, 0xFF0000, 0x00FF00, 0xFFFF00,
+                                    0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+  const auto byte = [&](size_t further) -> uint32_t {
+    return static_cast<uint8_t>(row[x * depth / 8 + further]);
+  };
+  switch (depth) {
+    case 1:
+      return byte(0) & 0x80 >> x % 8 ? 0xFFFFFF : 0;
+    case 4:
+      return kStandard[x % 2 ? byte(0) & 0xF : byte(0) >> 4];
+    case 8:
+      return byte(0) * 0x010101;
+    default:
+      return byte(0) | byte(1) << 8 | byte(2) << 16;
+  }
+}
+
 }  // namespace
 
 std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
@@ -249,6 +268,21 @@ std::optional<std::string> BitmapToFile(std::string_view packed) {
                                  static_cast<int64_t>(kBitmapFileHeaderSize + header->bits_offset)});
   file += packed;
   return file;
+}
+
+std::optional<std::string> BitmapToFile(const DeviceBitmap& bitmap, std::string_view bits) {
+  constexpr int32_t kDepths[] = {1, 4, 8, 24, 32};
+  const auto [width, height, depth, given] = bitmap;
+  if (std::ranges::find(kDepths, depth) == std::end(kDepths) || width <= 0 || height <= 0)
+    return std::nullopt;
+  const int64_t used = (int64_t{width} * depth + 7) / 8, stride = given ? given : used + used % 2;
+  if (int64_t{width} * height > kMostPixels || stride < used || stride * height > std::ssize(bits))
+    return std::nullopt;
+  Raster raster{width, height, {}};
+  for (int64_t y = 0; y < height; ++y)
+    for (int64_t x = 0; x < width; ++x)
+      raster.pixels.push_back(kOpaque | DevicePixel(bits.substr(y * stride), x, depth));
+  return BitmapToFile(EncodeBitmap(raster));
 }
 
 }  // namespace platform

@@ -56,6 +56,16 @@ std::optional<std::string> BitmapFromFile(std::string_view file);
 // None when `ReadBitmapHeader` gives none.
 std::optional<std::string> BitmapToFile(std::string_view packed);
 
+// How a device keeps its bitmap, without a palette: rows from the top, each filled up to an even number of
+// bytes unless their length is given.
+struct DeviceBitmap {
+  int32_t width = 0, height = 0;
+  int32_t depth = 1;
+  int32_t stride = 0;
+};
+// 16 colours are the standard ones, 256 are taken as greys. None when the bits are no such bitmap.
+std::optional<std::string> BitmapToFile(const DeviceBitmap& bitmap, std::string_view bits);
+
 // The opaque colour that a pixel has on white.
 uint32_t OnWhite(uint32_t pixel);
 

@@ -2,6 +2,7 @@
 #include <zlib.h>
 
 #include "filters/word/testing/bench.h"
+#include "platform/bitmap.h"
 #include "platform/ole/presentation.h"
 #include "platform/ole/testing/samples.h"
 
@@ -16,8 +17,9 @@ using testing::IsEmpty;
 // 1440 by 720 twips, shown at half that width.
 std::string Picture(int64_t kind, const std::string& data) {
   std::string header = Longs({68 + std::ssize(data)}) + Words({68, kind, 1765, 1765});
-  header.resize(28);
-  header += Words({1440, 720, 500, 1000});
+  // What a device's bitmap of two by two pixels has there.
+  header.resize(14);
+  header += Words({0, 2, 2, 2, 0x101, 0, 0, 1440, 720, 500, 1000});
   header.resize(68);
   return header + data;
 }
@@ -90,6 +92,8 @@ class ObjectsTest : public ReaderBench {
 
 TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
   const std::string wmf = HalfBlackMetafile(), dib = ole::test::RedBitmap();
+  const std::string device =
+      *platform::BitmapToFile({.width = 2, .height = 2}, std::string("\x80\0\x40\0", 4));
   const std::string bmp = "BM" + Longs({14 + std::ssize(dib), 0, 54}) + dib;
   const struct {
     Version version;
@@ -98,6 +102,7 @@ TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
       {kWord2, Picture(8, wmf), "Metafile wmf", wmf},
       {kWord6, Picture(99, dib), "Bitmap bmp", bmp},
       {kWord97, Picture(99, bmp), "Bitmap bmp", bmp},
+      {kWord2, Picture(99, std::string("\x80\0\x40\0", 4)), "Bitmap bmp", device},
       {kWord97, Picture(98, "II*"), "Picture tif", "II*"},
       {kWord97, Drawn(0x6E1, "-png"), "Picture png", "png"},
       {kWord97, Drawn(0x6E2, "-cmyk"), "Picture jpg", "cmyk"},
@@ -226,6 +231,10 @@ TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
       EXPECT_EQ(TakeLog().size(), 1u);
     }
   }
+  EXPECT_EQ(Import(WithPicture(kWord2, Picture(98,
+                                               "\x0C"
+                                               R"(art\rose.gif)"))),
+            "Picture gif 720x720");
 }
 
 }  // namespace

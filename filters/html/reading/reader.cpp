@@ -53,9 +53,9 @@ std::string Escaped(std::string_view text) {
   return escaped;
 }
 
-// Plain text keeps its lines, and is known by the name of its file. Each of its paragraphs becomes a record.
-std::string TextAsPage(std::string text, const std::string& name) {
-  std::string page = "<title>" + Escaped(name) + "</title>";
+// Plain text keeps its lines. Each of its paragraphs becomes a record.
+std::string TextAsPage(std::string text) {
+  std::string page;
   std::erase(text, '\r');
   bool isInParagraph = false;
   for (std::string_view rest = text; !rest.empty();) {
@@ -243,7 +243,7 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
   if (!bytes) flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(3169)));
   std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
   if (StartsIgnoringCase(type, "text/plain") && DetectFType(item.head) != FileClass::kHtml)
-    text = TextAsPage(std::move(text), document.address.LastPart());
+    text = TextAsPage(std::move(text));
   Anchors anchors(run.flow, run.urls, document);
   Page page(run, document, anchors, text);
   try {

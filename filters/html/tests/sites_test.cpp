@@ -61,8 +61,8 @@ TEST_F(Sites, AManualOnDisk) {
       "END_LINK WEB('file:///source.html') '5' END_LINK | "
       "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
       "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
-      "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | APPLY_LEVEL('Title') "
-      "AT('#D') CHAR({size=600}) 'notes' | 'plain' END_LINE '  <text>' | 'more' |");
+      "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain' END_LINE "
+      "'  <text>' | 'more' |");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 

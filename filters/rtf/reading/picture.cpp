@@ -41,14 +41,15 @@ struct Side {
 };
 
 struct Header {
-  int32_t mappingMode = 0, bitsPerPixel = 1, bytesPerRow = 0;
+  int32_t mappingMode = 0;
+  platform::DeviceBitmap device;
   Side width, height;
 };
 
 void Apply(const Token& word, Header& header) {
   const std::pair<Word, int32_t*> members[] = {{kWmf, &header.mappingMode},
-                                               {kBitsPerPixel, &header.bitsPerPixel},
-                                               {kBytesPerRow, &header.bytesPerRow},
+                                               {kBitsPerPixel, &header.device.depth},
+                                               {kBytesPerRow, &header.device.stride},
                                                {kPictureWidth, &header.width.given},
                                                {kPictureHeight, &header.height.given},
                                                {kGoalWidth, &header.width.goal},
@@ -78,44 +79,6 @@ int32_t ShownLength(Word format, const Side& side, int32_t own) {
       std::min<int64_t>(std::min<int64_t>(length, INT32_MAX) * side.scale / kFullScale, INT32_MAX));
 }
 
-// A bitmap of a device comes without its palette: 16 colours are the standard ones, 256 are taken as greys.
-uint32_t DevicePixel(std::string_view row, size_t x, int32_t bitsPerPixel) {
-  constexpr uint32_t kStandard[] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080,
-                                    0x008080, 0x808080, 0xC0C0C0, 0xFF0000, 0x00FF00, 0xFFFF00,
-                                    0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
-  const auto byte = [&](size_t further) -> uint32_t {
-    return static_cast<uint8_t>(row[x * bitsPerPixel / 8 + further]);
-  };
-  switch (bitsPerPixel) {
-    case 1:
-      return byte(0) & 0x80 >> x % 8 ? 0xFFFFFF : 0;
-    case 4:
-      return kStandard[x % 2 ? byte(0) & 0xF : byte(0) >> 4];
-    case 8:
-      return byte(0) * 0x010101;
-    default:
-      return byte(0) | byte(1) << 8 | byte(2) << 16;
-  }
-}
-
-// Its rows run from the top, each filled up to an even number of bytes.
-std::optional<std::string> DeviceBitmapToFile(std::string_view bits, const Header& header) {
-  constexpr int32_t kDepths[] = {1, 4, 8, 24, 32};
-  constexpr uint32_t kOpaque = 0xFF000000;
-  if (std::ranges::find(kDepths, header.bitsPerPixel) == std::end(kDepths)) return std::nullopt;
-  const int64_t width = header.width.given, height = header.height.given;
-  const int64_t used = (width * header.bitsPerPixel + 7) / 8;
-  const int64_t stride = header.bytesPerRow ? header.bytesPerRow : used + used % 2;
-  if (width * height == 0 || width * height > platform::kMostPixels || stride < used ||
-      stride * height > std::ssize(bits))
-    return std::nullopt;
-  platform::Raster raster{header.width.given, header.height.given, {}};
-  for (int64_t y = 0; y < height; ++y)
-    for (int64_t x = 0; x < width; ++x)
-      raster.pixels.push_back(kOpaque | DevicePixel(bits.substr(y * stride), x, header.bitsPerPixel));
-  return platform::BitmapToFile(platform::EncodeBitmap(raster));
-}
-
 // False when it is of no use.
 bool MakeFile(const Header& header, Picture& picture) {
   if (picture.format == kWmf || picture.format == kEmf) {
@@ -126,8 +89,11 @@ bool MakeFile(const Header& header, Picture& picture) {
     picture.type = "bmp";
     if (platform::BitmapFromFile(picture.bytes)) return true;
     const bool isPacked = picture.format == kDib || platform::ReadBitmapHeader(picture.bytes);
+    platform::DeviceBitmap device = header.device;
+    device.width = header.width.given;
+    device.height = header.height.given;
     picture.bytes =
-        (isPacked ? platform::BitmapToFile(picture.bytes) : DeviceBitmapToFile(picture.bytes, header))
+        (isPacked ? platform::BitmapToFile(picture.bytes) : platform::BitmapToFile(device, picture.bytes))
             .value_or("");
   }
   return picture.format != kUnknown && !picture.bytes.empty();

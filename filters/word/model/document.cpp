@@ -4,7 +4,6 @@
 
 #include "common/exception.h"
 #include "filters/kit/number_text.h"
-#include "platform/bitmap.h"
 #include "platform/metafile_header.h"
 
 namespace word {
@@ -38,10 +37,10 @@ Chp Document::CharactersAt(uint32_t position, const Paragraph& paragraph, uint32
   return chp;
 }
 
-// Other scripts stay as they are stored: a reader with a font of theirs can still show them.
+// Turkish, Baltic and Central European. Other scripts stay as they are stored: a reader with a font of theirs
+// can still show them.
 uint32_t Document::CodePageOf(const Chp& chp) const {
-  constexpr std::pair<uint8_t, uint32_t> kLatin[] = {
-      {162, 1254}, {186, 1257}, {238, 1250}};  // Turkish, Baltic
+  constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;
   for (const auto& [charSet, codePage] : kLatin)
     if (fonts[chp.ftc].charSet == charSet) return codePage;
@@ -193,11 +192,11 @@ std::optional<uint8_t> Document::FieldTypeAt(uint32_t position) const {
   return index ? std::optional<uint8_t>(fieldTables_[part].Entry(*index)[1]) : std::nullopt;
 }
 
-std::optional<PictureFile> Document::ReadPicture(int16_t kind, std::string_view data) const {
-  constexpr int16_t kTiff = 98, kBitmap = 99;
+std::optional<PictureFile> Document::ReadPicture(const StoredPicture& stored) const {
+  const auto& [kind, device, data] = stored;
   std::optional<PictureFile> picture;
-  if (kind != kTiff) {
-    picture = kind == kBitmap ? AsBitmap(data) : AsMetafile(std::string(data));
+  if (kind != StoredPicture::kTiff) {
+    picture = kind == StoredPicture::kBitmap ? AsBitmap(data, device) : AsMetafile(std::string(data));
   } else if (data.starts_with("II") || data.starts_with("MM")) {
     picture = {std::string(data), "tif", "Picture"};
   }
@@ -211,9 +210,10 @@ std::optional<PictureFile> AsMetafile(std::string bytes) {
   return PictureFile{std::move(bytes), isEnhanced ? "emf" : "wmf", "Metafile"};
 }
 
-std::optional<PictureFile> AsBitmap(std::string_view bytes) {
+std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::DeviceBitmap& device) {
   std::optional<std::string> file =
       bytes.starts_with("BM") ? std::string(bytes) : platform::BitmapToFile(bytes);
+  if (!file) file = platform::BitmapToFile(device, bytes);
   if (!file) return std::nullopt;
   return PictureFile{std::move(*file), "bmp", "Bitmap"};
 }

@@ -8,6 +8,7 @@
 #include "filters/word/model/output.h"
 #include "filters/word/model/styles.h"
 #include "filters/word/model/text.h"
+#include "platform/bitmap.h"
 #include "platform/ole/storage.h"
 
 namespace word {
@@ -87,6 +88,14 @@ struct PictureFile {
   const char* handler = nullptr;
 };
 
+struct StoredPicture {
+  enum Kind : int16_t { kTiff = 98, kBitmap = 99 };
+
+  int16_t kind = 0;
+  platform::DeviceBitmap device;  // when it is one
+  std::string_view data;
+};
+
 class Document {
  public:
   Document(Output& out, Generation generation) : out(out), generation(generation) {}
@@ -115,8 +124,8 @@ class Document {
   virtual Border TakeBorder(Cursor& in) const = 0;
   // The stream in which pictures lie; null, after a message, when there is none.
   virtual const std::string* GetPictureStream() const = 0;
-  // What follows a picture's header of that kind. None, after a message, when it can't be read.
-  virtual std::optional<PictureFile> ReadPicture(int16_t kind, std::string_view data) const;
+  // None, after a message, when it can't be read.
+  virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
 
   Output& out;
   const Generation generation;
@@ -180,7 +189,7 @@ class Document {
 
 // None unless they are such a picture.
 std::optional<PictureFile> AsMetafile(std::string bytes);
-std::optional<PictureFile> AsBitmap(std::string_view bytes);
+std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 
 // The first word of a file's document: of its stream "WordDocument", or of a plain file. 0 when there is
 // none.

@@ -1,5 +1,6 @@
 #include "filters/word/walk/objects.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -34,6 +35,16 @@ int32_t TwipsToHimetric(int32_t twips) {
   return Scaled(twips, 1764);
 }
 
+// A picture of that kind may be no more than the name of its file, perhaps behind its length.
+std::string NameOfLinked(const StoredPicture& picture) {
+  if (picture.kind != StoredPicture::kTiff) return {};
+  std::string name = DecodeName(picture.data, false);
+  if (!name.empty() && static_cast<uint8_t>(name[0]) == name.size() - 1) name.erase(0, 1);
+  const bool isName =
+      name.find('.') != name.npos && std::ranges::none_of(name, [](char c) { return c >= 0 && c < ' '; });
+  return isName ? name : "";
+}
+
 }  // namespace
 
 void Objects::TakeBorders(Cursor& in, tagTAVXPICTURE* placement) const {
@@ -55,9 +66,14 @@ std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t location) con
   }
 
   Cursor in(rest.substr(0, headerSize));
-  Header header{.kind = in.Skip(6).I16(), .data = rest.substr(headerSize, size - headerSize)};
+  Header header{.picture = {.kind = in.Skip(6).I16(), .data = rest.substr(headerSize, size - headerSize)}};
   const int32_t extentX = in.I16(), extentY = in.I16();
-  header.goalWidth = in.Skip(16).I16();
+  platform::DeviceBitmap& device = header.picture.device;
+  device.width = in.Skip(4).I16();
+  device.height = in.I16();
+  device.stride = in.U16();
+  device.depth = in.Skip(1).U8();
+  header.goalWidth = in.Skip(4).I16();
   header.goalHeight = in.I16();
   const auto lengthOf = [&](int32_t goal, int32_t extent) {
     const int32_t scaled = Scaled(goal, in.U16());
@@ -90,7 +106,9 @@ std::optional<ole::Tree> Objects::LoadObject(uint32_t number) const {
 void Objects::PlacePicture(uint32_t location) {
   const std::optional<Header> header = ReadPictureHeader(location);
   if (!header) return;
-  if (const auto picture = document_.ReadPicture(header->kind, header->data))
+  if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
+    PlaceLinked(name, location, header->placement);
+  } else if (const auto picture = document_.ReadPicture(header->picture))
     SendPicture(MakeName("_", location), *picture, *header);
 }
 
@@ -113,7 +131,7 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
   if (shown) {
     picture = AsMetafile(shown->bytes);
   } else if (character) {
-    picture = document_.ReadPicture(character->kind, character->data);
+    picture = document_.ReadPicture(character->picture);
     if (picture && picture->extension == std::string_view("wmf")) {
       shown = ole::MakePresentation(ole::Presentation::Kind::kMetafile, picture->bytes,
                                     TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
@@ -147,7 +165,7 @@ void Objects::SendPicture(const std::string& name, const PictureFile& picture, c
        header.placement);
 }
 
-bool Objects::PlaceLinked(const std::string& name, uint32_t position) {
+bool Objects::PlaceLinked(const std::string& name, uint32_t position, const tagTAVXPICTURE& placement) {
   const std::string path = platform::FindForeignPath(platform::GetDir(out_.GetPath()), name);
   std::error_code unknown;
   if (path.empty() || !std::filesystem::is_regular_file(path, unknown)) {
@@ -156,8 +174,7 @@ bool Objects::PlaceLinked(const std::string& name, uint32_t position) {
   }
   const std::string extension(SliceOrLess(platform::FindPathComponents(path).extension, 1));
   return Send(kPictureCodes, MakeName("_", position),
-              {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr,
-              flt::NewRecord<tagTAVXPICTURE>());
+              {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr, placement);
 }
 
 bool Objects::Send(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes,

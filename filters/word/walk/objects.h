@@ -2,7 +2,9 @@
 // that can't be read is logged and left out. No object is ever run.
 //
 //   a picture's header   size of all (32 bits), size of the header (16), kind at 6, extent at 8, goal size at
-//                        28, scale at 32, borders at 46
+//                        28, scale at 32, borders at 46;
+//                        a device's bitmap has its size at 16, the length of its rows at 20 and its depth at
+//                        23
 //   an object's "\3PIC"  goal size at 20, scale at 44, borders at 68
 #pragma once
 
@@ -21,17 +23,17 @@ class Objects {
   // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.
   void PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject);
   // A file that a field names. False when it is not placed.
-  bool PlaceLinked(const std::string& name, uint32_t position);
+  bool PlaceLinked(const std::string& name, uint32_t position,
+                   const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
 
  private:
   struct Codes {
     TFCODE ask, define, place;
   };
   struct Header {
-    int16_t kind = 0;
+    StoredPicture picture;
     int32_t goalWidth = 0, goalHeight = 0;
     tagTAVXPICTURE placement = flt::NewRecord<tagTAVXPICTURE>();
-    std::string_view data;
   };
   static constexpr Codes kPictureCodes{TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_BRIXA_OBJECT};
   static constexpr Codes kObjectCodes{TF_OK_OLE_OBJECT, TF_DEFINE_OLE_OBJECT, TF_OLE_OBJECT};

@@ -23,7 +23,7 @@ class Document97 final : public Document {
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
   Border TakeBorder(Cursor& in) const override;
   const std::string* GetPictureStream() const override;
-  std::optional<PictureFile> ReadPicture(int16_t kind, std::string_view data) const override;
+  std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const override;
 
   struct Anchored {
     std::vector<Shape> shapes;

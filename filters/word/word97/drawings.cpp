@@ -140,10 +140,12 @@ std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const 
   return picture;
 }
 
-std::optional<PictureFile> Document97::ReadPicture(int16_t kind, std::string_view data) const {
-  constexpr int16_t kLastMappingMode = 8, kTiff = 98, kBitmap = 99, kDrawingLayer = 100, kLinkedFile = 102;
-  if ((kind >= 1 && kind <= kLastMappingMode) || kind == kTiff || kind == kBitmap)
-    return Document::ReadPicture(kind, data);
+std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) const {
+  constexpr int16_t kLastMappingMode = 8, kDrawingLayer = 100, kLinkedFile = 102;
+  const auto& [kind, device, data] = stored;
+  if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
+      kind == StoredPicture::kBitmap)
+    return Document::ReadPicture(stored);
   Cursor in(data);
   if (kind == kLinkedFile) in.Skip(in.U8());  // its name
   const ShapeRecord shape = TakeShapeRecord(in);
