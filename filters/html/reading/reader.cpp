@@ -242,8 +242,7 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
   if (!bytes) flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(3169)));
   std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
-  if (StartsIgnoringCase(type, "text/plain") && DetectFType(item.head) != FileClass::kHtml)
-    text = TextAsPage(std::move(text));
+  if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
   Anchors anchors(run.flow, run.urls, document);
   Page page(run, document, anchors, text);
   try {

@@ -51,10 +51,10 @@ TEST_F(Sites, AManualOnDisk) {
   mkfifo("pipe.html", 0600);
   Put("a b/\xC3\xBC.htm",
       "<a href=../index.html>up</a><a href=deeper.html#x>down</a><b><a href=''><table><td><pre>open");
-  Put("notes", "plain\n  <text>\r\n\nmore\n");
+  Put("notes.txt", "plain\n  <https://\xC3\xA9>\r\n\nmore\n");
   Put("index.html",
       "<a href='a b/&uuml;.htm'>1</a><a href=./a%20b/%c3%bc.htm?q>2</a><a href=pipe.html#x>3</a><a "
-      "href=notes>4</a><a rel='external noFollow' href=source.html>5</a>");
+      "href=notes.txt>4</a><a rel='external noFollow' href=source.html>5</a>");
   EXPECT_EQ(
       Import("index.html", "FollowLinks=1;LevelsDeep=1;FixedFont="),
       "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('C#x') '3' END_LINK JUMP('#D') '4' "
@@ -62,7 +62,7 @@ TEST_F(Sites, AManualOnDisk) {
       "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
       "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
       "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain' END_LINE "
-      "'  <text>' | 'more' |");
+      "'  <https://\\xE9>' | 'more' |");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 

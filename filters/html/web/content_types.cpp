@@ -10,11 +10,11 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr std::string_view kHtmlType = "text/html";
+constexpr std::string_view kHtmlType = "text/html", kPlainType = "text/plain";
 
 // clang-format off
 constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
-    {kHtmlType, "htm html xhtml"}, {"text/plain", "txt text"},
+    {kHtmlType, "htm html xhtml"}, {kPlainType, "txt text"},
     {"image/gif", "gif"}, {"image/jpeg", "jpg jpeg jpe jfif pjpeg pjp"}, {"image/tiff", "tif tiff"},
     {"image/x-MS-bmp", "bmp"}, {"image/x-cmu-raster", "ras"}, {"image/x-xbitmap", "xbm"}, {"image/x-xpixmap", "xpm"},
     {"image/x-xwindowdump", "xwd"}, {"image/x-portable-anymap", "pnm"}, {"image/x-portable-bitmap", "pbm"},
@@ -91,19 +91,25 @@ std::string_view GetPictureExtension(std::string_view head) {
 
 std::string GuessContentType(const Url& url, std::string_view head) {
   const std::string_view byName = SwagContentTypeFromUrl(url);
-  if (byName == kHtmlType || (!byName.empty() && !url.IsFile())) return std::string(byName);
+  if (byName == kHtmlType || byName == kPlainType || (!byName.empty() && !url.IsFile()))
+    return std::string(byName);
   if (const std::string_view picture = GetPictureExtension(head); !picture.empty())
     return "image/" + std::string(picture);
   switch (DetectFType(head)) {
     case FileClass::kHtml:
       return std::string(kHtmlType);
     case FileClass::kPlainText:
-      return "text/plain";
+      return std::string(kPlainType);
     case FileClass::kBinary:
       return "binary/*";
     default:
       return "unknown/*";
   }
+}
+
+bool IsPlainText(std::string_view contentType, const Url& url, std::string_view head) {
+  return StartsIgnoringCase(contentType, kPlainType) &&
+         (SwagContentTypeFromUrl(url) == kPlainType || DetectFType(head) != FileClass::kHtml);
 }
 
 }  // namespace html

@@ -25,5 +25,7 @@ std::string_view GetPictureExtension(std::string_view head);
 
 // Of a file for which no server speaks.
 std::string GuessContentType(const Url& url, std::string_view head);
+// Servers call a page plain text too, when they do not know its name's extension.
+bool IsPlainText(std::string_view contentType, const Url& url, std::string_view head);
 
 }  // namespace html
