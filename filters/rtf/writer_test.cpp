@@ -100,8 +100,9 @@ TEST_F(WriterTest, TextAndFormats) {
       {"PARAFORMAT({leftBorder={space=1} topBorder={width=20 space=5} shade={pattern=1 color=0xFF}}) 'a'",
        R"(P\brdrt\brdrs\brdrw20\brsp5\brdrcf1\cbpat2 a)"},
       {"'a' PARAFORMAT({alignment=2 shade={pattern=2}})", R"(P\qr a)"},
-      {"GENERATE(-, 1) '1' GENERATE(-, 9) GENERATE(-, 5)",
-       R"(P\chpgn 1{\field\fldedit{\fldinst FILENAME \\p}{\fldrslt}})"},
+      {"GENERATE(-, 1) '1' GENERATE(-, 9) GENERATE(-, 5) GENERATE(-, 2)",
+       R"(P\chpgn 1{\field\fldedit{\fldinst FILENAME \\p}{\fldrslt}})"
+       R"({\field\fldedit{\fldinst DATE}{\fldrslt\chdate}})"},
       {"JUMPDEST('}x') 'a'", R"(P{\*\bkmkstart\}x}{\*\bkmkend\}x}a)"},
       {R"('a' UNHANDLED_DATA('Brixa::UnhandledRTFCode', '{\x5C*\x5Cx}') UNHANDLED_DATA('Other', 'y'))",
        R"(P a{\*\x})"},
@@ -145,6 +146,7 @@ TEST_F(WriterTest, Styles) {
        {"PARA_STYLE('H') CHAR_STYLE('H') CHAR_STYLE('None') 'a' END_CHAR_STYLE('H') 'b' END_PARA 'c'",
         R"(\pard\plain\s2\qc\b{\cs3\b\i a}b\par P c)"},
        {"FIELD('a;}') PEN('Y') 'a' END_PEN('Y') 'b'", R"(P{\cs5\cb1\chcbpat1 a}b)"},
+       {"PEN('Y') 'a' RECORD_NEW 'b'", R"(P{\cs5\cb1\chcbpat1 a}\par P b)"},
        {"PARA_STYLE('H') POPUP_LINK 'a' START_LINK_TEXT 'b' END_LINK",
         R"(\pard\plain\s2\qc\bN{\*\footnote\ftnaltPNa}b)"}},
       styles);

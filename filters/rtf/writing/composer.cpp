@@ -272,18 +272,22 @@ int32_t Composer::EndStory(Kind kind) {
   return 0;
 }
 
-// Whoever reads the document works out the results.
+// Whoever reads the document works out the results. LibreOffice knows the date and the time as fields alone.
 void Composer::Generate(uintptr_t what) {
-  constexpr std::string_view kWords[] = {"chpgn", "chdate", "chtime"};
-  constexpr std::string_view kFields[] = {"TITLE", "FILENAME \\p", "AUTHOR", "SAVEDATE"};
-  const uintptr_t word = what - 1, field = word - std::size(kWords);
-  if (word < std::size(kWords)) {
-    Current().Run().Word(kWords[word]);
-  } else if (field < std::size(kFields)) {
-    Section& out = Current().Run().Open().Word("field").Word("fldedit");
-    out.Open().Word("fldinst").Text(kFields[field]).Close();
-    out.Open().Word("fldrslt").Close().Close();
-  }
+  struct Generated {
+    std::string_view instruction, word;
+  };
+  constexpr Generated kGenerated[] = {{"", "chpgn"},   {"DATE", "chdate"},   {"TIME", "chtime"},
+                                      {"TITLE", ""},   {"FILENAME \\p", ""}, {"AUTHOR", ""},
+                                      {"SAVEDATE", ""}};
+  if (what - 1 >= std::size(kGenerated)) return;
+  const auto& [instruction, word] = kGenerated[what - 1];
+  Section& out = Current().Run();
+  if (instruction.empty()) return out.Word(word), void();
+  out.Open().Word("field").Word("fldedit").Open().Word("fldinst").Text(instruction).Close();
+  out.Open().Word("fldrslt");
+  if (!word.empty()) out.Word(word);
+  out.Close().Close();
 }
 
 }  // namespace rtf

@@ -30,6 +30,10 @@ void Story::EndParagraph() {
 
 void Story::BeginRecord(const Style* level) {
   std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ForgetParagraph();
+  // An infobase may leave fields open at the end of a record, and they go no further.
+  for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen})
+    SetStyle(kind, nullptr);
+  SetLink({}, nullptr);
   SetStyle(StyleKind::kLevel, level);
   isRecordEmpty_ = true;
 }
