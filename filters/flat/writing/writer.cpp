@@ -292,13 +292,13 @@ int32_t ToTMF::Heading(uintptr_t what) {
 }
 
 int32_t ToTMF::Text(std::string_view text) {
-  const char doubled = contents_.back().isQuoted ? '"' : '<';
+  const uint8_t doubled = contents_.back().isQuoted ? '"' : '<';
   while (true) {
     const size_t plain =
         flt::CountUntil(text, [doubled](uint8_t byte) { return (byte < ' ') | (byte == doubled); });
     const int32_t result = Write(text.substr(0, plain));
     if (plain == text.size()) return result;
-    Write(text[plain] == doubled ? std::string(2, doubled) : " ");
+    Write(text[plain] == doubled ? std::string(2, text[plain]) : " ");
     text.remove_prefix(plain + 1);
   }
 }
