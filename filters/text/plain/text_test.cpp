@@ -64,6 +64,10 @@ TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
         "BEGIN_CELL 'c' END_TABLE"})
     EXPECT_EQ(Write<ToASCII>("RECORD_NEW 'x' "s + table + " 'y'", "{Options:CR=0}"), "x\na\t\tb\nc\ny")
         << table;
+  EXPECT_EQ(
+      Write<ToASCII>("RECORD_NEW 'a ' POPUP_LINK 'b' END_PARA 'c' POPUP_LINK 'd' START_LINK_TEXT 'e' "
+                     "END_LINK START_LINK_TEXT 'f' END_LINK '.' NOTE 'g' END_PARA END_NOTE END_PARA 'h'"),
+      "a f [b ce [d]]. [g]\r\nh");
   EXPECT_EQ(Write<ToASCII>("RECORD_NEW 'abcdefgh i' END_PARA", "{Options:HardWrap=5;CR=0}"),
             "abcde\nfgh i\n\n");
 }

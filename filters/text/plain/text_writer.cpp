@@ -13,15 +13,65 @@ ToASCII::ToASCII(const flt::FilterStart& start)
 
 int32_t ToASCII::Begin(const std::string&) {
   at_ = {};
+  texts_ = {{}};
   return 0;
 }
 
 int32_t ToASCII::End() {
+  EndAside();
   FlushWord();
   return 0;
 }
 
 int32_t ToASCII::Write(const flt::Code& code) {
+  switch (code.code) {
+    case TF_POPUP_LINK:
+    case TF_NOTE:
+      texts_.emplace_back();
+      return 0;
+    case TF_START_LINK_TEXT:
+    case TF_END_NOTE: {
+      if (texts_.size() == 1) return TFERR_REFUSED;
+      const std::string aside = std::move(texts_.back().aside);
+      texts_.pop_back();
+      texts_.back().popup = aside;
+      if (code.code == TF_END_NOTE) EndAside();
+      return 0;
+    }
+    case TF_END_LINK:
+      EndAside();
+      return 0;
+    default:
+      if (texts_.size() == 1 && code.code == TF_RECORD_NEW) EndAside();
+      return texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+  }
+}
+
+// One line, whatever it has been.
+int32_t ToASCII::WriteAside(const flt::Code& code) {
+  std::string& aside = texts_.back().aside;
+  const bool isBreak = code.code == TF_RECORD_NEW ||
+                       (code.code >= TF_END_PARA && code.code <= TF_HARD_SPACE) ||
+                       (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK);
+  if (code.code != TF_TEXT && !isBreak) return TavFltWriteCode(code);
+  if (code.code == TF_TEXT) {
+    aside += code.Text();
+  } else if (!aside.empty() && !aside.ends_with(' ')) {
+    aside += ' ';
+  }
+  return 0;
+}
+
+void ToASCII::EndAside() {
+  std::string text = std::exchange(texts_.back().popup, {});
+  text.erase(text.find_last_not_of(' ') + 1);
+  if (text.empty()) return;
+  text = " [" + text + ']';
+  const flt::Code code{TF_TEXT, text.data(), text.size()};
+  texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+}
+
+int32_t ToASCII::WriteLine(const flt::Code& code) {
   const bool hadText = at_.hasText;
   at_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
   if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) {

@@ -1,4 +1,5 @@
-// Writes the bare text, wrapped or not. A table becomes lines of cells with tabs between them.
+// Writes the bare text, wrapped or not. A table becomes lines of cells with tabs between them; the text of a
+// popup follows its link in brackets, and that of a note its paragraph.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -15,6 +16,9 @@ class ToASCII final : public flt::FileWriter {
   int32_t Write(const flt::Code& code) override;
   int32_t End() override;
 
+  int32_t WriteLine(const flt::Code& code);
+  int32_t WriteAside(const flt::Code& code);
+  void EndAside();
   void TableCode(TFCODE code);
   void Text(std::string_view text);
   void Wrap(char character);
@@ -24,6 +28,13 @@ class ToASCII final : public flt::FileWriter {
 
   const size_t width_, tabSize_;  // a width of 0: not wrapped
   const std::string lineEnd_;
+
+  // The file's own, then those of the popups and notes that are open, from the outermost.
+  struct Level {
+    std::string aside;
+    std::string popup;  // waits for the end of its link
+  };
+  std::vector<Level> texts_{1};
 
   struct {
     bool hasText = false;
