@@ -145,17 +145,19 @@ TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
                   Record(0xF00A, Longs({number, 0})) + Record(0xF00B, Property(0x4104, picture), 1) + more);
   };
   const std::string entry = std::string(36, 0) + Record(0xF01A, png, 0x6E0);
-  const std::string group =
-      Record(0xF003, shape(2, 0, box) + shape(9, 1, Record(0xF00F, Longs({0, 0, 500, 1000}))));
+  const std::string lettering = Record(0xF122, Words({0xC0C0}) + Longs({8}) + Wide(u"A\rB") + Words({0}), 1),
+                    cut = Record(0xF122, Property(0x102, 1 << 15), 1);  // half of it
+  const std::string group = Record(
+      0xF003, shape(2, 0, box + lettering) + shape(9, 1, cut + Record(0xF00F, Longs({0, 0, 250, 1000}))));
   Builder document{.text = {{u"a\x08z\x08\r"}},
                    .textBoxes = {{{u"box\r\r"}}},
                    .tables = {{40, Longs({1, 3, 5, 1, 0, 0, 300, 200}) + Words({0, 0, 0}) +
                                        Longs({2, 0, 0, 300, 200}) + Words({0, 0, 0})},
                               {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + Bytes({0}) +
                                        Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
-  EXPECT_EQ(Import(document), "aboxPicture png 300x200zPicture png 150x200");
+  EXPECT_EQ(Import(document), "aboxPicture png 300x200zA BPicture png 150x200");
   EXPECT_EQ(bytes_, "png");
-  EXPECT_EQ(Import(document, "Picture=0"), "aboxz");
+  EXPECT_EQ(Import(document, "Picture=0"), "aboxzA B");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 

@@ -150,8 +150,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation) {
 
   // In Word the indent of a hanging paragraph stops a tab.
   const bool changesStops = pap.mask & (Pap::kLeftIndent | Pap::kFirstIndent | Pap::kTabs);
-  if (changesStops && pap.dxaLeft1 < 0 && !pap.nLvlAnm)
-    pap.AddTab({static_cast<int16_t>(pap.dxaLeft)});
+  if (changesStops && pap.dxaLeft1 < 0 && !pap.nLvlAnm) pap.AddTab({static_cast<int16_t>(pap.dxaLeft)});
   if (pap.mask & (Pap::kTabs | Pap::kDefaultTabs)) ConvertTabs(pap, &format);
 
   if (pap.mask & Pap::kTopBorder) format.setBorderTop(ConvertBorder(pap.borders[kTop]));

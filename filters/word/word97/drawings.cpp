@@ -141,18 +141,19 @@ std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const 
 }
 
 std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) const {
-  constexpr int16_t kLastMappingMode = 8, kDrawingLayer = 100, kLinkedFile = 102;
+  constexpr int16_t kLastMappingMode = 8, kLink = 94, kDrawingLayer = 100, kLinkedFile = 102;
   const auto& [kind, device, data] = stored;
   if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
       kind == StoredPicture::kBitmap)
     return Document::ReadPicture(stored);
+  if (kind == kLink) return std::nullopt;  // the field around it has said what is missing
   Cursor in(data);
   if (kind == kLinkedFile) in.Skip(in.U8());  // its name
   const ShapeRecord shape = TakeShapeRecord(in);
   if ((kind == kDrawingLayer || kind == kLinkedFile) && shape.type == ShapeRecord::kShape) {
     const ShapeRecord entry = TakeShapeRecord(in);
     if (entry.type == ShapeRecord::kStoreEntry) return ReadStored(entry.data);
-    if (kind == kLinkedFile) return std::nullopt;  // the field around it has said what is missing
+    if (kind == kLinkedFile) return std::nullopt;
     const std::vector<Shape> shapes = ReadShapes(data);
     if (!shapes.empty() && shapes[0].isLine) return DrawLine(shapes[0].fillColor);
   }

@@ -14,17 +14,39 @@ Box TakeBox(Cursor in) {
   return {right - left, bottom - top};
 }
 
+// What is left of a side from which these parts, in 65536ths, are cut.
+double ShareLeft(double first, double second) {
+  constexpr double kWhole = 65536, kLeast = 0.01;
+  return std::max(1 - (first + second) / kWhole, kLeast);
+}
+
 void ReadProperties(const ShapeRecord& table, Shape* shape) {
-  enum : uint16_t { kNumberBits = 0x3FFF, kPicture = 0x104, kFillColor = 0x181, kSwitches = 0x3BF };
+  enum : uint16_t {
+    kNumberBits = 0x3FFF,
+    kHasData = 0x8000,  // as long as the value says, behind the table
+    kLettering = 0xC0,
+    kFirstCut = 0x100,
+    kPicture = 0x104,
+    kFillColor = 0x181,
+    kSwitches = 0x3BF
+  };
   constexpr uint32_t kIsLine = 0x800, kRgb = 0xFFFFFF;
-  Cursor in(table.data);
+  constexpr size_t kEntrySize = 6;
+  Cursor in(table.data), data(SliceOrLess(table.data, kEntrySize * table.instance));
+  int32_t cuts[4] = {};  // top, bottom, left, right
   for (uint32_t i = 0; i < table.instance && !in.Overrun(); ++i) {
-    const uint16_t number = in.U16() & kNumberBits;
+    const uint16_t stored = in.U16(), number = stored & kNumberBits;
     const uint32_t value = in.U32();
+    Cursor own(stored & kHasData ? data.Take(value) : "");
+    if (number >= kFirstCut && number < kPicture) cuts[number - kFirstCut] = static_cast<int32_t>(value);
     if (number == kPicture) shape->picture = value;
     if (number == kFillColor && value <= kRgb) shape->fillColor = value;
     if (number == kSwitches) shape->isLine |= (value & kIsLine) != 0;
+    if (number == kLettering)
+      while (const char16_t character = own.U16()) shape->lettering += std::max(character, u' ');
   }
+  shape->width /= ShareLeft(cuts[2], cuts[3]);
+  shape->height /= ShareLeft(cuts[0], cuts[1]);
 }
 
 }  // namespace
@@ -59,8 +81,8 @@ std::vector<Shape> ReadShapes(std::string_view records) {
       ReadProperties(record, &shapes.back());
     } else if (record.type == ShapeRecord::kPlaceInGroup && group.width > 0 && group.height > 0) {
       const Box box = TakeBox(Cursor(record.data));
-      shapes.back().width = std::clamp(box.width / group.width, 0.0, 1.0);
-      shapes.back().height = std::clamp(box.height / group.height, 0.0, 1.0);
+      shapes.back().width *= std::clamp(box.width / group.width, 0.0, 1.0);
+      shapes.back().height *= std::clamp(box.height / group.height, 0.0, 1.0);
     }
   }
   return shapes;

@@ -31,7 +31,8 @@ ShapeRecord TakeShapeRecord(Cursor& in);
 struct Shape {
   uint32_t identifier = 0;
   uint32_t picture = 0;          // from 1 on, in the store; 0 when it is none
-  double width = 1, height = 1;  // the share that it has of its group
+  double width = 1, height = 1;  // of the whole picture, as shares of its group or of what is shown of it
+  std::u16string lettering;      // drawn text
   bool isLine = false;           // a horizontal one across the page
   uint32_t fillColor = 0xA0A0A0;
 };

@@ -56,7 +56,9 @@ void Story97::TellShapes() {
   const auto [shapes, width, height] = GetDocument().ShapesAt(position_);
   for (const Shape& shape : shapes) {
     TellInPlace(GetDocument().TextOf(shape));
-    if (!import_.options.pictures || place_.isInHeader) continue;
+    if (place_.isInHeader) continue;
+    if (!shape.lettering.empty()) InPlace([&] { Write(shape.lettering); });
+    if (!import_.options.pictures) continue;
     if (const std::optional<PictureFile> picture = GetDocument().PictureOf(shape)) {
       InPlace([&] {
         import_.objects.PlaceAnchored(*picture, position_, static_cast<int32_t>(width * shape.width),
