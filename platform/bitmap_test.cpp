@@ -106,5 +106,21 @@ TEST(MetafileHeaders, AMadeBoxAlwaysFits) {
   EXPECT_EQ(MetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));
 }
 
+TEST(MetafileHeaders, OneWithoutAWindowIsAsLargeAsWhatItDraws) {
+  const auto metafile = [](std::initializer_list<int64_t> records) {
+    std::string bytes;
+    AppendLittle<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});
+    AppendLittle<uint16_t>(&bytes, records);
+    return bytes;
+  };
+  const auto box =
+      MeasurePixels(metafile({4, 0, 0x2FB, 20, 7, 0, 0x521, 2, 0x6161, 70, 30, 5, 0, 0x213, 9, 99}));
+  ASSERT_TRUE(box);
+  EXPECT_EQ(box->right, 100);
+  EXPECT_EQ(box->bottom, 91);
+  EXPECT_FALSE(MeasurePixels(metafile({5, 0, 0x213, 9, 99, 5, 0, 0x20C, 9, 99})));
+  EXPECT_FALSE(MeasurePixels(metafile({3, 0, 0})));
+}
+
 }  // namespace
 }  // namespace platform

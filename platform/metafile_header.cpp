@@ -97,6 +97,60 @@ PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch) {
   return {0, 0, scaled(size.width), scaled(size.height), static_cast<uint16_t>(units)};
 }
 
+std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
+  enum : uint16_t {
+    kSetMapMode = 0x0103,
+    kSetWindowExtent = 0x020C,
+    kLineTo = 0x0213,
+    kMoveTo = 0x0214,
+    kCreateFont = 0x02FB,
+    kPolygon = 0x0324,
+    kPolyline = 0x0325,
+    kEllipse = 0x0418,
+    kRectangle = 0x041B,
+    kText = 0x0521,
+    kPlacedText = 0x0A32
+  };
+  constexpr uint16_t kPixelsPerInch = 96;
+  if (!IsWindowsMetafile(bytes) || ReadPlaceableHeader(bytes)) return std::nullopt;
+  int right = 0, bottom = 0, line_height = 16;
+  const auto reach = [&](int x, int y) {
+    right = std::max(right, x + 1);
+    bottom = std::max(bottom, y + 1);
+  };
+  for (Cursor in(bytes.substr(kHeaderSize)); !in.Rest().empty();) {
+    const uint64_t words = in.U32();
+    const uint16_t kind = in.U16();
+    if (words <= 3) break;
+    Cursor data(in.Take(2 * (words - 3)));
+    if (kind == kSetWindowExtent || (kind == kSetMapMode && data.U16() != 1)) return std::nullopt;
+    if (kind == kCreateFont) line_height = std::max(std::abs(data.I16()), 1);
+    if (kind == kLineTo || kind == kMoveTo || kind == kEllipse || kind == kRectangle) {
+      const int y = data.I16();
+      reach(data.I16(), y);
+    } else if (kind == kPolygon || kind == kPolyline) {
+      for (int points = data.I16(); points > 0 && !data.Overrun(); --points) {
+        const int x = data.I16();
+        reach(x, data.I16());
+      }
+    } else if (kind == kText || kind == kPlacedText) {
+      int length = 0, y = 0;
+      if (kind == kText) {
+        length = data.U16();
+        y = data.Skip((length + 1) & ~1).I16();
+      } else {
+        y = data.I16();
+      }
+      const int x = data.I16();
+      if (kind == kPlacedText) length = data.U16();
+      reach(x + length * line_height / 2, y + line_height);
+    }
+  }
+  if (!right || !bottom) return std::nullopt;
+  return PlaceableHeader{0, 0, static_cast<int16_t>(std::min<int>(right, INT16_MAX)),
+                         static_cast<int16_t>(std::min<int>(bottom, INT16_MAX)), kPixelsPerInch};
+}
+
 std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
   std::string metafile(WithoutPlaceableHeader(bytes));
   if (const auto box = ReadPlaceableHeader(bytes); box && IsWindowsMetafile(bytes)) {

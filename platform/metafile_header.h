@@ -43,6 +43,10 @@ std::optional<TwipSize> MetafileSize(std::string_view bytes);
 // A header from (0, 0), at `units_per_inch` or as many fewer as make the box fit.
 PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch = 1440);
 
+// For a WMF that has none and sets no window, and so counts in pixels: the box that its lines and texts
+// roughly fill. None for any other.
+std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes);
+
 // A WMF behind a new placeable header of that size. The box of its old one stays its window.
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
 // A placeable WMF that shows a packed bitmap. None when that has no header, or a side above 32767 pixels.

@@ -26,8 +26,11 @@ desk::RectF RectOf(ZDC surface, const View::Place& place) {
 }
 
 void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect) {
-  if (!drawing.starts_with("<svg"))
-    return void(desk::Draw_Metafile(surface, drawing, rect, kHeaderlessWindow));
+  if (!drawing.starts_with("<svg")) {
+    const auto box = platform::MeasurePixels(drawing);
+    return void(desk::Draw_Metafile(surface, drawing, rect,
+                                    box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow));
+  }
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, rect);
   QSvgRenderer(QByteArray::fromRawData(drawing.data(), std::ssize(drawing)))
