@@ -150,9 +150,9 @@ TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
   EXPECT_EQ(
       Of({{u"\x13HYPERLINK \"rm -r c:\\\\x\" \\l \"top\" \\o tip\x14here\x15\x13HYPERLINK \\l "
            u"Intro\x14there\x15"
-           u"\x13HYPERLINK a.htm\x15\r"}}),
+           u"\x13HYPERLINK a.htm\x15\x13HYPERLINK #end\x14z\x15\r"}}),
       "WWW_URL_LINK('rm -r c:\\\\x#top') 'here' END_LINK JUMP_LINK({destination='Intro'}) 'there' END_LINK "
-      "WWW_URL_LINK('a.htm') 'a.htm' END_LINK");
+      "WWW_URL_LINK('a.htm') 'a.htm' END_LINK JUMP_LINK({destination='end'}) 'z' END_LINK");
 }
 
 TEST_F(FormatsTest, ATextBoxStandsAtItsAnchor) {
@@ -220,6 +220,11 @@ TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
           RowEnd(kWord97, {0, 100})}),
       testing::EndsWith("PARAFORMAT({}) 'a' TAB 'b' END_PARA PARAFORMAT({alignment=1}) PARAFORMAT({}) "
                         "TAB 'c' END_PARA PARAFORMAT({}) 'd' END_TABLE"));
+}
+
+TEST_F(FormatsTest, AnEmptyLineBehindATableStaysOne) {
+  EXPECT_THAT(Of({{u"a\a", "", InTable(kWord97)}, RowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
+              testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
 }
 
 TEST_F(FormatsTest, TablesHaveLimits) {

@@ -111,7 +111,8 @@ void Story::EndLink() {
 
 void Story::WriteHyperlink(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
-  const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
+  if (address.starts_with('#')) mark = std::exchange(address, "").substr(1);
   if (address.empty()) {
     BeginJump(mark, field);
   } else {

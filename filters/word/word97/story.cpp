@@ -83,6 +83,12 @@ bool Story97::EndNestedCell() {
   return pap.isNestedRowEnd || pap.isNestedCellEnd;
 }
 
+// What follows a table begins a paragraph by itself.
+void Story97::EndLastRow() {
+  if (place_.isInNote || KeepsNextParagraph()) return out_.CountParagraph();
+  Break();
+}
+
 void Story97::Break() {
   if (EndNestedCell()) return;
   if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();

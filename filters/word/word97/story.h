@@ -17,7 +17,7 @@ class Story97 final : public Story {
  private:
   std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
   std::unique_ptr<Table> BeginTable() override;
-  void EndLastRow() override { Break(); }
+  void EndLastRow() override;
   void WriteNumber() override;
   bool TakeMark(char16_t mark) override;
   uint8_t GuessFieldType(const Field& field) override;
