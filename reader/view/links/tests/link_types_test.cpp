@@ -231,7 +231,7 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
   }
   EXPECT_EQ(Popup_GetType(Popup_GetHwnd()), kEndNotePopup);
   EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
-  EXPECT_FALSE(fs::exists("cache"));
+  EXPECT_FALSE(fs::exists("cache/brixa"));  // other libraries have theirs beside it
   EXPECT_EQ(ViewSite_GetViews().size(), 1);
 }
 
