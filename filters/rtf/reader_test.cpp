@@ -446,7 +446,7 @@ TEST_F(ReaderTest, WhatLibreOfficeSaved) {
                 R"(APPLY_LEVEL('Heading 1') JUMPDEST('start') 'Roses' RECORD_NEW 'Caf\xE9s don\x92t' )"
                 "POPUP_LINK({}) TAB 'Mostly.' START_LINK_TEXT '1' END_LINK ' sell ' "
                 "WWW_URL_LINK('http://example.org/') 'them' END_LINK '.' POPUP_LINK({}) 'Why?' "
-                "START_LINK_TEXT 'A1' END_LINK RECORD_NEW ' 1.' TAB 'Dig' RECORD_NEW ' 2.' TAB 'Plant'");
+                "START_LINK_TEXT 'A1' END_LINK RECORD_NEW '1.' TAB 'Dig' RECORD_NEW '2.' TAB 'Plant'");
   EXPECT_EQ(codes(FIXTURES "tulips.rtf"),
             start +
                 "APPLY_LEVEL('Heading 1') 'Tulips' RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW "

@@ -237,10 +237,12 @@ void Parser::AddText(std::string text) {
     *group.collected += text;
     return;
   }
+  // LibreOffice puts a blank before each number.
+  if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
   const Font* const font = group.characters.font;
   if (group.characters.isInCapitals && !(font && font->characterSet == kSymbolCharacters))
     text = platform::ToUpper(text);
-  Add({.text = std::move(text)});
+  if (!text.empty()) Add({.text = std::move(text)});
 }
 
 void Parser::Add(Item item) {

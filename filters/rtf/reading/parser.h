@@ -46,6 +46,7 @@ class Parser {
     Story* story = nullptr;
     std::string* collected = nullptr;  // text goes here, not into the story
     bool isMuted = false;              // text goes nowhere
+    bool isListText = false;           // a number or bullet
     bool isIndexEntry = false;         // its hidden text is for the index alone
     bool isInCell = false;             // whatever its paragraphs say: its tables are nested ones
     Field* field = nullptr;

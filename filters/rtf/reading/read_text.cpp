@@ -163,7 +163,7 @@ void Parser::ReadBookmark() {
 void Parser::ReadListText() {
   Story& story = *Top().story;
   const bool isFirst = !story.HasContent();
-  Enter();
+  Enter().isListText = true;
   ReadRest();
   if (isFirst) story.DropBlankContent();
 }
