@@ -262,6 +262,10 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
   } else if (word.word == kRowGap) {
     table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
+  } else if (word.word == kCellPadding) {
+    // LibreOffice gives no gap for the row.
+    if (!(table.mask & TAVTABLE_GAP)) table.gap = ToShort(word.number);
+    table.mask |= TAVTABLE_GAP;
   } else if (word.word >= kRowLeft && word.word <= kRowCentered) {
     table.alignment = IndexFrom(kRowLeft, word);
     table.mask |= TAVTABLE_ALIGNMENT;

@@ -23,7 +23,7 @@ constexpr std::string_view kUnhandledWords =
     "clbgbdiag clbgcross clbgdcross clbgdkbdiag clbgdkcross clbgdkdcross clbgdkfdiag clbgdkhor clbgdkvert "
     "clbgfdiag clbghoriz clbgvert clbrdrdtlcldglu clbrdrdtrcldgll clcbpatraw clcfpatraw clfittext clheight "
     "clhidemark clmarb clmarl clmarr clmart clmgf clminw clnowrap clpadb clpadfb clpadfl clpadfr clpadft "
-    "clpadl clpadr clpadt clshdngraw clshdrawnil cltxbtlr cltxlrtb cltxlrtbv cltxtbrl cltxtbrlv clvmgf "
+    "clpadr clpadt clshdngraw clshdrawnil cltxbtlr cltxlrtb cltxlrtbv cltxtbrl cltxtbrlv clvmgf "
     "clwwidth clwwidthb cmaindarkone cmaindarktwo cmainlightone cmainlighttwo cocoaplatform cocoartf "
     "cocoascreenfonts cocoasubrtf cocoatextscaling collapsed colno colorschememapping cols colsr colsx "
     "column colw crauth crdate cshade ctextone ctexttwo ctint ctrl cts cufi culi curi cvmme "

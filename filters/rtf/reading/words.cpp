@@ -34,7 +34,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"pgbrdrb", kBottomBorder}, {"box", kBox}, {"brdrbtw", kOtherBorder}, {"brdrbar", kOtherBorder},
     {"chbrdr", kOtherBorder}, {"cldglu", kOtherBorder}, {"cldgll", kOtherBorder}, {"brdrs", kBorderSingle},
     {"brdrth", kBorderThick}, {"brdrdb", kBorderDouble}, {"brdrsh", kBorderShadow}, {"brdrw", kBorderWidth},
-    {"brdrcf", kBorderColor}, {"brsp", kBorderSpace}, {"trowd", kRowDefaults}, {"trgaph", kRowGap},
+    {"brdrcf", kBorderColor}, {"brsp", kBorderSpace}, {"trowd", kRowDefaults}, {"trgaph", kRowGap}, {"clpadl", kCellPadding},
     {"trql", kRowLeft}, {"trqr", kRowRight}, {"trqc", kRowCentered}, {"trleft", kRowLeftEdge},
     {"trrh", kRowHeight}, {"trhdr", kRowIsHeader}, {"trkeep", kRowKeep}, {"trbrdrl", kRowLeftBorder},
     {"trbrdrt", kRowTopBorder}, {"trbrdrr", kRowRightBorder}, {"trbrdrb", kRowBottomBorder},

@@ -89,6 +89,7 @@ enum class Word : uint8_t {
   // The definition of a row.
   kRowDefaults,
   kRowGap,
+  kCellPadding,
   kRowLeft,
   kRowRight,
   kRowCentered,
