@@ -94,7 +94,10 @@ TEST_F(Reader5Test, Formats) {
            Group5(0xD0, 2, W({0, 0x0180})) + "a\x8C",
        "CHARFORMAT({italic=1}) 'a' PARAFORMAT({alignment=1 lineSpacing=32769 leftIndent=720 "
        "rightIndent=720}) RECORD_NEW "
-       "PARAFORMAT({alignment=1 lineSpacing=32769 leftIndent=0 rightIndent=0}) CHARFORMAT({italic=1})"},
+       "PARAFORMAT({alignment=1 lineSpacing=32769}) CHARFORMAT({italic=1})"},
+      {Group5(0xD0, 1, W({0, 0, 1800, 1200})) + "a\nb",
+       "'a' PARAFORMAT({leftIndent=720 rightIndent=0}) RECORD_NEW PARAFORMAT({leftIndent=720 rightIndent=0}) "
+       "CHARFORMAT({}) 'b'"},
       {B({0xC1, 0xE0}) + Padded("", 7) + "a" + B({0xC1, 0x60}) + Padded("", 7),
        "PARAFORMAT({tabs=[{position=32766 kind=1}]}) TAB 'a' "
        "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},

@@ -22,7 +22,7 @@ using std::to_string;
 class Appearance {
  public:
   // The other program takes no size from a document of version 5 that has no table of fonts.
-  enum Detail { kAll, kAsJudged, kAsJudgedWithoutSizes };
+  enum Detail { kAll, kAsJudged };
 
   static std::string Of(std::string_view codes, Detail detail) {
     Appearance appearance(detail);
@@ -120,9 +120,9 @@ class Appearance {
     Text& text = texts_.back();
     const flt::CFltChar format = WholeCharacters(&text.characters);
     // Version 5 makes scripts smaller.
-    const std::string look =
-        "{" + to_string(AttributesOf(format)) + " " + to_string(PlainColor(format.textColor)) + " " +
-        to_string(format.offset || detail_ == kAsJudgedWithoutSizes ? 0 : format.fontSize) + "}";
+    const std::string look = "{" + to_string(AttributesOf(format)) + " " +
+                             to_string(PlainColor(format.textColor)) + " " +
+                             to_string(format.offset ? 0 : format.fontSize) + "}";
     if (std::exchange(text.look, look) != look) shown_ += look;
     shown_ += words;
     text.hasWords = true;
@@ -168,12 +168,10 @@ class Appearance {
 struct Version5 {
   using Reader = v5::Fr5xFilter;
   using Writer = v5::WP5xToFilter;
-  static constexpr auto kJudged = Appearance::kAsJudgedWithoutSizes;
 };
 struct Version6 {
   using Reader = v6::WP6xFromFilter;
   using Writer = v6::WP6xToFilter;
-  static constexpr auto kJudged = Appearance::kAsJudged;
 };
 
 // Something of everything that a reader follows.
@@ -223,8 +221,8 @@ TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
   for (uint32_t seed = 0; seed < this->Rounds(10); ++seed) {
     const std::string codes = RandomCodes(seed).Document();
     this->Export(codes);
-    ASSERT_EQ(Appearance::OfCalls(this->Judge("wpd2raw"), TypeParam::kJudged),
-              Appearance::Of(codes, TypeParam::kJudged))
+    ASSERT_EQ(Appearance::OfCalls(this->Judge("wpd2raw"), Appearance::kAsJudged),
+              Appearance::Of(codes, Appearance::kAsJudged))
         << "seed " << seed << ": " << codes;
   }
   this->Put("seal.wpg", Wpg());

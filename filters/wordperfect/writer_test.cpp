@@ -134,6 +134,20 @@ TEST_F(WriterTest, FacesAndSizesComeBack) {
                                                                  font.substr(font.rfind(' ')) + ".*'g'"));
 }
 
+TEST_F(WriterTest, ListsHangAtTheirFirstTab) {
+  printer_.hidden.erase(TF_PARAFORMAT);
+  const std::string hanging = "PARAFORMAT({leftIndent=720 firstIndent=-360}) ";
+  ExpectOfBoth(hanging + "'1.' TAB 'g' END_PARA " + hanging + "'h'",
+               ContainsRegex("leftIndent=720 [^)]*firstIndent=-360.*leftIndent=720"));
+}
+
+TEST_F(WriterTest, TextIsCentredAndFlushRightInOneLine) {
+  printer_.hidden.erase(TF_PARAFORMAT);
+  const std::string stops = "tabs=[{position=32766 kind=1} {position=32767 kind=2}]";
+  ExpectOfBoth("PARAFORMAT({" + stops + "}) TAB 'g' TAB 'h' END_PARA 'i'",
+               AllOf(HasSubstr(stops + "}) TAB 'h'"), HasSubstr("'i'")));
+}
+
 TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
   printer_.hidden.insert(TF_BEGIN_CELL);
   ExpectOfBoth("BEGIN_TABLE({columns=[1200 -5000]}) 'g' ROWBRK 'h' COLBRK 'i' COLBRK 'j' END_TABLE",

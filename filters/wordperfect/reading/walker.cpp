@@ -235,7 +235,7 @@ void Walker::UpdateParagraph() {
 void Walker::SendTab(const tagTAVTAB& stop) {
   std::vector<tagTAVTAB>& stops = story_.stops;
   if (stops.size() == TAVPARA_MAX_TABS) stops.pop_back();
-  if (stops.empty() || stops.back().position < stop.position) stops.push_back(stop);
+  if (stop.position > (stops.empty() ? 0 : stops.back().position)) stops.push_back(stop);
   if (story_.hasOwnStops |= stop.position >= kTabInMiddle) {
     story_.thisParagraph.setTabs(stops);
     SendParagraph();

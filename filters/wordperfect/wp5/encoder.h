@@ -29,7 +29,9 @@ class Encoder5 final : public Encoder {
   void Finish(WorkFile& body) override;
 
   // write_codes.cpp
-  void Tab(Fields& out) override;
+  void Tab(Fields& out, const tagTAVTAB& stop) override;
+  void EndAlignment(Fields& out);
+  void Hang(Fields& out, int32_t place) override;
   void EndLine(Fields& out, Break kind) override;
   void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) override;
   void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) override;
@@ -55,6 +57,7 @@ class Encoder5 final : public Encoder {
   std::map<std::string, Graphic> graphics_;
   Fields imageSizes_;
   WorkFile images_;
+  bool isAligned_ = false;  // the text since the last tab
   uint16_t styleCount_ = 0, noteCount_ = 0;
 };
 

@@ -42,6 +42,7 @@ enum Code : uint8_t {
   kSoftPage = 0x0B,
   kHardPage = 0x0C,
   kSoftReturn = 0x0D,
+  kEndOfAlignment = 0x83,
   kHardReturnAtSoftPage = 0x8C,
   kDeletableReturn = 0x90,
   kDormantReturn = 0x99,

@@ -140,10 +140,7 @@ void Document::EndParagraph() {
   SendCharacters();
 }
 
-// Indents and margins hold for one paragraph, and it takes one comment.
 void Document::StartParagraph() {
-  story_.paragraph.setLeftIndent(0);
-  story_.paragraph.setRightIndent(0);
   own_.paragraphHasComment = own_.paragraphHasText = false;
 }
 
@@ -164,7 +161,7 @@ void Document::TakeIndent(Stretch code) {
   story_.thisParagraph.setLeftIndent(indent);
   if (code.U8(1) & kBothSides) story_.thisParagraph.setRightIndent(indent);
   if (!own_.paragraphHasText) return;
-  story_.thisParagraph.setFirstIndent(-indent);
+  story_.thisParagraph.setFirstIndent(story_.paragraph.leftIndent - indent);
   SendTab({indent});
 }
 

@@ -78,9 +78,34 @@ void Encoder5::Group(Fields& out, Code code, uint8_t subfunction, std::string_vi
   out.U8(code).U8(subfunction).U16(length).Append(data).U16(length).U8(subfunction).U8(code);
 }
 
-void Encoder5::Tab(Fields& out) {
-  constexpr uint8_t kLeftTab = 0x02;
-  out.U8(kTab).U8(kLeftTab).Zeros(6).U8(kTab);
+void Encoder5::Tab(Fields& out, const tagTAVTAB& stop) {
+  constexpr uint8_t kLeftTab = 0x02, kCentered = 0xE0, kFlushRight = 0x60;
+  EndAlignment(out);
+  isAligned_ = stop.position >= kTabInMiddle;
+  const int32_t place = isAligned_ ? 0 : stop.position;
+  out.U8(kTab)
+      .U8(!isAligned_                        ? kLeftTab
+          : stop.position == kTabAtRightEdge ? kFlushRight
+                                             : kCentered)
+      .U16(0)
+      .Length(place ? ToUnits(place) + kPageMargin : 0)
+      .U16(0)
+      .U8(kTab);
+}
+
+void Encoder5::EndAlignment(Fields& out) {
+  if (std::exchange(isAligned_, false)) out.U8(kEndOfAlignment);
+}
+
+void Encoder5::Hang(Fields& out, int32_t place) {
+  const int32_t units = ToUnits(place);
+  out.U8(kIndent)
+      .U8(0)
+      .Length(units)
+      .Length(units + kPageMargin)
+      .Length(units + kPageMargin)
+      .U16(0)
+      .U8(kIndent);
 }
 
 void Encoder5::EndLine(Fields& out, Break kind) {
@@ -143,6 +168,7 @@ void Encoder5::BeginParagraphStyles(Fields& out, const Style* level, const Style
 }
 
 void Encoder5::EndParagraphStyles(Fields& out, const Style* level, const Style* own) {
+  EndAlignment(out);
   for (const Style* style : {own, level})
     if (style) EndStyle(out, *style);
 }

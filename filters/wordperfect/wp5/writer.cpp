@@ -61,7 +61,7 @@ bool Encoder5::DefineStyle(Style& style) {
   Paragraph(opening, paragraph, style.paragraph.mask, 0);
   if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
     packets_.push_back({kInitialCodesPacket, opening});
-  if (paragraph.firstIndent > 0) Tab(opening);
+  if (paragraph.firstIndent > 0) Tab(opening, {paragraph.leftIndent + paragraph.firstIndent});
   ClosingCharacters(closing, style);
   Paragraph(closing, WholeParagraph(), style.paragraph.mask, 0);
 

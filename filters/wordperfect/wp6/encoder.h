@@ -32,7 +32,7 @@ class Encoder6 final : public Encoder {
   // writer.cpp
   std::optional<int32_t> Answer(const flt::Code& code) override;
   void Finish(WorkFile& body) override;
-  void Tab(Fields& out) override;
+  void Tab(Fields& out, const tagTAVTAB& stop) override;
   void EndLine(Fields& out, Break kind) override;
   void Destination(Fields& out, std::string_view name) override;
   void BeginLink(Fields& out, std::string_view destination) override;

@@ -105,9 +105,16 @@ uint16_t& Encoder6::NamedPacket(PacketType type, std::string_view name) {
   return namedPackets_[{type, platform::ToLower(name)}];
 }
 
-void Encoder6::Tab(Fields& out) {
-  constexpr uint8_t kLeftTab = 17;
-  WriteWPCode(out, kTabGroup, kLeftTab, WithoutData(0));
+// WordPerfect works the place out anew, others rely on it where a line begins.
+void Encoder6::Tab(Fields& out, const tagTAVTAB& stop) {
+  constexpr uint8_t kLeftTab = 0x11, kCentered = 0x40, kFlushRight = 0x80, kHasLeader = 0x02;
+  const uint8_t leader = stop.kind & kLeaderBits ? kHasLeader : 0;
+  const uint8_t kind = stop.position == kTabInMiddle      ? kCentered | leader
+                       : stop.position == kTabAtRightEdge ? kFlushRight | leader
+                                                          : kLeftTab;
+  Fields data = WithoutData(0);
+  if (stop.position > 0 && kind == kLeftTab) data.Length(ToUnits(stop.position) + kPageMargin);
+  WriteWPCode(out, kTabGroup, kind, data);
 }
 
 void Encoder6::EndLine(Fields& out, Break kind) {

@@ -61,7 +61,10 @@ class Encoder {
 
   void Text(Fields& out, std::string_view text) const;
   virtual void BeginBody(Fields& /*out*/) {}
-  virtual void Tab(Fields& out) = 0;
+  // The stop that it leads to is at 0 when that is not known.
+  virtual void Tab(Fields& out, const tagTAVTAB& stop) = 0;
+  // After text: the same, and the lines below begin there. For versions without indents.
+  virtual void Hang(Fields& /*out*/, int32_t /*place*/) {}
   virtual void EndLine(Fields& out, Break kind) = 0;
   // The members of `to` that `which` names; `from` is in force.
   void Characters(Fields& out, const tagTAVCHARA& from, const tagTAVCHARA& to, uint32_t which);

@@ -95,4 +95,11 @@ std::vector<TabStop> TabStopsOf(const tagTAVPARA& format) {
   return stops;
 }
 
+int32_t NextStop(const tagTAVPARA& format, int32_t place) {
+  constexpr int32_t kSpacing = ToTwips(kDefaultTabSpacing);
+  for (const TabStop& stop : TabStopsOf(format))
+    if (const int32_t position = ToTwips(stop.position - kPageMargin); position > place) return position;
+  return (std::max(place, 0) / kSpacing + 1) * kSpacing;
+}
+
 }  // namespace wp

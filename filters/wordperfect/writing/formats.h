@@ -34,6 +34,9 @@ uint8_t JustificationOf(const tagTAVPARA& format);
 // Never 0.
 uint16_t LineSpacingOf(const tagTAVPARA& format);
 
+// The first one behind this place, in twips from the margin.
+int32_t NextStop(const tagTAVPARA& format, int32_t place);
+
 struct TabStop {
   int32_t position;  // in units, from the edge of the page
   uint8_t kind;

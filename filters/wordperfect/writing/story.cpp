@@ -30,15 +30,24 @@ Story::Story(Encoder& encoder, const Style* const& normal)
 
 Fields& Story::Run() {
   if (!std::exchange(isLookHeld_, true)) changes_.push_back({held_.Size(), std::nullopt, look_});
-  hasContent_ = true;
+  hasContent_ = lineHasContent_ = true;
   return held_;
+}
+
+void Story::Tab() {
+  const bool isAfterText = lineHasContent_;
+  const size_t offset = Run().Size();
+  changes_.push_back({.offset = offset, .tab = ++lineTabs_, .isAfterText = isAfterText});
+  if (lineTabs_ == 1 && isAfterText)
+    hasHangingText_ |=
+        std::ranges::none_of(changes_, [](const Change& change) { return change.lineEnd.has_value(); });
 }
 
 Fields& Story::RunOnBaseline() {
   changes_.push_back({held_.Size(), std::nullopt, look_});
   changes_.back().look.direct.setOffset(0);
   isLookHeld_ = false;
-  hasContent_ = true;
+  hasContent_ = lineHasContent_ = true;
   return held_;
 }
 
@@ -59,7 +68,8 @@ void Story::EndParagraph() {
 void Story::EndLine(Break kind) {
   changes_.push_back({held_.Size(), kind == Break::kPage && table_ ? Break::kLine : kind});
   hasContent_ = true;
-  isLookHeld_ = false;
+  isLookHeld_ = lineHasContent_ = false;
+  lineTabs_ = 0;
 }
 
 void Story::SetCharacters(const tagTAVCHARA& format) {
@@ -120,8 +130,9 @@ void Story::End() {
 
 void Story::WriteParagraph(std::optional<Break> end) {
   Fields& out = Target();
-  BeginLine(out);
-  if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0) encoder_.Tab(out);
+  BeginLine(out, true);
+  if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0)
+    encoder_.Tab(out, {paragraphInForce_.leftIndent + paragraphInForce_.firstIndent});
   const std::string_view held = held_;
   size_t written = 0;
   for (const Change& change : changes_) {
@@ -129,7 +140,9 @@ void Story::WriteParagraph(std::optional<Break> end) {
     written = change.offset;
     if (change.lineEnd) {
       FinishLine(out, change.lineEnd);
-      BeginLine(out);
+      BeginLine(out, false);
+    } else if (change.tab) {
+      WriteTab(out, change);
     } else {
       Show(out, change.look);
     }
@@ -139,14 +152,15 @@ void Story::WriteParagraph(std::optional<Break> end) {
 
   held_.Clear();
   changes_.clear();
-  hasContent_ = isLookHeld_ = false;
+  hasContent_ = isLookHeld_ = lineHasContent_ = hasHangingText_ = false;
+  lineTabs_ = 0;
   paragraphStyle_ = nullptr;
   paragraph_.mask = 0;
 }
 
 // Where a direct format goes back to the default, a reader must see the style's value changed. So the style's
 // formats are reached first.
-void Story::BeginLine(Fields& out) {
+void Story::BeginLine(Fields& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara wanted = WholeParagraph(base ? &base->paragraph : nullptr);
   paragraphCharacters_ = WholeCharacters(base ? &base->characters : nullptr);
@@ -166,7 +180,27 @@ void Story::BeginLine(Fields& out) {
     Reach(out, wanted);
   }
   if (paragraph_.mask) wanted.Merge(paragraph_);
+  if (!isFirst) wanted.firstIndent = 0;
+  hangsAt_.reset();
+  if (wanted.firstIndent < 0 && hasHangingText_) {
+    hangsAt_ = wanted.leftIndent;
+    if (!encoder_.traits.hasIndents) wanted.leftIndent = std::max(wanted.leftIndent + wanted.firstIndent, 0);
+  }
   Reach(out, wanted);
+}
+
+// Where text ends is not known here. But a stop in the middle or at the edge is seldom passed by what stands
+// before it.
+void Story::WriteTab(Fields& out, const Change& tab) {
+  const flt::CFltPara& format = paragraphInForce_;
+  const bool isFirst = tab.tab == 1;
+  if (tab.tab <= std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS) &&
+      format.tabs[tab.tab - 1].position >= kTabInMiddle)
+    return encoder_.Tab(out, format.tabs[tab.tab - 1]);
+  if (isFirst && !tab.isAfterText)
+    return encoder_.Tab(out, {NextStop(format, format.leftIndent + format.firstIndent)});
+  if (!isFirst || !hangsAt_) return encoder_.Tab(out, {});
+  encoder_.traits.hasIndents ? encoder_.Tab(out, {*hangsAt_}) : encoder_.Hang(out, *hangsAt_);
 }
 
 // Attributes are paired codes, and no pair reaches into the next line.
@@ -269,7 +303,7 @@ void Story::TakeInnerTableCode(TFCODE code) {
   if (code == TF_BEGIN_TABLE) ++innerTables_;
   if (code == TF_END_TABLE) --innerTables_;
   if (!hasContent_ || code == TF_CELLFORMAT) return;
-  code == TF_BEGIN_CELL || code == TF_COLBRK ? encoder_.Tab(Run()) : EndParagraph();
+  code == TF_BEGIN_CELL || code == TF_COLBRK ? Tab() : EndParagraph();
 }
 
 }  // namespace wp

@@ -16,6 +16,7 @@ class Story {
 
   // Where visible content goes, in the formats that hold now.
   Fields& Run();
+  void Tab();
   // Where a code goes that shows nothing.
   Fields& Here() { return held_; }
   // For the mark of a note, which raises itself.
@@ -49,15 +50,19 @@ class Story {
     flt::CFltChar direct;
     std::vector<const Style*> styles;
   };
-  // What happens at a place in the held paragraph: a line ends, or the look changes.
+  // What happens at a place in the held paragraph: a line ends, or the look changes, or a tab stands
+  // there. That depends on the paragraph's format.
   struct Change {
     size_t offset;
     std::optional<Break> lineEnd;
     Look look;
+    size_t tab = 0;  // in its line, counted from 1
+    bool isAfterText = false;
   };
 
   void WriteParagraph(std::optional<Break> end);
-  void BeginLine(Fields& out);
+  void BeginLine(Fields& out, bool isFirst);
+  void WriteTab(Fields& out, const Change& tab);
   void FinishLine(Fields& out, std::optional<Break> end);
   void Show(Fields& out, const Look& look);
   void EndStylesFrom(Fields& out, size_t first);
@@ -85,12 +90,15 @@ class Story {
   Fields held_;
   std::vector<Change> changes_;
   bool hasContent_ = false, isLookHeld_ = false;
+  bool lineHasContent_ = false, hasHangingText_ = false;
+  size_t lineTabs_ = 0;
 
   // What is in force in the output.
   flt::CFltChar charactersInForce_, paragraphCharacters_;
   flt::CFltPara paragraphInForce_;
   std::vector<const Style*> stylesInForce_;
   const Style* paragraphStyleInForce_ = nullptr;
+  std::optional<int32_t> hangsAt_;  // where the line's first tab leads, and the lines below begin
   bool hasBeenAligned_ = false;
 };
 

@@ -112,7 +112,7 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
     case TF_TAB:
     case TF_TABS:
       for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
-        encoder.Tab(story.Run());
+        story.Tab();
       return 0;
     case TF_RECORD_NEW:
       if (!document_->side && !std::exchange(document_->hasRecord, true)) encoder.BeginBody(story.Output());
