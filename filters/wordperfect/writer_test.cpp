@@ -168,6 +168,19 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
       ContainsRegex(R"(0x10000\) 'g' BEGIN_CELL[^)]*\}\) 'h' BEGIN_ROW BEGIN_CELL[^)]*\}\) 'i' END_TABLE)"));
 }
 
+// The second cell has a line on the left since the first has it on the right.
+TEST_F(WriterTest, LinesAndFillsOfCells) {
+  printer_.hidden.erase(TF_BEGIN_CELL);
+  const std::string none = "=\\{(space=6)?\\} ";
+  ExpectOfBoth(
+      "BEGIN_TABLE({rowBorder={} columnBorder={} topBorder={} leftBorder={} rightBorder={} bottomBorder={}}) "
+      "BEGIN_ROW(-, 1) BEGIN_CELL({rightBorder={width=20}}, 1) 'g' BEGIN_CELL 'h' END_TABLE",
+      ContainsRegex("BEGIN_ROW\\(-, 1\\).*leftBorder" + none + "topBorder" + none +
+                    ".*'g'.*leftBorder=[^}]*width=[^}]*\\} topBorder" + none + ".*'h'"));
+  EXPECT_THAT(Back6("BEGIN_TABLE({alignment=1 shade={pattern=1 color=0xFF}}) 'g'"),
+              ContainsRegex("alignment=1.*shade=\\{pattern=1 color=0xFF.*'g'"));
+}
+
 TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
   Put("one.wpg", Wpg()), Put("two.wpg", Wpg(2)), Put("other.bmp", std::string(40, 'B'));
   const std::string definitions =

@@ -28,7 +28,7 @@ class Document final : Walker {
     std::string name;
   };
   struct Table {
-    uint32_t rows = 0, headerRow = 0;
+    uint32_t rows = 0, headerRows = 0;
     size_t column = 0;
     std::vector<uint16_t> lines;  // of the row's columns
     bool hasCell = false;

@@ -62,8 +62,8 @@ void Document::DefineTable(Stretch data) {
   table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = kOuterLine;
   table.rowBorder = table.columnBorder = kInnerLine;
   table.shade.reserved = description.U8(1) * 0x010101u;
-  const uint8_t headerRow = description.U8(14);
-  if (BeginTable(&table, table.columnCount)) own_.table = {.headerRow = headerRow};
+  const uint8_t headerRows = description.U8(14);
+  if (BeginTable(&table, table.columnCount)) own_.table = {.headerRows = headerRows};
 }
 
 void Document::TakeTableCode(Code group, uint8_t subfunction, Stretch data) {
@@ -85,7 +85,7 @@ void Document::BeginRow(Stretch data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = own_.table;
   EndCell();
-  out_.Send(TF_BEGIN_ROW, nullptr, ++table.rows == table.headerRow ? FLTCELL_HEADER_ROW : 0u);
+  out_.Send(TF_BEGIN_ROW, nullptr, ++table.rows <= table.headerRows ? FLTCELL_HEADER_ROW : 0u);
   table.column = 0;
   table.lines.clear();
   const Stretch list = data.Within(7 + (data.U8(3) & kLengthBits));

@@ -55,16 +55,18 @@ Fields TabSet(const tagTAVPARA& format) {
   return data.ZerosUpTo(kTabOffsetAt).U16(kAbsoluteTabs);
 }
 
-// A word for each column has the lines of its cell.
+// A word for each column has the lines of its cell. Those between two cells stand with the right or lower
+// one.
 Fields RowLines(const std::vector<Grid::Place>& row, size_t columns, bool isLast) {
   constexpr uint16_t kTop = 0x001, kLeft = 0x008, kBottom = 0x100, kRight = 0x800;
   constexpr uint8_t kIsList = 0x80;
   Fields data;
   data.Zeros(4).U8(3).U16(0).U8(kIsList + 2 * columns);
   for (const Grid::Place& place : row) {
-    const bool isAtRight = !place.isCovered && place.column + size_t{place.columns} == columns;
-    const uint16_t lines = (place.isCovered ? 0 : kTop) | (isLast ? kBottom : 0);
-    data.U16(lines | kLeft | (isAtRight ? kRight : 0));
+    const auto& [left, top, right, bottom] = place.lines;
+    const bool isAtRight = place.column + size_t{place.columns} == columns;
+    const uint16_t lines = (top > 0 ? kTop : 0) | (isLast && bottom > 0 ? kBottom : 0);
+    data.U16(lines | (left > 0 ? kLeft : 0) | (isAtRight && right > 0 ? kRight : 0));
     for (int further = 1; further < place.columns; ++further) data.U16(lines);
   }
   return data.U16(0);
@@ -218,7 +220,11 @@ void Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
 void Encoder5::WriteTable(Fields& out, const Grid& grid) {
   const size_t columns = grid.widths.size();
   Fields definition;
-  definition.Zeros(24).U16(0).U16(columns).Zeros(20);
+  const auto isHeader = [](const std::vector<Grid::Place>& row) {
+    return row.front().cell && row.front().cell->spans.flags & FLTCELL_HEADER_ROW;
+  };
+  const auto headerRows = std::ranges::find_if_not(grid.rows, isHeader) - grid.rows.begin();
+  definition.Zeros(24).U16(0).U16(columns).Zeros(10).U8(std::min<ptrdiff_t>(headerRows, UINT8_MAX)).Zeros(9);
   for (const int32_t width : grid.widths) definition.Length(width);
   Group(out, kDefinitionGroup, kTableDefinition, definition.Zeros(3 * columns).U16(0));
   for (const std::vector<Grid::Place>& row : grid.rows) {

@@ -68,7 +68,7 @@ class Encoder6 final : public Encoder {
   uint16_t BorderLinePID(int32_t width);
   void WriteTable(Fields& out, const Grid& grid) override;
   void BeginTable(Fields& out, const Grid& grid);
-  Fields CellData(const Grid::Place& place);
+  Fields CellData(const Grid& grid, const Grid::Place& place);
   bool DefinePicture(const std::string& name, const Picture& picture) override;
   void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) override;
 

@@ -144,7 +144,23 @@ enum : uint8_t {
 enum : uint8_t { kCharacterBox = 0, kLastBox = 2 };
 
 constexpr uint8_t kTabRepeats = 0x80, kTabHasLeader = 0x10;
-constexpr uint8_t kSpansRecord = 0x85, kCovered = 0x80;  // of a cell
+// Of a cell.
+enum CellRecord : uint8_t {
+  kRowRecord = 0x80,
+  kFormulaRecord = 0x81,
+  kAttributesRecord = 0x84,
+  kSpansRecord = 0x85,
+  kFillRecord = 0x86,
+  kLineColorRecord = 0x87,
+  kMissingLinesRecord = 0x8B,
+};
+constexpr uint8_t kHeaderRow = 0x04, kCovered = 0x80;
+enum TablePosition : uint8_t {
+  kTableAtRight = 1,
+  kTableInMiddle = 2,
+  kTableFull = 3,
+  kTableFromPageEdge = 4
+};
 
 // Sizes of fonts are stored in 1/3600 inch.
 constexpr int32_t FontSizeToTwips(int32_t size) {

@@ -19,15 +19,6 @@ constexpr CellSide kLeftSide{TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
 
 constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
 
-enum CellRecord : uint8_t {
-  kRowRecord = 0x80,
-  kFormulaRecord = 0x81,
-  kAttributesRecord = 0x84,
-  kFillRecord = 0x86,
-  kLineColorRecord = 0x87,
-  kMissingLinesRecord = 0x8B,
-};
-
 // 0 for a record that is not known.
 size_t RecordSize(Stretch records) {
   constexpr uint8_t kSizes[] = {5, 0, 4, 4, 9, 4, 10, 6, 6, 11, 0, 3, 3, 1};  // from kRowRecord on
@@ -48,14 +39,13 @@ tagTAVSHADE Colored(uint32_t shade, uint32_t first, uint32_t second) {
 }
 
 void SetPosition(Stretch data, tagTAVTABLE& table) {
-  enum { kAtRight = 1, kInMiddle = 2, kFull = 3, kFromLeftEdge = 4 };
   const uint8_t position = data.U8(1);
-  if (position == kFromLeftEdge) {
+  if (position == kTableFromPageEdge) {
     table.mask |= TAVTABLE_LEFTINDENT;
     table.leftIndent = ToTwips(std::max(data.U16(2) - kPageMargin, 0));
-  } else if (position <= kFull) {
+  } else if (position <= kTableFull) {
     table.mask |= TAVTABLE_ALIGNMENT;
-    table.alignment = position == kFull ? 0 : position;
+    table.alignment = position == kTableFull ? 0 : position;
   }
 }
 
@@ -157,7 +147,6 @@ void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
 
 // The records follow a block that is counted by its first word.
 void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
-  constexpr uint8_t kHeaderRow = 0x04;
   const Stretch data = group.LastingData();
   if (data.Size() == 0) return;
   for (Stretch records = data.From(2 + data.U16(0)); records.Size() > 0 && RecordSize(records) > 0;) {

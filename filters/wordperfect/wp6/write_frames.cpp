@@ -45,14 +45,39 @@ Fields BoxPacket() {
 }
 
 // The records of a cell, behind an empty block.
-Fields CellRecords(const Grid::Place& place) {
+Fields CellRecords(const Grid& grid, const Grid::Place& place) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
   Fields records;
+  if (place.column == 0 && place.cell && place.cell->spans.flags & FLTCELL_HEADER_ROW)
+    records.U8s({kRowRecord, kHeaderRow, 0, 0, kRowRecord});
   if (place.isCovered || place.columns > 1 || place.rows > 1)
     records.U8(kSpansRecord)
         .U8(place.columns | (place.isCovered ? kCovered : 0))
         .U8(place.rows)
         .U8(kSpansRecord);
+  if (!place.isCovered) {
+    if (const tagTAVSHADE* const shade = grid.ShadeOf(place))
+      records.U8(kFillRecord)
+          .Color(PlainColor(shade->color))
+          .U8(kFullShade)
+          .Color(kWhite)
+          .U8(kFullShade)
+          .U8(kFillRecord);
+    const auto& [left, top, right, bottom] = place.lines;
+    if (const int missing = (left == 0) | (right == 0) << 1 | (top == 0) << 2 | (bottom == 0) << 3)
+      records.U8(kMissingLinesRecord).U8(missing).U8(kMissingLinesRecord);
+  }
   return Fields().U16(2 + records.Size()).U16(0).Append(records);
+}
+
+// Beside the left margin, unless the format says otherwise.
+Fields PositionOf(const std::optional<tagTAVTABLE>& format) {
+  const uint32_t mask = format ? format->mask : 0;
+  if (mask & TAVTABLE_ALIGNMENT && format->alignment <= kTableInMiddle && format->alignment > 0)
+    return Fields().U8(format->alignment).U16(0);
+  if (mask & TAVTABLE_LEFTINDENT && format->leftIndent > 0)
+    return Fields().U8(kTableFromPageEdge).Length(ToUnits(format->leftIndent) + kPageMargin);
+  return Fields().Zeros(3);
 }
 
 }  // namespace
@@ -81,7 +106,7 @@ void Encoder6::WriteTable(Fields& out, const Grid& grid) {
   BeginTable(out, grid);
   for (const std::vector<Grid::Place>& row : grid.rows) {
     for (const Grid::Place& place : row) {
-      WriteWPCode(out, kLineEndGroup, place.column == 0 ? kRow : kCell, CellData(place));
+      WriteWPCode(out, kLineEndGroup, place.column == 0 ? kRow : kCell, CellData(grid, place));
       if (place.cell) out.Append(place.cell->content);
     }
   }
@@ -101,7 +126,7 @@ void Encoder6::BeginTable(Fields& out, const Grid& grid) {
       Naming(kPaired, {id, AddPacket(kBorderStylePacket, 0, border), BorderLinePID(kThinLine),
                        AddPacket(kTableNamePacket, 0, Fields().U16(4 + name.Size()).U16(0).Append(name))});
   WriteWPCode(out, kCharacterGroup, kTableDefinition,
-              definition.U16(0x10).U8s({0x00, 0x02}).Zeros(5).U8(kFullShade).Zeros(8));
+              definition.U16(0x10).U8(0).Append(PositionOf(grid.format)).Zeros(3).U8(kFullShade).Zeros(8));
 
   const bool hasGap = grid.format && grid.format->mask & TAVTABLE_GAP && grid.format->gap >= kThinLine;
   const int32_t margin = hasGap ? ToUnits(grid.format->gap) : kDefaultCellMargin;
@@ -111,16 +136,15 @@ void Encoder6::BeginTable(Fields& out, const Grid& grid) {
   WriteWPCode(out, kCharacterGroup, kTableDefinitionEnd, Fields().U8(kPaired).U16(0));
 }
 
-Fields Encoder6::CellData(const Grid::Place& place) {
-  if (place.isCovered) return Fields().U8(0).Append(CellRecords(place));
-  const tagTAVCELL format = place.cell ? place.cell->format.value_or(tagTAVCELL{}) : tagTAVCELL{};
-  const auto line = [&](uint32_t bit, const tagTAVBORDER& side) {
-    return BorderLinePID(format.mask & bit && side.width > 0 ? side.width : kThinLine);
-  };
-  return Naming(0, {line(TAVCELL_TOPBORDER, format.topBorder), line(TAVCELL_LEFTBORDER, format.leftBorder),
-                    line(TAVCELL_BOTTOMBORDER, format.bottomBorder),
-                    line(TAVCELL_RIGHTBORDER, format.rightBorder)})
-      .Append(CellRecords(place));
+Fields Encoder6::CellData(const Grid& grid, const Grid::Place& place) {
+  if (place.isCovered) return Fields().U8(0).Append(CellRecords(grid, place));
+  const auto& [left, top, right, bottom] = place.lines;
+  const bool hasFill = grid.ShadeOf(place);
+  Fields data;
+  data.U8(kNamesPackets).U8(hasFill ? 5 : 4);
+  for (const int32_t width : {top, left, bottom, right}) data.U16(BorderLinePID(width));
+  if (hasFill) data.U16(GetPID(kFillStylePacket, kHasChildren, "Fill", FillPacket));
+  return data.Append(CellRecords(grid, place));
 }
 
 bool Encoder6::DefinePicture(const std::string& name, const Picture& picture) {

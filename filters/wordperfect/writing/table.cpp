@@ -11,6 +11,7 @@ namespace {
 constexpr uint8_t kMostColumns = TAVTABLE_MAX_COLUMNS;
 constexpr size_t kMostRowsSpanned = 127;
 constexpr int32_t kTableWidth = 7800, kWholeShare = 10000;
+constexpr int32_t kThinLine = 19;  // where no format says anything
 
 // The cells that reach down from the rows above, by their first column.
 class Covers {
@@ -57,6 +58,69 @@ void CountRows(std::vector<std::vector<Grid::Place>>& rows) {
   }
 }
 
+struct Side {
+  uint32_t bit;
+  tagTAVBORDER tagTAVCELL::*line;
+  uint32_t outerBit;
+  tagTAVBORDER tagTAVTABLE::*outer;
+  uint32_t innerBit;
+  tagTAVBORDER tagTAVTABLE::*inner;
+};
+constexpr Side kLeftSide{TAVCELL_LEFTBORDER,       &tagTAVCELL::leftBorder, TAVTABLE_LEFTBORDER,
+                         &tagTAVTABLE::leftBorder, TAVTABLE_COLUMNBORDER,   &tagTAVTABLE::columnBorder};
+constexpr Side kTopSide{TAVCELL_TOPBORDER,       &tagTAVCELL::topBorder, TAVTABLE_TOPBORDER,
+                        &tagTAVTABLE::topBorder, TAVTABLE_ROWBORDER,     &tagTAVTABLE::rowBorder};
+constexpr Side kRightSide{TAVCELL_RIGHTBORDER,       &tagTAVCELL::rightBorder, TAVTABLE_RIGHTBORDER,
+                          &tagTAVTABLE::rightBorder, TAVTABLE_COLUMNBORDER,    &tagTAVTABLE::columnBorder};
+constexpr Side kBottomSide{TAVCELL_BOTTOMBORDER,       &tagTAVCELL::bottomBorder, TAVTABLE_BOTTOMBORDER,
+                           &tagTAVTABLE::bottomBorder, TAVTABLE_ROWBORDER,        &tagTAVTABLE::rowBorder};
+
+Grid::Lines OwnLines(const Grid& grid, size_t row, const Grid::Place& place) {
+  const auto widthOf = [&](const Side& side, bool isOuter) {
+    if (place.cell && place.cell->format && place.cell->format->mask & side.bit)
+      return ((*place.cell->format).*side.line).width;
+    if (!grid.format || !(grid.format->mask & (isOuter ? side.outerBit : side.innerBit))) return kThinLine;
+    return ((*grid.format).*(isOuter ? side.outer : side.inner)).width;
+  };
+  return {widthOf(kLeftSide, place.column == 0), widthOf(kTopSide, row == 0),
+          widthOf(kRightSide, place.column + size_t{place.columns} == grid.widths.size()),
+          widthOf(kBottomSide, row + place.rows == grid.rows.size())};
+}
+
+void Share(int32_t& a, int32_t& b) {
+  a = b = std::max(a, b);
+}
+
+// Calls `visit` with each place of the lower row and each one that it touches above.
+void VisitPairs(std::vector<Grid::Place>& upperRow, std::vector<Grid::Place>& lowerRow, auto visit) {
+  auto upper = upperRow.begin();
+  for (Grid::Place& lower : lowerRow) {
+    while (upper->column + upper->columns <= lower.column) ++upper;
+    for (auto place = upper; place != upperRow.end() && place->column < lower.column + lower.columns; ++place)
+      visit(*place, lower);
+  }
+}
+
+void FindLines(Grid& grid) {
+  std::vector<std::vector<Grid::Place>>& rows = grid.rows;
+  for (size_t number = 0; number < rows.size(); ++number) {
+    for (Grid::Place& place : rows[number])
+      if (!place.isCovered) place.lines = OwnLines(grid, number, place);
+    if (number == 0) continue;
+    VisitPairs(rows[number - 1], rows[number], [](const Grid::Place& upper, Grid::Place& lower) {
+      if (lower.isCovered) lower.lines = {upper.lines.left, 0, upper.lines.right, upper.lines.bottom};
+    });
+  }
+  for (size_t number = rows.size(); number-- > 0;) {
+    std::vector<Grid::Place>& row = rows[number];
+    for (size_t i = 1; i < row.size(); ++i) Share(row[i - 1].lines.right, row[i].lines.left);
+    if (number == 0) continue;
+    VisitPairs(rows[number - 1], row, [](Grid::Place& upper, Grid::Place& lower) {
+      Share(upper.lines.bottom, lower.isCovered ? lower.lines.bottom : lower.lines.top);
+    });
+  }
+}
+
 void FillUpTo(uint8_t column, std::vector<Grid::Place>& row) {
   while (EndOf(row) < column) row.push_back({.column = EndOf(row)});
 }
@@ -74,6 +138,14 @@ std::vector<int32_t> WidthsOf(const std::optional<tagTAVTABLE>& format, uint8_t 
 }
 
 }  // namespace
+
+const tagTAVSHADE* Grid::ShadeOf(const Place& place) const {
+  const tagTAVCELL* const cell = place.cell && place.cell->format ? &*place.cell->format : nullptr;
+  const tagTAVSHADE* const shade = cell && cell->mask & TAVCELL_SHADE        ? &cell->shade
+                                   : format && format->mask & TAVTABLE_SHADE ? &format->shade
+                                                                             : nullptr;
+  return shade && shade->pattern ? shade : nullptr;
+}
 
 void Table::SetFormat(const tagTAVTABLE* format) {
   if (format && !format_) format_ = *format;
@@ -114,6 +186,7 @@ Grid Table::LayOut(std::string_view separator) {
   CountRows(grid.rows);
   for (std::vector<Grid::Place>& row : grid.rows) FillUpTo(columns, row);
   grid.widths = WidthsOf(format_, columns);
+  FindLines(grid);
   return grid;
 }
 

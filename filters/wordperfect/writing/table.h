@@ -18,12 +18,19 @@ struct Cell {
 };
 
 struct Grid {
+  // In twips; 0 where there is no line. What one of two neighbours has on their common side has the other.
+  struct Lines {
+    int32_t left, top, right, bottom;
+  };
   struct Place {
     uint8_t column = 0, columns = 1;
     uint8_t rows = 1;        // from this one down
     bool isCovered = false;  // by a cell above
     Cell* cell = nullptr;    // null also where a row was too short
+    Lines lines{};           // those of a covered place are the cell's, without its upper one
   };
+  // Null for no fill.
+  const tagTAVSHADE* ShadeOf(const Place& place) const;
 
   std::optional<tagTAVTABLE> format;
   std::vector<int32_t> widths;  // in units
