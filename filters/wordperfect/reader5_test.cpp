@@ -1,5 +1,5 @@
+#include "filters/wordperfect/shared/dates.h"
 #include "filters/wordperfect/testing/reading_bench.h"
-#include "filters/wordperfect/wp5/dates.h"
 #include "filters/wordperfect/wp5/reader.h"
 
 namespace wp::test {
@@ -110,7 +110,7 @@ TEST_F(Reader5Test, Formats) {
               testing::ContainsRegex(
                   "'boxed' PARAFORMAT\\(\\{leftBorder.*topBorder.*rightBorder.*bottomBorder.*RECORD_NEW "
                   "PARAFORMAT\\(\\{\\}\\).*'after'"));
-  EXPECT_EQ(v5::FormatDate("6 %3 3 1, 4 %2/$1/5 7 8:90", {{3, 5, 2004}, {13, 7, 0}}),
+  EXPECT_EQ(FormatDate("6 %3 3 1, 4 %2/$1/5 7 8:90", {{3, 5, 2004}, {13, 7, 0}}),
             "Friday Mar March 5, 2004 03/ 5/04 13 1:07pm");
 }
 

@@ -243,9 +243,10 @@ void Walker::SendTab(const tagTAVTAB& stop) {
   out_.Send(TF_TAB);
 }
 
-// A field ends with its record.
+// A field ends with its record. In a header a new one would only be a line of the same paragraph.
 void Walker::BreakParagraph(TFCODE code) {
   if (!out_.IsEnabled()) return;
+  if (story_.kind == Kind::kHeader) code = TF_END_PARA;
   const bool hadRedline = story_.hasRedline;
   SwitchRedline(false);
   out_.Send(code);

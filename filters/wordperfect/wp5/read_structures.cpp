@@ -1,5 +1,5 @@
 // The part of Document that takes the codes which hold a text of their own, references, figures and styles.
-#include "filters/wordperfect/wp5/dates.h"
+#include "filters/wordperfect/shared/dates.h"
 #include "filters/wordperfect/wp5/document.h"
 
 namespace wp::v5 {

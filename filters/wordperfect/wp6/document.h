@@ -40,7 +40,7 @@ class Document final : Walker {
     std::optional<std::pair<Attributes, flt::CFltPara>> beforeStyle;
     uint32_t deleted = 0;  // stretches that are kept for undoing
     Sides margins{}, indents{};  // the former beyond those of the document
-    bool hasColumns = false, isIndented = false, isInPageNumber = false, isInNoteMark = false;
+    bool hasColumns = false, isIndented = false, isInGenerated = false, isInNoteMark = false;
   };
   struct Cell {
     tagTAVCELL format;
@@ -77,6 +77,7 @@ class Document final : Walker {
   void Indent(int32_t position);
   void HangAtNextTab();
   int32_t TabPosition(size_t index) const;
+  void TakeGenerated(Generated kind, bool isBegin);
   void DisplayNumber(uint8_t subfunction);
 
   // read_tables.cpp

@@ -106,6 +106,7 @@ enum : uint8_t {
   kSize = 27,
   kComment = 29,
   kDateOn = 32,  // each of the generated texts ends with the next subfunction
+  kDateOff = 33,
   kBookmark = 37,
   kTableDefinition = 42,
   kTableDefinitionEnd = 43,

@@ -269,6 +269,9 @@ void Document::VLFCharGroup(const Group& group) {
     case kHiddenOff:
       story_.attributes.SetHidden(group.subfunction == kHiddenOn);
       return SendCharacters();
+    case kDateOn:
+    case kDateOff:
+      return TakeGenerated(kDate, group.subfunction == kDateOn);
     case kIndentOn:
       own_.isIndented = true;
       return HangAtNextTab();
@@ -360,11 +363,18 @@ void Document::DisplayNumber(uint8_t subfunction) {
   if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) && !own_.isIndented) {
     story_.thisParagraph.setAlign(kLeft);
     HangAtNextTab();
-  } else if (subfunction == kPageNumberBegin && story_.kind == Kind::kHeader && !own_.isInPageNumber) {
-    out_.Send(TF_GENERATE, nullptr, kPageNumber);
+  } else if (subfunction == kPageNumberBegin || subfunction == kPageNumberEnd) {
+    TakeGenerated(kPageNumber, subfunction == kPageNumberBegin);
+  }
+}
+
+// What stands between two such codes is what WordPerfect has last made there.
+void Document::TakeGenerated(Generated kind, bool isBegin) {
+  if (isBegin && story_.kind == Kind::kHeader && !own_.isInGenerated) {
+    out_.Send(TF_GENERATE, nullptr, kind);
     out_.Disable();
-    own_.isInPageNumber = true;
-  } else if (subfunction == kPageNumberEnd && std::exchange(own_.isInPageNumber, false)) {
+    own_.isInGenerated = true;
+  } else if (!isBegin && std::exchange(own_.isInGenerated, false)) {
     out_.Enable();
   }
 }

@@ -1,6 +1,7 @@
 // The part of Encoder6 that writes line ends, links and notes, and puts the document together.
 #include "filters/wordperfect/wp6/writer.h"
 
+#include "filters/wordperfect/shared/dates.h"
 #include "filters/wordperfect/wp6/encoder.h"
 #include "platform/code_page.h"
 
@@ -23,11 +24,17 @@ Fields WithoutData(uint8_t flags) {
   return Fields().U8(flags).U16(0);
 }
 
+// The digits are what it has last shown.
+Fields NumberDisplay(uint8_t subfunction, std::string_view digits) {
+  Fields out;
+  WriteWPCode(out, kNumberGroup, subfunction, Fields().U8(0).U16(1).Zeros(2));
+  WriteWPCode(out.Append(digits), kNumberGroup, subfunction + 1, WithoutData(kPaired));
+  return out;
+}
+
 Fields OutFootnoteNum(std::string_view digits) {
   Fields out;
-  out.U8s({kAttributeOn, kSuperscript, kAttributeOn});
-  WriteWPCode(out, kNumberGroup, kNoteNumberBegin, Fields().U8(0).U16(1).Zeros(2));
-  WriteWPCode(out.Append(digits), kNumberGroup, kNoteNumberEnd, WithoutData(kPaired));
+  out.U8s({kAttributeOn, kSuperscript, kAttributeOn}).Append(NumberDisplay(kNoteNumberBegin, digits));
   return out.U8s({kAttributeOff, kSuperscript, kAttributeOff});
 }
 
@@ -161,6 +168,8 @@ void Encoder6::EndLink(Fields& out) {
 void Encoder6::Generate(Fields& out, uintptr_t kind) {
   const auto write = [&](uint8_t subfunction, std::string_view data) {
     WriteWPCode(out, kCharacterGroup, subfunction, data);
+    if (kind == kPageNumber) out.Append(NumberDisplay(kPageNumberBegin, "1"));
+    if (kind == kDate) Text(out, FormatDate("3 1, 4", platform::GetDateTime()));
     WriteWPCode(out, kCharacterGroup, subfunction + 1, WithoutData(kPaired));
   };
   if (kind == kPageNumber) write(kPageNumberOn, WithoutData(kPaired));

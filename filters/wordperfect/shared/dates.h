@@ -10,10 +10,10 @@
 #include "filters/wordperfect/shared/format.h"
 #include "platform/clock.h"
 
-namespace wp::v5 {
+namespace wp {
 
 std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& now);
 // Date, time or both, in the order of their last items.
 std::vector<Generated> GeneratedFor(std::string_view pattern);
 
-}  // namespace wp::v5
+}  // namespace wp

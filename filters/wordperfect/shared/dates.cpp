@@ -1,10 +1,10 @@
-#include "filters/wordperfect/wp5/dates.h"
+#include "filters/wordperfect/shared/dates.h"
 
 #include <chrono>
 
 #include "common/message.h"
 
-namespace wp::v5 {
+namespace wp {
 namespace {
 
 constexpr std::string_view kMonths[] = {"January",   "February", "March",    "April",
@@ -76,4 +76,4 @@ std::vector<Generated> GeneratedFor(std::string_view pattern) {
   return kinds;
 }
 
-}  // namespace wp::v5
+}  // namespace wp
