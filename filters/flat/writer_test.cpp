@@ -106,8 +106,12 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
       "DEFINE_FIELD('Note', {type=1})");
   EXPECT_EQ(Bare(Get("out.DEF")), "<LE:\"Normal Level\"; IT+><FE:F,TX,IX:NO>");
   EXPECT_THAT(Get("out.DEF"), HasSubstr("\r\n     **           Level Definitions               **\r\n"));
-  EXPECT_EQ(Bare(Write<ToTMF>("TITLE('t') DEFINE_PEN('P', {}) RECORD_NEW 'a'", "{Options:StyleSheet=1}")),
+  TakeLog();
+  EXPECT_EQ(Bare(Write<ToTMF>(
+                "TITLE('t') DEFINE_PEN('P', {}) CUSTOM_HEADING RECORD_NEW('A') CUSTOM_HEADING(-, 1) 'a'",
+                "{Options:StyleSheet=1}")),
             "<PD:P>");
+  EXPECT_THAT(TakeLog(), testing::IsEmpty());
 }
 
 TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {

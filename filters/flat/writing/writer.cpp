@@ -280,6 +280,7 @@ int32_t ToTMF::Record(const Code& code) {
 }
 
 int32_t ToTMF::Heading(uintptr_t what) {
+  if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (isOlder_ || what > FLTHEADING_END || (what == FLTHEADING_END && heading_.IsAnnounced())) return 0;
   if (what == FLTHEADING_ANNOUNCE) {
     isHeadingAnnounced_ = true;
