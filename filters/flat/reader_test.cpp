@@ -161,6 +161,12 @@ TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
 }
 
+TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenAllOfTheFileIsThat) {
+  const std::string filling((64 << 10) - 5, 'x');
+  EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");
+  EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
+}
+
 TEST_F(ReaderTest, RecognisesItsFiles) {
   const std::pair<std::string, ISMYFILE> kCases[] = {{"\xEF\xBB\xBF\r\n <RD>", ISMYFILE_YES},
                                                      {"<BD+>", ISMYFILE_UNDECIDED},

@@ -4,6 +4,7 @@
 
 #include "common/ascii.h"
 #include "filters/flat/syntax/words.h"
+#include "filters/kit/count_until.h"
 #include "platform/code_page.h"
 
 namespace flat {
@@ -13,8 +14,24 @@ int Source::Open(const std::string& path) {
   size_ = file_.GetSize();
   char start[kByteOrderMark.size()];
   isUtf8_ = std::string_view(start, file_.ReadAt(0, start, sizeof start)) == kByteOrderMark;
+  isEncodingKnown_ = isUtf8_;
   if (isUtf8_) read_ = sizeof start;
   return 0;
+}
+
+// Text in a code page nearly always has letters that are no UTF-8.
+bool Source::IsUtf8From(uint64_t place) {
+  constexpr uint8_t kFirstByte = 0xC0;
+  std::string block(kBlock, '\0');
+  while (block.size() == kBlock) {
+    block.resize(file_.ReadAt(place, block.data(), kBlock));
+    size_t end = block.size();
+    for (size_t back = 1; end == kBlock && back < 4; ++back)  // the last character may go on behind the block
+      if (static_cast<uint8_t>(block[kBlock - back]) >= kFirstByte) end -= back;
+    if (!platform::IsUtf8(std::string_view(block).substr(0, end))) return false;
+    place += end;
+  }
+  return true;
 }
 
 bool Source::Reach(size_t ahead) {
@@ -25,6 +42,11 @@ bool Source::Reach(size_t ahead) {
 void Source::ReadBlock() {
   std::string block(kBlock, '\0');
   block.resize(file_.ReadAt(read_, block.data(), block.size()));
+  const auto isForeign = [](uint8_t byte) { return byte >= 0x80; };
+  if (!isEncodingKnown_ && flt::CountUntil(block, isForeign) < block.size()) {
+    isEncodingKnown_ = true;
+    isUtf8_ = IsUtf8From(read_);
+  }
   read_ += block.size();
   if (block.empty() && read_ < size_) readError_ = file_.SystemError();
   if (const size_t zero = block.find('\0'); zero != std::string::npos) {

@@ -1,5 +1,5 @@
-// A flat file while it is read: a window that slides over its text. A file that begins with the byte order
-// mark of UTF-8 is converted on the way, and a zero byte ends any file.
+// A flat file while it is read: a window that slides over its text. A file that is UTF-8, with its byte order
+// mark or without, is converted on the way, and a zero byte ends any file.
 #pragma once
 
 #include <initializer_list>
@@ -58,12 +58,13 @@ class Source {
 
   bool Reach(size_t ahead);
   void ReadBlock();
+  bool IsUtf8From(uint64_t place);
   void Convert(std::string_view bytes);
   void Slide();
 
   platform::CFile file_;
   uint64_t size_ = 0, read_ = 0;
-  bool isUtf8_ = false, hasEnded_ = false, hasMetZero_ = false;
+  bool isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasMetZero_ = false;
   int readError_ = 0;
   std::string undecoded_;
 
