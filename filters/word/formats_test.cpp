@@ -250,10 +250,10 @@ TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {
       Of({{u"a\ab\a", "", cell}, narrow, {u"c\ad\a", "", cell}, narrow, {u"e\ahidden\a", "", cell}, wide},
          kWord6),
       "BEGIN_TABLE(-, 0x1000) 'a' COLBRK 'b' ROWBRK 'c' COLBRK 'd' "
-      "END_TABLE({columns=[500 400] spaceAfter=0 leftIndent=0 left" +
+      "END_TABLE({columns=[500 400] padding=10 spaceAfter=0 leftIndent=0 left" +
           none + " top" + none + " right" + none + " bottom" + line + " row" + line + " column" + none +
           "}) BEGIN_TABLE(-, 0x1000) 'e' "
-          "END_TABLE({columns=[500 700] spaceBefore=0 leftIndent=0 left" +
+          "END_TABLE({columns=[500 700] padding=10 spaceBefore=0 leftIndent=0 left" +
           none + " top" + line + " right" + none + " bottom" + none + " row" + line + " column" + none +
           "})");
 }

@@ -194,6 +194,13 @@ tagTAVCELL ConvertCell(const Tap& tap, size_t index) {
   return cell;
 }
 
+void SetPadding(tagTAVTABLE* table) {
+  constexpr int32_t kLeast = 10;
+  table->mask |= TAVTABLE_PADDING;
+  table->padding = std::max(
+      {kLeast, table->topBorder.width / 2, table->bottomBorder.width / 2, table->rowBorder.width / 2});
+}
+
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table) {
   constexpr std::pair<uint32_t, tagTAVBORDER tagTAVTABLE::*> kSides[] = {
       {TAVTABLE_TOPBORDER, &tagTAVTABLE::topBorder},

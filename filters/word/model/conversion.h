@@ -36,6 +36,8 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation);
 // A table's alignment and gap, and a cell's height, shading and keeping together.
 tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
+// Word has no space above and below a cell's text; only its borders need some. They come first.
+void SetPadding(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
 // An absent border leaves the side to the table.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);

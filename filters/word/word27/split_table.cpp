@@ -52,6 +52,7 @@ void SplitTable::SendEnd(bool isContinued) {
     for (const Side side : {kTop, kLeft, kBottom, kRight, kBetweenRows, kBetweenColumns})
       SetTableBorder(side, tap.borders[side], &table);
   }
+  SetPadding(&table);
   // The parts touch, with the line between rows.
   if (isContinued) {
     table.mask |= TAVTABLE_SPACEAFTER;

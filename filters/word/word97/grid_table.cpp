@@ -62,7 +62,6 @@ GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, con
 }
 
 tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
-  constexpr int32_t kLeastPadding = 10;
   tagTAVTABLE table = ConvertRow(first);
   if (edges_.size() > 1) {
     table.mask |= TAVTABLE_COLUMNS | TAVTABLE_LEFTINDENT;
@@ -76,9 +75,7 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
     if ((side == kBottom ? last : first).mask & Tap::kBorders && borders_[side].kind != Border::kRemoved)
       SetTableBorder(side, borders_[side], &table);
   }
-  table.mask |= TAVTABLE_PADDING;
-  table.padding = std::max(
-      {kLeastPadding, table.topBorder.width / 2, table.bottomBorder.width / 2, table.rowBorder.width / 2});
+  SetPadding(&table);
   return table;
 }
 
