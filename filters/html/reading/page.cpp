@@ -15,6 +15,7 @@ constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be c
 
 // What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
 bool IsPlaceMark(std::string_view text) {
+  text = Trim(text);
   return text == "\xB6" || text == "#";
 }
 
@@ -46,7 +47,7 @@ std::optional<std::string> FindHeading(std::string_view page) {
   };
   while (const Token* token = tokens.Next()) {
     if (token->kind == Token::kText) {
-      if (open != kUnknown && token->text != "#" && token->text != kPlaceMark) text += token->text;
+      if (open != kUnknown && Trim(token->text) != "#" && Trim(token->text) != kPlaceMark) text += token->text;
     } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {
       if (end()) return std::nullopt;
       if (token->IsStart()) open = token->element;

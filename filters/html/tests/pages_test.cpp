@@ -133,7 +133,7 @@ TEST_F(Pages, PlacesAndLinks) {
        "AT('A#" + std::string(90, 'x') + "') AT('Name Too Long!!') 'a'"},
       {"<a href=#x>a<p>b<h1>c</h1>d",
        "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
-      {"<h1>a<a href=#b>&para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
+      {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
       {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
        "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK",
        "FollowLinks=1"},
