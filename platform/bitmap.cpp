@@ -12,6 +12,7 @@
 #include <array>
 
 #include "platform/cursor.h"
+#include "platform/memory.h"
 
 namespace platform {
 namespace {
@@ -196,6 +197,15 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
   return header;
 }
 
+Raster EmptyRaster(int32_t width, int32_t height) {
+  Raster raster{width, height, {}};
+  const size_t count = static_cast<size_t>(width) * height;
+  raster.pixels.reserve(count);
+  UseLargePages(raster.pixels.data(), count * sizeof(uint32_t));
+  raster.pixels.resize(count);
+  return raster;
+}
+
 std::optional<Raster> DecodeBitmap(std::string_view packed) {
   const auto header = ReadBitmapHeader(packed);
   if (!header) return std::nullopt;
@@ -205,8 +215,7 @@ std::optional<Raster> DecodeBitmap(std::string_view packed) {
 std::optional<Raster> DecodeBitmap(std::string_view header_and_table, std::string_view bits) {
   const auto header = ReadBitmapHeader(header_and_table);
   if (!header) return std::nullopt;
-  Raster raster{header->width, header->height};
-  raster.pixels.resize(static_cast<size_t>(header->width) * header->height);
+  Raster raster = EmptyRaster(header->width, header->height);
   if (header->compression == kRuns8 || header->compression == kRuns4)
     DecodeRuns(*header, ReadPalette(*header, header_and_table), bits, raster);
   else

@@ -22,6 +22,9 @@ struct Raster {
   bool operator==(const Raster&) const = default;
 };
 
+// All of it transparent.
+Raster EmptyRaster(int32_t width, int32_t height);
+
 // What the header of a packed bitmap says.
 struct BitmapHeader {
   int32_t width = 0;

@@ -1,5 +1,6 @@
 #include "platform/memory.h"
 
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -48,6 +49,13 @@ uint64_t PhysicalMemory() {
   const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGESIZE);
   const uint64_t all = pages > 0 && size > 0 ? static_cast<uint64_t>(pages) * static_cast<uint64_t>(size) : 0;
   return std::min(all, ControlGroupLimit());
+}
+
+void UseLargePages(const void* memory, size_t size) {
+  constexpr uintptr_t kLargePage = 2 << 20;
+  const auto first = reinterpret_cast<uintptr_t>(memory);
+  const uintptr_t begin = (first + kLargePage - 1) & -kLargePage, end = first + size;
+  if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
 
 }  // namespace platform

@@ -1,11 +1,16 @@
-// How much memory this process may use.
+// The memory that this process may use.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace platform {
 
 // The machine's memory, or the share of it that the process's control group grants.
 uint64_t PhysicalMemory();
+
+// For what is about to be filled, such as a large picture: getting its memory in small pages takes longer than
+// decoding it.
+void UseLargePages(const void* memory, size_t size);
 
 }  // namespace platform

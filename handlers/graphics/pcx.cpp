@@ -115,6 +115,11 @@ std::optional<platform::Raster> Read(std::string_view file) {
   std::vector<uint8_t> row(header->row_size * header->planes);
   for (uint32_t* out = raster->pixels.data(); out != raster->pixels.data() + raster->pixels.size();) {
     if (!bytes.Fill(row)) break;
+    if (header->planes == 1 && header->depth == 8) {
+      out = std::transform(row.begin(), row.begin() + raster->width, out,
+                           [&](uint8_t i) { return palette[i]; });
+      continue;
+    }
     for (size_t x = 0; x < static_cast<size_t>(raster->width); ++x) {
       const size_t bit = x * header->depth;
       const auto part = [&](size_t plane) -> uint32_t {

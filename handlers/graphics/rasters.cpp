@@ -26,8 +26,7 @@ bool IsSensible(ZSIZE size) {
 
 std::optional<platform::Raster> EmptyRaster(std::optional<ZSIZE> size) {
   if (!size) return std::nullopt;
-  return platform::Raster{size->width, size->height,
-                          std::vector<uint32_t>(static_cast<size_t>(size->width) * size->height)};
+  return platform::EmptyRaster(size->width, size->height);
 }
 
 }  // namespace handlers::graphics

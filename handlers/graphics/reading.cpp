@@ -1,5 +1,3 @@
-#include <sys/mman.h>
-
 #include <QBuffer>
 #include <QImageReader>
 
@@ -8,6 +6,7 @@
 #include "handlers/graphics/wordperfect.h"
 #include "handlers/qt_image.h"
 #include "platform/cursor.h"
+#include "platform/memory.h"
 
 namespace handlers::graphics {
 namespace {
@@ -33,13 +32,9 @@ class Decoder {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
   }
-  // A photograph's memory is asked for in large pages: getting it in small ones takes longer than decoding.
   QImage Read() {
-    constexpr uintptr_t kLargePage = 2 << 20;
     QImage image = reader_.scaledSize().isValid() ? QImage() : QImage(StoredSize(), reader_.imageFormat());
-    const auto first = reinterpret_cast<uintptr_t>(image.constBits());
-    const uintptr_t begin = (first + kLargePage - 1) & -kLargePage, end = first + image.sizeInBytes();
-    if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+    platform::UseLargePages(image.constBits(), static_cast<size_t>(image.sizeInBytes()));
     return reader_.read(&image) ? image : QImage();
   }
 

@@ -37,6 +37,42 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect)
       .render(desk::Draw_Painter(surface), desk::ToQt(rect));
 }
 
+// At least twice `size`, each pixel the mean of those that it stands for. The toolkit's smooth scaling copies
+// all of a large picture first, which takes longer than this does.
+QImage Thinned(const QImage& image, QSize size) {
+  constexpr int kLeast = 64;  // so that the sums of a large picture fit
+  const int width = std::min(std::max(2 * size.width(), kLeast), image.width());
+  const int height = std::min(std::max(2 * size.height(), kLeast), image.height());
+  if (int64_t{4} * width * height > int64_t{image.width()} * image.height()) return image;
+  std::vector<int> ends(static_cast<size_t>(width));
+  for (int x = 0; x < width; ++x) ends[x] = static_cast<int>((x + int64_t{1}) * image.width() / width);
+  QImage thinned(width, height, QImage::Format_ARGB32_Premultiplied);
+  std::vector<std::array<uint32_t, 4>> sums;
+  for (int y = 0, row = 0; y < height; ++y) {
+    const int first = row, end = static_cast<int>((y + int64_t{1}) * image.height() / height);
+    sums.assign(static_cast<size_t>(width), {});
+    for (; row < end; ++row) {
+      const auto* pixel = reinterpret_cast<const QRgb*>(image.constScanLine(row));
+      int done = 0;
+      for (int x = 0; x < width; ++x) {
+        std::array<uint32_t, 4> sum = sums[x];
+        for (; done < ends[x]; ++done, ++pixel) {
+          const QRgb color = qAlpha(*pixel) == 255 ? *pixel : qPremultiply(*pixel);
+          for (int part = 0; part < 4; ++part) sum[part] += color >> 8 * part & 0xFF;
+        }
+        sums[x] = sum;
+      }
+    }
+    auto* out = reinterpret_cast<QRgb*>(thinned.scanLine(y));
+    for (int x = 0; x < width; ++x) {
+      const uint32_t count = static_cast<uint32_t>((ends[x] - (x ? ends[x - 1] : 0)) * (end - first));
+      out[x] = 0;
+      for (int part = 0; part < 4; ++part) out[x] |= (sums[x][part] + count / 2) / count << 8 * part;
+    }
+  }
+  return thinned;
+}
+
 // Either a metafile or a picture.
 struct Drawable {
   void Draw(ZDC surface, const View::Place& place) const {
@@ -77,8 +113,9 @@ class CachedView : public View {
     const std::optional<Image> image = load(desk::FromQt(whole));
     if (!image) return false;
     QImage pixels = ToQImage(*image);
-    if (fits && !pixels.isNull() && whole.boundedTo(pixels.size()) != pixels.size())
-      pixels = pixels.scaled(whole.boundedTo(pixels.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QSize shown = whole.boundedTo(pixels.size());
+    if (fits && !pixels.isNull() && shown != pixels.size())
+      pixels = Thinned(pixels, shown).scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 
     kept_ = {
         {},

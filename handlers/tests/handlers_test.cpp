@@ -231,6 +231,12 @@ TEST_F(Handlers, TheAreaOnlyClipsAndASecondPaintReadsNothing) {
   }
 }
 
+TEST_F(Handlers, ALargePictureIsShownSmall) {
+  Shell("convert half.png -sample 1003x501! large.png");
+  Import("Picture", "large.png");
+  EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
+}
+
 TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
   Import("Bitmap", "half.png");
   ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);
