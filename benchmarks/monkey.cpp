@@ -2,6 +2,8 @@
 // the sanitizers. Nothing may crash or hang, and what is saved must pass the engine's check. MONKEY_BOOK
 // names an infobase to work on, of which it takes a copy; with MONKEY_TRACE each step is printed.
 #include <poll.h>
+#include <signal.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -18,11 +20,29 @@
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/base/help_client.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/common_interface_defs.h>
+#else
+void __sanitizer_print_stack_trace() {}
+#endif
+
 namespace reader::test {
 namespace {
 
 constexpr int kStepsInARound = 1000, kStepsInADialog = 40;
-constexpr unsigned kSecondsForAStep = 30;
+constexpr int kSecondsForAStep = 30;  // of the processor; ten times as many of the clock
+
+void TellWhere(int) {
+  std::cerr << "FAILED: a step takes too long\n";
+  __sanitizer_print_stack_trace();
+  _exit(1);
+}
+
+void LimitTime(int seconds) {
+  const itimerval time{{}, {seconds, 0}};
+  setitimer(ITIMER_PROF, &time, nullptr);
+  alarm(10 * static_cast<unsigned>(seconds));
+}
 
 class Monkey : public ViewTest {
  protected:
@@ -104,7 +124,7 @@ class Monkey : public ViewTest {
   void Step() {
     constexpr const char* kTexts[] = {"a",     "word2", "red ", "0",   "12",  "-3",
                                       "99999", "ü",     "[",    "\"x", "Part"};
-    alarm(kSecondsForAStep);
+    LimitTime(kSecondsForAStep);
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
     if (isFree && Below(4) == 0) return Idle();
@@ -159,6 +179,7 @@ TEST_F(Monkey, BreaksNothing) {
     std::filesystem::copy(book, "book.tav");
   else
     MakeVariedBook();
+  for (const int signal : {SIGPROF, SIGALRM}) ::signal(signal, TellWhere);
   Start("book.tav");
   platform::ConversationServer help;  // in place of the reader that would be started for it
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
@@ -184,7 +205,7 @@ TEST_F(Monkey, BreaksNothing) {
     EXPECT_EQ(Tav_Confirm(book, 0, nullptr, nullptr), 0) << Tav_GetErrorA();
   }
   Tav_DestroySession(session);
-  alarm(0);
+  LimitTime(0);
 }
 
 }  // namespace
