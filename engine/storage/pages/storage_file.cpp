@@ -32,7 +32,15 @@ enum Message : uint32_t {
   kLockFailed = 117,
   kUnlockFailed = 118,
   kResizeFailed = 119,
+  kNoSpace = 121,
 };
+
+// Says what to do when the disk is full.
+[[noreturn]] void ThrowWriteFailed(const std::string& path, int error, uint64_t offset = 0,
+                                   size_t count = 0) {
+  if (error == platform::kDiskFull) common::CException::ThrowSystem(1, error, kNoSpace, {count, path});
+  common::CException::ThrowSystem(1, error, kWriteFailed, {count, High(offset), Low(offset), path});
+}
 
 }  // namespace
 
@@ -69,8 +77,7 @@ void CEZFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
 
 void CEZFile::WriteAt(uint64_t offset, const void* bytes, size_t count) {
   if (file_.WriteAt(offset, bytes, count)) return;
-  common::CException::ThrowSystem(1, file_.SystemError(), kWriteFailed,
-                                  {count, High(offset), Low(offset), GetPath()});
+  ThrowWriteFailed(GetPath(), file_.SystemError(), offset, count);
 }
 
 uint64_t CEZFile::GetSize() {
@@ -88,13 +95,13 @@ void CEZFile::SetSize(uint64_t size) {
 
 void CEZFile::Flush() {
   if (int error = file_.Flush()) {
-    common::CException::ThrowSystem(1, error, kWriteFailed, {0, 0, 0, GetPath()});
+    ThrowWriteFailed(GetPath(), error);
   }
 }
 
 void CEZFile::FlushDirectory() {
   if (int error = platform::FlushDirectoryOf(GetPath())) {
-    common::CException::ThrowSystem(1, error, kWriteFailed, {0, 0, 0, GetPath()});
+    ThrowWriteFailed(GetPath(), error);
   }
 }
 

@@ -1,6 +1,8 @@
 #include "engine/storage/pages/storage_file.h"
 
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
 
 #include <chrono>
 #include <fstream>
@@ -56,6 +58,15 @@ TEST_F(StorageFileTest, FailuresNameTheirPlace) {
   EXPECT_THAT(ErrorOf([&] { reader.WriteAt(3, "x", 1); }), testing::HasSubstr("writing 1 bytes at 0:3 in '"));
   EXPECT_THAT(ErrorOf([&] { reader.SetSize(100); }), testing::HasSubstr("to 0:64 bytes"));
   EXPECT_EQ(reader.GetSize(), 10u);
+
+  // A file that may not grow fails like one on a full disk.
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{10, before.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THAT(ErrorOf([&] { mine_.WriteAt(10, "x", 1); }), testing::HasSubstr("Delete some files"));
+  setrlimit(RLIMIT_FSIZE, &before);
 }
 
 }  // namespace
