@@ -17,6 +17,18 @@ enum : uint32_t { kNoCompression, kGoodCompression, kTableCompression, kBestComp
 constexpr uint32_t kBestTable = 2, kNoSecurity = 0, kEncryption = 2;
 constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 
+// 0 when nobody has the file open: it could be replaced now.
+int TestAlone(const std::string& path) {
+  platform::CFile file;
+  if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenShared, path)) return error;
+  bool isAlone = false;
+  const int refused = file.Delete([&isAlone] {
+    isAlone = true;
+    return false;
+  });
+  return isAlone ? 0 : refused;
+}
+
 class InfobaseStep : protected flt::Messages {
  public:
   // `failure` is the message for what the manager says.
@@ -55,6 +67,12 @@ class InfobaseStep : protected flt::Messages {
     if (!error) return;
     FltLogMessage(790, {path, FileErrorText(error)});
     Fail(TFERR_FILE);
+  }
+
+  // The new file is for the manager to write.
+  void BeginBeside(platform::Replacement& file, const std::string& target) const {
+    CheckFile(file.Begin(target), target);
+    file.GetFile().Close();
   }
 
   // Tells the user what begins now.
@@ -100,16 +118,18 @@ class CreateStep : InfobaseStep {
     tagTAVCREATEOPTIONSA options = ReadOptions();
     // The best compression needs a table that only the finished text can give.
     const bool optimizes = options.compression == kBestCompression;
-    platform::Replacement draft;
-    if (optimizes) {
-      options.compression = kNoCompression;
-      CheckFile(draft.Begin(output), output);
-      draft.GetFile().Close();
-    }
+    if (optimizes) options.compression = kNoCompression;
+    // An old edition stays until the new one is complete: the disk may get full, or the user stop it.
+    const int problem = TestAlone(output);
+    const bool replaces = problem != platform::kFileNotFound;
+    if (replaces) CheckFile(problem, output);
+    platform::Replacement draft, copy;
+    if (optimizes || replaces) BeginBeside(draft, output);
+    if (optimizes && replaces) BeginBeside(copy, output);
 
     tagTAV* made = nullptr;
-    CheckCall(Tav_CreateInfobaseA(Tool()->manager, (optimizes ? draft.GetPath() : output).c_str(), &options,
-                                  &made));
+    const std::string& path = draft.GetPath().empty() ? output : draft.GetPath();
+    CheckCall(Tav_CreateInfobaseA(Tool()->manager, path.c_str(), &options, &made));
     InfobasePtr infobase(made);
     AddField(made, "Note", "IndexNotes");
     AddField(made, "Popup", "IndexPopups");
@@ -118,7 +138,8 @@ class CreateStep : InfobaseStep {
     Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, 640);
     CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, 9228);
     infobase.reset();
-    if (optimizes) Compress(draft.GetPath(), output);
+    if (optimizes) Compress(draft.GetPath(), replaces ? copy.GetPath() : output);
+    if (replaces) CheckFile((optimizes ? copy : draft).Commit(), output);
     return 0;
   }
 
@@ -238,8 +259,7 @@ class OptimizeStep : InfobaseStep {
     CheckFile(guard.TryOpen(0, path), path);
     InfobasePtr infobase = Open(path);
     platform::Replacement copy;
-    CheckFile(copy.Begin(path), path);
-    copy.GetFile().Close();
+    BeginBeside(copy, path);
     Copy(infobase.get(), copy.GetPath());
     infobase.reset();
     guard.Close();

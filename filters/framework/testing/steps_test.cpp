@@ -63,15 +63,29 @@ TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
   }
 }
 
-TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesNoTemporaryFile) {
-  ASSERT_EQ(Create("{Options:Compress=3}"), 0);
+TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile) {
+  const auto stopAt = [&](uint32_t percent, const char* options) {
+    SCOPED_TRACE(options + std::to_string(percent));
+    stops_ = [percent](uint32_t overall) { return overall >= percent; };
+    EXPECT_EQ(Create(options), TFERR_CANCELLED);
+    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("User canceled")));
+  };
   for (const uint32_t percent : {0, 50, 51, 75}) {
-    std::filesystem::remove("a.tav");
-    stops_ = [&](uint32_t overall) { return overall >= percent; };
-    EXPECT_EQ(Create("{Options:Compress=3}"), TFERR_CANCELLED) << percent;
-    EXPECT_THAT(Problems(), ElementsAre(HasSubstr("User canceled"))) << percent;
+    stopAt(percent, "{Options:Compress=3}");
     EXPECT_THAT(Files(), ElementsAre("in")) << percent;
   }
+  stops_ = nullptr;
+  ASSERT_EQ(Create(), 0);
+  const std::string old = Get("a.tav");
+  for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) {
+    stopAt(50, options);
+    EXPECT_EQ(Get("a.tav"), old);
+    EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  }
+  stops_ = nullptr;
+  for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) EXPECT_EQ(Create(options), 0);
+  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+  EXPECT_NE(Get("a.tav"), old);
 }
 
 TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
