@@ -48,8 +48,11 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
       context.sink->WriteToken(TXR_PARA_PROXIMITY);
       break;
     case TF_COMMENT:
-      context.sink->WriteToken(TXR_COMMENT, Word(data),
-                               std::min(flt::Code{code, data, number}.Text().size(), kMaxComment));
+      for (std::string_view text = flt::Code{code, data, number}.Text(); !text.empty();) {
+        const std::string_view piece = text.substr(0, kMaxComment);
+        context.sink->WriteToken(TXR_COMMENT, Word(piece.data()), piece.size());
+        text.remove_prefix(piece.size());
+      }
       break;
     case TF_GENERATE:
       context.sink->WriteToken(TXR_GENERATE, number);
@@ -93,7 +96,14 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     case TF_FIELD:
     case TF_END_FIELD:
-      if (const int32_t result = FindNamed(Tav_GetFieldIDA, kFieldText, data, &id)) return result;
+      if (code == TF_END_FIELD && unknownField_ == static_cast<const char*>(data)) {
+        unknownField_.clear();  // which has been logged where it began
+        return TAV_NOT_FOUND;
+      }
+      if (const int32_t result = FindNamed(Tav_GetFieldIDA, kFieldText, data, &id)) {
+        if (code == TF_FIELD) unknownField_ = static_cast<const char*>(data);
+        return result;
+      }
       context.sink->WriteToken(TXR_FIELD, code == TF_FIELD, Word(&id));
       break;
     case TF_PEN:

@@ -98,6 +98,7 @@ class Writer {
   Heading heading_ = Heading::kNoLevel;
   bool nextHeadingIsCustom_ = false;
   std::vector<tagTAVID> groups_;
+  std::string unknownField_;  // the last that should have begun
   uint32_t recordCount_ = 0;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;

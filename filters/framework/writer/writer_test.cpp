@@ -53,9 +53,16 @@ TEST_F(WriterTest, Records) {
        "RECORD_NEW PEN('Red') CHAR_STYLE('C') 'a' END_PEN('Red') PEN('Blue') 'b' END_PEN('Blue') "
        "END_CHAR_STYLE('C') RECORD_NEW 'c'",
        "CHAR_STYLE=5", "Character Style 'None' Not defined in infobase"},
+      {"RECORD_NEW FIELD('None') 'a' END_FIELD('None') END_FIELD('No')", "RECORD_NEW 'a'",
+       "FIELD=5 END_FIELD=5 END_FIELD=5",
+       "Field 'None' Not defined in infobase\nField 'No' Not defined in infobase"},
       {"RECORD_NEW CHAR_ATTR_FLAGS({bold=1}) 'a' CHAR_ATTR_FLAGS({size=100}) 'b'",
        "RECORD_NEW CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=1 size=100}) 'b' CHARFORMAT({})"},
   });
+  Renew();
+  Import("RECORD_NEW COMMENT('" + std::string(5000, 'c') + "')");
+  EXPECT_EQ(Records(),
+            "RECORD_NEW COMMENT('" + std::string(4096, 'c') + "') COMMENT('" + std::string(904, 'c') + "')");
 }
 
 TEST_F(WriterTest, Headings) {
