@@ -22,7 +22,7 @@ constexpr SifMember kChar[] = {
 constexpr SifMember kPara[] = {
     {TAVPARA_ALIGNMENT, kByte, AT(tagTAVPARA, alignment), 1},
     {TAVPARA_LINEHEIGHT, kShort, AT(tagTAVPARA, lineHeight), 2},
-    {TAVPARA_LINESPACING, kShort, AT(tagTAVPARA, lineSpacing), 3},
+    {TAVPARA_LINESPACING, kWord, AT(tagTAVPARA, lineSpacing), 3},
     {TAVPARA_WIDTH, kShort, AT(tagTAVPARA, width), 4},
     {TAVPARA_SPACEBEFORE, kShort, AT(tagTAVPARA, spaceBefore), 5},
     {TAVPARA_SPACEAFTER, kShort, AT(tagTAVPARA, spaceAfter), 6},
@@ -155,6 +155,7 @@ void PutMember(SifContentWriter& out, const SifMember& member, const void* recor
     case kByte:
       return out.U8(static_cast<uint8_t>(Load<uint32_t>(at)));
     case kShort:
+    case kWord:
       return PutShort(out, Load<int32_t>(at));
     case kLong:
       return out.U32(Load<uint32_t>(at));
@@ -200,6 +201,8 @@ void TakeMember(SifContent& in, const SifMember& member, void* record) {
       return Store<uint32_t>(at, in.U8());
     case kShort:
       return Store(at, in.I16());
+    case kWord:
+      return Store<int32_t>(at, static_cast<uint16_t>(in.I16()));
     case kLong:
       return Store(at, in.U32());
     case kBorder: {

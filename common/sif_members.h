@@ -37,6 +37,7 @@ enum class SifShape : uint8_t {
   kFlag,   // a byte, stored as 0 or 1
   kByte,   // a 32-bit member stored as its low byte
   kShort,  // a 32-bit member stored as its low 16 bits, read back with its sign
+  kWord,   // the same without a sign
   kLong,
   kBorder,
   kShade,

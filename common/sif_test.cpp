@@ -361,6 +361,7 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
   auto cell = filled(tagTAVCELL{}, 0x73C0A);
   cell.flag1 = cell.flag2 = 1;
   auto para = filled(tagTAVPARA{}, 0x1FFFF);
+  para.lineSpacing = 0x8001;  // one and a half
   para.tabCount = 40;
   para.flag1 = para.flag2 = 1;
   const auto picture = filled(tagTAVXPICTURE{}, 9);
