@@ -8,6 +8,7 @@
 #include "controls/zrctrl.h"
 #include "dialogs/links/data_object.h"
 #include "dialogs/links/popup_size.h"
+#include "dialogs/name_list.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/test_programs.h"
@@ -53,6 +54,20 @@ class LinkDialogs : public DeskTest {
   std::optional<SampleInfobase> book_;
   tagTAV* infobase_ = nullptr;
 };
+
+TEST_F(LinkDialogs, ListsSortNumbersByTheirValue) {
+  for (const char* name : {"destination 10", "Area 3"}) book_->AddDestination(name);
+  tagTAVITERATOR* iterator = nullptr;
+  document::Must(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
+  NameList list(iterator);
+  char name[TAV_NAME_SIZE];
+  std::vector<std::string> names;
+  for (int32_t result = list.First(&list, 0, name); result == TAV_OK; result = list.Next(&list, 0, name))
+    names.emplace_back(name);
+  EXPECT_THAT(names, testing::ElementsAre("Area 3", "Destination 1", "Destination 2", "destination 10"));
+  EXPECT_EQ(list.Find(&list, "destination 3", name), TAV_OK);
+  EXPECT_STREQ(name, "destination 10");
+}
 
 TEST_F(LinkDialogs, ANewDestinationGetsTheFirstFreeNameAndOldOnesCanBeRenamedAndDeleted) {
   tagTAVID id{};

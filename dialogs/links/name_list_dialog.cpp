@@ -42,13 +42,14 @@ void CNameListDlg::OnNameChanged() {
 }
 
 bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
-  auto names = std::make_unique<TavListIterator>();
-  const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &names->handle)
-                                      : Tav_CreateDestinationIteratorA(infobase, "*", &names->handle);
+  tagTAVITERATOR* iterator = nullptr;
+  const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &iterator)
+                                      : Tav_CreateDestinationIteratorA(infobase, "*", &iterator);
   if (result != TAV_OK) {
     Complain(12512);
     return false;
   }
+  auto names = std::make_unique<NameList>(iterator);
   SetIterator(names.get());
   names_ = std::move(names);
   listed_ = infobase;

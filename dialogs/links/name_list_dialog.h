@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "controls/lists.h"
+#include "dialogs/name_list.h"
 #include "platform/desk/font.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -52,7 +52,7 @@ class CNameListDlg : public uikit::CZRDialog {
 
   const char* const objectClass_;
   const desk::Font* const font_;
-  std::unique_ptr<TavListIterator> names_;
+  std::unique_ptr<NameList> names_;
 };
 
 }  // namespace dialogs

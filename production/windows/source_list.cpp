@@ -1,6 +1,5 @@
 #include "production/windows/source_list.h"
 
-#include <QCollator>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QStyledItemDelegate>
@@ -9,6 +8,7 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/name_order.h"
 #include "platform/path.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
@@ -238,12 +238,11 @@ void CSourceList::Sort(int column) {
   header()->setSortIndicatorShown(true);
   header()->setSortIndicator(column, is_descending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
 
-  const QCollator collator;
   const auto by = [&](auto key_of) { return SortedOrder(project.sources, is_descending_, key_of); };
   const auto text_of = [&](const tagSOURCEFILENODE& source) {
-    return collator.sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
-                                            : column == kPath ? project.GetPath(source)
-                                                              : source.description));
+    return desk::NameOrder().sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
+                                                     : column == kPath ? project.GetPath(source)
+                                                                       : source.description));
   };
   const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
                                     : column == kModified

@@ -1,5 +1,4 @@
 // Lists of all kinds are reached through their models, where the kinds differ least.
-#include <QCollator>
 #include <QComboBox>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -8,6 +7,7 @@
 #include <algorithm>
 
 #include "platform/desk/dialogs/item_views.h"
+#include "platform/desk/name_order.h"
 #include "platform/desk/picture.h"
 
 namespace desk {
@@ -57,15 +57,10 @@ class KeepSelection {
 };
 
 int SortedPlace(const QAbstractItemModel& model, const QString& text) {
-  static const QCollator* const collator = [] {
-    auto* made = new QCollator;
-    made->setCaseSensitivity(Qt::CaseInsensitive);
-    return made;
-  }();
   int low = 0, high = model.rowCount();
   while (low < high) {
     const int middle = (low + high) / 2;
-    if (collator->compare(model.index(middle, 0).data().toString(), text) <= 0) {
+    if (NameOrder().compare(model.index(middle, 0).data().toString(), text) <= 0) {
       low = middle + 1;
     } else {
       high = middle;
@@ -84,6 +79,18 @@ int FindRow(ZWND dialog, int id, const Matches& matches) {
 }
 
 }  // namespace
+
+const QCollator& NameOrder() {
+  static const QCollator* const order = [] {
+    const QLocale own = QCollator().locale();
+    // The locale "C" knows codes alone.
+    auto* made = new QCollator(own.language() == QLocale::C ? QLocale(QLocale::English) : own);
+    made->setCaseSensitivity(Qt::CaseInsensitive);
+    made->setNumericMode(true);
+    return made;
+  }();
+  return *order;
+}
 
 void List_Clear(ZWND dialog, int id) {
   const Quiet quiet;

@@ -54,8 +54,9 @@ void CItemDlg::List(const NamedItem* selected) {
 }
 
 void CItemDlg::BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*)) {
-  auto names = std::make_unique<TavListIterator>();
-  if (kind_.createIterator(context_.infobase, "*", &names->handle) != TAV_OK) Complain(10068);
+  tagTAVITERATOR* iterator = nullptr;
+  if (kind_.createIterator(context_.infobase, "*", &iterator) != TAV_OK) Complain(10068);
+  auto names = std::make_unique<dialogs::NameList>(iterator);
   setIterator(Item(list_), names.get());
   names_ = std::move(names);
 }

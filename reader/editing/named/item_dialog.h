@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "controls/lists.h"
+#include "dialogs/name_list.h"
 #include "platform/desk/font.h"
 #include "reader/editing/item_kinds/item_kinds.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -76,7 +76,7 @@ class CItemDlg : public uikit::CZRDialog {
   void Rename(const NamedItem& item);
   void Delete(const NamedItem& item);
 
-  std::unique_ptr<TavListIterator> names_;
+  std::unique_ptr<dialogs::NameList> names_;
 };
 
 // It adds the item before it closes, so that what was typed outlasts a refusal.

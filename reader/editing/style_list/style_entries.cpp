@@ -1,8 +1,8 @@
 #include "reader/editing/style_list/style_entries.h"
 
-#include <QCollator>
 #include <algorithm>
 
+#include "platform/desk/name_order.h"
 #include "platform/desk/toolkit.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/name_walk.h"
@@ -21,11 +21,10 @@ void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>*
 
 // Those without an ID lead, in the order of their kinds.
 void Sort(std::vector<StyleEntry>* entries) {
-  QCollator collator;
-  collator.setCaseSensitivity(Qt::CaseInsensitive);
   const auto named = std::ranges::stable_partition(*entries, IsNone, &StyleEntry::id);
   std::ranges::sort(entries->begin(), named.begin(), {}, &StyleEntry::kind);
-  std::ranges::stable_sort(named, collator, [](const StyleEntry& entry) { return desk::ToQt(entry.name); });
+  std::ranges::stable_sort(named, desk::NameOrder(),
+                           [](const StyleEntry& entry) { return desk::ToQt(entry.name); });
 }
 
 }  // namespace

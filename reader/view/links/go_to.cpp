@@ -1,7 +1,8 @@
 // Go To: a named destination, or a record by its number.
 #include <charconv>
+#include <optional>
 
-#include "controls/lists.h"
+#include "dialogs/name_list.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/link.h"
@@ -37,8 +38,9 @@ class CGoToDlg : public uikit::CZRDialog {
     Dlg_SetText(Window(), kCount, uikit::GetIntegerFormat(count_));
     Dlg_SetText(Window(), kNumber, uikit::GetIntegerFormat(current_));
     Dlg_SetLimit(Window(), kNumber, kLongestNumber);
-    Tav_CreateDestinationIteratorA(infobase_, "*", &destinations_.handle);
-    VComboBox_SetIterator(Item(kNames), &destinations_);
+    tagTAVITERATOR* destinations = nullptr;
+    Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);
+    VComboBox_SetIterator(Item(kNames), &destinations_.emplace(destinations));
     const bool hasNames = !Name().empty();
     Choose(hasNames ? kToDestination : kToRecord);
     Dlg_Focus(Window(), hasNames ? kNames : kNumber);
@@ -90,7 +92,7 @@ class CGoToDlg : public uikit::CZRDialog {
 
   tagTAV* const infobase_;
   const uint32_t count_, current_;
-  TavListIterator destinations_;
+  std::optional<dialogs::NameList> destinations_;
   GoToPlace place_;
 };
 

@@ -1,0 +1,61 @@
+#include "dialogs/name_list.h"
+
+#include <algorithm>
+
+#include "platform/desk/name_order.h"
+#include "platform/desk/toolkit.h"
+
+namespace dialogs {
+namespace {
+
+constexpr size_t kMostSorted = 50000;
+
+void Sort(std::vector<std::string>* names) {
+  std::vector<std::pair<QCollatorSortKey, std::string>> keyed;
+  for (std::string& name : *names)
+    keyed.emplace_back(desk::NameOrder().sortKey(desk::ToQt(name)), std::move(name));
+  std::ranges::stable_sort(keyed, [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::ranges::transform(keyed, names->begin(), [](auto& entry) { return std::move(entry.second); });
+}
+
+}  // namespace
+
+NameList::NameList(tagTAVITERATOR* names) {
+  handle = names;
+  if (!names) return;
+  char name[TAV_NAME_SIZE];
+  int32_t result = Tav_FirstA(names, 0, name);
+  for (; result == TAV_OK && names_.size() < kMostSorted; result = Tav_NextA(names, 0, name))
+    names_.emplace_back(name);
+  if (result != TAV_END_OF_DATA) return;
+  Sort(&names_);
+
+  Find = [](tagVLISTBOXITERATOR* self, const char* text, char* entry) {
+    const std::vector<std::string>& all = static_cast<NameList*>(self)->names_;
+    const auto isBefore = [wanted = desk::ToQt(text)](const std::string& one) {
+      return desk::NameOrder().compare(desk::ToQt(one), wanted) < 0;
+    };
+    return GoTo(self, std::ranges::partition_point(all, isBefore) - all.begin(), entry);
+  };
+  First = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) { return GoTo(self, count, entry); };
+  Last = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
+    return GoTo(self, std::ssize(static_cast<NameList*>(self)->names_) - 1 - count, entry);
+  };
+  Next = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
+    return GoTo(self, static_cast<NameList*>(self)->place_ + count + 1, entry);
+  };
+  Prev = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
+    return GoTo(self, static_cast<NameList*>(self)->place_ - count - 1, entry);
+  };
+}
+
+int32_t NameList::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t place, char* name) {
+  auto& list = *static_cast<NameList*>(self);
+  if (place < 0 || place >= std::ssize(list.names_)) return TAV_END_OF_DATA;
+  list.place_ = place;
+  const std::string& found = list.names_[static_cast<size_t>(place)];
+  name[found.copy(name, TAV_NAME_SIZE - 1)] = 0;
+  return TAV_OK;
+}
+
+}  // namespace dialogs
