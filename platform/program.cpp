@@ -158,10 +158,15 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   struct {
     int error;
     pid_t process;
-  } news{EAGAIN, 0};
+    int status;
+  } news{EAGAIN, 0, 0};
   const pid_t between = fork();
   if (between == 0) {
     news.error = launch.Spawn(&news.process);
+    for (int waited = 0; !news.error && waited < call.watched; waited += kPollMilliseconds) {
+      if (waitpid(news.process, &news.status, WNOHANG) != 0) break;
+      poll(nullptr, 0, kPollMilliseconds);
+    }
     _exit(write(channel[1], &news, sizeof news) != sizeof news);
   }
   close(channel[1]);
@@ -173,6 +178,8 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   close(channel[0]);
   if (news.error) {
     result_ = NotStarted(call, news.error);
+  } else if (news.status != 0) {
+    result_ = {ProgramResult::kExited, WEXITSTATUS(news.status)};
   } else {
     life_ = open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (life_ < 0) life_ = kEnded;
@@ -194,7 +201,17 @@ ProgramResult StartProgram(const ProgramCall& call) {
 }
 
 ProgramResult OpenWithDesktop(const std::string& fileOrAddress) {
-  return StartProgram({{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}});
+  constexpr int kUntilItGivesUp = 1000;
+  ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
+  call.watched = kUntilItGivesUp;
+  // Else it may end with a browser for terminals, which nobody sees.
+  if (!getenv("BROWSER")) {
+    call.variables.emplace_back(
+        "BROWSER=x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany");
+  }
+  ProgramResult result = StartProgram(call);
+  if (result.kind == ProgramResult::kExited) result.error = "The desktop has no program for it.";
+  return result;
 }
 
 std::string FindProgram(const std::string& name) {

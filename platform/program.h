@@ -15,6 +15,7 @@ struct ProgramCall {
   std::string folder;                  // to work in; empty: the caller's
   std::vector<std::string> variables;  // "NAME=value", over those of the caller
   bool isQuiet = false;                // what it prints is dropped
+  int watched = 0;                     // for so many milliseconds a program that is left running may yet fail
 };
 
 struct ProgramResult {
@@ -39,7 +40,7 @@ class StartedProgram {
   StartedProgram(const StartedProgram&) = delete;
   StartedProgram& operator=(const StartedProgram&) = delete;
 
-  const ProgramResult& GetResult() const { return result_; }  // kRunning or kNotStarted
+  const ProgramResult& GetResult() const { return result_; }  // kExited only when it has failed while watched
   bool HasEnded() const;
 
  private:
@@ -48,9 +49,9 @@ class StartedProgram {
   int life_ = kRecorded;  // its folder in /proc, which never becomes that of a later process
 };
 
-// Starts a program and leaves it running: kRunning or kNotStarted.
+// Starts a program and leaves it running. The result is that of `StartedProgram`.
 ProgramResult StartProgram(const ProgramCall& call);
-// Lets the desktop open a file or an address, without waiting.
+// Lets the desktop open a file or an address. kExited when it has no program for that.
 ProgramResult OpenWithDesktop(const std::string& fileOrAddress);
 
 // The file that a program's name stands for; empty when there is none that can be run. The working folder is

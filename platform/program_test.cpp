@@ -47,6 +47,10 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   std::ofstream("go") << "";
   EXPECT_TRUE(Eventually([&] { return program.HasEnded(); }));
 
+  ProgramCall failing{{"sh", "-c", "exit 3"}};
+  failing.watched = 10000;
+  EXPECT_THAT(StartProgram(failing), testing::FieldsAre(ProgramResult::kExited, 3, ""));
+
   ProgramRecorder recorder;
   EXPECT_EQ(OpenWithDesktop("-a file").kind, ProgramResult::kRunning);
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));

@@ -18,7 +18,7 @@ using namespace desk;
 
 constexpr uint32_t kOpenFileDialog = 150;
 enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs };
-enum : uint32_t { kUnreadableText = 1201, kUnwritableText, kNotOpenedText };
+enum : uint32_t { kUnreadableText = 1201, kUnwritableText, kNotOpenedText, kNoProgramText };
 
 constexpr size_t kCopyPiece = 1 << 20;
 
@@ -68,6 +68,7 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
   const int choice = Ask(owner, name, kind);
   if (choice == kOpen && !kind.couldRun) {
     const platform::ProgramResult started = platform::OpenWithDesktop(path);
+    if (started.kind == platform::ProgramResult::kExited) Fail(ZRCTRL_FAILED, kNoProgramText, {name});
     if (started.kind != platform::ProgramResult::kRunning)
       Fail(ZRCTRL_FAILED, kNotOpenedText, {name, started.error});
     return ZRCTRL_OK;

@@ -11,7 +11,7 @@ namespace production {
 namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
-  return result.kind != platform::ProgramResult::kNotStarted || Refuse(kError, 2070, {file, result.error});
+  return result.kind == platform::ProgramResult::kRunning || Refuse(kError, 2070, {file, result.error});
 }
 
 }  // namespace

@@ -64,6 +64,7 @@ bool OpenAddress(const std::string& address) {
   if (!browser.empty() && platform::StartProgram({{browser, address}, {}}).kind == ProgramResult::kRunning)
     return true;
   const ProgramResult result = platform::OpenWithDesktop(address);
+  if (result.kind == ProgramResult::kExited) return Brevio_Fail(10608, {address});
   return result.kind == ProgramResult::kRunning || Brevio_Fail(10601, {address, result.error});
 }
 
