@@ -1,6 +1,7 @@
 // Asking, and walking the hits.
 #include <cstring>
 
+#include "controls/hit_list.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/menu.h"
@@ -36,12 +37,27 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
   return text.size() <= kLongestSelection;
 }
 
+// The hit list marks the record that the text has gone to. A sorted list may lack it.
+bool ShowInHitList(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return true;
+  tagTAVID record;
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  if (Tav_GetRecordID(view->documentPage, Document_GetCaretRecord(view->document), &record) == TAV_OK &&
+      Tav_FindRecordByID(view->hitListPage, &record, &index, &isMissing) == TAV_OK && !isMissing) {
+    HitList_SetCurrentRecord(view->hitList, index);
+  }
+  return true;
+}
+
 // A popup that has no further hit gives way to what lies under it.
 bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
   while (TavView_GetRecord(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
-    if (result == ZRCTRL_OK || !Popup_GetHwnd()) return ControlSucceeded(result);
+    if (result == ZRCTRL_OK) return ShowInHitList(view);
+    if (!Popup_GetHwnd()) return ControlSucceeded(result);
     if (!Popup_Close(Popup_GetHwnd())) break;
   }
   return true;
@@ -197,7 +213,8 @@ UPDATE_PROC(TavView_DoPrevHitUI) {
 
 EXECUTE_PROC(TavView_DoNextPartitionHit) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return !view || ControlSucceeded(Document_NextPartitionHit(view->document));
+  return !view ||
+         (ControlSucceeded(Document_NextPartitionHit(view->document)) && ShowInHitList(view->window));
 }
 
 UPDATE_PROC(TavView_DoNextPartitionHitUI) {
@@ -207,7 +224,8 @@ UPDATE_PROC(TavView_DoNextPartitionHitUI) {
 
 EXECUTE_PROC(TavView_DoPrevPartitionHit) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return !view || ControlSucceeded(Document_PrevPartitionHit(view->document));
+  return !view ||
+         (ControlSucceeded(Document_PrevPartitionHit(view->document)) && ShowInHitList(view->window));
 }
 
 UPDATE_PROC(TavView_DoPrevPartitionHitUI) {

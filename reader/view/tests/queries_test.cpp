@@ -19,10 +19,11 @@ TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   EXPECT_EQ(Wnd_GetFocus(), Text());
   Press(VK_F3);
   EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
   EXPECT_FALSE(IsEnabled("Next Hit"));
 
   Command("View HitList");
-  Press(VK_HOME);
+  Press(VK_HOME, kWithCtrl);
   Press(VK_RETURN);
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Clear Query");
