@@ -45,6 +45,7 @@ void FrameBars::Track(CToolBar* bar, ZPOINT pressed) {
 
   // The pointer chooses the row, the outline the place in it.
   const ZPOINT pointer = ToStrip(side, at), corner = ToStrip(side, outline.TopLeft()) + kBarMargin;
+  dock_.KeepLines(side);
   DockControlBar(
       bar, side,
       IsUpright(side) ? ZPOINT{pointer.x, std::max(corner.y, 1)} : ZPOINT{std::max(corner.x, 1), pointer.y});
@@ -83,6 +84,7 @@ void FrameBars::DropCommand(uint32_t command, ZPOINT point) {
   if (bar->GetCount() == 0) {
     DestroyToolBar(bar);
   } else if (side != kFloating && bar->EnableDocking(side)) {
+    dock_.KeepLines(side);
     DockControlBar(bar, side, ToStrip(side, point));
   } else {
     FloatControlBar(bar, point);

@@ -21,7 +21,7 @@ ZPOINT WithMargins(DockSide side, ZSIZE size) {
 void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
   std::vector<Docked>& bars = bars_[side];
   const ZPOINT wanted = Turned(side, point);
-  Docked docked{bar, 0, wanted.x, bar->LayOutFor(side)};
+  Docked docked{bar, 0, wanted.x, bar->LayOutFor(side), {}, 0};
   // The rows count as the user sees them, with the bar still in its old place.
   if (wanted.y < 0) {
     for (Docked& other : bars) ++other.row;
@@ -59,6 +59,45 @@ void CDockBar::RepositionBars(DockSide side) {
     if (docked.row != row) across += CalcDockSpacing(side, row++);
     docked.bar->position = Turned(side, {docked.offset, across});
   }
+  FoldAll();
+}
+
+void CDockBar::KeepLines(DockSide side) {
+  for (Docked& docked : bars_[side]) {
+    docked.row = docked.line;
+    docked.offset = Turned(side, docked.place).x;
+  }
+}
+
+void CDockBar::SetArea(ZSIZE area) {
+  area_ = area;
+  FoldAll();
+}
+
+void CDockBar::FoldAll() {
+  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) Fold(side);  // the first two shorten the others
+}
+
+void CDockBar::Fold(DockSide side) {
+  const ZPOINT margin = Turned(side, kBarMargin);
+  const int32_t length = StripLength(side);
+  int32_t row = -1, line = -1, across = 0, spacing = 0, back = 0;
+  for (Docked& docked : bars_[side]) {
+    const ZPOINT extent = WithMargins(side, docked.size);
+    const bool isFirst = std::exchange(row, docked.row) != docked.row;
+    if (isFirst) back = 0;
+    const int32_t last = std::max(margin.x, length - extent.x + margin.x);
+    const bool isCut = length > 0 && docked.offset - back > last;
+    if (isCut) back = docked.offset - (isFirst ? last : margin.x);
+    if (isFirst || isCut) {
+      ++line;
+      across += std::exchange(spacing, 0);
+    }
+    spacing = std::max(spacing, extent.y);
+    docked.line = line;
+    docked.place = Turned(side, {docked.offset - back, across + margin.y});
+  }
+  thickness_[side] = across + spacing;
 }
 
 // Also numbers the rows without gaps.
@@ -77,8 +116,7 @@ void CDockBar::UpdateDockOfs(DockSide side) {
 }
 
 void CDockBar::Wrap(DockSide side) {
-  const ZRECT strip = StripRect(side);
-  const int32_t length = IsUpright(side) ? strip.Height() : strip.Width();
+  const int32_t length = StripLength(side);
   if (length <= 0) return;
   std::vector<Docked>& bars = bars_[side];
   for (size_t i = bars.size(); i-- > 0;) {
@@ -96,16 +134,14 @@ int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
   return spacing;
 }
 
-int32_t CDockBar::Thickness(DockSide side) const {
-  int32_t thickness = 0;
-  for (int32_t row = 0; !bars_[side].empty() && row <= bars_[side].back().row; ++row)
-    thickness += CalcDockSpacing(side, row);
-  return thickness;
+int32_t CDockBar::StripLength(DockSide side) const {
+  const ZRECT strip = StripRect(side);
+  return IsUpright(side) ? strip.Height() : strip.Width();
 }
 
 ZRECT CDockBar::ClientRect() const {
-  return {Thickness(kLeft), Thickness(kTop), area_.width - Thickness(kRight),
-          area_.height - Thickness(kBottom)};
+  return {thickness_[kLeft], thickness_[kTop], area_.width - thickness_[kRight],
+          area_.height - thickness_[kBottom]};
 }
 
 ZRECT CDockBar::StripRect(DockSide side) const {

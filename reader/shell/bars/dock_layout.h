@@ -38,6 +38,9 @@ class CDockBar {
     CControlBar* bar;
     int32_t row, offset;
     ZSIZE size;
+    // Where it shows: the strip may be too short for its row, whose end then folds into further lines.
+    ZPOINT place;
+    int32_t line;
   };
 
   // In the row that holds the point, or in a new first one when that lies before the strip. With an offset of
@@ -46,9 +49,11 @@ class CDockBar {
   void Remove(CControlBar* bar);  // it is hidden then
   // After bars have changed their size. One that begins beyond the strip's end gets a row of its own.
   void RepositionBars(DockSide side);
+  // Makes rows of the lines that the user sees, for a bar that is dropped among them.
+  void KeepLines(DockSide side);
 
-  // What the frame has for strips and client. Nothing wraps while that is empty.
-  void SetArea(ZSIZE area) { area_ = area; }
+  // What the frame has for strips and client. Nothing wraps or folds while that is empty.
+  void SetArea(ZSIZE area);
   ZRECT StripRect(DockSide side) const;
   ZRECT ClientRect() const;
   // The side that takes a bar which is dropped at this point of the area; kFloating when none does.
@@ -58,11 +63,14 @@ class CDockBar {
 
  private:
   int32_t CalcDockSpacing(DockSide side, int32_t row) const;
-  int32_t Thickness(DockSide side) const;
+  int32_t StripLength(DockSide side) const;
+  void Fold(DockSide side);
+  void FoldAll();
   void UpdateDockOfs(DockSide side);
   void Wrap(DockSide side);
 
   ZSIZE area_;
+  std::array<int32_t, std::size(kDockSides)> thickness_{};
   std::array<std::vector<Docked>, std::size(kDockSides)> bars_;  // by row, then by offset
 };
 

@@ -183,8 +183,8 @@ void FrameBars::RecalcLayout() {
     Wnd_Show(strips_[side], !dock_.Bars(side).empty());
     for (const CDockBar::Docked& docked : dock_.Bars(side)) {
       const ZWND window = static_cast<CToolBar*>(docked.bar)->Window();
-      Wnd_Move(window, ZRECT::At(host_.units.ToPixels(docked.bar->position - kBarMargin),
-                                 Wnd_GetRect(window).Size()));
+      Wnd_Move(window,
+               ZRECT::At(host_.units.ToPixels(docked.place - kBarMargin), Wnd_GetRect(window).Size()));
     }
   }
   Wnd_Move(Mdi_Client(host_.frame), InPixels(dock_.ClientRect()));

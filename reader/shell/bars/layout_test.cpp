@@ -100,6 +100,25 @@ TEST(Docking, ABarGoesWhereItIsDropped) {
   }
 }
 
+TEST(Docking, ARowThatIsTooLongFoldsUntilThereIsRoomAgain) {
+  CDockBar dock;
+  Bar bars[4];
+  for (Bar& bar : bars) dock.Dock(&bar, kTop, {});
+  const auto places = [&](int32_t width) {
+    dock.SetArea({width, 300});
+    std::vector<ZPOINT> places;
+    for (const CDockBar::Docked& docked : dock.Bars(kTop)) places.push_back(docked.place);
+    return places;
+  };
+  const auto inOneRow = places(500);
+  EXPECT_THAT(places(300),
+              testing::ElementsAre(ZPOINT{7, 5}, ZPOINT{121, 5}, ZPOINT{7, 39}, ZPOINT{121, 39}));
+  EXPECT_EQ(dock.ClientRect().top, 68);
+  EXPECT_EQ(places(50).back(), (ZPOINT{7, 107}));
+  EXPECT_EQ(places(500), inOneRow);
+  EXPECT_EQ(dock.ClientRect().top, 34);
+}
+
 TEST(Docking, EmptyStripsTakeNoRoomButDrops) {
   CDockBar dock;
   Bar bar;
