@@ -28,7 +28,8 @@ void CharacterWalk::EnterRun() {
 }
 
 double CharacterWalk::EmbeddedWidth() const {
-  if (run_->object) return typesetter_->Twips(typesetter_->BoxOf(run_->object).frame.width);
+  if (run_->object)
+    return typesetter_->Twips(typesetter_->BoxOf(run_->object, passage_->PictureRoom()).frame.width);
   return look_->measure.Width(typesetter_->GeneratedText(run_->generated));
 }
 

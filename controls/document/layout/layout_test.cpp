@@ -111,6 +111,12 @@ TEST_F(LayoutTest, HeightsFollowTheFormats) {
   for (const auto& [markup, height] : cases) EXPECT_EQ(Lay(markup, 200).Height(), height) << markup;
 }
 
+TEST_F(LayoutTest, OnPaperAPictureIsMadeToFitItsParagraph) {
+  typesetter_.Change({.widest_picture = 3000});
+  EXPECT_EQ(Lay("{para left=2550}{picture 1}", 200).Height(), 60);
+  EXPECT_EQ(Lay("{para left=2625}{picture 1}", 200).Height(), 50);
+}
+
 TEST_F(LayoutTest, AFixedWidthBreaksAlikeAtEveryZoom) {
   desk::test::UseRealFonts();
   std::string markup = "{para width=3000}";

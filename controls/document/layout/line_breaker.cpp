@@ -129,7 +129,7 @@ class LineBreaker {
     const double width = walk_.EmbeddedWidth();
     if (!is_empty_ && !Fits(x_ + width)) return false;
     if (const auto& object = walk_.GetRun().object)
-      tallest_ = std::max<int64_t>(tallest_, typesetter_.BoxOf(object).frame.height);
+      tallest_ = std::max<int64_t>(tallest_, typesetter_.BoxOf(object, passage_.PictureRoom()).frame.height);
     x_ += width;
     extent_.Take(walk_.Look());
     EndBody(walk_.Offset() + 1);

@@ -47,6 +47,10 @@ struct Passage {
   std::vector<TabGap> tabs;
 
   int64_t Height() const { return lines.back().top + lines.back().height; }
+  // For a picture in any of its lines.
+  int32_t PictureRoom() const {
+    return static_cast<int32_t>(std::max<double>(right - std::max(first_left, left), kPlaceholderSize));
+  }
   const Line& LineOf(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
   }

@@ -101,7 +101,7 @@ CharLook Typesetter::MakeLook(const BaseFormats& base, const Interned<CharAttrib
           .attributes = attributes};
 }
 
-ObjectBox Typesetter::BoxOf(const ObjectPtr& object) {
+ObjectBox Typesetter::BoxOf(const ObjectPtr& object, int32_t room) {
   const auto units = [this](int32_t twips) { return static_cast<int32_t>(Units(PictureMeasure(twips))); };
   const auto side = [&](const tagTAVBORDER& border) { return units(border.space) + units(border.width); };
   const tagTAVXPICTURE& format = object->picture;
@@ -109,9 +109,10 @@ ObjectBox Typesetter::BoxOf(const ObjectPtr& object) {
   const auto measure = [](const tagTAVBORDER& border) {
     return PictureMeasure(border.space) + PictureMeasure(border.width);
   };
-  const int32_t room = setting_.widest_picture - measure(format.leftBorder) - measure(format.rightBorder);
-  if (room > 0 && twips.width > room)
-    twips = {room, std::max(common::MulDiv(twips.height, room, twips.width), 1)};
+  const int32_t widest =
+      std::min(setting_.widest_picture, room) - measure(format.leftBorder) - measure(format.rightBorder);
+  if (widest > 0 && twips.width > widest)
+    twips = {widest, std::max(common::MulDiv(twips.height, widest, twips.width), 1)};
   const ZRECT picture =
       ZRECT::At({side(format.leftBorder), side(format.topBorder)}, {units(twips.width), units(twips.height)});
   return {

@@ -82,7 +82,8 @@ class Typesetter {
 
   const ParaLook& LookOf(const tagTAVID& level, const Paragraph& paragraph);
   const CharLook& LookOf(const ParaLook& paragraph, const Run& run);
-  ObjectBox BoxOf(const ObjectPtr& object);
+  // `room` in twips: where pictures are made to fit, it is as wide as this at most.
+  ObjectBox BoxOf(const ObjectPtr& object, int32_t room = INT32_MAX);
   // With blanks for control characters.
   std::string GeneratedText(uint8_t kind);
 

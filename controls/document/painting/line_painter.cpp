@@ -41,7 +41,7 @@ ZCOLOR SelectionTint() {
 }
 
 Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object) {
-  const ZSIZE size = typesetter.BoxOf(object.run->object).frame;
+  const ZSIZE size = typesetter.BoxOf(object.run->object, box.passage->PictureRoom()).frame;
   const int64_t left = std::llround(object.x);
   const int64_t bottom = box.top + box.line->above + box.line->ascent + box.line->descent;
   return {left, bottom - size.height, left + size.width, bottom};
@@ -199,7 +199,7 @@ void LinePainter::PaintObject(const Placed& placed) const {
   }
   PaintFramed(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
               format.shade);
-  const ObjectBox box = typesetter_.BoxOf(object);
+  const ObjectBox box = typesetter_.BoxOf(object, box_.passage->PictureRoom());
   const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
   desk::Draw_Clip(options_.surface, picture);
   if (picture.Intersects(options_.area)) options_.paint_object(object, box.twips, picture);

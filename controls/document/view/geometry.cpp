@@ -137,7 +137,7 @@ std::optional<ObjectRects> ObjectRectsAt(View& view, Position position) {
   for (const Placed& placed : shown->box.Characters(typesetter)) {
     if (placed.offset != position.offset || placed.character != kObject) continue;
     const ZRECT frame = FrameOf(typesetter, shown->box, placed).ToRect();
-    const ObjectBox box = typesetter.BoxOf(placed.run->object);
+    const ObjectBox box = typesetter.BoxOf(placed.run->object, shown->box.passage->PictureRoom());
     return ObjectRects{frame, box.picture.Moved(frame.left, frame.top), box.twips};
   }
   return std::nullopt;
