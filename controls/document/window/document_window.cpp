@@ -92,7 +92,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Edit(Right::kText, &Editor::Undo);
       return 0;
     case WM_GETDLGCODE:
-      return DLGC_WANTALLKEYS;
+      // In a cell Ctrl+Tab types a tab, since Tab goes to the next.
+      return DLGC_WANTALLKEYS |
+             (view_.GetSelection().is_in_table && !options_.is_read_only ? DLGC_WANTTAB : 0);
     case WM_KEYDOWN:
     case WM_KEYUP:
       if (OnKey(message, static_cast<uint32_t>(wparam), lparam)) return 0;

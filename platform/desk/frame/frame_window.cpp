@@ -1,6 +1,7 @@
 #include "platform/desk/frame/frame_window.h"
 
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QLayout>
 #include <QMdiSubWindow>
 #include <QMenuBar>
@@ -9,6 +10,7 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/frame/list_menu.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 
@@ -25,6 +27,14 @@ class ClientArea : public QMdiArea {
   }
 
  protected:
+  // Ctrl+Tab goes to the next child, unless the window that has the focus has a use for it.
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    const bool is_key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    const bool is_tab = is_key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab;
+    if (is_tab && Wnd_Send(Wnd_GetFocus(), WM_GETDLGCODE, VK_TAB) & DLGC_WANTTAB) return false;
+    return QMdiArea::eventFilter(watched, event);
+  }
+
   void paintEvent(QPaintEvent* event) override {
     constexpr int kDarker = 125;
     QPainter(viewport()).fillRect(event->rect(), palette().color(QPalette::Window).darker(kDarker));

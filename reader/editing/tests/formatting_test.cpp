@@ -64,6 +64,15 @@ TEST_F(Formatting, ATogglesMarkFollowsTheSelectionAndUndoTakesAllBack) {
   EXPECT_EQ(Stored(), before);
 }
 
+TEST_F(Formatting, CtrlTabTypesATabInACell) {
+  for (const uint32_t record : {kPlain, kTable}) {
+    const std::string before = StoredText(record);
+    PutCaret(record, 0);
+    Press(VK_TAB, kWithCtrl);
+    EXPECT_EQ(StoredText(record) != before, record == kTable);
+  }
+}
+
 TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   const struct {
     const char* command;
