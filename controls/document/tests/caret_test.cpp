@@ -132,6 +132,8 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), IsEmpty());
   DoubleClick(window_, {157, 8});
   EXPECT_EQ(Caret(), "0:13-0:15");
+  Click(window_, {157, 8});
+  EXPECT_EQ(Caret(), "0:0-0:15");
 }
 
 TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {

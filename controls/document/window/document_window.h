@@ -137,6 +137,11 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
     int32_t steps = 0;  // that it has scrolled without a pause
   };
 
+  struct WordClick {
+    ZPOINT point;
+    uint64_t time;  // milliseconds
+  };
+
   bool Exists() const { return desk::Wnd_Exists(Window()); }
   int32_t Resolution() { return view_.GetTypesetter().GetSetting().resolution; }
 
@@ -186,6 +191,8 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void OnButtonDown(uintptr_t keys, ZPOINT point);
   void OnButtonUp(uintptr_t keys, ZPOINT point);
   void OnDoubleClick(uintptr_t keys, ZPOINT point);
+  bool IsThirdClick(ZPOINT point);
+  void SelectParagraph();
   // False when the press is on none of the selected object's handles.
   bool ResizeObject(ZPOINT point);
   void ExtendDrag();
@@ -219,6 +226,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   std::vector<std::weak_ptr<ShownObject>> waiting_objects_;
 
   std::optional<Drag> drag_;
+  std::optional<WordClick> word_click_;
   controls::WheelCounter scroll_wheel_;
   controls::WheelCounter zoom_wheel_;
 };

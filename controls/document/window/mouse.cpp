@@ -1,7 +1,9 @@
 // Pointing, clicking, and selecting by a drag, which scrolls while it rests outside the view.
 #include "controls/document/editor/setters.h"
+#include "controls/document/view/motions.h"
 #include "controls/document/window/document_window.h"
 #include "controls/handles/size_handles.h"
+#include "platform/clock.h"
 #include "platform/desk/desktop.h"
 
 namespace document {
@@ -104,6 +106,7 @@ void DocumentWindow::ChooseCursor(ZPOINT point) {
 void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
   Wnd_SetFocus(Window());
   if (!Exists() || ResizeObject(point)) return;
+  if (IsThirdClick(point)) return SelectParagraph();
   Operate([&] {
     const Spot spot = SpotAt(view_, point.x, point.y);
     if (spot.zone == Zone::kFrozenRows || spot.zone == Zone::kFrozenColumns) return;
@@ -119,6 +122,23 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
     view_.RememberLine();
     Wnd_SetCapture(Window());
     drag_ = Drag{point, point};
+  });
+}
+
+// After a double click on a word.
+bool DocumentWindow::IsThirdClick(ZPOINT point) {
+  const auto second = std::exchange(word_click_, std::nullopt);
+  if (!second) return false;
+  const ZPOINT way = point - second->point;
+  return std::abs(way.x) + std::abs(way.y) < Desk_DragDistance() &&
+         platform::Milliseconds() - second->time < static_cast<uint64_t>(Desk_DoubleClickTime());
+}
+
+void DocumentWindow::SelectParagraph() {
+  Operate([this] {
+    const Position word = view_.GetSelection().start;
+    const Place place = view_.Records().Locate(word);
+    view_.Select({word.record, place.paragraph_start}, {word.record, place.ParagraphEnd() - 1});
   });
 }
 
@@ -202,7 +222,10 @@ void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
   Operate([&] {
     spot = SpotAt(view_, point.x, point.y);
     opener = OpenerAt(view_, spot);
-    if (spot.zone == Zone::kText) SelectWord(view_, spot.character);
+    if (spot.zone == Zone::kText) {
+      SelectWord(view_, spot.character);
+      word_click_ = WordClick{point, platform::Milliseconds()};
+    }
     if (spot.zone == Zone::kObject) SelectObject(view_, spot.character);
   });
   if (spot.zone == Zone::kObject && Exists()) {
