@@ -173,4 +173,6 @@ struct tagDOCUMENTSPELLA {
 };
 
 ZRCTRL_EXPORT int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found);
+// How many hits the last search has replaced.
+ZRCTRL_EXPORT uint32_t Document_GetReplacements(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found);

@@ -58,6 +58,8 @@ class Editor {
   tagTAV* Infobase() { return view_.GetTypesetter().GetSetting().infobase; }
   // Counts the changes of the text.
   uint64_t Edits() const { return edits_; }
+  // Counts what the present or last search has replaced.
+  uint32_t& Replacements() { return replacements_; }
 
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
   void Run(const std::function<void()>& work);
@@ -121,6 +123,7 @@ class Editor {
   Surroundings& surroundings_;
   Store store_;
   uint64_t edits_ = 0;
+  uint32_t replacements_ = 0;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
   uint64_t upheavals_ = 0;  // when their places were true

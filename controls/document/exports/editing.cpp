@@ -160,6 +160,10 @@ int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t
                 find->mode == DOCUMENT_REPLACE || find->mode == DOCUMENT_REPLACE_ALL, found);
 }
 
+uint32_t Document_GetReplacements(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().Replacements(); });
+}
+
 int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found) {
   return Search(window, CheckSpelling, *spell, true, found);
 }

@@ -22,6 +22,7 @@ Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, 
       stop_(stop),
       user_(user),
       texts_shown_(GetView().TextsShown()) {
+  editor_.Replacements() = 0;
   Enter(StartAtGoal(GetView()));
 }
 
@@ -75,6 +76,7 @@ void Scan::Correct(const std::function<std::vector<ShownText::Correction>()>& ch
     const uint32_t rest =
         editor_.Records().Text(index_).Length() - (shown_->OffsetOf(corrections.back().to - 1) + 1);
     editor_.Rewrite(index_, [&](const Record& record) { return shown_->Corrected(record, corrections); });
+    editor_.Replacements() += static_cast<uint32_t>(corrections.size());
     Enter({index_, editor_.Records().Text(index_).Length() - rest});
     corrected_to = at;
   });

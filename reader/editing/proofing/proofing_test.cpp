@@ -51,7 +51,7 @@ TEST_F(Replacing, OnlyAFreshHitIsReplacedAndTheTextsAreKept) {
     Document_SetReadOnly(document_, false);
     Select(0, 0, 0);
     ClickItem(dialog, kIdOk);
-    EXPECT_EQ(MessageOf(dialog, kReplaceAll), "The end of the text has been reached.");
+    EXPECT_EQ(MessageOf(dialog, kReplaceAll), "The end of the text has been reached. Replaced: 3");
     EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk) && !MayReplace(dialog));
   });
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");

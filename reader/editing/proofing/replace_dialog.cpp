@@ -1,6 +1,7 @@
 #include "reader/editing/proofing/replace_dialog.h"
 
 #include "reader/editing/proofing/search_dialog.h"
+#include "uikit/dialog/window_tools.h"
 
 namespace reader {
 namespace {
@@ -77,7 +78,11 @@ class CReplaceDlg : public CSearchDlg {
                                 static_cast<CSearchDlg*>(this)};
     const Outcome outcome =
         Search([&](int32_t* found) { return Document_FindReplaceA(document_, &find, found); });
-    if (outcome.result == ZRCTRL_NO_DATA) ErrorMessageBox(10201, kIconInformation);
+    if (outcome.result == ZRCTRL_NO_DATA) {
+      const bool counts = mode == DOCUMENT_REPLACE_ALL;
+      const std::string count = uikit::GetIntegerFormat(Document_GetReplacements(document_));
+      ErrorMessageBox(counts ? 10218 : 10201, kIconInformation, {count});
+    }
     // The user may have typed while the search ran.
     Request shown;
     Transfer(true, &shown);
