@@ -122,7 +122,7 @@ class Painter {
 
   void DrawDistance(int32_t left, int32_t right, int32_t twips) const {
     constexpr int32_t kInset = 5, kLineY = 9;
-    const std::string text = uikit::TwipsToString(twips, twips < 0 ? uikit::kUnitPercent : scale_.unit);
+    const std::string text = uikit::ttoa(twips, twips < 0 ? uikit::kUnitPercent : scale_.unit);
     const double middle = (left + right + 1) / 2.0, half = font_.Width(text) / 2 + 2;
     if (middle - half < left) return;
     DrawCentered(text, middle, SystemColor::kWindowText);

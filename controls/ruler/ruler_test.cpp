@@ -222,7 +222,7 @@ TEST_F(RulerTest, AltShowsDistancesAndEscapeTakesTheDragBack) {
          [&] { MoveMouse(window_, At(3600, kMiddle), kWithAlt); },
          [&] {
            EXPECT_EQ(Ruler_IsTracking(window_), 1);
-           EXPECT_THAT(PaintedTexts(window_), Contains(EndsWith(" 1.5 \"")));
+           EXPECT_THAT(PaintedTexts(window_), Contains(EndsWith(" 1.5\"")));
            MoveMouse(window_, At(3615, kMiddle));
          },
          [&] {
