@@ -5,6 +5,8 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMenuBar>
+#include <QPaintEvent>
+#include <QPainter>
 #include <QStatusBar>
 #include <QToolBar>
 #include <cstdio>
@@ -25,6 +27,15 @@ namespace {
 using uikit::FastString;
 
 constexpr char kListed[] = "listed";  // the property of a menu's entries that are made anew each time
+
+// Its ground is darker than the windows on it, in dark colours too.
+class Ground : public QMdiArea {
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    constexpr int kDarker = 125;
+    QPainter(viewport()).fillRect(event->rect(), palette().color(QPalette::Window).darker(kDarker));
+  }
+};
 
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
   auto* frame = desk::Wnd_As<MainWindow>(window);
@@ -86,7 +97,7 @@ MainWindow::MainWindow(const Program& program)
     : program_(program),
       settings_(uikit::KeyRoot::kUser, program.key),
       recent_(settings_, program.recent_files),
-      area_(new QMdiArea) {
+      area_(new Ground) {
   area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setCentralWidget(area_);
