@@ -6,6 +6,7 @@
 #include "reader/view/files/running/imported_records.h"
 #include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/tool_list.h"
+#include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
@@ -64,7 +65,10 @@ EXECUTE_PROC(TavView_DoImport) {
   const std::optional<ToolList> tools = ListTools(FLTTYPE_FROM, &error);
   if (!tools) return Brevio_SetError(error), 0;
   desk::FileDialog request{
-      .title = FastString(10396), .filters = tools->types, .folder = Frame_GetCurrentDirectory()};
+      .title = FastString(10396),
+      .filters = tools->types,
+      .folder = Frame_GetCurrentDirectory(),
+      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!desk::Dlg_OpenFile(Frame_GetWindow(), &request) || !(view = TavView_GetRecord(window))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
 

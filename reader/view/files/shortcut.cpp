@@ -5,6 +5,7 @@
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
 #include "uikit/base/file_names.h"
+#include "uikit/base/help_client.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -31,11 +32,13 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
   const std::string locator = GetLocator(view->infobase.get());
   if (locator.empty()) return Brevio_Fail(10383, {Tav_GetErrorA()});
 
-  desk::FileDialog request{.title = FastString(10385),
-                           .filters = ParseFilters(FastString(10055)),
-                           .folder = Frame_GetInfobaseDirectory(),
-                           .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
-                           .default_extension = "tvl"};
+  desk::FileDialog request{
+      .title = FastString(10385),
+      .filters = ParseFilters(FastString(10055)),
+      .folder = Frame_GetInfobaseDirectory(),
+      .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
+      .default_extension = "tvl",
+      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (request.filters.empty()) return Brevio_Fail(10384);
   if (!desk::Dlg_SaveFile(view->window, &request)) return 1;
   const int error = WriteShortcut(request.path, locator);
