@@ -24,6 +24,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
  private:
   enum { kComponents = 100, kFiles };
+  static constexpr uint32_t kDescriptions = 12631;
   enum Component { kReader, kServers, kHandlers, kImport, kExport, kGraphics, kExtensions };
 
   void OnInitDialog() override {
@@ -121,10 +122,19 @@ class CSysInfoDlg : public uikit::CZRDialog {
     std::error_code ignored;
     if (module) {
       List_AddRow(Window(), kFiles,
-                  {path, text(platform::kModuleDescription), text(platform::kModuleVersion)});
+                  {path, Translated(text(platform::kModuleDescription)), text(platform::kModuleVersion)});
     } else {
       List_AddRow(Window(), kFiles, {path, std::filesystem::exists(path, ignored) ? "" : String(12623)});
     }
+  }
+
+  // Modules describe themselves in English. The text has pairs: "|Graphics filters=Grafikfilter|".
+  std::string Translated(const std::string& description) const {
+    const std::string pairs = String(kDescriptions);
+    const size_t found = pairs.find('|' + description + '=');
+    if (found == pairs.npos) return description;
+    const size_t start = found + description.size() + 2;
+    return pairs.substr(start, pairs.find('|', start) - start);
   }
 
   void Complain(const std::string& reason) {
