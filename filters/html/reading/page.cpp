@@ -34,26 +34,42 @@ constexpr bool PartsWords(char c) {
   return c == ' ' || IsControl(c);
 }
 
-// The first heading of a page without a title, which may be empty. None when it has a title.
-std::optional<std::string> FindHeading(std::string_view page) {
+// How a page without a title is called.
+struct FirstHeading {
+  std::string text;   // empty without one
+  size_t number = 0;  // among all headings, from 1, when the page begins with it; else 0
+};
+
+// None when the page has a title.
+std::optional<FirstHeading> FindHeading(std::string_view page) {
   VisibleTokens tokens(page);
-  std::string heading, text;
+  FirstHeading first;
+  std::string text;
   Element open = kUnknown;
+  size_t count = 0;
+  bool isBehindContent = false;
   const auto end = [&] {
     const bool hasWords = !std::ranges::all_of(text, PartsWords);
-    if (open != kTitle && hasWords && heading.empty()) heading = text;
+    if (open != kTitle && hasWords && first.text.empty()) first = {text, isBehindContent ? 0 : count};
     text.clear();
     return std::exchange(open, kUnknown) == kTitle && hasWords;
   };
   while (const Token* token = tokens.Next()) {
     if (token->kind == Token::kText) {
-      if (open != kUnknown && Trim(token->text) != "#" && Trim(token->text) != kPlaceMark) text += token->text;
+      if (open == kUnknown) {
+        isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
+      } else if (Trim(token->text) != "#" && Trim(token->text) != kPlaceMark) {
+        text += token->text;
+      }
     } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {
       if (end()) return std::nullopt;
       if (token->IsStart()) open = token->element;
+      count += token->IsStart() && open != kTitle;
+    } else {
+      isBehindContent |= token->element == kTable || token->element == kImage;
     }
   }
-  return end() ? std::nullopt : std::optional(heading);
+  return end() ? std::nullopt : std::optional(first);
 }
 
 }  // namespace
@@ -174,8 +190,13 @@ void Page::HandleTag(const Token& tag) {
 
 void Page::HandleBlock(const Token& tag) {
   if (IsHeading(tag.element)) {
+    const bool isTitle = tag.IsStart() && titleHeading_ > 0 && --titleHeading_ == 0;
     flow_.AddGap(tag.IsStart() ? kHeadingGap : kParagraphGap);
-    return BeginParagraph(tag, tag.IsStart() ? kHeadingLevels[int(tag.element) - int(kH1)] : nullptr);
+    BeginParagraph(tag, isTitle         ? kTitleLevel
+                        : tag.IsStart() ? kHeadingLevels[int(tag.element) - int(kH1)]
+                                        : nullptr);
+    if (isTitle) AddNote();
+    return;
   }
   switch (tag.element) {
     case kParagraph:
@@ -220,12 +241,15 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
 
 // Without one the contents would not show the page, or show it as a part of the one before.
 void Page::AddMissingTitle() {
-  const std::optional<std::string> heading = FindHeading(text_);
+  const std::optional<FirstHeading> heading = FindHeading(text_);
   if (!heading) return;
-  const std::string file = document_.address.LastPart();
-  HandleTitle({.kind = Token::kStartTag, .element = kTitle});
-  HandleText(!heading->empty() ? *heading : !file.empty() ? file : document_.address.Text());
-  HandleTitle({.kind = Token::kEndTag, .element = kTitle});
+  titleHeading_ = heading->number;
+  if (titleHeading_ == 0) {
+    const std::string file = document_.address.LastPart();
+    HandleTitle({.kind = Token::kStartTag, .element = kTitle});
+    HandleText(!heading->text.empty() ? heading->text : !file.empty() ? file : document_.address.Text());
+    HandleTitle({.kind = Token::kEndTag, .element = kTitle});
+  }
   hasGivenTitle_ = true;
 }
 
@@ -238,7 +262,11 @@ void Page::HandleTitle(const Token& tag) {
     flow_.BreakRecord(isInTitle_ ? kTitleLevel : nullptr);
     isInTitle_ ? formats_.PushSize(options.titleSize) : formats_.Pop();
   }
-  if (!isInTitle_ || !options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
+  if (isInTitle_) AddNote();
+}
+
+void Page::AddNote() {
+  if (!run_.options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
   tables_.NeedCell();
   AddUrlNote(run_.out, flow_, document_);
 }

@@ -43,6 +43,7 @@ class Page {
   void HandleTag(const Token& tag);
   void HandleTitle(const Token& tag);
   void AddMissingTitle();
+  void AddNote();
   void HandleBlock(const Token& tag);
   void BeginParagraph(const Token& tag, const char* level);
   void HandlePre(const Token& tag);
@@ -64,6 +65,7 @@ class Page {
   ImageMaps maps_;
   std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
   std::string words_;
+  size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
        hasText_ = false, hasFrames_ = false;
 };

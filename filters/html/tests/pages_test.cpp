@@ -153,6 +153,8 @@ TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
     EXPECT_THAT(ImportPage(page, "AddTitle=1"),
                 testing::StartsWith("APPLY_LEVEL('Title') AT('#A') CHAR({size=600}) '" + std::string(title) +
                                     "' | "));
+  EXPECT_EQ(ImportPage("<h2>Oak</h2>a<h1>b</h1>", "AddTitle=1"),
+            "APPLY_LEVEL('Title') AT('#A') 'Oak' | 'a' |('H1') 'b' |");
   EXPECT_THAT(ImportPage("<h1>a</h1><title>b</title>"), testing::StartsWith("APPLY_LEVEL('H1')"));
 }
 

@@ -89,7 +89,7 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   const std::string text = BuildBothWays(start, "{Options:LevelsDeep=1;AnyHost=0;RequestInterval=0}");
   EXPECT_THAT(errors_, IsEmpty());
   EXPECT_THAT(text,
-              testing::ContainsRegex("<RD:Title>.*<RD:.H1.><BP:[^>]*><JD:.*Trees.*<OB:FO:.*<RD:.H1.>.*B"));
+              testing::ContainsRegex("<RD:Title>.*<RD:.H1.><BP:[^>]*><JD:.*Trees.*<OB:FO:.*<RD:Title>.*B"));
   EXPECT_EQ(Get("flat_out.OB/TMF1.OB"), kGif);
   EXPECT_THAT(server.TakeRequests(), testing::Each(HasSubstr("Basic bWU6c2VjcmV0")));
   EXPECT_EQ(
