@@ -57,8 +57,10 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
 TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
   const std::string tabs = Sprm(0xC60D, Bytes({0, 3}) + Words({900, 300, 600}) + Bytes({0x0A, 4, 1}));
   const Case kCases[] = {
-      {kWord97, Sprm(0x2403, 2) + Sprm(0x6412, 360) + Sprm(0xA413, 120) + Sprm(0x2406, 1),
+      {kWord97, Sprm(0x2403, 2) + Sprm(0x6412, 1 << 16 | 360) + Sprm(0xA413, 120) + Sprm(0x2406, 1),
        "alignment=2 lineSpacing=32769 spaceBefore=120 keepWithNext=1"},
+      {kWord97, Sprm(0x6412, -480 & 0xFFFF), "lineHeight=480 lineSpacing=1"},
+      {kWord97, Sprm(0x6412, 480) + Sprm(0x6412, 1 << 16 | 480), "lineHeight=0 lineSpacing=2"},
       {kWord97, Sprm(0x8411, -360), "firstIndent=-360 tabs=[{position=720}]", kQuote},
       {kWord97, Sprm(0x4610, -900), "leftIndent=0", kQuote},
       {kWord97, tabs + Words({0xC615}) + Bytes({255, 1}) + Words({590, 20}) + Bytes({0}) + Sprm(0x840E, 5),

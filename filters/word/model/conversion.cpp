@@ -140,6 +140,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation) {
   format.setDefault();
   if (pap.mask & Pap::kAlignment) format.setAlign(std::min(pap.jc, kJustified));
   if (pap.mask & Pap::kLineSpacing) format.setLineSpacing(LineSpacingOf(pap.dyaLine));
+  if (pap.mask & Pap::kLineSpacing && pap.dyaLeast >= 0) format.setLineHeight(pap.dyaLeast);
   if (pap.mask & Pap::kWidth) format.setLineWidth(pap.dxaWidth);
   if (pap.mask & Pap::kSpaceBefore) format.setSpaceBefore(pap.dyaBefore);
   if (pap.mask & Pap::kSpaceAfter) format.setSpaceAfter(pap.dyaAfter);

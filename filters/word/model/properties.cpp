@@ -58,6 +58,12 @@ void Pap::SetBorder(uint32_t side, const Border& border) {
   mask |= 1 << side;
 }
 
+void Pap::SetLineSpacing(int32_t line, bool isMultiple) {
+  constexpr int32_t kSingle = 240;
+  Set(kLineSpacing, &Pap::dyaLine, isMultiple ? line : kSingle);
+  if (!isMultiple || dyaLeast > 0) dyaLeast = isMultiple ? 0 : std::abs(line);
+}
+
 void Pap::AddTab(Tab tab) {
   mask |= kTabs;
   const auto place = std::ranges::lower_bound(tabs, tab.position, {}, &Tab::position);
@@ -89,6 +95,7 @@ void Pap::ChangeTabs(std::string_view operand, bool withTolerance) {
 void Pap::Merge(const Pap& source, uint32_t bits) {
   constexpr std::pair<Bit, int32_t Pap::*> kMembers[] = {{kAlignment, &Pap::jc},
                                                          {kLineSpacing, &Pap::dyaLine},
+                                                         {kLineSpacing, &Pap::dyaLeast},
                                                          {kWidth, &Pap::dxaWidth},
                                                          {kSpaceBefore, &Pap::dyaBefore},
                                                          {kSpaceAfter, &Pap::dyaAfter},

@@ -137,6 +137,8 @@ struct Pap {
     mask |= bit;
   }
   void SetBorder(uint32_t side, const Border& border);
+  // Either in 240ths of a line or as a height.
+  void SetLineSpacing(int32_t dyaLine, bool isMultiple);
   // A stop at that position only gets the new descriptor; one too many is dropped.
   void AddTab(Tab tab);
   void RemoveTabs(int32_t from, int32_t to);
@@ -148,6 +150,7 @@ struct Pap {
   uint32_t mask = 0;
   int32_t jc = 0, dyaLine = 240, dxaWidth = 0, dyaBefore = 0, dyaAfter = 0;
   int32_t dxaLeft = 0, dxaRight = 0, dxaLeft1 = 0, fKeep = 0, fKeepFollow = 0;
+  int32_t dyaLeast = -1;  // of a line; negative unless one was ever given
   uint32_t shading = TAVCOLOR_SPECIAL;
   int32_t dxaTab = 0;  // between the default stops, which follow the last of `tabs`
   std::vector<Tab> tabs;

@@ -334,7 +334,6 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
                                       {sprmPDxaRightLater, Pap::kRightIndent, &Pap::dxaRight, true},
                                       {sprmPDxaLeftLater, Pap::kLeftIndent, &Pap::dxaLeft, true},
                                       {sprmPDxaLeft1Later, Pap::kFirstIndent, &Pap::dxaLeft1, true},
-                                      {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter}};
   Cursor in(operand);
@@ -342,6 +341,11 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
     case sprmPNest:
       pap->Set(Pap::kLeftIndent, &Pap::dxaLeft, std::clamp(pap->dxaLeft + in.I16(), 0, INT16_MAX));
       break;
+    case sprmPDyaLine: {
+      const int32_t line = in.I16();
+      pap->SetLineSpacing(line, in.U16());
+      break;
+    }
     case sprmPChgTabsPapx:
     case sprmPChgTabs:
       pap->ChangeTabs(operand, code == sprmPChgTabs);
