@@ -120,8 +120,10 @@ TEST_F(Pages, FontsColoursAndStyles) {
        "class=NOTE>b<span>c</span></span>d",
        "APPLY_LEVEL('H2') CHAR({size=180 color=0}) 'a' | CHAR({bold=1}) 'bc' CHAR({}) 'd'"},
   });
-  EXPECT_THAT(ImportPage("<style>body{font-family:Times New Roman}</style><body>a<code>b"),
-              testing::ContainsRegex("'Times'.*'a'.*'Courier New'.*'b'"));
+  EXPECT_THAT(
+      ImportPage("<style>body{font-family:'Segoe UI', sans-serif;color:black}</style><body>a<code>b</code>c"),
+      HasSubstr("CHAR({font='Segoe UI' family=2}) 'a' CHAR({font='Courier New' family=3}) 'b' "
+                "CHAR({font='Segoe UI' family=2}) 'c'"));
 }
 
 TEST_F(Pages, PlacesAndLinks) {

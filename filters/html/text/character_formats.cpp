@@ -46,7 +46,9 @@ void CharacterFormats::HandleTag(const Token& tag) {
     if (!tag.IsStart() && std::exchange(hasHeadingStyle_, false)) Pop();
   } else if (const flt::CFltChar attributes = GetAttributes(tag.element); attributes.mask) {
     current_.mask &= ~attributes.mask;
-    tag.IsStart() ? Add(attributes) : Set(current_);
+    flt::CFltChar below = fonts_.empty() ? flt::CFltChar() : fonts_.back().format;
+    below.mask &= attributes.mask;
+    Add(tag.IsStart() ? attributes : below);
   }
 }
 
@@ -59,7 +61,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kSub || element == kSup)
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
   if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
-    SetFace(fixedFont_, &format);
+    SetFixedFace(fixedFont_, &format);
   if (element == kSmallFixedBlock) format.setPoints(kSmallSize);
   return format;
 }
@@ -67,8 +69,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
 void CharacterFormats::BeginFont(const Token& tag) {
   FONT_INFO entry;
   if (const auto color = ReadColor(tag.SearchForAttr("color"))) entry.format.setFgColorRaw(*color);
-  if (const auto faces = tag.SearchForAttr("face"))
-    SetFace(ToInfobaseName(Trim(faces->substr(0, faces->find(',')), " \"'")), &entry.format);
+  if (const auto faces = tag.SearchForAttr("face")) SetFace(*faces, &entry.format);
   if (const auto value = tag.SearchForAttr("size")) {
     const bool isRelative = Trim(*value).starts_with('+') || Trim(*value).starts_with('-');
     const int32_t size = ToFontSize(*value, isRelative, GetStackedSize());
@@ -89,6 +90,9 @@ void CharacterFormats::BeginBody(const Token& tag) {
   }
   if (const flt::CFltChar* found = styles_.FindTag("body")) {
     flt::CFltChar style = *found;
+    const bool isUsual = (!(style.mask & TAVCHAR_TEXTCOLOR) || style.textColor == kBlack) &&
+                         (!(style.mask & TAVCHAR_BACKCOLOR) || style.backColor == kWhite);
+    if (isUsual) style.mask &= ~(TAVCHAR_TEXTCOLOR | TAVCHAR_BACKCOLOR);
     style.Merge(colors);
     ApplyStyle(&style);
   } else if (colors.mask) {
@@ -157,7 +161,7 @@ void CharacterFormats::Add(const flt::CFltChar& attributes) {
 
 void CharacterFormats::Set(const flt::CFltChar& format) {
   flt::CFltChar shown = current_ = format;
-  if (isPreformatted_) SetFace(fixedFont_, &shown);
+  if (isPreformatted_) SetFixedFace(fixedFont_, &shown);
   flow_.SetCharFormat(shown);
 }
 

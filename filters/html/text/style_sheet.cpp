@@ -11,6 +11,7 @@ using common::AsciiLower;
 using common::EqualIgnoringCase;
 
 constexpr size_t kLongestRule = 253;
+enum Family : uint8_t { kUnknownFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 std::optional<uint32_t> ReadFontSize(const std::string& value) {
   if (AsciiLower(value).find("pt") != value.npos) {
@@ -27,7 +28,6 @@ std::optional<uint32_t> ReadFontSize(const std::string& value) {
 }
 
 void Declare(std::string_view property, const std::string& value, flt::CFltChar* format) {
-  if (property == "font-family") SetFace(ToInfobaseName(Trim(value, "\"'")), format);
   if (property == "font-weight" && EqualIgnoringCase(value, "bold")) format->setBold(1);
   if (property == "font-style" && EqualIgnoringCase(value, "italic")) format->setItalic(1);
   if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt)
@@ -44,16 +44,34 @@ flt::CFltChar ReadDeclarations(std::string_view text) {
     std::string_view declaration = TakeUntil(text, ";}");
     const std::string property = AsciiLower(Trim(TakeUntil(declaration, ":")));
     declaration = Trim(declaration);
+    if (property == "font-family") SetFace(declaration, &format);
     Declare(property, std::string(TakeUntil(declaration, ", ")), &format);
   }
   if (!(format.mask & TAVCHAR_BACKCOLOR)) format.textColor = WithContrast(format.textColor);
   return format;
 }
 
+// Without it, a face that the reader's machine lacks might be replaced by one of any kind.
+uint8_t FamilyOf(const std::string& faces) {
+  constexpr std::pair<std::string_view, Family> kWords[] = {
+      {"monospace", kModern},  {"courier", kModern}, {"consol", kModern},   {" mono", kModern},
+      {"sans", kSwiss},        {"arial", kSwiss},    {"helvetica", kSwiss}, {"verdana", kSwiss},
+      {"serif", kRoman},       {"times", kRoman},    {"georgia", kRoman},   {"cursive", kScript},
+      {"fantasy", kDecorative}};
+  for (const auto& [word, family] : kWords)
+    if (faces.find(word) != faces.npos) return family;
+  return kUnknownFamily;
+}
+
 }  // namespace
 
-void SetFace(std::string_view face, flt::CFltChar* format) {
-  constexpr uint8_t kModern = 3;
+void SetFace(std::string_view faces, flt::CFltChar* format) {
+  const std::string known = AsciiLower(faces);
+  const std::string face = ToInfobaseName(Trim(TakeUntil(faces, ","), " \t\"'"));
+  if (!face.empty() && !EqualIgnoringCase(face, "inherit")) format->setFont(face, FamilyOf(known), 0);
+}
+
+void SetFixedFace(std::string_view face, flt::CFltChar* format) {
   if (!face.empty()) format->setFont(face, kModern, 0);
 }
 

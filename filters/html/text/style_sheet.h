@@ -9,8 +9,9 @@
 
 namespace html {
 
-// The face of a FONT or of a rule, and the fixed one.
-void SetFace(std::string_view face, flt::CFltChar* format);
+// The first of the faces that a FONT or a rule lists; the others tell its kind.
+void SetFace(std::string_view faces, flt::CFltChar* format);
+void SetFixedFace(std::string_view face, flt::CFltChar* format);
 
 class StyleSheet {
  public:
