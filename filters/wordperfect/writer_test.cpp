@@ -134,6 +134,13 @@ TEST_F(WriterTest, FacesAndSizesComeBack) {
                                                                  font.substr(font.rfind(' ')) + ".*'g'"));
 }
 
+TEST_F(WriterTest, ScriptsAreNotMadeSmallerTwice) {
+  printer_.hidden.erase(TF_CHARFORMAT);
+  const std::string script = "'g' CHARFORMAT({size=120 offset=-100}) 'h'";
+  EXPECT_THAT(Back5(script), HasSubstr("size=120 offset=-100}) 'h'"));
+  EXPECT_THAT(Back6(script), HasSubstr("size=200 offset=-60}) 'h'"));
+}
+
 TEST_F(WriterTest, ListsHangAtTheirFirstTab) {
   printer_.hidden.erase(TF_PARAFORMAT);
   const std::string hanging = "PARAFORMAT({leftIndent=720 firstIndent=-360}) ";

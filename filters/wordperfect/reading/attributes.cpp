@@ -4,7 +4,6 @@ namespace wp {
 namespace {
 
 constexpr int32_t kRelativePercents[] = {200, 150, 120, 80, 60};  // from kExtraLarge to kFine
-constexpr int32_t kScriptPercent = 60;
 constexpr int32_t kScriptOffset = 60;  // version 6 moves scripts by this, and leaves their size
 
 }  // namespace

@@ -41,6 +41,9 @@ constexpr int32_t ToUnits(int32_t twips) {
 constexpr int32_t kPageMargin = 1200;
 constexpr int32_t kDefaultTabSpacing = 600;
 
+// A superscript or subscript has this share of its font's size.
+constexpr int32_t kScriptPercent = 60;
+
 enum Attribute : uint8_t {
   kExtraLarge,
   kVeryLarge,
