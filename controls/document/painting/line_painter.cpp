@@ -61,9 +61,9 @@ template <class Visit>
 void LinePainter::ForEachPiece(Visit visit) const {
   for (auto first = characters_.begin(), end = first; first != characters_.end(); first = end) {
     end = first + 1;
-    if (IsText(*first) && !IsInBody(*first)) continue;
+    if (IsText(*first) && !HasInk(*first)) continue;
     while (IsText(*first) && end != characters_.end() && IsText(*end) && end->run == first->run &&
-           IsInBody(*end))
+           HasInk(*end) && IsInBody(*end) == IsInBody(*first))
       ++end;
     // What is slanted reaches further than its width.
     const double overhang = first->look->font.Size();

@@ -44,6 +44,12 @@ class LinePainter {
   bool IsInBody(const Placed& placed) const {
     return placed.offset < box_.passage_start + box_.line->body_end;
   }
+  // More blanks at the end of a line than separate two words are a place to fill in: their underline shows.
+  bool HasInk(const Placed& placed) const {
+    constexpr uint32_t kMostBetweenWords = 2;
+    return IsInBody(placed) ||
+           (placed.look->format.underline && box_.line->end - box_.line->body_end > kMostBetweenWords + 1);
+  }
   bool IsShownAsHit(const Placed& placed) const { return placed.run->is_hit && options_.on_screen; }
   void FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 

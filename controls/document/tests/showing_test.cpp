@@ -42,6 +42,8 @@ TEST_F(Showing, FormatsArePainted) {
       {"a{char size=240 back=0xFF offset=-30}b", {"fill 34,0,44,17 #ff0000", "text 24,13 a", "text 34,12 b"}},
       {"{char size=240 underline=2}ab",
        {"text 24,12 ab", "fill 24,13,44,14 #000000", "fill 24,15,44,16 #000000"}},
+      {"{char size=240 underline=1}a  {char size=240}  ",
+       {"text 24,12 a [underline]", "text 34,12    [underline]"}},
       {"{para tab=1200:0x10}a{t}b", {"text 24,12 a", "text 44,12 . . . ", "text 104,12 b"}},
       {"{para shade=0xFF before=150 left=300 leftborder=30:45:0xFF00 topborder=15:0:0xFF0000}a{n}",
        {"fill 39,10,324,27 #ff0000", "fill 39,10,41,27 #00ff00", "fill 39,10,324,11 #0000ff",
