@@ -477,7 +477,7 @@ int main(int count, char** arguments) {
   });
   const std::vector<Question> questions =
       isBook   ? MakeQuestions("and", "the", "lord", "bethlehem")
-      : isFile ? MakeQuestions("of", "the", "first", "harbor")
+      : isFile ? MakeQuestions("of", "the", "first", "ocean")
                : MakeQuestions(MakeWord(3), MakeWord(5), MakeWord(40), MakeWord(5000));
 
   printf("%-26s %8s %5s", "", "ms", "MB");

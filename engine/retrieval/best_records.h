@@ -42,7 +42,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
                                                          std::span<const ScoredWord> words,
                                                          const storage::Set& among,
                                                          RelativeLength&& relativeLength, size_t most) {
-  constexpr uint32_t kWindow = 4096;
+  constexpr uint32_t kWindow = 1024;
   constexpr double kRounding = 1 + 1e-12;
   struct Operand {
     storage::SetCursor at, in;  // in its own set, and among the records
@@ -75,16 +75,19 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         continue;
       }
       while (!at.AtEnd()) {
-        in.SkipTo(at.At());
-        if (in.AtEnd() || in.At() != at.At()) return std::nullopt;
-        const uint32_t from = in.Ordinal() - first;
+        uint32_t before = in.RunBefore(at.At());  // mostly, as runs of all records are long
+        if (before == 0 || before == in.RunLeft()) {
+          in.SkipTo(at.At());
+          if (in.AtEnd() || in.At() != at.At()) return std::nullopt;
+          before = 0;
+        }
+        const uint32_t from = in.Ordinal() + before - first;
         if (from >= count) break;
-        const uint32_t shared = std::min({at.RunLeft(), in.RunLeft(), count - from});
+        const uint32_t shared = std::min({at.RunLeft(), in.RunLeft() - before, count - from});
         for (uint32_t i = 0; i < shared; ++i)
           scores[from + i] +=
               Score(factor, frequencies.At(at.Ordinal() + i), relativeLength(first + from + i));
         at.Skip(shared);
-        in.Skip(shared);
       }
     }
     for (uint32_t i = 0; i < count; ++i) {

@@ -34,7 +34,7 @@ void CachedPageFile::TakeOver(const TransData& written) {
 // Whoever has read the pages before this one is likely to want as many behind it. One who goes on and on
 // leaves only the last of them in memory.
 void CachedPageFile::CacheAhead(uint32_t first) {
-  constexpr uint32_t kMostAhead = 16, kKeptBehind = 4096;
+  constexpr uint32_t kMostAhead = 8, kKeptBehind = 4096;
   const uint32_t justRead = first == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
   uint32_t count = 1;
   while (count < kMostAhead && count < first && (count <= justRead || pages_->Find(first - count)) &&
@@ -48,8 +48,8 @@ void CachedPageFile::CacheAhead(uint32_t first) {
   // Memory comes first: making room may write pages of this very file.
   std::array<PageLock, kMostAhead> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
-  ahead_.resize(std::max<size_t>(ahead_.size(), count * kPageSize));
-  count = ReadAhead(first, std::span(ahead_).first(count * kPageSize));
+  if (!ahead_) ahead_.reset(new uint8_t[kMostAhead * kPageSize]);
+  count = ReadAhead(first, {ahead_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &ahead_[i * kPageSize];
     if (GetStamp(bytes) > state_.version) continue;  // of a save that may yet be undone

@@ -41,7 +41,7 @@ class CachedPageFile : public PageFile {
   TransData state_;
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
-  std::vector<uint8_t> ahead_;  // where pages that are read together arrive
+  std::unique_ptr<uint8_t[]> ahead_;  // where pages that are read together arrive
 };
 
 }  // namespace storage

@@ -57,6 +57,7 @@ class Cache {
   void PutBack(PageId id) {
     Page& page = Get(id);
     if (page.swapped) --swapped_;
+    if (page.bytes && spare_.size() < kMostSpare) spare_.push_back(std::move(page.bytes));
     page = Page();
     page.next = firstFree_;
     firstFree_ = id;
@@ -117,6 +118,9 @@ class Cache {
   Memory Drop(PageKind kind);
   bool OpenSwapFile();
 
+  // Memory of freed pages: a long record that is read once passes through the same few pages.
+  static constexpr size_t kMostSpare = 32;
+  std::vector<Memory> spare_;
   std::vector<std::unique_ptr<Page[]>> blocks_;
   PageId firstFree_ = 0;
   Age ages_[3];
@@ -133,6 +137,10 @@ Cache& TheCache() {
 
 void Cache::GiveMemory(PageId id, PageKind kind) {
   Memory memory = MakeRoom();
+  if (!memory && !spare_.empty()) {
+    memory = std::move(spare_.back());
+    spare_.pop_back();
+  }
   if (!memory) memory.reset(new uint8_t[kPageSize]);
   Page& page = Get(id);
   if (page.swapped) {

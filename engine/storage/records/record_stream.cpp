@@ -19,15 +19,16 @@ constexpr size_t kMiddleBlock = kFirstBlock - kLinkSize;
 
 }  // namespace
 
-CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record) : session_(session), first_(record) {
+CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent)
+    : session_(session), first_(record), intent_(intent) {
   if (!record.IsNull()) block_ = RecordBlock::First(session_.GetTransaction(), record);
 }
 
 // Steps into the next block that has data; at the end of the record nothing moves.
 bool CReadBlob::NextBlock() {
   if (!block_ || !block_->HasNext()) return false;
-  RecordBlock next = block_->Next();
-  while (next.Data().empty() && next.HasNext()) next = next.Next();
+  RecordBlock next = block_->Next(intent_);
+  while (next.Data().empty() && next.HasNext()) next = next.Next(intent_);
   if (next.Data().empty()) return false;
   block_ = std::move(next);
   at_ = 0;

@@ -15,7 +15,8 @@ namespace storage {
 // before the level of its transaction does. `CVRTLSession::Read` gives a whole record at once.
 class CReadBlob {
  public:
-  CReadBlob(const CVRTLSession& session, VHANDLE record);  // stands at the start; a null handle is empty
+  // Stands at the start; a null handle is empty. `intent`: kReadOnce when it is read to its end and kept.
+  CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent = Intent::kRead);
 
   size_t Read(uint8_t* out, size_t count);  // bytes copied: less than asked for only at the end
   common::Bytes ReadPiece();                // what comes next, valid until the next call; none at the end
@@ -36,6 +37,7 @@ class CReadBlob {
 
   CVRTLSession session_;
   VHANDLE first_;
+  Intent intent_;
   std::optional<RecordBlock> block_;
   size_t at_ = 0;  // in the block's data
 };

@@ -256,8 +256,20 @@ void CFreqSet::Append(uint32_t frequency, uint32_t members) {
 bool FreqReader::Next() {
   first_ += members_;
   members_ = 0;
-  if (!set_->stored_.empty()) {
-    GroupReader in(set_->stored_, at_);
+  if (const std::vector<uint8_t>& stored = set_->stored_; !stored.empty()) {
+    // Mostly a frequency of one group, repeated a few times at most.
+    if (stored.size() - at_ / 2 >= 8 && first_ < UINT32_MAX - 16) {
+      const uint64_t groups = common::LoadLittle<uint64_t>(&stored[at_ / 2]) >> at_ % 2 * 4;
+      const uint32_t frequency = groups & 15, next = groups >> 4 & 15, repeats = groups >> 8 & 15;
+      const bool isAlone = next != 0, isRepeated = repeats < 8 && (groups >> 12 & 15) != 0;
+      if (frequency - 1 < 7 && (isAlone || isRepeated)) {
+        frequency_ = frequency;
+        members_ = isAlone ? 1 : repeats + 3;
+        at_ += isAlone ? 1 : 3;
+        return true;
+      }
+    }
+    GroupReader in(stored, at_);
     Repeated next;
     if (!in.Read(next)) return false;
     if (next.members > UINT32_MAX - first_) throw DamagedBytes();

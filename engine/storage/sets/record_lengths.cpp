@@ -9,7 +9,7 @@
 namespace storage {
 namespace {
 
-constexpr uint32_t kGroup = 64;
+constexpr uint32_t kGroup = 256;
 
 using LengthTable = std::array<uint32_t, 256>;
 

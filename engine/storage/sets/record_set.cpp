@@ -49,13 +49,21 @@ Place Set::PlaceOf(const Group& group) const {
 }
 
 size_t Set::GetMemory() const {
-  return groups_.capacity() * sizeof(Group) + runs_.capacity() * sizeof(Run) +
-         rests_.capacity() * sizeof(uint32_t);
+  return groups_.size() * sizeof(Group) + runs_.size() * sizeof(Run) + rests_.size() * sizeof(uint32_t) +
+         maps_.size() * sizeof(PlaceMap);
 }
 
 Place Set::Last() const {
   const Group& group = groups_.back();
-  return PlaceOf(group).Plus(runs_.back().places + (count_ - 1 - group.first - runs_.back().members));
+  uint32_t places, members;  // how far a member of its last run lies behind the first
+  if (group.map) {
+    places = MapOf(group).FindLast();
+    members = MapOf(group).CountBefore(places);
+  } else {
+    places = runs_.back().places;
+    members = runs_.back().members;
+  }
+  return PlaceOf(group).Plus(places + (count_ - 1 - group.first - members));
 }
 
 void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
@@ -70,6 +78,10 @@ void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
       const auto parts = from.rests_.begin() + group.rest;
       group.rest = static_cast<uint32_t>(rests_.size());
       rests_.insert(rests_.end(), parts, parts + 1 + *parts);
+    }
+    if (group.map) {
+      maps_.push_back(from.maps_[group.map - 1]);
+      group.map = static_cast<uint32_t>(maps_.size());
     }
     groups_.push_back(group);
   }
@@ -95,11 +107,27 @@ void Set::CombineAround(const Place& place, Set (*combine)(const Set&, const Set
   *this = std::move(whole);
 }
 
+bool Set::AddToMap(const Place& place) {
+  const auto next =
+      std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; });
+  if (next == groups_.begin() || !std::prev(next)->map) return false;
+  const Place base = PlaceOf(*std::prev(next));
+  const uint32_t places = base.CountBefore(place, kGroupSpan - 1);
+  // The run that it may end has to go on to the next group.
+  if (base.Plus(places) != place || (next != groups_.end() && PlaceOf(*next) == place.Plus(1))) return false;
+  std::shared_ptr<PlaceMap>& map = maps_[std::prev(next)->map - 1];
+  if (map.use_count() != 1) map = std::make_shared<PlaceMap>(*map);
+  map->Insert(places);
+  for (Group& group : std::ranges::subrange(next, groups_.end())) ++group.first;
+  ++count_;
+  return true;
+}
+
 bool Set::Add(const CTumbler& position) {
   Place place(position);
   if (!Empty() && !(Last() < place)) {
     if (Contains(position)) return false;
-    CombineAround(place, Union);
+    if (!AddToMap(place)) CombineAround(place, Union);
     return true;
   }
   SetWriter(*this).Append(place);
@@ -177,6 +205,8 @@ void SetCursor::Enter(size_t group) {
   base_ = set_->PlaceOf(at);
   first_ = at.first;
   membersEnd_ = set_->MembersEnd(group);
+  map_ = at.map ? &set_->MapOf(at) : nullptr;
+  if (map_) return LoadFromMap(0, first_);
   runsEnd_ = set_->runs_.data() + set_->RunsEnd(group);
   Load(&set_->runs_[at.run]);
 }
@@ -191,10 +221,30 @@ void SetCursor::SkipForward(const Place& place) {
       groups;
   if (group != group_) Enter(group);
   const uint32_t places = base_.CountBefore(place, Set::kGroupSpan);
+  if (map_) {
+    SkipInMap(places);
+    if (const uint32_t before = RunBefore(place)) Skip(before);  // where the last run goes on behind the map
+    return;
+  }
   const Set::Run* const run =
       FindLast(run_, runsEnd_, [places](Set::Run run) { return run.places < places; });
   if (run != run_) Load(run);
   Skip(RunBefore(place));
+}
+
+uint32_t SetCursor::GetMapEnd() const {
+  if (group_ + 1 == set_->groups_.size()) return Set::kGroupSpan;
+  return base_.CountBefore(set_->PlaceOf(set_->groups_[group_ + 1]), Set::kGroupSpan);
+}
+
+void SetCursor::SkipInMap(uint32_t place) {
+  const uint32_t from = std::min(place, Set::kGroupSpan - 1);
+  if (from >= mapRunEnd_) {
+    const uint32_t member = map_->FindMember(from);
+    if (member == Set::kGroupSpan) return Enter(group_ + 1);
+    LoadFromMap(member, first_ + map_->CountBefore(member, mapRunEnd_, ordinal_ + left_ - first_));
+  }
+  if (const uint32_t at = PlaceInMap(); at < place) Skip(place - at);
 }
 
 void SetCursor::SkipToOrdinal(uint32_t ordinal) {
@@ -205,22 +255,71 @@ void SetCursor::SkipToOrdinal(uint32_t ordinal) {
                                 [ordinal](const Set::Group& group) { return group.first <= ordinal; }) -
                        groups;
   if (group != group_) Enter(group);
-  Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.members <= ordinal; }));
+  if (map_) {
+    const uint32_t member = map_->FindMemberAt(ordinal - first_);
+    LoadFromMap(member, first_ + map_->CountBefore(member));
+  } else {
+    Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.members <= ordinal; }));
+  }
   Skip(ordinal - ordinal_);
 }
 
 SetWriter::SetWriter(Set& set) : set_(&set) {
-  if (set.Empty() || set.groups_.back().rest) return;
-  base_ = set.groups_.back().key;
-  next_ = set.Last().Plus(1).key;
+  if (set.Empty()) return;
+  const Set::Group& last = set.groups_.back();
+  if (!last.rest) {
+    base_ = last.key;
+    next_ = set.Last().Plus(1).key;
+  }
+  if (!last.map) return;
+  std::shared_ptr<PlaceMap>& map = set.maps_[last.map - 1];
+  if (map.use_count() != 1) map = std::make_shared<PlaceMap>(*map);
+  map_ = map.get();
 }
 
-void SetWriter::AppendDeep(const Place& place) {
+void SetWriter::MapRuns() {
+  Set::Group& group = set_->groups_.back();
+  map_ = set_->maps_.emplace_back(std::make_shared<PlaceMap>()).get();
+  group.map = static_cast<uint32_t>(set_->maps_.size());
+  for (size_t i = group.run; i < set_->runs_.size(); ++i) {
+    const auto [places, members] = set_->runs_[i];
+    const uint32_t end = i + 1 < set_->runs_.size() ? set_->runs_[i + 1].members : set_->count_ - group.first;
+    map_->Mark(places, end - members);
+  }
+  map_->Count(set_->runs_.back().places);
+  set_->runs_.resize(group.run);
+}
+
+void SetWriter::AppendBits(const Place& first, uint64_t bits) {
+  if (!bits) return;
+  const uint64_t places = map_ ? PlacesBehindBase(first) : kNone;
+  if (places <= Set::kGroupSpan - PlaceMap::kWord) {
+    const auto from = static_cast<uint32_t>(places), length = static_cast<uint32_t>(std::bit_width(bits));
+    map_->MarkBits(from, bits);
+    map_->Count(from + length - 1);
+    next_ = first.key + length * Step();
+    set_->count_ += static_cast<uint32_t>(std::popcount(bits));
+    return;
+  }
+  for (int at = 0; bits;) {
+    const int gap = std::countr_zero(bits), run = std::countr_one(bits >> gap);
+    Append(first.Plus(static_cast<uint32_t>(at + gap)), static_cast<uint32_t>(run));
+    at += gap + run;
+    bits = gap + run == 64 ? 0 : bits >> (gap + run);
+  }
+}
+
+void SetWriter::AppendDeep(const Place& place, uint32_t count) {
   if (set_->Empty() || !set_->groups_.back().rest) return StartGroup(place);
-  if (set_->Last().Plus(1) == place) return;
+  const bool goesOn = set_->Last().Plus(1) == place;
   const Place base = set_->PlaceOf(set_->groups_.back());
   const uint32_t places = base.CountBefore(place, Set::kGroupSpan - 1);
-  base.Plus(places) == place ? AddRun(places) : StartGroup(place);
+  const bool isNear = base.Plus(places) == place;
+  if (!goesOn && !isNear) return StartGroup(place);
+  if (!goesOn) AddRunOrMap(places);
+  if (!map_ || !isNear) return;
+  map_->Mark(places, count);
+  map_->Count(places + std::min(count, Set::kGroupSpan - places) - 1);
 }
 
 void SetWriter::StartGroup(const Place& place) {
@@ -229,6 +328,7 @@ void SetWriter::StartGroup(const Place& place) {
   set_->groups_.push_back({place.key, place.restCount ? static_cast<uint32_t>(rests.size()) : 0, set_->count_,
                            static_cast<uint32_t>(set_->runs_.size())});
   AddRun(0);
+  map_ = nullptr;
   base_ = place.key;
   if (!place.restCount) return;
   base_ = next_ = kNone;

@@ -3,12 +3,14 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <vector>
 
 #include "common/bytes.h"
 #include "engine/storage/encoding/tumbler.h"
+#include "engine/storage/sets/place_map.h"
 
 namespace storage {
 
@@ -99,7 +101,8 @@ inline bool operator==(const Place& a, const Place& b) {
 }
 
 // A plain set in increasing order. It is kept as runs of records whose last part counts up by one, so that
-// the records of a level or of a common word take little room and are passed over at once.
+// the records of a level take little room and are passed over at once. Where a common word has very many
+// runs, each place is a bit instead.
 class Set : public CBasicSet {
  public:
   Set() = default;
@@ -107,6 +110,8 @@ class Set : public CBasicSet {
 
   // The stored form is described in set_coding.h. Bytes that cannot be a set throw code 1.
   static Set Decode(common::Bytes stored);
+  // The same piece by piece: `read` gives the next one, valid until it is called again, and none at the end.
+  static Set Decode(const std::function<common::Bytes()>& read);
   std::vector<uint8_t> Encode() const;
 
   // Both return whether the set has changed. Only adding behind the last member is cheap; see COpenSet.
@@ -141,11 +146,16 @@ class Set : public CBasicSet {
     uint32_t rest;   // 0, or where `rests_` holds the number of parts behind the second, and these
     uint32_t first;  // its ordinal
     uint32_t run;
+    uint32_t
+        map;  // 0, or the number of the map that it has in place of runs; its last run may go on behind it
   };
   struct Run {  // how far its first member lies behind that of the group
     uint16_t places, members;
   };
-  static constexpr uint32_t kGroupSpan = 65536;
+  static constexpr uint32_t kGroupSpan = PlaceMap::kPlaces;
+  // Few enough that records inserted one after another, which leave room between them, make maps: then a view
+  // that grows record by record is copied quickly.
+  static constexpr size_t kMostRuns = 1000;
 
   Place PlaceOf(const Group& group) const;
   size_t RunsEnd(size_t group) const {
@@ -154,14 +164,17 @@ class Set : public CBasicSet {
   uint32_t MembersEnd(size_t group) const {
     return group + 1 < groups_.size() ? groups_[group + 1].first : count_;
   }
+  const PlaceMap& MapOf(const Group& group) const { return *maps_[group.map - 1]; }
   Place Last() const;  // of a set that is not empty
   void AppendGroups(const Set& from, size_t begin,
-                    size_t end);  // whose first run does not go on with the last
+                    size_t end);      // whose first run does not go on with the last
+  bool AddToMap(const Place& place);  // false: it has to be done otherwise
   void CombineAround(const Place& place, Set (*combine)(const Set&, const Set&));
 
   std::vector<Group> groups_;
   std::vector<Run> runs_;
   std::vector<uint32_t> rests_;
+  std::vector<std::shared_ptr<PlaceMap>> maps_;  // shared with copies of the set; see SetWriter
   uint32_t count_ = 0;
 };
 
@@ -195,15 +208,37 @@ class SetCursor {
   void SkipTo(const CTumbler& position) { SkipTo(Place(position)); }
   void SkipToOrdinal(uint32_t ordinal);  // forwards only
 
+  // Where members are dense, many of them can be taken at once. Null: it does not stand in a map.
+  const PlaceMap* GetMap() const { return map_; }
+  const Place& MapStart() const { return base_; }
+  uint32_t GetMapEnd() const;  // from there on the members are elsewhere
+  uint32_t PlaceInMap() const {
+    return base_.restCount ? place_.added - base_.added
+                           : static_cast<uint32_t>((place_.key - base_.key) / base_.Step());
+  }
+  void SkipInMap(uint32_t place);  // to the first member that does not lie before it
+
  private:
   void SkipForward(const Place& place);
   void Enter(size_t group);  // at its first run
-  void NextRun() { run_ + 1 != runsEnd_ ? Load(run_ + 1) : Enter(group_ + 1); }
+  void NextRun() {
+    if (map_)
+      ordinal_ + left_ == membersEnd_ ? Enter(group_ + 1)
+                                      : LoadFromMap(map_->FindMember(mapRunEnd_), ordinal_ + left_);
+    else
+      run_ + 1 != runsEnd_ ? Load(run_ + 1) : Enter(group_ + 1);
+  }
   void Load(const Set::Run* run) {  // of this group
     run_ = run;
     ordinal_ = first_ + run->members;
     left_ = (run + 1 != runsEnd_ ? first_ + run[1].members : membersEnd_) - ordinal_;
     place_ = base_.Plus(run->places);
+  }
+  void LoadFromMap(uint32_t member, uint32_t ordinal) {  // of this group
+    ordinal_ = ordinal;
+    mapRunEnd_ = map_->FindGap(member);
+    left_ = mapRunEnd_ == Set::kGroupSpan ? membersEnd_ - ordinal : mapRunEnd_ - member;
+    place_ = base_.Plus(member);
   }
 
   const Set* set_;
@@ -211,12 +246,15 @@ class SetCursor {
   Place base_;  // its first member
   uint32_t first_ = 0, membersEnd_ = 0;
   const Set::Run *run_ = nullptr, *runsEnd_ = nullptr;
+  const PlaceMap* map_ = nullptr;  // in place of runs
+  uint32_t mapRunEnd_ = 0;
   uint32_t left_ = 0;
   uint32_t ordinal_ = 0;
   Place place_;
 };
 
-// Builds a set from its first member to its last, each greater than the one before.
+// Builds a set from its first member to its last, each greater than the one before. The set is not copied
+// while there is a writer.
 class SetWriter {
  public:
   explicit SetWriter(Set& set);  // appends to what the set holds
@@ -224,28 +262,67 @@ class SetWriter {
   // The record, with `count` - 1 more that follow it directly.
   void Append(const Place& place, uint32_t count = 1) {
     if (place.restCount) {
-      AppendDeep(place);
+      AppendDeep(place, count);
     } else {
       if (place.key != next_) StartRun(place);
       next_ = place.key + place.Step() * count;
+      if (map_) Mark(place, count);
     }
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(Place(position)); }
+  // Those of the places that begin here whose bits are set.
+  void AppendBits(const Place& first, uint64_t bits);
+
+  // Where members are dense, those that follow the last one can be had at once. How far they may lie behind
+  // it; 0: not at all.
+  uint32_t GetRoomInMap() const {
+    return map_ && base_ != kNone ? Set::kGroupSpan - std::min(NextInMap(), Set::kGroupSpan) : 0;
+  }
+  // `feed` gets a function that takes how far a member lies behind what is the last one now, and how many
+  // count up from there.
+  template <class Feed>
+  void AppendToMap(Feed&& feed) {
+    const uint32_t last = NextInMap() - 1;
+    uint32_t newLast = last, members = 0;
+    feed([&](uint32_t behind, uint32_t count) {
+      count == 1 ? map_->Mark(last + behind) : map_->Mark(last + behind, count);
+      newLast = last + behind + count - 1;
+      members += count;
+    });
+    map_->Count(newLast);
+    next_ += (newLast - last) * Step();
+    set_->count_ += members;
+  }
 
  private:
   static constexpr uint64_t kNone = UINT64_MAX;
 
+  uint64_t Step() const { return static_cast<uint32_t>(base_) ? 1 : uint64_t{1} << 32; }  // of the map
+  uint32_t NextInMap() const { return static_cast<uint32_t>((next_ - base_) / Step()); }
+
   void StartRun(const Place& place) {  // of one or two parts
-    const bool isTop = static_cast<uint32_t>(place.key | base_) == 0;
-    const bool isSibling = static_cast<uint32_t>(base_) != 0 && (place.key ^ base_) >> 32 == 0;
-    const uint64_t places = (place.key - base_) >> (isTop ? 32 : 0);
-    if ((isTop || isSibling) && places < Set::kGroupSpan)
-      AddRun(static_cast<uint32_t>(places));
-    else
-      StartGroup(place);
+    const uint64_t places = PlacesBehindBase(place);
+    if (places >= Set::kGroupSpan) return StartGroup(place);
+    AddRunOrMap(static_cast<uint32_t>(places));
   }
-  void AppendDeep(const Place& place);
+  void AddRunOrMap(uint32_t places) {
+    if (!map_ && set_->runs_.size() - set_->groups_.back().run == Set::kMostRuns) MapRuns();
+    if (!map_) AddRun(places);
+  }
+  uint64_t PlacesBehindBase(const Place& place) const {  // kNone: it can't be in the same group
+    if (static_cast<uint32_t>(place.key | base_) == 0) return (place.key - base_) >> 32;
+    return static_cast<uint32_t>(base_) != 0 && (place.key ^ base_) >> 32 == 0 ? place.key - base_ : kNone;
+  }
+  void MapRuns();  // of the last group
+  void Mark(const Place& place, uint32_t count) {
+    const uint64_t places = (place.key - base_) / Step();
+    if (places >= Set::kGroupSpan) return;  // its last run goes on
+    const auto first = static_cast<uint32_t>(places);
+    map_->Mark(first, count);
+    map_->Count(first + std::min(count, Set::kGroupSpan - first) - 1);
+  }
+  void AppendDeep(const Place& place, uint32_t count);
   void StartGroup(const Place& place);
   void AddRun(uint32_t places) {
     set_->runs_.push_back(
@@ -255,6 +332,7 @@ class SetWriter {
   Set* set_;
   // The keys with which the last group begins and its last run goes on, unless it has more than two parts.
   uint64_t base_ = kNone, next_ = kNone;
+  PlaceMap* map_ = nullptr;  // of the last group
 };
 
 Set Union(const Set& a, const Set& b);

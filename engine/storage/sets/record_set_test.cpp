@@ -45,6 +45,23 @@ Plain RandomMembers(std::mt19937& random) {
   return members;
 }
 
+// As of a common word: most runs are short, and a few go on across many places.
+Plain DenseMembers(std::mt19937& random) {
+  Plain members;
+  const uint32_t first = random() % 9 + 1;
+  CTumbler member = std::array<CTumbler, 3>{{{first}, {7, first}, {7, 2, first}}}[random() % 3];
+  const uint32_t density = random() % 6 + 2;
+  for (uint32_t count = random() % 9000; count; --count) {
+    for (uint32_t gap = random() % density; gap; --gap) member = CTumbler::Next(member);
+    for (uint32_t run = random() % 9000 ? 1 : random() % 70000; run; --run) {
+      members.insert(members.end(), member);
+      member = CTumbler::Next(member);
+    }
+  }
+  members.merge(RandomMembers(random));
+  return members;
+}
+
 template <class Combine>
 Plain Combined(const Plain& a, const Plain& b, Combine combine) {
   Plain result;
@@ -57,7 +74,10 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
   for (uint32_t seed = 0; seed < 3000; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    Plain a = RandomMembers(random), b = RandomMembers(random), c = RandomMembers(random);
+    const auto draw = [&] {
+      return seed % 600 || random() % 4 == 0 ? RandomMembers(random) : DenseMembers(random);
+    };
+    Plain a = draw(), b = draw(), c = draw();
     Set setA = From(a), setB = From(b), setC = From(c);
     Plain both = Combined(a, b, STD(set_intersection)), any = Combined(a, b, STD(set_union));
     Plain onlyA = Combined(a, b, STD(set_difference));
@@ -67,6 +87,12 @@ TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
       ASSERT_EQ(setA.LowerBound(member), n++);
     }
     ASSERT_EQ(Set::Decode(setA.Encode()), setA);
+    const Stored stored = setA.Encode();
+    ASSERT_EQ(Set::Decode([&, at = size_t{0}]() mutable {
+                const size_t count = std::min<size_t>(random() % 5000 + 1, stored.size() - at);
+                return common::Bytes(stored).subspan(std::exchange(at, at + count), count);
+              }),
+              setA);
     SetEncoder counter;
     for (const CTumbler& member : a) counter.Append(member, nullptr);
     counter.Finish(nullptr);

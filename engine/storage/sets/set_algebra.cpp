@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "engine/storage/sets/set_walk.h"
 
 namespace storage {
@@ -11,9 +13,37 @@ auto BothInto(SetWriter& out) {
 }
 constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 
-template <class InA, class InB, class InBoth>
-void Walk(const Set& a, const Set& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
+// Where both stand in maps, these are combined a word at a time, up to where one of them ends. False when
+// there is nothing to combine.
+template <class Combine>
+bool CombineMaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {
+  constexpr int64_t kWord = PlaceMap::kWord;
+  if (!a.GetMap() || !b.GetMap() || a.MapStart().restCount || b.MapStart().restCount) return false;
+  const uint64_t startA = a.MapStart().key, startB = b.MapStart().key, step = a.MapStart().Step();
+  if (b.MapStart().Step() != step || (step == 1 && (startA ^ startB) >> 32)) return false;
+  // Counted from the first map.
+  const int64_t behind = static_cast<int64_t>(startB / step) - static_cast<int64_t>(startA / step);
+  const int64_t end = std::min<int64_t>(a.GetMapEnd(), b.GetMapEnd() + behind);
+  int64_t at = std::min<int64_t>(a.PlaceInMap(), b.PlaceInMap() + behind);
+  if (at >= end) return false;
+  for (; at < end; at += kWord) {
+    uint64_t bits = combine(a.GetMap()->GetBits(at), b.GetMap()->GetBits(at - behind));
+    if (end - at < kWord) bits &= ~(~uint64_t{0} << (end - at));
+    Place first;
+    first.key = startA + static_cast<uint64_t>(at) * step;
+    out.AppendBits(first, bits);
+  }
+  a.SkipInMap(static_cast<uint32_t>(std::max<int64_t>(end, 0)));
+  b.SkipInMap(static_cast<uint32_t>(std::max<int64_t>(end - behind, 0)));
+  return true;
+}
+
+template <class InA, class InB, class InBoth, class Combine>
+void Walk(const Set& a, const Set& b, SetWriter& out, InA&& inA, InB&& inB, InBoth&& inBoth,
+          Combine&& combine) {
   SetCursor atA(a), atB(b);
+  while (!atA.AtEnd() && !atB.AtEnd())
+    if (!CombineMaps(atA, atB, out, combine)) StepTogether(atA, atB, inA, inB, inBoth);
   WalkTogether(atA, atB, inA, inB, inBoth);
 }
 
@@ -22,7 +52,7 @@ void Walk(const Set& a, const Set& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
 Set Union(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, Into(out), Into(out), BothInto(out));
+  Walk(a, b, out, Into(out), Into(out), BothInto(out), std::bit_or());
   return result;
 }
 
@@ -44,7 +74,7 @@ Set Union(std::vector<const Set*> sets) {
 Set Intersection(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, Skipped(), Skipped(), BothInto(out));
+  Walk(a, b, out, Skipped(), Skipped(), BothInto(out), std::bit_and());
   return result;
 }
 
@@ -61,14 +91,14 @@ Set Intersection(std::vector<const Set*> sets) {
 Set Disjoint(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, Into(out), Into(out), kDropBoth);
+  Walk(a, b, out, Into(out), Into(out), kDropBoth, std::bit_xor());
   return result;
 }
 
 Set Difference(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, Into(out), Skipped(), kDropBoth);
+  Walk(a, b, out, Into(out), Skipped(), kDropBoth, [](uint64_t inA, uint64_t inB) { return inA & ~inB; });
   return result;
 }
 

@@ -12,6 +12,8 @@ using common::DamagedBytes;
 namespace {
 
 constexpr uint32_t kBias = 5;
+// What is not used of this room takes no memory.
+constexpr size_t kRoomForRuns = 16384;
 enum Code : uint32_t { kRun = 0, kPush = 1, kGapAndPush = 2, kPushMore = 3, kPop = 4, kPlain = 5 };
 
 class ElementWriter {
@@ -143,6 +145,11 @@ class SetDecoder {
   explicit SetDecoder(Bytes stored) : in_(stored), stored_(stored) {}
 
   bool AtEnd() const { return in_.AtEnd(); }
+  Bytes Left() const { return {in_.Position(), in_.Left()}; }
+  void GoOnWith(Bytes more) {
+    in_ = ByteReader(more);
+    stored_ = more;
+  }
   size_t GetOffset() const { return in_.Position() - stored_.data(); }
   const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
 
@@ -267,27 +274,53 @@ class SetDecoder {
   }
 
   ByteReader in_;
-  const Bytes stored_;
+  Bytes stored_;
   std::vector<uint32_t> parts_{0};
   uint32_t value_ = 0;
 };
 
-}  // namespace
-
-Set Set::Decode(Bytes stored) {
-  Set set;
-  set.runs_.reserve(stored.size());  // at most; what is not used takes no memory
-  SetWriter out(set);
-  for (SetDecoder in(stored); !in.AtEnd();) {
-    if (const Place last(in.GetLast()); !last.restCount)
-      in.TakeSmall(UINT32_MAX - 1 - set.GetCount(),
-                   [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
-    if (in.AtEnd()) break;
+// Takes elements until no more than `rest` bytes are left, or fewer.
+void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
+  while (in.Left().size() > rest) {
+    const uint32_t most = std::min(UINT32_MAX - 1 - set.GetCount(), PlaceMap::kPlaces);
+    if (const uint32_t room = out.GetRoomInMap())
+      out.AppendToMap([&](auto&& take) { in.TakeSmall(std::min(most, room), take); });
+    else if (const Place last(in.GetLast()); !last.restCount)
+      in.TakeSmall(most, [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
+    if (in.Left().size() <= rest) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
       out.Append(Place(first), count);
     });
   }
+}
+
+}  // namespace
+
+Set Set::Decode(Bytes stored) {
+  Set set;
+  set.runs_.reserve(std::min(stored.size(), kRoomForRuns));
+  SetWriter out(set);
+  SetDecoder in(stored);
+  TakeElements(in, 0, set, out);
+  return set;
+}
+
+Set Set::Decode(const std::function<Bytes()>& read) {
+  constexpr size_t kLongestElement = 1024;  // more than it can have
+  Set set;
+  SetWriter out(set);
+  SetDecoder in({});
+  std::vector<uint8_t> bytes;
+  for (Bytes piece = read(); !piece.empty(); piece = read()) {
+    if (set.Empty()) set.runs_.reserve(std::min(piece.size() * 8, kRoomForRuns));
+    bytes.erase(bytes.begin(), bytes.end() - in.Left().size());  // all but an element that may be cut in two
+    bytes.insert(bytes.end(), piece.begin(), piece.end());
+    in.GoOnWith(bytes);
+    TakeElements(in, kLongestElement, set, out);
+  }
+  TakeElements(in, 0, set, out);
+  set.runs_.shrink_to_fit();
   return set;
 }
 

@@ -18,39 +18,44 @@ void WalkRest(SetCursor& set, Take&& take) {
   }
 }
 
+template <class Take>
+constexpr bool kSkips = std::is_same_v<std::remove_cvref_t<Take>, Skipped>;
+
+// What comes next in sets that are not at their ends.
+template <class InA, class InB, class InBoth>
+void StepTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
+  const int order = Compare(a.At(), b.At());
+  if (order < 0) {
+    const uint32_t before = a.RunBefore(b.At());
+    inA(a, before);
+    if constexpr (kSkips<InA>) {
+      a.SkipTo(b.At());
+    } else {
+      a.Skip(before);
+    }
+  } else if (order > 0) {
+    const uint32_t before = b.RunBefore(a.At());
+    inB(b, before);
+    if constexpr (kSkips<InB>) {
+      b.SkipTo(a.At());
+    } else {
+      b.Skip(before);
+    }
+  } else {
+    const uint32_t both = std::min(a.RunLeft(), b.RunLeft());
+    inBoth(a, b, both);
+    a.Skip(both);
+    b.Skip(both);
+  }
+}
+
 // Takes, in order, all members from where the cursors stand. Each call gets a cursor and how many members of
 // its run from there on are meant; `inBoth` gets both cursors.
 template <class InA, class InB, class InBoth>
 void WalkTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
-  constexpr bool kSkipA = std::is_same_v<std::remove_cvref_t<InA>, Skipped>;
-  constexpr bool kSkipB = std::is_same_v<std::remove_cvref_t<InB>, Skipped>;
-  while (!a.AtEnd() && !b.AtEnd()) {
-    int order = Compare(a.At(), b.At());
-    if (order < 0) {
-      uint32_t before = a.RunBefore(b.At());
-      inA(a, before);
-      if constexpr (kSkipA) {
-        a.SkipTo(b.At());
-      } else {
-        a.Skip(before);
-      }
-    } else if (order > 0) {
-      uint32_t before = b.RunBefore(a.At());
-      inB(b, before);
-      if constexpr (kSkipB) {
-        b.SkipTo(a.At());
-      } else {
-        b.Skip(before);
-      }
-    } else {
-      uint32_t both = std::min(a.RunLeft(), b.RunLeft());
-      inBoth(a, b, both);
-      a.Skip(both);
-      b.Skip(both);
-    }
-  }
-  if constexpr (!kSkipA) WalkRest(a, inA);
-  if constexpr (!kSkipB) WalkRest(b, inB);
+  while (!a.AtEnd() && !b.AtEnd()) StepTogether(a, b, inA, inB, inBoth);
+  if constexpr (!kSkips<InA>) WalkRest(a, inA);
+  if constexpr (!kSkips<InB>) WalkRest(b, inB);
 }
 
 // The members that all cursors meet; there must be a cursor. At each call all of them stand on the

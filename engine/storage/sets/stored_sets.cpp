@@ -20,7 +20,8 @@ CVRTLSession Offsets(CTransaction& transaction) {
 }  // namespace
 
 Set LoadSet(CTransaction& transaction, VHANDLE stored) {
-  return Set::Decode(Members(transaction).Read(stored));
+  CReadBlob members(Members(transaction), stored, Intent::kReadOnce);
+  return Set::Decode([&] { return members.ReadPiece(); });
 }
 VHANDLE StoreSet(CTransaction& transaction, const Set& set) {
   return Members(transaction).Alloc(set.Encode());
@@ -31,8 +32,8 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
   Hits has{want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
-  constexpr size_t kSetRoom = 1 << 20, kOffsetsOfMember = 4;  // in bytes
-  Set members = Set::Decode(Members(transaction).ReadOnce(stored.set, kSetRoom));
+  constexpr size_t kOffsetsOfMember = 4;  // in bytes
+  Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
   CFreqSet frequencies;
   COffsetSet offsets;
