@@ -121,6 +121,9 @@ TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
           {R"(\sl360\fi-5\keepn\tqr\tldot\tx500\tqc\tb9\tx600\tx500 a)",
            "PARAFORMAT({lineSpacing=32769 firstIndent=-5 tabs=[{position=500 kind=34} {position=600}] "
            "keepWithNext=1}) 'a'"},
+          {R"(\sl-480\slmult0 a\par\sl480\slmult1 b\par\pard\sl0\slmult0 c)",
+           "PARAFORMAT({lineHeight=480 lineSpacing=1}) 'a' RECORD_NEW "
+           "PARAFORMAT({lineHeight=0 lineSpacing=2}) 'b' RECORD_NEW PARAFORMAT({lineSpacing=1}) 'c'"},
           {R"(\deftab20000\li9\fi-9 a)",
            "PARAFORMAT({leftIndent=9 firstIndent=-9 tabs=[{position=9} {position=20000}]}) 'a'"},
           {R"(\deftab12000\tx12000 a)", "PARAFORMAT({tabs=[{position=12000} {position=24000}]}) 'a'"},

@@ -163,7 +163,7 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
   }
 }
 
-bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) const {
+bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
   constexpr std::pair<Word, void (flt::CFltPara::*)(int32_t)> kSetters[] = {
       {kFirstIndent, &flt::CFltPara::setFirstIndent},
       {kLeftIndent, &flt::CFltPara::setLeftIndent},
@@ -172,8 +172,16 @@ bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) const {
       {kSpaceAfter, &flt::CFltPara::setSpaceAfter}};
   for (const auto& [name, set] : kSetters)
     if (name == word.word) return (format.*set)(Checked(word, INT16_MIN)), true;
+  if (word.word == kLineIsMultiple) {
+    const int32_t height = word.IsOn() ? 0 : lineHeight_;
+    if (height) format.setLineSpacing(1);
+    if (height || format.lineHeight) format.setLineHeight(height);
+    return true;
+  }
   if (word.word != kLineSpacing) return false;
+  lineHeight_ = 0;
   if (const int32_t twips = Checked(word, INT16_MIN); twips != kAutomaticLine) {
+    lineHeight_ = std::abs(twips);
     const int32_t parts = std::max(std::abs(twips) * 256 / kSingleLine, 256);
     format.setLineSpacing(parts / 256 | parts % 256 << 8);
   }

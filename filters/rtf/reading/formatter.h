@@ -31,7 +31,7 @@ class Formatter {
   uint32_t Color(int32_t number, uint32_t automatic) const;
   bool ApplySwitch(const Token& word, CharacterState& characters);
   void Highlight(int32_t number, flt::CFltChar& format) const;
-  bool ApplyMeasure(const Token& word, flt::CFltPara& format) const;
+  bool ApplyMeasure(const Token& word, flt::CFltPara& format);
   bool ApplyTab(const Token& word, flt::CFltPara& format);
   bool ApplySide(const Token& word, ParagraphState& paragraph);
   bool ApplyBorder(const Token& word);
@@ -46,6 +46,7 @@ class Formatter {
 
   int32_t tabWidth_ = kUsualTabWidth;
   uint8_t nextTabKind_ = 0;
+  int32_t lineHeight_ = 0;  // the last spacing, until it is known to be a multiple
   tagTAVBORDER* border_ = nullptr;
   int32_t borderLines_ = 1, borderShadow_ = 1;  // factors of the next width
 };

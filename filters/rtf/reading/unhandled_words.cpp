@@ -106,7 +106,7 @@ constexpr std::string_view kUnhandledWords =
     "sftnnzodiacd sftnnzodiacl sftnrestart sftnrstcont sftnrstpg sftnstart sftntj shidden shift "
     "showplaceholdtext showxmlerrors shpbottom shpbxcolumn shpbxignore shpbxmargin shpbxpage shpbxpara "
     "shpbyignore shpbymargin shpbypage shpbypara shpfblwtxt shpfhdr shpleft shplid shplockanchor shpright "
-    "shptop shpwr shpwrk shpz slink slmult slocked snapgridtocell snaptogridincell snext softcol "
+    "shptop shpwr shpwrk shpz slink slocked snapgridtocell snaptogridincell snext softcol "
     "softlheight softline softpage soutlvl spersonal spltpgpar splytwnine spriority sprsbsp sprslnsp "
     "sprsspbf sprstsm sprstsp spv sqformat srauth srdate sreply ssemihidden staticval stextflow strikedl "
     "strokec strokewidth stshfbi stshfdbch stshfhich stshfloch stylelock stylelockbackcomp "

@@ -22,7 +22,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"cf", kTextColor}, {"cb", kBackColor}, {"chcbpat", kBackColor}, {"highlight", kHighlight}, {"f", kFont}, {"cs", kCharStyle},
     {"s", kParaStyle}, {"pard", kPlainParagraph}, {"outlinelevel", kOutlineLevel}, {"ql", kLeft},
     {"qc", kCentered}, {"qr", kRight}, {"qj", kJustified}, {"fi", kFirstIndent}, {"li", kLeftIndent},
-    {"ri", kRightIndent}, {"sb", kSpaceBefore}, {"sa", kSpaceAfter}, {"sl", kLineSpacing}, {"keep", kKeep},
+    {"ri", kRightIndent}, {"sb", kSpaceBefore}, {"sa", kSpaceAfter}, {"sl", kLineSpacing}, {"slmult", kLineIsMultiple}, {"keep", kKeep},
     {"keepn", kKeepWithNext}, {"contextualspace", kJoinsItsStyle}, {"intbl", kInTable},
     {"itap", kTableDepth}, {"yts", kFromTableStyle},
     {"shading", kShading}, {"cfpat", kShadingFore}, {"cbpat", kShadingBack}, {"deftab", kDefaultTab},

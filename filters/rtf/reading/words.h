@@ -50,6 +50,7 @@ enum class Word : uint8_t {
   kSpaceBefore,
   kSpaceAfter,
   kLineSpacing,
+  kLineIsMultiple,
   kKeep,
   kKeepWithNext,
   kJoinsItsStyle,
