@@ -85,7 +85,7 @@ TEST_F(Reader5Test, Formats) {
        "CHARFORMAT({size=400}) CHARFORMAT({size=240 offset=-200}) CHARFORMAT({size=120 offset=-100}) 'a' "
        "CHARFORMAT({size=200 offset=0})"},
       {Group5(0xD1, 0, B({0, 0, 0, 1, 2, 3})) + font,
-       "CHARFORMAT({color=0x30201}) CHARFORMAT({font='Time Roman' size=200 color=0x30201})"},
+       "CHARFORMAT({color=0x30201}) CHARFORMAT({font='Time Roman' family=1 size=200 color=0x30201})"},
       {font, "CHARFORMAT({bold=1 italic=0 font='Times' family=1 size=200})", {names, fonts}},
       {Group5(0xD0, 4, tabs + W({0xFFFF})),
        "PARAFORMAT({tabs=[{position=720 kind=34} {position=1440 kind=3}]})"},

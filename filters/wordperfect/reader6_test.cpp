@@ -124,7 +124,7 @@ TEST_F(Reader6Test, Formats) {
        "PARAFORMAT({leftBorder={space=2 width=60 color=0xFF} topBorder={width=40} rightBorder={width=40} "
        "bottomBorder={width=40} shade={pattern=1 color=0xC8C8C8}})",
        {{68, W({1, 2}) + Z(6) + W({0xFFFE, 0, 1})},
-        {66, Z(8) + W({0xFFFC}) + Z(5) + B({1, 6, 0, 0, 0, 0, 0xFF, 0, 0})},
+        {66, Z(8) + W({0xFFFC}) + Z(5) + B({1, 8, 0, 0, 0, 0, 0, 0, 0xFF, 0, 0})},
         {67, Padded(Z(7) + B({1, 0xFF, 0xFF}), 26)}}},
   });
 }
@@ -194,6 +194,13 @@ TEST_F(Reader6Test, LinesAndFillsOfCells) {
                "BEGIN_ROW BEGIN_CELL({topBorder={space=2 width=20} shade={pattern=1 color=0x646464}}) "
                "BEGIN_CELL({leftBorder={space=2 width=20} topBorder={space=2 width=60} "
                "shade={pattern=1 color=0xA1}}) END_TABLE"));
+}
+
+TEST_F(Reader6Test, ALineStyleWithANameIsAsWideAsItsLines) {
+  const std::string line = B({9, 0, 0, 50, 0, 0, 0, 0xFF, 0, 0, 0});
+  EXPECT_THAT(Codes(Document6(Group6(0xD3, 15, "", {0, 0, 1}),
+                              {{66, Z(8) + W({2}) + "n" + Z(6) + B({2}) + line + line}})),
+              HasSubstr("leftBorder={space=2 width=120 color=0xFF}"));
 }
 
 TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {

@@ -194,7 +194,7 @@ void Document::ChangeFont(Stretch data) {
     if (font) story_.attributes.SetFaceStyle(font->isBold, font->isItalic);
   }
   story_.attributes.SetSize(size * 20 / 50);
-  if (!font) return story_.attributes.SetFace("Time Roman", kNoFamily);
+  if (!font) return story_.attributes.SetFace("Time Roman", kRoman);
   story_.attributes.SetFace(options_.expandsFontNames ? ExpandFace(font->face) : font->face, font->family);
 }
 

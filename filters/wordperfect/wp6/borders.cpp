@@ -31,14 +31,18 @@ T Select(const T (&table)[kCount], int32_t selector, T otherwise) {
 
 }  // namespace
 
-// At 7 the lines are counted. Each has a size word, and its colour 3 bytes after that.
+// At 7 the lines are counted. Each has a size word, its width at 3 and its colour at 7. Those of a style with
+// a name of its own add up, as in the predefined ones.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
   tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
+  const bool isNamed = SelectorOf(packet) > 0;
   Stretch lines = FromSelector(packet).From(8);
-  for (int left = FromSelector(packet).U8(7); left > 0; --left) {
-    border.color = lines.Color(5);
-    if (color == ColorOf::kFirstLine) break;
+  const int count = FromSelector(packet).U8(7);
+  for (int number = 0; number < count; ++number) {
+    if (number == 0 || color == ColorOf::kLastLine) border.color = lines.Color(7);
+    if (isNamed) border.width += ToTwips(lines.U16(3));
+    if (color == ColorOf::kFirstLine && !isNamed) break;
     lines = lines.From(2 + lines.U16(0));
   }
   return border;
