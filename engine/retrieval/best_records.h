@@ -91,7 +91,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
       }
     }
     for (uint32_t i = 0; i < count; ++i) {
-      const double score = std::exchange(scores[i], 0);
+      const double score = scores[i];
       if (score <= least) continue;
       if (best.size() == most) {
         std::pop_heap(best.begin(), best.end());
@@ -102,6 +102,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
       least == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
       least = best.front().score;
     }
+    std::ranges::fill(scores, 0);
   }
   std::sort(best.begin(), best.end());
   return best;

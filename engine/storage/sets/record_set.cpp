@@ -323,6 +323,8 @@ void SetWriter::AppendDeep(const Place& place, uint32_t count) {
 }
 
 void SetWriter::StartGroup(const Place& place) {
+  // A dense stretch that is longer than a map.
+  const bool isDense = map_ && !place.restCount && PlacesBehindBase(place) < 2 * Set::kGroupSpan;
   auto& rests = set_->rests_;
   if (place.restCount && rests.empty()) rests.push_back(0);
   set_->groups_.push_back({place.key, place.restCount ? static_cast<uint32_t>(rests.size()) : 0, set_->count_,
@@ -330,6 +332,7 @@ void SetWriter::StartGroup(const Place& place) {
   AddRun(0);
   map_ = nullptr;
   base_ = place.key;
+  if (isDense) MapRuns();
   if (!place.restCount) return;
   base_ = next_ = kNone;
   rests.push_back(place.restCount);
