@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 #include <optional>
 #include <span>
 #include <vector>
@@ -43,7 +44,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
                                                          const storage::Set& among,
                                                          RelativeLength&& relativeLength, size_t most) {
   constexpr uint32_t kWindow = 1024;
-  constexpr double kRounding = 1 + 1e-12;
+  constexpr double kRounding = 1 + 1e-12, kSmallest = std::numeric_limits<double>::min();
   struct Operand {
     storage::SetCursor at, in;  // in its own set, and among the records
     storage::FreqReader frequencies;
@@ -65,8 +66,10 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
     const uint32_t count = std::min(kWindow, among.GetCount() - first);
     for (auto& [at, in, frequencies, factor, more] : operands) {
       if (more * kRounding < least) {
-        for (uint32_t i = 0; i < count && !at.AtEnd(); ++i) {
-          if (scores[i] == 0 || (scores[i] + more) * kRounding < least) continue;
+        const double worthIt = std::max(least / (kRounding * kRounding) - more, kSmallest);
+        for (uint32_t i = 0; i < count; ++i) {
+          if (scores[i] < worthIt) continue;
+          if (at.AtEnd()) break;
           in.SkipToOrdinal(first + i);
           at.SkipTo(in.At());
           if (!at.AtEnd() && at.At() == in.At())
