@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <vector>
 
 #include "platform/code_page.h"
 
@@ -157,6 +158,19 @@ void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs) {
   format->mask |= TAVPARA_TABS;
   format->tabCount = static_cast<uint32_t>(std::min<size_t>(tabs.size(), TAVPARA_MAX_TABS));
   for (size_t i = 0; i < TAVPARA_MAX_TABS; ++i) format->tabs[i] = i < tabs.size() ? tabs[i] : tagTAVTAB{};
+}
+
+void FltAddHangingTab(tagTAVPARA* format) {
+  constexpr int32_t kHalfInch = 720;
+  const std::span<const tagTAVTAB> tabs = TabsOf(format);
+  const int32_t indent = format->leftIndent;
+  if (format->firstIndent >= 0 || indent <= 0) return;
+  if (tabs.empty() && indent % kHalfInch == 0 && format->firstIndent >= -kHalfInch) return;
+  const auto next = std::ranges::find_if(tabs, [&](const tagTAVTAB& tab) { return tab.position >= indent; });
+  if (next != tabs.end() && next->position == indent) return;
+  std::vector<tagTAVTAB> all(tabs.begin(), tabs.end());
+  all.insert(all.begin() + (next - tabs.begin()), {indent});
+  FltSetTabs(format, all);
 }
 
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {

@@ -31,6 +31,9 @@ bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
 // Tabs beyond the fortieth are dropped.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
+// A word processor ends the tab in a hanging first line at the left indent. An infobase needs a stop for
+// that, unless one of its own, at each half inch, is there.
+void FltAddHangingTab(tagTAVPARA* format);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 

@@ -116,23 +116,30 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
 }
 
 TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
-  Expect({{R"(a\qc\par b\pard\par{\qr c})",
-           "PARAFORMAT({alignment=1}) 'a' RECORD_NEW 'b' RECORD_NEW PARAFORMAT({alignment=2}) 'c'"},
-          {R"(\sl360\fi-5\keepn\tqr\tldot\tx500\tqc\tb9\tx600\tx500 a)",
-           "PARAFORMAT({lineSpacing=32769 firstIndent=-5 tabs=[{position=500 kind=34} {position=600}] "
-           "keepWithNext=1}) 'a'"},
-          {R"(\sl-480\slmult0 a\par\sl480\slmult1 b\par\pard\sl0\slmult0 c)",
-           "PARAFORMAT({lineHeight=480 lineSpacing=1}) 'a' RECORD_NEW "
-           "PARAFORMAT({lineHeight=0 lineSpacing=2}) 'b' RECORD_NEW PARAFORMAT({lineSpacing=1}) 'c'"},
-          {R"(\deftab20000\li9\fi-9 a)",
-           "PARAFORMAT({leftIndent=9 firstIndent=-9 tabs=[{position=9} {position=20000}]}) 'a'"},
-          {R"(\deftab12000\tx12000 a)", "PARAFORMAT({tabs=[{position=12000} {position=24000}]}) 'a'"},
-          {R"(\brdrs\brdrb\brdrdb\brdrw10\brdrcf1\brdrbtw\brdrw5\shading5000\cfpat1\cbpat2 a)",
-           "PARAFORMAT({bottomBorder={width=30 color=0xFF} shade={pattern=1 color=0x7F7FFE}}) 'a'"},
-          {R"(\box\brdrs\cbpat0 a)",
-           "PARAFORMAT({leftBorder={width=15} topBorder={width=15} rightBorder={width=15} "
-           "bottomBorder={width=15}}) 'a'"}},
-         kTables);
+  Expect(
+      {{R"(a\qc\par b\pard\par{\qr c})",
+        "PARAFORMAT({alignment=1}) 'a' RECORD_NEW 'b' RECORD_NEW PARAFORMAT({alignment=2}) 'c'"},
+       {R"(\sl360\fi-5\keepn\tqr\tldot\tx500\tqc\tb9\tx600\tx500 a)",
+        "PARAFORMAT({lineSpacing=32769 firstIndent=-5 tabs=[{position=500 kind=34} {position=600}] "
+        "keepWithNext=1}) 'a'"},
+       {R"(\sl-480\slmult0 a\par\sl480\slmult1 b\par\pard\sl0\slmult0 c)",
+        "PARAFORMAT({lineHeight=480 lineSpacing=1}) 'a' RECORD_NEW "
+        "PARAFORMAT({lineHeight=0 lineSpacing=2}) 'b' RECORD_NEW PARAFORMAT({lineSpacing=1}) 'c'"},
+       {R"(\li1440\fi-1440 a\tab b)",
+        "PARAFORMAT({leftIndent=1440 firstIndent=-1440 tabs=[{position=1440}]}) 'a' TAB 'b'"},
+       {R"(\li900\fi-360\tx400\tx2000 a\tab)",
+        "PARAFORMAT({leftIndent=900 firstIndent=-360 tabs=[{position=400} {position=900} {position=2000}]}) "
+        "'a' TAB"},
+       {R"(\li720\fi-360 1\tab)", "PARAFORMAT({leftIndent=720 firstIndent=-360}) '1' TAB"},
+       {R"(\deftab20000\li9\fi-9 a)",
+        "PARAFORMAT({leftIndent=9 firstIndent=-9 tabs=[{position=9} {position=20000}]}) 'a'"},
+       {R"(\deftab12000\tx12000 a)", "PARAFORMAT({tabs=[{position=12000} {position=24000}]}) 'a'"},
+       {R"(\brdrs\brdrb\brdrdb\brdrw10\brdrcf1\brdrbtw\brdrw5\shading5000\cfpat1\cbpat2 a)",
+        "PARAFORMAT({bottomBorder={width=30 color=0xFF} shade={pattern=1 color=0x7F7FFE}}) 'a'"},
+       {R"(\box\brdrs\cbpat0 a)",
+        "PARAFORMAT({leftBorder={width=15} topBorder={width=15} rightBorder={width=15} "
+        "bottomBorder={width=15}}) 'a'"}},
+      kTables);
 }
 
 TEST_F(ReaderTest, ParagraphsOfOneStyleMayStandTogether) {

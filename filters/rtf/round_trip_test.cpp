@@ -37,7 +37,7 @@ class RandomDocument {
   }
   void AddParagraph(bool mayHaveNotes) {
     codes += " PARAFORMAT" +
-             Some({"alignment=3", "lineSpacing=32769", "spaceAfter=60", "leftIndent=700", "firstIndent=-300",
+             Some({"alignment=3", "lineSpacing=32769", "spaceAfter=60", "leftIndent=700", "firstIndent=300",
                    "tabs=[{position=900 kind=0x22}]", "topBorder={space=5 width=20 color=0xFF}",
                    "shade={pattern=1 color=0xEEDDCC}", "keepWithNext=1"});
     for (int runs = 1 + Below(4); runs > 0; --runs) {

@@ -16,7 +16,6 @@ void AddDefaultTabs(int64_t width, flt::CFltPara& format) {
     format.mask |= TAVPARA_TABS;
     return true;
   };
-  // The tab behind the number of a list ends at the hanging indent.
   if (format.firstIndent < 0 && format.leftIndent > last) add(format.leftIndent);
   const int64_t first = std::max<int64_t>(last + 1, format.tabCount ? 0 : format.leftIndent);
   for (int64_t position = (first + width - 1) / width * width; add(position);) position += width;

@@ -82,14 +82,15 @@ void Sender::SendTable(const Table& table) {
 
 void Sender::SendParagraph(const Paragraph& paragraph) {
   followsTable_ = false;
-  if (paragraph.hasContent || paragraph.hasMark) SendParagraphFormat(paragraph.state);
+  if (paragraph.hasContent || paragraph.hasMark) SendParagraphFormat(paragraph);
   for (const Item& item : paragraph.items) SendItem(item);
   SetLink(nullptr);
   SetStyle(nullptr);
   if (characters_ && characters_->mask) characters_.reset();
 }
 
-void Sender::SendParagraphFormat(const ParagraphState& state) {
+void Sender::SendParagraphFormat(const Paragraph& paragraph) {
+  const ParagraphState& state = paragraph.state;
   Style* const style = state.style;
   if (style && !style->isRefused) style->isRefused = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
   paragraphStyle_ = style;
@@ -97,6 +98,8 @@ void Sender::SendParagraphFormat(const ParagraphState& state) {
   flt::CFltPara base, wanted;
   if (style) (style->isRefused ? wanted : base) = style->paragraph;
   wanted.Merge(state.Resolve(receiver_.formatter.TabWidth()));
+  const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
+  if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
   if (const flt::CFltPara format = Difference(base, wanted); format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
 

@@ -39,7 +39,7 @@ class Sender {
  private:
   void SendTable(const Table& table);
   void SendParagraph(const Paragraph& paragraph);
-  void SendParagraphFormat(const ParagraphState& state);
+  void SendParagraphFormat(const Paragraph& paragraph);
   void SendItem(const Item& item);
   void SendNote(const Item& item);
   void SetLink(const std::shared_ptr<const Link>& link);
