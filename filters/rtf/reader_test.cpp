@@ -169,7 +169,11 @@ TEST_F(ReaderTest, StylesAndLevels) {
   HideDefinitions();
   Hide({TF_RENAME_LEVEL});
   const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";
-  Expect({{R"({\listtext 1}\pard\s4\qc\outlinelevel0\b a\par b\par)",
+  Expect({{R"(\pard\plain\i{\listtext\plain 1.}a\par{\listtext\plain 2.}\pard b)",
+           normal + "CHARFORMAT({italic=1}) '1.a' RECORD_NEW " + normal +
+               "CHARFORMAT({}) '2.' "
+               "CHARFORMAT({italic=1}) 'b'"},
+          {R"({\listtext 1}\pard\s4\qc\outlinelevel0\b a\par b\par)",
            head + "CHARFORMAT({bold=0 size=200}) '1' CHARFORMAT({size=200}) 'a' RECORD_NEW " + head +
                "CHARFORMAT({size=200}) 'b'"},
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",

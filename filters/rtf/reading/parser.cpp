@@ -126,6 +126,7 @@ void Parser::TakeWord(const Token& word) {
   Group& group = Top();
   // A destination without a group of its own would swallow the document.
   const bool isInGroup = tokens_.Depth() > 1;
+  if (word.word == kPlainParagraph && !group.isListText) hasParagraphFormat_ = true;
   if (IsDestination(word.word)) {
     if (isInGroup) ReadDestination(word);
   } else if (word.isOptional && word.word != kCharStyle) {
@@ -143,6 +144,8 @@ void Parser::TakeWord(const Token& word) {
     formatter_.ForgetBorder();
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->Definition());
+  } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
+    // A number behind the format of its paragraph looks like that. Word puts them the other way round.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
@@ -167,6 +170,7 @@ bool Parser::TakeBreak(Word word) {
   if (const char character = CharacterOf(word)) {
     AddText({character});
   } else if (word == kParagraph || word == kSection) {
+    hasParagraphFormat_ = false;
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
@@ -186,6 +190,7 @@ bool Parser::TakeBreak(Word word) {
 }
 
 void Parser::TakeTableBreak(Word word) {
+  hasParagraphFormat_ = false;
   Story& story = *Top().story;
   if (word == kNestedCell || word == kNestedRow || Top().isInCell) {
     story.NoteNestedTable();

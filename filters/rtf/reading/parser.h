@@ -136,6 +136,7 @@ class Parser {
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;
 
+  bool hasParagraphFormat_ = false;  // since the last paragraph's end
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;
   std::optional<Look> noteMark_;
   std::string initials_;
