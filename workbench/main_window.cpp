@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 #include <cstdio>
 
 #include "platform/desk/common_dialogs.h"
@@ -198,6 +199,13 @@ QToolBar* MainWindow::AddToolBar(uint32_t title, const std::vector<MenuItem>& co
   bar->setIconSize(kIconSize);
   commands_.Fill(bar, commands);
   addToolBar(area, bar);
+  // The style's arrows to the commands that do not fit are black, also on a dark bar.
+  const auto show_more = [bar](Qt::Orientation orientation) {
+    if (auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button"))
+      more->setIcon(ThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
+  };
+  connect(bar, &QToolBar::orientationChanged, bar, show_more);
+  show_more(bar->orientation());
   return bar;
 }
 
