@@ -331,8 +331,9 @@ TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
     Srv_CloseInfobase(tav);
   }
   for (int i = 0; i < kWorkers; ++i) {  // each finds its last save, and can go on
-    EXPECT_EQ(Wait(Start(i, 3)), 0);
-    EXPECT_GT(notes_[i].saves, 3u);
+    const uint32_t before = notes_[i].saves;
+    EXPECT_EQ(Wait(Start(i, 10)), 0);
+    EXPECT_GT(notes_[i].saves, before);
   }
 }
 
