@@ -141,6 +141,12 @@ TEST_F(WriterTest, ScriptsAreNotMadeSmallerTwice) {
   EXPECT_THAT(Back6(script), HasSubstr("size=200 offset=-60}) 'h'"));
 }
 
+TEST_F(WriterTest, HiddenTextStaysHidden) {
+  printer_.hidden.erase(TF_CHARFORMAT);
+  EXPECT_THAT(Back6("'g' CHARFORMAT({hidden=1}) 'h' END_PARA CHARFORMAT({}) 'i'"),
+              ContainsRegex("'g' CHARFORMAT[^)]*hidden=1[^)]*\\) 'h'.*hidden=0[^)]*\\) 'i'"));
+}
+
 TEST_F(WriterTest, ListsHangAtTheirFirstTab) {
   printer_.hidden.erase(TF_PARAFORMAT);
   const std::string hanging = "PARAFORMAT({leftIndent=720 firstIndent=-360}) ";

@@ -141,6 +141,8 @@ void Encoder6::EndStyle(Fields& out, const Style& style) {
 // Other programs take a size from the code of a face too, so the size follows it.
 void Encoder6::Font(Fields& out, const tagTAVCHARA& to, uint32_t which) {
   constexpr uint16_t kFontDataSize = 8;
+  if (which & TAVCHAR_HIDDEN)
+    WriteWPCode(out, kCharacterGroup, to.hidden ? kHiddenOn : kHiddenOff, Fields().U8(kEncased).U16(0));
   if (which & TAVCHAR_TEXTCOLOR)
     WriteWPCode(out, kCharacterGroup, kColor, Fields().U8(0).U16(3).Color(PlainColor(to.textColor)));
   if (which & TAVCHAR_FONT) {

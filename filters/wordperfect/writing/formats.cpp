@@ -40,7 +40,7 @@ uint32_t Differences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
   return BitIf(AttributesOf(a) != AttributesOf(b), kSwitchedAttributes) |
          BitIf(FaceOf(a) != FaceOf(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
                TAVCHAR_FONT) |
-         BitIf(a.fontSize != b.fontSize, TAVCHAR_SIZE) |
+         BitIf(a.fontSize != b.fontSize, TAVCHAR_SIZE) | BitIf(!a.hidden != !b.hidden, TAVCHAR_HIDDEN) |
          BitIf(PlainColor(a.textColor) != PlainColor(b.textColor), TAVCHAR_TEXTCOLOR);
 }
 
