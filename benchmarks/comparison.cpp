@@ -460,6 +460,7 @@ int main(int count, char** arguments) {
   const std::string text = count > 1 ? arguments[1] : "200";
   const std::filesystem::path source = std::filesystem::absolute(text);
   const bool isBook = text == "book", isFile = !isBook && std::filesystem::is_regular_file(source);
+  if (!isBook && !isFile && text.find_first_not_of("0123456789") != text.npos) Fail("There is no such file.");
   std::string folder = std::filesystem::temp_directory_path() / "comparison_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);

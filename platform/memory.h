@@ -9,8 +9,8 @@ namespace platform {
 // The machine's memory, or the share of it that the process's control group grants.
 uint64_t PhysicalMemory();
 
-// For what is about to be filled, such as a large picture: getting its memory in small pages takes longer than
-// decoding it.
+// For what is about to be filled, such as a large picture: getting its memory in small pages takes longer
+// than decoding it.
 void UseLargePages(const void* memory, size_t size);
 
 }  // namespace platform

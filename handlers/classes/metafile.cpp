@@ -19,7 +19,8 @@ bool IsMetafile(std::string_view bytes) {
 
 std::string WithHeader(std::string file) {
   if (platform::ReadPlaceableHeader(file)) return file;
-  if (const auto header = platform::MeasurePixels(file)) return platform::WritePlaceableHeader(*header) + file;
+  if (const auto header = platform::MeasurePixels(file))
+    return platform::WritePlaceableHeader(*header) + file;
   const TwipSize size = platform::MetafileSize(file).value_or(kHeaderlessSize);
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + file;
 }

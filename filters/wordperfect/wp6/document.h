@@ -38,7 +38,7 @@ class Document final : Walker {
     size_t row = 0, column = 0;  // of the next cell
     const DefinedStyle* paragraphStyle = nullptr;
     std::optional<std::pair<Attributes, flt::CFltPara>> beforeStyle;
-    uint32_t deleted = 0;  // stretches that are kept for undoing
+    uint32_t deleted = 0;        // stretches that are kept for undoing
     Sides margins{}, indents{};  // the former beyond those of the document
     bool hasColumns = false, isIndented = false, isInGenerated = false, isInNoteMark = false;
   };
