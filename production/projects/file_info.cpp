@@ -2,6 +2,8 @@
 
 #include <sys/stat.h>
 
+#include <chrono>
+#include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <thread>
@@ -41,7 +43,8 @@ FileInfo GetFileInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
 struct FileInfoWorker::Shared {
   struct Lane {
     std::deque<tagSOURCEFILENODE> waiting;
-    bool has_thread = false;
+    std::thread thread;
+    bool is_busy = false;  // else the thread, if there is one, is at its end
   };
 
   void Work(Lane& lane, tagTOOLSESSION* tool) {
@@ -55,10 +58,12 @@ struct FileInfoWorker::Shared {
       answers[source.question] = info;
       if (answers.size() == 1 && wake) wake();
     }
-    lane.has_thread = false;
+    lane.is_busy = false;
+    idle.notify_all();
   }
 
   std::mutex mutex;
+  std::condition_variable idle;
   std::function<void()> wake;
   Lane lanes[2];  // by FILESYSTEMTYPE
   std::map<uint64_t, FileInfo> answers;
@@ -69,17 +74,26 @@ FileInfoWorker::FileInfoWorker(std::function<void()> wake) : shared_(std::make_s
 }
 
 FileInfoWorker::~FileInfoWorker() {
-  const std::lock_guard lock(shared_->mutex);
+  constexpr std::chrono::milliseconds kPatience{200};
+  std::unique_lock lock(shared_->mutex);
   shared_->wake = nullptr;
   for (Shared::Lane& lane : shared_->lanes) lane.waiting.clear();
+  for (Shared::Lane& lane : shared_->lanes) {
+    if (!lane.thread.joinable()) continue;
+    if (shared_->idle.wait_for(lock, kPatience, [&] { return !lane.is_busy; }))
+      lane.thread.join();
+    else
+      lane.thread.detach();
+  }
 }
 
 void FileInfoWorker::Ask(std::vector<tagSOURCEFILENODE> sources) {
   const std::lock_guard lock(shared_->mutex);
   for (tagSOURCEFILENODE& source : sources) shared_->lanes[source.type].waiting.push_back(std::move(source));
   for (Shared::Lane& lane : shared_->lanes) {
-    if (lane.waiting.empty() || std::exchange(lane.has_thread, true)) continue;
-    std::thread([shared = shared_, &lane, tool = ToolSession()] { shared->Work(lane, tool); }).detach();
+    if (lane.waiting.empty() || std::exchange(lane.is_busy, true)) continue;
+    if (lane.thread.joinable()) lane.thread.join();
+    lane.thread = std::thread([shared = shared_, &lane, tool = ToolSession()] { shared->Work(lane, tool); });
   }
 }
 

@@ -10,7 +10,7 @@
 
 namespace production {
 
-// Its threads work on copies, and nobody ever waits for them. Files do not queue behind URLs.
+// Its threads work on copies, and nobody waits for one that hangs. Files do not queue behind URLs.
 class FileInfoWorker {
  public:
   // `wake` is called on any thread when there are answers again; never once the destructor has returned.
