@@ -2,8 +2,6 @@
 // the sanitizers. Nothing may crash or hang, and what is saved must pass the engine's check. MONKEY_BOOK
 // names an infobase to work on, of which it takes a copy; with MONKEY_TRACE each step is printed.
 #include <poll.h>
-#include <signal.h>
-#include <sys/time.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -18,31 +16,14 @@
 #include "platform/desk/sheet.h"
 #include "platform/desk/toolkit.h"
 #include "reader/view/tests/view_fixture.h"
+#include "time_limit.h"
 #include "uikit/base/help_client.h"
-
-#ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/common_interface_defs.h>
-#else
-void __sanitizer_print_stack_trace() {}
-#endif
 
 namespace reader::test {
 namespace {
 
 constexpr int kStepsInARound = 1000, kStepsInADialog = 40;
-constexpr int kSecondsForAStep = 30;  // of the processor; ten times as many of the clock
-
-void TellWhere(int) {
-  std::cerr << "FAILED: a step takes too long\n";
-  __sanitizer_print_stack_trace();
-  _exit(1);
-}
-
-void LimitTime(int seconds) {
-  const itimerval time{{}, {seconds, 0}};
-  setitimer(ITIMER_PROF, &time, nullptr);
-  alarm(10 * static_cast<unsigned>(seconds));
-}
+constexpr int kSecondsForAStep = 30;
 
 class Monkey : public ViewTest {
  protected:
@@ -179,7 +160,6 @@ TEST_F(Monkey, BreaksNothing) {
     std::filesystem::copy(book, "book.tav");
   else
     MakeVariedBook();
-  for (const int signal : {SIGPROF, SIGALRM}) ::signal(signal, TellWhere);
   Start("book.tav");
   platform::ConversationServer help;  // in place of the reader that would be started for it
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);

@@ -6,9 +6,7 @@
 // time or memory, and what an import makes of it must pass the engine's check. What fails stays in the folder
 // that is named at the end, with what was said beside it. `torture` does the same with infobases.
 #include <sched.h>
-#include <signal.h>
 #include <sys/resource.h>
-#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -38,21 +36,16 @@
 #include "production/base/session.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
+#include "time_limit.h"
 #include "uikit/base/handler_library.h"
 #include "uikit/base/locale_resources.h"
-
-#ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/common_interface_defs.h>
-#else
-void __sanitizer_print_stack_trace() {}
-#endif
 
 namespace {
 
 namespace fs = std::filesystem;
 
 constexpr int kInputsOfAProcess = 30;
-constexpr int kMostSeconds = 60, kMostWaiting = 600;  // of the processor and of the clock, for one reader
+constexpr int kMostSeconds = 60;  // for one reader
 constexpr uint64_t kMostMemory = uint64_t{1500} << 20;
 constexpr size_t kLargestFile = 2 << 20, kKeptOfAKind = 3;
 
@@ -62,12 +55,6 @@ constexpr size_t kLargestFile = 2 << 20, kKeptOfAKind = 3;
 }
 void Need(int32_t result, const std::string& what) {
   if (result) Fail(what + ": " + std::to_string(result) + ' ' + Tav_GetErrorA() + ' ' + TavFlt_GetErrorA());
-}
-
-void TellWhere(int) {
-  fprintf(stderr, "FAILED: too much time or memory\n");
-  __sanitizer_print_stack_trace();
-  _exit(1);
 }
 
 std::string Load(const fs::path& path) {
@@ -246,8 +233,7 @@ bool IsFor(const Reader& reader, const fs::path& path) {
 void Read(const fs::path& path) {
   for (const Reader& reader : kReaders) {
     if (!IsFor(reader, path)) continue;
-    const itimerval time{{}, {kMostSeconds, 0}};
-    setitimer(ITIMER_PROF, &time, nullptr), alarm(kMostWaiting);
+    LimitTime(kMostSeconds);
     reader.read(path, reader.argument);
   }
   if (shelf) Tav_CloseInfobase(std::exchange(shelf, nullptr));
@@ -558,7 +544,7 @@ int main(int count, char** arguments) {
   std::string folder = fs::exists("/dev/shm") ? "/dev/shm/mutations_XXXXXX" : "/tmp/mutations_XXXXXX";
   if (!mkdtemp(folder.data())) return 2;
   Prepare(folder);
-  for (const int sign : {SIGPROF, SIGALRM, SIGUSR1}) signal(sign, TellWhere);
+  EndOn({SIGUSR1});
 
   size_t findings = 0;
   if (seconds == 0) {

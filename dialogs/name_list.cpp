@@ -1,8 +1,8 @@
 #include "dialogs/name_list.h"
 
+#include <QCollator>
 #include <algorithm>
 
-#include "platform/desk/name_order.h"
 #include "platform/desk/toolkit.h"
 
 namespace dialogs {

@@ -102,12 +102,16 @@ bool WaitForEnd(pid_t process, int milliseconds) {
   }
 }
 
+ProgramResult ResultOf(int status) {
+  if (WIFEXITED(status)) return {ProgramResult::kExited, WEXITSTATUS(status)};
+  return {ProgramResult::kKilled, WTERMSIG(status)};
+}
+
 ProgramResult Collect(pid_t process) {
   int status = 0;
   while (waitpid(process, &status, 0) < 0)
     if (errno != EINTR) return {ProgramResult::kKilled};
-  if (WIFEXITED(status)) return {ProgramResult::kExited, WEXITSTATUS(status)};
-  return {ProgramResult::kKilled, WTERMSIG(status)};
+  return ResultOf(status);
 }
 
 void EndGroup(pid_t process) {
@@ -179,7 +183,7 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   if (news.error) {
     result_ = NotStarted(call, news.error);
   } else if (news.status != 0) {
-    result_ = {ProgramResult::kExited, WEXITSTATUS(news.status)};
+    result_ = ResultOf(news.status);
   } else {
     life_ = open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (life_ < 0) life_ = kEnded;
@@ -209,9 +213,7 @@ ProgramResult OpenWithDesktop(const std::string& fileOrAddress) {
     call.variables.emplace_back(
         "BROWSER=x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany");
   }
-  ProgramResult result = StartProgram(call);
-  if (result.kind == ProgramResult::kExited) result.error = "The desktop has no program for it.";
-  return result;
+  return StartProgram(call);
 }
 
 std::string FindProgram(const std::string& name) {

@@ -40,7 +40,8 @@ class StartedProgram {
   StartedProgram(const StartedProgram&) = delete;
   StartedProgram& operator=(const StartedProgram&) = delete;
 
-  const ProgramResult& GetResult() const { return result_; }  // kExited only when it has failed while watched
+  // kRunning unless it failed, at once or while watched.
+  const ProgramResult& GetResult() const { return result_; }
   bool HasEnded() const;
 
  private:

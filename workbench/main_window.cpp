@@ -6,7 +6,6 @@
 #include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QPaintEvent>
-#include <QPainter>
 #include <QStatusBar>
 #include <QToolBar>
 #include <QToolButton>
@@ -29,13 +28,9 @@ using uikit::FastString;
 
 constexpr char kListed[] = "listed";  // the property of a menu's entries that are made anew each time
 
-// Its ground is darker than the windows on it, in dark colours too.
 class Ground : public QMdiArea {
  protected:
-  void paintEvent(QPaintEvent* event) override {
-    constexpr int kDarker = 125;
-    QPainter(viewport()).fillRect(event->rect(), palette().color(QPalette::Window).darker(kDarker));
-  }
+  void paintEvent(QPaintEvent* event) override { desk::PaintGround(viewport(), event->rect()); }
 };
 
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {

@@ -21,7 +21,6 @@ using std::to_string;
 // What a document shows, as text that does not depend on how its codes say it.
 class Appearance {
  public:
-  // The other program takes no size from a document of version 5 that has no table of fonts.
   enum Detail { kAll, kAsJudged };
 
   static std::string Of(std::string_view codes, Detail detail) {

@@ -15,6 +15,7 @@
 
 #include "platform/desk/types.h"
 
+class QCollator;
 class QKeyEvent;
 class QPainter;
 
@@ -63,6 +64,9 @@ DESK_EXPORT void Draw_WithPainter(QPainter& painter, const std::function<void(ZD
 
 DESK_EXPORT QFont ToQt(const Font& font);
 DESK_EXPORT Font FromQt(const QFont& font);
+// The ground behind child windows is darker than they are, in dark colours too.
+DESK_EXPORT void PaintGround(QWidget* ground, const QRect& area);
+
 // The icon follows the palette, and has a disabled form.
 DESK_EXPORT QIcon ToIcon(const Picture& picture);
 DESK_EXPORT QImage ToImage(const Picture& picture);
@@ -76,6 +80,8 @@ DESK_EXPORT std::string FromQt(const QString& text);
 // For showing a path, or a message that may hold one: well-formed multi-byte sequences are taken as UTF-8,
 // other high bytes as Windows-1252.
 DESK_EXPORT QString MixedToQt(std::string_view text);
+// The order of names that a user sees: 2 comes before 10, and capitals make no difference.
+DESK_EXPORT const QCollator& NameOrder();
 // For a tool tip, where the toolkit would take a text that looks like HTML for that.
 DESK_EXPORT QString PlainTip(const QString& text);
 

@@ -11,6 +11,7 @@ namespace production {
 namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
+  if (result.kind == platform::ProgramResult::kExited) return Refuse(kError, 2074, {file});
   return result.kind == platform::ProgramResult::kRunning || Refuse(kError, 2070, {file, result.error});
 }
 

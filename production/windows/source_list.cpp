@@ -1,5 +1,6 @@
 #include "production/windows/source_list.h"
 
+#include <QCollator>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QStyledItemDelegate>
@@ -8,7 +9,6 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
-#include "platform/desk/name_order.h"
 #include "platform/path.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"

@@ -146,8 +146,8 @@ class Set : public CBasicSet {
     uint32_t rest;   // 0, or where `rests_` holds the number of parts behind the second, and these
     uint32_t first;  // its ordinal
     uint32_t run;
-    uint32_t
-        map;  // 0, or the number of the map that it has in place of runs; its last run may go on behind it
+    // 0, or the number of the map that it has in place of runs. Its last run may go on behind that.
+    uint32_t map;
   };
   struct Run {  // how far its first member lies behind that of the group
     uint16_t places, members;
@@ -166,8 +166,8 @@ class Set : public CBasicSet {
   }
   const PlaceMap& MapOf(const Group& group) const { return *maps_[group.map - 1]; }
   Place Last() const;  // of a set that is not empty
-  void AppendGroups(const Set& from, size_t begin,
-                    size_t end);      // whose first run does not go on with the last
+  // Their first run does not go on with the last one here.
+  void AppendGroups(const Set& from, size_t begin, size_t end);
   bool AddToMap(const Place& place);  // false: it has to be done otherwise
   void CombineAround(const Place& place, Set (*combine)(const Set&, const Set&));
 

@@ -10,7 +10,6 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-constexpr char kPlaceMark[] = "\u00B6";
 constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
 
 // What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
@@ -58,7 +57,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page) {
     if (token->kind == Token::kText) {
       if (open == kUnknown) {
         isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
-      } else if (Trim(token->text) != "#" && Trim(token->text) != kPlaceMark) {
+      } else if (!IsPlaceMark(ToInfobaseText(token->text))) {
         text += token->text;
       }
     } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {

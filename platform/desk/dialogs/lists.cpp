@@ -1,4 +1,5 @@
 // Lists of all kinds are reached through their models, where the kinds differ least.
+#include <QCollator>
 #include <QComboBox>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -7,8 +8,8 @@
 #include <algorithm>
 
 #include "platform/desk/dialogs/item_views.h"
-#include "platform/desk/name_order.h"
 #include "platform/desk/picture.h"
+#include "platform/desk/toolkit.h"
 
 namespace desk {
 namespace {

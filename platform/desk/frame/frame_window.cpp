@@ -35,13 +35,15 @@ class ClientArea : public QMdiArea {
     return QMdiArea::eventFilter(watched, event);
   }
 
-  void paintEvent(QPaintEvent* event) override {
-    constexpr int kDarker = 125;
-    QPainter(viewport()).fillRect(event->rect(), palette().color(QPalette::Window).darker(kDarker));
-  }
+  void paintEvent(QPaintEvent* event) override { PaintGround(viewport(), event->rect()); }
 };
 
 }  // namespace
+
+void PaintGround(QWidget* ground, const QRect& area) {
+  constexpr int kDarker = 125;
+  QPainter(ground).fillRect(area, ground->palette().color(QPalette::Window).darker(kDarker));
+}
 
 FrameWindow::FrameWindow() {
   setContextMenuPolicy(Qt::NoContextMenu);

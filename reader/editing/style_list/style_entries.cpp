@@ -1,8 +1,8 @@
 #include "reader/editing/style_list/style_entries.h"
 
+#include <QCollator>
 #include <algorithm>
 
-#include "platform/desk/name_order.h"
 #include "platform/desk/toolkit.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/name_walk.h"

@@ -38,9 +38,9 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
 }
 
 // The hit list marks the record that the text has gone to. A sorted list may lack it.
-bool ShowInHitList(ZWND window) {
+void ShowInHitList(ZWND window) {
   const tagTAVVIEW* view = TavView_GetRecord(window);
-  if (!view) return true;
+  if (!view) return;
   tagTAVID record;
   uint32_t index = 0;
   int32_t isMissing = 0;
@@ -48,6 +48,12 @@ bool ShowInHitList(ZWND window) {
       Tav_FindRecordByID(view->hitListPage, &record, &index, &isMissing) == TAV_OK && !isMissing) {
     HitList_SetCurrentRecord(view->hitList, index);
   }
+}
+
+bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
+  const ZWND window = view->window;
+  if (!ControlSucceeded(move(view->document))) return false;
+  ShowInHitList(window);
   return true;
 }
 
@@ -56,7 +62,7 @@ bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
   while (TavView_GetRecord(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
-    if (result == ZRCTRL_OK) return ShowInHitList(view);
+    if (result == ZRCTRL_OK) return ShowInHitList(view), true;
     if (!Popup_GetHwnd()) return ControlSucceeded(result);
     if (!Popup_Close(Popup_GetHwnd())) break;
   }
@@ -213,8 +219,7 @@ UPDATE_PROC(TavView_DoPrevHitUI) {
 
 EXECUTE_PROC(TavView_DoNextPartitionHit) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return !view ||
-         (ControlSucceeded(Document_NextPartitionHit(view->document)) && ShowInHitList(view->window));
+  return !view || MoveToPartitionHit(view, Document_NextPartitionHit);
 }
 
 UPDATE_PROC(TavView_DoNextPartitionHitUI) {
@@ -224,8 +229,7 @@ UPDATE_PROC(TavView_DoNextPartitionHitUI) {
 
 EXECUTE_PROC(TavView_DoPrevPartitionHit) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return !view ||
-         (ControlSucceeded(Document_PrevPartitionHit(view->document)) && ShowInHitList(view->window));
+  return !view || MoveToPartitionHit(view, Document_PrevPartitionHit);
 }
 
 UPDATE_PROC(TavView_DoPrevPartitionHitUI) {
