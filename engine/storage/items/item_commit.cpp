@@ -167,8 +167,7 @@ class ItemCommit {
 
 void ItemCommit::CommitLengths(const STAVID& text) {
   const LengthCodes own = LoadOwnLengths(source_, text);
-  if (own.records.Empty() && hidden_.Empty()) return;
-  StoreLengthCodes(target_, Merge(own, Without(LoadOwnLengths(target_, text), hidden_)).codes);
+  if (!own.records.Empty() || !hidden_.Empty()) TakeInLengths(target_, text, own, hidden_);
 }
 
 void ItemCommit::CommitSets() {

@@ -5,6 +5,7 @@
 
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/local_sets.h"
+#include "engine/storage/records/record_stream.h"
 #include "engine/storage/sets/stored_sets.h"
 
 namespace storage {
@@ -12,6 +13,37 @@ namespace {
 
 CVRTLSession LengthStreams(CTransaction& layer) {
   return {layer, VSTREAM_PARTITION::kContainer};
+}
+
+// Those with text.
+Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
+  CBContainer container;
+  const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
+  if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
+  return LoadSet(layer, container.stream);
+}
+
+// Where they are stored: a save of one record does not read and write those of all.
+bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
+  constexpr uint32_t kFewRecords = 32;
+  const Set changed = Union(added.records, hidden), records = LoadOwnRecords(layer, text);
+  const CVRTLSession streams = LengthStreams(layer);
+  VHANDLE stored = layer.GetStream(kLengthStream);
+  if (changed.GetCount() > kFewRecords || records.GetCount() <= changed.GetCount() ||
+      CReadBlob(streams, stored).Size() != records.GetCount())
+    return false;
+  uint32_t more = 0, fewer = 0;
+  for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
+    const CTumbler record = at.Position();
+    const Found now = added.records.FindTumbler(record);
+    const bool was = records.Contains(record), is = now.order == 0;
+    stored = streams.Replace(stored, records.LowerBound(record) + more - fewer, was,
+                             common::Bytes(added.codes).subspan(is ? now.ordinal : 0, is));
+    more += is;
+    fewer += was;
+  }
+  layer.SetStream(kLengthStream, stored);
+  return true;
 }
 
 // What each transaction holds under the key, from the top down to where it was deleted.
@@ -93,12 +125,16 @@ void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
 }
 
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {
-  CBContainer container;
-  const EntryStatus status = PhysicalRetrieve(layer, CBContainer::WithId(text), &container);
-  if (status == EntryStatus::NotFound || IsMarker(status) || !container.IsSet()) return {};
-  Set records = LoadSet(layer, container.stream);
+  Set records = LoadOwnRecords(layer, text);
   const size_t count = records.GetCount();
-  return {std::move(records), LengthStreams(layer).ReadOnce(layer.GetStream(kLengthStream), count)};
+  std::vector<uint8_t> codes = LengthStreams(layer).ReadOnce(layer.GetStream(kLengthStream), count);
+  codes.resize(count);
+  return {std::move(records), std::move(codes)};
+}
+
+void TakeInLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
+  if (!ChangeFewLengths(layer, text, added, hidden))
+    StoreLengthCodes(layer, Merge(added, Without(LoadOwnLengths(layer, text), hidden)).codes);
 }
 
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {

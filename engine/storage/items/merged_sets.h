@@ -23,6 +23,9 @@ Set GetRecords(CTransaction& top, const STAVID& text);
 // One length code for each record in the transaction's own set of records with text, in their order.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text);
+// Takes in the lengths of another transaction. What this one knew of the hidden records counts no longer. The
+// set of records with text is still the old one.
+void TakeInLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden);
 // Those of all records.
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text);
 
