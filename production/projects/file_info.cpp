@@ -21,14 +21,13 @@ FileInfo GetUrlInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
                          source.options.c_str(), &told) != 0)
     return {FileInfo::kMissing};
   if (told.modified.year == 0) return {FileInfo::kPresent, told.size};
-  std::tm local{.tm_sec = told.modified.second,
-                .tm_min = told.modified.minute,
-                .tm_hour = told.modified.hour,
-                .tm_mday = told.modified.day,
-                .tm_mon = told.modified.month - 1,
-                .tm_year = told.modified.year - kFirstYear,
-                .tm_isdst = -1};
-  return {FileInfo::kPresent, told.size, std::mktime(&local)};
+  std::tm utc{.tm_sec = told.modified.second,
+              .tm_min = told.modified.minute,
+              .tm_hour = told.modified.hour,
+              .tm_mday = told.modified.day,
+              .tm_mon = told.modified.month - 1,
+              .tm_year = told.modified.year - kFirstYear};
+  return {FileInfo::kPresent, told.size, timegm(&utc)};
 }
 
 FileInfo GetFileInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {

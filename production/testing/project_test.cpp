@@ -268,5 +268,17 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
   EXPECT_EQ(wait_for(document, 3), 11);
 }
 
+TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {
+  constexpr std::time_t kSecondOfJanuary = 1767312000;
+  AddScriptedTools();
+  setenv("TZ", "Asia/Tokyo", 1);
+  CAtelierDoc document(builds_);
+  document.InsertFiles({"http://page"}, "Web");
+  const FileInfo& info = document.GetProject().sources[0].info;
+  for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.TakeFileInfo();
+  unsetenv("TZ");
+  EXPECT_EQ(info.modified, kSecondOfJanuary);
+}
+
 }  // namespace
 }  // namespace production

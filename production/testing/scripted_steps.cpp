@@ -42,6 +42,7 @@ int32_t TellSize(const flt::FileCall& call, tagTAVFLT_FILE_INFO* info) {
   const std::string hold = flt::FltOptGetStr(call.options, "Hold");
   while (address.ends_with("slow") && access(hold.c_str(), F_OK) == 0) usleep(1000);
   info->size = static_cast<uint32_t>(address.size());
+  info->modified = {.year = 2026, .month = 1, .day = 2};
   return 0;
 }
 
