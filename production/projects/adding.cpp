@@ -49,14 +49,16 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
     ATMessage(kWarning, 2105, {path});
     return kSkipped;
   }
-  *filter = (*candidates)[GetFltIndexByName(adding.remembered, *candidates)].key;
-  if (candidates->size() == 1 || *filter == adding.remembered) return 0;
+  const auto chosen = std::ranges::find_if(
+      *candidates, [&](const Tool& tool) { return adding.remembered.contains(tool.key); });
+  *filter = (chosen == candidates->end() ? candidates->front() : *chosen).key;
+  if (candidates->size() == 1 || chosen != candidates->end()) return 0;
 
   const TypeChoice choice = TheUser().ChooseFileType(path, *candidates);
   if (choice.kind == TypeChoice::kSkip) return kSkipped;
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
   *filter = (*candidates)[choice.candidate].key;
-  if (choice.kind == TypeChoice::kAllFiles) adding.remembered = *filter;
+  if (choice.kind == TypeChoice::kAllFiles) adding.remembered.insert(*filter);
   return 0;
 }
 

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "production/base/tools.h"
@@ -22,7 +23,7 @@ struct ADDFILES {
   const std::optional<SourceType>& Resolve(const std::string& filter);
 
   Tools file_filters = ListFileFilters();
-  std::string remembered;  // the key that the user chose for all files
+  std::set<std::string> remembered;  // the keys that the user chose for all files
   std::map<std::string, std::optional<SourceType>> resolved;
 };
 

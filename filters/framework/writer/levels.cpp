@@ -55,7 +55,13 @@ Levels::Levels(const Host& host, tagTAV* infobase, Options options)
       infobase_(infobase),
       options_(options),
       normalName_(GetNormalName(infobase)),
-      normal_(normalName_, nullptr) {}
+      normal_(normalName_, nullptr) {
+  std::vector<std::string> names;
+  if (options.keepsLook) ListNames(infobase, Tav_CreateLevelIteratorA, &names);
+  for (const std::string& name : names) {
+    if (tagTAVID id; Tav_GetLevelIDA(infobase, name.c_str(), &id) == TAV_OK) present_.push_back(id);
+  }
+}
 
 int32_t Levels::Add(const char* name) {
   if (IsNormal(name)) return 0;
@@ -73,6 +79,10 @@ int32_t Levels::Define(const char* name, const tagFLTCHARPARADEF& block) {
     name = normalName_.c_str();
   Definition given(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
+    if (given.mode != FLTDEF_REPLACE && std::ranges::count(present_, id)) {
+      kept_.emplace_back(id, std::move(given));
+      return 0;
+    }
     // What is due to the normal level would otherwise come later, and undo this.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
     return First(earlier, MergeInto(id, given));
@@ -106,6 +116,13 @@ int32_t Levels::CreatePending() {
   for (const Definition& level : std::exchange(pending_, {}))
     result = First(result, Write(level.name, level));
   return First(result, LinkWhatCan());
+}
+
+int32_t Levels::DefineKept() {
+  int32_t result = 0;
+  for (const auto& [id, definition] : std::exchange(kept_, {}))
+    result = First(result, MergeInto(id, definition));
+  return result;
 }
 
 void Levels::SetSource(tagTAV* source) {

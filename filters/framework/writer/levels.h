@@ -17,6 +17,7 @@ class Levels {
   struct Options {
     bool merges = false;           // the levels that come take the places of the infobase's, from the top
     bool ownsNormalLevel = false;  // it gets the definition that comes first, or else the filters' defaults
+    bool keepsLook = false;        // see DefineKept
   };
   Levels(const Host& host, tagTAV* infobase, Options options);
 
@@ -25,6 +26,9 @@ class Levels {
   int32_t Define(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
   int32_t CreatePending();
+  // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
+  // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
+  int32_t DefineKept();
 
   // The codes come from this infobase, which may call its normal level by another name.
   void SetSource(tagTAV* source);
@@ -70,7 +74,9 @@ class Levels {
   std::vector<Definition> pending_;
   std::map<std::string, tagTAVID> merged_;  // by the name that came, in small letters
   std::vector<Unlinked> unlinked_;
-  bool hasNews_ = true;  // since the pending ones were last made
+  std::vector<tagTAVID> present_;                      // the levels that keep their look
+  std::vector<std::pair<tagTAVID, Definition>> kept_;  // what was to change it
+  bool hasNews_ = true;                                // since the pending ones were last made
 };
 
 }  // namespace framework::infobase

@@ -6,7 +6,8 @@ Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPR
     : host_(host),
       infobase_(infobase),
       emptyRecordCode_(options.emptyRecordCode),
-      levels_(host, infobase, {.merges = options.mergesLevels, .ownsNormalLevel = !proc}),
+      levels_(host, infobase,
+              {.merges = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
       definitions_(host, infobase, levels_),
       objects_(host, infobase),
       links_(host, infobase, objects_) {
@@ -57,6 +58,7 @@ int32_t Writer::Finish(const char* title) noexcept {
     Guarded([&] {
       if (!IsEmpty(title)) definitions_.Write(TF_TITLE, title, FLTDEF_REPLACE);
       levels_.CreatePending();
+      if (recordCount_ == 0) levels_.DefineKept();
       while (!IsInRecords()) Pop();
       if (Current().table.IsOpen()) Current().table.End(nullptr);
       EndRecord();

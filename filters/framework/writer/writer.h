@@ -19,6 +19,7 @@ class Writer {
     uint32_t recordCode = 0;                   // what TF_RECORD_NEW stands for, until TF_REMAP_RECORD_NEW
     uint32_t emptyRecordCode = TF_RECORD_NEW;  // the same while the record is empty; 0 for nothing
     bool mergesLevels = false;
+    bool keepsLevels = false;  // as they look
   };
   // The records' tokens go to `proc`. Without one the writer stores the records itself, before all others.
   Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,

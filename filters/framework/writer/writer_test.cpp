@@ -175,6 +175,18 @@ TEST_F(WriterTest, LevelsTakeThePlacesOfThoseThatAreThere) {
   EXPECT_EQ(Records(), "RECORD_NEW('Y') RECORD_NEW('X') RECORD_NEW('C') RECORD_NEW");
 }
 
+TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
+  Import("ADD_LEVEL('X') DEFINE_LEVEL_STYLE('X', {char={size=300}}) RECORD_NEW('X') 'a'");
+  const auto size = [&](const std::string& codes) {
+    Import(codes, "{Options:KeepLevels=1}");
+    const std::string all = Export();
+    return all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE('X'")), 8);
+  };
+  EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {char={size=200}}) RECORD_NEW('X') 'b'"), "size=300");
+  EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {char={size=400}})"), "size=400");
+  EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
+}
+
 TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   Put("old", "Picture old"), Put("new", "HyperGraphic new"), Put("bad", "damaged"), Put("links", "p");
   const auto define = [](const char* block) {

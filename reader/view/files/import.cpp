@@ -35,6 +35,9 @@ std::optional<tagTAVID> RecordAtCaret(const tagTAVVIEW& view) {
 
 bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen,
                 LoggedErrors* errors) {
+  std::optional<std::string> filter = tools.keys[chosen.filter];
+  if (filter->empty()) filter = DetectFilter(tools, chosen.path);
+  if (!filter) return Brevio_Fail(10402, {chosen.path, FastString(10659)});
   const Progress progress =
       StartProgressDialog(Frame_GetWindow(), nullptr,
                           FormatString(10397, {platform::GetFileName(chosen.path)}), FastString(10396));
@@ -45,8 +48,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
   const QuietInfobase quiet(view.infobase.get());
   const auto failure = ImportRecords(
       tools.session.get(), view.documentPage, after ? &*after : nullptr, [&](tagFLTSESSION* session) {
-        const int32_t result =
-            TavFlt_ImportFileA(session, tools.keys[chosen.filter].c_str(), chosen.path.c_str());
+        const int32_t result = TavFlt_ImportFileA(session, filter->c_str(), chosen.path.c_str());
         return progress->WasCancelled() ? TFERR_CANCELLED : result;
       });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);

@@ -1,5 +1,7 @@
 #include "reader/view/files/tool_list.h"
 
+#include <algorithm>
+
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "uikit/base/locale_resources.h"
@@ -23,7 +25,9 @@ bool Fill(const char* type, ToolList* tools) {
   char** keys = nullptr;
   char* filterText = nullptr;
   uint32_t count = 0;
-  if (TavFlt_CreateToolListA(session, type, "URL", FLTLIST_SORTED, &keys, nullptr, &filterText, &count) != 0)
+  const uint32_t selector =
+      FLTLIST_SORTED | (std::string_view(type) == FLTTYPE_FROM ? FLTLIST_AUTO_DETECT : 0u);
+  if (TavFlt_CreateToolListA(session, type, "URL", selector, &keys, nullptr, &filterText, &count) != 0)
     return false;
   tools->keys.assign(keys, keys + count);
   for (const char* texts = filterText; tools->types.size() < count;)
@@ -38,9 +42,25 @@ std::optional<ToolList> ListTools(const char* type, std::string* error) {
   const desk::WaitCursor waiting;
   ToolList tools;
   const bool isListed = Fill(type, &tools);
-  if (isListed && !tools.keys.empty()) return tools;
+  if (isListed && !std::ranges::all_of(tools.keys, &std::string::empty)) return tools;
   *error = isListed ? uikit::FastString(10652) : TavFlt_GetErrorA();
   return std::nullopt;
+}
+
+std::optional<std::string> DetectFilter(const ToolList& tools, const std::string& path) {
+  std::vector<std::string> keys = tools.keys;
+  std::erase(keys, "");
+  std::vector<char*> candidates;
+  for (std::string& key : keys) candidates.push_back(key.data());
+  candidates.push_back(nullptr);
+  if (TavFlt_AutoDetectByEliminationA(tools.session.get(), path.c_str(), candidates.data()) != 0 ||
+      !candidates.front())
+    return std::nullopt;
+  candidates.erase(std::ranges::find(candidates, nullptr), candidates.end());
+  // A variant, "Text::OEM", is for special cases.
+  const auto main = std::ranges::find_if(
+      candidates, [](std::string_view key) { return key.find("::") == std::string_view::npos; });
+  return main == candidates.end() ? candidates.front() : *main;
 }
 
 }  // namespace reader

@@ -126,6 +126,16 @@ TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
 }
 
+TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
+  std::ofstream("in.tmf") << "<VI:Brixa,TMF,4.4><RD>new";
+  Run(kImport, "", "in.tmf");
+  EXPECT_THAT(Exported(), testing::Contains("new"));
+  std::ofstream("in.bin") << std::string("\0\1", 2);
+  OnMessage();
+  Run(kImport, "", "in.bin");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("None of the filters")));
+}
+
 TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   std::ofstream("empty.txt").flush();
   Run(kImport, kText, "empty.txt");
