@@ -180,6 +180,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
            normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
                normal + "'d'"},
           {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"},
+          {R"(\outlinelevel4 a\par\par\pard b)",
+           "APPLY_LEVEL('LSNAWP4') " + normal + "'a' RECORD_NEW " + normal + "RECORD_NEW " + normal + "'b'"},
           {R"(\yts3 a\par\pard b)", normal + "PARAFORMAT({spaceAfter=0}) 'a' RECORD_NEW " + normal + "'b'"}},
          kStyles);
 

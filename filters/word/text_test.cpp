@@ -39,6 +39,8 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
       // The empty heading stays in the record before it, and the break's paragraph gives nothing to the next.
       {{{u"A\r"}, {u"\r", "", "", kHeading2}, {SECTION, "", "", kHeading2}, {u"H\r", "", "", kHeading1}},
        "'A' END_PARA RECORD_NEW " + Level(1) + " 'H'"},
+      {{{u"H\r", "", "", kHeading1}, {u"\r", "", "", kHeading2}, {u"B\r"}},
+       Level(1) + " 'H' RECORD_NEW RECORD_NEW 'B'"},
   };
   for (const auto& [text, codes] : kCases) EXPECT_EQ(Of(text), codes);
   EXPECT_EQ(Of({{u"A\r\rB\r"}}, "NoEmptyRecord=0"), "'A' RECORD_NEW RECORD_NEW 'B'");

@@ -183,7 +183,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
-  const bool isHeading = levels_.Has(number);
+  const bool isHeading = paragraph.hasContent && levels_.Has(number);  // else a blank line in the contents
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (staysBehind || (last_ == Last::kTable && !isHeading)) {

@@ -106,9 +106,10 @@ char16_t Story::Peek(uint32_t distance) const {
 
 void Story::OpenParagraph() {
   const Style& style = *paragraph_.style;
-  const bool isRest = isNumbered_ && text_[position_] == kParagraphMark;  // of a heading, behind its break
+  // It would be a blank line in the contents. Or it is the rest of a heading, behind its break.
+  const bool isBlank = text_[position_] == kParagraphMark;
   if (style.heading && import_.options.headingsAreLevels) {
-    isStyleDirect_ = !isRecordEmpty_ || isRest || !Apply(TF_APPLY_LEVEL, style.name);
+    isStyleDirect_ = !isRecordEmpty_ || isBlank || !Apply(TF_APPLY_LEVEL, style.name);
   } else {
     isStyleDirect_ = paragraph_.istd && !Apply(TF_PARA_STYLE, style.name);
   }
