@@ -1,10 +1,12 @@
 #include "uikit/progress/progress.h"
 
+#include <QWidget>
 #include <utility>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
 
@@ -54,6 +56,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   text_ = text;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
+    Wnd_As<QWidget>(dialog_)->setAutoFillBackground(true);  // over the texts of the status bar
     Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
   } else {
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);

@@ -4,13 +4,15 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "uikit/base/locale_resources.h"
 
 namespace reader {
 namespace {
 
 using namespace desk;
 
-constexpr uint64_t kMillisecondsBetweenEvents = 30;
+constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsUnnoticed = 300;
+constexpr int kBusy = 240;
 // Room for the desktop's title bar, and for a line of the text around the selection.
 constexpr int32_t kTitleBar = 32, kClearance = 20;
 
@@ -21,9 +23,11 @@ CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* foun
   busy_ = true;
   cancelled_ = false;
   nextEvents_ = 0;
+  begin_ = platform::Milliseconds();
   outcome.result = search(&outcome.found);
   busy_ = false;
   if (!Window()) return {};
+  ShowWork(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
     ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
   if (outcome.found) UncoverSelection();
@@ -33,10 +37,19 @@ CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* foun
 int32_t CSearchDlg::AbortProc(void* dialog) {
   auto* self = static_cast<CSearchDlg*>(dialog);
   if (platform::Milliseconds() >= self->nextEvents_) {
+    if (self->close_.empty() && platform::Milliseconds() - self->begin_ >= kMillisecondsUnnoticed)
+      self->ShowWork(true);
     Loop_PumpOnly(self->Window());
     self->nextEvents_ = platform::Milliseconds() + kMillisecondsBetweenEvents;
   }
   return self->cancelled_ || !self->Window();
+}
+
+void CSearchDlg::ShowWork(bool works) {
+  if (works == !close_.empty()) return;
+  const std::string close = std::exchange(close_, works ? Dlg_Text(Window(), kIdCancel) : "");
+  Dlg_SetText(Window(), kIdCancel, works ? uikit::FastString(10225) : close);
+  Dlg_Show(Window(), kBusy, works);
 }
 
 void CSearchDlg::OnCommand(int id, int code) {

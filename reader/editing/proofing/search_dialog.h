@@ -1,8 +1,9 @@
 // A dialog that walks through a document's text. Meanwhile it takes no command but Cancel, which stops the
-// walk; afterwards it keeps clear of what was found.
+// walk, and shows that it works when that takes long; afterwards it keeps clear of what was found.
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "controls/document_editing.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -31,10 +32,12 @@ class CSearchDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) final;
   void OnOK() final { OnCommand(desk::kIdOk, desk::kClicked); }
   void OnCancel() final;
+  void ShowWork(bool works);
   void UncoverSelection();
 
   bool busy_ = false, cancelled_ = false;
-  uint64_t nextEvents_ = 0;  // milliseconds
+  uint64_t nextEvents_ = 0, begin_ = 0;  // milliseconds
+  std::string close_;                    // the text of that button, while it stops the search instead
 };
 
 }  // namespace reader
