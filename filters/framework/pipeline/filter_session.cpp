@@ -174,10 +174,18 @@ int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, voi
 void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position, const char* text,
                            uintptr_t first, uintptr_t second) {
   if (!session) return;
-  tagFLTPOSINFO asked;
-  if (!position && flt::ParseMessage(TextOf(text)).Has('P') &&
-      TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &asked, 0) == 0) {
-    position = &asked;
+  const flt::ParsedMessage message = flt::ParseMessage(TextOf(text));
+  tagFLTPOSINFO place;
+  if (position) {
+    place = *position;
+  } else if (message.Has('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &place, 0) == 0) {
+    position = &place;
+  }
+  // Without its file, a complaint would seem to be about the one that was named last.
+  const bool isComplaint = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
+  if (isComplaint && TextOf(place.file).empty() && !Own(session).parsing.empty()) {
+    place.file = Own(session).parsing.c_str();
+    position = &place;
   }
   TavFlt_LogMessageA(session->tool, position, text, first, second);
 }

@@ -49,6 +49,7 @@ struct FilterSession : tagFLTSESSION {
   ~FilterSession();
 
   Progress progress;
+  std::string parsing;  // the file being read, as messages show it
   bool isIncluding = false;
   bool hasFailed = false;  // to load or parse something
   // A writer repeats at its close a failure that it has logged while the last file was parsed.

@@ -1,4 +1,5 @@
 // From filters, and the files that they read.
+#include <filesystem>
 #include <utility>
 
 #include "filters/framework/pipeline/filter_session.h"
@@ -83,11 +84,16 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
   flt::Messages(session.tool).FltLogMessage(24, {Shown(file)});
 
+  // What is read from a folder is a report, whose complaints are part of its text.
+  std::error_code unknown;
+  const bool isReport = std::filesystem::is_directory(file, unknown);
+  std::string outerFile = std::exchange(session.parsing, isReport ? "" : Shown(file));
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
   const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file, parsed); });
   --session.parseDepth;
+  session.parsing = std::move(outerFile);
   session.from = outer;
   session.fromOptions = outerOptions;
   return result || !isSource ? result : session.progress.EndFile();

@@ -21,6 +21,16 @@ TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
       ElementsAre("Error ToTav:2502 (12, 5) TFX_EXTENSION (type X) must be converted via Chain filter."));
 }
 
+TEST_F(LogTest, AComplaintWithoutAPlaceNamesItsFile) {
+  Put("a.cod", "TEXT('x')");
+  EXPECT_EQ(
+      Step("Convert", "{Options:FltOpt_LogMesType=3}", {{"a.cod", "Codes", "{Options:Warn=1}"}}, {{"out"}}),
+      0);
+  ASSERT_EQ(log_.size(), 3u);
+  EXPECT_EQ(log_[1], std::pair(FLTLOG_SOURCE, std::string("a.cod")));
+  EXPECT_EQ(log_[2].second, "Warning Test:3000 odd");
+}
+
 TEST_F(LogTest, ClassesAreLimitedAndCounted) {
   const tagFLTPOSINFO position{.column = 3};
   tool_->report.Text("pending");

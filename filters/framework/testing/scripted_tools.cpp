@@ -24,6 +24,7 @@ struct Reader : CFromFilter, Counted {
   using CFromFilter::CFromFilter;
   int32_t Parse(const std::string& path) override {
     Call();
+    if (FltOptGetInt(Options(), "Warn", 0)) LogText(nullptr, "@Test:3000,; odd");
     const auto codes = ReadFileStart(path);
     return codes ? PlayCodes(*codes, Next()) : TFERR_NOT_FOUND;
   }
