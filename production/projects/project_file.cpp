@@ -24,6 +24,12 @@ std::string WithGuard(const std::string& path) {
   return is_plain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
 }
 
+// Names are written like the paths beside them, or no editor could show both. Older files hold them as the
+// project does.
+std::string ReadName(const std::string& value, size_t most) {
+  return (platform::IsUtf8(value) ? platform::FromUtf8(value) : value).substr(0, most);
+}
+
 // Sources are bound to their filters afterwards, since a later line may still say where they lie.
 class Parser {
  public:
@@ -68,7 +74,7 @@ class Parser {
     } else if (capital == 'O') {
       *options = value;
     } else if (capital == 'T') {
-      project_.title = value.substr(0, kMostTitleLength);
+      project_.title = ReadName(value, kMostTitleLength);
       project_.build_info.title = letter == 'T' ? project_.title : "";
     } else {
       SetField(capital, value);
@@ -82,7 +88,7 @@ class Parser {
         project_.infobase = value;
         break;
       case 'B':
-        project_.default_build = value.substr(0, kMostNameLength);
+        project_.default_build = ReadName(value, kMostNameLength);
         break;
       case 'C':
         project_.intermediate = value;
@@ -124,15 +130,15 @@ class Writer {
   // None when a value holds a line break.
   std::optional<std::string> Write(const tagATPROJECT& project) {
     if (!project.title.empty()) {
-      Option('/', MessageText(62169));
-      Option(project.build_info.title.empty() ? 't' : 'T', project.title);
+      NameOption('/', MessageText(62169));
+      NameOption(project.build_info.title.empty() ? 't' : 'T', project.title);
     }
     if (!project.infobase.empty()) {
       Section(62170);
       PathOption('N', project.infobase);
     }
     Section(62168);
-    Option('B', project.default_build);
+    NameOption('B', project.default_build);
     PathOption('C', project.intermediate);
     PathOption('D', project.directory);
     PathOption('E', project.log_directory);
@@ -160,13 +166,14 @@ class Writer {
   }
   void Section(uint32_t head) {
     Line({});
-    Option('/', MessageText(head));
+    NameOption('/', MessageText(head));
   }
   // A letter without a value would take the next line.
   void Option(char letter, std::string_view value) {
     SkipWhiteSpace(value);
     if (!value.empty()) Line(std::string{'/', letter, ' '}.append(value));
   }
+  void NameOption(char letter, const std::string& name) { Option(letter, platform::ToUtf8(name)); }
   void PathOption(char letter, const std::string& path) {
     Option(letter, path.find_first_of(kWhiteSpace) == 0 ? std::string(kRelativeGuard) + path : path);
   }

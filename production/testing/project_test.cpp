@@ -106,6 +106,7 @@ TEST_F(Project, HandWrittenFilesAreRead) {
   EXPECT_EQ(project.sources[0].options + project.sources[1].options + project.sources[2].filter,
             "keptBrixaFlatFile");
   EXPECT_EQ(Read("").directory, folder_ + "/p");
+  for (const char* title : {"/t B\xFC", "/t B\xC3\xBC"}) EXPECT_EQ(Read(title).title, "B\xFC");
 
   for (const std::string_view rest : {std::string_view("@a.atp"), {"@missing"}, {"@sub"}, {"\0b", 2}})
     EXPECT_THAT(PathsOf(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));
