@@ -4,7 +4,7 @@
 
 #include "filters/kit/files.h"
 #include "filters/tavflt.h"
-#include "platform/code_page.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
@@ -34,19 +34,6 @@ std::string FormatTime(uint32_t format, std::time_t time) {
   localtime_r(&time, &local);
   char text[256];
   return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
-}
-
-// Messages are Windows-1252 with the UTF-8 of file names in them; an editor wants one encoding.
-std::string MixedToUtf8(std::string_view text) {
-  if (platform::IsUtf8(text)) return std::string(text);
-  std::string converted;
-  while (!text.empty()) {
-    std::string_view rest = text;
-    const std::optional<char32_t> code = platform::TakeUtf8(rest);
-    platform::AppendUtf8(code ? *code : platform::ToUnicode(text.front()), &converted);
-    text = code ? rest : text.substr(1);
-  }
-  return converted;
 }
 
 const char* OrNull(const std::string& text) {
@@ -297,7 +284,7 @@ void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
   if (!text) return;
   if (shows_messages_ && listed_ <= kMostListed)
     watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(3106));
-  if (log_) std::fputs((MixedToUtf8(text) + "\r\n").c_str(), log_);
+  if (log_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), log_);
 }
 
 std::string GetElapsedTimeFormat(int64_t seconds) {

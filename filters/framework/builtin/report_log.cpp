@@ -4,6 +4,8 @@
 
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
+#include "platform/code_page.h"
+#include "platform/mixed_text.h"
 
 using namespace framework;
 
@@ -11,6 +13,10 @@ namespace framework {
 namespace {
 
 constexpr char kMessageIdStyle[] = "Filter Message ID";
+
+std::string AsRecordText(std::string_view message) {
+  return platform::FromUtf8(platform::MixedToUtf8(message));
+}
 
 class ReportLog : public Log {
  public:
@@ -45,7 +51,7 @@ class ReportLog : public Log {
  private:
   void ShowSource(const std::string& file) override {
     out_(TF_RECORD_NEW, "Source");
-    out_.Text(file);
+    out_.Text(AsRecordText(file));
   }
 
   void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
@@ -61,7 +67,7 @@ class ReportLog : public Log {
       out_.Text("  ");
     }
     if (position) ShowPosition(*position);
-    out_.Text(flt::OnOneLine(filled));
+    out_.Text(AsRecordText(flt::OnOneLine(filled)));
     if (field) out_(TF_END_FIELD, field);
   }
 

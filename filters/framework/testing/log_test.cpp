@@ -64,13 +64,13 @@ TEST_F(LogTest, ProgressIsThinnedOutAndSharedAmongFiles) {
 TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0) << TavFlt_GetErrorA();
   const tagFLTPOSINFO position{
-      .kind = FLTPOS_LINE, .file = "a.txt", .line = 1, .column = 2, .programLink = "edit %F"};
+      .kind = FLTPOS_LINE, .file = "ä.txt", .line = 1, .column = 2, .programLink = "edit %F"};
   Log("@A:2000,;wrong", &position);
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, ""), 0);
   ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", "Infobase", "{Options:}"}}, {{"out"}}), 0);
-  for (const char* piece :
-       {"RECORD_NEW('Source')", "'a.txt'", "FIELD('Error') 'Error' CHAR_STYLE('Filter Message ID') ' A:2000'",
-        "command='edit a.txt'}) '(1, 2)' END_LINK ' wrong' END_FIELD"}) {
+  for (const char* piece : {"RECORD_NEW('Source')", "'\\xE4.txt'",
+                            "FIELD('Error') 'Error' CHAR_STYLE('Filter Message ID') ' A:2000'",
+                            "command='edit \\xC3\\xA4.txt'}) '(1, 2)' END_LINK ' wrong' END_FIELD"}) {
     EXPECT_THAT(Get("out"), HasSubstr(piece));
   }
   EXPECT_EQ(TavFlt_RegisterLogReportTavA(tool_, "no/folder.tav"), TFERR_GENERAL);

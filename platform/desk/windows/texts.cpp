@@ -3,6 +3,7 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/toolkit.h"
+#include "platform/mixed_text.h"
 
 namespace desk {
 namespace {
@@ -25,14 +26,7 @@ std::string FromQt(const QString& text) {
 }
 
 QString MixedToQt(std::string_view text) {
-  std::u32string wide;
-  while (!text.empty()) {
-    std::string_view rest = text;
-    const std::optional<char32_t> code = platform::TakeUtf8(rest);
-    wide += code.value_or(platform::ToUnicode(static_cast<uint8_t>(text[0])));
-    text = code ? rest : text.substr(1);
-  }
-  return QString::fromStdU32String(wide);
+  return QString::fromStdString(platform::MixedToUtf8(text));
 }
 
 QString PlainTip(const QString& text) {
