@@ -1,6 +1,7 @@
 #include "controls/rows/contents_rows.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "controls/errors/errors.h"
 #include "controls/rows/manager_calls.h"
@@ -19,11 +20,31 @@ bool ContentsRows::IsOfOlderFormat() const {
 
 void ContentsRows::OnBound() {
   if (IsOfOlderFormat()) options_.checkBoxes = false;
+  SkipEmptyLevels();
+}
+
+// Where no heading has the highest levels, the contents would look empty.
+void ContentsRows::SkipEmptyLevels() {
+  if (!Page() || options_.onlyWithHits || !ShowsAtOnce()) return;
+  const uint32_t wanted = options_.depth;
+  const auto isEmpty = [&] { return CountOf(Page()).view == 0; };
+  const auto hasLevelBelow = [&] {
+    tagTAVID level = {};
+    return Tav_GetLevelByDepth(Infobase(), options_.depth + 1, &level) == 0 && !IsNone(level);
+  };
+  bool empty = isEmpty();
+  while (empty && hasLevelBelow()) {
+    ++options_.depth;
+    Describe();
+    empty = isEmpty();
+  }
+  if (empty && std::exchange(options_.depth, wanted) != wanted) Describe();
 }
 
 void ContentsRows::SetOptions(const ContentsOptions& options) {
   if (options.checkBoxes && IsOfOlderFormat()) Fail(ZRCTRL_FAILED, kReadOnlyText);
   ChangeSettings(&options_, options, Change::kRows);
+  SkipEmptyLevels();
 }
 
 std::string ContentsRows::Description() const {

@@ -19,7 +19,7 @@ struct ContentsOptions {
 class ContentsRows final : public PageRows {
  public:
   const ContentsOptions& Options() const { return options_; }
-  // Folds the tree back to the options' depth.
+  // Folds the tree back to the options' depth, or to the first one that shows a heading.
   void SetOptions(const ContentsOptions& options);
   // For a page that has been given its description by somebody else.
   void AssumeDepth(uint32_t depth) { options_.depth = depth; }
@@ -38,6 +38,7 @@ class ContentsRows final : public PageRows {
   void OnBound() override;
   bool ShowsAtOnce() const override { return options_.depth != 0; }
   bool IsOfOlderFormat() const;
+  void SkipEmptyLevels();
 
   ContentsOptions options_;
 };

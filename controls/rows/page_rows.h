@@ -58,6 +58,7 @@ class PageRows {
     MarkStale(change);
   }
 
+  void Describe();
   virtual Row Read(uint32_t record) = 0;
   virtual Line LineThatSays(std::string text) const = 0;
   // After `Bind` has taken or lost a page.
@@ -69,7 +70,6 @@ class PageRows {
 
  private:
   void OnPageEvent(uint32_t event);
-  void Describe();
   Row ReadOrExplain(uint32_t record);
 
   PageWatch shown_{std::bind_front(&PageRows::OnPageEvent, this)};

@@ -161,6 +161,18 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   EXPECT_EQ(view.Current().value()->hitCount, 2u);
 }
 
+TEST_F(RowsTest, ContentsBeginWithTheFirstLevelThatHasHeadings) {
+  ContentsRows rows;
+  rows.Bind(book_.NewPage(rows.Description()));
+  EXPECT_THAT(TextsOf(rows), ElementsAre());
+  EXPECT_EQ(rows.Options().depth, 1u);
+  book_.Add(2, "The oak");
+  book_.Add(3, "Its leaves");
+  book_.Save();
+  rows.SetOptions({});
+  EXPECT_THAT(TextsOf(rows), ElementsAre(" The oak"));
+}
+
 TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesTheRest) {
   book_.Add(TestBook::kText, "oak",
             {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
