@@ -112,7 +112,10 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   if (found.partitionHits == 0) ShowNoHits(view);
   if (*fault) return Brevio_Fail(10367, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
-  uikit::Brevio_SetError(uikit::FormatString(10368, {ShownQuery(query.text)}), false);
+  std::string shown = ShownQuery(query.text);
+  constexpr size_t kMost = 200;  // a longer one would fill the screen
+  if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
+  uikit::Brevio_SetError(uikit::FormatString(10368, {shown}), false);
   return false;
 }
 
