@@ -46,7 +46,8 @@ enum : uint32_t {
 // Other characters below the blank are left out.
 ZRCTRL_EXPORT int32_t Document_InsertA(ZWND window, const char* text, uint32_t length);
 ZRCTRL_EXPORT int32_t Document_InsertBreak(ZWND window, uint32_t kind);
-// An object that the infobase has, and a new embedded one. A null format asks for the natural size.
+// An object that the infobase has, and a new embedded one. A null format asks for the natural size, or for as
+// much of it as fits on usual paper.
 ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object,
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,

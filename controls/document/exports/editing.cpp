@@ -104,8 +104,7 @@ int32_t Document_InsertBreak(ZWND window, uint32_t kind) {
 }
 
 int32_t Document_InsertPicture(ZWND window, const tagTAVID* object, const tagTAVXPICTURE* picture) {
-  return Edit(window, Right::kText,
-              [&](Editor& editor) { InsertObject(editor, *object, picture, UndoKind::kInsertPicture); });
+  return Tell(window, [&](DocumentWindow& document) { document.InsertPicture(*object, picture); });
 }
 
 int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const tagTAVXPICTURE* picture) {

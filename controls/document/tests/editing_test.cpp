@@ -209,6 +209,16 @@ TEST_F(EditingTest, AFileGoesInAsAnObject) {
   Save();
 }
 
+TEST_F(EditingTest, APhotographGoesInAsWideAsPaper) {
+  Sample().AddPicture("Wide", 14400, 7200);
+  Show({"a"});
+  ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at("Wide"), nullptr));
+  Select(0, 1);
+  tagTAVXPICTURE picture{sizeof picture};
+  EXPECT_EQ(Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr), 1);
+  EXPECT_EQ(picture.width, 8640);
+}
+
 TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   Sample().AddPicture("Sun", 1440, 1440);
   Show({"{picture Sun}"});

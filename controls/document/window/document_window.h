@@ -108,6 +108,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
   void SaveObjects(const Record& record) override;
+  void InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture);
   // `create` has a handler make the object, and answers with the library's code. The format may be null.
   using ObjectMaker =
       std::function<int32_t(tagCLIENT*, tagTAVID*, std::unique_ptr<controls::CHandlerObject>*)>;
@@ -143,6 +144,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   };
 
   bool Exists() const { return desk::Wnd_Exists(Window()); }
+  tagTAVXPICTURE FormatOrFit(const tagTAVID& object, const tagTAVXPICTURE* picture);
   int32_t Resolution() { return view_.GetTypesetter().GetSetting().resolution; }
 
   // ---- document_window.cpp ----

@@ -74,6 +74,22 @@ void DocumentWindow::SaveObjects(const Record& record) {
   });
 }
 
+// A photograph measures several feet at the resolution of a screen.
+tagTAVXPICTURE DocumentWindow::FormatOrFit(const tagTAVID& object, const tagTAVXPICTURE* picture) {
+  constexpr int32_t kMost = 6 * 1440;  // between the margins of usual paper
+  tagTAVXPICTURE format = picture ? *picture : tagTAVXPICTURE{};
+  if (!picture && NaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMost)
+    format.width = kMost;
+  return format;
+}
+
+void DocumentWindow::InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture) {
+  Edit(Right::kText, [&](Editor& editor) {
+    const tagTAVXPICTURE format = FormatOrFit(id, picture);
+    InsertObject(editor, id, &format, UndoKind::kInsertPicture);
+  });
+}
+
 // Nothing is made for a record that can't take it. Like every other, it is loaded when it comes to be shown.
 void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture,
                                      const ObjectMaker& create) {
@@ -89,7 +105,8 @@ void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* pictur
   object.reset();
   if (!Exists()) return;
   Edit(Right::kText, [&](Editor& editor) {
-    if (view_.TextsShown() == text) InsertObject(editor, id, picture, kind);
+    const tagTAVXPICTURE format = FormatOrFit(id, picture);
+    if (view_.TextsShown() == text) InsertObject(editor, id, &format, kind);
   });
 }
 
