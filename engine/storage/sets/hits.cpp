@@ -360,6 +360,8 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 }
 
 std::vector<uint8_t> COffsetSet::Encode() const {
+  constexpr uint32_t kMostWithoutPositions = 1 << 26;  // one byte each would fill the disk
+  if (noneBehind_ > kMostWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;
   stored.insert(stored.end(), noneBehind_, kNone);
   return stored;

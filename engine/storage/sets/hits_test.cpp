@@ -124,6 +124,8 @@ TEST(Hits, ShortStreamsLackTheRest) {
   OffsetReader offset(cut);
   EXPECT_EQ(offset.At(0).back(), 6u);
   EXPECT_EQ(offset.At(1).front(), 0u);
+  cut.AppendNone(UINT32_MAX);  // as many as a damaged set may claim
+  EXPECT_THROW(cut.Encode(), common::DamagedBytes);
 
   std::mt19937 random(1);
   for (int i = 0; i < 20000; ++i) {
