@@ -174,19 +174,29 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
 // No space is reserved ahead: the file soon goes, and giving unused space back takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
-  std::vector<uint8_t> record(kRecordHeader + data.size() + kRecordHeader);
-  common::StoreLittle(&record[0], kind);
-  common::StoreLittle(&record[4], number);
-  common::StoreLittle(&record[8], static_cast<uint16_t>(data.size()));
-  std::copy(data.begin(), data.end(), record.begin() + kRecordHeader);
-  flushed_ = false;
-  file_.WriteAt(position_, record.data(), record.size());
+  constexpr size_t kMostWaiting = 256 << 10;
+  if (waiting_.size() > kMostWaiting) WriteOut();
+  if (waiting_.empty()) waiting_.resize(kRecordHeader);
+  uint8_t* const header = &waiting_[waiting_.size() - kRecordHeader];
+  common::StoreLittle(header, kind);
+  common::StoreLittle(header + 4, number);
+  common::StoreLittle(header + 8, static_cast<uint16_t>(data.size()));
+  waiting_.insert(waiting_.end(), data.begin(), data.end());
+  waiting_.resize(waiting_.size() + kRecordHeader);
   position_ += kRecordHeader + data.size();
+  flushed_ = false;
+}
+
+void CBackupFile::WriteOut() {
+  if (waiting_.empty()) return;
+  file_.WriteAt(position_ + kRecordHeader - waiting_.size(), waiting_.data(), waiting_.size());
+  waiting_.clear();
 }
 
 // The system forgets what it could not write and reports that once: trying again would only seem to succeed.
 void CBackupFile::Flush() {
   if (flushed_) return;
+  WriteOut();
   if (flushError_ == 0) flushError_ = file_.Get().Flush();
   if (flushError_ != 0) {
     common::CException::ThrowSystem(1, flushError_, kFlushFailed, {0, 0, 0, GetPath()});
@@ -196,6 +206,7 @@ void CBackupFile::Flush() {
 
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
+  WriteOut();
   const std::array<uint8_t, kRecordHeader> end{};
   file_.WriteAt(position, end.data(), end.size());
   position_ = position;
@@ -203,6 +214,7 @@ void CBackupFile::SetPos(uint64_t position) {
 
 void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
                        const std::function<void(const Record&)>& take) {
+  WriteOut();
   std::array<uint8_t, kRecordHeader> header;
   std::vector<uint8_t> data(kPageSize);
   for (uint64_t at = start; at + header.size() <= position_;) {
@@ -220,7 +232,13 @@ void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, 
   }
 }
 
+void CBackupFile::Close() {
+  waiting_.clear();
+  file_.Close();
+}
+
 void CBackupFile::Delete() {
+  waiting_.clear();
   if (isOfCopy_) return file_.Close();
   file_.Get().Delete();
 }

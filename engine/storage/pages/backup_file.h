@@ -56,7 +56,9 @@ class CBackupFile {
 
   bool IsOpen() const { return file_.IsOpen(); }
   const std::string& GetPath() const { return file_.GetPath(); }
+  // Records wait in memory until there are many, or `WriteOut` or `Flush` asks for them in the file.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
+  void WriteOut();
   void Flush();  // when anything was written since the last one; once it fails it fails for good
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
@@ -67,7 +69,7 @@ class CBackupFile {
   void Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
             const std::function<void(const Record&)>& take);
 
-  void Close() { file_.Close(); }
+  void Close();
   void Delete();  // closes it too; a failure is no error
 
  private:
@@ -77,7 +79,8 @@ class CBackupFile {
   bool DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase, uint8_t number);
 
   CEZFile file_;
-  uint64_t position_ = 0;
+  uint64_t position_ = 0;         // behind the last record
+  std::vector<uint8_t> waiting_;  // the last ones, not written yet, and the empty header
   bool isOfCopy_ = false;
   bool flushed_ = true;
   int flushError_ = 0;

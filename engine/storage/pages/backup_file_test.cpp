@@ -58,6 +58,7 @@ TEST_F(BackupFileTest, RecordsComeBackInTheirOrder) {
   again.SetPos(CBackupFile::kFirstRecord);
   again.Write(23, 1,
               Bytes(4096, 5));  // as long as what stood there: the old records behind it stay forgotten
+  again.WriteOut();
   again.Close();
   again.Open("Law.???", number, kOwner);
   EXPECT_EQ(Read(again, 0, 32), "23:1=4096x5 ");
@@ -84,6 +85,7 @@ TEST_F(BackupFileTest, TheLogEndsWhereARecordCantBeWhole) {
   const uint8_t number = Create(file);
   file.Write(kOldPage, 2, Bytes(4096, 1));
   file.Write(kOldPage, 3, Bytes(4096, 1));
+  file.WriteOut();
   file.Close();
   std::filesystem::resize_file("Law.000", 100 + 2 * 4108 - 1);
   file.Open("Law.???", number, kOwner);

@@ -81,6 +81,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType) | platform::kOpenRandom;
   if (int error = file_.TryOpen(flags, path)) CException::ThrowSystem(1, error, kCantOpen, {path});
+  if (options.fileType == kLockFile) file_.NeedNoLocks();
 }
 
 void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
@@ -217,7 +218,7 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
     size_t got;
     {
       CAFileLock lock;
-      if (OthersMayWrite()) lock.Take(file_, OffsetOf(number), kPageSize, CAFileLock::kShared);
+      if (OthersMayWritePages()) lock.Take(file_, OffsetOf(number), kPageSize, CAFileLock::kShared);
       got = file_.ReadSome(OffsetOf(number), page, kPageSize);
     }
     if (got == kPageSize && IsWholePage(number, page)) return;
@@ -243,7 +244,7 @@ void PageFile::ReadPage(uint32_t number, uint8_t* page) {
 }
 
 uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
-  const bool locks = OthersMayWrite();
+  const bool locks = OthersMayWritePages();
   if (locks && !file_.TryLockShared(OffsetOf(first), pages.size())) return 0;
   const size_t got = file_.ReadSome(OffsetOf(first), pages.data(), pages.size());
   if (locks) file_.Unlock(OffsetOf(first), pages.size());
@@ -291,15 +292,24 @@ void PageFile::SetSize(uint32_t pages) {
 }
 
 void PageFile::Writer::Write(uint32_t number, const uint8_t* page) {
-  const size_t size = pages_.size();
-  if (size != 0 && (number != first_ + size / kPageSize || size == kPagesAtOnce * kPageSize)) Finish();
-  if (pages_.empty()) first_ = number;
+  if (numbers_.size() == kPagesAtOnce) Finish();
+  numbers_.push_back(number);
   pages_.insert(pages_.end(), page, page + kPageSize);
   file_.EncodePage(number, &pages_[pages_.size() - kPageSize]);
 }
 
+// One lock for all, if nobody reads among them just now.
 void PageFile::Writer::Finish() {
-  if (!pages_.empty()) file_.WriteStoredPages(first_, pages_);
+  if (numbers_.empty()) return;
+  const uint64_t start = OffsetOf(numbers_.front());
+  CAFileLock all;
+  all.TryTake(file_.file_, start, OffsetOf(numbers_.back() + 1) - start);
+  for (size_t first = 0, end; first < numbers_.size(); first = end) {
+    for (end = first + 1; end < numbers_.size() && numbers_[end] == numbers_[end - 1] + 1;) ++end;
+    file_.WriteStoredPages(numbers_[first],
+                           common::Bytes(pages_).subspan(first * kPageSize, (end - first) * kPageSize));
+  }
+  numbers_.clear();
   pages_.clear();
 }
 

@@ -116,8 +116,8 @@ class PageFile {
 
    private:
     PageFile& file_;
+    std::vector<uint32_t> numbers_;
     std::vector<uint8_t> pages_;
-    uint32_t first_ = 0;
   };
 
   // ---- Security.
@@ -129,6 +129,7 @@ class PageFile {
  protected:
   virtual void OnPageChanged(uint32_t) {}
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
+  bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages
 
  private:
   using Stored = std::vector<uint8_t>;  // a region as it stands in the file, with its check value
@@ -140,6 +141,7 @@ class PageFile {
   static void VerifyIsInfobase(CEZFile& file);
   void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
   bool OthersMayWrite() const { return file_.GetOpenFlags() & platform::kOpenShared; }
+  bool OthersMayWritePages() const { return OthersMayWrite() && !isOnlyEditor_; }
 
   uint16_t SeedOf(Region region) const;
   bool IsWhole(Region region, common::Bytes stored) const;

@@ -73,6 +73,7 @@ TEST_P(PutBackTest, VersionStaysWhenTheHeaderWasNotReached) {
 TEST_P(PutBackTest, UselessImagesMatterOnlyWhenTheirPageWasOverwritten) {
   Log(4);
   file_.LogTransData(backup_);
+  backup_.WriteOut();
   const std::vector<uint8_t> zeros(4000);
   {
     CEZFile undo;  // the image never reached the disk

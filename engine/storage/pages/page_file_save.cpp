@@ -126,7 +126,8 @@ void CPageFileTransaction::SetState(UserState state) {
 }
 
 void CPageFileTransaction::FlushBackup() {
-  if (!backup_.IsOpen() || !view_.IsDurable()) return;
+  if (!backup_.IsOpen()) return;
+  if (!view_.IsDurable()) return backup_.WriteOut();
   backup_.Flush();
   if (!backupHasLastingName_) backup_.FlushDirectory();
   backupHasLastingName_ = true;
@@ -191,7 +192,7 @@ void CPageFileTransaction::UndoSave() noexcept {
 // could not be done here, and nothing here touches them again.
 void CPageFileTransaction::GiveUp() noexcept {
   givenUp_ = true;
-  hasWriteControl_ = false;
+  SetWriteControl(false);
   ForgetLevels();
   itemLocks_.clear();
   backup_.Close();
@@ -222,7 +223,10 @@ void CPageFileTransaction::LogItemLock(LoggedItemLock lock) {
   CheckUsable();
   if (user_ == 0) return;
   OpenBackup();
-  if (backup_.IsOpen()) backup_.Write(lock.kind, lock.number, lock.item);
+  if (backup_.IsOpen()) {
+    backup_.Write(lock.kind, lock.number, lock.item);
+    backup_.WriteOut();
+  }
   itemLocks_.push_back(std::move(lock));
 }
 
@@ -244,9 +248,11 @@ void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
   if (givenUp_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_.IsOpen() && itemLocks_.empty()) return;
   try {
-    if (hasWriteControl_) space_.Cancel();
-    if (hasWriteControl_ && !itemLocks_.empty())
-      view_.ReleaseEditControl(user_);  // nobody waits for the locks
+    if (hasWriteControl_) {
+      space_.Cancel();
+      SetWriteControl(false);
+      if (!itemLocks_.empty()) view_.ReleaseEditControl(user_);  // nobody waits for the locks
+    }
     ReleaseItemLocks(0);
     {
       LockedUsers users(view_);
@@ -260,7 +266,6 @@ void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
   } catch (const CException&) {
     backup_.Close();  // left over; its number is taken again when nobody names it
   }
-  hasWriteControl_ = false;
 }
 
 }  // namespace storage

@@ -186,7 +186,7 @@ void CPageFileTransaction::GetWriteControl() {
   if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
   OpenBackup();
   view_.GetEditControl(user_);
-  hasWriteControl_ = true;
+  SetWriteControl(true);
   version_ = view_.GetVersion();
   for (auto& level : levels_) level->roots = view_.GetRoots();
   space_.Begin();
@@ -196,6 +196,11 @@ void CPageFileTransaction::GetWriteControl() {
   }
 }
 
+void CPageFileTransaction::SetWriteControl(bool has) noexcept {
+  if (hasWriteControl_ != has) view_.isOnlyEditor_ = has;
+  hasWriteControl_ = has;
+}
+
 bool CPageFileTransaction::IsChanged() const {
   return std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
 }
@@ -203,7 +208,7 @@ bool CPageFileTransaction::IsChanged() const {
 void CPageFileTransaction::ReleaseWriteControl() {
   if (!hasWriteControl_ || IsChanged()) return;
   space_.Cancel();
-  hasWriteControl_ = false;
+  SetWriteControl(false);
   view_.ReleaseEditControl(user_);
 }
 

@@ -101,6 +101,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void CheckUsable() const;
   bool IsChanged() const;
   void PrepareToWrite();
+  void SetWriteControl(bool has) noexcept;
   void EndInnerLevel(bool commit);
   void ForgetLevels() noexcept;
 

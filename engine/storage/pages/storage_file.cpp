@@ -113,7 +113,7 @@ void CEZFile::Unlock(uint64_t offset, uint64_t length) {
 
 void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind, uint32_t timeout) {
   Release();
-  if (file.Holds(offset, length)) return;
+  if (!file.needsLocks_ || file.Holds(offset, length)) return;
   auto take = [&] {
     return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);
   };
@@ -127,6 +127,16 @@ void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind
   file_ = &file;
   offset_ = offset;
   length_ = length;
+}
+
+bool CAFileLock::TryTake(CEZFile& file, uint64_t offset, uint64_t length) {
+  Release();
+  if (!file.needsLocks_ || file.Holds(offset, length)) return true;
+  if (!file.TryLock(offset, length)) return false;
+  file_ = &file;
+  offset_ = offset;
+  length_ = length;
+  return true;
 }
 
 CAFileLock::~CAFileLock() {

@@ -30,6 +30,8 @@ class CEZFile {
   int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
+  // From now on `CAFileLock` locks nothing: nobody else reads the file while it is open here.
+  void NeedNoLocks() { needsLocks_ = false; }
   const std::string& GetPath() const { return file_.GetPath(); }
   uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }
   bool IsWritable() const { return file_.GetOpenFlags() & platform::kOpenWrite; }
@@ -53,11 +55,13 @@ class CEZFile {
   platform::CFile& Get() { return file_; }
 
  private:
+  friend class CAFileLock;
   platform::CFile file_;
+  bool needsLocks_ = true;
 };
 
 // A byte-range lock of a file. Waits for others up to the time-out, then throws message 117. Nothing is
-// locked, and nothing given back, when the file already holds the whole range.
+// locked, and nothing given back, when the file already holds the whole range or needs no locks.
 class CAFileLock {
  public:
   enum Kind { kExclusive, kShared };
@@ -70,6 +74,8 @@ class CAFileLock {
   CAFileLock& operator=(const CAFileLock&) = delete;
   void Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind,
             uint32_t timeout = GetTimeoutMilliseconds());
+  // An exclusive one, without waiting. False when others have locked some of it.
+  bool TryTake(CEZFile& file, uint64_t offset, uint64_t length);
   void Release();
 
  private:
