@@ -1,6 +1,8 @@
 #include "engine/index/index_update.h"
 
+#include <array>
 #include <cstdio>
+#include <map>
 #include <memory>
 
 #include "common/exception.h"
@@ -11,6 +13,7 @@
 #include "engine/index/term_writer.h"
 #include "engine/index/text_indexer.h"
 #include "engine/model/levels.h"
+#include "engine/storage/items/item_commit.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
@@ -81,6 +84,13 @@ class BrokenUpdate final : public InfobasePart {
   bool is = false;
 };
 
+// Where a word stands: its records, frequencies and offsets as they are stored.
+using Places = std::array<std::vector<uint8_t>, 3>;
+Places PlacesOf(const IndexedTerm& word) {
+  const auto copy = [](common::Bytes bytes) { return std::vector<uint8_t>(bytes.begin(), bytes.end()); };
+  return {copy(word.set), copy(word.frequencies), copy(word.offsets)};
+}
+
 class IndexUpdate {
  public:
   IndexUpdate(CInfobase& infobase, common::CompletionProc progress, void* user)
@@ -101,6 +111,7 @@ class IndexUpdate {
   uint64_t Build(const Set& waiting, uint64_t oldTexts);
   void TakeOldTexts(TextIndexer& texts, uint64_t count);
   void TakeRecords(TextIndexer& texts, const Set& waiting);
+  void FindOldPlaces(uint64_t memory);
   void WriteTerms(CIndexSession& session);
   void WriteHeadingSets();
   void PassOn(const Set& deleted);
@@ -115,6 +126,8 @@ class IndexUpdate {
   CTransaction* target_ = nullptr;  // where the new index goes first
   Set old_;                         // changed and deleted records
   Set givenBack_;                   // positions that the master has again
+  // Of each word in the texts that are replaced, when there are few.
+  std::map<std::pair<STAVID, std::string>, Places> oldPlaces_;
 };
 
 // What can't be logged is no reason to give up.
@@ -194,12 +207,48 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
   }
 }
 
+// A small change of a record leaves most of its words where they are. The save passes over those: else it
+// would read through all records that have them.
+void IndexUpdate::FindOldPlaces(uint64_t memory) {
+  constexpr uint32_t kFewRecords = 32;
+  CTransaction* const master = work_.GetMaster();
+  if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
+  for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
+    if (!storage::SetsOf(*master).Get(waiting)->Empty()) return;
+  if (old_.Empty() || old_.GetCount() > kFewRecords) return;
+  const Set indexed = MergeSet(*master, CBContainer::WithId(NextId(infobase_.GetTextField())));
+  CIndexSession session(memory);
+  try {
+    TextIndexer texts(infobase_, session, old_.GetCount(), memory);
+    const CVRTLSession stored(work_, VSTREAM_PARTITION::kRecordText);
+    for (const CBUnindexRecord& old :
+         storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer))
+      if (indexed.Contains(old.position))  // else it is new, and has been changed before this save
+        texts.Add(old.position, old.level,
+                  {stored.Read(old.text), static_cast<storage::TextMode>(old.compression)});
+    texts.Finish();
+  } catch (const common::DamagedBytes&) {
+    return;  // whoever replaces a damaged text must be able to save
+  }
+  session.Merge([this](const IndexedTerm& term) {
+    if (term.kind == TermKind::kText && term.hasSet)
+      oldPlaces_.emplace(std::pair(term.field, std::string(term.value.begin(), term.value.end())),
+                         PlacesOf(term));
+  });
+}
+
 void IndexUpdate::WriteTerms(CIndexSession& session) {
   constexpr uint64_t kBetweenReports = 100;  // ms
   TermWriter writer(*target_, HidesNothing(*target_));
   uint64_t last = platform::Milliseconds(), terms = 0;
+  storage::UnchangedWords unchanged;
   session.Merge([&](const IndexedTerm& term) {
     writer.Write(term);
+    if (term.kind == TermKind::kText && !oldPlaces_.empty()) {
+      std::pair word(term.field, std::string(term.value.begin(), term.value.end()));
+      const auto old = oldPlaces_.find(word);
+      if (old != oldPlaces_.end() && old->second == PlacesOf(term)) unchanged.insert(std::move(word));
+    }
     if (++terms % 256 || platform::Milliseconds() - last < kBetweenReports) return;
     last = platform::Milliseconds();
     char tag[32];
@@ -207,6 +256,7 @@ void IndexUpdate::WriteTerms(CIndexSession& session) {
     progress_.Report(static_cast<uint32_t>(session.GetMerged() * 100 / session.GetSize()), tag);
   });
   writer.Finish();
+  storage::SetUnchangedWords(work_, std::move(unchanged));
 }
 
 // Each level knows its own headings and those of all levels above.
@@ -262,6 +312,7 @@ uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   progress_.BeginStep(oldTexts + waiting.GetCount() + 2);
   progress_.Report(0, "AMU-00");
   progress_.Report(0, "AMU-100");
+  FindOldPlaces(memory / 8);
   Log("Start Writing Terms\n");
   WriteTerms(session);
   storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
@@ -277,6 +328,7 @@ void IndexUpdate::Run() {
   Log("Session Started\n");
   infobase_.GetSetCache().Flush();
   progress_.ReportStart("UI-01");
+  storage::SetUnchangedWords(work_, {});
   bool& isBroken = infobase_.Get<BrokenUpdate>().is;
   SubTransaction level(work_);
   if (isBroken) StartAfresh();

@@ -193,13 +193,21 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
   for (int save = 0; save < 60 && !HasFailure(); ++save) {
     const STAVID any = order[random() % order.size()];
     if (!records.contains(any)) continue;
-    switch (random() % 3) {
+    switch (random() % 4) {
       case 0:
         Write({}, any, MakeRecord(random, 9));
+        if (random() % 2) Write(order.back(), {}, records[order.back()]);  // unchanged, but not saved yet
         break;
       case 1:
         Write(any, {}, MakeRecord(random, 9));
         break;
+      case 2: {  // most of its words stay where they are
+        Record changed = records[any];
+        changed.words.push_back(kWords[random() % std::size(kWords)]);
+        changed.words[random() % changed.words.size()] = kWords[random() % std::size(kWords)];
+        Write(any, {}, changed);
+        break;
+      }
       default:
         ASSERT_EQ(Srv_DestroyRecord(tav, nullptr, &any, &version, error), 0) << error;
         records.erase(any);

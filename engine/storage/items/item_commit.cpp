@@ -5,6 +5,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
+#include "engine/storage/items/transaction_base.h"
 #include "engine/storage/records/record_stream.h"
 
 namespace storage {
@@ -20,6 +21,10 @@ concept HasCount = HasHits<Item> && requires(Item item) {
 };
 constexpr Hits kAllHits{true, true};
 
+UnchangedWords& UnchangedWordsOf(CTransaction& transaction) {
+  return static_cast<TransactionBase*>(transaction.GetServices())->GetUnchangedWords();
+}
+
 class ItemCommit {
  public:
   ItemCommit(CTransaction& source, CTransaction& target, common::CompletionProc progress, void* user)
@@ -27,6 +32,7 @@ class ItemCommit {
         target_(target),
         hidden_(Union(*SetsOf(source).Get(LocalSet::kTouched), *SetsOf(source).Get(LocalSet::kGivenBack))),
         isBase_(!target.IsMemory() && !target.IsShadow()),
+        unchangedWords_(UnchangedWordsOf(source)),
         progress_(progress),
         user_(user) {}
 
@@ -68,6 +74,8 @@ class ItemCommit {
     }
     if constexpr (std::is_same_v<Item, CBRecord>)
       if (tree == 1 && IsMarker(status)) deleted_.push_back(item.position);
+    if constexpr (std::is_same_v<Item, CBTextTerm>)
+      if (isBase_ && unchangedWords_.contains({item.field, item.word})) return;
     if constexpr (HasHits<Item>) {
       if (CommitRecords(item, status)) return;
     }
@@ -141,6 +149,7 @@ class ItemCommit {
       if (found.order == 0) hits = {frequencies.At(found.ordinal), offsets.At(found.ordinal)};
       difference += ChangeRecord(target_, stored, record, found.order == 0 ? &hits : nullptr);
     }
+    if (difference == 0 && stored == held.Hits()) return true;
     uint32_t count = 0;
     if constexpr (HasCount<Item>) count = held.count + difference;
     held.SetHits(stored, count);
@@ -158,6 +167,7 @@ class ItemCommit {
   CTransaction& target_;
   const Set hidden_;   // what the target knew of these records counts no longer
   const bool isBase_;  // a file without a master
+  const UnchangedWords& unchangedWords_;
   std::vector<CTumbler> deleted_;
   common::CompletionProc progress_;
   void* user_;
@@ -212,6 +222,10 @@ void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& te
   commit.CommitSets();
   if (const int64_t words = source.GetMyWordCount()) target.UpdateWordCount(words);
   commit.Report("CAI-100");
+}
+
+void SetUnchangedWords(CTransaction& source, UnchangedWords words) {
+  UnchangedWordsOf(source) = std::move(words);
 }
 
 }  // namespace storage

@@ -1,6 +1,10 @@
 // What a transaction holds is passed on to its master.
 #pragma once
 
+#include <set>
+#include <string>
+#include <utility>
+
 #include "common/tavid.h"
 #include "engine/storage/pages/transaction.h"
 
@@ -11,5 +15,10 @@ namespace storage {
 // records with text, whose lengths are kept.
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& text,
                     common::CompletionProc progress = nullptr, void* user = nullptr);
+
+// Words, by field and sort key, that stand in the changed records where the master says that they stand: they
+// need not be passed on to a file without a master. Known until the index of `source` changes again.
+using UnchangedWords = std::set<std::pair<STAVID, std::string>>;
+void SetUnchangedWords(CTransaction& source, UnchangedWords words);
 
 }  // namespace storage

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "common/tavid.h"
+#include "engine/storage/items/item_commit.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/pages/transaction_services.h"
 
@@ -16,6 +17,7 @@ class TransactionBase final : public TransactionServices {
   explicit TransactionBase(CTransaction& transaction) : transaction_(transaction), sets_(transaction) {}
 
   LocalSets& GetSets() { return sets_; }
+  UnchangedWords& GetUnchangedWords() { return unchangedWords_; }
 
   void StartLevel() override { sets_.StartLevel(); }
   void Commit() override;
@@ -30,6 +32,7 @@ class TransactionBase final : public TransactionServices {
  private:
   CTransaction& transaction_;
   LocalSets sets_;
+  UnchangedWords unchangedWords_;
 };
 
 }  // namespace storage

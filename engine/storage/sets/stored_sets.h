@@ -14,6 +14,7 @@ void FreeSet(CTransaction& transaction, VHANDLE stored);
 // The three records of a term. Hit data that the index does not keep has a null handle.
 struct StoredHits {
   VHANDLE set, frequencies, offsets;
+  friend bool operator==(const StoredHits&, const StoredHits&) = default;
 };
 
 // Reads no more hit data than asked for.
