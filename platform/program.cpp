@@ -121,6 +121,13 @@ void EndGroup(pid_t process) {
   Collect(process);
 }
 
+bool ReadAll(int channel, void* bytes, ssize_t size) {
+  ssize_t count;
+  while ((count = read(channel, bytes, size)) < 0 && errno == EINTR) {
+  }
+  return count == size;
+}
+
 bool Record(const ProgramCall& call) {
   const char* file = getenv(kProgramRecordVariable);
   if (!file || !*file) return false;
@@ -150,7 +157,8 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& g
   return Collect(process);
 }
 
-// A go-between starts the program and ends at once, so that the system collects it and nobody here has to.
+// A go-between starts the program, watches it and ends, so that the system collects it and nobody here has
+// to.
 StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
   if (Record(call)) return;
   Launch launch(call);
@@ -162,35 +170,45 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   struct {
     int error;
     pid_t process;
-    int status;
-  } news{EAGAIN, 0, 0};
+  } news{EAGAIN, 0};
   const pid_t between = fork();
   if (between == 0) {
     news.error = launch.Spawn(&news.process);
+    int status = 0;
+    bool isTold = write(channel[1], &news, sizeof news) == sizeof news;
     for (int waited = 0; !news.error && waited < call.watched; waited += kPollMilliseconds) {
-      if (waitpid(news.process, &news.status, WNOHANG) != 0) break;
+      if (waitpid(news.process, &status, WNOHANG) != 0) break;
       poll(nullptr, 0, kPollMilliseconds);
     }
-    _exit(write(channel[1], &news, sizeof news) != sizeof news);
+    if (call.watched) isTold &= write(channel[1], &status, sizeof status) == sizeof status;
+    _exit(!isTold);
   }
   close(channel[1]);
+  watch_ = channel[0];
   if (between > 0) {
-    Collect(between);
-    while (read(channel[0], &news, sizeof news) < 0 && errno == EINTR) {
-    }
+    watcher_ = between;
+    ReadAll(watch_, &news, sizeof news);
   }
-  close(channel[0]);
   if (news.error) {
     result_ = NotStarted(call, news.error);
-  } else if (news.status != 0) {
-    result_ = ResultOf(news.status);
   } else {
     life_ = open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (life_ < 0) life_ = kEnded;
   }
+  if (news.error || !call.watched) WaitWhileWatched();
+}
+
+const ProgramResult& StartedProgram::WaitWhileWatched() {
+  if (watch_ < 0) return result_;
+  int status = 0;
+  if (ReadAll(watch_, &status, sizeof status) && status != 0) result_ = ResultOf(status);
+  close(std::exchange(watch_, -1));
+  if (watcher_ > 0) Collect(watcher_);
+  return result_;
 }
 
 StartedProgram::~StartedProgram() {
+  if (watch_ >= 0) close(watch_);
   if (life_ >= 0) close(life_);
 }
 
@@ -201,10 +219,10 @@ bool StartedProgram::HasEnded() const {
 }
 
 ProgramResult StartProgram(const ProgramCall& call) {
-  return StartedProgram(call).GetResult();
+  return StartedProgram(call).WaitWhileWatched();
 }
 
-ProgramResult OpenWithDesktop(const std::string& fileOrAddress) {
+ProgramCall CallToOpen(const std::string& fileOrAddress) {
   constexpr int kUntilItGivesUp = 1000;
   ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
   call.watched = kUntilItGivesUp;
@@ -213,7 +231,7 @@ ProgramResult OpenWithDesktop(const std::string& fileOrAddress) {
     call.variables.emplace_back(
         "BROWSER=x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany");
   }
-  return StartProgram(call);
+  return call;
 }
 
 std::string FindProgram(const std::string& name) {

@@ -40,20 +40,26 @@ class StartedProgram {
   StartedProgram(const StartedProgram&) = delete;
   StartedProgram& operator=(const StartedProgram&) = delete;
 
-  // kRunning unless it failed, at once or while watched.
+  // kRunning unless it could not be started, or `WaitWhileWatched` has seen it fail.
   const ProgramResult& GetResult() const { return result_; }
   bool HasEnded() const;
 
+  // For as long as it is watched; then -1. There is something to read when that is over.
+  int GetWatchDescriptor() const { return watch_; }
+  const ProgramResult& WaitWhileWatched();
+
  private:
   ProgramResult result_;
+  int watch_ = -1, watcher_ = 0;  // the other end and its process
   static constexpr int kRecorded = -1, kEnded = -2;
   int life_ = kRecorded;  // its folder in /proc, which never becomes that of a later process
 };
 
-// Starts a program and leaves it running. The result is that of `StartedProgram`.
+// Starts a program and leaves it running. kRunning unless it failed, at once or while watched.
 ProgramResult StartProgram(const ProgramCall& call);
-// Lets the desktop open a file or an address. kExited when it has no program for that.
-ProgramResult OpenWithDesktop(const std::string& fileOrAddress);
+// Lets the desktop open a file or an address. It is watched, and exits when no program takes that. A window
+// does not wait for it: `desk::Desk_Open`.
+ProgramCall CallToOpen(const std::string& fileOrAddress);
 
 // The file that a program's name stands for; empty when there is none that can be run. The working folder is
 // never searched.

@@ -52,7 +52,7 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   EXPECT_THAT(StartProgram(failing), testing::FieldsAre(ProgramResult::kExited, 3, ""));
 
   ProgramRecorder recorder;
-  EXPECT_EQ(OpenWithDesktop("-a file").kind, ProgramResult::kRunning);
+  EXPECT_EQ(StartProgram(CallToOpen("-a file")).kind, ProgramResult::kRunning);
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
 }
 

@@ -7,7 +7,9 @@
 #include "controls/frame/library.h"
 #include "controls/open_file/file_kind.h"
 #include "platform/desk/common_dialogs.h"
+#include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"
+#include "platform/desk/window.h"
 #include "platform/program.h"
 #include "platform/replacement.h"
 
@@ -67,8 +69,9 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
   const FileKind kind = JudgeFile(name, beginning);
   const int choice = Ask(owner, name, kind);
   if (choice == kOpen && !kind.couldRun) {
-    const platform::ProgramResult started = platform::OpenWithDesktop(path);
-    if (started.kind == platform::ProgramResult::kExited) Fail(ZRCTRL_FAILED, kNoProgramText, {name});
+    const platform::ProgramResult started = Desk_Open(path, [owner, name] {
+      Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(kNoProgramText, {name}), "", kIconStop);
+    });
     if (started.kind != platform::ProgramResult::kRunning)
       Fail(ZRCTRL_FAILED, kNotOpenedText, {name, started.error});
     return ZRCTRL_OK;

@@ -5,6 +5,7 @@
 #include "controls/frame/library.h"
 #include "controls/open_file/file_kind.h"
 #include "platform/desk/dialog.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/test_programs.h"
 
@@ -70,6 +71,26 @@ TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
   EXPECT_EQ(std::filesystem::file_size("copy"), 10u);
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "missing"), ZRCTRL_FAILED);
   EXPECT_EQ(programs.TakeCalls(), std::vector{"xdg-open|" + folder_ + "/letter.txt"});
+  StopLibrary();
+}
+
+TEST_F(OpenFileTest, SaysLaterThatNoProgramOpensTheFile) {
+  ASSERT_EQ(StartLibrary(0x409, {}), ZRCTRL_OK);
+  std::ofstream("letter.txt") << "Dear Sir";
+  std::ofstream("xdg-open") << "#!/bin/sh\nsleep 0.1\nexit 3\n";
+  std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
+  const std::string path = getenv("PATH");
+  setenv("PATH", (folder_ + ':' + path).c_str(), true);
+  OnDialog(150, [](ZWND dialog) { ClickItem(dialog, 120); });
+  EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
+  setenv("PATH", path.c_str(), true);
+
+  bool isTold = false;
+  OnDialog(kMessageBox, [&](ZWND) {
+    isTold = true;
+    Press(VK_RETURN);
+  });
+  EXPECT_TRUE(Loop_RunUntil([&] { return isTold; }));
   StopLibrary();
 }
 

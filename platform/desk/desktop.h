@@ -3,11 +3,13 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/desk/types.h"
+#include "platform/program.h"
 
 namespace desk {
 
@@ -27,6 +29,11 @@ DESK_EXPORT void Desk_EndProgram();
 DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 
 DESK_EXPORT void Desk_Beep();
+
+// Lets the desktop open a file or an address, without waiting for it. The result is that of the start alone:
+// when no program takes it, `refused` is called from the loop, within a second.
+DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
+                                              std::function<void()> refused);
 
 // Logical pixels; the toolkit scales them to the screen's.
 constexpr int32_t kPixelsPerInch = 96;

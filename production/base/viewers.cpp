@@ -18,7 +18,8 @@ bool Report(const platform::ProgramResult& result, const std::string& file) {
 }  // namespace
 
 bool AT_WinExec(const std::string& program, const std::string& file) {
-  return Report(program.empty() ? platform::OpenWithDesktop(file) : platform::StartProgram({{program, file}}),
+  return Report(platform::StartProgram(program.empty() ? platform::CallToOpen(file)
+                                                       : platform::ProgramCall{{program, file}}),
                 file);
 }
 

@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QScreen>
 
+#include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 
@@ -68,6 +69,22 @@ void Desk_Beep() {
   Desk_Start();
   ++beeps;
   QApplication::beep();
+}
+
+platform::ProgramResult Desk_Open(const std::string& fileOrAddress, std::function<void()> refused) {
+  struct Opening {
+    explicit Opening(const platform::ProgramCall& call) : program(call) {}
+    platform::StartedProgram program;
+    Subscription watch;
+  };
+  const auto opening = std::make_shared<Opening>(platform::CallToOpen(fileOrAddress));
+  if (const int descriptor = opening->program.GetWatchDescriptor(); descriptor >= 0) {
+    opening->watch = Loop_Watch(descriptor, [opening, refused = std::move(refused)] {
+      const Subscription ended = std::exchange(opening->watch, {});
+      if (opening->program.WaitWhileWatched().kind != platform::ProgramResult::kRunning) refused();
+    });
+  }
+  return opening->program.GetResult();
 }
 
 int32_t BeepCount() {

@@ -1,5 +1,6 @@
 #include "reader/shell/app/app_commands.h"
 
+#include "platform/desk/desktop.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
 #include "platform/module.h"
@@ -55,7 +56,13 @@ bool App_DoExit() {
 }
 
 bool App_DoInfobaseExplorer() {
-  const platform::ProgramResult result = platform::OpenWithDesktop(Frame_GetInfobaseDirectory());
+  const auto refused = [] {
+    Frame_PostRequest([] {
+      uikit::Brevio_Fail(10265, {""});
+      Frame_ShowError();
+    });
+  };
+  const platform::ProgramResult result = Desk_Open(Frame_GetInfobaseDirectory(), refused);
   return result.kind == platform::ProgramResult::kRunning || uikit::Brevio_Fail(10265, {result.error});
 }
 

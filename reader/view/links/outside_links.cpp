@@ -4,6 +4,7 @@
 
 #include "controls/open_file.h"
 #include "dialogs/links/data_object.h"
+#include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
@@ -63,8 +64,12 @@ bool OpenAddress(const std::string& address) {
   const std::string browser = Frame_GetWebBrowserPath();
   if (!browser.empty() && platform::StartProgram({{browser, address}, {}}).kind == ProgramResult::kRunning)
     return true;
-  const ProgramResult result = platform::OpenWithDesktop(address);
-  if (result.kind == ProgramResult::kExited) return Brevio_Fail(10608, {address});
+  const ProgramResult result = desk::Desk_Open(address, [address] {
+    Frame_PostRequest([address] {
+      Brevio_Fail(10608, {address});
+      uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
+    });
+  });
   return result.kind == ProgramResult::kRunning || Brevio_Fail(10601, {address, result.error});
 }
 
