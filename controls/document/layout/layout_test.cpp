@@ -145,6 +145,8 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
     EXPECT_EQ(layout.LineOf(0).table->column_edges, columns) << markup;
     EXPECT_EQ(layout.LineOf(0).table->row_edges, rows) << markup;
   }
+  EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}").Height(), 19);
+  EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}{/table}a").Height(), 35);
   RecordLayout aligned = Lay("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
   EXPECT_EQ(aligned.LineOf(0).top, 34);
   EXPECT_EQ(aligned.LineOf(1).top, 17);

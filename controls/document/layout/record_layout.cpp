@@ -71,6 +71,11 @@ void RecordLayout::Reset(int64_t text_width) {
   former_ = {};
 }
 
+// The paragraph that every record must end with, while nobody has written anything behind the table.
+bool RecordLayout::IsBareEnd(const Slot& slot) const {
+  return slot.end == record_.Length() && slot.end - slot.start == 1 && !slots_.empty() && slots_.back().table;
+}
+
 bool RecordLayout::IsFollowedByParagraph(size_t block) const {
   return block + 1 < record_.blocks.size() && record_.blocks[block + 1].paragraph;
 }
@@ -98,7 +103,8 @@ const Slot& RecordLayout::LayOutNext() {
     slot.end = record_.blocks.EndOf(block);
   }
   slot.top = slots_.empty() ? 0 : slots_.back().bottom;
-  slot.bottom = slot.top + (slot.table ? slot.table->height : slot.passage->Height());
+  slot.bottom = slot.top;
+  if (!IsBareEnd(slot)) slot.bottom += slot.table ? slot.table->height : slot.passage->Height();
   return slots_.emplace_back(std::move(slot));
 }
 

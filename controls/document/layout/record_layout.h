@@ -73,6 +73,7 @@ class RecordLayout {
   bool IsHidden(const Place& place) const;
 
  private:
+  bool IsBareEnd(const Slot& slot) const;
   bool IsFollowedByParagraph(size_t block) const;
 
   Typesetter& typesetter_;
