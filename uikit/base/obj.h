@@ -14,9 +14,10 @@
 
 constexpr char kObjectHandlersKey[] = "Software\\Brixa\\4\\Object Handlers";
 constexpr char kHandlerObjectsClass[] =
-    "Brixa Objects";                        // the infobase's class of the objects that handlers make
-constexpr char kHandlerProperty[] = "HND";  // of an object: its handler's class, with a NUL
-constexpr char kSizeProperty[] = "SZE";     // its natural width and height, 16 bits each
+    "Brixa Objects";                             // the infobase's class of the objects that handlers make
+constexpr char kHandlerProperty[] = "HND";       // of an object: its handler's class, with a NUL
+constexpr char kSizeProperty[] = "SZE";          // its natural width and height, 16 bits each
+constexpr char kOriginalFileProperty[] = "OFN";  // the name of the file that it was made from
 constexpr uint32_t kObjInterfaceVersion = 1024;
 
 struct tagOBJECT;  // a loaded object; only its handler knows what it holds

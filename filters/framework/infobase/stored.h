@@ -42,8 +42,7 @@ constexpr Information kInformation[] = {{TF_AUTHOR, "ATH"},
 constexpr size_t kReconcileSize = 8;
 constexpr uint32_t kColumnSize = 28;
 
-// Properties of objects, beside kHandlerProperty and kSizeProperty.
-constexpr char kOriginalFileProperty[] = "OFN";
+// Properties of objects, beside those of uikit/base/obj.h.
 constexpr char kOleVersionProperty[] = "VERSION", kOleLinkedProperty[] = "LINKED",
                kOleIconProperty[] = "ICONIC";
 constexpr char kDataNameProperty[] = "NME", kDataTypeProperty[] = "TYP";

@@ -6,8 +6,6 @@ using namespace handlers;
 
 namespace {
 
-constexpr char kFileProperty[] = "OFN";  // of an object: the name of the file that it was made from
-
 int32_t starts = 0;
 
 }  // namespace
@@ -48,7 +46,7 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID* wa
   return Guarded([&] {
     CObjStatus status(progress, user);
     Content content = TheClass().Import(infobase, path, status);
-    content.properties.emplace_back(kFileProperty, platform::GetFileName(path) + '\0');
+    content.properties.emplace_back(kOriginalFileProperty, platform::GetFileName(path) + '\0');
     CreateObject(infobase, TheClass().names.name, name ? name : path, wanted, content, status);
   });
 }

@@ -3,6 +3,7 @@
 #include "common/ascii.h"
 #include "controls/object.h"
 #include "platform/desk/desktop.h"
+#include "uikit/base/obj.h"
 #include "uikit/dialog/window_tools.h"
 
 namespace reader {
@@ -34,9 +35,9 @@ void CObjPropertiesDlg::OnInitDialog() {
     Object_SetInfobase(Item(kThumbnail), infobase_, &object_);
     Dlg_SetText(Window(), kName,
                 Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(kUnknown));
-    Dlg_SetText(Window(), kHandler, Property("HND"));
+    Dlg_SetText(Window(), kHandler, Property(kHandlerProperty));
   }
-  Dlg_SetText(Window(), kFile, Property("OFN"));
+  Dlg_SetText(Window(), kFile, Property(kOriginalFileProperty));
   Dlg_SetText(Window(), kBytes, SizeText());
   CZRPage::OnInitDialog();
 }
