@@ -44,9 +44,10 @@ void CharacterFormats::HandleTag(const Token& tag) {
   if (IsHeading(tag.element)) {
     if (tag.IsStart()) hasHeadingStyle_ |= ApplyStyle(FindHeadingStyle(tag));
     if (!tag.IsStart() && std::exchange(hasHeadingStyle_, false)) Pop();
+    isInHeading_ = tag.IsStart();
   } else if (const flt::CFltChar attributes = GetAttributes(tag.element); attributes.mask) {
     current_.mask &= ~attributes.mask;
-    flt::CFltChar below = fonts_.empty() ? flt::CFltChar() : fonts_.back().format;
+    flt::CFltChar below = GetStacked();
     below.mask &= attributes.mask;
     Add(tag.IsStart() ? attributes : below);
   }
@@ -58,8 +59,12 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kItalic || element == kAddress) format.setItalic(1);
   if (element == kUnderline) format.setUnderline(1);
   if (element == kStrikeOut) format.setStrikeout(1);
-  if (element == kSub || element == kSup)
+  if (element == kSub || element == kSup) {
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
+    const flt::CFltChar around = GetStacked();
+    // How large a heading is, only its style knows.
+    if (!isInHeading_) format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kUsualSize) * 3 / 4);
+  }
   if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
     SetFixedFace(fixedFont_, &format);
   if (element == kSmallFixedBlock) format.setPoints(kSmallSize);
@@ -139,9 +144,13 @@ void CharacterFormats::Push(const FONT_INFO& entry) {
 
 void CharacterFormats::Pop() {
   if (!fonts_.empty()) fonts_.pop_back();
-  FONT_INFO below = fonts_.empty() ? FONT_INFO() : fonts_.back();
-  if (below.relativeSize) below.format.setPoints(*below.relativeSize);
-  Set(below.format);
+  Set(GetStacked());
+}
+
+flt::CFltChar CharacterFormats::GetStacked() const {
+  FONT_INFO top = fonts_.empty() ? FONT_INFO() : fonts_.back();
+  if (top.relativeSize) top.format.setPoints(*top.relativeSize);
+  return top.format;
 }
 
 int32_t CharacterFormats::GetStackedSize() const {

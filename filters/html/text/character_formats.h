@@ -40,7 +40,8 @@ class CharacterFormats {
   bool ApplyStyle(const flt::CFltChar* style);
   void Push(const FONT_INFO& entry);
   void Add(const flt::CFltChar& attributes);
-  int32_t GetStackedSize() const;
+  flt::CFltChar GetStacked() const;
+  int32_t GetStackedSize() const;  // without a relative one
 
   TextFlow& flow_;
   const std::string& fixedFont_;
@@ -48,7 +49,7 @@ class CharacterFormats {
   std::vector<FONT_INFO> fonts_{1};
   StyleSheet styles_;
   std::vector<bool> spans_;  // whether each has pushed a style
-  bool hasHeadingStyle_ = false, isPreformatted_ = false;
+  bool hasHeadingStyle_ = false, isInHeading_ = false, isPreformatted_ = false;
 };
 
 }  // namespace html
