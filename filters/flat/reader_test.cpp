@@ -113,6 +113,7 @@ TEST_F(ReaderTest, ReportsAMistakeOnceAndReadsOn) {
          {"<FE:A,TX,IX:TF,PF>", "DEFINE_FIELD('A', {mode=1 char={} type=1 indexOptions=2})", "5000"},
          {"<RD>", " => -905", "1805"}},
         "", "", "{Options:StyleSheet=1}");
+  Check({{"Dear <reader>,\n<HR>\n", " => -905", "1806"}, {"a<RD>b", "RECORD_NEW 'b'", "2102"}}, "", "");
 
   Read<From_TMF31>("<RD>" + std::string(100000, '\n') + "<CM>\n</CM> <PA:x>");
   EXPECT_THAT(TakeLog(), ElementsAre("Error FRTMF:2104 (100002, 6) Code '<PA>' is not valid here."));

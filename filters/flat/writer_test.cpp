@@ -159,7 +159,7 @@ TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {
     platform::SetFileJournal(nullptr);
     if (disk.left >= 0) break;
     EXPECT_THAT(result, testing::EndsWith(" => -903")) << place;
-    EXPECT_EQ(TakeLog().size(), 1u) << place;
+    EXPECT_THAT(TakeLog(), ElementsAre(testing::ContainsRegex("'[^']*out\\.(tmf|DEF)'"))) << place;
     EXPECT_EQ(Get("out.tmf") + Get("out.DEF"), "oldold");
     EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
   }

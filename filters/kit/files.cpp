@@ -17,9 +17,9 @@ class FileStream final : public uikit::IZRStream {
  public:
   FileStream(const Messages& messages, const std::string& path) : messages_(messages), path_(path) {}
 
-  static uikit::StreamPtr Open(const Messages& messages, const std::string& path, uint32_t flags,
-                               int* error) {
-    auto stream = std::make_unique<FileStream>(messages, path);
+  static uikit::StreamPtr Open(const Messages& messages, const std::string& path, uint32_t flags, int* error,
+                               const std::string& shownPath = {}) {
+    auto stream = std::make_unique<FileStream>(messages, shownPath.empty() ? path : shownPath);
     *error = stream->file_.TryOpen(flags, path);
     return uikit::StreamPtr(*error ? nullptr : stream.release());
   }
@@ -122,18 +122,20 @@ uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& pa
   return FileStream::Open(messages, path, kReadFlags, error);
 }
 
-uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error) {
+uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error,
+                                    const std::string& shownPath) {
   return FileStream::Open(messages, path,
-                          platform::kOpenWrite | platform::kOpenReplace | platform::kOpenSequential, error);
+                          platform::kOpenWrite | platform::kOpenReplace | platform::kOpenSequential, error,
+                          shownPath);
 }
 
-int32_t OutputFile::Open(const std::string& path) {
+int32_t OutputFile::Open(const std::string& path, const std::string& shownPath) {
   int error = 0;
-  uikit::StreamPtr stream = CreateOutputStream(messages_, path, &error);
+  uikit::StreamPtr stream = CreateOutputStream(messages_, path, &error, shownPath);
   Attach(stream.get());
   own_ = std::move(stream);
   if (own_) return 0;
-  messages_.FltLogMessage(41, {path, messages_.FileErrorText(error)});
+  messages_.FltLogMessage(41, {shownPath.empty() ? path : shownPath, messages_.FileErrorText(error)});
   return result_ = TFERR_FILE;
 }
 

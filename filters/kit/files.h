@@ -29,17 +29,18 @@ bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 std::optional<std::string> ReadFileStart(const std::string& path, size_t most = SIZE_MAX);
 
 // Streams whose GetError is the whole message of a failed read or write. Null when the file can't be had;
-// `error` then has the platform::FileError.
+// `error` then has the platform::FileError. Messages name `shownPath`, for a file that will be renamed to it.
 uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& path, int* error);
-uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error);
+uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error,
+                                    const std::string& shownPath = {});
 
 // Buffered output. The first failure is logged with its reason and stays the result; what follows is dropped.
 class OutputFile {
  public:
   explicit OutputFile(const Messages& messages) : messages_(messages) {}
 
-  // Both begin anew. Whatever was open must have been closed.
-  int32_t Open(const std::string& path);
+  // Both begin anew. Whatever was open must have been closed. `shownPath` is that of CreateOutputStream.
+  int32_t Open(const std::string& path, const std::string& shownPath = {});
   void Attach(uikit::IZRStream* stream);
   bool IsOpen() const { return stream_ != nullptr; }
 

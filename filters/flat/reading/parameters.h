@@ -43,6 +43,7 @@ enum Message : uint32_t {
   kBadFieldType = 1082,
   kDigitsExpected = 1083,
   kNoteRefused = 1084,
+  kNoFlatFile = 1085,
   kWordsAndValue = 15012,
 };
 

@@ -152,6 +152,7 @@ From_TMF31::From_TMF31(const flt::FilterStart& start)
 int32_t From_TMF31::Parse(const std::string& path) {
   running_ = {};
   heading_ = {};
+  code_.clear();
   openIndexField_.reset();
   isLinkRefused_ = false;
   takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;
@@ -232,8 +233,28 @@ void From_TMF31::ReadText() {
     SendCharacterFormat();
     WriteString(text);
   } else if (text.find_first_not_of(' ') != text.npos) {
-    Report(kNoText, start);
+    RefuseText(start);
   }
+}
+
+// A file that begins with text and goes on without records is something else: one message says so.
+void From_TMF31::RefuseText(uint64_t start) {
+  if (code_.empty() && !isStyleSheet_ && !HasRecordAhead()) {
+    Report(kNoFlatFile, start, {in_.source->GetPath()});
+    flt::Fail(TFERR_FORMAT);
+  }
+  Report(kNoText, start);
+}
+
+// Or another file that may have one.
+bool From_TMF31::HasRecordAhead() {
+  Source& source = *in_.source;
+  for (size_t at = 0; source.Peek(at) != Source::kEnd; ++at) {
+    if (source.Peek(at) != '<' || IsSymbol(source.Peek(at + 3))) continue;
+    const int first = source.Peek(at + 1), second = source.Peek(at + 2);
+    if ((first == 'R' && second == 'D') || (first == 'F' && second == 'I')) return true;
+  }
+  return false;
 }
 
 void From_TMF31::ReadCode() {

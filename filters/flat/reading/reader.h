@@ -89,6 +89,8 @@ class From_TMF31 final : public flt::CFromFilter {
   void ReadLevel(Level level);
   void ReadSubDocument(Level::Kind kind, uint32_t open, TFCODE end);
   void ReadText();
+  void RefuseText(uint64_t start);
+  bool HasRecordAhead();
   void ReadCode();
   void Refuse(const CodeForm& form, uint64_t start);
   void SkipCode(uint64_t start);

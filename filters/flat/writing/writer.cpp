@@ -58,7 +58,7 @@ int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view t
   }
   if (!platform::GetFullPath(path, &file.path)) file.path = path;
   file.replacement.GetFile().Close();
-  if (const int32_t result = file.out.Open(file.replacement.GetPath())) return result;
+  if (const int32_t result = file.out.Open(file.replacement.GetPath(), file.path)) return result;
   if (isOlder_) return 0;
   WriteBanner(file, kVersionBanner);
   file.out << "<VI:Brixa," << type << ",4.4>" << kLineEnd;
