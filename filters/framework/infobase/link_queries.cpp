@@ -6,12 +6,30 @@ namespace framework::infobase {
 namespace {
 
 constexpr size_t kMaxStoredQuery = INT16_MAX;
+constexpr char kLocalServer[] = "<.//>";
 constexpr uint32_t kQueryErrorTexts = 6399;  // and the error's code
 
 uint32_t GetLocale(tagTAV* infobase) {
   uint32_t locale = 0;
   if (infobase) Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
   return locale;
+}
+
+// Those of the language modules that are installed.
+std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
+  std::vector<std::string> modules;
+  const auto add = [](void* list, const char* name) {
+    static_cast<std::vector<std::string>*>(list)->emplace_back(name);
+  };
+  Tav_EnumLanguageModulesA(manager, kLocalServer, add, &modules);
+  std::vector<uint32_t> locales;
+  for (const std::string& module : modules) {
+    char file[TAV_PATH_SIZE];
+    uint32_t locale = 0, codePage = 0;
+    if (Tav_GetLanguageModuleInfoA(manager, kLocalServer, module.c_str(), file, &locale, &codePage) == TAV_OK)
+      locales.push_back(locale);
+  }
+  return locales;
 }
 
 // They stay started until the tool session ends.
@@ -30,12 +48,13 @@ LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
       infobase_(infobase),
       locale_(GetLocale(infobase)),
       version_(infobase ? Tav_GetInfobaseVersion(infobase) : query::kCurrentInfobaseVersion),
-      components_(GetComponents(host, locale_, version_)) {}
+      components_(&GetComponents(host, locale_, version_)) {}
 
 std::optional<std::string> LinkQueries::Encode(const char* given) {
   std::string text = OrEmpty(given);
-  if (infobase_ && components_.Translate(text).code != QUERY_OK) text = Rewrite(text, 72);
-  query::Answer stored = components_.Encode(text);
+  if (infobase_ && components_->Translate(text).code != QUERY_OK && !IsInOtherLanguage(text))
+    text = Rewrite(text, 72);
+  query::Answer stored = components_->Encode(text);
   if (stored.code != QUERY_OK) {
     host_.Log(73, text, Reason(stored.code));
   } else if (stored.text.size() > kMaxStoredQuery) {
@@ -48,9 +67,19 @@ std::optional<std::string> LinkQueries::Encode(const char* given) {
 
 std::optional<std::string> LinkQueries::Decode(std::string_view stored) {
   const bool isOlder = version_ < query::kCurrentInfobaseVersion;
-  query::Answer text = components_.Decode(stored, isOlder ? query::kOlderStoredOption : "");
+  query::Answer text = components_->Decode(stored, isOlder ? query::kOlderStoredOption : "");
   if (text.code != QUERY_OK) return std::nullopt;
   return std::move(text.text);
+}
+
+bool LinkQueries::IsInOtherLanguage(const std::string& text) {
+  for (const uint32_t locale : ListLocales(host_.Tool().manager)) {
+    query::Components& other = GetComponents(host_, locale, version_);
+    if (&other == components_ || other.Translate(text).code != QUERY_OK) continue;
+    components_ = &other;
+    return true;
+  }
+  return false;
 }
 
 std::string LinkQueries::Rewrite(const std::string& text, uint32_t failureMessage) {

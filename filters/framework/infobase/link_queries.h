@@ -14,8 +14,8 @@ class LinkQueries {
  public:
   LinkQueries(const Host& host, tagTAV* infobase);
 
-  // One for the infobase that is not valid is taken to be of version 3.1. None, and logged, when it can't be
-  // stored.
+  // One for the infobase that is not valid is taken to be in another language, as a flat file from elsewhere
+  // may be with all its further queries, or else of version 3.1. None, and logged, when it can't be stored.
   std::optional<std::string> Encode(const char* text);
   // None when the stored form is damaged, or its component is missing.
   std::optional<std::string> Decode(std::string_view stored);
@@ -23,6 +23,7 @@ class LinkQueries {
   std::string Modernize(const std::string& text) { return Rewrite(text, 519); }
 
  private:
+  bool IsInOtherLanguage(const std::string& text);
   std::string Rewrite(const std::string& text, uint32_t failureMessage);
   const char* Reason(int32_t code);
 
@@ -30,7 +31,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components& components_;
+  query::Components* components_;  // for the language of the queries
 };
 
 }  // namespace framework::infobase

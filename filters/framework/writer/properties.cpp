@@ -18,7 +18,7 @@ void PutId(common::ByteWriter& bytes, const tagTAVID& id) {
 
 int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
   if (mode != FLTDEF_REPLACE && properties_.Size(kTitleProperty).value_or(0) > 1) return TFERR_KEPT;
-  const std::string text = flt::OnOneLine({title, strnlen(title, kMaxName)});
+  const std::string text = flt::OnOneLine(title);
   return host_.CheckDefinition(properties_.WriteText(kTitleProperty, text), kTitleText);
 }
 

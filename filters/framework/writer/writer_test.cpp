@@ -150,6 +150,15 @@ TEST_F(WriterTest, QueriesOfTheOlderSyntaxAreRewrittenAndWrongOnesReported) {
   EXPECT_EQ(Records(), "RECORD_NEW QUERY_LINK({style='Query' query='([Group g]a)'}) 'a' END_LINK 'b'");
 }
 
+TEST_F(WriterTest, QueriesMayBeInAnotherLanguageThanTheInfobase) {
+  Import(
+      "RECORD_NEW QUERY_LINK({query='[Gruppe g] oder a'}) 'a' END_LINK QUERY_LINK({query='a oder b'}) 'b'");
+  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(Records(),
+            "RECORD_NEW QUERY_LINK({style='Query' query='[Group g] or a'}) 'a' END_LINK "
+            "QUERY_LINK({style='Query' query='a or b'}) 'b' END_LINK");
+}
+
 TEST_F(WriterTest, DefinitionsAreKeptUnlessTheirModeReplaces) {
   const std::string first =
       "TITLE('a\\x09b') AUTHOR 'A' END_RESOURCE HEADER 'h' END_HEADER DEFINE_CHAR_STYLE('C', "
