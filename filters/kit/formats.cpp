@@ -173,6 +173,14 @@ void FltAddHangingTab(tagTAVPARA* format) {
   FltSetTabs(format, all);
 }
 
+uint32_t FltForeignCodePage(uint8_t characterSet) {
+  constexpr std::pair<uint8_t, uint32_t> kPages[] = {
+      {161, 1253}, {177, 1255}, {178, 1256}, {204, 1251}, {222, 874}};
+  for (const auto& [set, page] : kPages)
+    if (set == characterSet) return page;
+  return 0;
+}
+
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {
   if (!size) return;
   const size_t length = std::min(source.size(), size - 1);

@@ -34,6 +34,9 @@ void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // A word processor ends the tab in a hanging first line at the left indent. An infobase needs a stop for
 // that, unless one of its own, at each half inch, is there.
 void FltAddHangingTab(tagTAVPARA* format);
+// The code page of a Windows character set whose letters have no form in Windows-1252: Greek, Hebrew, Arabic,
+// Cyrillic and Thai. A record keeps text that is stored in one, in a font of that set. 0 for any other set.
+uint32_t FltForeignCodePage(uint8_t characterSet);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 

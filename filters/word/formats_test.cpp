@@ -128,13 +128,15 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
 }
 
 TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
+  Show({TF_CHARFORMAT});
   std::string fonts;
   for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
   const auto in = [](int font) { return Bytes({93, font, 0}); };
   EXPECT_EQ(Codes({.version = kWord6,
                    .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2)}},
                    .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
-            "'\\xF8r\\xE9\\xF8'");
+            "CHARFORMAT({font='F' family=1 charSet=1}) '\\xF8' CHARFORMAT({font='F' family=1}) 'r\\xE9' "
+            "CHARFORMAT({font='F' family=1 charSet=204}) '\\xF8'");
 }
 
 TEST_F(FormatsTest, FieldsFromElsewhereShowWhatTheyShowedLast) {

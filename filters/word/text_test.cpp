@@ -60,6 +60,7 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
        u"3\x15 above\x15.",
        "JUMP_LINK({destination='Intro'}) 'see 3 above' END_LINK '.'"},
       {u"\x13REF \x14plain\x15\x13REF Intro\x15", "'plain'"},
+      {u"\x13MACROBUTTON None Your name\x15!", "'Your name!'"},
       {u"\x13GOTOBUTTON Intro Go there\x15!", "JUMP_LINK({destination='Intro'}) 'Go there' END_LINK '!'"},
       {u"\x13REF a\x14x\ry\x15", "JUMP_LINK({destination='a'}) 'x' END_LINK RECORD_NEW 'y'"},
       {u"\x13 SYMBOL 183 \\f \"Symbol\" \\s 10\x15", "'\\xB7'"},

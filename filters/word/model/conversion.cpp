@@ -124,7 +124,11 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   ConvertSwitches(chp, &format);
   if (chp.mask & Chp::kUnderline)
     format.setUnderline(isNew && chp.kul == kDoubleUnderline ? 2 : chp.kul != 0);
-  if (chp.mask & Chp::kFont && !fonts.empty()) SetFont(fonts[chp.ftc < fonts.size() ? chp.ftc : 0], &format);
+  if (chp.mask & Chp::kFont && !fonts.empty()) {
+    const Font& font = fonts[chp.ftc < fonts.size() ? chp.ftc : 0];
+    SetFont(font, &format);
+    if (!isNew && flt::FltForeignCodePage(font.charSet)) format.charSet = font.charSet;
+  }
   if (chp.mask & Chp::kSize || (isNew && chp.mask & Chp::kScript))
     format.setPoints(chp.hps * (isNew && chp.iss ? kTwipsPerScriptHalfPoint : kTwipsPerHalfPoint));
   if (chp.mask & Chp::kColor) format.setFgColorRaw(chp.color);

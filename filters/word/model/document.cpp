@@ -37,14 +37,18 @@ Chp Document::CharactersAt(uint32_t position, const Paragraph& paragraph, uint32
   return chp;
 }
 
-// Turkish, Baltic and Central European. Other scripts stay as they are stored: a reader with a font of theirs
-// can still show them.
+// Turkish, Baltic and Central European. Other scripts stay as they are stored, in fonts of their own sets.
 uint32_t Document::CodePageOf(const Chp& chp) const {
   constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;
   for (const auto& [charSet, codePage] : kLatin)
     if (fonts[chp.ftc].charSet == charSet) return codePage;
   return 0;
+}
+
+bool Document::IsForeign(const Chp& chp) const {
+  return generation == Generation::kOld && chp.ftc < fonts.size() &&
+         flt::FltForeignCodePage(fonts[chp.ftc].charSet);
 }
 
 const Style* Document::FindCharacterStyle(uint16_t istd) const {

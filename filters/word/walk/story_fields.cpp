@@ -14,11 +14,11 @@ constexpr uint32_t kLongestInstruction = 4096;
 
 FieldAction GetCommonFieldAction(uint8_t type) {
   using enum FieldAction;
-  constexpr uint8_t kDropped[] = {0,  1,  4,  9,  38, 40, 41, 42, 43, 44, 48,
-                                  49, 51, 63, 71, 74, 75, 76, 77, 83, 84};
+  constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 49, 63, 71, 74, 75, 76, 77, 83, 84};
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
-      {3, kReference},    {33, kPage},        {37, kReference}, {50, kButton}, {52, kOutlineNumber},
-      {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol},    {58, kEmbed},  {67, kLinkedPicture}};
+      {3, kReference}, {33, kPage},          {37, kReference},    {50, kButton},
+      {51, kButton},   {52, kOutlineNumber}, {53, kLegalNumber},  {54, kPlainNumber},
+      {57, kSymbol},   {58, kEmbed},         {67, kLinkedPicture}};
   for (const auto& [converted, action] : kConverted)
     if (type == converted) return action;
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
@@ -125,15 +125,15 @@ void Story::WriteHyperlink(const Field& field) {
 
 // Its text is the rest of the instruction, with the formats that it has there.
 void Story::WriteButton(const Field& field) {
-  const std::string destination = ReadInstruction(field).Argument();
-  if (destination.empty()) return HideUpTo(field.end + 1);
+  const flt::FieldInstruction instruction = ReadInstruction(field);
+  if (instruction.Argument().empty()) return HideUpTo(field.end + 1);
   uint32_t position = field.begin + 1;
   for (int word = 0; word < 2; ++word) {
     while (position < field.separator && text_[position] == ' ') ++position;
     while (position < field.separator && text_[position] != ' ') ++position;
   }
   HideUpTo(position + 1);
-  BeginJump(destination, field);
+  if (instruction.keyword != "MACROBUTTON") BeginJump(instruction.Argument(), field);
 }
 
 void Story::WriteSymbolField(const Field& field) {

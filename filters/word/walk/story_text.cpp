@@ -52,7 +52,7 @@ void Story::WriteCharacter(char16_t character) {
     const char byte = static_cast<char>(character);
     code = platform::Decode({&byte, 1}, codePage).front();
   }
-  out_.WriteUnicode(run_.Is(Chp::kCaps) ? ToUpper(code) : code);
+  out_.WriteUnicode(run_.Is(Chp::kCaps) && !document_.IsForeign(run_) ? ToUpper(code) : code);
 }
 
 void Story::Write(std::u16string_view text) {
