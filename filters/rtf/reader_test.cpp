@@ -21,7 +21,7 @@ using namespace ole::test;
 
 const std::string kTables =
     R"({\fonttbl{\f7\fswiss Arial;}{\fhiminor\f31506\fcharset238{\*\panose 02}CE{\*\falt X};}\f2\fcharset2 Sym;)"
-    R"(\f3\fcharset128 Jp;}{\colortbl;\red255\green0\blue0;\red255\green255\blue255;})";
+    R"(\f3\fcharset128 Jp;\f4\fcharset204 Ru;}{\colortbl;\red255\green0\blue0;\red255\green255\blue255;})";
 const std::string kStyles =
     R"({\stylesheet{\sa100\fs20 Normal;}{\s2\qc\outlinelevel0\b Head;}{\*\ts3\tsrowd Grid;}{\foo x;})"
     R"({\*\cs5\additive\i{\*\keycode k}Em;}})";
@@ -75,6 +75,7 @@ TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
       {{R"(Caf\u233\'e9s don\u8217\'92t\B0word\b-x)", R"('Caf\xE9s don\x92tword-x')"},
        {R"({\uc2\u228 aeb\u246\tab\'3fc\u252}d\u223?e\uc0\u-3913 f)", R"('\xE4b\xF6c\xFCd\xDFe\xB7f')"},
        {R"(\f31506 \'a3\'f3d\'9f {\f2 \'a3}{\f3 \'82`\'96\\}{\f3\'96})", R"('L\xF3dz \xA3A?\x96')"},
+       {R"(\f4 \'cf\u1088\'f0\u8212\'97\caps\'ff)", R"('\xCF\xF0\x97\xFF')"},
        {R"(\mac\'8e\ansicpg1250\'e8\pc\'81\deff31506\'b3)", R"('\xE9c\xFCl')"},
        {"a\\\r\nb\r\nc\td\\line e\\u8232?f\\'01\\page",
         "'a' RECORD_NEW 'bc' TAB 'd' END_LINE 'e' END_LINE 'f' PAGE_BREAK"},
@@ -102,10 +103,11 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
   Expect({{R"({\b a{\i\b0 b}}c)",
            "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
           {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
+          {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
           {R"(\f31506 a\f99 b)",
            "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
           {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
-           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
+           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=80}) 'b' "
            "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
           {R"(\ulthd\chcbpat2 a)", "CHARFORMAT({underline=1 backColor=0xFFFFFF}) 'a'"},
           {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",
@@ -259,6 +261,7 @@ TEST_F(ReaderTest, Fields) {
        {field("HYPERLINK Intro", R"({\fldrslt a\par b})"),
         "JUMP_LINK({destination='Intro'}) 'a' END_LINK RECORD_NEW JUMP_LINK({destination='Intro'}) 'b' "
         "END_LINK"},
+       {field("MACROBUTTON None Your name", ""), "'Your name'"},
        {field("GOTOBUTTON a Press here", ""), "JUMP_LINK({destination='a'}) 'Press here' END_LINK"},
        {field(R"( SYMBOL 183 \\f "Symbol" \\s 10)") + field("SYMBOL 0x41", ""),
         R"(CHARFORMAT({font='Symbol' charSet=3 size=200}) '\xB7' CHARFORMAT({}) 'A')"},
@@ -313,13 +316,14 @@ TEST_F(ReaderTest, Pictures) {
   HideDefinitions();
   const std::string png = R"({\pict\pngblip\picwgoal1 00})", other = R"({\pict\wmetafile8\picwgoal2 00})";
   const auto shape = [&](const std::string& content) {
-    return R"({\shp{\*\shpinst{\sp{\sn x}{\sv 1}})" + content + R"(}{\shprslt )" + other + "}}";
+    return R"({\shp{\*\shpinst\shpleft-9\shptop1\shpright5\shpbottom8{\sp{\sn x}{\sv 1}})" + content +
+           R"(}{\shprslt )" + other + "}}";
   };
   Expect({{R"(\qc{\*\shppict)" + png + R"(}{\nonshppict)" + other + "}",
            "PARAFORMAT({alignment=1}) BRIXA_OBJECT({width=1})"},
           {R"({\*\shppict{\pict\macpict 00}}{\nonshppict)" + other + "}", "BRIXA_OBJECT({width=2})"},
           {shape(R"({\sp{\sn pib}{\sv )" + png + "}}") + shape(""),
-           "BRIXA_OBJECT({width=1}) BRIXA_OBJECT({width=2})"},
+           "BRIXA_OBJECT({width=14 height=7}) BRIXA_OBJECT({width=2})"},
           {"a" + shape(R"({\shptxt b\par})") + "c", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(a{\*\do\dptxbx{\dptxbxtext b\par}\dpx1}c)", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
@@ -377,21 +381,24 @@ TEST_F(ReaderTest, EmbeddedObjects) {
 }
 
 TEST_F(ReaderTest, BadFiles) {
-  const std::tuple<std::string, std::string, bool> cases[] = {
-      {"", " => -903", false},
-      {"{\\rtx a}", " => -905", true},
-      {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", false},
-      {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", false},
+  constexpr const char* kInvalid = "Failure FRRTF:1102";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"", " => -903", ""},
+      {"{\\rtx a}", " => -905", kInvalid},
+      {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", ""},
+      {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", ""},
       {R"({\rtf1\trowd\cellx9\intbl a{\footnote b)",
        "RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'a' POPUP_LINK({}) 'b' START_LINK_TEXT "
        "'1' END_LINK "
        "END_TABLE({columns=[9]})",
-       true},
-      {"{\\rtf1" + std::string(999, '{') + "a" + std::string(1000, '}'), "RECORD_NEW 'a'", false},
-      {"{\\rtf1 a" + std::string(1000, '{') + "b" + std::string(1001, '}'), "RECORD_NEW 'a' => -905", true}};
-  for (const auto& [file, codes, isLogged] : cases) {
+       "Warning FRRTF:3106"},
+      {"{\\rtf1" + std::string(999, '{') + "a" + std::string(1000, '}'), "RECORD_NEW 'a'", ""},
+      {"{\\rtf1 a" + std::string(1000, '{') + "b" + std::string(1001, '}'), "RECORD_NEW 'a' => -905",
+       kInvalid}};
+  for (const auto& [file, codes, logged] : cases) {
     EXPECT_EQ(Read<FromRTF>(file), codes);
-    EXPECT_EQ(testing::Value(TakeLog(), ElementsAre(HasSubstr("File 'input' is not"))), isLogged) << codes;
+    const std::vector<std::string> log = TakeLog();
+    EXPECT_EQ(log.empty() ? "" : log[0].substr(0, log[0].find(' ', log[0].find(':'))), logged) << codes;
   }
   EXPECT_EQ(ReadFile<FromRTF>("none"), " => -902");
 

@@ -25,9 +25,10 @@ std::string Replaced(const std::string& text, std::string_view from, std::string
 }
 
 // On one line. "P" is the head of a normal paragraph, "C" that of one in a cell, "-" a covered cell, "N" a
-// note's mark.
+// note's mark. The usual gap in tables is left out.
 std::string Short(std::string document) {
-  document = Replaced(Replaced(document, "\r\n", ""), "\\pard\\plain\\intbl\\cell", "-");
+  document = Replaced(Replaced(document, "\r\n", ""), "\\trgaph108", "");
+  document = Replaced(document, "\\pard\\plain\\intbl\\cell", "-");
   document = Replaced(Replaced(document, "\\pard\\plain\\s0", "P"), "\\pard\\plain\\intbl\\s0", "C");
   return Replaced(document, "{\\super\\chftn}", "N");
 }
@@ -158,6 +159,7 @@ TEST_F(WriterTest, Styles) {
 }
 
 TEST_F(WriterTest, Tables) {
+  EXPECT_THAT(Write<ToRTF>("BEGIN_TABLE 'a'"), testing::HasSubstr("\\trowd\\trgaph108\\cellx"));
   const char* const square =
       R"(\trowd\cellx4320\cellx8640 C a\cell C b\cell \row \trowd\cellx4320\cellx8640 C c\cell C\cell \row P)";
   Expect({

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "filters/kit/formats.h"
 #include "filters/kit/messages.h"
 
 namespace rtf::reading {
@@ -15,6 +16,7 @@ constexpr size_t kLongestName = 127;
 
 void SetCharacterSet(int32_t number, Font& font) {
   constexpr int32_t kAnsi = 0, kSymbol = 2, kOem = 255;
+  const auto foreign = static_cast<uint8_t>(number);
   constexpr std::pair<int32_t, uint32_t> kCodePages[] = {
       {0, 1252},   {77, 10000}, {78, 932},   {79, 949},   {80, 936},  {81, 950},   {88, 10029}, {89, 10007},
       {128, 932},  {129, 949},  {130, 1361}, {134, 936},  {136, 950}, {161, 1253}, {162, 1254}, {163, 1258},
@@ -23,6 +25,7 @@ void SetCharacterSet(int32_t number, Font& font) {
                       : number == kSymbol ? kSymbolCharacters
                       : number == kOem    ? kOemCharacters
                                           : kOtherCharacters;
+  if (flt::FltForeignCodePage(foreign) && !font.codePage) font.characterSet = foreign;
   for (const auto& [set, codePage] : kCodePages)
     if (set == number && !font.codePage) font.codePage = codePage;
 }
@@ -108,12 +111,23 @@ const Font* Fonts::FindFace(std::string_view face) const {
 }
 
 std::string Fonts::Decode(const Token& text, const Font* font) {
-  if (text.kind == Token::Kind::kUnicode) return DecodeUnit(static_cast<char32_t>(text.number));
   if (!font && fonts_.contains(defaultFont_)) font = Find(defaultFont_);
+  if (font && font->IsForeign()) return ToForeign(text, font->codePage);
+  if (text.kind == Token::Kind::kUnicode) return DecodeUnit(static_cast<char32_t>(text.number));
   uint32_t codePage = font && font->codePage ? font->codePage : codePage_;
   if (font && font->characterSet == kSymbolCharacters) codePage = platform::kWindowsLatin;
   return highSurrogate_ ? TakeLoneSurrogate() + DecodeBytes(text.text, codePage)
                         : DecodeBytes(text.text, codePage);
+}
+
+std::string Fonts::ToForeign(const Token& text, uint32_t codePage) {
+  if (text.kind != Token::Kind::kUnicode) return DecodeBytes(text.text, platform::kWindowsLatin);
+  const std::string byte = platform::Encode(static_cast<char32_t>(text.number), codePage);
+  if (byte.size() == 1 && !IsDropped(byte[0])) return byte;
+  std::string latin = DecodeUnit(static_cast<char32_t>(text.number));
+  for (char& character : latin)
+    if (character & 0x80) character = '?', ++missing_;
+  return latin;
 }
 
 std::string Fonts::DecodeCharacter(char32_t code) {

@@ -12,7 +12,7 @@ namespace rtf::reading {
 // The only control characters of decoded text.
 constexpr char kTabByte = '\t', kLineEndByte = '\v';
 
-// As a character format counts them.
+// As a character format counts them. Further ones go by their Windows numbers.
 enum : uint8_t { kOtherCharacters, kAnsiCharacters, kOemCharacters, kSymbolCharacters };
 
 struct Font {
@@ -20,6 +20,9 @@ struct Font {
   uint8_t family = 0;
   uint8_t characterSet = kAnsiCharacters;
   uint32_t codePage = 0;  // 0: the document's
+
+  // Whether text in this font stays in its code page, whose letters Windows-1252 lacks.
+  bool IsForeign() const { return characterSet > kSymbolCharacters; }
 };
 
 class Fonts {
@@ -40,6 +43,8 @@ class Fonts {
   size_t MissingCount() const { return missing_; }
 
  private:
+  // For a font that keeps its code page.
+  std::string ToForeign(const Token& text, uint32_t codePage);
   std::string DecodeBytes(std::string_view bytes, uint32_t codePage);
   std::string DecodeUnit(char32_t unit);
   std::string TakeLoneSurrogate();

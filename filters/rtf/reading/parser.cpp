@@ -64,8 +64,9 @@ int32_t Parser::Parse(const std::string& path) {
 int32_t Parser::Finish(const std::string& path) {
   if (const size_t count = fonts_.MissingCount()) out_.FltLogMessage(8198, {count});
   if (!tokens_.Next()) {
-    Log(8194, {path});
-    return tokens_.HasGivenUp() ? TFERR_FORMAT : 0;
+    const bool isReadable = !tokens_.HasGivenUp();
+    Log(isReadable ? 8195 : 8194, {path});
+    return isReadable ? 0 : TFERR_FORMAT;
   }
   // Rubbish behind the last brace is common; paragraphs there are lost text.
   while (const Token* token = tokens_.Next())
@@ -245,7 +246,7 @@ void Parser::AddText(std::string text) {
   // LibreOffice puts a blank before each number.
   if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
   const Font* const font = group.characters.font;
-  if (group.characters.isInCapitals && !(font && font->characterSet == kSymbolCharacters))
+  if (group.characters.isInCapitals && !(font && font->characterSet >= kSymbolCharacters))
     text = platform::ToUpper(text);
   if (!text.empty()) Add({.text = std::move(text)});
 }

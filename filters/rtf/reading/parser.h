@@ -52,8 +52,9 @@ class Parser {
     Field* field = nullptr;
     Object* object = nullptr;
     size_t findsBeforeShape = 0;
-    bool isInShape = false;     // in its instructions, which are muted
-    bool shapeIsMuted = false;  // and so is the place where it stands
+    int64_t shapeWidth = 0, shapeHeight = 0;  // of the picture that is its content
+    bool isInShape = false;                   // in its instructions, which are muted
+    bool shapeIsMuted = false;                // and so is the place where it stands
   };
 
   // parser.cpp

@@ -1,5 +1,7 @@
 // The part of Parser that reads pictures, shapes and embedded objects. Each of them comes in several forms,
 // of which one is taken.
+#include <algorithm>
+
 #include "filters/rtf/reading/parser.h"
 
 namespace rtf::reading {
@@ -26,6 +28,7 @@ bool Parser::ReadObjectDestination(const Token& word) {
       Group& inner = Enter();
       if (!inner.isInShape) inner.shapeIsMuted = inner.isMuted;
       inner.isInShape = inner.isMuted = true;
+      inner.shapeWidth = inner.shapeHeight = 0;
       return ReadRest(), true;
     }
     case Word::kShapeProperty:
@@ -57,8 +60,13 @@ void Parser::ReadPlacedPicture() {
   if (!options_.readsPictures) {
     ++finds_;
     tokens_.SkipRest();
-  } else if (const std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
+  } else if (std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
     ++finds_;
+    const Group& group = Top();
+    if (group.shapeWidth > 0 && group.shapeHeight > 0) {
+      picture->frame.width = static_cast<int32_t>(std::min<int64_t>(group.shapeWidth, INT32_MAX));
+      picture->frame.height = static_cast<int32_t>(std::min<int64_t>(group.shapeHeight, INT32_MAX));
+    }
     if (std::optional<Item> item = objects_.Define(*picture)) Add(std::move(*item));
   }
 }
@@ -73,6 +81,7 @@ Parser::Group& Parser::EnterShapeContent() {
 void Parser::ReadTextBox() {
   ++finds_;
   Group& inner = EnterShapeContent();
+  inner.shapeWidth = inner.shapeHeight = 0;
   Story* const story = ShowsContent() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;
@@ -93,6 +102,10 @@ void Parser::ReadObject(uint64_t offset) {
 }
 
 void Parser::ApplyToObject(const Token& word) {
+  if (word.word == Word::kShapeLeft) Top().shapeWidth -= word.number;
+  if (word.word == Word::kShapeRight) Top().shapeWidth += word.number;
+  if (word.word == Word::kShapeTop) Top().shapeHeight -= word.number;
+  if (word.word == Word::kShapeBottom) Top().shapeHeight += word.number;
   Object* const object = Top().object;
   if (!object) return;
   if (word.word == Word::kEmbedded) object->isEmbedded = true;

@@ -201,6 +201,8 @@ bool Parser::BeginField(Field& field) {
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
+  // Templates have such buttons where something is to be filled in.
+  if (keyword == "MACROBUTTON") return AddText(instruction.rest), false;
 
   Link link{TF_JUMP_LINK};
   if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);

@@ -77,11 +77,12 @@ void WriteTab(Section& out, const tagTAVTAB& tab) {
 
 void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
   constexpr std::string_view kFamilies[] = {"fnil", "froman", "fswiss", "fmodern", "fscript", "fdecor"};
-  // Ours and RTF's: ANSI, OEM, symbol, Shift-JIS.
-  constexpr std::pair<uint8_t, uint8_t> kCharacterSets[] = {{1, 0}, {2, 255}, {3, 2}, {128, 128}};
+  // Ours and RTF's: ANSI, OEM, symbol. Further ones have the same numbers.
+  constexpr std::pair<uint8_t, uint8_t> kCharacterSets[] = {{1, 0}, {2, 255}, {3, 2}};
   out.Open().Word("f", number).Word(kFamilies[font.fontFamily < std::size(kFamilies) ? font.fontFamily : 0]);
   for (const auto& [ours, theirs] : kCharacterSets)
     if (font.charSet == ours) out.Word("fcharset", theirs);
+  if (font.charSet > kCharacterSets[2].first) out.Word("fcharset", font.charSet);
   out.Name(FaceOf(font)).EndEntry().Close();
 }
 
@@ -153,9 +154,11 @@ void FormatWriter::WriteTables(Section& out) const {
 }
 
 size_t FormatWriter::Font(const tagTAVCHARA& format) {
-  if (const auto found = fontNumbers_.find(FaceOf(format)); found != fontNumbers_.end()) return found->second;
-  fonts_.push_back(format);
-  return fontNumbers_[std::string(FaceOf(format))] = fonts_.size() - 1;
+  const uint8_t foreignSet = flt::FltForeignCodePage(format.charSet) ? format.charSet : 0;
+  const auto [entry, isNew] =
+      fontNumbers_.try_emplace({std::string(FaceOf(format)), foreignSet}, fonts_.size());
+  if (isNew) fonts_.push_back(format);
+  return entry->second;
 }
 
 size_t FormatWriter::BackColor(const tagTAVCHARA& format) {

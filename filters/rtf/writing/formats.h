@@ -34,7 +34,7 @@ class FormatWriter {
   size_t BackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  std::map<std::string, size_t, std::less<>> fontNumbers_;
+  std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;  // by face and foreign character set
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;
 };

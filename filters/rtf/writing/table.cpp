@@ -7,6 +7,7 @@ namespace rtf {
 namespace {
 
 constexpr int64_t kWholeShare = 10000;
+constexpr int32_t kUsualGap = 108;  // an infobase's; Word's would be none
 
 // One column of one row. RTF has a cell for each, also where another one covers it.
 struct Slot {
@@ -119,7 +120,7 @@ struct RowDefinitions {
   void WriteProperties(const Table::Row& row) const {
     constexpr std::string_view kAlignments[] = {"trql", "trqr", "trqc", "trql"};
     out.EndLine().Word("trowd");
-    if (table.mask & TAVTABLE_GAP) out.Word("trgaph", table.gap);
+    out.Word("trgaph", table.mask & TAVTABLE_GAP ? table.gap : kUsualGap);
     if (table.mask & TAVTABLE_ALIGNMENT && table.alignment < std::size(kAlignments))
       out.Word(kAlignments[table.alignment]);
     for (const auto& [bit, member, word] : {kTop, kBottom, kLeft, kRight, kBetweenRows, kBetweenColumns})
