@@ -139,8 +139,10 @@ void Report::Summary() {
     Line("%-18s %8" PRIu64 " %4.2f%%", name, bytes, percent);
   };
   const uint64_t text = Bytes(pages_.byPartition[0]);
-  Line("Text Compression: %" PRIu64 " / %" PRIu64 " = %4.2f", text, info_.textBytes,
-       Quotient(static_cast<double>(text), static_cast<double>(info_.textBytes)));
+  if (info_.hasTextBytes) {
+    Line("Text Compression: %" PRIu64 " / %" PRIu64 " = %4.2f", text, info_.textBytes,
+         Quotient(static_cast<double>(text), static_cast<double>(info_.textBytes)));
+  }
   Line("Infobase size:     %8" PRIu64, Bytes(info_.owners.size()));
   const uint64_t ranking = pages_.byPartition[4] + pages_.byPartition[11];
   share("Relevance Ranking:", Bytes(ranking), 100 * static_cast<double>(ranking) / all);

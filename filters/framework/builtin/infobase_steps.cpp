@@ -173,9 +173,9 @@ class CreateStep : InfobaseStep {
 
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(9235);
-    if (Build().masterPassPhrase.empty()) FailWith(9239, TFERR_NO_OPTION);
-    if (TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_) != TAV_OK)
-      FltLogMessage(9234, {Build().master});
+    const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
+    if (result == TAV_PASS_PHRASE && Build().masterPassPhrase.empty()) FailWith(9239, TFERR_NO_OPTION);
+    if (result != TAV_OK) FltLogMessage(9234, {Build().master});
   }
 
   void AddField(tagTAV* infobase, const char* name, std::string_view searchedOption) const {

@@ -50,10 +50,14 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   EXPECT_EQ(Create("{Options:Master=1;Compress=0}", "master.tav"), 0);
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("No master infobase specified")));
   build_.master = "master.tav";
-  EXPECT_EQ(Create("{Options:Master=1}"), TFERR_NO_OPTION);
-  build_.masterPassPhrase = "any";
   EXPECT_EQ(Create("{Options:Master=1;Compress=1}"), 0);
   EXPECT_EQ(OptionsOf("a.tav").compression, 0u);
+
+  build_.passPhrase = "secret";
+  ASSERT_EQ(Create("{Options:Security=1}", "locked.tav"), 0);
+  build_.master = "locked.tav";
+  EXPECT_EQ(Create("{Options:Master=1}"), TFERR_NO_OPTION);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Must enter password for master")));
 }
 
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
