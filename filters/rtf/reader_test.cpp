@@ -206,6 +206,7 @@ TEST_F(ReaderTest, EmptyParagraphs) {
   EXPECT_EQ(
       Codes(body),
       "'a' END_PARA RECORD_NEW APPLY_LEVEL('LSNAWP1') 'b' RECORD_NEW END_PARA RECORD_NEW 'c' JUMPDEST('z')");
+  EXPECT_EQ(Codes(R"(a\par\sect b\sect c)"), "'a' RECORD_NEW 'b' RECORD_NEW 'c'");
   EXPECT_EQ(Codes(R"(a\par\par b\sect)", "{Options:NoEmptyRecord=0}"), "'a' RECORD_NEW RECORD_NEW 'b'");
 }
 

@@ -170,6 +170,8 @@ bool Parser::ApplyFormat(const Token& word, CharacterState& characters, Paragrap
 bool Parser::TakeBreak(Word word) {
   if (const char character = CharacterOf(word)) {
     AddText({character});
+  } else if (word == kSection && !hasParagraphFormat_ && !Top().story->HasContent()) {
+    // LibreOffice ends the last paragraph of a section as well.
   } else if (word == kParagraph || word == kSection) {
     hasParagraphFormat_ = false;
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
