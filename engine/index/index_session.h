@@ -30,6 +30,7 @@ class CIndexSession {
  public:
   explicit CIndexSession(uint64_t memory) : memory_(memory) {}
 
+  void ExpectRecords(size_t records) { positions_.Expect(records); }
   // Returns the number by which terms refer to the record.
   uint32_t AddRecord(const storage::CTumbler& position);
   // In the order of their records.

@@ -297,6 +297,7 @@ void IndexUpdate::ClearQueue() {
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemory();
   CIndexSession session(memory / 8);  // a work file costs next to nothing
+  session.ExpectRecords(waiting.GetCount());
   TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
   TakeOldTexts(texts, oldTexts);

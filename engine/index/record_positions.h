@@ -37,6 +37,7 @@ class RecordPositions {
     return place;
   }
 
+  void Expect(size_t records) { keys_.reserve(records); }
   void Clear() {
     keys_.clear();
     rests_.clear();

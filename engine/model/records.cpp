@@ -104,7 +104,8 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
 STAVID OpenRecords::TakeID(const STAVID& wanted) {
   storage::CPageFileView& view = infobase_.GetView();
   STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;
-  if (IsNone(wanted) && !IsTaken(id)) return id;
+  // All records of a new infobase have come through here.
+  if (IsNone(wanted) && (infobase_.IsNew() || !IsTaken(id))) return id;
   while (IsNone(wanted) && IsTaken(id)) id = storage::NextId(id);
   view.SetNextUniqueID(storage::kRecordIds, id);
   return id;

@@ -29,16 +29,22 @@ void SetTextContainer(GetTextContainer get) {
   getTextContainer = get;
 }
 
+void TransactionBase::StartLevel() {
+  if (sets_.GetDepth() != 0 && KeepsInnerLevels(transaction_))
+    ++keptLevels_;
+  else
+    sets_.StartLevel();
+}
+
 void TransactionBase::Commit() {
+  if (keptLevels_ != 0) return void(--keptLevels_);
   if (sets_.GetDepth() == 1 && !transaction_.IsMemory()) sets_.Store();
   sets_.CommitLevel();
 }
 
 void TransactionBase::Rollback() {
-  if (sets_.GetDepth() > 1 && KeepsInnerLevels(transaction_))
-    sets_.CommitLevel();
-  else
-    sets_.RollbackLevel();
+  if (keptLevels_ != 0) return void(--keptLevels_);
+  sets_.RollbackLevel();
 }
 
 void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress,

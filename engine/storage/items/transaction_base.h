@@ -19,7 +19,7 @@ class TransactionBase final : public TransactionServices {
   LocalSets& GetSets() { return sets_; }
   UnchangedWords& GetUnchangedWords() { return unchangedWords_; }
 
-  void StartLevel() override { sets_.StartLevel(); }
+  void StartLevel() override;
   void Commit() override;
   void Rollback() override;
   void FlushCache() override { sets_.ForgetUnchanged(); }
@@ -32,6 +32,7 @@ class TransactionBase final : public TransactionServices {
  private:
   CTransaction& transaction_;
   LocalSets sets_;
+  size_t keptLevels_ = 0;  // inner levels of a new file: they can't be undone
   UnchangedWords unchangedWords_;
 };
 

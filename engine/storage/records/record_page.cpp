@@ -17,6 +17,9 @@ constexpr uint16_t kOffset = 0x0FFF;
 constexpr size_t kHeader = 20;
 constexpr size_t kMaxSlots = (kPageSize - kHeader) / 2;
 
+using Eight [[gnu::vector_size(16)]] = uint16_t;
+static_assert(std::endian::native == std::endian::little);
+
 }  // namespace
 
 void SetKindOfPage(uint8_t* page, uint16_t kind) {
@@ -41,18 +44,27 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
                   .freed = (entry & kFreed) != 0,
                   .hasNext = (entry & kHasNext) != 0,
                   .hasPrevious = (entry & kHasPrevious) != 0};
-  // The distance to the next higher block, in a loop without branches: pages can have hundreds of slots.
-  size_t length = kPageSize - block.offset;
-  bool sound = true;
-  for (size_t i = 0; i < count; ++i) {
-    size_t other = Slot(i), offset = other & kOffset;
-    bool stands = (other & kInUse) && offset;
-    sound &= !stands | (offset >= start);
-    size_t distance = stands & (offset >= block.offset) & (i != slot) ? offset - block.offset : kPageSize;
-    length = std::min(length, distance);
+  // It ends where the next higher one begins. Pages can have hundreds of slots: eight are looked at together.
+  std::array<Eight, (kMaxSlots + 7) / 8> slots;
+  const size_t eights = (count + 7) / 8;
+  slots[eights - 1] = Eight{};
+  std::memcpy(slots.data(), page_ + kHeader, 2 * count);
+  Eight length = Eight{} + static_cast<uint16_t>(kPageSize - block.offset), below{}, here{};
+  for (size_t i = 0; i < eights; ++i) {
+    const Eight offset = slots[i] & kOffset, stands = (slots[i] >= kInUse) & (offset != 0);
+    const Eight distance = (offset - block.offset) | ~stands;  // huge when it is lower
+    below |= stands & (offset < static_cast<uint16_t>(start));
+    here -= distance == 0;
+    length = distance != 0 && distance < length ? distance : length;
   }
-  if (block.offset) block.length = static_cast<uint16_t>(length);
-  if (!sound || block.LinkBytes() > block.length) return {};
+  uint16_t least = kPageSize, blocksHere = 0;
+  for (size_t i = 0; i < 8; ++i) {
+    if (below[i]) return {};
+    least = std::min<uint16_t>(least, length[i]);
+    blocksHere += here[i];
+  }
+  if (block.offset) block.length = blocksHere == 1 ? least : 0;
+  if (block.LinkBytes() > block.length) return {};
   return block;
 }
 
