@@ -202,6 +202,7 @@ TEST_F(ReaderTest, StylesAndLevels) {
 
 TEST_F(ReaderTest, EmptyParagraphs) {
   HideDefinitions();
+  EXPECT_EQ(Codes(R"(a\par\pard\dropcapli3\dropcapt1{\fs99 D}\par\pard ies\par)"), "'a' RECORD_NEW 'Dies'");
   const std::string body = R"(a\par{\outlinelevel1\par b\par}\par\par c\par{\*\bkmkstart z})";
   EXPECT_EQ(
       Codes(body),

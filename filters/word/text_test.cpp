@@ -48,6 +48,13 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_P(TextTest, ADropCapBelongsToItsWord) {
+  if (version_ == kWord2) return;
+  const std::string dropCap = version_ == kWord97 ? Sprm(0x442C, 0x19) : Bytes({46, 0x19, 0});
+  EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}, {u"D\r", "", dropCap}, {u"ies\r"}}}),
+            "'a' RECORD_NEW 'Dies'");
+}
+
 TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
   const std::pair<std::u16string, std::string> kCases[] = {
       {u"a\x13 PAGE \x14"

@@ -51,6 +51,7 @@ struct ParagraphState {
   Shading shading;
   bool isBoxed = false;        // the top border goes all round
   bool joinsItsStyle = false;  // without space between paragraphs of one style
+  bool isDropCap = false;      // the large first letter of the next paragraph
   bool isInTable = false, isInNestedTable = false;
   int32_t outlineNumber = -1;  // negative: the style's
   Style* style = nullptr;

@@ -135,6 +135,9 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kJoinsItsStyle:
       paragraph.joinsItsStyle = word.IsOn();
       return true;
+    case kDropCap:
+      paragraph.isDropCap = word.number > 0;
+      return true;
     case kOutlineLevel:
       paragraph.outlineNumber = word.number;
       return true;

@@ -172,7 +172,10 @@ bool Parser::TakeBreak(Word word) {
     AddText({character});
   } else if (word == kSection && !hasParagraphFormat_ && !Top().story->HasContent()) {
     // LibreOffice ends the last paragraph of a section as well.
+  } else if (word == kParagraph && Top().paragraph.isDropCap && !Top().story->HasContent()) {
+    hasParagraphFormat_ = false;  // it goes on
   } else if (word == kParagraph || word == kSection) {
+    if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
@@ -245,6 +248,11 @@ void Parser::AddText(std::string text) {
     *group.collected += text;
     return;
   }
+  if (group.paragraph.isDropCap) {
+    dropCap_ += text;
+    return;
+  }
+  if (!group.isListText) text.insert(0, std::exchange(dropCap_, {}));
   // LibreOffice puts a blank before each number.
   if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
   const Font* const font = group.characters.font;

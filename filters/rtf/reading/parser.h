@@ -137,6 +137,7 @@ class Parser {
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;
 
+  std::string dropCap_;              // the first letter of the next paragraph, which has one of its own
   bool hasParagraphFormat_ = false;  // since the last paragraph's end
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;
   std::optional<Look> noteMark_;

@@ -39,7 +39,7 @@ constexpr std::string_view kUnhandledWords =
     "dpline dplinecob dplinecog dplinecor dplinedado dplinedadodo dplinedash dplinedot dplinegray "
     "dplinehollow dplinepal dplinesolid dplinew dppolycount dppolygon dppolyline dpptx dppty dprect "
     "dproundr dpshadow dpshadx dpshady dptxbtlr dptxbx dptxbxmar dptxlrtb dptxlrtbv dptxtbrl "
-    "dptxtbrlv dpx dpxsize dpy dpysize dropcapli dropcapt dxfrtext dy edmins embo enddoc endnhere endnotes "
+    "dptxtbrlv dpx dpxsize dpy dpysize dropcapt dxfrtext dy edmins embo enddoc endnhere endnotes "
     "enforceprot expandedcolortbl expshrtn faauto facenter facingp factoidname fafixed fahang faroman favar "
     "fbias fbidi fbidis fbimajor fbiminor fchars fcs fdbmajor fdbminor felnbrelev fet fetch ffdefres "
     "ffdeftext ffentrymcr ffexitmcr ffformat ffhaslistbox ffhelptext ffhps ffl ffmaxlen ffname ffownhelp "

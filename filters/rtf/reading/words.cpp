@@ -20,7 +20,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"deleted", kDeleted}, {"plain", kPlain}, {"fs", kFontSize}, {"up", kUp}, {"dn", kDown},
     {"super", kSuper}, {"sub", kSub}, {"nosupersub", kOnBaseline}, {"nospaceforul", kOnBaseline},
     {"cf", kTextColor}, {"cb", kBackColor}, {"chcbpat", kBackColor}, {"highlight", kHighlight}, {"f", kFont}, {"cs", kCharStyle},
-    {"s", kParaStyle}, {"pard", kPlainParagraph}, {"outlinelevel", kOutlineLevel}, {"ql", kLeft},
+    {"s", kParaStyle}, {"pard", kPlainParagraph}, {"dropcapli", kDropCap}, {"outlinelevel", kOutlineLevel}, {"ql", kLeft},
     {"qc", kCentered}, {"qr", kRight}, {"qj", kJustified}, {"fi", kFirstIndent}, {"li", kLeftIndent},
     {"ri", kRightIndent}, {"sb", kSpaceBefore}, {"sa", kSpaceAfter}, {"sl", kLineSpacing}, {"slmult", kLineIsMultiple}, {"keep", kKeep},
     {"keepn", kKeepWithNext}, {"contextualspace", kJoinsItsStyle}, {"intbl", kInTable},

@@ -39,6 +39,7 @@ enum class Word : uint8_t {
   // Paragraphs.
   kParaStyle,
   kPlainParagraph,
+  kDropCap,
   kOutlineLevel,
   kLeft,
   kCentered,

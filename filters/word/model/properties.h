@@ -161,6 +161,7 @@ struct Pap {
   uint8_t nLvlAnm = 0;         // the level of old-style numbering
   std::string_view anld;       // its descriptor, in the document's bytes
   bool joinsItsStyle = false;  // without space between paragraphs of one style
+  bool isDropCap = false;      // the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;
   bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table in a cell
 };

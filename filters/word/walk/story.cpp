@@ -47,6 +47,7 @@ void Story::Walk() {
       if (!isRunShown_) ShowRun();
       SendBookmarks(position_);
       SendNotes();
+      if (!dropCap_.empty()) Write(std::exchange(dropCap_, {}));
     }
     if (character >= '0' || (character >= ' ' && !run_.run.isSpecial)) {
       WritePlainText();
@@ -80,12 +81,27 @@ void Story::Load() {
       isRecordEmpty_ = false;
       table_ = BeginTable();
     }
+    if (paragraph_.pap.isDropCap) HoldDropCap();
   }
   if (position_ >= runEnd_) {
     run_ = document_.CharactersAt(position_, paragraph_, &runEnd_);
     runEnd_ = std::min(runEnd_, paragraph_.end);
     isRunShown_ = false;
   }
+}
+
+// Word keeps it as a paragraph of its own, and its word would fall apart.
+void Story::HoldDropCap() {
+  const uint32_t mark = paragraph_.end - 1;
+  if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
+  std::u16string letters;
+  for (uint32_t position = position_; position < mark; ++position) letters += text_[position];
+  const Chp look = document_.CharactersAt(position_, paragraph_);
+  if (position_ < hiddenEnd_ || look.run.isSpecial || look.run.isDeleted ||
+      std::ranges::any_of(letters, [](char16_t letter) { return letter <= ' '; }))
+    return;
+  dropCap_ += letters;
+  HideUpTo(paragraph_.end);
 }
 
 bool Story::IsShown() const {

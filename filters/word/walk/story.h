@@ -93,6 +93,7 @@ class Story {
   // Ends the paragraph without a code.
   void CloseParagraph();
   // Nothing before this position is shown; only the marks of tables act.
+  void HoldDropCap();
   void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
   void TellInPlace(Range range);
   // In paragraphs of its own, so that its words join none around it.
@@ -166,6 +167,7 @@ class Story {
   std::unique_ptr<Table> table_;
   bool isRecordEmpty_;
   bool isParagraphOpen_ = false;  // its style and format have been sent
+  std::u16string dropCap_;        // of the next paragraph
   bool isNumbered_ = false;       // once, though a page break may open it twice
   bool isRunShown_ = false;
   // What the writer has not taken as a style goes out as formatting.

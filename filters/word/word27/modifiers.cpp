@@ -28,6 +28,7 @@ enum Code : uint8_t {
   sprmPBrcRight10 = 33,
   sprmPBrcTop = 38,
   sprmPBrcRight = 41,
+  sprmPDcs = 46,
   sprmPShd = 47,
   kLastParagraphCode = 52,
 
@@ -222,6 +223,9 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
       break;
     case sprmPTtp:
       pap->isRowEnd = in.U8();
+      break;
+    case sprmPDcs:
+      pap->isDropCap = in.U16() & 7;
       break;
     default:
       return ApplyPlainModifier(kPlain, code, operand, pap);

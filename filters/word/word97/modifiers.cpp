@@ -66,6 +66,7 @@ enum Code : uint16_t {
   sprmPBrcRight10 = 0x461F,
   sprmPBrcTop = 0x6424,
   sprmPBrcRight = 0x6427,
+  sprmPDcs = 0x442C,
   sprmPShd = 0x442D,
   sprmPShdLater = 0xC64D,
   sprmPBrcTopLater = 0xC64E,
@@ -379,6 +380,9 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       break;
     case sprmPFTtp:
       pap->isRowEnd = in.U8();
+      break;
+    case sprmPDcs:
+      pap->isDropCap = in.U16() & 7;
       break;
     case sprmPFContextualSpacing:
       pap->joinsItsStyle = in.U8();
