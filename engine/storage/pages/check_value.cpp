@@ -1,5 +1,6 @@
 #include "engine/storage/pages/check_value.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 
@@ -83,18 +84,22 @@ uint16_t PlainCheckValue(common::Bytes data, uint16_t seed) {
 uint16_t CheckValue(common::Bytes data, uint16_t seed) {
   if (data.size() <= kFar * kWord) return PlainCheckValue(data, seed);
   const size_t words = (data.size() - 1) / kWord, folded = words - kFar;
-  std::array<uint64_t, 16> before{};  // the last ones that were folded, round and round
+  constexpr size_t kBlock = 64;                // in words
+  std::array<uint64_t, kFar + kBlock> done{};  // the last ones that were folded, and behind them this block's
   uint64_t last = 0;
-  const auto wordAt = [&](size_t i) {
-    return common::LoadLittle<uint64_t>(&data[i * kWord]) ^ before[(i - kMiddle) % before.size()] ^
-           before[(i - kFar) % before.size()];
+  const auto wordAt = [&](size_t block, size_t i) {
+    return common::LoadLittle<uint64_t>(&data[(block + i) * kWord]) ^ done[i + kFar - kMiddle] ^ done[i];
   };
-  for (size_t i = 0; i < folded; ++i) before[i % before.size()] = last ^= wordAt(i);
+  for (size_t block = 0; block < folded; block += kBlock) {
+    const size_t count = std::min(kBlock, folded - block);
+    for (size_t i = 0; i < count; ++i) done[kFar + i] = last ^= wordAt(block, i);
+    std::copy_n(done.begin() + count, kFar, done.begin());
+  }
 
   std::array<uint8_t, kFar * kWord> left;
-  for (size_t i = folded; i < words; ++i) {
-    common::StoreLittle(&left[(i - folded) * kWord], wordAt(i) ^ last);
-    before[i % before.size()] = last = 0;
+  for (size_t i = 0; i < kFar; ++i) {
+    common::StoreLittle(&left[i * kWord], wordAt(folded, i) ^ last);
+    done[kFar + i] = last = 0;
   }
   return PlainCheckValue(data.subspan(words * kWord), PlainCheckValue(left, 0)) ^ Steps(seed, data.size());
 }
