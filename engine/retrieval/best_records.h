@@ -2,9 +2,12 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <limits>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "engine/retrieval/query_node.h"
@@ -43,7 +46,7 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
                                                          std::span<const ScoredWord> words,
                                                          const storage::Set& among,
                                                          RelativeLength&& relativeLength, size_t most) {
-  constexpr uint32_t kWindow = 1024;
+  constexpr uint32_t kWindow = 1024, kWord = 64;
   constexpr double kRounding = 1 + 1e-12, kSmallest = std::numeric_limits<double>::min();
   struct Operand {
     storage::SetCursor at, in;  // in its own set, and among the records
@@ -61,20 +64,26 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   std::vector<ScoredRecord> best;  // the worst in front, as soon as there are enough
   double least = 0;                // only what is better than this counts
   std::vector<double> scores(kWindow);
+  std::array<uint64_t, kWindow / kWord> scored{};  // a bit for each record that has a score: mostly few
+  const auto forEachScored = [&](auto&& take) {
+    for (uint32_t word = 0; word < scored.size(); ++word)
+      for (uint64_t bits = scored[word]; bits; bits &= bits - 1)
+        take(word * kWord + static_cast<uint32_t>(std::countr_zero(bits)));
+  };
   for (uint32_t first = 0; first < among.GetCount(); first += kWindow) {
     evaluation.Tick();
     const uint32_t count = std::min(kWindow, among.GetCount() - first);
     for (auto& [at, in, frequencies, factor, more] : operands) {
       if (more * kRounding < least) {
         const double worthIt = std::max(least / (kRounding * kRounding) - more, kSmallest);
-        for (uint32_t i = 0; i < count; ++i) {
-          if (scores[i] < worthIt) continue;
-          if (at.AtEnd()) break;
+        forEachScored([&](uint32_t i) {
+          if (scores[i] < worthIt || at.AtEnd()) return;
           in.SkipToOrdinal(first + i);
+          if (in.Ordinal() != first + i) return;  // it has gone on to the word's next record
           at.SkipTo(in.At());
           if (!at.AtEnd() && at.At() == in.At())
             scores[i] += Score(factor, frequencies.At(at.Ordinal()), relativeLength(first + i));
-        }
+        });
         continue;
       }
       while (!at.AtEnd()) {
@@ -87,25 +96,27 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         const uint32_t from = in.Ordinal() + before - first;
         if (from >= count) break;
         const uint32_t shared = std::min({at.RunLeft(), in.RunLeft() - before, count - from});
-        for (uint32_t i = 0; i < shared; ++i)
-          scores[from + i] +=
-              Score(factor, frequencies.At(at.Ordinal() + i), relativeLength(first + from + i));
+        for (uint32_t i = 0; i < shared; ++i) {
+          const uint32_t record = from + i;
+          scores[record] += Score(factor, frequencies.At(at.Ordinal() + i), relativeLength(first + record));
+          scored[record / kWord] |= uint64_t{1} << record % kWord;
+        }
         at.Skip(shared);
       }
     }
-    for (uint32_t i = 0; i < count; ++i) {
-      const double score = scores[i];
-      if (score <= least) continue;
+    forEachScored([&](uint32_t i) {
+      const double score = std::exchange(scores[i], 0);
+      if (score <= least) return;
       if (best.size() == most) {
         std::pop_heap(best.begin(), best.end());
         best.pop_back();
       }
       best.push_back({score, first + i});
-      if (best.size() < most) continue;
+      if (best.size() < most) return;
       least == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
       least = best.front().score;
-    }
-    std::ranges::fill(scores, 0);
+    });
+    scored.fill(0);
   }
   std::sort(best.begin(), best.end());
   return best;
