@@ -6,7 +6,7 @@
 namespace retrieval {
 
 HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+  const std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
   return Share(scope.partitions ? RangesShared(Pointers(sets), *scope.partitions, GetHits())
                                 : Intersection(Pointers(sets), GetHits()));
 }

@@ -18,6 +18,15 @@ class ExactTerm final : public TermNode {
   }
 
  protected:
+  std::optional<uint32_t> CountRecords(const Evaluation& evaluation) const override {
+    return evaluation.infobase.CountTerm(item.id, View(key_));
+  }
+  bool WasAskedFor(const Evaluation& evaluation) const override {
+    return evaluation.infobase.WasAskedFor(item.id, View(key_), GetHits());
+  }
+  HitSetPtr LookUpAmong(const Evaluation& evaluation, const storage::Set& among) const override {
+    return evaluation.infobase.GetTermAmong(item.id, View(key_), GetHits(), among);
+  }
   void Describe(common::ByteWriter& out) const override { Append(out, View(key_)); }
 
  private:

@@ -73,6 +73,13 @@ storage::CSmartSet Load(CTransaction& work, const storage::ItemKey<Term>& key, H
   return storage::CSmartSet(MergeSet(work, key));
 }
 
+std::string NameInCache(const STAVID& field, const TermKey& key, Hits want) {
+  common::ByteWriter name;
+  Append(name, field, want);
+  Append(name, key);
+  return {name.Get().begin(), name.Get().end()};
+}
+
 template <class Value>
 class StoredTerm final : public SearchedInfobase::FoundTerm {
  public:
@@ -102,6 +109,7 @@ void OpenInfobase::ForgetOldSets() {
   terms_.Clear();
   universe_ = gone_ = visible_ = nullptr;
   lengths_ = nullptr;
+  wereSomeLengthsRead_ = false;
   isVisibleKnown_ = false;
 }
 
@@ -243,6 +251,15 @@ std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
   return lengths_;
 }
 
+// Whoever ranks again is likely to go on: then all lengths are worth their memory.
+storage::SomeLengths OpenInfobase::GetSomeLengths(const storage::Set& records) {
+  ForgetOldSets();
+  if (!lengths_ && !std::exchange(wereSomeLengthsRead_, true))
+    if (auto some = LoadSomeLengths(Work(), storage::NextId(infobase_.GetTextField()), records))
+      return std::move(*some);
+  return GetRecordLengths()->GetSome(records);
+}
+
 // ---- The index
 
 SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
@@ -257,10 +274,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
 
 HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits want) {
   ForgetOldSets();
-  common::ByteWriter name;
-  Append(name, field, want);
-  Append(name, key);
-  return terms_.Get({name.Get().begin(), name.Get().end()}, [&] {
+  return terms_.Get(NameInCache(field, key, want), [&] {
     return std::visit(
         [&](const auto& value) {
           using Item = typename Stored<std::remove_cvref_t<decltype(value)>>::Term;
@@ -268,6 +282,23 @@ HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, Hits wa
         },
         key);
   });
+}
+
+std::optional<uint32_t> OpenInfobase::CountTerm(const STAVID& field, const TermKey& key) {
+  const auto* word = std::get_if<std::string_view>(&key);
+  return word ? CountRecords(Work(), CBTextTerm::Of(field, *word)) : std::nullopt;
+}
+
+HitSetPtr OpenInfobase::GetTermAmong(const STAVID& field, const TermKey& key, Hits want,
+                                     const storage::Set& among) {
+  ForgetOldSets();
+  terms_.Note(NameInCache(field, key, want));
+  return Share(MergeSet(Work(), CBTextTerm::Of(field, std::get<std::string_view>(key)), want, among));
+}
+
+bool OpenInfobase::WasAskedFor(const STAVID& field, const TermKey& key, Hits want) {
+  ForgetOldSets();
+  return terms_.Knows(NameInCache(field, key, want));
 }
 
 void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& from,

@@ -42,9 +42,14 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   SetPtr GetSecuritySet() override;
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
+  storage::SomeLengths GetSomeLengths(const storage::Set& records) override;
   engine::RankOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override;
+  std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;
+  HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
+                         const storage::Set& among) override;
+  bool WasAskedFor(const STAVID& field, const TermKey& key, storage::Hits want) override;
   void ScanTerms(const STAVID& field, const TermKey& from,
                  const std::function<bool(const FoundTerm&)>& visit) override;
 
@@ -61,6 +66,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   uint64_t revision_ = 0;
   SetPtr universe_, gone_, visible_;
   std::shared_ptr<const storage::RecordLengths> lengths_;
+  bool wereSomeLengthsRead_ = false;
   bool isVisibleKnown_ = false;
 };
 

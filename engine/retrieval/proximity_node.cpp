@@ -73,7 +73,7 @@ HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+  std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
   if (!item.Has(engine::kIndexPositions)) return EvaluateByText(evaluation, std::move(sets));
   return Share(FindNear(evaluation.infobase, Pointers(sets), GetHits()));
 }

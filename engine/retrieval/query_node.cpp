@@ -16,6 +16,11 @@ bool AreSame(const Shared& a, const Shared& b) {
   return a == b || (a && b && *a == *b);
 }
 
+// Nothing is cut from what the index knows.
+bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
+  return !scope.universe && !scope.partitions && !evaluation.gone;
+}
+
 }  // namespace
 
 void ThrowCancelled() {
@@ -50,7 +55,7 @@ std::string Escape(std::string_view text, std::string_view special) {
 
 HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& scope) {
   if (set_ && scope_ == scope) {
-    Recount();
+    Recount(evaluation, scope);
     return set_;
   }
   hitCount_ = kNotCounted;
@@ -66,15 +71,28 @@ HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& s
   return set_;
 }
 
+std::optional<uint32_t> CQueryTreeNode::CountUnread(const Evaluation& evaluation, const Scope& scope) const {
+  if (whole_ || !IsEverything(evaluation, scope) || WasAskedFor(evaluation)) return {};
+  return CountRecords(evaluation);
+}
+
+HitSetPtr CQueryTreeNode::GetHitSetAmong(const Evaluation& evaluation, const storage::Set& among) const {
+  HitSetPtr found = LookUpAmong(evaluation, among);
+  if (evaluation.progress) evaluation.progress->Results();
+  return found;
+}
+
 HitSetPtr CQueryTreeNode::Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const {
   if (evaluation.gone && Intersects(*set, *evaluation.gone)) set = Share(Without(*set, *evaluation.gone));
   if (scope.universe) set = Share(Within(*set, *scope.universe));
   return set;
 }
 
-void CQueryTreeNode::Recount() {
-  if (set_ && hitCount_ == kNotCounted) hitCount_ = CountHits();
-  for (const auto& child : children) child->Recount();
+void CQueryTreeNode::Recount(const Evaluation& evaluation, const Scope& scope) {
+  if (hitCount_ == kNotCounted && set_) hitCount_ = CountHits();
+  if (hitCount_ == kNotCounted && IsEverything(evaluation, scope))
+    hitCount_ = CountRecords(evaluation).value_or(kNotCounted);
+  for (const auto& child : children) child->Recount(evaluation, scope);
 }
 
 uint32_t CQueryTreeNode::CountHits() const {
@@ -104,6 +122,35 @@ HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluati
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> sets;
   for (size_t i = 0; i < children.size(); ++i) sets.push_back(EvaluateChild(i, evaluation, scope));
+  return sets;
+}
+
+// The rarest first: of a word that is much more common only what stands in its records is read.
+std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluation, const Scope& scope) {
+  constexpr uint32_t kMany = 1000, kMuchMore = 4;
+  std::vector<HitSetPtr> sets(children.size());
+  std::vector<std::pair<uint32_t, size_t>> common;
+  HitSetPtr rarest;
+  const auto take = [&](size_t i, HitSetPtr found) {
+    sets[i] = std::move(found);
+    if (!rarest || sets[i]->GetCount() < rarest->GetCount()) rarest = sets[i];
+  };
+  for (size_t i = 0; i < children.size(); ++i) {
+    const std::optional<uint32_t> count = children[i]->CountUnread(evaluation, scope);
+    if (count && *count > kMany)
+      common.emplace_back(*count, i);
+    else
+      take(i, EvaluateChild(i, evaluation, scope));
+  }
+  std::ranges::sort(common);
+  for (const auto& [count, i] : common) {
+    if (!rarest || rarest->GetCount() >= count / kMuchMore) {
+      take(i, EvaluateChild(i, evaluation, scope));
+    } else {
+      take(i, children[i]->GetHitSetAmong(evaluation, *rarest));
+      children[i]->SetHitCount(count);
+    }
+  }
   return sets;
 }
 

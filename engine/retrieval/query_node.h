@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -76,6 +77,10 @@ class CQueryTreeNode {
 
   // Kept until the scope is another one. Never null.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
+  // A word that is much more common than others need not be read whole: the number of its records, and those
+  // that are in `among`. No number: GetHitSet is as quick, or the only way.
+  std::optional<uint32_t> CountUnread(const Evaluation& evaluation, const Scope& scope) const;
+  HitSetPtr GetHitSetAmong(const Evaluation& evaluation, const storage::Set& among) const;
   // As the root of a query. Sets the hit count to what the query has found.
   virtual QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope);
 
@@ -108,6 +113,11 @@ class CQueryTreeNode {
  protected:
   // The records, with the hits of GetHits(). Null: none.
   virtual HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) = 0;
+  // Its records where the scope is everything: their number, when they need not be read for it, those in
+  // `among`, and whether an earlier query has asked for them.
+  virtual std::optional<uint32_t> CountRecords(const Evaluation&) const { return {}; }
+  virtual HitSetPtr LookUpAmong(const Evaluation&, const storage::Set&) const { return nullptr; }
+  virtual bool WasAskedFor(const Evaluation&) const { return false; }
   // Whether it may find records that none of its children has. These are cut to the universe afterwards.
   virtual bool MayLeaveScope() const { return false; }
 
@@ -122,12 +132,14 @@ class CQueryTreeNode {
 
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
+  // The same for an operator that only wants records that all children have: others may be missing.
+  std::vector<HitSetPtr> EvaluateShared(const Evaluation& evaluation, const Scope& scope);
   std::string GetNameParameter() const;
 
  private:
   HitSetPtr Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
   uint32_t CountHits() const;
-  void Recount();  // what is not counted in the subtree
+  void Recount(const Evaluation& evaluation, const Scope& scope);  // what is not counted in the subtree
 
   CQueryTree* tree_ = nullptr;
   storage::Hits hits_;

@@ -25,19 +25,22 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
 
   // The rarest first; of equally rare ones the last.
   struct Operand {
-    RankedWord word;
-    CQueryTreeNode* node;
+    RankedWord word;  // without records as long as they are not read
+    size_t child;
   };
   std::vector<Operand> operands;
   for (size_t i = first; i < children.size(); ++i) {
     children[i]->ResetHitCount();
-    const HitSetPtr records = EvaluateChild(i, evaluation, within);
-    if (records->Empty()) continue;
+    const std::optional<uint32_t> unread = children[i]->CountUnread(evaluation, within);
+    const HitSetPtr records = unread ? nullptr : EvaluateChild(i, evaluation, within);
+    const uint32_t holders = unread ? *unread : records->GetCount();
+    if (unread) children[i]->SetHitCount(holders);
+    if (holders == 0) continue;
     const auto place = std::partition_point(operands.begin(), operands.end(), [&](const Operand& operand) {
-      return operand.word.records->GetCount() < records->GetCount();
+      return operand.word.count < holders;
     });
     const double weight = std::clamp(children[i]->weight, kLeastWeight, kMostWeight);
-    operands.insert(place, {{weight, records}, children[i].get()});
+    operands.insert(place, {{weight, holders, records}, i});
   }
   QueryResult result;
   if (operands.empty()) {
@@ -51,19 +54,41 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   for (const Operand& operand : operands) words.push_back(operand.word);
   const size_t worthIt = CountWorthRanking(words, evaluation.infobase.GetRankOptions());
   // What is left out marks no hits either.
-  for (size_t i = worthIt; i < operands.size(); ++i) operands[i].node->SetHitCount(0);
+  for (size_t i = worthIt; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
   words.resize(worthIt);
 
   const uint32_t most = std::clamp(count, 1u, kMostRanked);
+  const auto isUnread = [](const RankedWord& word) { return !word.records; };
+  const auto read = [&](size_t count) {
+    for (size_t i = 0; i < count; ++i)
+      if (isUnread(words[i])) words[i].records = EvaluateChild(operands[i].child, evaluation, within);
+  };
   if (scope.partitions) {
+    read(words.size());
     const auto ranges = RankRanges(evaluation, words, *scope.partitions, most);
     result.hits = GetHitsInRanges(words, *ranges);
     result.partitions = ranges;
     SetHitCount(ranges->GetCount());
-  } else {
-    result.hits = RankRecords(evaluation, words, most);
-    SetHitCount(result.hits->GetCount());
+    return result;
   }
+
+  if (std::ranges::any_of(words, isUnread)) {
+    const size_t decisive = CountDecisive(evaluation.infobase, words, most);
+    read(decisive);
+    if (std::ranges::any_of(words, isUnread)) {
+      const storage::Set among = UniteRecords({words.data(), decisive});
+      std::vector<RankedWord> known = words;
+      for (size_t i = decisive; i < words.size(); ++i)
+        known[i].records = isUnread(words[i]) ? children[operands[i].child]->GetHitSetAmong(evaluation, among)
+                                              : Share(Within(*words[i].records, among));
+      result.hits = RankRecordsAmong(evaluation, known, most, decisive, among);
+    }
+  }
+  if (!result.hits) {
+    read(words.size());
+    result.hits = RankRecords(evaluation, words, most);
+  }
+  SetHitCount(result.hits->GetCount());
   return result;
 }
 

@@ -19,17 +19,22 @@ using storage::SetCursor;
 
 namespace {
 
+// The factor of a word, from little above 0 for one that is everywhere to its weight.
+double GetFactor(const RankedWord& word, uint32_t recordCount) {
+  return word.weight * (1 - std::log(word.count) / std::log(recordCount + 2.0));
+}
+double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
+  double sum = 0;
+  for (const RankedWord& word : words) sum += GetFactor(word, recordCount);
+  return sum;
+}
+
 // What the whole infobase says about words and lengths.
 struct Statistics {
-  Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words)
-      : options(infobase.GetRankOptions()), lengths(infobase.GetRecordLengths()) {
-    const uint64_t total = lengths->GetSectionLength({}, CTumbler::End(), recordCount);
-    if (recordCount != 0) averageLength = std::max<double>(static_cast<double>(total / recordCount), 1);
-    recordCount = std::max(recordCount, words.back().records->GetCount());
-  }
-  // The factor of a word, from little above 0 for one that is everywhere to its weight.
-  double GetFactor(const RankedWord& word) const {
-    return word.weight * (1 - std::log(word.records->GetCount()) / std::log(recordCount + 2.0));
+  // `count`: of all records that have a length, which together is `total`.
+  Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
+      : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().count)) {
+    if (count != 0) averageLength = std::max<double>(total / count, 1);
   }
 
   double GetRelativeLength(uint32_t length) const {
@@ -37,10 +42,23 @@ struct Statistics {
   }
 
   engine::RankOptions options;
-  std::shared_ptr<const storage::RecordLengths> lengths;
-  uint32_t recordCount = 0;
+  uint32_t recordCount;
   double averageLength = 1;
 };
+
+Statistics MakeStatistics(SearchedInfobase& infobase, std::span<const RankedWord> words,
+                          const storage::RecordLengths& lengths) {
+  uint32_t count = 0;
+  const uint32_t total = lengths.GetSectionLength({}, CTumbler::End(), count);
+  return {infobase, words, count, total};
+}
+
+std::vector<ScoredWord> GetScored(std::span<const RankedWord> words, const Statistics& statistics) {
+  std::vector<ScoredWord> scored;
+  for (const RankedWord& word : words)
+    scored.push_back({GetFactor(word, statistics.recordCount), word.records.get()});
+  return scored;
+}
 
 // The ordinals of the best scores, the first of equal ones first. A score of 0 stands for no member.
 std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t most) {
@@ -77,39 +95,68 @@ CSmartSet CollectHits(std::span<const RankedWord> words, const Set& records) {
   return Union(sets, {.offsets = true});
 }
 
+// With the hits of the words. The best ones name their records by the ordinals in `among`.
+std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best, const Set& among,
+                                           std::span<const RankedWord> words) {
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (const auto& [score, ordinal] : best) {
+    ranked.push_back(ordinal);
+    values.push_back(score / best.front().score);
+  }
+  Set records;
+  storage::SetWriter writer(records);
+  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(among.At(ordinal));
+  return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(ranked), std::move(values));
+}
+
+}  // namespace
+
 Set UniteRecords(std::span<const RankedWord> words) {
   std::vector<const Set*> sets;
   for (const RankedWord& word : words) sets.push_back(word.records.get());
   return Union(sets);
 }
 
-}  // namespace
-
 size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOptions& options) {
   const uint64_t total =
       std::accumulate(words.begin(), words.end(), uint64_t{0},
-                      [](uint64_t sum, const RankedWord& word) { return sum + word.records->GetCount(); });
+                      [](uint64_t sum, const RankedWord& word) { return sum + word.count; });
   if (total <= options.pruneThreshold) return words.size();
   const double share = 1 - options.prunePercent * 0.01;
   const uint64_t limit = options.pruneThreshold +
                          static_cast<uint64_t>(share * static_cast<double>(total - options.pruneThreshold));
-  uint64_t sum = words[0].records->GetCount();
+  uint64_t sum = words[0].count;
   size_t kept = 1;
-  for (; kept < words.size() && sum + words[kept].records->GetCount() / 2 < limit; ++kept)
-    sum += words[kept].records->GetCount();
+  for (; kept < words.size() && sum + words[kept].count / 2 < limit; ++kept) sum += words[kept].count;
   return kept;
+}
+
+size_t CountDecisive(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t most) {
+  constexpr uint64_t kEnough = 20, kMuchMore = 4;
+  const uint32_t all =
+      std::max(infobase.FieldSetGet(infobase.GetTextField())->GetCount(), words.back().count);
+  const double half = SumFactors(words, all) / 2;
+  uint64_t records = 0;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (records >= kEnough * most && words[i].count > kMuchMore * records &&
+        SumFactors(words.subspan(i), all) < half)
+      return i;
+    records += words[i].count;
+  }
+  return words.size();
 }
 
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t most) {
-  const Statistics statistics(evaluation.infobase, words);
-  std::vector<ScoredWord> scored;
-  for (const RankedWord& word : words) scored.push_back({statistics.GetFactor(word), word.records.get()});
+  const auto kept = evaluation.infobase.GetRecordLengths();
+  const storage::RecordLengths& lengths = *kept;
+  const Statistics statistics = MakeStatistics(evaluation.infobase, words, lengths);
+  const std::vector<ScoredWord> scored = GetScored(words, statistics);
   const auto find = [&](const Set& among, auto&& relativeLength) {
     return FindBestRecords(evaluation, scored, among, relativeLength, most);
   };
 
-  const storage::RecordLengths& lengths = *statistics.lengths;
   std::array<double, 256> relativeLengths;  // by code
   for (size_t code = 0; code < relativeLengths.size(); ++code)
     relativeLengths[code] = statistics.GetRelativeLength(storage::TwoToLog2_53(static_cast<uint8_t>(code)));
@@ -119,29 +166,36 @@ std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::s
   if (!best) {  // a record has no length
     all = UniteRecords(words);
     among = &all;
-    const std::vector<uint32_t> known = lengths.GetRecordLengths(all);
+    const std::vector<uint32_t> known = lengths.GetSome(all).lengths;
     best = find(all, [&](uint32_t ordinal) { return statistics.GetRelativeLength(known[ordinal]); });
   }
 
-  std::vector<uint32_t> ranked;
-  std::vector<double> values;
-  for (const auto& [score, ordinal] : *best) {
-    ranked.push_back(ordinal);
-    values.push_back(score / best->front().score);
-  }
-  Set records;
-  storage::SetWriter writer(records);
-  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(among->At(ordinal));
-  return std::make_shared<const CRankSet>(CollectHits(words, records), std::move(ranked), std::move(values));
+  return MakeRanked(*best, *among, words);
+}
+
+std::shared_ptr<const CRankSet> RankRecordsAmong(const Evaluation& evaluation,
+                                                 std::span<const RankedWord> words, uint32_t most,
+                                                 size_t decisive, const Set& among) {
+  constexpr double kRounding = 1 + 1e-12;
+  const auto [lengths, count, total] = evaluation.infobase.GetSomeLengths(among);
+  const Statistics statistics(evaluation.infobase, words, count, total);
+  const auto relativeLength = [&](uint32_t ordinal) {
+    return statistics.GetRelativeLength(lengths[ordinal]);
+  };
+  const auto best = FindBestRecords(evaluation, GetScored(words, statistics), among, relativeLength, most);
+  const double mostElsewhere = SumFactors(words.subspan(decisive), statistics.recordCount) * kRounding;
+  if (best->size() < most || best->back().score <= mostElsewhere) return nullptr;
+  return MakeRanked(*best, among, words);
 }
 
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
                                            const CRangeSet& ranges, uint32_t most) {
-  const Statistics statistics(evaluation.infobase, words);
+  const auto lengths = evaluation.infobase.GetRecordLengths();
+  const Statistics statistics = MakeStatistics(evaluation.infobase, words, *lengths);
   std::vector<double> factors;
   std::vector<FreqReader> frequencies;
   for (const RankedWord& word : words) {
-    factors.push_back(statistics.GetFactor(word));
+    factors.push_back(GetFactor(word, statistics.recordCount));
     frequencies.emplace_back(word.records->Frequencies());
   }
   std::vector<double> scores(ranges.GetCount());
@@ -151,7 +205,7 @@ std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::sp
     double relativeLength = 1;
     if (statistics.options.normalizesLength) {
       uint32_t count = 0;
-      const uint32_t length = statistics.lengths->GetSectionLength(start, end, count);
+      const uint32_t length = lengths->GetSectionLength(start, end, count);
       relativeLength = std::sqrt(length / (statistics.averageLength * std::max(count, 1u)));
     }
     for (size_t word = 0; word < words.size(); ++word) {

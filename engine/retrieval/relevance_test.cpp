@@ -1,5 +1,6 @@
 #include "engine/retrieval/relevance.h"
 
+#include <array>
 #include <cmath>
 #include <random>
 
@@ -15,7 +16,7 @@ using testing::ElementsAre;
 RankedWord MakeWord(uint32_t records) {
   storage::Set members;
   storage::SetWriter(members).Append(storage::Place(storage::CTumbler{1}), records);
-  return {1, std::make_shared<const storage::CSmartSet>(members)};
+  return {1, records, std::make_shared<const storage::CSmartSet>(members)};
 }
 
 TEST(Relevance, LeavesOutWordsThatAreEverywhere) {
@@ -43,7 +44,8 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
     storage::Set among, partly;
     storage::SetWriter all(among), some(partly);
     for (uint32_t i = 0; i < kRecords; ++i) {
-      const storage::CTumbler place = i % 1000 < 500 ? storage::CTumbler{i + 1} : storage::CTumbler{i + 1, i};
+      const uint32_t first = round % 2 ? 3 * i : i + 1;  // side by side, or each alone
+      const storage::CTumbler place = i % 1000 < 500 ? storage::CTumbler{first} : storage::CTumbler{first, i};
       all.Append(place);
       if (i != kRecords / 2) some.Append(place);
     }
@@ -52,7 +54,9 @@ TEST(Relevance, FindsTheBestOfManyRecordsAsScoringEachDoes) {
     std::vector<ScoredWord> words;
     std::vector<double> scores(kRecords);
     bool isInMiddle = false;
-    for (const uint32_t share : {1000u, 30u, 3u, 1u}) {
+    std::array shares{1000u, 30u, 3u, 1u};
+    if (round % 3 == 0) std::ranges::shuffle(shares, random);
+    for (const uint32_t share : shares) {
       if (random() % 4 == 0) continue;
       const double factor = std::sqrt(share) / (1 + random() % 40);
       storage::Set records;
@@ -123,6 +127,48 @@ TEST_F(RelevanceTest, PutsTheBestFirst) {
   EXPECT_EQ(ask("[partition,Chapter][rank,1:[sum:dog]]",
                 "[sort:[relevance]][include:[hitpartheadings][fullheading]]"),
             "one|; ");
+}
+
+// When a query is new, common words are only looked up in the records of rarer ones; when it comes again,
+// they are known whole. Both find the same, count the same and mark the same.
+TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 3000; ++i) {
+    std::string text;
+    for (size_t left = 1 + random() % 9; left > 0; --left)
+      text += random() % 40 == 0 ? "cat " : random() % 200 == 0 ? "emu " : random() % 3 ? "the " : "of ";
+    Append(text);
+  }
+  ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
+  auto& searched = tav->infobase->Get<OpenInfobase>();
+  for (const char* query :
+       {"[and:the emu of]", "[and:cat the]", "[orderedprox,0:the cat]", "[windowprox,3:of emu the]",
+        "[rank,3:[sum:the cat]]", "[rank,5:[sum:cat of emu the]]", "[rank,3:[sum:[scalar,90:the] cat]]"}) {
+    SCOPED_TRACE(query);
+    searched.GetSetCache().Flush();
+    std::vector<std::string> answers;
+    for (int time = 0; time < 3; ++time) {
+      const auto tree = CreateQueryTree(searched, query);
+      const QueryResult found = tree->DoQuery(searched, nullptr);
+      std::string& answer = answers.emplace_back();
+      const auto& hits = static_cast<const storage::CSmartSet&>(found.hits->GetOrderedSet());
+      storage::OffsetReader places(hits.Offsets());
+      storage::CTumbler record;
+      for (uint32_t i = 0; found.hits->ReadAt(i, record); ++i) {
+        answer += std::to_string(record[0]) + '=' + std::to_string(found.hits->GetWeight(i));
+        for (const uint32_t place : places.At(hits.FindTumbler(record).ordinal))
+          answer += ' ' + std::to_string(place);
+        answer += '\n';
+      }
+      EXPECT_NE(answer, "");
+      tree->Map(searched, [&](uint32_t, uint32_t, const std::string& text, uint32_t hits) {
+        answer += text + ' ' + std::to_string(hits) + '\n';
+        return true;
+      });
+    }
+    EXPECT_EQ(answers[0], answers[1]);
+    EXPECT_EQ(answers[0], answers[2]);
+  }
 }
 
 // The scores themselves, against the formula.

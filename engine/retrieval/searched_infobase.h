@@ -89,6 +89,7 @@ class SearchedInfobase {
   virtual SetPtr GetSecuritySet() = 0;
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
+  virtual storage::SomeLengths GetSomeLengths(const storage::Set& records) = 0;
   virtual engine::RankOptions GetRankOptions() { return {}; }
 
   // ---- The index. Sets may hold records that are gone.
@@ -96,6 +97,13 @@ class SearchedInfobase {
       const STAVID& item) = 0;  // the records that hold it; with text, all indexed ones
   // Never null. The set has at least the hits asked for, as far as the field keeps them.
   virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
+  // The number of these records, where they need not be read to tell it.
+  virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
+  // Those that are in `among`: of a term that is much more common they are had sooner than all.
+  virtual HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
+                                 const storage::Set& among) = 0;
+  // Whether it was asked for lately, in either way: then GetTerm has all, or it is worth their being kept.
+  virtual bool WasAskedFor(const STAVID& field, const TermKey& key, storage::Hits want) = 0;
 
   // A term that a scan has met. Its records are only read when they are asked for.
   class FoundTerm {

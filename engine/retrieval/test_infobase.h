@@ -151,12 +151,23 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override {
     return std::make_shared<const storage::RecordLengths>(std::vector{lengths_});
   }
+  storage::SomeLengths GetSomeLengths(const storage::Set& records) override {
+    return GetRecordLengths()->GetSome(records);
+  }
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(fieldSets_[item]);
   }
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override {
     return terms_[field][Own(key)].GetSet(want);
   }
+  std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override {
+    return static_cast<uint32_t>(terms_[field][Own(key)].records.size());
+  }
+  HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
+                         const storage::Set& among) override {
+    return std::make_shared<const storage::CSmartSet>(Within(*GetTerm(field, key, want), among));
+  }
+  bool WasAskedFor(const STAVID&, const TermKey&, storage::Hits) override { return false; }
   void ScanTerms(const STAVID& field, const TermKey& from,
                  const std::function<bool(const FoundTerm&)>& visit) override {
     auto& terms = terms_[field];

@@ -61,14 +61,34 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
   return found;
 }
 
+// The item, where one transaction alone has a part in the set that it stands for: `source` names it. Without
+// a source there is no such item.
 template <class Item>
-CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, Hits want) {
+std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
+  Item alone;
+  for (auto& [layer, item] : FindAll(top, key)) {
+    if (item && alone.source) return {};
+    if (item) {
+      alone = std::move(*item);
+    } else if (!alone.source) {  // it may hide some of those behind it
+      LocalSets& sets = SetsOf(*layer);
+      if (!sets.Get(LocalSet::kTouched)->Empty() || !sets.Get(LocalSet::kGivenBack)->Empty()) return {};
+    }
+  }
+  return alone;
+}
+
+// `among`: null, or only what stands in these records is read.
+template <class Item>
+CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, Hits want, const Set* among = nullptr) {
   const auto layers = FindAll(top, key);
   CSmartSet merged;
   for (size_t i = layers.size(); i-- > 0;) {
     const auto& [layer, item] = layers[i];
     if (!item && merged.Empty()) continue;
-    CSmartSet own = item ? LoadHits(*layer, item->Hits(), want) : CSmartSet();
+    CSmartSet own;
+    if (item)
+      own = among ? LoadHits(*layer, item->Hits(), want, *among) : LoadHits(*layer, item->Hits(), want);
     const std::shared_ptr<const Set> touched = SetsOf(*layer).Get(LocalSet::kTouched);
     const std::shared_ptr<const Set> back =
         i ? SetsOf(*layers[i - 1].first).Get(LocalSet::kGivenBack) : std::make_shared<const Set>();
@@ -99,6 +119,15 @@ Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key) {
 }
 CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want) {
   return MergeHits(top, key, want);
+}
+
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want, const Set& among) {
+  return MergeHits(top, key, want, &among);
+}
+
+std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key) {
+  const std::optional<CBTextTerm> term = FindAlone(top, key);
+  return term ? std::optional(term->source ? term->count : 0) : std::nullopt;
 }
 
 Set GetRecords(CTransaction& top, const STAVID& text) {
@@ -147,6 +176,15 @@ RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text) {
     back = sets.Get(LocalSet::kGivenBack);
   }
   return RecordLengths(std::move(chain));
+}
+
+std::optional<SomeLengths> LoadSomeLengths(CTransaction& top, const STAVID& text, const Set& among) {
+  const std::optional<CBContainer> container = FindAlone(top, CBContainer::WithId(text));
+  if (!container || !container->source || !container->IsSet()) return {};
+  CTransaction& layer = *container->source;
+  CReadBlob codes(LengthStreams(layer), layer.GetStream(kLengthStream), Intent::kReadOnce);
+  return PickLengths(
+      LoadSet(layer, container->stream), [&] { return codes.ReadPiece(); }, among);
 }
 
 }  // namespace storage

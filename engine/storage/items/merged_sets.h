@@ -4,6 +4,8 @@
 // the transaction above it has given back counts as neither.
 #pragma once
 
+#include <optional>
+
 #include "engine/storage/items/item_kinds.h"
 #include "engine/storage/sets/record_lengths.h"
 #include "engine/storage/sets/smart_set.h"
@@ -16,6 +18,10 @@ Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key);
 Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key);
 Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key);
 CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want = {});
+// Only what stands in records of `among`.
+CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, Hits want, const Set& among);
+// The number of records in the whole set, where no set has to be read to tell it.
+std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key);
 
 // All records. `text` is the ID of the container of all records with text.
 Set GetRecords(CTransaction& top, const STAVID& text);
@@ -28,5 +34,7 @@ LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text);
 void TakeInLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden);
 // Those of all records.
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& text);
+// The same for some of them, without all being kept in memory. None where several transactions have a part.
+std::optional<SomeLengths> LoadSomeLengths(CTransaction& top, const STAVID& text, const Set& among);
 
 }  // namespace storage

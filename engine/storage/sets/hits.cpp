@@ -388,21 +388,40 @@ inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   return passed;
 }
 
+// The same for lists that come in pieces, of which `piece` is the rest of the last one. `take` gets all
+// bytes.
+template <class Take>
+uint32_t PassLists(const std::function<Bytes()>& read, Bytes& piece, uint32_t count, Take&& take) {
+  uint32_t passed = 0;
+  while (passed < count && !(piece.empty() && (piece = read()).empty())) {
+    size_t taken = 0;
+    passed += SkipLists(piece, taken, count - passed);
+    take(piece.first(taken));
+    piece = piece.subspan(taken);
+  }
+  return passed;
+}
+
 }  // namespace
+
+COffsetSet COffsetSet::Decode(const std::function<Bytes()>& read, std::span<const uint32_t> members) {
+  std::vector<uint8_t> lists;
+  Bytes piece;
+  uint32_t passed = 0;
+  for (const uint32_t member : members) {
+    passed += PassLists(read, piece, member - passed, [](Bytes) {});
+    passed +=
+        PassLists(read, piece, 1, [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
+    if (passed <= member) break;  // this one and all behind it have no list
+  }
+  return Decode(std::move(lists));
+}
 
 Splice ChangeOffsets(const std::function<Bytes()>& read, uint32_t member, bool was, bool isMember,
                      std::span<const uint32_t> offsets) {
   Bytes piece;
-  // Adds the bytes of so many lists to a size, and returns how many there were.
   const auto pass = [&](uint32_t lists, size_t& size) {
-    uint32_t passed = 0;
-    while (passed < lists && !(piece.empty() && (piece = read()).empty())) {
-      size_t taken = 0;
-      passed += SkipLists(piece, taken, lists - passed);
-      piece = piece.subspan(taken);
-      size += taken;
-    }
-    return passed;
+    return PassLists(read, piece, lists, [&](Bytes bytes) { size += bytes.size(); });
   };
   Splice splice;
   const uint32_t before = pass(member, splice.at);

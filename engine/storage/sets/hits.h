@@ -111,6 +111,8 @@ class FreqReader {
 class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
+  // Only those of some members, which come in increasing order. `read` gives the next piece, none at the end.
+  static COffsetSet Decode(const std::function<common::Bytes()>& read, std::span<const uint32_t> members);
   std::vector<uint8_t> Encode() const;
 
   void Append(std::span<const uint32_t> offsets);  // of one member

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "engine/storage/encoding/length_code.h"
 #include "engine/storage/sets/set_walk.h"
@@ -22,6 +23,16 @@ const LengthTable& GetLengths() {
     return table;
   }();
   return lengths;
+}
+
+uint64_t SumOf(common::Bytes codes) {
+  const LengthTable& lengthOf = GetLengths();
+  return std::transform_reduce(codes.begin(), codes.end(), uint64_t{0}, std::plus<uint64_t>(),
+                               [&](uint8_t code) -> uint64_t { return lengthOf[code]; });
+}
+
+uint32_t AsOneCodeTells(uint64_t sum) {
+  return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
 }
 
 // Appends members of a set that is being walked, together with their codes.
@@ -72,12 +83,12 @@ RecordLengths::RecordLengths(std::vector<StoredLengths> chain) {
   }
   records_ = std::move(all.records);
   codes_ = std::move(all.codes);
-  const LengthTable& lengthOf = GetLengths();
   uint64_t sum = 0;
   sums_.reserve(codes_.size() / kGroup + 1);
-  for (size_t i = 0; i < codes_.size(); ++i) {
-    if (i % kGroup == 0) sums_.push_back(sum);
-    sum += lengthOf[codes_[i]];
+  for (common::Bytes left = codes_; !left.empty();
+       left = left.subspan(std::min<size_t>(left.size(), kGroup))) {
+    sums_.push_back(sum);
+    sum += SumOf(left.first(std::min<size_t>(left.size(), kGroup)));
   }
 }
 
@@ -86,14 +97,39 @@ uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
   return found.order == 0 ? GetLengths()[codes_[found.ordinal]] : 0;
 }
 
-std::vector<uint32_t> RecordLengths::GetRecordLengths(const Set& records) const {
-  const LengthTable& lengthOf = GetLengths();
-  std::vector<uint32_t> lengths(records.GetCount());
-  SetCursor a(records), b(records_);
-  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& known, uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) lengths[at.Ordinal() + i] = lengthOf[codes_[known.Ordinal() + i]];
+SomeLengths RecordLengths::GetSome(const Set& records) const {
+  bool isRead = false;
+  return *PickLengths(
+      records_, [&] { return std::exchange(isRead, true) ? common::Bytes() : codes_; }, records);
+}
+
+std::optional<SomeLengths> PickLengths(const Set& records, const std::function<common::Bytes()>& readCodes,
+                                       const Set& among) {
+  uint64_t sum = 0;
+  uint32_t first = 0;  // whose code begins the piece
+  common::Bytes piece;
+  const auto readOn = [&] {
+    first += static_cast<uint32_t>(piece.size());
+    piece = readCodes();
+    piece = piece.first(std::min<size_t>(piece.size(), records.GetCount() - first));
+    sum += SumOf(piece);
+    return !piece.empty();
+  };
+  SomeLengths some{std::vector<uint32_t>(among.GetCount()), records.GetCount()};
+  SetCursor a(among), b(records);
+  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) {
+      const uint32_t ordinal = in.Ordinal() + i;
+      while (ordinal - first >= piece.size())
+        if (!readOn()) return;
+      some.lengths[at.Ordinal() + i] = GetLengths()[piece[ordinal - first]];
+    }
   });
-  return lengths;
+  while (readOn()) {
+  }
+  if (first != records.GetCount()) return {};
+  if (some.count) some.total = AsOneCodeTells(sum);
+  return some;
 }
 
 uint64_t RecordLengths::LengthBefore(uint32_t ordinal) const {
@@ -109,7 +145,7 @@ uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& t
   count = last - first;
   if (!count) return 0;
   uint64_t sum = LengthBefore(last) - LengthBefore(first);
-  return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
+  return AsOneCodeTells(sum);
 }
 
 }  // namespace storage

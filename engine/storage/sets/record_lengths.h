@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "engine/storage/sets/record_set.h"
@@ -21,6 +23,17 @@ struct StoredLengths : LengthCodes {
   Set named;  // all that it has changed or deleted: they hide what its masters say of them
 };
 
+// What ranking some records needs to know: how long each of them is, 0 for one that has no length, and what
+// RecordLengths::GetSectionLength tells of all records.
+struct SomeLengths {
+  std::vector<uint32_t> lengths;
+  uint32_t count = 0, total = 0;
+};
+// `readCodes` gives the codes of all `records` piece by piece, none at the end. None when there are not as
+// many.
+std::optional<SomeLengths> PickLengths(const Set& records, const std::function<common::Bytes()>& readCodes,
+                                       const Set& among);
+
 // The lengths of all records that a transaction and its masters show together.
 class RecordLengths {
  public:
@@ -32,7 +45,7 @@ class RecordLengths {
 
   // In words, about; 0 for a record that has none.
   uint32_t GetRecordLength(const CTumbler& record) const;
-  std::vector<uint32_t> GetRecordLengths(const Set& records) const;  // one for each of them
+  SomeLengths GetSome(const Set& records) const;
   // All records from `from` up to, not including, `to` together, as exactly as one code tells; their number
   // too.
   uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const;

@@ -47,6 +47,15 @@ TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
       EXPECT_EQ(count, expected);
       EXPECT_EQ(length, expected ? TwoToLog2_53(Log2_53(sum)) : 0);
     }
+
+    Set records;
+    for (int i = 0; i < 50; ++i) records.Add(position());
+    const SomeLengths some = lengths.GetSome(records);
+    uint32_t count;
+    EXPECT_EQ(some.total, lengths.GetSectionLength({}, CTumbler::End(), count));
+    EXPECT_EQ(some.count, count);
+    for (uint32_t i = 0; i < records.GetCount(); ++i)
+      EXPECT_EQ(some.lengths[i], lengths.GetRecordLength(records.At(i)));
   }
 }
 

@@ -164,6 +164,14 @@ class SetDecoder {
     const uint8_t *at = in_.Position(), *const end = at + in_.Left();
     uint32_t grown = 0;
     while (end - at >= 2) {
+      if (at[0] > kBias && at[0] < 0x80) {  // a gap of one byte, as nearly all are in common words
+        const uint32_t gap = at[0] - kBias;
+        if (gap > most - grown) break;
+        take(grown + gap, 1);
+        grown += gap;
+        ++at;
+        continue;
+      }
       const bool isRun = at[0] == kRun, isLong = at[0] >= 0x80;
       const uint8_t last = at[isRun | isLong];
       const uint32_t number = isLong ? (at[0] - 0x7F) << 7 | last : last, value = number - kBias;
@@ -295,6 +303,21 @@ void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   }
 }
 
+// Each piece goes to `take`, which leaves at most `rest` bytes for the next time.
+template <class Take>
+void DecodePieces(const std::function<Bytes()>& read, Take&& take) {
+  constexpr size_t kLongestElement = 1024;  // more than it can have
+  SetDecoder in({});
+  std::vector<uint8_t> bytes;
+  for (Bytes piece = read(); !piece.empty(); piece = read()) {
+    bytes.erase(bytes.begin(), bytes.end() - in.Left().size());  // all but an element that may be cut in two
+    bytes.insert(bytes.end(), piece.begin(), piece.end());
+    in.GoOnWith(bytes);
+    take(in, kLongestElement);
+  }
+  take(in, 0);
+}
+
 }  // namespace
 
 Set Set::Decode(Bytes stored) {
@@ -307,21 +330,58 @@ Set Set::Decode(Bytes stored) {
 }
 
 Set Set::Decode(const std::function<Bytes()>& read) {
-  constexpr size_t kLongestElement = 1024;  // more than it can have
   Set set;
   SetWriter out(set);
-  SetDecoder in({});
-  std::vector<uint8_t> bytes;
-  for (Bytes piece = read(); !piece.empty(); piece = read()) {
-    if (set.Empty()) set.runs_.reserve(std::min(piece.size() * 8, kRoomForRuns));
-    bytes.erase(bytes.begin(), bytes.end() - in.Left().size());  // all but an element that may be cut in two
-    bytes.insert(bytes.end(), piece.begin(), piece.end());
-    in.GoOnWith(bytes);
-    TakeElements(in, kLongestElement, set, out);
-  }
-  TakeElements(in, 0, set, out);
+  DecodePieces(read, [&](SetDecoder& in, size_t rest) {
+    if (set.Empty()) set.runs_.reserve(std::min(in.Left().size() * 8, kRoomForRuns));
+    TakeElements(in, rest, set, out);
+  });
   set.runs_.shrink_to_fit();
   return set;
+}
+
+SharedMembers DecodeShared(const std::function<Bytes()>& read, const Set& other) {
+  constexpr uint32_t kFar = 1024;  // in places; up to there stretches are seldom passed at once
+  SharedMembers shared;
+  shared.ordinals.reserve(other.GetCount());
+  SetWriter out(shared.records);
+  SetCursor wanted(other);
+  uint64_t ordinal = 0;
+  const auto wayFrom = [&](const Place& last) {
+    return wanted.AtEnd() ? UINT32_MAX : last.CountBefore(wanted.At(), UINT32_MAX);
+  };
+  const auto take = [&](const Place& first, uint32_t count) {
+    wanted.SkipTo(first);
+    for (; !wanted.AtEnd(); wanted.Next()) {
+      const uint32_t before = first.CountBefore(wanted.At(), count);
+      if (before == count) break;
+      if (first.Plus(before) != wanted.At()) continue;
+      out.Append(wanted.At());
+      shared.ordinals.push_back(static_cast<uint32_t>(ordinal + before));
+    }
+    ordinal += count;
+  };
+
+  const auto readOn = [&] { return wanted.AtEnd() ? Bytes() : read(); };
+  DecodePieces(readOn, [&](SetDecoder& in, size_t rest) {
+    while (in.Left().size() > rest && !wanted.AtEnd()) {
+      if (const uint32_t way = wayFrom(Place(in.GetLast())); way > kFar) ordinal += in.PassSmall(way - 1);
+      const Place last(in.GetLast());
+      uint32_t way = wayFrom(last);
+      in.TakeSmall(kFar, [&](uint32_t behind, uint32_t count) {
+        if (behind + count <= way) {
+          ordinal += count;
+        } else {
+          take(last.Plus(behind), count);
+          way = wayFrom(last);
+        }
+      });
+      if (in.Left().size() > rest)
+        in.Next([&](const std::vector<uint32_t>& first, uint32_t count) { take(Place(first), count); });
+      if (ordinal >= UINT32_MAX) throw DamagedBytes();
+    }
+  });
+  return shared;
 }
 
 // Written anew is the element that reaches the position. When its last member goes, the one behind refers to

@@ -15,6 +15,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "engine/storage/sets/record_set.h"
@@ -55,5 +56,13 @@ struct MemberChange {
   Splice set;
 };
 MemberChange ChangeMember(common::Bytes stored, const CTumbler& position, bool isMember);
+
+// What a stored set shares with another one. The members between are passed over, as far as possible many at
+// a time. `read` gives the stored set piece by piece, as for `Set::Decode`.
+struct SharedMembers {
+  Set records;
+  std::vector<uint32_t> ordinals;  // that they have in the stored set
+};
+SharedMembers DecodeShared(const std::function<common::Bytes()>& read, const Set& other);
 
 }  // namespace storage

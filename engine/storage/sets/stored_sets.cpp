@@ -30,8 +30,16 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
   Members(transaction).Free(stored);
 }
 
+namespace {
+
+Hits HitsThere(const StoredHits& stored, Hits want) {
+  return {want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+}
+
+}  // namespace
+
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
-  Hits has{want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+  const Hits has = HitsThere(stored, want);
   constexpr size_t kOffsetsOfMember = 4;  // in bytes
   Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
@@ -42,6 +50,25 @@ CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits wan
   if (has.offsets)
     offsets = COffsetSet::Decode(Offsets(transaction).ReadOnce(stored.offsets, count * kOffsetsOfMember));
   return CSmartSet(std::move(members), has, std::move(frequencies), std::move(offsets));
+}
+
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want, const Set& among) {
+  const Hits has = HitsThere(stored, want);
+  CReadBlob members(Members(transaction), stored.set, Intent::kReadOnce);
+  SharedMembers shared = DecodeShared([&] { return members.ReadPiece(); }, among);
+  CFreqSet frequencies;
+  COffsetSet offsets;
+  if (has.frequencies && !shared.records.Empty()) {
+    const CFreqSet all =
+        CFreqSet::Decode(Frequencies(transaction).ReadOnce(stored.frequencies, shared.ordinals.back() + 1));
+    FreqReader reader(all);
+    for (const uint32_t ordinal : shared.ordinals) frequencies.Append(reader.At(ordinal));
+  }
+  if (has.offsets && !shared.records.Empty()) {
+    CReadBlob lists(Offsets(transaction), stored.offsets, Intent::kReadOnce);
+    offsets = COffsetSet::Decode([&] { return lists.ReadPiece(); }, shared.ordinals);
+  }
+  return CSmartSet(std::move(shared.records), has, std::move(frequencies), std::move(offsets));
 }
 
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set) {

@@ -19,6 +19,8 @@ struct StoredHits {
 
 // Reads no more hit data than asked for.
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want);
+// Only what stands in records of `among`: of a common word this takes little time and memory.
+CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want, const Set& among);
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
 void FreeHits(CTransaction& transaction, const StoredHits& stored);
 

@@ -97,7 +97,43 @@ TEST(StoredSets, ChangeRecordByRecord) {
       ASSERT_EQ(static_cast<const Set&>(read), wanted);
       ASSERT_EQ(read.Frequencies().Encode(), wanted.Frequencies().Encode());
       ASSERT_EQ(read.Offsets().Encode(), wanted.Offsets().Encode());
+
+      Set among;
+      for (size_t i = random() % 20; i > 0; --i)
+        among.Add(random() % 2 ? pick() : std::next(expected.begin(), random() % expected.size())->first);
+      const CSmartSet some = LoadHits(transaction, stored, {true, true}, among), both = Within(wanted, among);
+      ASSERT_EQ(static_cast<const Set&>(some), both);
+      ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
+      ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());
     }
+  }
+}
+
+// Of long sets, dense and less dense ones, of which most members are passed over many at a time.
+TEST(StoredSets, GiveWhatTheyShareWithOthers) {
+  std::mt19937 random(1);
+  CMemTransaction transaction;
+  transaction.StartSubtransaction();
+  for (const uint32_t share : {2, 8, 40, 300}) {
+    Set members, among;
+    SetWriter member(members), wanted(among);
+    CFreqSet frequencies;
+    COffsetSet offsets;
+    for (uint32_t i = 1; i < 300000; ++i) {
+      const CTumbler record{i};
+      if (random() % share == 0) {
+        member.Append(record);
+        frequencies.Append(1 + random() % 3);
+        offsets.Append(std::vector{i % 500});
+      }
+      if (random() % (i < 100000 ? 9 : 5000) == 0) wanted.Append(record);
+    }
+    const CSmartSet all(members, {true, true}, frequencies, offsets);
+    const CSmartSet some = LoadHits(transaction, StoreHits(transaction, all), {true, true}, among);
+    const CSmartSet both = Within(all, among);
+    ASSERT_EQ(static_cast<const Set&>(some), both) << share;
+    ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
+    ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());
   }
 }
 
