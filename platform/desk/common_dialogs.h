@@ -43,7 +43,7 @@ struct FileDialog {
   std::string title;
   std::vector<FileFilter> filters;
   int filter = 0;      // in and out, from 0
-  std::string folder;  // where it starts, unless `path` says
+  std::string folder;  // where it starts, unless `path` says; empty: where a file was chosen last
   std::string path;    // in and out
   // For a name that is typed without one: the chosen filter's first extension, else this ("tav"). Empty: none
   // is added. The question about overwriting is asked for the whole name.

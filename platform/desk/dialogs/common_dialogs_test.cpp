@@ -109,6 +109,14 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   OnFileDialog(folder_ + "/shelf");
   EXPECT_TRUE(Dlg_ChooseFolder(nullptr, "Where?", &folder));
   EXPECT_EQ(folder, folder_ + "/shelf");
+
+  std::ofstream(folder_ + "/shelf/law") << "text";
+  for (const std::string& name : {folder + "/law", std::string("law")}) {  // the next one is looked for there
+    FileDialog next;
+    OnFileDialog(name);
+    EXPECT_TRUE(Dlg_OpenFile(nullptr, &next));
+    EXPECT_EQ(next.path, folder + "/law");
+  }
 }
 
 TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {

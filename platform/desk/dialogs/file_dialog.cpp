@@ -68,6 +68,7 @@ class FileWindow : public QFileDialog {
         request_->path = before;
         return;
       }
+      LastFolder() = QFileInfo(selectedFiles().first()).path();
     }
     // The list of names that complete the typed one would outlive the dialog, and take the next key.
     if (QWidget* names = QApplication::activePopupWidget()) names->hide();
@@ -89,6 +90,12 @@ class FileWindow : public QFileDialog {
   }
 
  private:
+  // Where a file was chosen last, in any dialog: more of its kind often lie there.
+  static QString& LastFolder() {
+    static auto* folder = new QString;
+    return *folder;
+  }
+
   void SetUpTypes() {
     QStringList filters;
     for (const FileFilter& filter : request_->filters) filters << NameFilter(filter);
@@ -130,7 +137,11 @@ class FileWindow : public QFileDialog {
       if (!places.contains(kept)) places << kept;
     }
     setSidebarUrls(places);
-    if (!request_->folder.empty()) setDirectory(MixedToQt(request_->folder));
+    if (!request_->folder.empty()) {
+      setDirectory(MixedToQt(request_->folder));
+    } else if (QDir(LastFolder()).exists() && !LastFolder().isEmpty()) {
+      setDirectory(LastFolder());
+    }
     if (request_->path.empty()) return;
     const QFileInfo file(MixedToQt(request_->path));
     if (file.isDir()) return setDirectory(file.filePath());
