@@ -3,7 +3,7 @@
 //
 // Runs a project's build, or one step as the Tools menu does, without a display. It overwrites and makes
 // folders without asking, and gives up at a source whose type it would have to ask for. The status is 0 only
-// when all went well.
+// when all went well; otherwise standard error says what went wrong, and where the log is.
 #include <algorithm>
 #include <cstdio>
 
@@ -38,8 +38,11 @@ int Complain(const std::string& text) {
 
 int Execute(production::Run run, Terminal& terminal) {
   run.Execute(terminal);
-  std::puts(run.GetStatus().closing_line.c_str());
-  return run.GetStatus().outcome == RunStatus::kSuccessful ? 0 : 1;
+  const RunStatus& status = run.GetStatus();
+  const bool is_success = status.outcome == RunStatus::kSuccessful;
+  std::fprintf(is_success ? stdout : stderr, "%s\n", status.closing_line.c_str());
+  if (!is_success && status.has_log) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
+  return is_success ? 0 : 1;
 }
 
 // From the arguments behind "--step".
