@@ -30,12 +30,14 @@ function(test_module name)
   loadable_library(${name} ${ARGN})
 endfunction()
 
-# room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one.
+# room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one. The option
+# keeps the leak checker from a wrong guess about thread-local memory, which now and then crashed it after a test.
 function(room_tests name)
   test_program(${name} ${ARGN})
   target_link_libraries(${name} PRIVATE GTest::gmock GTest::gtest_main)
   add_dependencies(${name} tavenu4)  # the numbered messages
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
+                       ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0)
 endfunction()
 
 # benchmark_program(name library...): name.cpp, with Google Benchmark's main unless it has its own. Under the

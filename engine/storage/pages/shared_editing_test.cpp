@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <numeric>
@@ -180,6 +181,9 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
     programs[victim] = Start(victim, random());
     ++killed;
   }
+  // On a busy machine all may have been killed before their first save.
+  while (told_->problem[0] == 0 && std::ranges::count(told_->saved, 0u))
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
   for (pid_t program : programs) {
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
