@@ -46,8 +46,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
 
   void NewProject() {
     Command(workbench::kFileNew);
-    DropFiles(Form(),
-              {folder_ + "/b.tmf", folder_ + "/a.tmf", folder_ + "/c.tmf", folder_, folder_ + "/a.tmf"});
+    DropFiles(Form(), {folder_ + "/b.tmf", folder_ + "/a.tmf", folder_ + "/c.tmf"});
   }
   void Command(uint32_t number) {
     frame_->GetCommands().Run(number);
@@ -125,6 +124,9 @@ TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
 
 TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   NewProject();
+  OnMessage();
+  DropFiles(Form(), {folder_, folder_ + "/a.tmf"});
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("files in it")));
   ASSERT_TRUE(WaitUntil([&] { return Project().sources[2].info.status == FileInfo::kPresent; }));
   EXPECT_EQ(Shown(), "b*ac");
   for (const auto& [column, shown] :

@@ -283,7 +283,9 @@ void CProjectForm::OnAddurl() {
 
 void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
   FinishEditing();
-  AddSources({paths.begin(), std::ranges::find_if(paths, IsDirectory)}, {});
+  const auto folder = std::ranges::find_if(paths, IsDirectory);
+  AddSources({paths.begin(), folder}, {});
+  if (folder != paths.end()) ATMessage(kWarning, 2069, {*folder});
 }
 
 void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {
