@@ -385,7 +385,7 @@ TEST_F(ReaderTest, EmbeddedObjects) {
 TEST_F(ReaderTest, BadFiles) {
   constexpr const char* kInvalid = "Failure FRRTF:1102";
   const std::tuple<std::string, std::string, std::string> cases[] = {
-      {"", " => -903", ""},
+      {"", " => -903", kInvalid},
       {"{\\rtx a}", " => -905", kInvalid},
       {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", ""},
       {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", ""},

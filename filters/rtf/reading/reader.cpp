@@ -7,7 +7,10 @@ namespace rtf {
 int32_t FromRTF::Parse(const std::string& path) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return TFERR_NOT_FOUND;
-  if (file.GetSize() == 0) return TFERR_FILE;
+  if (file.GetSize() == 0) {
+    FltLogMessage(8194, {path});
+    return TFERR_FILE;
+  }
   const auto isOn = [this](const char* option, bool otherwise) {
     return flt::FltOptGetInt(Options(), option, otherwise) != 0;
   };
