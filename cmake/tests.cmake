@@ -32,12 +32,14 @@ endfunction()
 
 # room_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one. The option
 # keeps the leak checker from a wrong guess about thread-local memory, which now and then crashed it after a test.
+# Messages are compared in English, whatever the language of the developer's desktop.
 function(room_tests name)
   test_program(${name} ${ARGN})
   target_link_libraries(${name} PRIVATE GTest::gmock GTest::gtest_main)
   add_dependencies(${name} tavenu4)  # the numbered messages
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
-                       ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0)
+                       ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0
+                       ENVIRONMENT_MODIFICATION LC_ALL=set:C.UTF-8)
 endfunction()
 
 # benchmark_program(name library...): name.cpp, with Google Benchmark's main unless it has its own. Under the
