@@ -455,10 +455,6 @@ void PageCache::RestoreMemoryLimit() {
   TheCache().limits_.memory = TheCache().configured_.memory;
 }
 
-uint64_t PageCache::GetCacheBytes() {
-  return ToBytes(TheCache().CacheCount());
-}
-
 uint64_t PageCache::GetMinimumCacheBytes() {
   const CacheLimits& limits = TheCache().limits_;
   return ToBytes(limits.minimumRead + limits.minimumSaved);

@@ -95,7 +95,6 @@ class PageCache {
   static uint64_t GetMemoryLimit();
   static void SetMemoryLimit(uint64_t bytes, bool enforceNow);
   static void RestoreMemoryLimit();
-  static uint64_t GetCacheBytes();  // of the pages that can be dropped
   static uint64_t GetMinimumCacheBytes();
   static void MinimizeCache();  // from now on, until `RestoreCache`
   static void RestoreCache();

@@ -179,15 +179,4 @@ Set StartsWithoutHits(const CRangeSet& ranges, const Set& hits) {
   return Difference(ranges.Starts(), StartsWithHits(ranges, hits));
 }
 
-Set LevelUnion(const Set& a, const Set& b, const CRangeSet& ranges) {
-  return Within(Union(a, b), ranges);
-}
-Set LevelIntersection(const Set& a, const Set& b, const CRangeSet& ranges) {
-  return Within(Union(a, b), WithHits(WithHits(ranges, a), b));
-}
-Set LevelDisjoint(const Set& a, const Set& b, const CRangeSet& ranges) {
-  Set either = Disjoint(StartsWithHits(ranges, a), StartsWithHits(ranges, b));
-  return Within(Union(a, b), WithHits(ranges, either));
-}
-
 }  // namespace storage

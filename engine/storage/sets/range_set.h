@@ -73,10 +73,4 @@ Set Within(const Set& set, const CRangeSet& ranges);  // the members that lie in
 Set StartsWithHits(const CRangeSet& ranges, const Set& hits);
 Set StartsWithoutHits(const CRangeSet& ranges, const Set& hits);
 
-// Range by range; what lies outside all of them is left out.
-Set LevelUnion(const Set& a, const Set& b, const CRangeSet& ranges);
-Set LevelIntersection(const Set& a, const Set& b,
-                      const CRangeSet& ranges);  // where both have members: all of them
-Set LevelDisjoint(const Set& a, const Set& b, const CRangeSet& ranges);  // where exactly one has members
-
 }  // namespace storage

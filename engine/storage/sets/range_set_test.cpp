@@ -77,35 +77,27 @@ TEST(RangeSet, OperatorsAgreeWithPlainWalks) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     Spans spans = RandomSpans(random), others = RandomSpans(random);
-    Plain a = RandomMembers(random), b = RandomMembers(random);
-    auto in = [](auto span, const Plain& set) {
-      return Plain(set.lower_bound(span.first), set.lower_bound(span.second));
-    };
+    Plain members = RandomMembers(random);
 
     Spans withHits, without;
-    Plain within, startsWithout, unite, intersect, disjoint;
+    Plain within, startsWithout;
     for (auto span : spans) {
-      Plain inA = in(span, a), inB = in(span, b), any = inA;
-      any.insert(inB.begin(), inB.end());
-      if (inA.empty()) startsWithout.insert(span.first);
-      if (!inA.empty()) withHits.push_back(span);
-      within.insert(inA.begin(), inA.end());
-      unite.insert(any.begin(), any.end());
-      if (!inA.empty() && !inB.empty()) intersect.insert(any.begin(), any.end());
-      if (inA.empty() != inB.empty()) disjoint.insert(any.begin(), any.end());
+      Plain inside(members.lower_bound(span.first), members.lower_bound(span.second));
+      if (inside.empty())
+        startsWithout.insert(span.first);
+      else
+        withHits.push_back(span);
+      within.insert(inside.begin(), inside.end());
       bool beginsInside = false;
       for (auto other : others) beginsInside |= other.first <= span.first && span.first < other.second;
       if (!beginsInside) without.push_back(span);
     }
     CRangeSet ranges = From(spans);
-    Set setA = From(a), setB = From(b);
-    ASSERT_EQ(WithHits(ranges, setA), From(withHits));
+    Set set = From(members);
+    ASSERT_EQ(WithHits(ranges, set), From(withHits));
     ASSERT_EQ(Difference(ranges, From(others)), From(without));
-    ASSERT_EQ(Within(setA, ranges), From(within));
-    ASSERT_EQ(StartsWithoutHits(ranges, setA), From(startsWithout));
-    ASSERT_EQ(LevelUnion(setA, setB, ranges), From(unite));
-    ASSERT_EQ(LevelIntersection(setA, setB, ranges), From(intersect));
-    ASSERT_EQ(LevelDisjoint(setA, setB, ranges), From(disjoint));
+    ASSERT_EQ(Within(set, ranges), From(within));
+    ASSERT_EQ(StartsWithoutHits(ranges, set), From(startsWithout));
   }
 }
 
