@@ -9,6 +9,7 @@
 #include "engine/retrieval/rank_set.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
+#include "engine/storage/pages/page_cache.h"
 
 namespace retrieval {
 
@@ -122,6 +123,7 @@ bool CBinder::IsUpToDate() const {
 }
 
 void CBinder::SetNewQuery(const std::string& text) {
+  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Flush();
   Evaluate(text, !tree_, false);
 }
 
