@@ -84,7 +84,7 @@ class PageFile {
   // ---- The steps of a save. What they write is flushed by the caller, in the order of the save.
   void LogTitle(CBackupFile& backup);
   void LogTransData(CBackupFile& backup);
-  void CopyTransData();         // the second copy becomes the first
+  void CopyTransData();         // writes the first copy over the second
   bool IsTransDataCopyWhole();  // the second one
   void WriteFirstTransData(const TransData& data);
   void WriteSecondTransData(const TransData& data);

@@ -2,7 +2,7 @@
 //
 //   1  the old title and transaction data join the old images of the changed pages in the undo file; flush
 //      it and its name
-//   2  the second copy of the transaction data becomes the first, the user's slot says "saving"; flush
+//   2  the first copy of the transaction data goes over the second, the user's slot says "saving"; flush
 //   3  the changed pages are written
 //   4  title and first copy of the transaction data; flush
 //   5  second copy; the slot says "not saving"; flush: from here on the save counts

@@ -192,15 +192,13 @@ void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) 
     try {
       IdTable table(master);
       const size_t entry = table.Take(kShadowIds);
-      replica = table.GetNext(entry) + uint32_t{1};
-      replica &= UINT32_MAX;
-      if (replica != 0) {
-        table.SetNext(entry, static_cast<uint32_t>(replica));
+      if (const uint32_t next = table.GetNext(entry) + 1; next != 0) {
+        table.SetNext(entry, next);
         table.Write();
         master.Flush();  // no other shadow gets it, whatever happens
+        replica = next;
       }
-    } catch (const CException&) {
-      replica = 0;
+    } catch (const CException&) {  // a random one will do
     }
   }
   if (replica == 0) replica = GenerateReplicaID();
