@@ -258,10 +258,10 @@ TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
   const auto cancel = [](void*, uint32_t percent) -> int32_t { return percent < 100; };
   for (const char* handler : kClasses) {
     EXPECT_THAT(Import(handler, "missing"), HasSubstr("\"missing\" could not be opened"));
-    EXPECT_THAT(Import(handler, "half.png", cancel), HasSubstr("cancelled"));
+    EXPECT_THAT(Import(handler, "half.png", cancel), HasSubstr("canceled"));
     Import(handler, "half.png");
     std::ofstream("precious") << "kept";
-    EXPECT_THAT(Export(handler, nullptr, "precious", cancel), HasSubstr("cancelled"));
+    EXPECT_THAT(Export(handler, nullptr, "precious", cancel), HasSubstr("canceled"));
     EXPECT_THAT(Export(handler, "PCX", "precious"), HasSubstr("PCX"));
     EXPECT_EQ(Contents("precious"), "kept");
   }
