@@ -167,6 +167,7 @@ class CChainDlg : public Dialog {
   void OnAdd() {
     current_.push_back(Available());
     ShowCurrent(current_list_->count());
+    current_list_->setFocus();  // it would go on to Remove, which Enter then presses
   }
   void OnRemove() {
     current_.erase(current_.begin() + current_list_->currentRow());

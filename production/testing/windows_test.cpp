@@ -270,7 +270,7 @@ TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
       Type("Mine");
       OnDialog(153, [](ZWND chains) {
         ClickItem(chains, 1301);
-        ClickItem(chains, kOk);
+        Press(VK_RETURN);
       });
       ClickItem(filter, 1331);
       ClickItem(filter, 1809);

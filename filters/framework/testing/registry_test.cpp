@@ -172,6 +172,7 @@ TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
        {FLTTYPE_FROM, "Codes::No", "", "", "*.TXT", "Answer=0"},
        {FLTTYPE_FROM, "Codes::Yes", "", "", "*.RTF", "Answer=1"},
        {FLTTYPE_FROM, "Codes::Also", "", "", "a*.*", "Answer=0", "{Transform\\CmdLine:}{Transform\\Sure:}"},
+       {FLTTYPE_FROM, "Codes::Pdf", "", "", "*.PDF", "Answer=0", "{Transform\\CmdLine:}"},
        {FLTTYPE_TRANSFORM, "Sure", "", "", nullptr, "{:IsMyFile=1}"}});
   const struct {
     const char* file;
@@ -181,6 +182,8 @@ TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
       {"x/notes.txt", {"Codes::Any", "Codes", "Codes::No", "Codes::Txt", "InfobaseTerms"}, "Codes::Txt|"},
       {"notes", {"Codes::Txt", "Codes::Any", "Infobase"}, "Codes::Any|"},
       {"notes.txt", {"Codes::No"}, "Codes::No|"},
+      {"notes.pdf", {"Codes::Any", "Codes::Pdf", "Codes::No"}, "Codes::Pdf|"},
+      {"notes.txt", {"Codes::Any", "Codes::Pdf"}, "Codes::Any|"},
       {"notes.txt", {"Codes::Yes"}, ""},
       {"notes.rtf", {"Codes::Also", "Codes::Yes"}, "Codes::Yes|"},
       {"notes.txt", {"Codes::Also", "Codes::Yes"}, "Codes::Also|Codes::Yes|"},

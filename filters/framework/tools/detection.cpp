@@ -63,6 +63,16 @@ ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
   return test->As<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
+// The filter's own test has then seen the file as it is, not what the filter will be given.
+bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* file) {
+  const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
+  if (!key) return false;
+  const auto transforms = ListAttached(tool, FLTTYPE_TRANSFORM, &*key, "");
+  return !transforms.empty() && std::ranges::all_of(transforms, [&](const AttachedTool& transform) {
+    return AskTransform(tool, transform, file) == ISMYFILE_UNKNOWN;
+  });
+}
+
 void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& candidates) {
   const auto accepted = [&] { return std::ranges::count(candidates, ISMYFILE_YES, &Candidate::state); };
   const auto dropLosers = [&] {
@@ -78,6 +88,8 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
   for (Candidate& one : candidates) {
     const ISMYFILE answer = candidates.size() > 1 ? Ask(tool, one.name, file) : ISMYFILE_UNKNOWN;
     if (answer == ISMYFILE_NO || answer == ISMYFILE_YES) one.state = answer;
+    if (answer == ISMYFILE_NO && match(one) == Match::kStrong && HasSilentTransforms(tool, one.name, file))
+      one.state = ISMYFILE_YES;
   }
   for (Candidate& one : candidates) {
     if (one.state != ISMYFILE_UNDECIDED) continue;
