@@ -133,7 +133,7 @@ size_t CountWorthRanking(std::span<const RankedWord> words, const engine::RankOp
 }
 
 size_t CountDecisive(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t most) {
-  constexpr uint64_t kEnough = 20, kMuchMore = 4;
+  constexpr uint64_t kEnough = 20, kMuchMore = 8;
   const uint32_t all =
       std::max(infobase.FieldSetGet(infobase.GetTextField())->GetCount(), words.back().count);
   const double half = SumFactors(words, all) / 2;

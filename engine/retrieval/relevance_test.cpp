@@ -136,7 +136,7 @@ TEST_F(RelevanceTest, FindsTheSameWhateverIsReadOfCommonWords) {
   for (int i = 0; i < 3000; ++i) {
     std::string text;
     for (size_t left = 1 + random() % 9; left > 0; --left)
-      text += random() % 40 == 0 ? "cat " : random() % 200 == 0 ? "emu " : random() % 3 ? "the " : "of ";
+      text += random() % 80 == 0 ? "cat " : random() % 200 == 0 ? "emu " : random() % 3 ? "the " : "of ";
     Append(text);
   }
   ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;

@@ -98,9 +98,14 @@ uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
 }
 
 SomeLengths RecordLengths::GetSome(const Set& records) const {
-  bool isRead = false;
-  return *PickLengths(
-      records_, [&] { return std::exchange(isRead, true) ? common::Bytes() : codes_; }, records);
+  const LengthTable& lengthOf = GetLengths();
+  SomeLengths some{std::vector<uint32_t>(records.GetCount())};
+  some.total = GetSectionLength({}, CTumbler::End(), some.count);
+  SetCursor a(records), b(records_);
+  WalkTogether(a, b, Skipped(), Skipped(), [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) some.lengths[at.Ordinal() + i] = lengthOf[codes_[in.Ordinal() + i]];
+  });
+  return some;
 }
 
 std::optional<SomeLengths> PickLengths(const Set& records, const std::function<common::Bytes()>& readCodes,

@@ -248,8 +248,12 @@ void SetCursor::SkipInMap(uint32_t place) {
 }
 
 void SetCursor::SkipToOrdinal(uint32_t ordinal) {
+  constexpr uint32_t kNear = 8;
   if (ordinal >= set_->count_) return Enter(set_->groups_.size());
-  if (ordinal <= ordinal_) return;
+  if (ordinal <= ordinal_ + kNear) {
+    while (ordinal_ < ordinal) Skip(std::min(left_, ordinal - ordinal_));
+    return;
+  }
   const Set::Group* const groups = set_->groups_.data();
   const size_t group = FindLast(groups + group_, groups + set_->groups_.size(),
                                 [ordinal](const Set::Group& group) { return group.first <= ordinal; }) -

@@ -62,7 +62,11 @@ CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits wan
     const CFreqSet all =
         CFreqSet::Decode(Frequencies(transaction).ReadOnce(stored.frequencies, shared.ordinals.back() + 1));
     FreqReader reader(all);
-    for (const uint32_t ordinal : shared.ordinals) frequencies.Append(reader.At(ordinal));
+    FreqEncoder writer;
+    std::vector<uint8_t> some;
+    for (const uint32_t ordinal : shared.ordinals) writer.Append(reader.At(ordinal), 1, &some);
+    writer.Finish(&some);
+    frequencies = CFreqSet::Decode(std::move(some));
   }
   if (has.offsets && !shared.records.Empty()) {
     CReadBlob lists(Offsets(transaction), stored.offsets, Intent::kReadOnce);
