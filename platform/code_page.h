@@ -49,6 +49,8 @@ bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
 // The bytes of a character in a Windows or OEM code page; empty when it lacks the character.
 std::string Encode(char32_t code, uint32_t codePage);
+// What a byte means in the face "Symbol"; 0 where that has no character.
+char32_t SymbolToUnicode(uint8_t character);
 
 // ---- Case and classes of the one-byte characters. A letter without a form in the other case stays as it is.
 

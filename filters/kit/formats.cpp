@@ -181,6 +181,18 @@ uint32_t FltForeignCodePage(uint8_t characterSet) {
   return 0;
 }
 
+std::optional<ForeignCharacter> FltFindForeign(char32_t code) {
+  constexpr uint8_t kGreek = 161, kCyrillic = 204;
+  if (std::string form; code <= UINT8_MAX || platform::AppendNearest(code, &form)) return std::nullopt;
+  for (int byte = ' '; byte <= UINT8_MAX; ++byte)
+    if (platform::SymbolToUnicode(static_cast<uint8_t>(byte)) == code)
+      return ForeignCharacter{kSymbolCharacterSet, static_cast<char>(byte)};
+  for (const uint8_t set : {kCyrillic, kGreek})
+    if (const std::string byte = platform::Encode(code, FltForeignCodePage(set)); byte.size() == 1)
+      return ForeignCharacter{set, byte[0]};
+  return std::nullopt;
+}
+
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {
   if (!size) return;
   const size_t length = std::min(source.size(), size - 1);

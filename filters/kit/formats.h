@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -37,6 +38,14 @@ void FltAddHangingTab(tagTAVPARA* format);
 // The code page of a Windows character set whose letters have no form in Windows-1252: Greek, Hebrew, Arabic,
 // Cyrillic and Thai. A record keeps text that is stored in one, in a font of that set. 0 for any other set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
+// The way to keep a letter or sign that has no form in Windows-1252: as a byte of the face "Symbol", which is
+// kSymbolCharacterSet, or of the Greek or Cyrillic set.
+constexpr uint8_t kSymbolCharacterSet = 3;  // as formats count it
+struct ForeignCharacter {
+  uint8_t characterSet;
+  char byte;
+};
+std::optional<ForeignCharacter> FltFindForeign(char32_t code);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 

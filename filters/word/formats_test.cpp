@@ -117,7 +117,7 @@ TEST_F(FormatsTest, AnUnknownModifierIsLoggedOnce) {
 }
 
 TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
-  EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u0416\U00010332\u010D"},
+  EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u4E2D\U00010332\u010D"},
                 {u"\xD2", Sprm(0xEA08, 0x10001)},
                 {u"\xE9", Sprm(0xEA08, 1)},
                 {u" ", Sprm(0x0855, 1)},
@@ -125,6 +125,14 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
                 {u"ab\xE9\u0161\r", Sprm(0x083B, 1)}}),
             "'c\\x92\\xB7??c\\x93\\xE9 aAB\\xC9\\x8A'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
+}
+
+TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
+  Show({TF_CHARFORMAT});
+  EXPECT_EQ(
+      Of({{u"\u03B1=\u041F\u0440 \u044F\xE9\r"}}),
+      "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) 'a' CHARFORMAT({}) '=' "
+      "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\xFF' CHARFORMAT({}) '\\xE9'");
 }
 
 TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {

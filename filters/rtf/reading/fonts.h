@@ -35,6 +35,8 @@ class Fonts {
   // The first of the table for a number that it lacks; null when it is empty.
   const Font* Find(int32_t number) const;
   const Font* FindFace(std::string_view face) const;
+  // That of text without a font; null when there is none.
+  const Font* Default() const { return Find(defaultFont_); }
 
   // Of a text token, in Windows-1252. A null font is the default one.
   std::string Decode(const Token& text, const Font* font);

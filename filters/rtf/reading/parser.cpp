@@ -1,5 +1,7 @@
 #include "filters/rtf/reading/parser.h"
 
+#include <algorithm>
+
 namespace rtf::reading {
 namespace {
 
@@ -119,8 +121,32 @@ void Parser::Take(const Token& token) {
     formatter_.ForgetBorder();
     groups_.pop_back();
   } else if (token.IsText() && !Top().isMuted && !Top().characters.isDeleted) {
-    AddText(fonts_.Decode(token, Top().characters.font));
+    TakeText(token);
   }
+}
+
+// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
+void Parser::TakeText(const Token& text) {
+  CharacterState& characters = Top().characters;
+  const bool isUnicode = text.kind == Token::Kind::kUnicode;
+  const bool mayBeForeign =
+      !Top().collected && (!characters.font || characters.font->characterSet < kSymbolCharacters);
+  const auto foreign =
+      mayBeForeign && isUnicode ? flt::FltFindForeign(static_cast<char32_t>(text.number)) : std::nullopt;
+  const bool goesOn = mayBeForeign && !isUnicode && foreignSet_ > flt::kSymbolCharacterSet &&
+                      std::ranges::all_of(text.text, [](uint8_t byte) { return byte < 0x80; });
+  if (foreign || !goesOn) foreignSet_ = foreign ? foreign->characterSet : 0;
+  if (!foreignSet_) return AddText(fonts_.Decode(text, characters.font));
+
+  const CharacterState before = characters;
+  flt::CFltChar& format = characters.format;
+  const bool isSymbol = foreignSet_ == flt::kSymbolCharacterSet;
+  const Font* const font = characters.font ? characters.font : fonts_.Default();
+  if (isSymbol || font)
+    format.setFont(isSymbol ? "Symbol" : font->face, isSymbol ? 1 : font->family, foreignSet_);
+  characters.isInCapitals &= !foreign;
+  AddText(foreign ? std::string{foreign->byte} : fonts_.Decode(text, characters.font));
+  Top().characters = before;
 }
 
 void Parser::TakeWord(const Token& word) {
@@ -177,6 +203,7 @@ bool Parser::TakeBreak(Word word) {
   } else if (word == kParagraph || word == kSection) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
+    foreignSet_ = 0;
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});

@@ -64,6 +64,7 @@ class Parser {
   void ReadRest();
   std::string Collect();
   void Take(const Token& token);
+  void TakeText(const Token& text);
   void TakeWord(const Token& word);
   bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
   bool TakeBreak(Word word);
@@ -137,6 +138,7 @@ class Parser {
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;
 
+  uint8_t foreignSet_ = 0;           // of the font that the last letters needed instead of their own
   std::string dropCap_;              // the first letter of the next paragraph, which has one of its own
   bool hasParagraphFormat_ = false;  // since the last paragraph's end
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;

@@ -107,10 +107,11 @@ tagTAVBORDER ConvertBorder(const Border& border, bool withShadow) {
 
 void SetFont(const Font& font, flt::CFltChar* format) {
   constexpr uint8_t kLastFamily = 5, kAnsi = 0, kOem = 255;
-  const uint8_t charSet = font.charSet == kAnsi            ? 1
-                          : font.charSet == kOem           ? 2
-                          : font.charSet == Font::kSymbols ? 3
-                                                           : 0;
+  const uint8_t charSet = font.charSet == kAnsi                   ? 1
+                          : font.charSet == kOem                  ? 2
+                          : font.charSet == Font::kSymbols        ? 3
+                          : flt::FltForeignCodePage(font.charSet) ? font.charSet
+                                                                  : 0;
   format->setFont(font.name == "Tms Rmn" ? "Times New Roman" : std::string_view(font.name),
                   font.family > kLastFamily ? 0 : font.family, charSet);
 }
@@ -125,9 +126,9 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   if (chp.mask & Chp::kUnderline)
     format.setUnderline(isNew && chp.kul == kDoubleUnderline ? 2 : chp.kul != 0);
   if (chp.mask & Chp::kFont && !fonts.empty()) {
-    const Font& font = fonts[chp.ftc < fonts.size() ? chp.ftc : 0];
-    SetFont(font, &format);
-    if (!isNew && flt::FltForeignCodePage(font.charSet)) format.charSet = font.charSet;
+    SetFont(fonts[chp.ftc < fonts.size() ? chp.ftc : 0], &format);
+    // There the text is in Unicode.
+    if (isNew && flt::FltForeignCodePage(format.charSet)) format.charSet = 0;
   }
   if (chp.mask & Chp::kSize || (isNew && chp.mask & Chp::kScript))
     format.setPoints(chp.hps * (isNew && chp.iss ? kTwipsPerScriptHalfPoint : kTwipsPerHalfPoint));

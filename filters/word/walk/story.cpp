@@ -252,6 +252,7 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
   flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
   if (shown.iss) format.fontSize -= format.fontSize % kPoint;
   if (font) SetFont(*font, &format);
+  foreignSet_ = 0;
   out_.Send(TF_CHARFORMAT, &format);
 }
 

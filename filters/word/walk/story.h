@@ -147,6 +147,7 @@ class Story {
 
   void WritePlainText();
   void WriteCharacter(char16_t character);
+  void WriteLetter(char32_t code);
   void TakeCommonMark(char16_t mark);
   void TakeCellMark();
   void PlacePicture(const Chp& object, const Chp& character);
@@ -167,6 +168,7 @@ class Story {
   std::unique_ptr<Table> table_;
   bool isRecordEmpty_;
   bool isParagraphOpen_ = false;  // its style and format have been sent
+  uint8_t foreignSet_ = 0;        // of the font that the last letters needed instead of the run's
   std::u16string dropCap_;        // of the next paragraph
   bool isNumbered_ = false;       // once, though a page break may open it twice
   bool isRunShown_ = false;

@@ -33,7 +33,7 @@ void Story::WritePlainText() {
   const bool isChanged = run_.run.isMacintosh || run_.Is(Chp::kCaps) || document_.CodePageOf(run_);
   hasText_ = true;
   for (char16_t character = text_[position_];; ++position_) {
-    if (character <= 0xFF && !isChanged) {
+    if (character <= 0xFF && !isChanged && !foreignSet_) {
       out_.Write(static_cast<char>(character));
     } else {
       WriteCharacter(character);
@@ -52,7 +52,24 @@ void Story::WriteCharacter(char16_t character) {
     const char byte = static_cast<char>(character);
     code = platform::Decode({&byte, 1}, codePage).front();
   }
-  out_.WriteUnicode(run_.Is(Chp::kCaps) && !document_.IsForeign(run_) ? ToUpper(code) : code);
+  WriteLetter(run_.Is(Chp::kCaps) && !document_.IsForeign(run_) ? ToUpper(code) : code);
+}
+
+// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
+void Story::WriteLetter(char32_t code) {
+  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+  const uint8_t set = foreign ? foreign->characterSet : 0;
+  const bool isInBoth = code < 0x80 && foreignSet_ != flt::kSymbolCharacterSet;
+  if (set != foreignSet_ && !isInBoth) {
+    Font font{"Symbol", 1, Font::kSymbols};
+    if (set != flt::kSymbolCharacterSet) {
+      if (run_.ftc < document_.fonts.size()) font = document_.fonts[run_.ftc];
+      font.charSet = set;
+    }
+    SendCharacterFormat(run_, set ? &font : nullptr);
+    foreignSet_ = set;
+  }
+  foreign ? out_.Write(foreign->byte) : out_.WriteUnicode(code);
 }
 
 void Story::Write(std::u16string_view text) {

@@ -117,7 +117,7 @@ char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
 }  // namespace
 
 const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
-  static const CharacterSet kSymbols = SetOfSigns(SymbolToUnicode),
+  static const CharacterSet kSymbols = SetOfSigns(platform::SymbolToUnicode),
                             kWingdings = SetOfSigns(WingdingToUnicode);
   if (IsSymbolFace(spec)) return IsWingdings(spec) ? kWingdings : kSymbols;
   static auto* const pages = new std::map<uint32_t, CharacterSet>;
