@@ -13,10 +13,12 @@
 #include "engine/index/term_writer.h"
 #include "engine/index/text_indexer.h"
 #include "engine/model/levels.h"
+#include "engine/model/parser_version.h"
 #include "engine/storage/items/item_commit.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
+#include "engine/storage/items/registry.h"
 #include "engine/storage/pages/share_time.h"
 #include "platform/clock.h"
 
@@ -213,6 +215,7 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
   constexpr uint32_t kFewRecords = 32;
   CTransaction* const master = work_.GetMaster();
   if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
+  if (storage::RegistryLongRetrieve(work_, kParserValue) != kParserVersion) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
     if (!storage::SetsOf(*master).Get(waiting)->Empty()) return;
   if (old_.Empty() || old_.GetCount() > kFewRecords) return;

@@ -30,6 +30,13 @@ struct Record {
   STAVID level{};
 };
 
+// Begins the field, or ends it.
+std::string MakeFieldElement(const STAVID& field, char kind) {
+  uint8_t id[common::kMaxCompressedId];
+  const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
+  return std::string{common::kSifField, kind, static_cast<char>(ids.size())} + ids;
+}
+
 class IndexUpdateTest : public ModelTest {
  protected:
   void SetUp() override {
@@ -264,11 +271,6 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
   infobase.PrepareWriteOperation();
   const STAVID field =
       FieldCreate(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside | kIndexTags});
-  uint8_t id[common::kMaxCompressedId];
-  const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
-  const auto element = [&](char kind) {
-    return std::string{common::kSifField, kind, static_cast<char>(ids.size())} + ids;
-  };
   const auto count = [&](const std::string& word) {
     const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
     const auto term = storage::Retrieve(infobase.GetWorkingTransaction(),
@@ -276,10 +278,27 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
     return term ? term->count : 0;
   };
   for (uint32_t save = 1; save <= 3; ++save) {
-    Write({}, {}, {{element(0) + "fig fig" + element(1)}, {}});
+    Write({}, {}, {{MakeFieldElement(field, 0) + "fig fig" + MakeFieldElement(field, 1)}, {}});
     Commit(tav);
     EXPECT_EQ(count("fig"), save);
   }
+}
+
+// The marks of a field cut "plumtree" in two as long as there is the field. A record that is changed later
+// has other words, and those that stay have other places.
+TEST_F(IndexUpdateTest, WordsAreCountedAnewOnceAFieldIsGone) {
+  tav = Create("Law.tav");
+  CInfobase& infobase = *tav->infobase;
+  const STAVID field = FieldCreate(infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside});
+  const std::string plum = "plum" + MakeFieldElement(field, 0) + "tree" + MakeFieldElement(field, 1);
+  Write({}, {}, {{plum, "apple", "berry"}, {}});
+  Commit(tav);
+  infobase.PrepareWriteOperation();
+  FieldDelete(infobase, field);
+  Commit(tav);
+  Write(order.back(), {}, {{plum, "apple", "cherry"}, {}});
+  Commit(tav);
+  Check();
 }
 
 }  // namespace

@@ -6,8 +6,11 @@
 #include "engine/model/containers.h"
 #include "engine/model/item_claim.h"
 #include "engine/model/item_name.h"
+#include "engine/model/parser_version.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/merged_sets.h"
+#include "engine/storage/items/registry.h"
 
 namespace engine {
 
@@ -156,7 +159,12 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
 void FieldDelete(CInfobase& infobase, const STAVID& id) {
   ClaimItems(infobase, storage::CBLockField{.id = id});
   const CBField field = Get(infobase, id);
-  storage::Remove(infobase.GetWorkingTransaction(), field);
+  CTransaction& work = infobase.GetWorkingTransaction();
+  // Its marks in the texts no longer cut words in two.
+  const bool cutsWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
+  if (cutsWords && !MergeSet(work, storage::CBContainer::WithId(storage::NextId(id))).Empty())
+    storage::RegistryLongSave(work, kParserValue, kOtherParser);
+  storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
   Changed(infobase);
 }

@@ -9,6 +9,7 @@
 #include "engine/model/fields.h"
 #include "engine/model/infobase.h"
 #include "engine/model/item_messages.h"
+#include "engine/model/parser_version.h"
 #include "engine/model/rank_options.h"
 #include "engine/model/security_set.h"
 #include "engine/model/server.h"
@@ -245,6 +246,7 @@ void CInfobase::TakeOverDefinitions(CInfobase& given) {
 }
 
 void CInfobase::MakeDefinitions(uint32_t flags) {
+  storage::RegistryLongSave(*file_, kParserValue, kParserVersion);
   GetView().GetNextUniqueID(storage::kItemIds, 2);
   SimpleContainerNew(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
   storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::End(),
