@@ -3,6 +3,8 @@
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
+#include "filters/kit/formats.h"
+#include "platform/code_page.h"
 
 namespace html {
 namespace {
@@ -109,6 +111,7 @@ void Page::Close() {
 
 void Page::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
+  const std::string_view original = text;
   std::string converted;
   if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
   if (isInPageLink_ && IsPlaceMark(text)) return;
@@ -116,7 +119,33 @@ void Page::HandleText(std::string_view text) {
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.NeedCell();
   hasText_ |= !isBlank && !isInTitle_;
+  if (converted.find('?') != converted.npos) return WriteForeignText(original);
   isRaw_ ? WriteRawText(text) : WriteWords(text);
+}
+
+// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
+void Page::WriteForeignText(std::string_view text) {
+  uint8_t set = 0;
+  std::string piece;
+  const auto write = [&] {
+    formats_.ShowInSet(set);
+    isRaw_ ? WriteRawText(piece) : WriteWords(piece);
+    piece.clear();
+  };
+  while (!text.empty()) {
+    const std::string_view before = text;
+    const char32_t code = platform::TakeUtf8(text).value_or(0);
+    const std::string_view bytes = before.substr(0, before.size() - text.size());
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+    const bool isInBoth = bytes.size() == 1 && IsAscii(bytes[0]) && set != flt::kSymbolCharacterSet;
+    if (const uint8_t needed = foreign ? foreign->characterSet : 0; needed != set && !isInBoth) {
+      if (!piece.empty()) write();
+      set = needed;
+    }
+    foreign ? void(piece += foreign->byte) : void(piece += ToInfobaseText(bytes));
+  }
+  write();
+  formats_.ShowInSet(0);
 }
 
 void Page::WriteWords(std::string_view text) {

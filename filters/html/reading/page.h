@@ -37,6 +37,7 @@ class Page {
   };
 
   void HandleText(std::string_view text);
+  void WriteForeignText(std::string_view text);
   void WriteWords(std::string_view text);
   void WriteRawText(std::string_view text);
 

@@ -163,6 +163,21 @@ void CharacterFormats::SetPreformatted(bool isPreformatted) {
   Set(current_);
 }
 
+void CharacterFormats::ShowInSet(uint8_t characterSet) {
+  Set(current_);
+  if (!characterSet) return;
+  flt::CFltChar shown = current_;
+  if (isPreformatted_) SetFixedFace(fixedFont_, &shown);
+  if (characterSet == flt::kSymbolCharacterSet) {
+    shown.setFont("Symbol", 1, characterSet);
+  } else {
+    const bool hasFace = shown.mask & TAVCHAR_FONT;
+    const std::string face = hasFace ? shown.fontName : "Times New Roman";
+    shown.setFont(face, hasFace ? shown.fontFamily : 1, characterSet);
+  }
+  flow_.SetCharFormat(shown);
+}
+
 void CharacterFormats::Add(const flt::CFltChar& attributes) {
   current_.Merge(attributes);
   Set(current_);
