@@ -140,8 +140,7 @@ class RecordReader {
 
   void WriteKeyWords(uint32_t width) {
     if (!isVisible_ || GetHits().GetHits().empty()) return EndPiece();
-    if (!keyWords_) keyWords_ = FindKeyWords(infobase_, GetText(), GetHits(), width);
-    CopyKeyWords(GetText(), *keyWords_, GetHits(), out_);
+    CopyKeyWords(GetText(), FindKeyWords(infobase_, GetText(), GetHits(), width), GetHits(), out_);
   }
 
   void WriteTocTag() {
@@ -192,7 +191,6 @@ class RecordReader {
   std::vector<uint32_t> offsets_;  // of its words that are hits by where they stand
   std::optional<std::vector<uint8_t>> text_;
   std::optional<CHitMap> hits_;
-  std::optional<std::vector<TextSpan>> keyWords_;
 };
 
 }  // namespace
