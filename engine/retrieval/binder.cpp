@@ -337,7 +337,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     PageSets sets = page->GetSets();
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
-      const bool isHeadingShown = clause.Includes(kToc) && depth != kNoLevel && depth <= clause.depth;
+      const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
         sets.includes[i] = change.With(sets.includes[i]);
     }

@@ -200,6 +200,21 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   }
 }
 
+TEST_F(BinderTest, TakesWhatIsNoHeadingAnyMoreOutOfTheContents) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  const STAVID heading = Append("\7A\7", chapter);
+  for (const char* contents : {"[include:[toc,1]]", "[include:[toc,4294967295]]"}) {
+    tagSRVBINDER* binder = Ask("", {contents});
+    for (const STAVID& level : {STAVID{}, chapter}) {
+      tagSRVRECORD* record;
+      ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &heading, &record, &version, error), 0) << error;
+      Finish(record, "\7A\7", level);
+      EXPECT_EQ(Count(pages[0]).view, IsNone(level) ? 0u : 1u) << contents;
+    }
+    Srv_DestroyBinder(binder);
+  }
+}
+
 TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7A\7", chapter);

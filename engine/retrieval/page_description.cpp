@@ -133,7 +133,7 @@ class CPageParser final : private common::CParserToolBase {
   template <IncludedRecords records>
   void IncludeHeadings(Parameters parameters) {
     Clause().records |= records;
-    Clause().depth = std::max(parameters[0].integer, 1u);
+    Clause().depth = std::clamp(parameters[0].integer, 1u, UINT32_MAX - 1);  // no heading lies at UINT32_MAX
   }
   template <PageDatum datum>
   void Deliver(Parameters) {

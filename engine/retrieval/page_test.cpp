@@ -123,7 +123,6 @@ TEST_F(PageTest, SortsByFieldsAndShowsTheFirst) {
   Srv_DestroyBinder(binder);
 }
 
-// Marks that the client sets in one page.
 TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
   const STAVID count = AddField("Count", 2, 2);
   constexpr uint32_t kRecords = 30000;
@@ -141,6 +140,7 @@ TEST_F(PageTest, SortsMoreRecordsThanOneThreadIsGiven) {
   Srv_DestroyBinder(binder);
 }
 
+// Marks that the client sets in one page.
 TEST_F(PageTest, KeepsTaggedRecords) {
   for (const char* text : {"one", "two", "three"}) Append(text);
   tagSRVBINDER* binder = Ask("", {""});
