@@ -61,6 +61,10 @@ bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
 void Changed(CInfobase& infobase) {
   infobase.Get<FieldDefinitions>().Forget();
 }
+void NamesChanged(CInfobase& infobase) {
+  Changed(infobase);
+  infobase.GetSetCache().Flush();  // of what has been found by patterns of names
+}
 
 }  // namespace
 
@@ -153,7 +157,7 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   field->nameKey = to.nameKey;
   field->capitals = to.capitals;
   storage::Store(work, *field);
-  Changed(infobase);
+  NamesChanged(infobase);
 }
 
 void FieldDelete(CInfobase& infobase, const STAVID& id) {
@@ -166,7 +170,7 @@ void FieldDelete(CInfobase& infobase, const STAVID& id) {
     storage::RegistryLongSave(work, kParserValue, kOtherParser);
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
-  Changed(infobase);
+  NamesChanged(infobase);
 }
 
 std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {

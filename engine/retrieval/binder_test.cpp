@@ -200,6 +200,24 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   }
 }
 
+TEST_F(BinderTest, FindsItemsByTheNamesThatTheyHaveNow) {
+  const STAVID title = AddField("Title", 1, 5);
+  Append(MemoryInfobase::Begin(title) + "cat" + MemoryInfobase::End(title));
+  tagSRVBINDER* binder = Ask("", {"[include:[hitrecords]]"});
+  const auto count = [&](const char* query) {
+    EXPECT_EQ(Srv_ChangeQuery(binder, query, nullptr, nullptr, &version, error), 0) << error;
+    return Count(pages[0]).view;
+  };
+  EXPECT_EQ(count("[field,Tit*]"), 1u);
+  ASSERT_EQ(Srv_RenameItem(tav, SRV_FIELD, "Title", "Name", &version, error), 0) << error;
+  EXPECT_EQ(count("[field,Tit*]"), 0u);
+  EXPECT_EQ(count("[field,Na*]"), 1u);
+  STAVID id;
+  ASSERT_EQ(Srv_RemoveItem(tav, SRV_FIELD, "Name", &id, &version, error), 0) << error;
+  EXPECT_EQ(count("[field,Na*]"), 0u);
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(BinderTest, TakesWhatIsNoHeadingAnyMoreOutOfTheContents) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   const STAVID heading = Append("\7A\7", chapter);
