@@ -210,5 +210,45 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
   EXPECT_LE(std::distance(std::filesystem::directory_iterator("."), {}), 4);
 }
 
+// Ends the process in place of a write.
+class Death final : public platform::FileJournal {
+ public:
+  explicit Death(int writesBefore) : left_(writesBefore) {}
+  int OnWrite(const std::string&, uint64_t, const void*, size_t) override {
+    if (left_-- == 0) _exit(1);
+    return 0;
+  }
+  int OnCreate(const std::string&) override { return 0; }
+  int OnResize(const std::string&, uint64_t) override { return 0; }
+  int OnFlush(const std::string&) override { return 0; }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+
+ private:
+  int left_;
+};
+
+TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
+  int writes = 0;
+  for (bool isAlive = false; !isAlive; ++writes) {
+    SCOPED_TRACE(writes);
+    std::unique_ptr<CPageFileTransaction> user;
+    platform::TestProcess ann({[&] { return Take(*(user = Open("Ann")), CBLockMisc::Of("hers")); },
+                               [&] { return Take(*user, kRecord); }});
+    platform::TestProcess ben({[&] {
+      user = Open("Ben");
+      platform::SetFileJournal(new Death(writes));
+      return Take(*user, kRecord);
+    }});
+    EXPECT_EQ(ann.Do(0), 1);
+    try {
+      isAlive = ben.Do(0) == 1;
+    } catch (const std::runtime_error&) {
+      ASSERT_EQ(ann.Do(1), 1);
+    }
+  }
+  EXPECT_GT(writes, 5);
+}
+
 }  // namespace
 }  // namespace storage

@@ -208,8 +208,14 @@ void CLockFile::Close() noexcept {
 
 void CLockFile::Connect() {
   const std::string path = GetPath();
-  if (!Exists()) CException::Throw(1, 4105, {path, view_.GetPath()});
-  CPageFileView& locks = CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
+  CPageFileView& locks = [&]() -> CPageFileView& {
+    try {
+      return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
+    } catch (const CException&) {
+      if (!Exists()) CException::Throw(1, 4105, {path, view_.GetPath()});
+      throw;
+    }
+  }();
   try {
     if (!IsOwner(view_, locks.GetFileData().lockMask.data())) CException::Throw(1, 4113, {path});
     transaction_ = std::make_unique<CPageFileTransaction>(

@@ -12,6 +12,8 @@
 // Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
 // reason: leave none out and change no step without going through all crashes, also those of a recovery.
 #include <algorithm>
+#include <array>
+#include <set>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -70,11 +72,43 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
   }
 }
 
+// A program that is killed still finishes the page that it is writing. So a lock file, which needs to survive
+// no more than that, needs no undo file for one page: its new version goes first, and hides nothing if the
+// page does not follow.
+bool CPageFileTransaction::ChangesOnePageOfLockFile() {
+  const Level& level = Top();
+  const NamedRoots& roots = view_.GetRoots();
+  return !view_.IsDurable() && level.pages.GetPageCount() == 1 && level.freed.empty() && !level.title &&
+         level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
+}
+
+// The old images of its other saves. Nobody else has the file open, so that they still stand there.
+void CPageFileTransaction::LogLockFile() {
+  OpenBackup();
+  std::set<uint32_t> numbers = Top().freed;
+  for (const PageId page : Top().pages.GetPages()) numbers.insert(PageCache::GetKey(page));
+  numbers.erase(numbers.lower_bound(view_.GetFileSizeInPages()), numbers.end());  // new ones
+  std::array<uint8_t, kPageSize> image;
+  for (const uint32_t number : numbers) {
+    view_.ReadPage(number, image.data());
+    view_.LogPage(number, image.data(), backup_);
+  }
+}
+
 void CPageFileTransaction::SaveChanges(const Report& report) {
   TransData state = PrepareState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
   try {
+    if (ChangesOnePageOfLockFile()) {
+      const uint32_t number = PageCache::GetKey(Top().pages.GetPages().front());
+      state.stamps[number % 256] = static_cast<uint16_t>(state.version);
+      view_.WriteFirstTransData(state);
+      freed = WritePages(state, report);
+      view_.WriteSecondTransData(state);
+      return FinishSave(state, std::move(freed));
+    }
+    if (!view_.IsDurable()) LogLockFile();
     if (Top().title) view_.LogTitle(backup_);
     view_.LogTransData(backup_);
     FlushBackup();

@@ -184,7 +184,7 @@ void CPageFileTransaction::GetWriteControl() {
   CheckUsable();
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
-  OpenBackup();
+  if (view_.IsDurable()) OpenBackup();  // see LogLockFile
   view_.GetEditControl(user_);
   SetWriteControl(true);
   version_ = view_.GetVersion();

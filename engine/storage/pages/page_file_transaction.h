@@ -108,6 +108,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   // Saving.
   void SaveChanges(const Report& report);
   void SaveNewFile(const Report& report);
+  bool ChangesOnePageOfLockFile();
+  void LogLockFile();
   TransData PrepareState();
   void MarkSaving(bool& isMarked);
   void SetState(UserState state);
