@@ -76,12 +76,15 @@ class CCompleteDlg : public Dialog {
                           {Static(0, 62326), MakeOutcome(run.GetStatus())},
                           {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
                           {counters_.GetWidget()}});
+    QLabel* reason = Paragraph(1031);
+    reason->setText(desk::MixedToQt(run.GetStatus().closing_line));
+    reason->setVisible(run.GetStatus().outcome == RunStatus::kUnsuccessful);
     QLayout* files = Form(
         {{Static(1035, output_label), ShowingPath(1007, output.empty() ? MessageText(62201) : output), view},
          {Static(0, 62149), Showing(1017, missing ? "-" : FormatBytes(size))},
          {Static(0, 62327), ShowingPath(1010, run.GetPlan().log), view_log}});
     QPushButton* ok = OkButton();
-    SetContent(Column({Group(step ? 62142 : 62140, what, 1034), Group(62328, files)}), {ok, HelpButton()});
+    SetContent(Column({Group(step ? 62142 : 62140, Column({what, reason}), 1034), Group(62328, files)}), {ok, HelpButton()});
     ok->setFocus();
   }
 
