@@ -84,7 +84,8 @@ class CCompleteDlg : public Dialog {
          {Static(0, 62149), Showing(1017, missing ? "-" : FormatBytes(size))},
          {Static(0, 62327), ShowingPath(1010, run.GetPlan().log), view_log}});
     QPushButton* ok = OkButton();
-    SetContent(Column({Group(step ? 62142 : 62140, Column({what, reason}), 1034), Group(62328, files)}), {ok, HelpButton()});
+    SetContent(Column({Group(step ? 62142 : 62140, Column({what, reason}), 1034), Group(62328, files)}),
+               {ok, HelpButton()});
     ok->setFocus();
   }
 
