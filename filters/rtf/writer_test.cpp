@@ -139,7 +139,9 @@ TEST_F(WriterTest, Styles) {
           R"(\deff1 {\fonttbl{\f0\fnil\fcharset2 S\'3b;}{\f1\fswiss\fcharset0 Arial;}})"
           R"({\colortbl;\red255\green255\blue0;}{\stylesheet {\s0\f1 Normal;}{\s1\sa60\outlinelevel0\fs32 H;})"
           R"({\s2\qc\b H:Para;}{\*\cs3\additive\i H:Char;}{\*\cs4\additive a\'3b\};}{\*\cs5\additive\cb1 Y;}})"));
-  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Symbol'}) 'a'"), HasSubstr("\\deff1"));
+  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Wingdings'}) 'a'"), HasSubstr("\\deff1"));
+  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Symbol' charSet=3 bold=1}) 'a=\\xB7' CHARFORMAT({}) 'b'"),
+              HasSubstr("{\\b\\f0\\u945?=\\u8226?}b"));
   Expect(
       {{"RECORD_NEW LEVEL_STYLE('H') 'a' END_PARA 'b' RECORD_NEW 'c' RECORD_NEW('H') 'd'",
         R"(\pard\plain\s1\outlinelevel0\sa60\fs32 a\par \pard\plain\s1\outlinelevel9\sa60\fs32 b\par P c\par )"

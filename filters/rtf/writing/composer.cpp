@@ -70,7 +70,11 @@ void Composer::Finish() {
 int32_t Composer::WriteContent(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT:
-      if (!code.Text().empty()) TextSection().Text(code.Text());
+      if (isInInformation_) {
+        information_.Text(code.Text());
+      } else if (!code.Text().empty()) {
+        Current().Text(code.Text());
+      }
       return 0;
     case TF_END_LINE:
       TextSection().Word("line");

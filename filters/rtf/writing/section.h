@@ -19,6 +19,8 @@ class Section {
   Section& OpenOptional(std::string_view name) { return Piece("{\\*").Word(name); }
 
   Section& Text(std::string_view text);
+  // For readers that do not know Unicode there is a question mark.
+  Section& Unicode(char32_t code) { return Word("u", code).Piece("?"); }
   // Text in which a semicolon would end a table's entry.
   Section& Name(std::string_view name);
   Section& EndEntry();

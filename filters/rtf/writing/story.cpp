@@ -1,5 +1,7 @@
 #include "filters/rtf/writing/story.h"
 
+#include "platform/code_page.h"
+
 namespace rtf {
 namespace {
 
@@ -36,6 +38,15 @@ void Story::BeginRecord(const Style* level) {
   SetLink({}, nullptr);
   SetStyle(StyleKind::kLevel, level);
   isRecordEmpty_ = true;
+}
+
+void Story::Text(std::string_view text) {
+  Section& out = Run();
+  if (!isInSymbols_) return void(out.Text(text));
+  for (const char byte : text) {
+    const char32_t code = platform::SymbolToUnicode(static_cast<uint8_t>(byte));
+    code < 0x80 ? out.Text({&byte, 1}) : out.Unicode(code);
+  }
 }
 
 void Story::SetStyle(StyleKind kind, const Style* style) {
@@ -132,6 +143,16 @@ void Story::OpenGroup() {
   }
   format.Merge(state_.characters);
 
+  // LibreOffice shows nothing in that face on many machines, so its signs go as Unicode in the text's own.
+  isInSymbols_ = format.mask & TAVCHAR_FONT && platform::EqualNoCase(format.fontName, "Symbol");
+  if (isInSymbols_) {
+    flt::CFltChar text = CharactersOfParagraph();
+    if (!(text.mask & TAVCHAR_FONT) || platform::EqualNoCase(text.fontName, "Symbol"))
+      text.setFont("Times New Roman", 1, 1);
+    format.setFont(text.fontName, text.fontFamily, text.charSet);
+    beyondHead |= TAVCHAR_FONT;
+  }
+
   const Style* const style = CharacterStyle();
   isInRun_ = true;
   isGroupOpen_ = style || beyondHead;
@@ -143,7 +164,7 @@ void Story::OpenGroup() {
 
 void Story::CloseGroup() {
   if (isGroupOpen_) content_.Close();
-  isInRun_ = isGroupOpen_ = false;
+  isInRun_ = isGroupOpen_ = isInSymbols_ = false;
 }
 
 void Story::OpenLink() {

@@ -23,6 +23,7 @@ class Story {
 
   // Where text goes, with all formats in force.
   Section& Run();
+  void Text(std::string_view text);
   // Where what is not seen goes.
   Section& Here() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
@@ -84,6 +85,7 @@ class Story {
   std::optional<Table> table_;
   bool hasContent_ = false;                     // that is seen
   bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
+  bool isInSymbols_ = false;                    // the run's text is of the face "Symbol"
   bool isLinkOpen_ = false;
   bool followsTable_ = false;
   bool hasRecord_ = false, isRecordEmpty_ = false;
