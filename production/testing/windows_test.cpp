@@ -227,6 +227,12 @@ TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
   EXPECT_EQ(Project().GetMaster() + Project().infobase, folder_ + "/Atelier1.tav" + folder_ + "/second.tav");
 }
 
+TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {
+  Put("a.atp", "/F BrixaFlatFile\na.tmf\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));
+  EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
+}
+
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
   CBuild first = builds_.All().front();
   first.AddStep({.type = kValidate, .key = "Missing"});

@@ -161,7 +161,8 @@ void CProjectForm::ShowBuilds() {
   const QString chosen = build_->currentText();
   build_->clear();
   build_->addItems(names);
-  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(project_.default_build));
+  const std::string usual = project_.default_build.empty() ? kInitialBuild : project_.default_build;
+  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(usual));
 }
 
 void CProjectForm::ShowFileInfo() {
