@@ -290,6 +290,11 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   }
 }
 
+bool CFile::IsGone() const {
+  struct stat status;
+  return IsOpen() && !temporary_ && fstat(descriptor_, &status) == 0 && status.st_nlink == 0;
+}
+
 int CFile::ChangeOpenType(uint32_t flags) {
   if (!IsOpen() || temporary_) return error_ = kAccessDenied;
   const std::string path = path_;

@@ -60,6 +60,9 @@ class CFile {
   int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
+  // Somebody has deleted or replaced the file while it was open here: what is written now ends with this
+  // handle.
+  bool IsGone() const;
   const std::string& GetPath() const { return path_; }
   uint32_t GetOpenFlags() const { return flags_; }
   int SystemError() const { return error_; }

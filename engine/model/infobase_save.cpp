@@ -56,8 +56,14 @@ void CInfobase::CheckNotInCallback() const {
   if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, 1032);
 }
 
+// Elsewhere an open file can't be deleted. Here a save would succeed, and nobody would ever see it.
+void CInfobase::CheckFileIsThere() const {
+  if (GetView().GetMainFile().Get().IsGone()) CException::Throw(1, 4227, {GetView().GetPath()});
+}
+
 void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
+  CheckFileIsThere();
   CheckNotInCallback();
   CheckNothingIsOpen();
   const CallbackScope alone(*this, Callbacks::kNothing);

@@ -28,6 +28,20 @@ TEST_F(RecordsTest, StandWhereTheyWerePut) {
               testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3", ""));
 }
 
+TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
+  tagSRVTAV* tav = Create("Law.tav");
+  const STAVID first = Write(tav, {}, "first");
+  Commit(tav);
+  Rewrite(tav, first, "second");
+  ASSERT_EQ(result, 0) << error;
+  std::filesystem::remove("Law.tav");
+  uint32_t version;
+  EXPECT_NE(Srv_Commit(tav, nullptr, nullptr, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("removed or replaced"));
+  Write(tav, first, "third");
+  EXPECT_THAT(Texts(tav), testing::ElementsAre("second", "third"));  // for an export
+}
+
 // One of several users of an infobase, with a plain list of what he must see: what was saved last, and on top
 // of that his own changes in their order.
 struct Writer {
