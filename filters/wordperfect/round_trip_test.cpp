@@ -224,6 +224,10 @@ TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
               Appearance::Of(codes, Appearance::kAsJudged))
         << "seed " << seed << ": " << codes;
   }
+  this->Export(
+      "RECORD_NEW CHARFORMAT({font='Arial' charSet=204}) '\\xCF\\xF0\\xE2' "
+      "CHARFORMAT({font='Arial' charSet=161}) '\\xC1\\xDD'");
+  EXPECT_THAT(this->Judge("wpd2text"), testing::HasSubstr("ПрвΑέ"));
   this->Put("seal.wpg", Wpg());
   this->Export(kRichCodes);
   const std::string calls = this->Judge("wpd2raw");

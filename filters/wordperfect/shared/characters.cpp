@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "filters/kit/formats.h"
 #include "platform/code_page.h"
 
 namespace wp {
@@ -18,6 +19,7 @@ enum Set : uint8_t {
   kTypographic = 4,
   kIconic = 5,
   kMathematical = 6,
+  kGreek = 8,
   kCyrillic = 10,
   kUserDefined = 12
 };
@@ -131,6 +133,22 @@ constexpr Symbols kSymbols[] = {
     {kMathematical, 99, U"\u2260"},
 };
 
+// In the order of their numbers.
+struct Letters {
+  Version version;
+  Set set;
+  std::u32string_view codes;
+};
+constexpr Letters kLetters[] = {
+    {Version::k5, kGreek, U"ΑαΒβΒϐΓγΔδΕεΖζΗηΘθΙιΚκΛλΜμΝνΞξΟοΠπΡρΣσΣςΤτΥυΦφΧχΨψΩωάέήίϊόύϋώ"},
+    {Version::k5, kCyrillic,
+     U"АаБбВвГгДдЕеЁёЖжЗзИиЙйКкЛлМмНнОоПпРрСсТтУуФфХхЦцЧчШшЩщЪъЫыЬьЭэЮюЯя"
+     U"ҐґЂђЃѓЄєЅѕІіЇїЈјЉљЊњЋћЌќЎўЏџ"},
+    {Version::k6, kGreek, U"ΑαΒβΒϐΓγΔδΕεΖζΗηΘθΙιΚκΛλΜμΝνΞξΟοΠπΡρΣσΣςΤτΥυΦφΧχΨψΩωΆάΈέΉήΊίΪϊΌόΎύΫϋΏώ"},
+    {Version::k6, kCyrillic,
+     U"АаБбВвГгДдЕеЁёЖжЗзИиЙйКкЛлМмНнОоПпРрСсТтУуФфХхЦцЧчШшЩщЪъЫыЬьЭэЮюЯя"
+     U"ӘәЃѓҐґҒғЂђЄєЄєҖҗЅѕ  ИиІіЇї  ЈјЌќҚқӃӄҜҝЉљҢңЊњѺѻѠѡЋћЎў"}};
+
 std::string NearestForm(Character character) {
   std::string text;
   for (const auto& [set, first, codes] : kSymbols) {
@@ -153,7 +171,17 @@ std::string MapExtended(Character character, Version version) {
   return byte ? std::string(1, byte) : std::string();
 }
 
-Character ToCharacter(uint8_t byte) {
+Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version) {
+  if (const uint32_t codePage = flt::FltForeignCodePage(characterSet)) {
+    const char character = static_cast<char>(byte);
+    const char32_t code = platform::Decode({&character, 1}, codePage).front();
+    for (const Letters& letters : kLetters)
+      if (const size_t number = letters.codes.find(code);
+          letters.version == version && number != letters.codes.npos)
+        return {letters.set, static_cast<uint8_t>(number)};
+    byte = platform::FromUnicode(code);
+    if (byte < kFirstUpperByte) return {kAscii, byte};
+  }
   return kUpperHalf[byte - kFirstUpperByte];
 }
 

@@ -7,7 +7,8 @@
 namespace wp::v5 {
 namespace {
 
-constexpr Encoder::Traits kTraits{.initialFontSize = 0,
+constexpr Encoder::Traits kTraits{.version = Version::k5,
+                                  .initialFontSize = 0,
                                   .hardSpace = kHardSpaceCode,
                                   .softHyphen = kSoftHyphenCode,
                                   .blank = ' ',

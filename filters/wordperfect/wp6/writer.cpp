@@ -8,7 +8,8 @@
 namespace wp::v6 {
 namespace {
 
-constexpr Encoder::Traits kTraits{.initialFontSize = 240,
+constexpr Encoder::Traits kTraits{.version = Version::k6,
+                                  .initialFontSize = 240,
                                   .hardSpace = kHardSpaceCode,
                                   .softHyphen = kSoftHyphenCode,
                                   .blank = kSoftSpace,

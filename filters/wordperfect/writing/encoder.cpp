@@ -23,7 +23,7 @@ std::optional<Picture> Picture::Read(std::string bytes) {
   return picture;
 }
 
-void Encoder::Text(Fields& out, std::string_view text) const {
+void Encoder::Text(Fields& out, std::string_view text, uint8_t characterSet) const {
   while (!text.empty()) {
     const size_t plain = flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; });
     out.AppendEach(text.substr(0, plain),
@@ -32,7 +32,7 @@ void Encoder::Text(Fields& out, std::string_view text) const {
     if (const uint8_t byte = text[plain]; byte == kHardSpace || byte == kSoftHyphen) {
       out.U8(byte == kHardSpace ? traits.hardSpace : traits.softHyphen);
     } else {
-      const Character character = ToCharacter(byte);
+      const Character character = ToCharacter(byte, characterSet, traits.version);
       out.U8s({traits.extendedCharacter, character.number, character.set, traits.extendedCharacter});
     }
     text.remove_prefix(plain + 1);

@@ -39,6 +39,7 @@ struct Picture {
 class Encoder {
  public:
   struct Traits {
+    Version version;
     int32_t initialFontSize;  // 0: that of the printer, so each text states its own
     uint8_t hardSpace, softHyphen, blank;
     uint8_t extendedCharacter, attributeOn, attributeOff;
@@ -59,7 +60,7 @@ class Encoder {
   // Writes the whole document.
   virtual void Finish(WorkFile& body) = 0;
 
-  void Text(Fields& out, std::string_view text) const;
+  void Text(Fields& out, std::string_view text, uint8_t characterSet = 0) const;
   virtual void BeginBody(Fields& /*out*/) {}
   // The stop that it leads to is at 0 when that is not known.
   virtual void Tab(Fields& out, const tagTAVTAB& stop) = 0;

@@ -27,6 +27,8 @@ class Story {
   // The paragraph goes on after it.
   void EndLine(Break kind);
   void SetCharacters(const tagTAVCHARA& format);
+  // Of the text that comes next, as far as its own format says.
+  uint8_t CharacterSet() const { return look_.direct.mask & TAVCHAR_FONT ? look_.direct.charSet : 0; }
   void SetParagraph(const tagTAVPARA& format) { paragraph_ = format; }
   void ApplyStyle(const Style& style);
   void EndStyle(const Style& style);

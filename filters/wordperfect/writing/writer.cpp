@@ -98,7 +98,7 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
   Story& story = Current();
   switch (code.code) {
     case TF_TEXT:
-      if (!code.Text().empty()) encoder.Text(story.Run(), code.Text());
+      if (!code.Text().empty()) encoder.Text(story.Run(), code.Text(), story.CharacterSet());
       return 0;
     case TF_CHARFORMAT:
       story.SetCharacters(*code.Data<tagTAVCHARA>());
