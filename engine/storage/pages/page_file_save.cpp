@@ -7,7 +7,8 @@
 //   4  title and first copy of the transaction data; flush
 //   5  second copy; the slot says "not saving"; flush: from here on the save counts
 //   6  freed pages join the free ones
-//   7  edit control and item locks are given back, the slot names no undo file; flush; the undo file goes
+//   7  edit control and item locks are given back, the slot names no undo file; the undo file goes. Nobody
+//      needs it since 5. Only where a save was undone instead, the file must say so first, with a flush.
 //
 // Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
 // reason: leave none out and change no step without going through all crashes, also those of a recovery.
@@ -276,8 +277,8 @@ void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
   }
 }
 
-// The end of an edit: edit control, item locks and undo file go. When the file was written, the undo file
-// goes only after the file says for good that it is not needed.
+// The end of an edit: edit control, item locks and undo file go. Where the file was written and undone again,
+// the undo file goes only once the file says for good that it is not needed.
 void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
   if (givenUp_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_.IsOpen() && itemLocks_.empty()) return;

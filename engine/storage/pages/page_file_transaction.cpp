@@ -101,7 +101,7 @@ uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* use
     else if (changed)
       SaveChanges(report);
     ForgetLevels();
-    EndEdit(changed);
+    EndEdit(false);
   }
   report(99);
   return GetDepth();
