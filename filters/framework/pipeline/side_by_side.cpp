@@ -12,8 +12,10 @@ using platform::EqualNoCase;
 using platform::ToLower;
 
 void SideBySide::BeginSource(bool isDocument) {
+  destinations_.merge(source_.destinations);
   source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
-             .mergesLevels = isDocument && !levels_.empty()};
+             .mergesLevels = isDocument && !levels_.empty(),
+             .document = isDocument ? ++documents_ : 0};
   levelsBefore_ = levels_.size();
 }
 
@@ -37,6 +39,10 @@ int32_t SideBySide::WriteCode(const flt::Code& code) {
     case TF_INCLUDE_TMF:
     case TF_INCLUDE_FILE:
       return Include(code);
+    case TF_JUMPDEST:
+      return NameDestination(code);
+    case TF_JUMP_LINK:
+      return Jump(code);
     case TF_HEADER:
     case TF_FOOTER:
     case TF_TITLE:
@@ -93,6 +99,29 @@ int32_t SideBySide::Include(const flt::Code& code) {
   const int32_t answer = next_(code);
   source_ = std::move(outer);
   return answer;
+}
+
+int32_t SideBySide::NameDestination(const flt::Code& code) {
+  if (source_.document == 0 || !code.data) return next_(code);
+  source_.destinations.insert(ToLower(code.Name()));
+  return next_(code.code, OwnDestination(code.Name()).c_str(), code.number);
+}
+
+int32_t SideBySide::Jump(const flt::Code& code) {
+  const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
+  if (!link || !link->destination || link->infobaseId || link->locator) return next_(code);
+  const std::string destination = OwnDestination(link->destination);
+  FLTJUMPLINK own = *link;
+  own.destination = destination.c_str();
+  return next_(code.code, &own, code.number);
+}
+
+// A web page's names hold the page, and lead there from any source.
+std::string SideBySide::OwnDestination(std::string_view name) const {
+  constexpr size_t kRoom = 16;
+  if (source_.document == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))
+    return std::string(name);
+  return std::string(name.substr(0, TAV_NAME_SIZE - kRoom)) + " (" + std::to_string(source_.document) + ")";
 }
 
 bool SideBySide::IsNormal(std::string_view name) {

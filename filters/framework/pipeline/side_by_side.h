@@ -7,11 +7,13 @@
 // order.
 //
 // Title, author and the header of pages are those of the first source: a later document's speak of that
-// alone.
+// alone. Its links to its own places stay there, also when an earlier document has places of the same names,
+// as copies of one template do.
 #pragma once
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -32,6 +34,8 @@ class SideBySide {
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
     std::map<std::string, std::string> places;  // of its levels, by their names in small letters
+    size_t document = 0;                        // its number; 0 when it is none
+    std::set<std::string> destinations;         // that it has named, in small letters
   };
 
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
@@ -41,6 +45,9 @@ class SideBySide {
   int32_t Rename(const flt::Code& code);
   int32_t Remove(const flt::Code& code);
   int32_t Include(const flt::Code& code);
+  int32_t NameDestination(const flt::Code& code);
+  int32_t Jump(const flt::Code& code);
+  std::string OwnDestination(std::string_view name) const;
 
   bool IsNormal(std::string_view name);
   std::vector<std::string>::iterator Find(std::string_view name);
@@ -51,6 +58,8 @@ class SideBySide {
   std::vector<std::string> levels_;         // of the output, from the highest down
   size_t levelsBefore_ = 0;                 // the source
   bool isFirst_ = true;
+  size_t documents_ = 0;
+  std::set<std::string> destinations_;  // of the documents before the source
   Source source_;
 };
 

@@ -58,6 +58,18 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
 }
 
+TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
+  constexpr char kDocument[] = "{Options:MergeLevels=1}";
+  Put("a", "JUMP_LINK({destination='End'}) JUMPDEST('End') JUMPDEST('id#x') ");
+  Put("b", "JUMP_LINK({destination='end'}) JUMP_LINK({destination='id#x'}) JUMPDEST('End') JUMPDEST('New') ");
+  ASSERT_EQ(
+      Step("Convert", nullptr, {{"a", "Codes", kDocument}, {"b", "Codes", kDocument}, {"b"}}, {{"out"}}), 0);
+  EXPECT_EQ(Get("out"), Get("a") +
+                            "JUMP_LINK({destination='end (2)'}) JUMP_LINK({destination='id#x'}) "
+                            "JUMPDEST('End (2)') JUMPDEST('New') " +
+                            Get("b").substr(0, Get("b").size() - 1));
+}
+
 TEST_F(PipelineTest, AnIncludeThatFailsDoesNotStopItsFileButAStopDoes) {
   Put("inner", "'b' STATUS_UPDATE(-, 50) 'c'");
   EXPECT_EQ(Convert("'a' INCLUDE_FILE('Codes', 'inner') INCLUDE_FILE('Codes', 'missing') 'd'"),
