@@ -33,8 +33,9 @@ int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& path, 
   int32_t result;
   do {
     result = Tav_OpenInfobaseA(session, path.c_str(), &options, infobase);
-  } while (result == TAV_PASS_PHRASE && uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner,
-                                                              options.passPhrase, sizeof options.passPhrase));
+  } while (result == TAV_PASS_PHRASE &&
+           uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner, options.passPhrase,
+                                 sizeof options.passPhrase, path));
   return result;
 }
 

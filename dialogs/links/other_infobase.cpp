@@ -14,8 +14,9 @@ int32_t Open(ZWND owner, tagTAVSESSION* session, const std::string& locator, tag
   int32_t result = TAV_OK;
   do {
     result = Tav_OpenInfobaseA(session, locator.c_str(), &options, opened);
-  } while (result == TAV_PASS_PHRASE && uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner,
-                                                              options.passPhrase, sizeof options.passPhrase));
+  } while (result == TAV_PASS_PHRASE &&
+           uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner, options.passPhrase,
+                                 sizeof options.passPhrase, locator));
   explicit_bzero(options.passPhrase, sizeof options.passPhrase);
   return result;
 }

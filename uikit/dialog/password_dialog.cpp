@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "platform/path.h"
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/small_dialogs.h"
 
@@ -11,14 +12,20 @@ constexpr size_t kLongestField = 32767;
 
 class CPasswordDlg : public CZRDialog {
  public:
-  CPasswordDlg(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size)
-      : CZRDialog(module, number, parent), buffer_(buffer), most_(std::min(size - 1, kLongestField)) {}
+  CPasswordDlg(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size,
+               std::string_view file)
+      : CZRDialog(module, number, parent),
+        buffer_(buffer),
+        most_(std::min(size - 1, kLongestField)),
+        name_(platform::GetFileName(file)) {}
 
  protected:
   bool UpdateData(bool save) override {
     if (save) {
       buffer_[desk::Dlg_Text(Window(), kPhrase).copy(buffer_, most_)] = '\0';
     } else {
+      if (!name_.empty())
+        desk::Dlg_SetText(Window(), desk::kSelf, name_ + " - " + desk::Dlg_Text(Window(), desk::kSelf));
       desk::Dlg_SetLimit(Window(), kPhrase, static_cast<int>(most_));
       desk::Dlg_Show(Window(), kWrong, *buffer_ != '\0');
     }
@@ -31,12 +38,14 @@ class CPasswordDlg : public CZRDialog {
  private:
   char* buffer_;
   size_t most_;
+  std::string name_;
 };
 
 }  // namespace
 
-bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size) {
-  return size > 0 && CPasswordDlg(module, number, parent, buffer, size).DoModal() == desk::kIdOk;
+bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size,
+                    std::string_view file) {
+  return size > 0 && CPasswordDlg(module, number, parent, buffer, size, file).DoModal() == desk::kIdOk;
 }
 
 }  // namespace uikit

@@ -30,7 +30,8 @@ void AboutDialog(ZWND parent, uint32_t number, uint32_t picture);
 bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive = nullptr);
 
 // Asks in field 100 for at most `size` - 1 characters, and says so when what `buffer` holds was wrong. False,
-// and `buffer` untouched, when cancelled.
-bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size);
+// and `buffer` untouched, when cancelled. The caption names the file that asks.
+bool PasswordDialog(const ResourceModule* module, uint32_t number, ZWND parent, char* buffer, size_t size,
+                    std::string_view file = {});
 
 }  // namespace uikit

@@ -56,7 +56,7 @@ int32_t OpenAskingPassPhrase(const std::string& locator, tagTAVOPENOPTIONSA* opt
     result = Tav_OpenInfobaseA(g_pSession, locator.c_str(), options, infobase);
   } while (result == TAV_PASS_PHRASE &&
            uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, Frame_GetWindow(),
-                                 options->passPhrase, sizeof options->passPhrase));
+                                 options->passPhrase, sizeof options->passPhrase, locator));
   return result;
 }
 
