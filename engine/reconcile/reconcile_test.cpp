@@ -95,8 +95,9 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   Remove(master, "Gone");
   Remove(master, "Chapter", SRV_LEVEL);
   Commit(master);
+  Srv_CloseInfobase(shadow);
   Optimize();  // no trace of what was deleted
-  Publish();
+  OpenShadow();
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
   Commit(shadow);
