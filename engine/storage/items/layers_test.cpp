@@ -295,15 +295,23 @@ class Editor {
   }
 
   void CheckIndex() {
+    Set some;  // half of the records
+    for (const auto& [position, text] : shown_)
+      if (position[0] % 2) some.Add(position);
     for (char word : std::string("abcd")) {
       std::map<CTumbler, uint32_t> expected, found;
       for (const auto& [position, text] : shown_)
         if (auto n = std::count(text.words.begin(), text.words.end(), word))
           expected[position] = static_cast<uint32_t>(n);
-      const CSmartSet hits = MergeSet(*work_, CBTextTerm::Of(kText, {&word, 1}), {true, false});
+      const auto term = CBTextTerm::Of(kText, {&word, 1});
+      const CSmartSet hits = MergeSet(*work_, term, {true, false});
       FreqReader frequencies(hits.Frequencies());
       for (uint32_t i = 0; i < hits.GetCount(); ++i) found[hits.At(i)] = frequencies.At(i);
       ASSERT_EQ(found, expected) << word;
+      ASSERT_EQ(CountRecords(*work_, term).value_or(hits.GetCount()), hits.GetCount());
+      const CSmartSet few = MergeSet(*work_, term, {true, false}, some), both = Within(hits, some);
+      ASSERT_EQ(static_cast<const Set&>(few), both);
+      ASSERT_EQ(few.Frequencies().Encode(), both.Frequencies().Encode());
     }
     for (uint32_t level = 1; level <= kLevels; ++level)
       ASSERT_EQ(Members(MergeSet(*work_, CBContainer::WithId(IdOfLevel(level)))),
@@ -312,6 +320,12 @@ class Editor {
     for (const auto& [position, text] : shown_)
       ASSERT_EQ(lengths.GetRecordLength(position),
                 TwoToLog2_53(Log2_53(static_cast<uint32_t>(text.words.size()))));
+    if (const auto picked = LoadSomeLengths(*work_, kText, some)) {
+      const SomeLengths expected = lengths.GetSome(some);
+      ASSERT_EQ(picked->lengths, expected.lengths);
+      ASSERT_EQ(picked->count, expected.count);
+      ASSERT_EQ(picked->total, expected.total);
+    }
   }
 
   // Every record belongs to something: nothing that was replaced is left behind.
