@@ -67,7 +67,12 @@ class CBackTrack : public tagKXBACKTRACKNODE {
 
   static int32_t GoBack(tagKXBACKTRACKNODE* node) {
     CBackTrack& entry = *static_cast<CBackTrack*>(node);
+    // Forward will lead to where the user has read on to.
+    std::optional<CViewState> left;
+    if (entry.source_ == entry.destination_ && entry.after_ && entry.after_->IsOfInfobaseIn(entry.source_))
+      left = CViewState::Save(entry.source_);
     const ZWND view = entry.before_->Restore(Either(entry.source_, entry.destination_));
+    if (view && left) entry.after_ = std::move(left);
     return entry.Arrived(view, &entry.source_);
   }
 
@@ -86,7 +91,8 @@ class CBackTrack : public tagKXBACKTRACKNODE {
 
   const std::shared_ptr<CLink> link_;
   ZWND source_, destination_;
-  const std::optional<CViewState> before_, after_;
+  const std::optional<CViewState> before_;
+  std::optional<CViewState> after_;
 };
 
 void AddBackTrack(ZWND view, std::unique_ptr<CBackTrack> entry) {

@@ -227,6 +227,17 @@ TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
 }
 
+TEST_F(WayBack, ForwardLeadsToWhereTheUserHadReadOnTo) {
+  { Book book("a.tav"); }
+  Start("a.tav");
+  GoToRecord(2);
+  Must(Document_SetSelection(Text(), 4, 0, 4, 0));
+  Command("Go Back");
+  EXPECT_EQ(Place(), "a 0");
+  Command("Go Forward");
+  EXPECT_EQ(Place(), "a 4");
+}
+
 TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
   {
     Book book("a.tav");
