@@ -173,6 +173,10 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   } news{EAGAIN, 0};
   const pid_t between = fork();
   if (between == 0) {
+    // Else it would keep the locks of files that the caller closes.
+    const auto kept = static_cast<unsigned>(channel[1]);
+    close_range(STDERR_FILENO + 1, kept - 1, 0);
+    close_range(kept + 1, ~0U, 0);
     news.error = launch.Spawn(&news.process);
     int status = 0;
     bool isTold = write(channel[1], &news, sizeof news) == sizeof news;

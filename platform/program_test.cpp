@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "platform/file.h"
 #include "platform/test_folder.h"
 #include "platform/test_programs.h"
 
@@ -50,6 +51,14 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   ProgramCall failing{{"sh", "-c", "exit 3"}};
   failing.watched = 10000;
   EXPECT_THAT(StartProgram(failing), testing::FieldsAre(ProgramResult::kExited, 3, ""));
+
+  ProgramCall lasting{{"sleep", "1"}};
+  lasting.watched = 1000;
+  CFile file;
+  ASSERT_EQ(file.TryOpen(kOpenWrite | kOpenReplace, "locked"), 0);
+  const StartedProgram watched(lasting);
+  file.Close();
+  EXPECT_EQ(file.TryOpen(kOpenWrite, "locked"), 0);
 
   ProgramRecorder recorder;
   EXPECT_EQ(StartProgram(CallToOpen("-a file")).kind, ProgramResult::kRunning);
