@@ -3,8 +3,10 @@
 
 #include <QApplication>
 #include <QColorDialog>
+#include <QElapsedTimer>
 #include <QFontDialog>
 #include <QFontInfo>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -63,6 +65,26 @@ QMessageBox::Icon IconOf(uint32_t style) {
   }
 }
 
+// A message that comes up while the user types must not be answered by the next blank or letter, unread.
+class TypedAhead : public QObject {
+ public:
+  explicit TypedAhead(QMessageBox* box) : QObject(box) {
+    since_.start();
+    for (QAbstractButton* button : box->buttons()) button->installEventFilter(this);
+  }
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    constexpr qint64 kMilliseconds = 600;
+    if (event->type() != QEvent::KeyPress || since_.hasExpired(kMilliseconds)) return false;
+    const auto* key = static_cast<const QKeyEvent*>(event);
+    const bool isCommand = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    return !isCommand && !key->text().isEmpty() && key->text().front().isPrint();
+  }
+
+  QElapsedTimer since_;
+};
+
 // An error of the infobase ends with its place in the program and its numbers, as in "(215,1)". These help
 // only those who mend the program, and wait in a tip.
 void ShowText(QMessageBox* box, QString text) {
@@ -89,6 +111,7 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   const size_t preferred = (style & kDefaultBits) / kDefaultSecond;
   box->setDefaultButton(StandardButton(buttons[preferred < buttons.size() ? preferred : 0]));
   box->setEscapeButton(StandardButton(SafeAnswer(buttons)));
+  new TypedAhead(box.operator->());
   const QAbstractButton* clicked = box.Run() ? box->clickedButton() : nullptr;
   return clicked ? clicked->objectName().toInt() : SafeAnswer(buttons);
 }

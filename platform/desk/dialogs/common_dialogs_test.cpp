@@ -44,6 +44,15 @@ TEST_F(CommonDialogs, MessagesKeepThePlaceOfAnErrorOutOfSight) {
   EXPECT_EQ(Messages().back(), "It failed. No such file Try again (1,2).");
 }
 
+TEST_F(CommonDialogs, WhatIsTypedAheadAnswersNoMessage) {
+  OnDialog(kMessageBox, [](ZWND box) {
+    Type(" yn");
+    ASSERT_TRUE(Wnd_Exists(box) && Wnd_IsVisible(box));
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(Dlg_MessageBox(nullptr, "Save?", "", kBoxYesNoCancel), kIdCancel);
+}
+
 TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
   int helped = 0;
   FileDialog request{.folder = folder_};
