@@ -174,7 +174,7 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
 // No space is reserved ahead: the file soon goes, and giving unused space back takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
-  constexpr size_t kMostWaiting = 256 << 10;
+  constexpr size_t kMostWaiting = 64 << 10;
   if (waiting_.size() > kMostWaiting) WriteOut();
   if (waiting_.empty()) waiting_.resize(kRecordHeader);
   uint8_t* const header = &waiting_[waiting_.size() - kRecordHeader];

@@ -29,7 +29,7 @@ enum Message : uint32_t {
 constexpr size_t kSmallestFile = 1792;
 constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // of a page
 constexpr int kReads = 11;                                    // of a page that fails its check
-constexpr size_t kPagesAtOnce = 64;
+constexpr size_t kPagesAtOnce = 16;  // more would need fresh memory from the system in each save
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
 
@@ -293,6 +293,7 @@ void PageFile::SetSize(uint32_t pages) {
 
 void PageFile::Writer::Write(uint32_t number, const uint8_t* page) {
   if (numbers_.size() == kPagesAtOnce) Finish();
+  pages_.reserve(kPagesAtOnce * kPageSize);
   numbers_.push_back(number);
   pages_.insert(pages_.end(), page, page + kPageSize);
   file_.EncodePage(number, &pages_[pages_.size() - kPageSize]);
