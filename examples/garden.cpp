@@ -1,4 +1,5 @@
-// Makes an infobase, writes some records, asks a question and prints what answers it. With an installed suite:
+// Makes an infobase, writes some records, asks a question and prints what answers it. With an installed
+// suite:
 //
 //   lib=/usr/local/lib/brixa
 //   g++ -std=c++20 -I/usr/local/include/brixa garden.cpp $lib/tavmgr4.so -Wl,-rpath,$lib -o garden
