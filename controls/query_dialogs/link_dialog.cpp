@@ -6,7 +6,7 @@
 #include "platform/desk/window.h"
 #include "query/binding/prefix.h"
 #include "uikit/base/file_names.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/dialog/open_infobase.h"
 
 namespace controls {
 namespace {
@@ -26,19 +26,6 @@ struct Target {
   std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binder{nullptr, Tav_DestroyBinder};
 };
 
-// The manager's code; TAV_PASS_PHRASE when the user has given up.
-int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& path, tagTAV** infobase) {
-  tagTAVOPENOPTIONSA options;
-  TAV_INIT(options);
-  int32_t result;
-  do {
-    result = Tav_OpenInfobaseA(session, path.c_str(), &options, infobase);
-  } while (result == TAV_PASS_PHRASE &&
-           uikit::PasswordDialog(nullptr, uikit::kPasswordDialog, owner, options.passPhrase,
-                                 sizeof options.passPhrase, path));
-  return result;
-}
-
 // Without a path it is `home`. Null after a failure, of which the user has been told.
 std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& path) {
   auto target = std::make_unique<Target>(path);
@@ -46,9 +33,9 @@ std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& 
   int32_t result = TAV_OK;
   if (!path.empty()) {
     tagTAVSESSION* session = Tav_GetInfobaseSession(home);
-    result = OpenAsking(owner, session, path, &infobase);
+    result = uikit::OpenAsking(owner, session, path, &infobase);
     if (result == TAV_NOT_FOUND && FileNameOf(path) != path)
-      result = OpenAsking(owner, session, FileNameOf(path), &infobase);
+      result = uikit::OpenAsking(owner, session, FileNameOf(path), &infobase);
     if (result == TAV_OK) target->opened.reset(infobase);
   }
   tagTAVBINDER* binder = nullptr;

@@ -72,18 +72,20 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
     return result;
   }
 
-  if (std::ranges::any_of(words, isUnread)) {
+  // Mostly the records of the rare words suffice, and the common ones need not be read whole.
+  const auto rankFew = [&]() -> AnySetPtr {
+    if (std::ranges::none_of(words, isUnread)) return nullptr;
     const size_t decisive = CountDecisive(evaluation.infobase, words, most);
     read(decisive);
-    if (std::ranges::any_of(words, isUnread)) {
-      const storage::Set among = UniteRecords({words.data(), decisive});
-      std::vector<RankedWord> known = words;
-      for (size_t i = decisive; i < words.size(); ++i)
-        known[i].records = isUnread(words[i]) ? children[operands[i].child]->GetHitSetAmong(evaluation, among)
-                                              : Share(Within(*words[i].records, among));
-      result.hits = RankRecordsAmong(evaluation, known, most, decisive, among);
-    }
-  }
+    if (std::ranges::none_of(words, isUnread)) return nullptr;
+    const storage::Set among = UniteRecords({words.data(), decisive});
+    std::vector<RankedWord> known = words;
+    for (size_t i = decisive; i < words.size(); ++i)
+      known[i].records = isUnread(words[i]) ? children[operands[i].child]->GetHitSetAmong(evaluation, among)
+                                            : Share(Within(*words[i].records, among));
+    return RankRecordsAmong(evaluation, known, most, decisive, among);
+  };
+  result.hits = rankFew();
   if (!result.hits) {
     read(words.size());
     result.hits = RankRecords(evaluation, words, most);

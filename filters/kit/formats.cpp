@@ -193,6 +193,11 @@ std::optional<ForeignCharacter> FltFindForeign(char32_t code) {
   return std::nullopt;
 }
 
+uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current) {
+  if (foreign) return foreign->characterSet;
+  return code < 0x80 && current != kSymbolCharacterSet ? current : 0;
+}
+
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {
   if (!size) return;
   const size_t length = std::min(source.size(), size - 1);

@@ -46,6 +46,9 @@ struct ForeignCharacter {
   char byte;
 };
 std::optional<ForeignCharacter> FltFindForeign(char32_t code);
+// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks and other ASCII
+// characters stay in a foreign font, but not in Symbol.
+uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 

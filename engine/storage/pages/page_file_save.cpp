@@ -279,7 +279,7 @@ void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
 
 // The end of an edit: edit control, item locks and undo file go. Where the file was written and undone again,
 // the undo file goes only once the file says for good that it is not needed.
-void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
+void CPageFileTransaction::EndEdit(bool wasUndone) noexcept {
   if (givenUp_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_.IsOpen() && itemLocks_.empty()) return;
   try {
@@ -296,7 +296,7 @@ void CPageFileTransaction::EndEdit(bool wroteFile) noexcept {
       users.SetUndoNumber(user_, kNoUndoFile);
       users.Write();
     }
-    if (wroteFile) view_.FlushDurable();
+    if (wasUndone) view_.FlushDurable();
     if (backup_.IsOpen()) backup_.Delete();
   } catch (const CException&) {
     backup_.Close();  // left over; its number is taken again when nobody names it

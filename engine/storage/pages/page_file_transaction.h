@@ -120,7 +120,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void OpenBackup();
   void FlushBackup();
   void ReleaseItemLocks(size_t first) noexcept;
-  void EndEdit(bool wroteFile) noexcept;
+  void EndEdit(bool wasUndone) noexcept;
 
   CPageFileView& view_;
   std::string userName_;

@@ -21,26 +21,26 @@ void WalkRest(SetCursor& set, Take&& take) {
 template <class Take>
 constexpr bool kSkips = std::is_same_v<std::remove_cvref_t<Take>, Skipped>;
 
+// The members of a run that lie before another set's next one.
+template <class Take>
+void PassUpTo(const SetCursor& other, SetCursor& set, Take&& take) {
+  const uint32_t before = set.RunBefore(other.At());
+  take(set, before);
+  if constexpr (kSkips<Take>) {
+    set.SkipTo(other.At());
+  } else {
+    set.Skip(before);
+  }
+}
+
 // What comes next in sets that are not at their ends.
 template <class InA, class InB, class InBoth>
 void StepTogether(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
   const int order = Compare(a.At(), b.At());
   if (order < 0) {
-    const uint32_t before = a.RunBefore(b.At());
-    inA(a, before);
-    if constexpr (kSkips<InA>) {
-      a.SkipTo(b.At());
-    } else {
-      a.Skip(before);
-    }
+    PassUpTo(b, a, inA);
   } else if (order > 0) {
-    const uint32_t before = b.RunBefore(a.At());
-    inB(b, before);
-    if constexpr (kSkips<InB>) {
-      b.SkipTo(a.At());
-    } else {
-      b.Skip(before);
-    }
+    PassUpTo(a, b, inB);
   } else {
     const uint32_t both = std::min(a.RunLeft(), b.RunLeft());
     inBoth(a, b, both);

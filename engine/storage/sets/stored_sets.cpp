@@ -17,6 +17,10 @@ CVRTLSession Offsets(CTransaction& transaction) {
   return {transaction, VSTREAM_PARTITION::kOffsetData};
 }
 
+Hits HitsThere(const StoredHits& stored, Hits want) {
+  return {want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+}
+
 }  // namespace
 
 Set LoadSet(CTransaction& transaction, VHANDLE stored) {
@@ -29,14 +33,6 @@ VHANDLE StoreSet(CTransaction& transaction, const Set& set) {
 void FreeSet(CTransaction& transaction, VHANDLE stored) {
   Members(transaction).Free(stored);
 }
-
-namespace {
-
-Hits HitsThere(const StoredHits& stored, Hits want) {
-  return {want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
-}
-
-}  // namespace
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits want) {
   const Hits has = HitsThere(stored, want);

@@ -137,8 +137,7 @@ void Page::WriteForeignText(std::string_view text) {
     const char32_t code = platform::TakeUtf8(text).value_or(0);
     const std::string_view bytes = before.substr(0, before.size() - text.size());
     const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
-    const bool isInBoth = bytes.size() == 1 && IsAscii(bytes[0]) && set != flt::kSymbolCharacterSet;
-    if (const uint8_t needed = foreign ? foreign->characterSet : 0; needed != set && !isInBoth) {
+    if (const uint8_t needed = flt::FltNextSet(code, foreign, set); needed != set) {
       if (!piece.empty()) write();
       set = needed;
     }

@@ -58,9 +58,7 @@ void Story::WriteCharacter(char16_t character) {
 // What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
 void Story::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
-  const uint8_t set = foreign ? foreign->characterSet : 0;
-  const bool isInBoth = code < 0x80 && foreignSet_ != flt::kSymbolCharacterSet;
-  if (set != foreignSet_ && !isInBoth) {
+  if (const uint8_t set = flt::FltNextSet(code, foreign, foreignSet_); set != foreignSet_) {
     Font font{"Symbol", 1, Font::kSymbols};
     if (set != flt::kSymbolCharacterSet) {
       if (run_.ftc < document_.fonts.size()) font = document_.fonts[run_.ftc];

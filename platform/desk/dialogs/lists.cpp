@@ -81,18 +81,6 @@ int FindRow(ZWND dialog, int id, const Matches& matches) {
 
 }  // namespace
 
-const QCollator& NameOrder() {
-  static const QCollator* const order = [] {
-    const QLocale own = QCollator().locale();
-    // The locale "C" knows codes alone.
-    auto* made = new QCollator(own.language() == QLocale::C ? QLocale(QLocale::English) : own);
-    made->setCaseSensitivity(Qt::CaseInsensitive);
-    made->setNumericMode(true);
-    return made;
-  }();
-  return *order;
-}
-
 void List_Clear(ZWND dialog, int id) {
   const Quiet quiet;
   if (auto* box = FindControl<QComboBox>(dialog, id)) box->clear();

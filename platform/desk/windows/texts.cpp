@@ -1,4 +1,5 @@
 // Texts on their way to and from the toolkit.
+#include <QCollator>
 #include <QTextDocument>
 
 #include "platform/code_page.h"
@@ -27,6 +28,18 @@ std::string FromQt(const QString& text) {
 
 QString MixedToQt(std::string_view text) {
   return QString::fromStdString(platform::MixedToUtf8(text));
+}
+
+const QCollator& NameOrder() {
+  static const QCollator* const order = [] {
+    const QLocale own = QCollator().locale();
+    // The locale "C" knows codes alone.
+    auto* made = new QCollator(own.language() == QLocale::C ? QLocale(QLocale::English) : own);
+    made->setCaseSensitivity(Qt::CaseInsensitive);
+    made->setNumericMode(true);
+    return made;
+  }();
+  return *order;
 }
 
 QString PlainTip(const QString& text) {

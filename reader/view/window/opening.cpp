@@ -16,7 +16,8 @@
 #include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/dialog/open_infobase.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
@@ -48,16 +49,6 @@ std::string MakeAbsolute(const std::string& locator) {
   std::error_code ignored;
   std::string full;
   return std::filesystem::exists(locator, ignored) && platform::GetFullPath(locator, &full) ? full : locator;
-}
-
-int32_t OpenAskingPassPhrase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase) {
-  int32_t result;
-  do {
-    result = Tav_OpenInfobaseA(g_pSession, locator.c_str(), options, infobase);
-  } while (result == TAV_PASS_PHRASE &&
-           uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, Frame_GetWindow(),
-                                 options->passPhrase, sizeof options->passPhrase, locator));
-  return result;
 }
 
 // The common beginning of opening into a new view and into an old one.
@@ -171,11 +162,12 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   if (known != SessionPasswords().end() && !*options->passPhrase)
     std::strcpy(options->passPhrase, known->second.passPhrase.c_str());
 
-  int32_t result = OpenAskingPassPhrase(path, options, infobase);
+  int32_t result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, path, infobase, options);
   std::string error = Tav_GetErrorA();
   // The manager may know the bare name from its search folders and lists.
   if (result == TAV_NOT_FOUND)
-    result = OpenAskingPassPhrase(std::string(uikit::Tav_SplitUIL(path).name), options, infobase);
+    result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, std::string(uikit::Tav_SplitUIL(path).name),
+                               infobase, options);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
   if (result != TAV_OK) return Brevio_Fail(10364, {error}), result;
 
