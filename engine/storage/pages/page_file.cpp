@@ -54,9 +54,7 @@ uint64_t OffsetOf(uint32_t page) {
 
 PageFile::~PageFile() {
   if (rightsServer_ && ticket_) rightsServer_->GiveBack(ticket_);
-  const std::string path = GetPath();
-  file_.Close();
-  if (deleteOnClose_) platform::DeleteFile(path);
+  if (deleteOnClose_) file_.Get().Delete();
 }
 
 void PageFile::Construct(const std::string& path, const PageFileOptions& options) {
@@ -67,13 +65,17 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     InitNew(options);
     deleteOnClose_ = false;
   }
-  VerifyIsInfobase(file_);
-  const FileType type = Get<FileType>(kFileTypeRegion);
-  type_ = static_cast<PAGEFILE_TYPE>(type.type);
-  ReadIdentity();
+  ReadType();
   if (options.openType == kOpenForCreating) return;
 
-  if (type.state != FileState::kComplete) RefuseUnfinished(path, options);
+  if (!IsFinished()) {
+    DeleteUnfinished();
+    Open(path, options);
+    SetOpenTypeAsGranted(options.openType);
+    ReadType();
+    if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete)
+      CException::ThrowSystem(1, platform::kSharingViolation, kCantOpen, {path});
+  }
   EvaluateSecurity(GetInfo(), options);
   knownVersion_ = GetTransData().version;  // damage shows here, not in the middle of the work
 }
@@ -94,15 +96,21 @@ void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
   }
 }
 
-// A file whose creation broke off is of no use to anybody, unless somebody is still at it.
-void PageFile::RefuseUnfinished(const std::string& path, const PageFileOptions& options) {
-  const bool isNew = Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete;
-  file_.Close();
-  const int error = platform::DeleteFile(path);
-  if (error == 0) CException::Throw(1, kNotFinished, {path});
-  if (isNew) CException::ThrowSystem(1, error, kCantOpen, {path});
-  Open(path, options);
-  SetOpenTypeAsGranted(options.openType);
+void PageFile::ReadType() {
+  VerifyIsInfobase(file_);
+  type_ = static_cast<PAGEFILE_TYPE>(Get<FileType>(kFileTypeRegion).type);
+  ReadIdentity();
+}
+
+bool PageFile::IsFinished() {
+  return Get<FileType>(kFileTypeRegion).state == FileState::kComplete;
+}
+
+// A file whose creation broke off is of no use to anybody. Whoever is still at it has it open, and may finish
+// it at any moment.
+void PageFile::DeleteUnfinished() {
+  const std::string path = GetPath();
+  if (file_.Get().Delete([this] { return !IsFinished(); }) == 0) CException::Throw(1, kNotFinished, {path});
 }
 
 void PageFile::VerifyIsInfobase(const std::string& path) {

@@ -137,7 +137,9 @@ class PageFile {
 
   void Open(const std::string& path, const PageFileOptions& options);
   void InitNew(const PageFileOptions& options);
-  void RefuseUnfinished(const std::string& path, const PageFileOptions& options);
+  void ReadType();
+  bool IsFinished();
+  void DeleteUnfinished();
   static void VerifyIsInfobase(CEZFile& file);
   void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
   bool OthersMayWrite() const { return file_.GetOpenFlags() & platform::kOpenShared; }

@@ -127,6 +127,27 @@ TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
   ExpectError(1, "did not finish creating", [] { PageFile().Construct(kName, Options(kOpenForReading)); });
 }
 
+TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
+  for (int round = 0; round < 50; ++round) {
+    std::atomic<bool> isMade = false;
+    std::thread maker([&isMade] {
+      Create();
+      isMade = true;
+    });
+    for (bool isLast = false; !isLast;) {
+      isLast = isMade;
+      try {
+        PageFile().Construct(kName, Options(kOpenForReading));
+      } catch (const common::CException& error) {
+        EXPECT_FALSE(isLast) << error.GetText();
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+      }
+    }
+    maker.join();
+    ASSERT_TRUE(std::filesystem::remove(kName)) << "round " << round;
+  }
+}
+
 // Whatever stands in a header with a fitting check value ends in an error or in values that do no harm.
 TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
   std::mt19937 random(1);
