@@ -6,18 +6,22 @@
 
 namespace engine {
 
-// Takes the item locks, all or none, and then takes in what others have saved: look at the items afterwards.
-// The locks hold until the infobase is saved or rolled back. Throws message 4108 when another user has one.
+// Takes item locks, all or none, and then takes in what others have saved: look at the items afterwards. The
+// locks hold until the infobase is saved or rolled back. Throws message 4108 when another user has one.
 //
 //   ClaimItems(infobase, storage::CBLockRecord::Of(record));
-template <class... Locks>
-void ClaimItems(CInfobase& infobase, const Locks&... locks) {
+template <class Take>  // takes them from the scope that it is given
+void ClaimWith(CInfobase& infobase, Take&& take) {
   {
     storage::CALockFileScope scope(infobase.GetFileTransaction());
-    (scope.Lock(locks), ...);
+    take(scope);
     scope.Commit();
   }
   if (!infobase.IsNew()) infobase.GetView().FlushCache(true);
+}
+template <class... Locks>
+void ClaimItems(CInfobase& infobase, const Locks&... locks) {
+  ClaimWith(infobase, [&](storage::CALockFileScope& scope) { (scope.Lock(locks), ...); });
 }
 
 }  // namespace engine

@@ -272,11 +272,11 @@ void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {
 
 void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_t first, uint32_t count) {
   infobase.CheckStampdate();
-  storage::CALockFileScope locks(infobase.GetFileTransaction());
-  CTumbler position;
-  for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
-    locks.Lock(storage::CBLockRecord{.position = position});
-  locks.Commit();
+  ClaimWith(infobase, [&](storage::CALockFileScope& scope) {
+    CTumbler position;
+    for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
+      scope.Lock(storage::CBLockRecord{.position = position});
+  });
 }
 
 }  // namespace engine

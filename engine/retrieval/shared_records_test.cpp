@@ -1,0 +1,62 @@
+// Several programs write into one record.
+#include "engine/model/entry_frame.h"
+#include "engine/retrieval/test_pages.h"
+#include "platform/test_process.h"
+
+namespace retrieval {
+namespace {
+
+class SharedRecordsTest : public PagesTest {
+ protected:
+  struct Seen {
+    uint32_t version = 0;
+    std::string text;
+  };
+  Seen Look(const STAVID& id) {
+    Seen seen;
+    result = engine::ReadEntry(tav, &version, error, [&](engine::CInfobase& infobase) {
+      const storage::CBRecord record = engine::RecordGet(infobase, id);
+      const std::vector<uint8_t> text = engine::LoadText(infobase, record);
+      seen = {record.version, {text.begin(), text.end()}};
+    });
+    return seen;
+  }
+
+  // As a window does: looks at the record, locks it later, and writes when it is still what was looked at.
+  int AddLetters(char letter, int count) {
+    tav = Open("Law.tav", 2);
+    if (result != 0) return -1;
+    Ask("", {"[include:[universe]]"});
+    const STAVID id = last;
+    for (int written = 0; written < count;) {
+      const Seen seen = Look(id);
+      uint32_t now = 0;
+      if (Srv_LockPageRecords(pages[0], 0, 1, &version, error) == 0 &&
+          Srv_GetRecordVersion(pages[0], &id, &now, &version, error) == 0 && now == seen.version) {
+        Rewrite(tav, id, seen.text + letter);
+        if (result != 0 || Srv_Commit(tav, nullptr, nullptr, &version, error) != 0) break;
+        ++written;
+      } else {
+        Srv_Rollback(tav, &version, error);
+      }
+    }
+    return result;
+  }
+};
+
+TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
+  constexpr int kLetters = 100;
+  Append("");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  const auto add = [this](char letter) { return [this, letter] { return AddLetters(letter, kLetters); }; };
+  platform::TestProcess first({add('a')}), second({add('b')}), third({add('c')});
+  for (auto* process : {&first, &second, &third}) process->Begin(0);
+  for (auto* process : {&first, &second, &third}) EXPECT_EQ(process->Finish(), 0);
+  tav = Open("Law.tav");
+  const std::string text = Look(last).text;
+  for (char letter : {'a', 'b', 'c'}) EXPECT_EQ(std::count(text.begin(), text.end(), letter), kLetters);
+}
+
+}  // namespace
+}  // namespace retrieval
