@@ -34,17 +34,22 @@ int Replacement::Begin(const std::string& target) {
 }
 
 int Replacement::Commit() {
-  const int error = path_.empty() ? kFileNotFound : TakeThePlace();
+  CFile old;
+  return Commit(old);
+}
+
+int Replacement::Commit(CFile& held) {
+  const int error = path_.empty() ? kFileNotFound : TakeThePlace(held);
+  held.Close();
   Discard();
   return error;
 }
 
-int Replacement::TakeThePlace() {
+int Replacement::TakeThePlace(CFile& old) {
   if (!file_.IsOpen())
     if (const int error = file_.TryOpen(kOpenWrite, path_)) return error;
   if (const int error = file_.Flush()) return error;
-  CFile old;
-  int error = old.TryOpen(kOpenWrite | kOpenShared, target_);
+  int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared, target_);
   if (error == kFileNotFound) {
     error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
   } else if (error == 0 && (error = file_.TakePermissionsOf(target_)) == 0) {

@@ -27,10 +27,13 @@ class Replacement {
   // Puts the file on the disk and in the target's place, with the old one's permissions. Not while somebody
   // has the old one open through CFile (kSharingViolation). After a failure the new file is gone.
   int Commit();
+  // The same for a caller who keeps others from writing the old file: `held` is open for writing, does so
+  // until the place is taken, and is closed.
+  int Commit(CFile& held);
   void Discard();
 
  private:
-  int TakeThePlace();
+  int TakeThePlace(CFile& old);
 
   CFile file_;
   std::string target_, path_;

@@ -45,6 +45,32 @@ TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
 }
 
+TEST_F(FilesTest, AHeldTargetIsWrittenByNobodyUntilItIsReplaced) {
+  std::ofstream("book") << "old";
+  struct : FileJournal {
+    int OnFlush(const std::string&) override {
+      return tried = CFile().TryOpen(kOpenWrite | kOpenShared, "book"), 0;
+    }
+    int OnCreate(const std::string&) override { return 0; }
+    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return 0; }
+    int OnResize(const std::string&, uint64_t) override { return 0; }
+    int OnFlushDirectory(const std::string&) override { return 0; }
+    int OnDelete(const std::string&) override { return 0; }
+    int tried = 0;
+  } writer;
+  CFile held;
+  ASSERT_EQ(held.TryOpen(kOpenWrite, "book"), 0);
+  Replacement replacement;
+  ASSERT_EQ(replacement.Begin("book"), 0);
+  ASSERT_TRUE(replacement.GetFile().WriteAt(0, "new", 3));
+  SetFileJournal(&writer);
+  EXPECT_EQ(replacement.Commit(held), 0);
+  SetFileJournal(nullptr);
+  EXPECT_EQ(writer.tried, kSharingViolation);
+  EXPECT_EQ(Content("book"), "new");
+  EXPECT_EQ(CFile().TryOpen(kOpenWrite | kOpenShared, "book"), 0);
+}
+
 TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
   std::string path;
   {

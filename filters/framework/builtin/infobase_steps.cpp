@@ -69,6 +69,14 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
+  // Refuses a file that is in use before the work begins. Whether there is one at all.
+  bool CheckUnused(const std::string& path) const {
+    const int problem = TestAlone(path);
+    if (problem == platform::kFileNotFound) return false;
+    CheckFile(problem, path);
+    return true;
+  }
+
   // The new file is for the manager to write.
   void BeginBeside(platform::Replacement& file, const std::string& target) const {
     CheckFile(file.Begin(target), target);
@@ -120,9 +128,7 @@ class CreateStep : InfobaseStep {
     const bool optimizes = options.compression == kBestCompression;
     if (optimizes) options.compression = kNoCompression;
     // An old edition stays until the new one is complete: the disk may get full, or the user stop it.
-    const int problem = TestAlone(output);
-    const bool replaces = problem != platform::kFileNotFound;
-    if (replaces) CheckFile(problem, output);
+    const bool replaces = CheckUnused(output);
     platform::Replacement draft, copy;
     if (optimizes || replaces) BeginBeside(draft, output);
     if (optimizes && replaces) BeginBeside(copy, output);
@@ -240,7 +246,12 @@ class OptimizeStep : InfobaseStep {
     if (output.empty() || platform::ArePathsEquivalent(input, output)) {
       CopyInPlace(input);
     } else {
-      Copy(Open(input).get(), output);
+      const InfobasePtr infobase = Open(input);
+      CheckUnused(output);
+      platform::Replacement copy;  // an earlier file stays until this one is complete
+      BeginBeside(copy, output);
+      Copy(infobase.get(), copy.GetPath());
+      CheckFile(copy.Commit(), output);
     }
     if (!newPassPhrase_.empty() && Build().capabilities & FLTBUILD_PASSPHRASE) {
       Build().passPhrase = newPassPhrase_;
@@ -251,19 +262,18 @@ class OptimizeStep : InfobaseStep {
 
  private:
   void CopyInPlace(const std::string& path) {
+    CheckUnused(path);
     Open(path);  // undoes what a user who died has left half done, which needs writing
-    CheckFile(platform::CFile().TryOpen(platform::kOpenWrite, path), path);
     // It keeps others from saving what the copy would not get. The engine does so only for a part of the
     // time.
     platform::CFile guard;
-    CheckFile(guard.TryOpen(0, path), path);
+    CheckFile(guard.TryOpen(platform::kOpenWrite, path), path);
     InfobasePtr infobase = Open(path);
     platform::Replacement copy;
     BeginBeside(copy, path);
     Copy(infobase.get(), copy.GetPath());
     infobase.reset();
-    guard.Close();
-    CheckFile(copy.Commit(), path);
+    CheckFile(copy.Commit(guard), path);
   }
 
   void Copy(tagTAV* infobase, const std::string& output) {

@@ -1,5 +1,6 @@
 #include "filters/kit/formats.h"
 #include "framework_fixture.h"
+#include "platform/test_process.h"
 
 namespace framework {
 namespace {
@@ -92,7 +93,7 @@ TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile)
   EXPECT_NE(Get("a.tav"), old);
 }
 
-TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
+TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
   ASSERT_EQ(Create(), 0);
   const tagFLTREGISTERTOOL variant{FLTTYPE_STEP, "Confirm::Mine"};
   TavFlt_RegisterToolsA(tool_, nullptr, nullptr, FLT_VERSION, 1, &variant);
@@ -104,6 +105,9 @@ TEST_F(StepsTest, AVariantOfConfirmFindsDamage) {
   Put("a.tav", bytes);
   EXPECT_EQ(Step("Confirm::Mine", "{Options:Fast=1}", {{"a.tav"}}), TFERR_GENERAL);
   EXPECT_EQ(Problems().size(), 1u);
+  Put("earlier", "kept");
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}, {{"earlier"}}), TFERR_GENERAL);
+  EXPECT_EQ(Get("earlier").substr(0, 100), "kept");
 }
 
 TEST_F(StepsTest, SaysInWordsWhatItDoes) {
@@ -149,6 +153,36 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
   for (const std::string& name : saved) EXPECT_EQ(Tav_GetGroupIDA(infobase, name.c_str(), &id), 0) << name;
   EXPECT_EQ(Tav_AddGroupA(infobase, "Later", nullptr, &id), 0);
   EXPECT_THAT(Files(), testing::Not(Contains(HasSubstr("~new"))));
+}
+
+// Also at the very end, when the copy takes the infobase's place.
+TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
+  using std::chrono::steady_clock;
+  const auto nameOf = [](int group) { return "Group " + std::to_string(group); };
+  const auto end = steady_clock::now() + std::chrono::seconds(1);
+  tagTAV* infobase;
+  tagTAVID id;
+  ASSERT_EQ(Create(), 0);
+  platform::TestProcess other({[&] {
+    int saved = 0;
+    tagTAVSESSION* session;
+    Tav_CreateSession(&session);
+    while (steady_clock::now() < end) {
+      if (Tav_OpenInfobaseA(session, "a.tav", nullptr, &infobase) != 0) continue;
+      saved += Tav_AddGroupA(infobase, nameOf(saved).c_str(), nullptr, &id) == 0 &&
+               Tav_CommitA(infobase, nullptr, nullptr) == 0;
+      Tav_CloseInfobase(infobase);
+    }
+    return saved;
+  }});
+  other.Begin(0);
+  while (steady_clock::now() < end) Step("Optimize", nullptr, {{"a.tav"}});
+  const int saved = other.Finish();
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
+  int lost = 0;
+  for (int group = 0; group < saved; ++group)
+    lost += Tav_GetGroupIDA(infobase, nameOf(group).c_str(), &id) != 0;
+  EXPECT_EQ(lost, 0) << "of " << saved;
 }
 
 TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
