@@ -29,10 +29,12 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
+// In a shadow that was not reconciled, an own record may stand where its master has this one by now.
 std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const auto place = storage::Retrieve(work, CBRecord::WithId(id));
-  return place ? storage::Retrieve(work, CBRecord::At(place->position)) : std::nullopt;
+  auto record = storage::Retrieve(work, CBRecord::WithId(id));
+  if (record) record = storage::Retrieve(work, CBRecord::At(record->position));
+  return record && record->id == id ? std::move(record) : std::nullopt;
 }
 
 [[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {

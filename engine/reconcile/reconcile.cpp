@@ -39,6 +39,7 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
     return;
   std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::WithId(record.id));
   if (masters) masters = storage::Retrieve(master, CBRecord::At(masters->position));
+  if (masters && masters->id != record.id) masters.reset();  // the master is a shadow with a record of its own
 
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};

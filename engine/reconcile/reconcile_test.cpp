@@ -187,6 +187,23 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
+TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
+  const STAVID first = Write(master, {}, "first");
+  Publish();
+  const STAVID own = Write(shadow, first, "my note");
+  const STAVID masters = Write(master, first, "second");
+  ASSERT_EQ(PositionOf(shadow, own), PositionOf(master, masters));
+  Publish();
+  Destroy(shadow, masters);
+  ExpectFailure(result, 1, "The Record with id");
+  Rewrite(shadow, masters, "not mine");
+  ExpectFailure(result, 1, "The Record with id");
+  EXPECT_THAT(Texts(shadow), ElementsAre("first", "my note"));
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Texts(shadow).size(), 3u);
+}
+
 TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
   const STAVID record = Write(master, {}, "old");
   Publish();

@@ -175,7 +175,7 @@ std::optional<STAVID> OpenInfobase::FindHeading(std::string_view path) {
 }
 bool OpenInfobase::IsHeading(const STAVID& record) {
   const auto found = RetrieveAll(Work(), storage::CBRecord::WithId(record));
-  return found && !IsNone(found->level);
+  return found && found->id == record && !IsNone(found->level);
 }
 SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
   const storage::CTumbler from = engine::RecordGet(infobase_, heading).position;
