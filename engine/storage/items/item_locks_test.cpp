@@ -100,6 +100,29 @@ TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
+TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
+  std::unique_ptr<CPageFileTransaction> user;
+  const auto others = CBLockRecord::Of({.position = {8}});
+  const auto take = [&user](const CBLockRecord& lock) {
+    return [&user, &lock] { return Take(*(user = Open("Ben")), lock); };
+  };
+  platform::TestProcess dead({take(kRecord)}), alive({take(others)}), next({[&] {
+    user = Open("Cleo");
+    return static_cast<int>(user->GetUserID());
+  }});
+  EXPECT_EQ(dead.Do(0), 1);
+  EXPECT_EQ(alive.Do(0), 1);
+  auto ann = Open("Ann");
+  dead.Kill();
+  {
+    CALockFileScope scope(*ann);
+    scope.Lock(kRecord);
+    EXPECT_THROW(scope.Lock(others), common::CException);
+  }
+  EXPECT_LT(next.Do(0), ann->GetUserID());  // in the dead user's slot
+  EXPECT_EQ(Take(*ann, kRecord), 1);
+}
+
 TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
   std::ofstream(kLocks) << "mine";
   std::ofstream("precious") << "keep";

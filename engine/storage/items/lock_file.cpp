@@ -47,20 +47,24 @@ bool IsOwner(const CPageFileView& view, const char* stored) {
   return std::equal(owner.begin(), isMarked ? owner.end() : owner.begin() + kIds, stored);
 }
 
-template <class Lock>
-bool ReleaseLogged(CTransaction& locks, uint16_t user, const LoggedItemLock& logged) {
+template <class Lock, class Use>
+bool UseAs(const LoggedItemLock& logged, Use& use) {
   if (logged.kind != Lock::kLogged) return false;
   Lock lock;
   Decompress(Lock::kKind.trees[0].elements, logged.item, &lock);
-  Lock held;
-  if (PhysicalRetrieve(locks, ItemKey<Lock>{lock}, &held) == EntryStatus::Live && held.holder == user)
-    PhysicalRemove(locks, held);
+  use(lock);
   return true;
 }
 
 template <class... Lock>
-void ReleaseAnyOf(CTransaction& locks, uint16_t user, const LoggedItemLock& logged) {
-  (ReleaseLogged<Lock>(locks, user, logged) || ...);
+void UseAnyOf(const LoggedItemLock& logged, auto&& use) {
+  (UseAs<Lock>(logged, use) || ...);
+}
+
+// Calls `use` with the lock as it was when it was logged.
+void UseLogged(const LoggedItemLock& logged, auto&& use) {
+  UseAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel, CBLockLevelName,
+           CBLockRecord, CBLockMisc>(logged, use);
 }
 
 }  // namespace
@@ -234,6 +238,10 @@ std::string CLockFile::KeyOf(const LoggedItemLock& lock) {
   return key += static_cast<char>(lock.kind);
 }
 
+void CLockFile::Take(const LoggedItemLock& logged) {
+  UseLogged(logged, [&](const auto& lock) { Store(GetTransaction(), lock); });
+}
+
 void CLockFile::Release(uint16_t user, const std::vector<LoggedItemLock>& logged) {
   for (const LoggedItemLock& lock : logged) ForgetHeld(lock);
   if (!Exists()) return;
@@ -241,9 +249,12 @@ void CLockFile::Release(uint16_t user, const std::vector<LoggedItemLock>& logged
   CTransaction& locks = GetTransaction();
   locks.StartSubtransaction();
   try {
-    for (const LoggedItemLock& lock : logged)
-      ReleaseAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel,
-                   CBLockLevelName, CBLockRecord, CBLockMisc>(locks, user, lock);
+    for (const LoggedItemLock& each : logged)
+      UseLogged(each, [&]<class Lock>(const Lock& lock) {
+        Lock held;
+        if (PhysicalRetrieve(locks, ItemKey<Lock>{lock}, &held) == EntryStatus::Live && held.holder == user)
+          PhysicalRemove(locks, held);
+      });
     locks.Commit();
   } catch (...) {
     locks.Rollback();

@@ -22,6 +22,7 @@ class CLockFile final : public ItemLocks {
   void Open();
   void Close() noexcept;
   CTransaction& GetTransaction() { return *transaction_; }
+  void Take(const LoggedItemLock& lock);
   bool Exists() const;
 
   // What users of this program hold is known without the file.

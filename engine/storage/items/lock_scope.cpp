@@ -42,9 +42,14 @@ void CALockFileScope::Commit() {
   if (!isOpen_) return;
   const std::vector<LoggedItemLock> taken = std::exchange(taken_, {});
   for (const LoggedItemLock& lock : taken) transaction_.LogItemLock(lock);
-  file_->GetTransaction().Commit();
+  for (const LoggedItemLock& lock : taken) file_->Take(lock);
+  Keep();
   if (user_ != 0)
     for (const LoggedItemLock& lock : taken) file_->NoteHeld(lock);
+}
+
+void CALockFileScope::Keep() {
+  file_->GetTransaction().Commit();
   file_->GetTransaction().StartSubtransaction();
 }
 
@@ -71,10 +76,10 @@ void CALockFileScope::Lock(LockItem lock) {
   if (file_->IsHeld(logged)) return;
   while (const uint16_t holder = FindHolder(lock)) {
     if (holder == user_) return;
-    if (IsGone(holder)) PhysicalRemove(file_->GetTransaction(), lock);
+    if (!IsGone(holder)) continue;
+    PhysicalRemove(file_->GetTransaction(), lock);
+    Keep();  // whoever gets his slot must not find it again, also when this scope is given up
   }
-  lock.holder = user_;
-  Store(file_->GetTransaction(), lock);
   taken_.push_back(std::move(logged));
 }
 

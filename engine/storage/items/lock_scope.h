@@ -43,6 +43,7 @@ class CALockFileScope {
 
  private:
   void Open();
+  void Keep();  // what was changed so far
   template <class LockItem>
   LoggedItemLock MakeLogged(LockItem lock) const;  // as this user's
   template <class LockItem>
@@ -53,7 +54,7 @@ class CALockFileScope {
   CLockFile* file_ = nullptr;  // null: no locks are needed
   uint16_t user_ = 0;
   bool isOpen_ = false;
-  std::vector<LoggedItemLock> taken_;
+  std::vector<LoggedItemLock> taken_;  // stored once they are committed
 };
 
 }  // namespace storage
