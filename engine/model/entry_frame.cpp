@@ -3,6 +3,7 @@
 #include <new>
 
 #include "common/exception.h"
+#include "engine/model/access_scope.h"
 #include "engine/model/server_lock.h"
 
 namespace engine {
@@ -38,21 +39,30 @@ class ChangeScope {
   bool isDone_ = false;
 };
 
-int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
-                const std::function<int32_t(CInfobase&)>& work) {
-  const InfobaseScope scope(infobase);
-  int32_t result;
-  if (kind == EntryKind::kRead) {
-    result = work(infobase);
-  } else {
+// Who is refused keeps nobody else out afterwards.
+int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32_t(CInfobase&)>& work) {
+  AccessScope access(infobase);
+  try {
     if (kind == EntryKind::kExclusive)
       infobase.PrepareExclusiveOperation();
     else
       infobase.PrepareWriteOperation();
     ChangeScope changes(infobase);
-    result = work(infobase);
-    if (result == TAV_OK) changes.Commit();
+    const int32_t result = work(infobase);
+    if (result != TAV_OK) return result;
+    changes.Commit();
+  } catch (const CException& failure) {
+    if (failure.GetCode() == kOutOfDate && kind == EntryKind::kChange) access.Keep();  // it begins again
+    throw;
   }
+  access.Keep();
+  return TAV_OK;
+}
+
+int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
+                const std::function<int32_t(CInfobase&)>& work) {
+  const InfobaseScope scope(infobase);
+  const int32_t result = kind == EntryKind::kRead ? work(infobase) : RunChange(kind, infobase, work);
   if (version && result == TAV_OK) *version = infobase.GetVersion();
   return result;
 }

@@ -108,6 +108,8 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
   Commit(tav);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "wrong", "other", &version, error), 1);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "sesame", "other", &version, error), 0) << error;
+  Srv_CloseInfobase(Open("Law.tav", 2));  // nobody is kept out any longer
+  EXPECT_EQ(result, 0) << error;
   Srv_CloseInfobase(tav);
   Open("Law.tav");
   EXPECT_EQ(result, TAV_PASS_PHRASE);

@@ -46,6 +46,30 @@ TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
         1, "Level depth " + std::to_string(wrong) + " is invalid.");
 }
 
+// Who is refused goes on as one of several, with the locks that he had.
+TEST_F(LevelTest, KeepNobodyFromEditingWhenTheyAreRefused) {
+  Srv_CloseInfobase(CreateSaved("Law.tav"));
+  tagSRVTAV* other = nullptr;
+  const auto write = [&](tagSRVTAV* user, const char* name) {
+    return Srv_AddField(user, name, 1, 5, &format.character, 0, nullptr, &id, &version, error);
+  };
+  for (uint32_t access : {1u, 2u}) {
+    SCOPED_TRACE(access);
+    tav = Open("Law.tav", access);
+    const bool hasWork = access == 2;
+    if (hasWork) {
+      ASSERT_EQ(write(tav, "Author"), 0) << error;
+    }
+    ExpectFailure(AddLevel("Normal Level"), 4, "A Level with the name 'Normal Level' already exists.");
+    other = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(write(other, "Author") != 0, hasWork);
+    EXPECT_EQ(write(other, "Year"), 0) << error;
+    Srv_CloseInfobase(other);
+    if (!hasWork) Srv_CloseInfobase(tav);
+  }
+}
+
 TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddLevel("Chapter"), 0) << error;

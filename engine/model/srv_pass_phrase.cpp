@@ -1,6 +1,7 @@
 // Pass phrases of open infobases.
 #include <algorithm>
 
+#include "engine/model/access_scope.h"
 #include "engine/model/entry_frame.h"
 
 using engine::CInfobase;
@@ -17,6 +18,7 @@ std::string Phrase(const char* text) {
 int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase, uint32_t* version,
                              char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+    const engine::AccessScope access(infobase);
     infobase.PrepareExclusiveOperation(4116);
     infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
   });

@@ -165,9 +165,8 @@ TEST_F(ItemLocking, OpensTheFileOnlyForWhatIsNew) {
   EXPECT_EQ(Take(*ben, CBLockRecord::Of({.position = {8}})), -1);
   std::filesystem::rename("away", kLocks);
 
-  // One who was alone meanwhile has a new file.
+  // It is still there for one who was alone meanwhile.
   ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
-  EXPECT_EQ(Take(*ben, kRecord), 1);
   platform::TestProcess ann({[] { return Take(*Open("Ann"), kRecord); }});
   EXPECT_EQ(ann.Do(0), 0);
 }

@@ -115,10 +115,12 @@ void CLockFile::DeleteFile(const std::string& path) {
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
   held_.clear();  // the file, or the user of that number, may be another one
-  if (view_.GetAccess() >= kOpenAsSoleWriter) return;
+  const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
+  const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
+  if (letsOthersIn && IsOwn(wanted)) return;             // with his locks from before he was alone
   if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
-  if (!isFirstUser && Exists()) return;
+  if (isSole || (!isFirstUser && Exists())) return;
 
   std::string path = wanted;
   for (int tries = 0; !TryCreate(path); ++tries) {

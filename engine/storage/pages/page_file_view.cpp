@@ -1,6 +1,7 @@
 #include "engine/storage/pages/page_file_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/exception.h"
 #include "engine/storage/pages/language_binding.h"
@@ -226,14 +227,19 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   TestUserConnections();
   if (access == access_) return true;
   if (access >= kOpenWithoutItemLocks && CountConnections(false, 0) > (user != 0)) return false;
-  if (!ChangeOpenType(access)) return false;
-  const bool wasSole = access_ >= kOpenAsSoleWriter;
-  access_ = access;
-  if (itemLocks_ && wasSole && access == kOpenForEditing) CreateItemLocksOfEditor();
-  return true;
+  const TAV_OPENTYPE before = std::exchange(access_, access);
+  try {
+    if (itemLocks_ && before >= kOpenAsSoleWriter && access == kOpenForEditing) CreateItemLocksOfEditor();
+    if (ChangeOpenType(access)) return true;
+  } catch (...) {
+    access_ = before;
+    throw;
+  }
+  access_ = before;
+  return false;
 }
 
-// Whoever edits on is now one of several, who need the lock file.
+// Whoever edits on becomes one of several, who need the lock file: it is there before they are.
 void CPageFileView::CreateItemLocksOfEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
