@@ -204,6 +204,22 @@ TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   EXPECT_EQ(Texts(shadow).size(), 3u);
 }
 
+// By the version, clients know whether the names that they keep are still right.
+TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
+  AddField(master, "Author");
+  Publish();
+  const auto refresh = [this] {
+    EXPECT_EQ(Srv_RefreshInfobase(shadow, &version, error), 0) << error;
+    return version;
+  };
+  const uint32_t before = refresh();
+  EXPECT_EQ(refresh(), before);
+  Rename(master, "Author", "Writer");
+  Commit(master);
+  EXPECT_NE(refresh(), before);
+  EXPECT_THAT(Names(shadow, SRV_FIELD), ElementsAre("Writer"));
+}
+
 TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
   const STAVID record = Write(master, {}, "old");
   Publish();
