@@ -16,8 +16,13 @@ bool CachedPageFile::FlushCache() {
   TransData now = GetTransData();
   const bool isNewer = now.version != state_.version;
   if (isNewer) {
+    // A stamp is the lower half of the version that has changed a page of the class: after many saves the
+    // same one may stand for a later version.
+    const uint32_t saves = now.version - state_.version;
     for (size_t i = 0; i < now.stamps.size(); ++i) {
-      if (now.stamps[i] != state_.stamps[i]) pages_->ForgetClass(static_cast<uint8_t>(i));
+      const auto savesBefore = static_cast<uint16_t>(now.stamps[i] - state_.version - 1);
+      if (now.stamps[i] != state_.stamps[i] || savesBefore < saves)
+        pages_->ForgetClass(static_cast<uint8_t>(i));
     }
   } else {
     now.stamps = state_.stamps;

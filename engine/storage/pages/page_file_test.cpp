@@ -346,6 +346,34 @@ TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
   }
 }
 
+// The stamps of the classes only hold half of a version.
+TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
+  struct Case {
+    uint32_t changed, seen, changedAgain, now;
+  };
+  for (const Case& each : {Case{7, 7, 65543, 65543}, Case{7, 60000, 65543, 65600}, Case{7, 8, 131079, 140000},
+                           Case{7, 8, 7, 65542}}) {
+    SCOPED_TRACE(each.seen);
+    Create(20);
+    PageFile other;
+    other.Construct(kName, Options(kOpenForEditing));
+    const auto save = [&other](uint32_t version, uint32_t changed) {
+      TransData data = other.GetTransData();
+      data.version = version;
+      data.stamps[9] = static_cast<uint16_t>(changed);
+      other.SetTransData(data);
+    };
+    save(each.seen, each.changed);
+    CachedPageFile mine;
+    mine.Construct(kName, Options(kOpenForEditing));
+    ASSERT_EQ(mine.GetPage(9).Bytes()[9], 9);
+    other.WritePage(9, MakePage(77, each.changedAgain).data());
+    save(each.now, each.changedAgain);
+    ASSERT_TRUE(mine.FlushCache());
+    EXPECT_EQ(mine.GetPage(9).Bytes()[9], each.changedAgain == each.changed ? 9 : 77);
+  }
+}
+
 TEST_F(PageFileTest, ReadingAheadKeepsNothingDamagedOrUnfinished) {
   Create(100);
   PageFile other;
