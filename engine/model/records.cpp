@@ -97,7 +97,6 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   record.id = TakeID(wanted);
   infobase_.RaiseMaxTumbler(record.position.Count());
   lastId_ = record.id;
-  lastPosition_ = record.position;
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
       new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted)}));
   return *open_.back();
@@ -142,23 +141,18 @@ CTumbler OpenRecords::FindUpperNeighbour(const CTumbler& lower) {
 }
 
 CTumbler OpenRecords::NewTumbler(const STAVID& after) {
-  CTumbler lower = lastPosition_;
+  CTumbler lower = places_.GetLast();
   if (isHint_ || IsNone(after) || after != lastId_) {
     lower = TakeAnchor(after);
     upperNeighbour_ = FindUpperNeighbour(lower);
     isHint_ = false;
   }
-  const CTumbler& upper = upperNeighbour_;
-  if (!lower.Empty() && !upper.Empty()) {
-    if (lower == lastPosition_) return CTumbler::NextLess(lower, upper);
-    if (upper == lastPosition_) return CTumbler::PrevGreater(upper, lower);
-  }
-  return CTumbler::Middle(lower, upper);
+  return places_.Take(lower, upperNeighbour_);
 }
 
 void OpenRecords::ForgetNeighbours() {
   lastId_ = {};
-  lastPosition_ = {};
+  places_ = {};
   ForgetPlace();
 }
 

@@ -11,6 +11,7 @@
 
 #include "engine/model/infobase.h"
 #include "engine/model/new_content.h"
+#include "engine/model/record_places.h"
 
 // A record that a client is writing.
 struct tagSRVRECORD {
@@ -70,7 +71,8 @@ class OpenRecords final : public InfobasePart {
 
   // Where the last new record went. Records made one behind the other need no look-up.
   STAVID lastId_{};
-  CTumbler lastPosition_, upperNeighbour_;
+  RecordPlaces places_;
+  CTumbler upperNeighbour_;
   bool isHint_ = true;  // others may have changed the neighbourhood
 };
 

@@ -109,6 +109,7 @@ CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
     CTumbler next = low.WithLast(last + kRoom);
     if (next < limit) return next;
   }
+  if (const CTumbler half = Middle(low, limit); half.count_ <= low.count_) return half;
   if (low.count_ < kMaxParts) {
     CTumbler next = low;
     next.Tumble(kRoom);
@@ -128,6 +129,7 @@ CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
     if (prev > limit) return prev;
     prev = high;
   }
+  if (const CTumbler half = Middle(limit, high); half.count_ <= high.count_) return half;
   if (prev.count_ < kMaxParts) {
     --prev.parts_[i];
     prev.Tumble(kMax - kRoom);

@@ -31,10 +31,12 @@ TEST(Tumbler, FindsPlacesAsStated) {
       {CTumbler::Prev({1}), {0, kMax}},
       {CTumbler::Prev({3, 0}), {2, kMax - 1}},
       {CTumbler::NextLess({10}, {100}), {74}},
-      {CTumbler::NextLess({10}, {50}), {10, 64}},
+      {CTumbler::NextLess({10}, {50}), {30}},
+      {CTumbler::NextLess({10}, {11}), {10, 64}},
       {CTumbler::NextLess({10}, {10, 5}), {10, 3}},
       {CTumbler::PrevGreater({200}, {10}), {136}},
-      {CTumbler::PrevGreater({50}, {10}), {49, kMax - 64}},
+      {CTumbler::PrevGreater({50}, {10}), {30}},
+      {CTumbler::PrevGreater({11}, {10}), {10, kMax - 64}},
   };
   for (auto& [result, expected] : cases) EXPECT_EQ(result, expected);
 
