@@ -219,9 +219,15 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
         ASSERT_EQ(Srv_DestroyRecord(tav, nullptr, &any, &version, error), 0) << error;
         records.erase(any);
     }
-    Commit(tav);
+    if (save % 3 == 0) {  // what fails is saved with the next changes
+      const FailingDisk disk(static_cast<int>(random() % 100), 1);
+      Srv_Commit(tav, nullptr, nullptr, &version, error);
+    } else {
+      Commit(tav);
+    }
     if (save % 15 == 0) Check();
   }
+  Commit(tav);
   Check();
 }
 

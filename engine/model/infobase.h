@@ -231,6 +231,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint64_t CountRecordsToIndex();
   void StoreRevisionDate();
   void CommitFile(common::CompletionProc progress, void* user);
+  bool ContinueWork() noexcept;
 
   storage::CBContainer FindContainer(const STAVID& id);
 

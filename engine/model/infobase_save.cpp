@@ -108,7 +108,7 @@ void CInfobase::PrepareSave() {
   for (const auto& [type, part] : parts_) part->PrepareSave();
 }
 
-// Until the file's own transaction is committed, a failure leaves all work as it was.
+// A failure leaves all work as it was, unless not even the file's old state could be put back.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
   const uint32_t passing = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passing + 35, 0, passing};
@@ -144,18 +144,30 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   TellBinders([](Binder& binder) { binder.Saved(); });
 }
 
-// The pages below have put the old state back when this fails, but the locks that guarded the work are gone:
-// nobody may go on with it.
+// When this fails the pages below have put the old state back. The work still stands in its own layer, and is
+// kept with its locks, to be saved again.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
-  const Flag writing(isWriting_);
   try {
+    const Flag writing(isWriting_);
     file_->Commit(progress, user);
   } catch (const CException& failure) {
+    if (ContinueWork()) throw;
     isLost_ = true;
     throw CException(failure.GetCode() == TAV_CHANGED ? TAV_FAILED : failure.GetCode(), failure.GetText());
   } catch (...) {
-    isLost_ = true;
+    isLost_ = !ContinueWork();
     throw;
+  }
+}
+
+bool CInfobase::ContinueWork() noexcept {
+  if (!ownWorking_ || file_->HasGivenUp()) return false;
+  try {
+    file_->StartSubtransaction();
+    PageCacheFlushed();
+    return true;
+  } catch (const CException&) {
+    return false;
   }
 }
 

@@ -399,55 +399,72 @@ TEST_F(InfobaseTest, WritesLittleForALittleChange) {
   EXPECT_LT(costOfSaves(20000), costOfSaves(1000) * 3 / 2);
 }
 
-// One write or flush of the infobase fails.
-class FailingDisk : public platform::FileJournal {
- public:
-  explicit FailingDisk(int good) : good_(good) { platform::SetFileJournal(this); }
-  ~FailingDisk() override { platform::SetFileJournal(nullptr); }
-  int OnCreate(const std::string&) override { return 0; }
-  int OnWrite(const std::string& path, uint64_t, const void*, size_t) override { return Fail(path); }
-  int OnResize(const std::string& path, uint64_t) override { return Fail(path); }
-  int OnFlush(const std::string& path) override { return Fail(path); }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
-
- private:
-  int Fail(const std::string& path) {
-    return path.ends_with("Law.tav") && good_-- == 0 ? platform::kDiskFull : 0;
-  }
-  int good_;
-};
-
-// Before anything is written the work can go on; afterwards the infobase can only be closed. Either way the
-// file has its old content.
+// Once there is room again, all work can be saved, and nobody else has got at it.
 TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
-  uint32_t saved = 0;
-  int kept = 0, lost = 0;
-  for (int good = 0; saved == 0; ++good) {
-    tagSRVTAV* tav = Open("Law.tav", 2);
-    ASSERT_EQ(result, 0) << error;
-    ASSERT_EQ(Get(tav), 0u) << good;
-    ASSERT_EQ(Set(tav, 1), 0) << error;
+  const auto add = [&](tagSRVTAV* tav, const std::string& name) {
+    return Srv_AddItem(tav, SRV_GROUP, name.c_str(), nullptr, nullptr, &version, error);
+  };
+  std::vector<std::string> saved;
+  int refused = 0;
+  bool hasFailed = true;
+  for (int good = 0; hasFailed; ++good) {
+    SCOPED_TRACE(good);
+    const std::string name = "Group " + std::to_string(good);
+    tagSRVTAV* tav = Open("Law.tav");
+    ASSERT_EQ(add(tav, name), 0) << error;
     {
-      const FailingDisk disk(good);
+      const FailingDisk disk(good, 1);
       result = Srv_Commit(tav, nullptr, nullptr, &version, error);
+      hasFailed = disk.HasFailed();
     }
-    if (result == 0) {
-      saved = Get(tav);
-    } else if (Set(tav, 2, "other") == 0) {
-      ++kept;
-      EXPECT_EQ(Get(tav), 1u);
-      ASSERT_EQ(Set(tav, 0), 0) << error;
+    saved.push_back(name);
+    if (result != 0) {
+      ++refused;
+      tagSRVTAV* other = Open("Law.tav");
+      EXPECT_NE(add(other, name), 0);
+      ASSERT_EQ(add(other, "Other " + name), 0) << error;
+      Commit(other);
+      Srv_CloseInfobase(other);
+      ASSERT_EQ(add(tav, "Later " + name), 0) << error;
       Commit(tav);
-    } else {
+      saved.push_back("Other " + name);
+      saved.push_back("Later " + name);
+    }
+    Srv_CloseInfobase(tav);
+  }
+  EXPECT_GT(refused, 10);
+  tagSRVTAV* tav = Open("Law.tav");
+  STAVID id;
+  for (const std::string& name : saved)
+    EXPECT_EQ(Srv_GetItemID(tav, SRV_GROUP, name.c_str(), &id, nullptr, error), 0) << name;
+}
+
+// When not even the old state can be put back, the infobase can only be closed. Whoever opens it next does
+// that.
+TEST_F(InfobaseTest, OpensAgainAfterTheDiskWasGone) {
+  Srv_CloseInfobase(CreateSaved("Law.tav"));
+  int lost = 0;
+  bool hasFailed = true;
+  for (int good = 0; hasFailed; ++good) {
+    tagSRVTAV* tav = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << good << error;
+    const uint32_t before = Get(tav);
+    ASSERT_EQ(Set(tav, before + 1), 0) << error;
+    {
+      const FailingDisk disk(good, 1000);
+      result = Srv_Commit(tav, nullptr, nullptr, &version, error);
+      hasFailed = disk.HasFailed();
+    }
+    if (result != 0 && (result = Set(tav, 2, "other")) != 0) {
       ++lost;
       ExpectFailure(1, "A serious internal error occurred and the infobase has been closed.");
     }
     Srv_CloseInfobase(tav);
+    tav = Open("Law.tav");
+    EXPECT_THAT(Get(tav), testing::AnyOf(before, before + 1));
+    Srv_CloseInfobase(tav);
   }
-  EXPECT_EQ(saved, 1u);
-  EXPECT_GT(kept, 0);
   EXPECT_GT(lost, 0);
 }
 

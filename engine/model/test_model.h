@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/srv.h"
+#include "platform/file.h"
 #include "platform/test_folder.h"
 
 namespace engine {
@@ -62,6 +63,24 @@ class ModelTest : public platform::TestFolder {
   int32_t result = 0;
   uint32_t version = 0;
   char error[SRV_ERROR_SIZE] = {};
+};
+
+// Changes to files fail, so many from the given one on.
+class FailingDisk : public platform::FileJournal {
+ public:
+  FailingDisk(int good, int failures) : good_(good), failures_(failures) { platform::SetFileJournal(this); }
+  ~FailingDisk() override { platform::SetFileJournal(nullptr); }
+  int OnCreate(const std::string&) override { return Fail(); }
+  int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return Fail(); }
+  int OnResize(const std::string&, uint64_t) override { return Fail(); }
+  int OnFlush(const std::string&) override { return Fail(); }
+  int OnFlushDirectory(const std::string&) override { return Fail(); }
+  int OnDelete(const std::string&) override { return Fail(); }
+  bool HasFailed() const { return good_ < 0; }
+
+ private:
+  int Fail() { return good_-- <= 0 && failures_-- > 0 ? platform::kDiskFull : 0; }
+  int good_, failures_;
 };
 
 }  // namespace engine

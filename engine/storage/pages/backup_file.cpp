@@ -204,12 +204,19 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
+// Writes nothing yet, so that it succeeds on a full disk too.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
-  WriteOut();
-  const std::array<uint8_t, kRecordHeader> end{};
-  file_.WriteAt(position, end.data(), end.size());
+  const uint64_t forgotten = position_ - position;
+  waiting_.resize(waiting_.size() > kRecordHeader + forgotten ? waiting_.size() - forgotten : kRecordHeader);
+  std::fill_n(waiting_.end() - kRecordHeader, kRecordHeader, uint8_t{0});
+  flushed_ = false;
   position_ = position;
+}
+
+void CBackupFile::Trim() {
+  WriteOut();
+  file_.SetSize(position_ + kRecordHeader);
 }
 
 void CBackupFile::Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,

@@ -62,7 +62,8 @@ class CBackupFile {
   void Flush();  // when anything was written since the last one; once it fails it fails for good
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
-  void SetPos(uint64_t position);  // forgets the records behind it
+  void SetPos(uint64_t position);  // forgets the records behind it: the next ones take their place
+  void Trim();                     // gives back the room that forgotten records took
 
   // Hands over the records of these kinds from `start` on, oldest first. The log ends at the first record
   // that can't have been finished; an image of a page outside the infobase's `pageCount` is one.

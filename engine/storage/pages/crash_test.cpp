@@ -347,5 +347,58 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
   }
 }
 
+// After a failure the next save succeeds, in an order that is as safe.
+TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
+  std::mt19937 random(4);
+  Make();
+  const DiskFiles start = ReadDisk();
+  size_t refused = 0;
+  bool hasFailed = true;
+  for (size_t failing = 0; hasFailed && !HasFailure(); ++failing) {
+    SCOPED_TRACE("event " + std::to_string(failing) + " fails");
+    WriteDisk(start);
+    std::vector<DiskRecorder::Event> events;
+    std::string before, after;
+    size_t failed = 0;
+    {
+      DiskRecorder recorder(IsOurs);
+      Session session(*this);
+      before = Content::Read(session.transaction);
+      session.transaction.LogItemLock({kFirstItemLock, 0, {1, 2, 3}});
+      recorder.Fail(recorder.GetEvents().size() + failing);
+      bool isChanged = false;
+      try {
+        Change(session.transaction);
+        isChanged = true;
+        session.transaction.Commit();
+      } catch (const common::CException&) {
+        failed = recorder.GetEvents().size();
+        recorder.Fail(SIZE_MAX);
+        if (!isChanged) session.transaction.Rollback(true);
+        Change(session.transaction);
+        session.transaction.Commit();
+      }
+      events = recorder.GetEvents();
+      hasFailed = std::any_of(events.begin(), events.end(), [](auto& event) { return event.failed; });
+      after = Content::Read(session.transaction);
+    }
+    if (failed == 0) continue;
+    ++refused;
+    for (int i = 0; i < 12; ++i) {
+      const size_t count = i == 0 ? events.size() : failed + random() % (events.size() - failed);
+      CrashedDisk(start, events, count).ForEach(4 * Length(), random, [&](const DiskFiles& disk) {
+        if (HasFailure()) return;
+        SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
+                     std::to_string(events.size()));
+        WriteDisk(disk);
+        std::string found;
+        ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+        ASSERT_TRUE(found == after || (found == before && i != 0)) << found;
+      });
+    }
+  }
+  EXPECT_GT(refused, 15u);
+}
+
 }  // namespace
 }  // namespace storage

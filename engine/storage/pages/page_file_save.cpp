@@ -8,7 +8,12 @@
 //   5  second copy; the slot says "not saving"; flush: from here on the save counts
 //   6  freed pages join the free ones
 //   7  edit control and item locks are given back, the slot names no undo file; the undo file goes. Nobody
-//      needs it since 5. Only where a save was undone instead, the file must say so first, with a flush.
+//      needs it since 5.
+//
+// When a step before 5 fails, what was written is undone, and edit control is given back. The item locks
+// stay, listed in the undo file: the next save gets a new one, since nothing is known of a file that could
+// not be flushed. The spent one goes only once the infobase says for good, with a flush, that it is not
+// needed.
 //
 // Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
 // reason: leave none out and change no step without going through all crashes, also those of a recovery.
@@ -47,30 +52,43 @@ TransData CPageFileTransaction::PrepareState() {
   return state;
 }
 
-// A new file needs no undo file: until its first save is finished, it is deleted with its creator.
-void CPageFileTransaction::SaveNewFile(const Report& report) {
+void CPageFileTransaction::Save(const Report& report) {
   try {
-    if (!view_.IsBeingMade()) {
-      if (DoneCreatingProc done = GetDoneCreating()) done(*this);
-      Top().roots.streams.try_emplace(kUniverseStream);
-    }
-    TransData state = PrepareState();
-    space_.Store();
-    report(2);
-    std::vector<uint32_t> freed = WritePages(state, report);
-    state.stamps.fill(static_cast<uint16_t>(state.version));
-    if (Top().title) view_.SetTitle(*Top().title);
-    view_.SetTransData(state);
-    if (!view_.IsBeingMade()) {
-      view_.FlushDurable();
-      if (view_.IsDurable()) view_.GetMainFile().FlushDirectory();
-      view_.SetDescOK();
-    }
-    FinishSave(state, std::move(freed));
+    if (GetServices()) GetServices()->Commit();
+    report(1);
+    const bool isChanged = !levels_.empty() && Top().changed;
+    if (isChanged && view_.IsNew())
+      SaveNewFile(report);
+    else if (isChanged)
+      SaveChanges(report);
   } catch (...) {
-    GiveUp();
+    if (view_.IsNew()) GiveUp();
+    if (!givenUp_) DropChanges();
     throw;
   }
+  ForgetLevels();
+  EndEdit();
+}
+
+// A new file needs no undo file: until its first save is finished, it is deleted with its creator.
+void CPageFileTransaction::SaveNewFile(const Report& report) {
+  if (!view_.IsBeingMade()) {
+    if (DoneCreatingProc done = GetDoneCreating()) done(*this);
+    Top().roots.streams.try_emplace(kUniverseStream);
+  }
+  TransData state = PrepareState();
+  space_.Store();
+  report(2);
+  std::vector<uint32_t> freed = WritePages(state, report);
+  state.stamps.fill(static_cast<uint16_t>(state.version));
+  if (Top().title) view_.SetTitle(*Top().title);
+  view_.SetTransData(state);
+  if (!view_.IsBeingMade()) {
+    view_.FlushDurable();
+    if (view_.IsDurable()) view_.GetMainFile().FlushDirectory();
+    view_.SetDescOK();
+  }
+  FinishSave(state, std::move(freed));
 }
 
 // A program that is killed still finishes the page that it is writing. So a lock file, which needs to survive
@@ -85,14 +103,14 @@ bool CPageFileTransaction::ChangesOnePageOfLockFile() {
 
 // The old images of its other saves. Nobody else has the file open, so that they still stand there.
 void CPageFileTransaction::LogLockFile() {
-  OpenBackup();
+  MakeBackup();
   std::set<uint32_t> numbers = Top().freed;
   for (const PageId page : Top().pages.GetPages()) numbers.insert(PageCache::GetKey(page));
   numbers.erase(numbers.lower_bound(view_.GetFileSizeInPages()), numbers.end());  // new ones
   std::array<uint8_t, kPageSize> image;
   for (const uint32_t number : numbers) {
     view_.ReadPage(number, image.data());
-    view_.LogPage(number, image.data(), backup_);
+    view_.LogPage(number, image.data(), *backup_);
   }
 }
 
@@ -110,8 +128,8 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
       return FinishSave(state, std::move(freed));
     }
     if (!view_.IsDurable()) LogLockFile();
-    if (Top().title) view_.LogTitle(backup_);
-    view_.LogTransData(backup_);
+    if (Top().title) view_.LogTitle(*backup_);
+    view_.LogTransData(*backup_);
     FlushBackup();
     MarkSaving(isMarked);
     view_.FlushDurable();
@@ -132,8 +150,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.FlushDurable();
   } catch (...) {
     if (isMarked) UndoSave();
-    ForgetLevels();
-    EndEdit(isMarked);
     throw;
   }
   report(85);
@@ -161,10 +177,9 @@ void CPageFileTransaction::SetState(UserState state) {
 }
 
 void CPageFileTransaction::FlushBackup() {
-  if (!backup_.IsOpen()) return;
-  if (!view_.IsDurable()) return backup_.WriteOut();
-  backup_.Flush();
-  if (!backupHasLastingName_) backup_.FlushDirectory();
+  if (!view_.IsDurable()) return backup_->WriteOut();
+  backup_->Flush();
+  if (!backupHasLastingName_) backup_->FlushDirectory();
   backupHasLastingName_ = true;
 }
 
@@ -216,10 +231,22 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
 void CPageFileTransaction::UndoSave() noexcept {
   try {
     SetState(kUserSaving);  // the last step may have changed it
-    view_.PutBack(backup_);
+    view_.PutBack(*backup_);
     view_.FlushCache(true);
   } catch (const CException&) {
     GiveUp();
+  }
+}
+
+// After a failed save, with the file in its old state.
+void CPageFileTransaction::DropChanges() noexcept {
+  isBackupSpent_ = backup_ != nullptr;
+  if (GetServices()) GetServices()->Rollback();
+  ForgetLevels();
+  if (!hasWriteControl_) return;
+  try {
+    ReleaseWriteControl();
+  } catch (const CException&) {  // others wait for the next save, or the end, of this user
   }
 }
 
@@ -230,27 +257,59 @@ void CPageFileTransaction::GiveUp() noexcept {
   SetWriteControl(false);
   ForgetLevels();
   itemLocks_.clear();
-  backup_.Close();
+  backup_.reset();
   if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
 }
 
 // ---- The undo file and what depends on it.
 
 void CPageFileTransaction::OpenBackup() {
-  if (backup_.IsOpen() || view_.IsNew()) return;
+  if (!backup_) MakeBackup();
+}
+
+// For a save: in place of one that is spent.
+void CPageFileTransaction::MakeBackup() {
+  if ((backup_ && !isBackupSpent_) || view_.IsNew()) return;
   const CBackupFile::Infobase infobase{
       view_.GetPath(), [this](uint8_t number) { return LockedUsers(view_).IsUndoNumberTaken(number); },
       [this] { view_.FlushDurable(); }};
   const std::string mask = view_.GetControlFilePath(view_.GetControlFileMasks().log);
-  const uint8_t number = backup_.Create(mask, view_.GetBackupOwner(user_), infobase);
-  backupHasLastingName_ = false;
+  auto made = std::make_unique<CBackupFile>();
+  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), infobase);
   try {
+    for (const LoggedItemLock& lock : itemLocks_) made->Write(lock.kind, lock.number, lock.item);
+    made->WriteOut();
     LockedUsers users(view_);
     users.SetUndoNumber(user_, number);
     users.Write();
   } catch (...) {
-    backup_.Delete();
+    made->Delete();
     throw;
+  }
+  backup_.swap(made);
+  backupHasLastingName_ = false;
+  DeleteBackup(std::move(made));
+}
+
+void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept {
+  const bool isSpent = std::exchange(isBackupSpent_, false);
+  if (!unneeded) return;
+  try {
+    if (isSpent) view_.FlushDurable();
+    unneeded->Delete();
+  } catch (const CException&) {  // left over; its number is taken again when nobody names it
+  }
+}
+
+// What the undo file holds of a save that did not come to pass took room on a disk that may be full.
+void CPageFileTransaction::KeepItemLocksAlone() noexcept {
+  if (!backup_) return;
+  try {
+    backup_->SetPos(CBackupFile::kFirstRecord);
+    for (const LoggedItemLock& lock : itemLocks_) backup_->Write(lock.kind, lock.number, lock.item);
+    backup_->Trim();
+  } catch (const CException&) {
+    isBackupSpent_ = true;
   }
 }
 
@@ -258,9 +317,9 @@ void CPageFileTransaction::LogItemLock(LoggedItemLock lock) {
   CheckUsable();
   if (user_ == 0) return;
   OpenBackup();
-  if (backup_.IsOpen()) {
-    backup_.Write(lock.kind, lock.number, lock.item);
-    backup_.WriteOut();
+  if (backup_) {
+    backup_->Write(lock.kind, lock.number, lock.item);
+    backup_->WriteOut();
   }
   itemLocks_.push_back(std::move(lock));
 }
@@ -277,11 +336,11 @@ void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
   }
 }
 
-// The end of an edit: edit control, item locks and undo file go. Where the file was written and undone again,
-// the undo file goes only once the file says for good that it is not needed.
-void CPageFileTransaction::EndEdit(bool wasUndone) noexcept {
+// The end of an edit: edit control, item locks and undo file go.
+void CPageFileTransaction::EndEdit() noexcept {
   if (givenUp_ || user_ == 0) return;
-  if (!hasWriteControl_ && !backup_.IsOpen() && itemLocks_.empty()) return;
+  if (!hasWriteControl_ && !backup_ && itemLocks_.empty()) return;
+  auto backup = std::move(backup_);
   try {
     if (hasWriteControl_) {
       space_.Cancel();
@@ -289,18 +348,15 @@ void CPageFileTransaction::EndEdit(bool wasUndone) noexcept {
       if (!itemLocks_.empty()) view_.ReleaseEditControl(user_);  // nobody waits for the locks
     }
     ReleaseItemLocks(0);
-    {
-      LockedUsers users(view_);
-      users.Dequeue(user_);
-      users.SetState(user_, kUserRegistered);
-      users.SetUndoNumber(user_, kNoUndoFile);
-      users.Write();
-    }
-    if (wasUndone) view_.FlushDurable();
-    if (backup_.IsOpen()) backup_.Delete();
+    LockedUsers users(view_);
+    users.Dequeue(user_);
+    users.SetState(user_, kUserRegistered);
+    users.SetUndoNumber(user_, kNoUndoFile);
+    users.Write();
   } catch (const CException&) {
-    backup_.Close();  // left over; its number is taken again when nobody names it
+    return;  // the undo file is left over; its number is taken again when nobody names it
   }
+  DeleteBackup(std::move(backup));
 }
 
 }  // namespace storage

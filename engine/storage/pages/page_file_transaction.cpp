@@ -41,7 +41,7 @@ CPageFileTransaction::~CPageFileTransaction() {
   DetachServices();
   ForgetLevels();
   if (user_ != 0) {
-    EndEdit(false);
+    EndEdit();
     try {
       view_.UnregisterUser(user_);
     } catch (const CException&) {
@@ -76,7 +76,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
   } else {
     level->roots = Top().roots;
     level->freed = Top().freed;
-    level->undoStart = backup_.IsOpen() ? backup_.GetPos() : CBackupFile::kFirstRecord;
+    level->undoStart = backup_ ? backup_->GetPos() : CBackupFile::kFirstRecord;
     level->firstItemLock = itemLocks_.size();
   }
   levels_.push_back(std::move(level));
@@ -88,20 +88,15 @@ uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* use
   CheckUsable();
   const TimeSharingOff off(*this);
   const Report report(progress, user);
-  if (GetServices()) GetServices()->Commit();
-  report(1);
-  if (countedLevels_ != 0) {
-    --countedLevels_;
-  } else if (levels_.size() > 1) {
-    EndInnerLevel(true);
+  if (countedLevels_ == 0 && levels_.size() <= 1) {
+    Save(report);
   } else {
-    const bool changed = !levels_.empty() && Top().changed;
-    if (changed && view_.IsNew())
-      SaveNewFile(report);
-    else if (changed)
-      SaveChanges(report);
-    ForgetLevels();
-    EndEdit(false);
+    if (GetServices()) GetServices()->Commit();
+    report(1);
+    if (countedLevels_ != 0)
+      --countedLevels_;
+    else
+      EndInnerLevel(true);
   }
   report(99);
   return GetDepth();
@@ -117,7 +112,7 @@ uint16_t CPageFileTransaction::Rollback(bool allLevels) {
       EndInnerLevel(false);
     } else {
       ForgetLevels();
-      EndEdit(false);
+      EndEdit();
     }
   } while (allLevels && GetDepth() != 0);
   return GetDepth();
@@ -150,11 +145,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
     words_.reset();
     for (uint32_t number : top.taken) space_.GiveBack(number);
     ReleaseItemLocks(top.firstItemLock);
-    try {
-      if (backup_.IsOpen()) backup_.SetPos(top.undoStart);
-    } catch (const CException&) {
-      // Old images that are not needed do no harm.
-    }
+    if (backup_) backup_->SetPos(top.undoStart);
   }
   levels_.pop_back();
 }
@@ -184,7 +175,7 @@ void CPageFileTransaction::GetWriteControl() {
   CheckUsable();
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
-  if (view_.IsDurable()) OpenBackup();  // see LogLockFile
+  if (view_.IsDurable()) MakeBackup();  // see LogLockFile
   view_.GetEditControl(user_);
   SetWriteControl(true);
   version_ = view_.GetVersion();
@@ -210,6 +201,7 @@ void CPageFileTransaction::ReleaseWriteControl() {
   space_.Cancel();
   SetWriteControl(false);
   view_.ReleaseEditControl(user_);
+  KeepItemLocksAlone();
 }
 
 // What was read before somebody else saved is no ground to write on.
@@ -240,7 +232,7 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   openType_ = access;
   if (edits && user_ == 0) user_ = view_.RegisterUser(userName_);
   if (!edits && user_ != 0) {
-    EndEdit(false);
+    EndEdit();
     view_.UnregisterUser(std::exchange(user_, 0));
   }
   return true;
@@ -294,7 +286,7 @@ PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
   }
   if (number < kFirstDataPage || top.freed.contains(number))
     CException::Throw(1, 4172, {view_.GetPath(), number});
-  return view_.GetPageToChange(number, top.OwnerOf(number), backup_.IsOpen() ? &backup_ : nullptr);
+  return view_.GetPageToChange(number, top.OwnerOf(number), backup_.get());
 }
 
 // A page that is newer than what this transaction sees belongs to a save that is going on, or was undone in

@@ -17,7 +17,9 @@ namespace storage {
 
 // Pages are read from the view's shared cache. One that is changed becomes private, and its old image goes to
 // the user's undo file. The outermost commit writes the file, in an order that leaves either the old or the
-// new state whatever happens; when it throws, the file is in its old state and the changes are gone.
+// new state whatever happens. When it throws, the file is in its old state and the changes are gone, but the
+// user keeps his item locks until the next outermost level ends. Only when not even the old state could be
+// put back has the transaction given up: nothing can be done with it any more.
 //
 // While a new file has not been saved yet, inner levels can't be rolled back and pages may reach the file at
 // any time: it is deleted when its creation fails.
@@ -59,6 +61,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
   void ReleaseWriteControl() override;  // waits for the end of the level once something has changed
+  bool HasGivenUp() const { return givenUp_; }
   void ChangeUserName(std::string_view name) override;
   uint16_t GetUserID() const override { return user_; }
 
@@ -106,6 +109,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void ForgetLevels() noexcept;
 
   // Saving.
+  void Save(const Report& report);
   void SaveChanges(const Report& report);
   void SaveNewFile(const Report& report);
   bool ChangesOnePageOfLockFile();
@@ -116,11 +120,15 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
   void FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept;
   void UndoSave() noexcept;
+  void DropChanges() noexcept;
   void GiveUp() noexcept;
   void OpenBackup();
+  void MakeBackup();
+  void DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept;
   void FlushBackup();
   void ReleaseItemLocks(size_t first) noexcept;
-  void EndEdit(bool wasUndone) noexcept;
+  void KeepItemLocksAlone() noexcept;
+  void EndEdit() noexcept;
 
   CPageFileView& view_;
   std::string userName_;
@@ -134,8 +142,9 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   uint16_t countedLevels_ = 0;  // of an internal transaction, or inside a new file: they can't be rolled back
   std::vector<std::unique_ptr<Level>> levels_;
   PageSpace space_;
-  CBackupFile backup_;
+  std::unique_ptr<CBackupFile> backup_;
   bool backupHasLastingName_ = false;
+  bool isBackupSpent_ = false;  // a save has failed: the next one needs a new undo file
   std::vector<LoggedItemLock> itemLocks_;
   std::optional<int64_t> words_;
 };
