@@ -78,6 +78,16 @@ TEST_F(InfobaseTest, IsThereOnceItIsSaved) {
   EXPECT_STRNE(error, "");
 }
 
+TEST_F(InfobaseTest, ALockFileIsNoInfobase) {
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  ASSERT_EQ(Srv_AddItem(tav, SRV_GROUP, "Mine", nullptr, nullptr, &version, error), 0) << error;
+  for (const uint32_t access : {1, 2, 3}) {
+    EXPECT_EQ(Open("Law.LCK", access), nullptr);
+    ExpectFailure(1, "The file 'Law.LCK' is not an infobase.");
+  }
+  Commit(tav);
+}
+
 TEST_F(InfobaseTest, TellsItsOptions) {
   const auto options = [this](tagSRVTAV* tav) {
     tagTAVCREATEOPTIONSA create = CreateOptions();

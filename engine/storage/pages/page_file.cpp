@@ -66,6 +66,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     deleteOnClose_ = false;
   }
   ReadType();
+  if (IsInfobase(options.fileType) && !IsInfobase(type_)) CException::Throw(1, kNotAnInfobase, {path});
   if (options.openType == kOpenForCreating) return;
 
   if (!IsFinished()) {
