@@ -172,6 +172,10 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   EXPECT_EQ(Srv_SetControlFilePaths(tav, tooLong.c_str(), "lock", &version, error), 1);
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", longest.c_str(), &version, error), 1);
   EXPECT_EQ(Srv_SetControlFilePaths(tav, longest.c_str(), "a.d/lock", &version, error), 0) << error;
+  ASSERT_EQ(Set(tav, 1), 0) << error;
+  EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", "lock", &version, error), 1) << "an edit needs the old ones";
+  EXPECT_THAT(error, StartsWith("The infobase must be saved"));
+  Commit(tav);
   char log[TAV_PATH_SIZE], lock[TAV_PATH_SIZE];
   EXPECT_EQ(Srv_GetControlFilePaths(tav, log, lock, &version, error), 0) << error;
   EXPECT_EQ(log, longest);

@@ -39,7 +39,12 @@ std::string GetControlPath(const std::string& mask) {
   return end != std::string::npos && mask[end] == '.' ? mask.substr(0, end) : mask;
 }
 
+// Unsaved work has an undo file and item locks, which nobody would find under the new names.
 void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std::string& lock) {
+  if (!infobase.IsNew()) {
+    infobase.CheckIsSaved();
+    infobase.Rollback();
+  }
   infobase.PrepareExclusiveOperation();
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
     CException::Throw(1, 4210, {log});
