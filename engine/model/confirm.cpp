@@ -49,7 +49,7 @@ enum class Fault : uint32_t {
   kPartition = 1448,
 };
 
-// The caller's procedure, and what it is told.
+// The caller's procedure, and what it is told. Whatever is looked at again, the percentage never falls.
 class Progress {
  public:
   Progress(TavProgressProc proc, void* user) : proc_(proc), user_(user) {}
@@ -63,7 +63,8 @@ class Progress {
   }
   void Tell(uint64_t done, uint64_t total) {
     const uint64_t share = total ? std::min(done, total) * (to_ - from_) / total : 0;
-    Send(from_ + static_cast<uint32_t>(share), step_);
+    highest_ = std::max(highest_, from_ + static_cast<uint32_t>(share));
+    Send(highest_, step_);
   }
   void Send(uint32_t percent, const char* text) {
     isCanceled_ = proc_ && proc_(user_, percent, text) == 0;
@@ -74,7 +75,7 @@ class Progress {
  private:
   TavProgressProc proc_;
   void* user_;
-  uint32_t from_ = 0, to_ = 0;
+  uint32_t from_ = 0, to_ = 0, highest_ = 0;
   const char* step_ = "";
   bool isCanceled_ = false;
 };
@@ -83,28 +84,53 @@ class Progress {
 class AloneWithFile {
  public:
   explicit AloneWithFile(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
-    if (before_ < storage::kOpenWithoutItemLocks) file_.ChangeAccess(storage::kOpenWithoutItemLocks);
+    if (before_ < storage::kOpenWithoutItemLocks) Change(storage::kOpenWithoutItemLocks);
   }
-  ~AloneWithFile() {
+  ~AloneWithFile() { Change(before_); }
+
+ private:
+  void Change(storage::TAV_OPENTYPE access) noexcept {
     try {
-      file_.ChangeAccess(before_);
-    } catch (const CException&) {  // then the file stays with us until the infobase is closed
+      file_.ChangeAccess(access);
+    } catch (
+        const CException&) {  // a folder that takes no lock file; or the file stays with us until it closes
     }
   }
 
- private:
   storage::CPageFileTransaction& file_;
   const storage::TAV_OPENTYPE before_;
 };
 
-// A page that a broken-off save took and never wrote.
-bool IsUnwritten(storage::CPageFileView& view, uint32_t page) {
-  std::array<uint8_t, kPageSize> bytes;
-  return view.GetMainFile().ReadSome(uint64_t{page} * kPageSize, bytes.data(), bytes.size()) == kPageSize &&
-         std::all_of(bytes.begin(), bytes.end(), [](uint8_t byte) { return byte == 0; });
-}
+// Whether what is found in the file may come from a save of somebody else, who writes pages before the
+// version and frees others after it.
+class OthersSaves {
+ public:
+  explicit OthersSaves(storage::CPageFileView& view) : view_(view) {
+    for (storage::Patience patience; IsGoingOn() && patience.Wait();) view_.TestUserConnections();
+    view_.FlushCache(true);
+    wasGoingOn_ = IsGoingOn();
+    version_ = view_.GetVersion();
+  }
+  bool MayHaveInterfered() const {
+    return wasGoingOn_ || IsGoingOn() || view_.GetTransData().version != version_;
+  }
 
-void ReadAllPages(storage::CPageFileView& view, Progress& progress) {
+ private:
+  bool IsGoingOn() const {
+    const auto count = [this](bool deadOnly) {
+      return view_.CountConnections(deadOnly, storage::kUserQueued);
+    };
+    return count(false) != count(true);
+  }
+
+  storage::CPageFileView& view_;
+  bool wasGoingOn_;
+  uint32_t version_;
+};
+
+// Gives the pages that can't be read. A save that broke off may have taken a page and never written it, or a
+// power loss have torn one that was free.
+std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progress) {
   view.GetTitle();
   view.ReadIdentity();
   view.GetUniqueID();
@@ -112,21 +138,26 @@ void ReadAllPages(storage::CPageFileView& view, Progress& progress) {
   view.GetTransData();
   const uint32_t pages = view.GetFileSizeInPages();
   std::array<uint8_t, kPageSize> bytes;
+  std::vector<uint32_t> unreadable;
   for (uint32_t page = storage::kFirstDataPage; page < pages; ++page) {
     if (page % 128 == 0) progress.Tell(page, pages);
     try {
       view.ReadPage(page, bytes.data());
-    } catch (const CException&) {
-      if (!IsUnwritten(view, page)) throw;
+    } catch (const CException& damage) {
+      if (damage.GetCode() != 1) throw;
+      unreadable.push_back(page);
     }
   }
+  return unreadable;
 }
 
 // Follows everything that the infobase's own file holds. What a shadow has of its masters is theirs.
 class Confirmation {
  public:
-  Confirmation(CInfobase& infobase, Progress& progress);
+  Confirmation(CInfobase& infobase, Progress& progress, bool hasUnreadablePages);
   void Run();
+  bool HasFault() const { return firstFault_ != Fault{}; }
+  void Report();  // and fails when there is a fault
 
  private:
   void Fail(Fault fault);
@@ -154,23 +185,26 @@ class Confirmation {
   void CheckTerms();
   void CheckRest();
   void CheckFreePages();
+  void CheckPagesWithRoom();
   void MeasurePages();
 
   CInfobase& infobase_;
   CTransaction& file_;
   storage::CPageFileView& view_;
   Progress& progress_;
+  const bool hasUnreadablePages_;
   ConfirmInfo info_;
   std::vector<std::vector<bool>> blocks_;  // of each page of records: the slots that somebody has
   Fault firstFault_{};
   bool isEnding_ = false;
 };
 
-Confirmation::Confirmation(CInfobase& infobase, Progress& progress)
+Confirmation::Confirmation(CInfobase& infobase, Progress& progress, bool hasUnreadablePages)
     : infobase_(infobase),
       file_(infobase.GetFileTransaction()),
       view_(infobase.GetView()),
-      progress_(progress) {
+      progress_(progress),
+      hasUnreadablePages_(hasUnreadablePages) {
   const auto option = common::ReadOption(common::kBothRoots, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport");
   info_.isDetailed = option.has_value();
   info_.hasTextBytes = option && common::EqualIgnoringCase(*option, "Compress");
@@ -357,7 +391,10 @@ void Confirmation::CheckTerms() {
 void Confirmation::CheckRest() {
   const auto nothingElse = [](const auto&) {};
   CheckKind<CBContainer>(84, 85, "Container", nothingElse);
-  Try(Fault::kFreePages, [this] { CheckFreePages(); });
+  Try(Fault::kFreePages, [this] {
+    CheckFreePages();
+    CheckPagesWithRoom();
+  });
   CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", nothingElse);
   // What waits for the index, and what a shadow remembers.
   CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", nothingElse);
@@ -365,8 +402,8 @@ void Confirmation::CheckRest() {
   CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", nothingElse);
 }
 
-// A save that broke off may have left a page in the chain that is in use: the rest is then out of reach until
-// the infobase is optimized, and no harm is done.
+// A save that broke off may have left a page in the chain that is in use, or torn: the rest is then out of
+// reach until the infobase is optimized, and no harm is done.
 void Confirmation::CheckFreePages() {
   progress_.Begin(85, 86, "Free page list");
   if (const uint32_t lists = file_.GetAddress(storage::kFreeListsName))
@@ -374,10 +411,32 @@ void Confirmation::CheckFreePages() {
   std::array<uint8_t, kPageSize> bytes;
   for (uint32_t page = view_.GetFileData().firstFree; page != 0;) {
     if (page < storage::kFirstDataPage || page >= info_.owners.size()) return Fail(Fault::kFreePages);
-    view_.ReadPage(page, bytes.data());
+    try {
+      view_.ReadPage(page, bytes.data());
+    } catch (const CException& damage) {
+      if (damage.GetCode() != 1) throw;
+      return;
+    }
     if (storage::KindOfPage(bytes.data()) != kFreePage) return;
     if (!Claim(page, kUnusedPage)) return Fail(Fault::kFreePages);
     page = common::LoadLittle<uint32_t>(&bytes[8]);
+  }
+}
+
+// Those of the record store are linked, and each must be there for the next save, even if it holds nothing
+// now.
+void Confirmation::CheckPagesWithRoom() {
+  const uint32_t lists = file_.GetAddress(storage::kFreeListsName);
+  if (!hasUnreadablePages_ || lists == 0) return;
+  const storage::PageHandle heads = file_.GetPage(lists, storage::Intent::kRead);
+  const size_t count = storage::kPartitionCount * (common::LoadLittle<uint32_t>(heads.Bytes() + 8) ? 16 : 1);
+  std::vector<bool> seen(info_.owners.size());
+  for (size_t list = 0; list < count; ++list) {
+    for (uint32_t page = common::LoadLittle<uint32_t>(heads.Bytes() + 12 + 4 * list); page != 0;) {
+      if (page >= seen.size() || seen[page]) return Fail(Fault::kFreePages);
+      seen[page] = true;
+      page = storage::RecordPage(file_.GetPage(page, storage::Intent::kRead).Bytes()).NextPage();
+    }
   }
 }
 
@@ -413,26 +472,52 @@ void Confirmation::Run() {
   CheckTerms();
   CheckRest();
   MeasurePages();
+}
+
+void Confirmation::Report() {
   progress_.Send(99, "Cleaning");
   if (progress_.IsHeard())
     SendReport(info_, [this](const std::string& line) { progress_.Send(kReportLine, line.c_str()); });
   progress_.Send(100, "Confirm complete");
   isEnding_ = true;
-  if (firstFault_ != Fault{}) Fail(firstFault_);
+  if (HasFault()) Fail(firstFault_);
+}
+
+// False when others have saved meanwhile, so that nothing is known of what looked like damage.
+bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
+  storage::CPageFileView& view = infobase.GetView();
+  const OthersSaves saves(view);
+  std::vector<uint32_t> unreadable;
+  try {
+    progress.Begin(0, check == Check::kPages ? 100 : 19, "Reading pages");
+    unreadable = ReadAllPages(view, progress);
+    if (check == Check::kPages && unreadable.empty()) return true;
+    Confirmation all(infobase, progress, !unreadable.empty());
+    all.Run();
+    if (all.HasFault() && saves.MayHaveInterfered()) return false;
+    if (check == Check::kEverything) all.Report();
+    return true;
+  } catch (const CException&) {
+    if (progress.IsCanceled()) throw;
+    if (saves.MayHaveInterfered()) return false;
+    std::array<uint8_t, kPageSize> bytes;
+    for (const uint32_t page : unreadable) view.ReadPage(page, bytes.data());  // says which one it is
+    throw;
+  }
 }
 
 }  // namespace
 
 void Confirm(CInfobase& infobase, Check check, TavProgressProc proc, void* user) {
+  constexpr int kMostTries = 10;
   storage::CPageFileTransaction& file = infobase.GetFileTransaction();
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
     CException::Throw(1, 4199);
   const AloneWithFile alone(file);
   const CallbackScope unchanged(infobase, Callbacks::kReading);
   Progress progress(proc, user);
-  progress.Begin(0, check == Check::kPages ? 100 : 19, "Reading pages");
-  ReadAllPages(infobase.GetView(), progress);
-  if (check == Check::kEverything) Confirmation(infobase, progress).Run();
+  for (int tries = 0; !TryConfirm(infobase, check, progress); ++tries)
+    if (tries == kMostTries) CException::Throw(1, 4228, {infobase.GetPath()});
 }
 
 }  // namespace engine

@@ -7,6 +7,9 @@
 #include "common/options.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
+#include "engine/storage/records/record_page.h"
+#include "platform/file.h"
+#include "platform/test_process.h"
 
 namespace engine {
 namespace {
@@ -90,6 +93,105 @@ TEST_F(ConfirmTest, OnlyReadingGoesOnMeanwhile) {
   };
   EXPECT_EQ(Srv_Confirm(tav, 0, write, tav, &version, error), 0) << error;
   EXPECT_EQ(Srv_AddItem(tav, SRV_GROUP, "late", nullptr, nullptr, &version, error), 0) << error;
+}
+
+TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
+  using std::chrono::steady_clock;
+  Srv_CloseInfobase(tav);
+  const auto end = steady_clock::now() + std::chrono::seconds(1);
+  platform::TestProcess other({[&] {
+    int saves = 0;
+    tagSRVTAV* edited = Open("Law.tav");
+    for (STAVID last = second; steady_clock::now() < end;) {
+      const STAVID next = Write(edited, last, std::string(5000, 'b') + " word" + std::to_string(saves));
+      if (result == 0 && saves % 3) Destroy(edited, last);
+      if (result == 0) result = Srv_Commit(edited, nullptr, nullptr, nullptr, error);
+      if (result == 0) {
+        last = next;
+        ++saves;
+      } else {  // it is just being checked with nobody else editing
+        Srv_Rollback(edited, nullptr, error);
+      }
+    }
+    Srv_CloseInfobase(edited);
+    return saves;
+  }});
+  tav = Open("Law.tav");
+  other.Begin(0);
+  int checks = 0, corrupt = 0;
+  for (; steady_clock::now() < end; ++checks) {
+    corrupt += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
+    std::this_thread::sleep_for(std::chrono::milliseconds(3));  // else nobody gets to edit
+  }
+  EXPECT_EQ(corrupt, 0) << "of " << checks;
+  EXPECT_GT(other.Finish(), 10);
+  EXPECT_EQ(RecordsTest::Confirm(tav), "");
+}
+
+TEST_F(ConfirmTest, WorksWhereNoFileCanBeMade) {
+  struct : platform::FileJournal {
+    int OnCreate(const std::string&) override { return platform::kAccessDenied; }
+    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return 0; }
+    int OnResize(const std::string&, uint64_t) override { return 0; }
+    int OnFlush(const std::string&) override { return 0; }
+    int OnFlushDirectory(const std::string&) override { return 0; }
+    int OnDelete(const std::string&) override { return 0; }
+  } folder;
+  platform::SetFileJournal(&folder);
+  EXPECT_EQ(RecordsTest::Confirm(tav), "");
+  platform::SetFileJournal(nullptr);
+}
+
+// A power loss may tear any page that is written. One that was free is not needed, and stays so for ever.
+TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
+  const auto tear = [](uint32_t page) {
+    std::fstream file("Law.tav", std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(4096 * page + 100).write("torn", 4);
+  };
+  const auto addPage = [](CTransaction& file) {
+    storage::PageHandle page = file.NewPage();
+    common::StoreLittle<uint16_t>(page.Edit(), 50);
+    return page.Number();
+  };
+  const auto findPage = [this](auto&& isWanted) {
+    uint32_t page = storage::kFirstDataPage;
+    while (!isWanted(tav->infobase->GetFileTransaction().GetPage(page, storage::Intent::kRead))) ++page;
+    return page;
+  };
+  Srv_CloseInfobase(tav);
+  tav = Open("Law.tav", 3);
+  CTransaction& file = tav->infobase->GetFileTransaction();
+  const uint32_t middle = addPage(file);
+  addPage(file);
+  Commit(tav);
+  tav->infobase->PrepareExclusiveOperation();
+  file.DeletePage(file.GetPage(middle, storage::Intent::kWrite));
+  Commit(tav);
+  const uint32_t free = tav->infobase->GetView().GetFileData().firstFree;
+  ASSERT_EQ(free, middle);
+  tear(free);
+  for (const bool fast : {true, false}) {
+    Told told;
+    EXPECT_EQ(Confirm(told, fast), 0) << error;
+  }
+  Write(tav, second, std::string(30000, 'e'));
+  Commit(tav);
+  EXPECT_EQ(RecordsTest::Confirm(tav), "");
+
+  // One with room for more records must be there for them.
+  const uint32_t roomy = findPage([](const storage::PageHandle& page) {
+    const uint16_t kind = storage::KindOfPage(page.Bytes());
+    return kind >= storage::kFirstRecordPage && kind < storage::kFirstRecordPage + storage::kPartitionCount &&
+           storage::RecordPage(page.Bytes()).NextPage() != storage::kOnNoList;
+  });
+  Srv_CloseInfobase(tav);
+  tear(roomy);
+  tav = Open("Law.tav");
+  for (const bool fast : {true, false}) {
+    Told told;
+    EXPECT_EQ(Confirm(told, fast), 1);
+    EXPECT_THAT(error, HasSubstr("Law.tav"));
+  }
 }
 
 TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
