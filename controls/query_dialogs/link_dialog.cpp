@@ -1,9 +1,11 @@
 // The dialog for the query of a link, which may lead into another infobase.
+#include "common/locator.h"
 #include "controls/errors/errors.h"
 #include "controls/queries/texts.h"
 #include "controls/query_dialogs/query_dialog.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/window.h"
+#include "platform/path.h"
 #include "query/binding/prefix.h"
 #include "uikit/base/file_names.h"
 #include "uikit/dialog/open_infobase.h"
@@ -26,8 +28,16 @@ struct Target {
   std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binder{nullptr, Tav_DestroyBinder};
 };
 
+// Not a copy, which has the same ID.
+bool IsFileOf(tagTAV* infobase, const std::string& path) {
+  char locator[TAV_PATH_SIZE] = "";
+  return Tav_GetUILA(infobase, locator) == TAV_OK &&
+         platform::ArePathsEquivalent(std::string(common::SplitUIL(locator).path), path);
+}
+
 // Without a path it is `home`. Null after a failure, of which the user has been told.
-std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& path) {
+std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& given) {
+  const std::string path = IsFileOf(home, given) ? "" : given;
   auto target = std::make_unique<Target>(path);
   tagTAV* infobase = home;
   int32_t result = TAV_OK;
@@ -93,12 +103,9 @@ class LinkDialog : public QueryDialog {
   }
 
   void ShowCaption() {
-    tagTAVID id{};
-    const bool isOther =
-        target_->opened && Tav_GetID(target_->opened.get(), &id) == TAV_OK && id != record_.infobaseId;
     Dlg_SetText(Window(), kSelf,
-                isOther ? Ctl_Text(kLinkToOtherCaptionText, {FileNameOf(target_->path)})
-                        : Ctl_Text(kLinkCaptionText));
+                target_->opened ? Ctl_Text(kLinkToOtherCaptionText, {FileNameOf(target_->path)})
+                                : Ctl_Text(kLinkCaptionText));
   }
 
   void Browse() {

@@ -122,6 +122,14 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_TRUE(IsNone(target.infobase) && target.locator.empty());
   EXPECT_EQ(target.name, "Destination 1");
+
+  std::filesystem::copy("own.tav", "copy.tav");
+  OnDialog(10004, [&](ZWND dialog) {
+    browse(dialog, "copy.tav");
+    ClickItem(dialog, kIdOk);
+  });
+  ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
+  EXPECT_THAT(target.locator, HasSubstr("copy.tav"));
 }
 
 TEST_F(LinkDialogs, ANewNameMakesANamedPopup) {

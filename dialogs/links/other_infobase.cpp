@@ -1,13 +1,24 @@
 #include "dialogs/links/other_infobase.h"
 
+#include "common/locator.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/foreign_path.h"
+#include "platform/path.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/dialog/open_infobase.h"
 
 namespace dialogs {
+namespace {
+
+std::string PathOf(tagTAV* infobase) {
+  char locator[TAV_PATH_SIZE] = "";
+  Tav_GetUILA(infobase, locator);
+  return std::string(common::SplitUIL(locator).path);
+}
+
+}  // namespace
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
   desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(12500))};
@@ -15,10 +26,7 @@ std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
 }
 
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, OtherInfobase* other) {
-  char ownLocator[TAV_PATH_SIZE] = "";
-  Tav_GetUILA(own, ownLocator);
-  const std::string beside =
-      platform::FindForeignPath(std::string(uikit::Tav_SplitUIL(ownLocator).directory), locator);
+  const std::string beside = platform::FindForeignPath(platform::GetDir(PathOf(own)), locator);
   tagTAVSESSION* session = Tav_GetInfobaseSession(own);
   tagTAV* opened = nullptr;
   int32_t result = uikit::OpenAsking(owner, session, beside.empty() ? locator : beside, &opened);
@@ -26,8 +34,8 @@ int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, O
     result = uikit::OpenAsking(owner, session, std::string(uikit::Tav_SplitUIL(locator).name), &opened);
   if (result != TAV_OK) return result;
   other->reset(opened);
-  tagTAVID ownId{}, id{};
-  if (Tav_GetID(own, &ownId) == TAV_OK && Tav_GetID(opened, &id) == TAV_OK && id == ownId) other->reset();
+  // A copy has the same ID.
+  if (platform::ArePathsEquivalent(PathOf(own), PathOf(opened))) other->reset();
   return TAV_OK;
 }
 

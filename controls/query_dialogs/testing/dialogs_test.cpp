@@ -1,5 +1,6 @@
 #include <dlfcn.h>
 
+#include "common/locator.h"
 #include "controls/query_dialogs/testing/query_test_base.h"
 
 namespace {
@@ -213,6 +214,23 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
   EXPECT_EQ(std::string(buffer, length), stored);
   EXPECT_EQ(path, folder_ + "/other.tav");
   EXPECT_TRUE(hitsOnly && id == otherId);
+
+  char own[TAV_PATH_SIZE] = "";
+  Tav_GetUILA(library.tav, own);
+  const std::string ownPath(common::SplitUIL(own).path);
+  std::filesystem::copy(ownPath, "copy.tav");
+  const std::pair<std::string, std::string> choices[] = {{folder_ + "/copy.tav", folder_ + "/copy.tav"},
+                                                         {ownPath, ""}};
+  for (const auto& [chosen, leadsTo] : choices) {
+    path[0] = '\0';
+    OnDialog(kLink, [&](ZWND dialog) {
+      OnFileDialog(chosen);
+      ClickItem(dialog, kInfobaseButton);
+      ClickItem(dialog, kIdOk);
+    });
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(path, leadsTo);
+  }
 
   strcpy(path, "C:\\books\\other.tav");
   answer("sesame");

@@ -32,9 +32,7 @@ bool AskForJump(ZWND owner, tagTAV* infobase, LinkData* data) {
 }
 
 bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
-  tagTAVID own{};
-  Tav_GetID(infobase, &own);
-  tagTAVID searched = data->type == LinkType::kInterQuery ? data->infobaseId : own;
+  tagTAVID searched{};
   char locator[QUERYDLG_PATH_SIZE] = "";
   data->locator.copy(locator, sizeof locator - 1);
   std::string stored = data->query + std::string(kRoomForQuery, '\0');
@@ -46,7 +44,7 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
   if (result != 0) return false;
   // The dialog answers without the name of the query's component.
   const query::SplitQuery before = query::SplitPrefix(data->query);
-  *data = {.type = searched == own ? LinkType::kQuery : LinkType::kInterQuery,
+  *data = {.type = *locator ? LinkType::kInterQuery : LinkType::kQuery,
            .infobaseId = searched,
            .locator = locator,
            .query = (before.hasPrefix ? query::MakePrefix(before.component) : "") + stored.substr(0, length),

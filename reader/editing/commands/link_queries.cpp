@@ -90,10 +90,10 @@ LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
   if (typed.empty() || !IsSameQuery(TypedText(view, request.Query()), typed)) data->query = request.Query();
   data->showsOnlyHits = request.record.hitsOnly != 0;
   if (data->locator != locator) {
-    const bool isOwn = request.record.infobaseId == view.infobaseId;
+    const bool isOwn = !*locator;
     data->type = isOwn ? LinkType::kQuery : LinkType::kInterQuery;
     data->infobaseId = isOwn ? tagTAVID{} : request.record.infobaseId;
-    data->locator = isOwn ? "" : locator;
+    data->locator = locator;
   }
   return answer;
 }

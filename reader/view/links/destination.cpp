@@ -1,6 +1,7 @@
 #include "reader/view/links/destination.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "common/locator.h"
 #include "platform/code_page.h"
@@ -49,13 +50,35 @@ std::string GetTitleFromRegistry(const std::string& locator) {
   return title.empty() ? name : title;
 }
 
-// A file beside the view's infobase goes before whatever the manager would find.
-std::string ResolveLocator(ZWND view, const std::string& locator) {
-  const std::string_view server = common::SplitUIL(locator).server;
-  if (!server.empty() && server != ".") return locator;
-  const std::string path = PathOf(locator) + (uikit::Tav_SplitUIL(locator).extension.empty() ? ".tav" : "");
-  const std::string found = FindLinkedFile(path, GetInfobaseFolder(view));
-  return found.empty() ? locator : found;
+// The file that the link's path means. The drives of other systems are not here: such a file lies beside the
+// view's infobase, or else in a folder of its former name beside that folder. Empty when there is none.
+std::string FindLinkedInfobase(ZWND view, const std::string& locator) {
+  const auto [server, second, third, path] = common::SplitUIL(locator);
+  if (!server.empty() && server != ".") return "";
+  const std::string own = PathOf(LocatorOf(view)), folder = platform::GetDir(own);
+  const std::string file = std::string(path) + (uikit::Tav_SplitUIL(locator).extension.empty() ? ".tav" : "");
+  const std::string found = FindLinkedFile(file, folder);
+  const std::string formerFolder = platform::GetFileName(platform::GetDir(file));
+  if (platform::FindPathComponents(file).drive.empty() || formerFolder.empty() ||
+      !platform::ArePathsEquivalent(found, own))
+    return found;
+  const std::string edition =
+      FindLinkedFile("../" + formerFolder + '/' + platform::GetFileName(file), folder);
+  return edition.empty() ? found : edition;
+}
+
+// The topmost view with that ID, else with that title or that file name in any folder.
+ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
+  const auto hasId = [&](ZWND view) { return !IsNone(id) && TavView_GetRecord(view)->infobaseId == id; };
+  if (const ZWND same = FindView(hasId)) return same;
+  const platform::PathComponents wanted = uikit::Tav_SplitUIL(locator);
+  return FindView([&](ZWND view) {
+    const std::string shownLocator = LocatorOf(view);
+    const platform::PathComponents shown = uikit::Tav_SplitUIL(shownLocator);
+    return EqualNoCase(uikit::Tav_GetTitleA(TavView_GetTav(view)), locator) ||
+           (EqualNoCase(shown.name, wanted.name) &&
+            (wanted.extension.empty() || EqualNoCase(shown.extension, wanted.extension)));
+  });
 }
 
 bool AskForDisc(const std::string& locator) {
@@ -161,8 +184,14 @@ class Opening {
 }  // namespace
 
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle) {
-  const std::string resolved = ResolveLocator(view, locator);
-  return Opening(view, id, recycle).Reach(FindTavView(id, resolved), resolved);
+  Opening opening(view, id, recycle);
+  // Editions share their names, and copies their IDs too.
+  const std::string file = FindLinkedInfobase(view, locator);
+  if (file.empty()) return opening.Reach(FindTavView(id, locator), locator);
+  const auto showsFile = [&](ZWND other) {
+    return platform::ArePathsEquivalent(PathOf(LocatorOf(other)), file);
+  };
+  return opening.Reach(FindView(showsFile), file);
 }
 
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
@@ -173,20 +202,10 @@ ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
 bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {
   const tagTAVVIEW* record = TavView_GetRecord(view);
   if (!record || !record->infobase) return false;
-  return (!IsNone(id) && record->infobaseId == id) ||
-         platform::ArePathsEquivalent(PathOf(LocatorOf(view)), PathOf(locator));
-}
-
-ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
-  if (const ZWND same = FindView([&](ZWND view) { return ShowsInfobase(view, id, locator); })) return same;
-  const platform::PathComponents wanted = uikit::Tav_SplitUIL(locator);
-  return FindView([&](ZWND view) {
-    const std::string shownLocator = LocatorOf(view);
-    const platform::PathComponents shown = uikit::Tav_SplitUIL(shownLocator);
-    return EqualNoCase(uikit::Tav_GetTitleA(TavView_GetTav(view)), locator) ||
-           (EqualNoCase(shown.name, wanted.name) &&
-            (wanted.extension.empty() || EqualNoCase(shown.extension, wanted.extension)));
-  });
+  const std::string path = PathOf(locator);
+  std::error_code ignored;
+  return platform::ArePathsEquivalent(PathOf(LocatorOf(view)), path) ||
+         (!std::filesystem::exists(path, ignored) && !IsNone(id) && record->infobaseId == id);
 }
 
 std::string GetInfobaseFolder(ZWND view) {

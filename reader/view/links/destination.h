@@ -8,17 +8,15 @@
 
 namespace reader {
 
-// Takes a view that shows it, or opens it: in place of what `view` shows when that is to be recycled. When
-// the file is not found it asks for its disc, and then for the file. The view that it answers has no query.
+// The file at the locator's path, which may begin at the folder of what `view` shows. When there is none, an
+// open infobase with that ID, or else one with that title or file name. Takes a view that shows it, or opens
+// it: in place of what `view` shows when that is to be recycled. When nothing is found it asks for the disc,
+// and then for the file. The view that it answers has no query.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle);
 // The same for an infobase that was open before. Another of the same name will not do.
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id);
-// Whether it is that very infobase, or its file.
+// Whether it is that very file, or one with that ID when the file is gone.
 bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator);
-
-// The topmost view with that ID, else with that title or that file name in any folder; null when there is
-// none.
-ZWND FindTavView(const tagTAVID& id, const std::string& locator);
 
 // Of the view's infobase, without a separator at its end.
 std::string GetInfobaseFolder(ZWND view);

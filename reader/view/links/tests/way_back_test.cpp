@@ -227,6 +227,40 @@ TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
 }
 
+TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
+  for (const char* folder : {"2023", "2024", "copy"}) std::filesystem::create_directory(folder);
+  { Book old("2023/law.tav"), current("2024/law.tav"); }
+  std::filesystem::copy("2023/law.tav", "copy");
+  const auto shown = [this] {
+    return std::filesystem::path(GetLocator(TavView_GetTav(View()))).lexically_relative(here_).string();
+  };
+  const auto follow = [](const std::string& locator, const tagTAVID& id) {
+    return Follow({{.type = LinkType::kInterJump, .infobaseId = id, .locator = locator, .name = "d2"}});
+  };
+  Start("2023/law.tav");
+  const tagTAVID own = TavView_GetRecord(View())->infobaseId;
+  for (const bool recycle : {false, true}) {
+    SCOPED_TRACE(recycle);
+    Frame_SetRecycleView(recycle);
+    ASSERT_TRUE(follow("..\\2024\\law.tav", {}));
+    EXPECT_EQ(shown(), "2024/law.tav");
+    Command("Go Back");
+    EXPECT_EQ(shown(), "2023/law.tav");
+    ASSERT_TRUE(follow(here_ + "/copy/law.tav", own));
+    EXPECT_EQ(shown(), "copy/law.tav");
+    Command("Go Back");
+    EXPECT_EQ(shown(), "2023/law.tav");
+    Command("Go Forward");
+    EXPECT_EQ(shown(), "copy/law.tav");
+    Command("Go Back");
+
+    // As the same folders were called on another system.
+    ASSERT_TRUE(follow("C:\\Law\\2024\\law.tav", own));
+    EXPECT_EQ(shown(), "2024/law.tav");
+    Command("Go Back");
+  }
+}
+
 TEST_F(WayBack, ForwardLeadsToWhereTheUserHadReadOnTo) {
   { Book book("a.tav"); }
   Start("a.tav");
