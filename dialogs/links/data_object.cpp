@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <array>
 
 #include "common/krypto.h"
 #include "common/locator.h"
@@ -38,7 +39,29 @@ bool CannotUse(const std::string& path) {
   return Brevio_Fail(10604, {path});
 }
 
-// The folder of this object of this very infobase, made for the user alone. Empty when that fails.
+using TimeProperty = std::array<uint8_t, 8>;
+
+// None when the object has none.
+std::optional<TimeProperty> ReadStoredTime(tagTAV* infobase, const tagTAVID& object) {
+  TimeProperty time{};
+  uint32_t read = 0;
+  const bool isThere = Tav_ReadPropertyA(infobase, &object, kObjectProperty, "TME", time.data(), time.size(),
+                                         &read) == TAV_OK &&
+                       read == time.size();
+  return isThere ? std::optional(time) : std::nullopt;
+}
+
+uint32_t SizeOfObject(tagTAV* infobase, const tagTAVID& id) {
+  uint32_t size = 0;
+  tagTAVOBJECT* object = nullptr;
+  if (Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) return 0;
+  Tav_GetObjectSize(object, &size);
+  Tav_CloseObject(object);
+  return size;
+}
+
+// The folder of this object of this very infobase, made for the user alone. The next edition, in a file of
+// the same name, has other objects with the same IDs. Empty when that fails.
 std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");
@@ -52,8 +75,10 @@ std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
   if (folder.empty() || Tav_GetUILA(infobase, locator) != TAV_OK ||
       !platform::GetFullPath(std::string(common::SplitUIL(locator).path), &path))
     return {};
-  for (const uint32_t word : {object.serial, object.second, object.replicaLow, object.replicaHigh})
+  for (const uint32_t word :
+       {object.serial, object.second, object.replicaLow, object.replicaHigh, SizeOfObject(infobase, object)})
     identity.U32(word);
+  identity.Append(ReadStoredTime(infobase, object).value_or(TimeProperty{}));
   identity.Append(path);
   common::MD5Digest digest;
   if (!common::MD5({identity.Get()}, &digest)) return {};
@@ -68,13 +93,10 @@ std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
 }
 
 bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
-  uint8_t stored[8];
-  uint32_t read = 0;
+  const std::optional<TimeProperty> stored = ReadStoredTime(infobase, object);
   struct stat copy {};
-  return Tav_ReadPropertyA(infobase, &object, kObjectProperty, "TME", stored, sizeof stored, &read) ==
-             TAV_OK &&
-         read == sizeof stored && stat(path.c_str(), &copy) == 0 &&
-         StoredTime(copy.st_mtim) >= common::LoadLittle<uint64_t>(stored);
+  return stored && stat(path.c_str(), &copy) == 0 &&
+         StoredTime(copy.st_mtim) >= common::LoadLittle<uint64_t>(stored->data());
 }
 
 bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, uikit::tagPROGRESSBAR* progress) {

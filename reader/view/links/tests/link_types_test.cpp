@@ -283,12 +283,15 @@ TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
 
 TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   tagTAVID id{};
-  for (const char* name : {"one", "two"}) {
-    Book book(name + std::string(".tav"));
-    id = book.AddObject("Data", "file", name, "NME", "../../.profile.txt");
-    Must(Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", "\0\0\0\0\0\0\0", 8));
-    std::ofstream(name + std::string(".id")).write(reinterpret_cast<const char*>(&id), sizeof id);
-  }
+  const auto publish = [&](const std::string& name, const std::string& content, uint64_t time) {
+    fs::remove(name + ".tav");
+    Book book(name + ".tav");
+    id = book.AddObject("Data", "file", content, "NME", "../../.profile.txt");
+    Must(Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));
+    std::ofstream(name + ".id").write(reinterpret_cast<const char*>(&id), sizeof id);
+  };
+  publish("one", "one", 0);
+  publish("two", "two", 0);
   const auto open = [&](const std::string& book) {
     std::ifstream(book + ".id").read(reinterpret_cast<char*>(&id), sizeof id);
     Answer(kOpenFileQuestion, 120);
@@ -310,6 +313,17 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   EXPECT_EQ(contentOf(open("one")), "filled in");
   TavView_Open("two.tav");
   EXPECT_EQ(contentOf(open("two")), "two");
+
+  // Each edition counts its objects anew.
+  const tagTAVID former = id;
+  const std::pair<const char*, uint64_t> editions[] = {{"2nd", 1}, {"third", 1}};
+  for (const auto& [content, time] : editions) {
+    TavView_Close(View(), false);
+    publish("two", content, time);
+    ASSERT_EQ(id, former);
+    TavView_Open("two.tav");
+    EXPECT_EQ(contentOf(open("two")), content);
+  }
 }
 
 }  // namespace
