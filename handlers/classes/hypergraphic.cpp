@@ -30,7 +30,7 @@ std::string ImageName(const std::string& text_path, const std::string& type) {
 
 class HypergraphicClass final : public ObjectClass {
  public:
-  constexpr HypergraphicClass() : ObjectClass({"HyperGraphic", "HGX", "HGX", "Brixa HyperGraphic"}) {}
+  constexpr HypergraphicClass() : ObjectClass({kHypergraphicHandler, "HGX", "HGX", "Brixa HyperGraphic"}) {}
 
   Content Import(tagTAV* infobase, const std::string& path, CObjStatus&) const override {
     std::string file = ReadFile(path);

@@ -95,3 +95,7 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
     StoreLinks(object, ReadTextForm(infobase, file).links);
   });
 }
+
+int32_t Hgx_StoreTargets(tagTAV* infobase, const tagTAVID* id) {
+  return Guarded([&] { StoreTargets({infobase, *id}); });
+}

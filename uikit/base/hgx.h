@@ -37,6 +37,8 @@ using Hgx_GetImageData_Func = int32_t(uint32_t version, tagTAVOBJECT* stream, vo
 using Hgx_FixResourceName_Func = int32_t(tagTAV* infobase, tagHGXLINK* link);
 // Replaces the regions by those of a text file. The picture stays.
 using Hgx_LoadLinks_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);
+// Stores the IDs of what the regions have only named so far, once that is there.
+using Hgx_StoreTargets_Func = int32_t(tagTAV* infobase, const tagTAVID* id);
 
 OBJ_API Hgx_GetVersion_Func Hgx_GetVersion;
 OBJ_API Hgx_ReadLinks_Func Hgx_ReadLinks;
@@ -44,5 +46,6 @@ OBJ_API Hgx_GetSizeInfo_Func Hgx_GetSizeInfo;
 OBJ_API Hgx_GetImageData_Func Hgx_GetImageData;
 OBJ_API Hgx_FixResourceName_Func Hgx_FixResourceName;
 OBJ_API Hgx_LoadLinks_Func Hgx_LoadLinks;
+OBJ_API Hgx_StoreTargets_Func Hgx_StoreTargets;
 
 }  // extern "C"

@@ -63,6 +63,11 @@ int32_t Handler::LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* pat
   return load ? load(infobase, &id, path) : TFERR_NOT_HANDLED;
 }
 
+int32_t Handler::StoreTargets(tagTAV* infobase, const tagTAVID& id) const {
+  const auto store = library_->Find<Hgx_StoreTargets_Func>("Hgx_StoreTargets");
+  return store ? store(infobase, &id) : TFERR_NOT_HANDLED;
+}
+
 FoundHandler FindHandler(const Host& host, const char* name) {
   auto& started = host.Tool().Kept<std::map<std::string, Handler>>("Object Handlers");
   const std::string key = platform::ToLower(OrEmpty(name));

@@ -32,6 +32,8 @@ class Handler {
   // Of a hypergraphic; as many as can be read.
   std::vector<common::LinkData> ReadLinks(tagTAV* infobase, const tagTAVID& id) const;
   int32_t LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const;
+  // Links that know their target by its name alone are given its ID.
+  int32_t StoreTargets(tagTAV* infobase, const tagTAVID& id) const;
 
  private:
   std::unique_ptr<uikit::HandlerLibrary> library_;

@@ -11,14 +11,27 @@ namespace framework::infobase {
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   const std::optional<tagTAVID> present = Lookup(kHandlerObjectsClass, name);
   if (present && block.mode != FLTDEF_REPLACE) return 0;
-  if (present && (block.flags & FLTOBJECT_LINKS_ONLY)) return ReloadLinks(*present, block);
+  const bool keepsImage = present && (block.flags & FLTOBJECT_LINKS_ONLY);
+  const int32_t result = keepsImage ? ReloadLinks(*present, block) : LoadByHandler(name, block);
+  if (result == 0 && platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler))
+    if (const std::optional<tagTAVID> id = Lookup(kHandlerObjectsClass, name)) hypergraphics_.push_back(*id);
+  return result;
+}
 
+int32_t Objects::LoadByHandler(const char* name, const FLTOBJECTDEF& block) {
   const FoundHandler found = FindHandler(host_, block.handler);
   if (found.isMissing) return DefineWithoutHandler(name, block);
   if (!found.handler) return TFERR_NOT_MADE;
   return MakeOrReplace(kHandlerObjectsClass, name, [&](const char* storedName, tagTAVID* id) {
     return Load(*found.handler, name, storedName, block, id);
   });
+}
+
+void Objects::AimHypergraphics() {
+  if (hypergraphics_.empty()) return;
+  const Handler* handler = FindHandler(host_, kHypergraphicHandler).handler;
+  for (const tagTAVID& id : hypergraphics_)
+    if (handler) handler->StoreTargets(infobase_, id);
 }
 
 int32_t Objects::DefineOle(const char* name, const FLTOBJECTDEF& block) {

@@ -19,6 +19,9 @@ class Objects {
   int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOfClass(const char* className, const char* name, const FLTOBJECTDEF& block);
 
+  // When all is there that the links of hypergraphics may lead to.
+  void AimHypergraphics();
+
   // None, and logged, when it is not there.
   std::optional<tagTAVID> Find(const char* className, const char* name);
   // The same for an object in the text, which may have been stored as an embedded one for want of its
@@ -32,6 +35,7 @@ class Objects {
 
   std::optional<tagTAVID> Lookup(const char* className, const char* name) const;
   int32_t MakeOrReplace(const char* className, const char* name, const Make& make);
+  int32_t LoadByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t Load(const Handler& handler, const char* name, const char* storedName, const FLTOBJECTDEF& block,
                tagTAVID* id);
   int32_t ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block);
@@ -44,6 +48,7 @@ class Objects {
   const Host& host_;
   tagTAV* infobase_;
   bool hasFallenBackOnOle_ = false;
+  std::vector<tagTAVID> hypergraphics_;
 };
 
 }  // namespace framework::infobase

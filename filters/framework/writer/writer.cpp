@@ -63,6 +63,7 @@ int32_t Writer::Finish(const char* title) noexcept {
       if (Current().table.IsOpen()) Current().table.End(nullptr);
       EndRecord();
       records_->Flush();
+      objects_.AimHypergraphics();
       return 0;
     });
   }

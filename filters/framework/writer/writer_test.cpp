@@ -220,6 +220,16 @@ TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
 }
 
+TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
+  Put("map", "HyperGraphic plan"), Put("plan", "Picture");
+  Import(
+      "DEFINE_BRIXA_OBJECT('map', {file='map' handler='hypergraphic'}) "
+      "DEFINE_BRIXA_OBJECT('plan', {file='plan' handler='Picture'})");
+  tagTAVID map;
+  ASSERT_EQ(Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, "map", &map), TAV_OK);
+  EXPECT_EQ(Properties(infobase_, map).Read("FOUND"), "+");
+}
+
 TEST_F(WriterTest, AnOlderEmbeddedObjectNeedsNoHandler) {
   Put("ole", std::string("\1\2Static\0\0\0\0\0\0\0\0\0\0bytes", 23));
   EXPECT_EQ(

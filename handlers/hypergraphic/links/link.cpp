@@ -83,7 +83,7 @@ tagHGXLINK Link::ToRecord() const {
 std::optional<std::string> NameOfItem(tagTAV* infobase, const LinkData& target) {
   const char* item_class = ItemClassOf(target.type);
   char name[TAV_PATH_SIZE] = "";
-  if (!item_class ||
+  if (!item_class || IsNone(target.id) ||
       (*item_class ? Tav_GetObjectNameA : Tav_GetDestinationNameA)(infobase, &target.id, name) != TAV_OK)
     return std::nullopt;
   return name;
@@ -93,10 +93,10 @@ void Resolve(tagTAV* infobase, Link* link) {
   const char* item_class = ItemClassOf(link->Type());
   if (!item_class) return;
   LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resource_name});
-  if (const auto id = IdOfItem(infobase, item_class, target.name))
-    target.id = *id;
-  else if (const auto name = NameOfItem(infobase, target))
+  if (const auto name = NameOfItem(infobase, target))
     target.name = *name;
+  else if (const auto id = IdOfItem(infobase, item_class, target.name))
+    target.id = *id;
   else
     return;
   link->SetTarget(target);

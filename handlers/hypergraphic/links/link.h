@@ -50,8 +50,8 @@ using Links = std::vector<Link>;
 
 // The name of the destination or object with the target's ID.
 std::optional<std::string> NameOfItem(tagTAV* infobase, const common::LinkData& target);
-// Gives the data the ID that the resource name has now. Where that name is gone or empty the ID stays, and
-// gives its name if it has one.
+// Finds the item by its ID, which outlasts a new name, and gives the link its present name. Where the ID is
+// gone or was never known, the resource name finds it, and gives the link its ID. Else nothing changes.
 void Resolve(tagTAV* infobase, Link* link);
 
 }  // namespace handlers::hgx

@@ -1,18 +1,9 @@
-// Format 2: the data is the image file, the property "Hg2LinkData" has the links' records, and "VER" 32 bits
-// that say 2. Format 1 has no such properties, and this data:
-//
-//   8   "ZIDOVIZI"
-//   4   the size of the image file
-//   4   the size of the links' records
-//       the image file, the records
 #include "handlers/hypergraphic/storage/container.h"
 
 #include "platform/cursor.h"
 
 namespace handlers::hgx {
 namespace {
-
-constexpr char kVersionProperty[] = "VER", kLinksProperty[] = "Hg2LinkData";
 
 struct tagHG1_HEADER {
   static constexpr uint32_t kSize = 16;
@@ -48,12 +39,6 @@ StoredLinks ReadOlderLinks(std::string_view data) {
   return Hg1_ReadLinks(in.Rest().substr(0, header.links_size));
 }
 
-std::string CurrentVersionProperty() {
-  std::string value;
-  platform::AppendLittle<uint32_t>(&value, {kCurrentVersion});
-  return value;
-}
-
 }  // namespace
 
 uint32_t GetVersion(const StoredObject& object) {
@@ -86,6 +71,12 @@ StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT
 
 void StoreLinks(const StoredObject& object, const Links& links) {
   object.WriteProperty(kLinksProperty, Hg2_StoreLinks(links));
+}
+
+void StoreTargets(const StoredObject& object) {
+  const std::string stored = object.ReadProperty(kLinksProperty).value_or("");
+  const StoredLinks read = ReadLinks(kCurrentVersion, object);
+  if (!read.is_cut_short && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
 // The older format looks at no property but the version, which therefore comes last.

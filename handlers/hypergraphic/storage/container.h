@@ -2,12 +2,9 @@
 #pragma once
 
 #include "handlers/frame/storage.h"
-#include "handlers/hypergraphic/storage/link_records.h"
+#include "handlers/hypergraphic/links/link_records.h"
 
 namespace handlers::hgx {
-
-constexpr uint32_t kCurrentVersion = 2;  // every other counts as the older one
-constexpr std::string_view kOlderSignature = "ZIDOVIZI";
 
 // 1 when it cannot be read.
 uint32_t GetVersion(const StoredObject& object);
@@ -22,6 +19,8 @@ std::string ReadImage(const StoredObject& object, size_t most);
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream = nullptr);
 // For the current format.
 void StoreLinks(const StoredObject& object, const Links& links);
+// Stores the IDs of those targets that only a name has found, so that the links outlast a new name.
+void StoreTargets(const StoredObject& object);
 // For any format: the object has the current one afterwards. After a failure it shows what it showed before.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize natural_size);
 

@@ -200,6 +200,7 @@ TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {
   TextForm form{.image_name = ReadImageElement(in)};
   while (!in.IsBroken())
     if (std::optional<Link> link = ReadAreaElement(in, queries)) form.links.push_back(std::move(*link));
+  for (Link& link : form.links) Resolve(infobase, &link);
   return form;
 }
 

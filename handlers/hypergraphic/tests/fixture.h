@@ -6,7 +6,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "handlers/hypergraphic/storage/link_records.h"
+#include "handlers/hypergraphic/links/link_records.h"
 #include "platform/cursor.h"
 #include "platform/desk/testing/driver.h"
 #include "uikit/base/handler_library.h"

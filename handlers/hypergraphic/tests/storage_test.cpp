@@ -178,6 +178,21 @@ TEST_F(Hypergraphics, NamesFindTheirIdsAndADeadLinkHidesNoOther) {
   EXPECT_THAT(Export("out.hgx"), HasSubstr("damaged"));
 }
 
+TEST_F(Hypergraphics, LinksOutlastANewNameOfTheirTarget) {
+  ImportAreas(Area("RECT", "0,0,50,50", "Jump?Intro") + Area("RECT", "50,0,100,50", "Jump?Later"));
+  tagTAVID later{}, other{};
+  ASSERT_EQ(Tav_AddDestinationA(tav_, "Later", nullptr, &later), TAV_OK);
+  ASSERT_EQ(CALL(Hgx_StoreTargets)(tav_, &id_), 0);
+  for (const char* name : {"Intro", "Later"}) {
+    ASSERT_EQ(Tav_RenameDestinationA(tav_, name, (name + " now"s).c_str()), TAV_OK);
+    ASSERT_EQ(Tav_AddDestinationA(tav_, name, nullptr, &other), TAV_OK);
+  }
+  tagOBJECT* object = Show();
+  EXPECT_EQ(ClickAt(object, {9, 9}), (LinkData{.type = LinkType::kJump, .id = intro_}));
+  EXPECT_EQ(ClickAt(object, {59, 9}), (LinkData{.type = LinkType::kJump, .id = later}));
+  EXPECT_EQ(Listed(), "Jump(Intro now) Jump(Later now) 0");
+}
+
 TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
   const std::string records = OlderRecord(2, {10, 10, 20, 20}, "Web", "x") + OlderRecord(7, {}, "Web", "y") +
                               OlderRecord(2, {}, "Named Popup", "\0"s) +

@@ -71,3 +71,13 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
   return !std::getline(std::ifstream(path), links) || ReadObject(infobase, *id, &text) ||
          ReplaceObject(infobase, *id, text + " " + links);
 }
+
+// Notes how many of them it finds.
+int32_t Hgx_StoreTargets(tagTAV* infobase, const tagTAVID* id) {
+  std::string found;
+  const auto count = [](tagTAV*, const tagHGXLINK*, void* user) -> int32_t {
+    return static_cast<std::string*>(user)->push_back('+'), 0;
+  };
+  return Hgx_ReadLinks(2, infobase, id, nullptr, count, &found) ||
+         Properties(infobase, *id).Write("FOUND", found);
+}

@@ -9,7 +9,7 @@
 //      6          6        the lengths of type name, data and popup text; in format 1 with a sign
 //      -          2        the length of the resource name
 //                          those texts, without closing zeros
-#include "handlers/hypergraphic/storage/link_records.h"
+#include "handlers/hypergraphic/links/link_records.h"
 
 #include <algorithm>
 #include <cstring>
@@ -47,6 +47,12 @@ bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
 }
 
 }  // namespace
+
+std::string CurrentVersionProperty() {
+  std::string value;
+  AppendLittle<uint32_t>(&value, {kCurrentVersion});
+  return value;
+}
 
 StoredLinks Hg1_ReadLinks(std::string_view records) {
   StoredLinks read;
