@@ -10,14 +10,17 @@
 //   object            class, bytes behind their number (32 bits), properties: name and bytes, up to an empty
 //   name
 //
-// kTokenEnd follows the last.
+// kTokenEnd follows the last. Behind it stand, in the same form, those that only links name, when there are
+// any. They are for a copy of the infobase, since no other one takes links:
+//
+//   linked destination   nothing more
+//   linked object        class
 #pragma once
 
 #include <map>
 #include <set>
 
 #include "controls/document/exchange/byte_form.h"
-#include "controls/document/text/token_writer.h"
 #include "manager/tav.h"
 
 namespace document {
@@ -39,44 +42,34 @@ struct Definition {
 };
 
 using DefinitionKey = std::pair<uint32_t, tagTAVID>;  // kind and ID at the source
+using IdPairs = std::map<DefinitionKey, tagTAVID>;
 
 // Writes each definition once. One that the infobase has no longer is left out.
 class DefinitionWriter {
  public:
   explicit DefinitionWriter(tagTAV* infobase) : infobase_(infobase) {}
 
-  // Those that a token names. With a level come all above it.
+  // Those that a token names, and the text of its note or link. With a level come all above it.
   void Take(uint32_t token, uintptr_t a, uintptr_t b);
   std::string Finish();
 
  private:
-  void Add(uint32_t kind, const tagTAVID& id);
-  void AddLevels(const tagTAVID& deepest);
+  struct Section {
+    FormWriter out;
+    std::set<DefinitionKey> written;
+  };
+
+  void Add(Section& section, const DefinitionKey& key);
+  void AddLevels(Section& section, const tagTAVID& deepest);
 
   tagTAV* infobase_;
-  FormWriter out_;
-  std::set<DefinitionKey> written_;
+  Section text_, links_;
 };
 
+struct CarriedDefinitions {
+  std::vector<Definition> text, links;
+};
 // They may end without kTokenEnd. Throws common::DamagedBytes.
-std::vector<Definition> ReadDefinitions(common::Bytes bytes);
-
-// The target's IDs for those of the source.
-class IdMap {
- public:
-  // Finds each by its name, a level by its depth, an object by name and bytes, and else adds it. What the
-  // target has stays as it is, but for formats of text without a level that nobody has chosen.
-  IdMap(tagTAV* target, const std::vector<Definition>& definitions);
-
-  // Hands the token on with the target's IDs. One without any is left out, and so is every link.
-  void Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
-
- private:
-  const tagTAVID* Find(uint32_t kind, const tagTAVID& id) const;
-  void MapNextStyle(tagTAV* target, Definition added) const;
-  void SendNote(TokenSink& sink, const tagTAVLINKA& note) const;
-
-  std::map<DefinitionKey, tagTAVID> ids_;
-};
+CarriedDefinitions ReadDefinitions(common::Bytes bytes);
 
 }  // namespace document

@@ -1,8 +1,11 @@
 #include "controls/document/exchange/carried_objects.h"
 
+#include "handlers/hypergraphic/links/transfer.h"
+
 namespace document {
 
 using controls::Check;
+namespace hgx = handlers::hgx;
 
 namespace {
 
@@ -58,6 +61,37 @@ void Add(tagTAV* infobase, const Definition& object, const std::string& name, ta
   }
 }
 
+bool HasContentOf(tagTAV* infobase, const tagTAVID& id, const Definition& object) {
+  Definition present{.kind = object.kind, .id = id};
+  ReadObject(infobase, present);
+  const auto links = [](const Definition& picture) {
+    const std::string* const found = hgx::FindLinks(picture.properties);
+    return found ? *found : "";
+  };
+  return present.bytes == object.bytes && links(present) == links(object);
+}
+
+struct Placed {
+  tagTAVID id{};
+  bool is_new = false;
+};
+
+Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
+  for (uint32_t number = 0;; ++number) {
+    const std::string suffix = number == 0 ? "" : " " + std::to_string(number);
+    const std::string name = std::string(object.name.c_str()).substr(0, kMaxName - suffix.size()) + suffix;
+    Placed placed;
+    const int32_t code = Tav_GetObjectIDA(infobase, object.object_class.c_str(), name.c_str(), &placed.id);
+    if (code == TAV_NOT_FOUND) {
+      Add(infobase, object, name, &placed.id);
+      placed.is_new = true;
+      return placed;
+    }
+    Check(code);
+    if (HasContentOf(infobase, placed.id, object)) return placed;
+  }
+}
+
 }  // namespace
 
 int32_t ReadObject(tagTAV* infobase, Definition& object) {
@@ -66,16 +100,33 @@ int32_t ReadObject(tagTAV* infobase, Definition& object) {
   object.object_class = name;
   object.bytes = BytesOf(infobase, object.id);
   ReadProperties(infobase, object);
+  hgx::NameTargets(infobase, &object.bytes, &object.properties);
   return TAV_OK;
 }
 
-int32_t FindOrAddObject(tagTAV* infobase, const Definition& object, tagTAVID* id) {
-  for (uint32_t number = 0;; ++number) {
-    const std::string suffix = number == 0 ? "" : " " + std::to_string(number);
-    const std::string name = std::string(object.name.c_str()).substr(0, kMaxName - suffix.size()) + suffix;
-    const int32_t code = Tav_GetObjectIDA(infobase, object.object_class.c_str(), name.c_str(), id);
-    if (code == TAV_NOT_FOUND) return Add(infobase, object, name, id), TAV_OK;
-    if (code != TAV_OK || BytesOf(infobase, *id) == object.bytes) return code;
+void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdPairs& ids) {
+  const hgx::ItemMap carried = [&](bool is_object, const tagTAVID& id) {
+    const auto found = ids.find({is_object ? TXR_PICTURE : TXR_JUMPDEST, id});
+    return found == ids.end() ? std::nullopt : std::optional(found->second);
+  };
+  const auto has_links = [](const Definition* object) {
+    return hgx::FindLinks(object->properties) != nullptr;
+  };
+  // First what the others may lead to.
+  std::ranges::stable_partition(objects, std::not_fn(has_links));
+  std::vector<std::pair<tagTAVID, const std::string*>> added;
+  for (const Definition* const object : objects) {
+    Definition own = *object;
+    if (std::string* const links = hgx::FindLinks(own.properties)) hgx::MoveLinks(target, carried, links);
+    const Placed placed = FindOrAdd(target, own);
+    ids[{object->kind, object->id}] = placed.id;
+    if (placed.is_new && has_links(object)) added.emplace_back(placed.id, hgx::FindLinks(object->properties));
+  }
+  // They may lead to one another too, and only now all have their IDs.
+  for (const auto& [id, stored] : added) {
+    std::string links = *stored;
+    hgx::MoveLinks(target, carried, &links);
+    Check(Tav_WritePropertyA(target, &id, kOfObject, hgx::kLinksProperty, links.data(), SizeOf(links)));
   }
 }
 

@@ -5,11 +5,13 @@
 
 namespace document {
 
-// Both throw, or answer with the manager's code.
+// These throw what the manager refuses.
 
-// Class, bytes and properties of the object that has the definition's ID.
+// Class, bytes and properties of the object that has the definition's ID. The links of a picture know their
+// targets by name too.
 int32_t ReadObject(tagTAV* infobase, Definition& object);
-// Under the first of its name, and that with " 1", " 2" and so on, which is free or has the same bytes.
-int32_t FindOrAddObject(tagTAV* infobase, const Definition& object, tagTAVID* id);
+// Each gets the first of its name, and that with " 1", " 2" and so on, which is free or has the same content.
+// Adds the target's IDs to `ids`, which has all else that comes along: a picture's links lead there too.
+void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdPairs& ids);
 
 }  // namespace document

@@ -3,6 +3,7 @@
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/carried_definitions.h"
+#include "controls/document/exchange/id_map.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exchange/token_stream.h"
 #include "controls/document/text/fragment_builder.h"
@@ -73,7 +74,7 @@ class FormattedCopy {
 struct Carried {
   tagTAVID source{};
   std::string tokens;
-  std::vector<Definition> definitions;
+  CarriedDefinitions definitions;
 };
 
 // What a place can't hold ends a paragraph there.
@@ -103,15 +104,13 @@ Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
   return std::move(*fragment);
 }
 
-Carried Read(std::string_view data, const tagTAVID& target) {
+Carried Read(std::string_view data) {
   Carried carried;
   FormReader in(BytesOf(data));
   Code(in, carried.source);
   in.Bytes<uint32_t>(carried.tokens);
-  if (carried.source != target) {
-    const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + carried.tokens.size();
-    carried.definitions = ReadDefinitions(BytesOf(data.substr(start)));
-  }
+  const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + carried.tokens.size();
+  carried.definitions = ReadDefinitions(BytesOf(data.substr(start)));
   return carried;
 }
 
@@ -146,15 +145,17 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   Carried carried;
   Fragment fragment;
   try {
-    carried = Read(data, target);
+    carried = Read(data);
     fragment = Build(editor, carried, nullptr);
   } catch (const common::DamagedBytes&) {
     controls::Fail(ZRCTRL_FAILED, kDamagedText);
   }
   std::ranges::for_each(fragment, NeedStorable);
   editor.LockSelection();
-  if (carried.source != target) {
-    const IdMap ids(editor.Infobase(), carried.definitions);
+  const bool has_same_id = carried.source == target;
+  const IdMap ids(editor.Infobase(), carried.definitions,
+                  has_same_id ? IdMap::Source::kSameId : IdMap::Source::kOther);
+  if (!has_same_id || ids.IsNeeded()) {
     editor.GetSurroundings().CatchUp();
     fragment = Build(editor, carried, &ids);
   }

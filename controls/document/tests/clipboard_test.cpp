@@ -1,6 +1,8 @@
 #include "platform/desk/clipboard.h"
 
+#include "common/link_data.h"
 #include "controls/document/tests/editing_test.h"
+#include "handlers/hypergraphic/links/link_records.h"
 #include "platform/desk/picture.h"
 
 namespace document {
@@ -14,6 +16,56 @@ class ClipboardTest : public EditingTest {
     ClipOffer offer;
     offer.Add(format, std::move(bytes));
     offer.Commit();
+  }
+
+  // Text that was copied from the sample.
+  void PasteInto(SampleInfobase& target) {
+    ASSERT_DONE(Document_SetBinderPage(window_, target.page));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  }
+
+  static std::string NameOf(const SampleInfobase& infobase, int32_t (*get)(tagTAV*, const tagTAVID*, char*),
+                            const tagTAVID& id) {
+    char name[TAV_NAME_SIZE] = "";
+    get(infobase.infobase, &id, name);
+    return name;
+  }
+
+  static std::string JumpTo(const tagTAVID& destination) {
+    const std::vector<uint8_t> data =
+        common::WriteLinkData({.type = common::LinkType::kJump, .id = destination}).value();
+    return {data.begin(), data.end()};
+  }
+
+  // A picture with a link to each of these objects, or else destinations.
+  static void SetLinks(SampleInfobase& infobase, const char* picture, const Texts& targets) {
+    using common::LinkType;
+    handlers::hgx::Links links(targets.size(), {.points = {{}, {9, 9}}});
+    for (size_t i = 0; i < targets.size(); ++i) {
+      tagTAVID object{};
+      const bool is_object =
+          Tav_GetObjectIDA(infobase.infobase, kHandlerObjectsClass, targets[i].c_str(), &object) == TAV_OK;
+      links[i].SetTarget({.type = is_object ? LinkType::kObject : LinkType::kJump,
+                          .id = infobase.names.at(targets[i]),
+                          .name = targets[i]});
+    }
+    const std::string records = Hg2_StoreLinks(links);
+    Must(Tav_WritePropertyA(infobase.infobase, &infobase.names.at(picture), 1, handlers::hgx::kLinksProperty,
+                            records.data(), static_cast<uint32_t>(records.size())));
+  }
+  // What the IDs in its links stand for.
+  static Texts TargetsOf(const SampleInfobase& infobase, const tagTAVID& picture) {
+    std::string records(10000, '\0');
+    uint32_t size = 0;
+    Must(Tav_ReadPropertyA(infobase.infobase, &picture, 1, handlers::hgx::kLinksProperty, records.data(),
+                           static_cast<uint32_t>(records.size()), &size));
+    Texts names;
+    for (const handlers::hgx::Link& link : handlers::hgx::Hg2_ReadLinks(records.substr(0, size)).links)
+      names.push_back(NameOf(
+          infobase, link.Type() == common::LinkType::kJump ? Tav_GetDestinationNameA : Tav_GetObjectNameA,
+          link.Target()->id));
+    return names;
   }
 
   const uint32_t private_ = Clip_RegisterFormat(kDocumentClipboardFormat);
@@ -54,17 +106,11 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   SampleInfobase target("target.tav");
   target.AddPicture("Sun", 100, 100);
   target.Fill({"z"});
-  ASSERT_DONE(Document_SetBinderPage(window_, target.page));
-  ASSERT_DONE(Document_Paste(window_, 0, 1));
-  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  PasteInto(target);
 
   const Fragment records = RecordsOf(target.page);
   ASSERT_THAT(TextsOf(records), ElementsAre("A@B|", "Cz|"));
-  const auto name = [&](auto get, const tagTAVID& id) {
-    char text[TAV_NAME_SIZE] = "";
-    get(target.infobase, &id, text);
-    return std::string(text);
-  };
+  const auto name = [&](auto get, const tagTAVID& id) { return NameOf(target, get, id); };
   EXPECT_EQ(name(Tav_GetLevelNameA, records[0].level), "Chapter");
   EXPECT_EQ(name(Tav_GetGroupNameA, records[0].groups.at(0)), "Some");
   EXPECT_EQ(name(Tav_GetCharStyleNameA, records[0].Locate(0).run->attributes->style), "Loud");
@@ -72,6 +118,93 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   EXPECT_EQ(name(Tav_GetObjectNameA, records[0].Locate(1).run->object->id), "Sun 1");
   EXPECT_FALSE(records[0].Locate(2).run->link);
   EXPECT_TRUE(records[0].Locate(0).paragraph->note);
+}
+
+TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
+  Sample().AddField("Note", "");
+  Sample().AddCharStyle("Loud", "bold=1");
+  Sample().AddPicture("Sun", 1440, 960);
+  const Names& names = Sample().names;
+  Show({"{note " + StoredTextOf("{field Note}{style Loud}N{picture Sun}", names) + "}a", "b"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  SampleInfobase target("target.tav");
+  target.AddCharStyle("Other", "");
+  target.AddPicture("Moon", 100, 100);
+  target.Fill({"z"});
+  PasteInto(target);
+
+  const Fragment records = RecordsOf(target.page);
+  const LinkPtr note = records[0].Locate(0).paragraph->note;
+  ASSERT_TRUE(note);
+  const Record text = RecordOfStoredText(note->content).value();
+  ASSERT_EQ(TextOf(text), "N@|");
+  const auto& attributes = *text.Locate(0).run->attributes;
+  ASSERT_EQ(attributes.fields.size(), 1);
+  EXPECT_EQ(NameOf(target, Tav_GetFieldNameA, attributes.fields[0]), "Note");
+  EXPECT_EQ(NameOf(target, Tav_GetCharStyleNameA, attributes.style), "Loud");
+  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
+}
+
+TEST_F(ClipboardTest, InACopyOfTheInfobaseDefinitionsAreKnownByTheirNames) {
+  Show({"a"});
+  std::filesystem::copy("sample.tav", "copy.tav");
+  SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
+  // Each of its kind gets the next ID.
+  const auto add = [](SampleInfobase& infobase, const std::string& name) {
+    infobase.AddHighlighter((name + "Pen").c_str(), "bold=1");
+    infobase.AddCharStyle((name + "Style").c_str(), "bold=1");
+    infobase.AddLinkStyle((name + "Link").c_str(), "bold=1");
+    infobase.AddPicture((name + "Picture").c_str(), 1440, 960);
+    infobase.AddDestination(name.c_str());
+  };
+  add(Sample(), "here"), add(Sample(), "gone");
+  add(copy, "other"), add(copy, "here");
+  const Names& names = Sample().names;
+  ASSERT_EQ(names.at("here"), copy.names.at("other"));
+  const auto link = [&](const std::string& name) {
+    return "{link Jump " + JumpTo(names.at(name)) + " " + name + "Link}";
+  };
+  Sample().InsertAfter(0, "{highlighter herePen}{style hereStyle}b{/style}{/highlighter herePen}" +
+                              link("here") + "c" + link("gone") + "d{/link}{picture herePicture}");
+  Document_SetSelection(window_, 1, 4, 1, 0);
+  ASSERT_DONE(Document_Copy(window_));
+  PasteInto(copy);
+  const Record pasted = RecordsOf(copy.page)[0];
+  ASSERT_EQ(TextOf(pasted), "bcd@a|");
+  const auto& attributes = *pasted.Locate(0).run->attributes;
+  EXPECT_EQ(NameOf(copy, Tav_GetHighlighterNameA, attributes.highlighter), "herePen");
+  EXPECT_EQ(NameOf(copy, Tav_GetCharStyleNameA, attributes.style), "hereStyle");
+  ASSERT_TRUE(pasted.Locate(1).run->link);
+  EXPECT_EQ(pasted.Locate(1).run->link->data, JumpTo(copy.names.at("here")));
+  EXPECT_EQ(NameOf(copy, Tav_GetLinkStyleNameA, pasted.Locate(1).run->attributes->link_style), "hereLink");
+  EXPECT_FALSE(pasted.Locate(2).run->link);
+  EXPECT_EQ(NameOf(copy, Tav_GetObjectNameA, pasted.Locate(3).run->object->id), "herePicture");
+}
+
+TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
+  for (const char* name : {"Plan", "Map", "Back"}) Sample().AddPicture(name, 1440, 960);
+  for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
+  SetLinks(Sample(), "Map", {"Plan", "Back", "here", "gone"});
+  SetLinks(Sample(), "Back", {"Map"});
+  Show({"{picture Map}{picture Back}{picture Plan}"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  SampleInfobase target("target.tav");
+  for (const char* name : {"other", "here"}) target.AddDestination(name);
+  target.AddPicture("Plan", 100, 100);
+  target.AddPicture("Map", 1440, 960);
+  SetLinks(target, "Map", {"other"});
+  target.Fill({"z"});
+  for (int time = 0; time < 2; ++time) {
+    PasteInto(target);
+    const Record pasted = RecordsOf(target.page)[0];
+    const tagTAVID map = pasted.Locate(0).run->object->id, back = pasted.Locate(1).run->object->id;
+    EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, map), "Map 1");
+    EXPECT_THAT(TargetsOf(target, map), ElementsAre("Plan 1", "Back", "here", ""));
+    EXPECT_THAT(TargetsOf(target, back), ElementsAre("Map 1"));
+  }
+  EXPECT_THAT(TargetsOf(target, target.names.at("Map")), ElementsAre("other"));
 }
 
 TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeNoText) {

@@ -102,4 +102,15 @@ void Resolve(tagTAV* infobase, Link* link) {
   link->SetTarget(target);
 }
 
+void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link) {
+  const char* item_class = ItemClassOf(link->Type());
+  if (!item_class) return;
+  LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resource_name});
+  std::optional<tagTAVID> id = carried(*item_class != '\0', target.id);
+  if (!id) id = IdOfItem(infobase, item_class, target.name);
+  target.id = id.value_or(tagTAVID{});
+  if (const auto name = NameOfItem(infobase, target)) target.name = *name;  // it may have had to take another
+  link->SetTarget(target);
+}
+
 }  // namespace handlers::hgx

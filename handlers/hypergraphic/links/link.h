@@ -1,6 +1,7 @@
 // An area of a hypergraphic with the link that it carries.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -53,5 +54,11 @@ std::optional<std::string> NameOfItem(tagTAV* infobase, const common::LinkData& 
 // Finds the item by its ID, which outlasts a new name, and gives the link its present name. Where the ID is
 // gone or was never known, the resource name finds it, and gives the link its ID. Else nothing changes.
 void Resolve(tagTAV* infobase, Link* link);
+
+// The ID here of an object, or else of a destination, that comes along from another infobase.
+using ItemMap = std::function<std::optional<tagTAVID>(bool is_object, const tagTAVID& id_there)>;
+// For a link from there, whose ID means another item here: where the map has none, the resource name finds
+// it.
+void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link);
 
 }  // namespace handlers::hgx

@@ -1,0 +1,181 @@
+#include "controls/document/exchange/id_map.h"
+
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/exchange/carried_objects.h"
+#include "controls/document/exchange/definition_kinds.h"
+
+namespace document {
+
+using controls::Check;
+
+namespace {
+
+using D = Definition;
+
+// Levels and paragraph styles have every member.
+D Completed(D d) {
+  tagTAVPARA paragraph = DefaultParaFormat();
+  tagTAVCHARA character = DefaultCharFormat();
+  Overlay(paragraph, d.paragraph);
+  Overlay(character, d.character);
+  d.paragraph = paragraph;
+  d.character = character;
+  return d;
+}
+
+bool HasUnchosenFormats(tagTAV* infobase) {
+  D own;
+  return Tav_ReadLevelA(infobase, &own.id, &own.style, &own.paragraph, &own.character) == TAV_OK &&
+         own.style.nextMode == 0 && Differences(own.paragraph, DefaultParaFormat()) == 0 &&
+         Differences(own.character, DefaultCharFormat()) == 0;
+}
+
+bool DiffersFromDefaults(const D& d) {
+  return d.style.nextMode != 0 || Differences(d.paragraph, DefaultParaFormat()) != 0 ||
+         Differences(d.character, DefaultCharFormat()) != 0;
+}
+
+int32_t WriteFormats(tagTAV* infobase, const D& d) {
+  return (d.kind == TXR_LEVEL_ID ? Tav_WriteLevelA : Tav_WriteParaStyleA)(infobase, &d.id, &d.style,
+                                                                          &d.paragraph, &d.character);
+}
+
+}  // namespace
+
+IdMap::IdMap(tagTAV* target, const CarriedDefinitions& definitions, Source source) : source_(source) {
+  Transfer(target, definitions.text);
+  if (source == Source::kSameId) Transfer(target, definitions.links);
+}
+
+void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions) {
+  std::vector<Definition> with_next;
+  std::vector<const Definition*> objects;
+  for (const Definition& carried : definitions) {
+    if (IsAsItWas(target, carried)) {
+      ids_[{carried.kind, carried.id}] = carried.id;
+      continue;
+    }
+    if (carried.kind == TXR_PICTURE) {
+      objects.push_back(&carried);
+      continue;
+    }
+    Definition own = KindOf(carried.kind).has_paragraph ? Completed(carried) : carried;
+    // What follows it may be among those that are yet to come.
+    own.style = EmptyFormat<tagTAVSTYLE>();
+    const bool is_new = FindOrAdd(target, own);
+    ids_[{carried.kind, carried.id}] = own.id;
+    own.style = carried.style;
+    if (is_new && own.style.nextMode != 0) with_next.push_back(std::move(own));
+  }
+  for (const Definition& added : with_next) MapNextStyle(target, added);
+  TransferObjects(target, std::move(objects), ids_);
+}
+
+// In the same infobase nearly all are, and what has been changed there since is meant.
+bool IdMap::IsAsItWas(tagTAV* target, const Definition& d) const {
+  char name[TAV_NAME_SIZE] = "";
+  return source_ == Source::kSameId && KindOf(d.kind).name(target, &d.id, name) == TAV_OK && d.name == name;
+}
+
+// Gives it the target's ID, or none. Returns whether its formats are the target's now.
+bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
+  const Kind& kind = KindOf(d.kind);
+  if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
+    const bool takes_over = DiffersFromDefaults(d) && HasUnchosenFormats(target);
+    if (takes_over) Check(WriteFormats(target, d));
+    return takes_over;
+  }
+  const tagTAVID* const pasted = d.kind == kLinkedObject ? Find(TXR_PICTURE, d.id) : nullptr;
+  tagTAVID id{};
+  if (pasted) id = *pasted;
+  const bool is_there = pasted || kind.find(target, d, &id) == TAV_OK;
+  if (!is_there) {
+    id = {};
+    if (kind.add) Check(kind.add(target, d, &id));
+  }
+  d.id = id;
+  return !is_there && kind.add;
+}
+
+bool IdMap::IsNeeded() const {
+  return std::ranges::any_of(ids_, [](const auto& pair) { return pair.first.second != pair.second; });
+}
+
+void IdMap::MapNextStyle(tagTAV* target, Definition added) const {
+  if (tagTAVID& next = added.style.next; !IsNone(next)) {
+    const tagTAVID* own = Find(added.kind, next);
+    if (!own) own = Find(added.kind == TXR_LEVEL_ID ? TXR_PARA_STYLE : TXR_LEVEL_ID, next);
+    if (!own) return;
+    next = *own;
+  }
+  Check(WriteFormats(target, added));
+}
+
+const tagTAVID* IdMap::Find(uint32_t kind, const tagTAVID& id) const {
+  const auto found = ids_.find({kind, id});
+  return found == ids_.end() ? nullptr : &found->second;
+}
+
+void IdMap::Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+  if (token == TXR_LINK && source_ == Source::kOther) return;
+  if ((token == TXR_LINK || token == TXR_NOTE) && a) {
+    Link link = Link::From(LinkAt(a));
+    if (!link.content.empty()) link.content = MapText(link.content);
+    return SendLink(sink, token, std::move(link), b);
+  }
+  SendWithoutText(sink, token, a, b);
+}
+
+void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+  if (token == TXR_LINK && source_ == Source::kOther) return;
+  if (token == TXR_LINK && a) return SendLink(sink, token, Link::From(LinkAt(a)), b);
+  if (token == TXR_GROUP) {
+    std::vector<tagTAVID> groups;
+    for (const tagTAVID& group : IdsAt(a, b))
+      if (const tagTAVID* const own = Find(token, group)) groups.push_back(*own);
+    if (!groups.empty()) sink.Send(token, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
+    return;
+  }
+  if (uintptr_t* const word = IdWord(token, a, b); word && *word) {
+    *word = reinterpret_cast<uintptr_t>(Find(token, IdAt(*word)));
+    // A style that is left out still ends the one before it.
+    if (!*word && token != TXR_CHAR_STYLE) return;
+  }
+  sink.Send(token, a, b);
+}
+
+// Without a target it only ends the link before it.
+void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
+  if (token == TXR_LINK) {
+    if (!MapTarget(link)) return sink.Send(token);
+    if (style) style = reinterpret_cast<uintptr_t>(Find(token, IdAt(style)));
+  }
+  const tagTAVLINKA own = link.ToRecord();
+  sink.Send(token, reinterpret_cast<uintptr_t>(&own), style);
+}
+
+bool IdMap::MapTarget(Link& link) const {
+  std::optional<common::LinkData> data = common::ReadLinkData(link.ToRecord());
+  const std::optional<DefinitionKey> target = TargetOf(data);
+  if (!target) return true;
+  const tagTAVID* const own = Find(target->first, target->second);
+  if (!own || IsNone(*own)) return false;
+  data->id = *own;
+  const std::vector<uint8_t> bytes = common::WriteLinkData(*data).value();
+  link.data.assign(bytes.begin(), bytes.end());
+  return true;
+}
+
+// The text of a note or link names definitions too. What opens within it keeps its own text as it is.
+std::string IdMap::MapText(const std::string& text) const {
+  return StoredBytes([&](TokenSink& out) {
+    auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+      SendWithoutText(out, token, a, b);
+      return !out.Refused();
+    };
+    TokenSink mapped(map);
+    SendStoredBytes(text, mapped);
+  });
+}
+
+}  // namespace document

@@ -1,0 +1,55 @@
+#include "handlers/hypergraphic/links/transfer.h"
+
+#include <algorithm>
+
+#include "common/ascii.h"
+#include "platform/cursor.h"
+
+namespace handlers::hgx {
+namespace {
+
+const std::string* Find(const Properties& properties, std::string_view name) {
+  const auto found = std::ranges::find(properties, name, &Properties::value_type::first);
+  return found == properties.end() ? nullptr : &found->second;
+}
+
+// They know their targets by IDs alone.
+void DropOlderLinks(std::string* data) {
+  constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
+  if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;
+  const uint32_t image_size = platform::Cursor(*data).Skip(kOlderSignature.size()).U32();
+  if (image_size > data->size() - kHeaderSize) return;
+  data->resize(kHeaderSize + image_size);
+  data->replace(kSizeOfLinks, sizeof(uint32_t), sizeof(uint32_t), '\0');
+}
+
+template <class Change>
+void ChangeLinks(std::string* records, Change change) {
+  Links links = Hg2_ReadLinks(*records).links;
+  for (Link& link : links) change(&link);
+  *records = Hg2_StoreLinks(links);
+}
+
+}  // namespace
+
+const std::string* FindLinks(const Properties& properties) {
+  return Find(properties, kLinksProperty);
+}
+
+std::string* FindLinks(Properties& properties) {
+  return const_cast<std::string*>(FindLinks(std::as_const(properties)));
+}
+
+void NameTargets(tagTAV* source, std::string* data, Properties* properties) {
+  const std::string* const handler = Find(*properties, kHandlerProperty);
+  const bool is_hypergraphic = handler && common::EqualIgnoringCase(handler->c_str(), kHypergraphicHandler);
+  if (is_hypergraphic && !Find(*properties, kVersionProperty)) DropOlderLinks(data);
+  if (std::string* const records = FindLinks(*properties))
+    ChangeLinks(records, [&](Link* link) { Resolve(source, link); });
+}
+
+void MoveLinks(tagTAV* target, const ItemMap& carried, std::string* records) {
+  ChangeLinks(records, [&](Link* link) { Transfer(target, carried, link); });
+}
+
+}  // namespace handlers::hgx
