@@ -73,7 +73,7 @@ class CJumpLinkDlg : public CJumpDlg {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, String(12542));
     // A link whose infobase is gone can still be given another goal.
-    if (!IsNone(target_->infobase) && ShowOther(target_->locator, target_->name)) return;
+    if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, NameOf(target_->destination))) EndDialog(kDialogFailed);
   }
 

@@ -114,6 +114,7 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
   EXPECT_EQ(target.name, "Far");
   EXPECT_FALSE(IsNone(target.infobase));
 
+  target.infobase = {};  // as in a link that comes from a build
   OnDialog(10004, [&](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Far");
     browse(dialog, "own.tav");

@@ -20,8 +20,6 @@ constexpr char kUnreadableName[] = "BOGUS";
 
 bool AskForJump(ZWND owner, tagTAV* infobase, LinkData* data) {
   dialogs::JumpTarget target{data->id, data->name, data->infobaseId, data->locator};
-  // One that was read from a text knows the other infobase by its name alone.
-  if (data->type == LinkType::kInterJump && IsNone(target.infobase)) Tav_GetID(infobase, &target.infobase);
   if (!dialogs::JumpLinkDialog(owner, infobase, nullptr, &target)) return false;
   *data = {.type = IsNone(target.infobase) ? LinkType::kJump : LinkType::kInterJump,
            .id = target.destination,
