@@ -2,6 +2,8 @@
 
 #include <new>
 
+#include "platform/draft.h"
+
 namespace flt {
 
 int32_t ResultOfException(tagTOOLSESSION* tool) noexcept {
@@ -34,8 +36,18 @@ void CFromFilter::WriteRecordNew(const char* level, uint32_t percent) const {
   WriteRecordNew(level);
 }
 
+int32_t CToFilter::Place(const std::string& path, std::string* place) const {
+  *place = path;
+  const int error = Session()->draft ? Session()->draft->Place(path, place) : 0;
+  if (!error) return 0;
+  FltLogMessage(41, {path, FileErrorText(error)});
+  return TFERR_FILE;
+}
+
 int32_t FileWriter::Open(const std::string& path) {
-  const int32_t result = out_.Open(path);
+  std::string place;
+  int32_t result = Place(path, &place);
+  if (!result) result = out_.Open(place, path);
   return result ? result : Start(path);
 }
 

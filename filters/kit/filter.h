@@ -122,6 +122,11 @@ class CToFilter : public CFilter {
   // What it does not write, status and includes above all, goes to `TavFltWriteCode`.
   virtual int32_t WriteCode(const Code& code) = 0;
   virtual int32_t Close() = 0;
+
+ protected:
+  // Where to write a file of the output: it takes its own place when the whole output is complete. A failure
+  // is logged.
+  int32_t Place(const std::string& path, std::string* place) const;
 };
 
 // A writer of one file, in either mode. It counts TF_DISABLE, answers for codes that lack a word, and makes a

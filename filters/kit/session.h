@@ -13,6 +13,9 @@
 namespace uikit {
 class ResourceModule;
 }
+namespace platform {
+class Draft;
+}
 struct tagTAVSESSION;
 struct tagFLTOPTREAD;
 struct tagFLTLINK;
@@ -161,6 +164,13 @@ struct tagTOOLSESSION {
 
 enum FLTSESSIONKIND : uint32_t { FLTSESSION_IMPORT = 1, FLTSESSION_EXPORT, FLTSESSION_CONVERSION };
 
+// What becomes of an output when it is closed.
+enum FLTOUTCOME : uint32_t {
+  FLTOUTCOME_TAKES_PLACE,   // of the old file
+  FLTOUTCOME_IS_DROPPED,    // the source could not be read, or the user has stopped it
+  FLTOUTCOME_STAYS_BESIDE,  // it lacks what a damaged source has lost, and may be all that is left
+};
+
 // One of several that are read into one output. Its reader gives it a name by which the others can link to
 // it.
 struct tagFLTSOURCE {
@@ -180,8 +190,11 @@ struct tagFLTSESSION {
   tagFLTLINK* from = nullptr;            // that filter, which is asked for positions
 
   int32_t outputCounter = -1;
-  std::string outputName;   // as it was asked for: an output with transforms is written under another name
-  int32_t parseDepth = -1;  // 0 in a source, more in what it includes
+  std::string outputName;  // as it was asked for: an output with transforms is written under another name
+  platform::Draft* draft = nullptr;  // where the output is written until it is complete; may be null
+  FLTOUTCOME outcome = FLTOUTCOME_TAKES_PLACE;  // whoever reads the source says so
+  std::string remains;                          // the folder of an output that has stayed beside its place
+  int32_t parseDepth = -1;                      // 0 in a source, more in what it includes
   uint32_t statusInterval = 400;
   bool resendsDefinitions = false;    // for each of several outputs
   std::vector<tagFLTSOURCE> sources;  // empty while there is only one

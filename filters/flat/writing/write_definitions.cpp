@@ -203,9 +203,15 @@ int32_t ToTMF::NameObjectFile(const Code& question) {
   return 0;
 }
 
-std::string ToTMF::SpellFile(std::string_view path) const {
-  const std::string_view folder =
-      std::string_view(definitions_.path).substr(0, definitions_.path.rfind('/') + 1);
+std::string ToTMF::FindLastingPath(std::string_view place) const {
+  const std::string written = platform::GetDir(definitions_.place);
+  return place.starts_with(written + '/')
+             ? platform::GetDir(definitions_.path).append(place.substr(written.size()))
+             : std::string(place);
+}
+
+std::string ToTMF::SpellFile(std::string_view place) const {
+  const std::string path = FindLastingPath(place), folder = platform::GetDir(definitions_.path) + '/';
   return Spell(!writesFullPaths_ && !isOlder_ && path.starts_with(folder) ? path.substr(folder.size())
                                                                           : path);
 }
@@ -224,7 +230,7 @@ int32_t ToTMF::DefineObject(const Code& code) {
         objects_.Add(className, object.originalFile ? object.originalFile : path, TextOf(object.type));
     std::error_code error;
     if (!std::filesystem::copy_file(path, lasting, std::filesystem::copy_options::overwrite_existing, error))
-      return FailBecause(TFERR_FILE, lasting + ": " + error.message());
+      return FailBecause(TFERR_FILE, FindLastingPath(lasting) + ": " + error.message());
     path = lasting;
   }
   if (code.code == TF_DEFINE_31_OBJECT) {
@@ -257,7 +263,7 @@ int32_t ToTMF::DefineProperty(const Code& code) {
   const std::string path =
       objects_.Add(kPropertyClass, name.size() <= kLongestKeptName ? name + ".IP" : "", "IP");
   flt::OutputFile file(*this);
-  if (file.Open(path)) return kPropertyNotWritten;
+  if (file.Open(path, FindLastingPath(path))) return kPropertyNotWritten;
   if (property.data) file << std::string_view(static_cast<const char*>(property.data), property.length);
   if (const int32_t result = file.Close()) return result;
   return Define(kPropertiesBanner,

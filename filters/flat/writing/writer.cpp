@@ -5,6 +5,7 @@
 #include "common/ascii.h"
 #include "filters/kit/count_until.h"
 #include "platform/code_page.h"
+#include "platform/file.h"
 #include "platform/path.h"
 
 namespace flat {
@@ -14,7 +15,7 @@ using flt::Code;
 using flt::FltOptGetInt;
 using flt::TextOf;
 
-constexpr uint32_t kCannotClose = 783, kCannotCreate = 784;
+constexpr uint32_t kCannotCreate = 784;
 constexpr int32_t kNeedsName = 109;
 
 // With the comma before it; nothing for none.
@@ -52,20 +53,19 @@ ToTMF::ToTMF(const flt::FilterStart& start)
       definitions_(*this) {}
 
 int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view type) {
-  if (const int error = file.replacement.Begin(path)) {
-    FltLogMessage(kCannotCreate, {path, error});
-    return TFERR_FILE;
-  }
   if (!platform::GetFullPath(path, &file.path)) file.path = path;
-  file.replacement.GetFile().Close();
-  if (const int32_t result = file.out.Open(file.replacement.GetPath(), file.path)) return result;
+  if (const int32_t result = Place(path, &file.place)) return result;
+  if (const int32_t result = file.out.Open(file.place, file.path)) return result;
   if (isOlder_) return 0;
   WriteBanner(file, kVersionBanner);
   file.out << "<VI:Brixa," << type << ",4.4>" << kLineEnd;
   return 0;
 }
 
-int32_t ToTMF::Open(const std::string& path) {
+int32_t ToTMF::Open(const std::string& name) {
+  // Its definitions are looked for beside the file itself, and not beside a link to it.
+  std::string path;
+  if (!platform::GetFullPath(name, &path)) path = name;
   banners_.clear();
   disabled_ = 0;
   hasRecords_ = isHeadingAnnounced_ = isLevelListOpen_ = false;
@@ -80,15 +80,12 @@ int32_t ToTMF::Open(const std::string& path) {
   if (!result && !isStyleSheet_) result = BeginFile(flat_, path, "TMF");
   if (!result && hasDefinitions_) result = BeginFile(definitions_, definitions, "DEF");
   if (result) {
-    for (File* file : {&flat_, &definitions_}) {
-      file->out.Close();
-      file->replacement.Discard();
-    }
+    for (File* file : {&flat_, &definitions_}) file->out.Close();
     return result;
   }
 
   objects_ = ObjectFiles(
-      flt::GiveNewExtension(definitions_.path, folderExtension_.empty() ? "OB" : folderExtension_));
+      flt::GiveNewExtension(definitions_.place, folderExtension_.empty() ? "OB" : folderExtension_));
   if (hasBoth && writesInclude_) {
     WriteBanner(flat_, kIncludeBanner);
     flat_.out << "<DI:" << Spell(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions))
@@ -111,13 +108,6 @@ int32_t ToTMF::Close() {
   int32_t result = 0;
   for (File* file : {&definitions_, &flat_})
     if (file->out.IsOpen() && file->out.Close()) result = TFERR_FILE;
-  for (File* file : {&definitions_, &flat_}) {
-    if (const int error = result || file->replacement.GetPath().empty() ? 0 : file->replacement.Commit()) {
-      FltLogMessage(kCannotClose, {file->path, error});
-      result = TFERR_FILE;
-    }
-    file->replacement.Discard();
-  }
   return result;
 }
 

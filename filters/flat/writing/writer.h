@@ -1,5 +1,4 @@
-// Writes a flat file with the text, a definition file beside it, and the files of the objects. Both take
-// their names only when they are complete: a source may include the very file that is being written.
+// Writes a flat file with the text, a definition file beside it, and the files of the objects.
 #pragma once
 
 #include <vector>
@@ -8,7 +7,6 @@
 #include "filters/flat/writing/spelling.h"
 #include "filters/kit/filter.h"
 #include "filters/kit/formats.h"
-#include "platform/replacement.h"
 
 namespace flat {
 
@@ -16,15 +14,14 @@ class ToTMF final : public flt::CToFilter {
  public:
   explicit ToTMF(const flt::FilterStart& start);
 
-  int32_t Open(const std::string& path) override;
+  int32_t Open(const std::string& name) override;
   int32_t WriteCode(const flt::Code& code) override;
   int32_t Close() override;
 
  private:
   struct File {
     explicit File(const flt::Messages& messages) : out(messages) {}
-    std::string path;
-    platform::Replacement replacement;
+    std::string path, place;  // where it will lie, and where it is written
     flt::OutputFile out;
   };
 
@@ -127,7 +124,8 @@ class ToTMF final : public flt::CToFilter {
   int32_t NameObjectFile(const flt::Code& question);
   int32_t DefineObject(const flt::Code& code);
   int32_t DefineProperty(const flt::Code& code);
-  std::string SpellFile(std::string_view path) const;
+  std::string FindLastingPath(std::string_view place) const;
+  std::string SpellFile(std::string_view place) const;
 
   const Spelling spelling_;
   const bool isOlder_, isStyleSheet_, hasDefinitions_;

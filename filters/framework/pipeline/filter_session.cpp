@@ -95,6 +95,7 @@ FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND session
     : progress(toolSession), lastWork(toolSession) {
   kind = sessionKind;
   tool = toolSession;
+  draft = &output.draft;
   log = TavFlt_FltLogMessageA;
   sink = {ServeCode, static_cast<tagFLTSESSION*>(this)};
   statusInterval = static_cast<uint32_t>(tool->tools.ReadNumber("mSecMin").value_or(statusInterval));

@@ -7,6 +7,7 @@
 #include "filters/framework/pipeline/side_by_side.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
+#include "platform/draft.h"
 
 namespace framework {
 
@@ -36,9 +37,10 @@ class Progress {
 };
 
 struct Output {
+  platform::Draft draft;  // of the whole run
   bool isOpen = false;
   uikit::StreamPtr stream;  // that the framework has made
-  std::string temporary;    // what the writer writes when transforms follow
+  std::string temporary;    // what the writer has written when transforms follow
   std::optional<std::string> firstName;
   std::set<std::string> fullNames;  // of all so far
   int32_t splitFailure = 0;         // after which no output is open

@@ -4,6 +4,7 @@
 
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/transforms.h"
+#include "filters/kit/formats.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
@@ -24,13 +25,21 @@ std::string FullName(const std::string& path) {
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
+int32_t Place(FilterSession& session, const std::string& path, std::string* place) {
+  const flt::Messages messages(session.tool);
+  const int error = session.output.draft.Place(path, place);
+  return error ? messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)) : 0;
+}
+
 int32_t CallOpen(FilterSession& session, std::string path) {
   const tagFLTTOINFO& writer = session.writer->info;
   if (!writer.open) return 0;
   if (writer.mode != FLTMODE_STREAM) return writer.open(writer.instance, path.data());
+  std::string place;
+  if (const int32_t result = Place(session, path, &place)) return result;
   const flt::Messages messages(session.tool);
   int error = 0;
-  session.output.stream = flt::CreateOutputStream(messages, path, &error);
+  session.output.stream = flt::CreateOutputStream(messages, place, &error, path);
   if (!session.output.stream) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
   return writer.open(writer.instance, session.output.stream.get());
 }
@@ -58,10 +67,13 @@ int32_t Open(FilterSession& session, std::string name) {
   if (output.isOpen) return TFERR_PARAMETER;
   if (!output.firstName) output.firstName = name;
   session.outputName = name;
-  if (!ListTransforms(session).empty()) output.temporary = flt::GiveNewExtension(name, "TR0");
-  std::string written = output.temporary.empty() ? name : output.temporary;
-  if (const int32_t result = CallOpen(session, written)) {
+  const bool hasTransforms = !ListTransforms(session).empty();
+  std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
+  int32_t result = CallOpen(session, written);
+  if (!result && hasTransforms) result = Place(session, written, &output.temporary);
+  if (result) {
     DropOutput(output);
+    output.draft.Discard();
     return result;
   }
   output.fullNames.insert(FullName(name));
@@ -72,8 +84,10 @@ int32_t Open(FilterSession& session, std::string name) {
 
 int32_t TransformOutput(FilterSession& session) {
   const Operation operation(session.tool);
-  const int32_t result =
-      TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), session.outputName);
+  std::string place;
+  int32_t result = Place(session, session.outputName, &place);
+  if (!result)
+    result = TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), place);
   // It is the transforms' source, and stays like one, unless the run has failed.
   if (result == 0 && !session.hasFailed) session.output.temporary.clear();
   return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
@@ -105,6 +119,31 @@ int32_t Close(FilterSession& session) {
   int32_t result = CloseWriter(session);
   if (result == 0 && !session.output.temporary.empty()) result = TransformOutput(session);
   DropOutput(session.output);
+  return result;
+}
+
+// What could be read of a damaged infobase may be all that is left of it.
+void KeepBeside(FilterSession& session) {
+  const flt::Messages messages(session.tool);
+  const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
+  session.remains = session.output.draft.Keep(common::FormatPrintf(messages.String(2038), {name}));
+  if (!session.remains.empty()) messages.FltLogMessage(2039, {session.remains});
+}
+
+// All files of a run take their places together, or none does.
+int32_t EndRun(FilterSession& session, int32_t result) {
+  const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_TAKES_PLACE);
+  session.remains.clear();
+  if (!result && outcome == FLTOUTCOME_TAKES_PLACE) {
+    const Operation operation(session.tool);
+    if (const int error = session.output.draft.Commit()) {
+      const flt::Messages messages(session.tool);
+      return operation.End(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)), 42,
+                           session.outputName);
+    }
+  }
+  if (!result && outcome == FLTOUTCOME_STAYS_BESIDE && session.output.firstName) KeepBeside(session);
+  session.output.draft.Discard();
   return result;
 }
 
@@ -171,7 +210,8 @@ int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* strea
 }
 
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session) {
-  return session ? Entry(session, [&] { return Close(Own(session)); }) : TFERR_NO_TO_FILTER;
+  if (!session) return TFERR_NO_TO_FILTER;
+  return Entry(session, [&] { return EndRun(Own(session), Close(Own(session))); });
 }
 
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text) {

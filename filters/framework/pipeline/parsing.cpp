@@ -19,6 +19,13 @@ std::string Shown(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
+// What an include lacks does not make the output worthless.
+void NoteResult(FilterSession& session, int32_t result) {
+  session.hasFailed |= result != 0;
+  const bool isDamaged = session.outcome == FLTOUTCOME_STAYS_BESIDE && result != TFERR_CANCELLED;
+  if (result && session.parseDepth < 0 && !isDamaged) session.outcome = FLTOUTCOME_IS_DROPPED;
+}
+
 int32_t LoadReader(FilterSession& session, const char* name, const char* options, tagFLTLINK** out) {
   const auto tool = LoadTool(session.tool, FLTTYPE_FROM, TextOf(name), "Init");
   if (!tool) return TFERR_NO_TOOL;
@@ -149,7 +156,7 @@ int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const c
   return Entry(session, [&] {
     const Operation operation(session->tool);
     const int32_t result = LoadReader(Own(session), name, options, link);
-    Own(session).hasFailed |= result != 0;
+    NoteResult(Own(session), result);
     return operation.End(result, 35, TextOf(name));
   });
 }
@@ -171,7 +178,7 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
     const Operation operation(session.tool);
     std::string parsed = file;
     const int32_t result = Parse(*link, file, &parsed);
-    session.hasFailed |= result != 0;
+    NoteResult(session, result);
     session.lastWork = operation;
     return session.lastWorkResult = operation.End(result, 39, Shown(parsed));
   });
@@ -189,6 +196,7 @@ int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list
   if (!session || !list) return TFERR_PARAMETER;
   session->tool->listKind = list->kind;
   const int32_t result = Entry(session, [&] { return ParseList(Own(session), *list); });
+  if (result == 0) session->outcome = FLTOUTCOME_TAKES_PLACE;
   Own(session).sideBySide.reset();
   session->sources.clear();
   session->tool->listKind = STEPIO_NONE;

@@ -85,11 +85,16 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
       error && error != platform::kFileNotFound && error != platform::kPathNotFound) {
     return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
   }
+  std::string place = target.path;
+  platform::Draft draft;
+  int error = target.kind == Target::kNamed ? draft.Place(target.path, &place) : 0;
+  if (error) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
   const int32_t result = loaded->As<FLTTRANSFORMPROC>()(
-      tool_, transform.options.get(), transform.name.c_str(), file_.c_str(), target.path.c_str());
+      tool_, transform.options.get(), transform.name.c_str(), file_.c_str(), place.c_str());
   if (result && target.kind == Target::kNumbered) platform::DeleteFile(target.path);
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
-  return result;
+  if (result == 0) error = draft.Commit();
+  return error ? messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)) : result;
 }
 
 void TransformRun::DeleteIntermediate() {

@@ -78,6 +78,7 @@ int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
       count.view == 0 || Tav_ReadPageRecordsA(page, 0, count.view, TakeFromManager, this) == TAV_OK;
   const int32_t failure = isRead || reader_->HasFailed() ? 0 : host_.LogFailure(TFERR_GENERAL, 791);
   flt::Check(reader_->EndOutput());
+  if (failure && reader_->Start().record > 0) Session()->outcome = FLTOUTCOME_STAYS_BESIDE;
   return failure;
 }
 

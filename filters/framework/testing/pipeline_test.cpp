@@ -146,7 +146,7 @@ TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
   EXPECT_EQ(Convert("RECORD_NEW('a/b') '1' RECORD_NEW('a/b')", nullptr,
                     "{ChainFlt\\FileSplitter:Level=a/b;Format=%D%s%Q.%E}"),
             "-903");
-  EXPECT_EQ(Get("a_b%Q.cod"), "RECORD_NEW('a/b') '1'");
+  EXPECT_FALSE(Files().contains("a_b%Q.cod"));
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Cannot Open File 'a_b%Q.cod' because an earlier part")));
   EXPECT_EQ(Convert("", nullptr, "{ChainFlt\\FileSplitter:}"), "-914");
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Must specify level name")));

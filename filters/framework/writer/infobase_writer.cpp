@@ -36,8 +36,10 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, 
 
 int32_t InfobaseWriter::Open(const std::string& path) {
   if (const int32_t result = Close()) return result;
+  std::string place;
+  if (const int32_t result = Place(path, &place)) return result;
   tagTAV* created = nullptr;
-  if (Tav_CreateInfobaseA(Tool()->manager, path.c_str(), nullptr, &created) == TAV_OK) {
+  if (Tav_CreateInfobaseA(Tool()->manager, place.c_str(), nullptr, &created) == TAV_OK) {
     own_ = created;
     if (writer_.emplace(host_, own_, ReadOptions()).Start() == TAV_OK) return 0;
   }
@@ -56,7 +58,8 @@ int32_t InfobaseWriter::Close() {
   if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
   writer_.reset();
   if (!own_) return result;
-  if (Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
+  // What nobody will get need not be indexed.
+  if (Session()->outcome != FLTOUTCOME_IS_DROPPED && Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
     const int32_t error = host_.FailWithManager(770);
     if (result == 0) result = error;
   }

@@ -59,6 +59,7 @@ std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
   uikit::StreamPtr stream =
       writer.mode == FLTMODE_STREAM ? CreateOutputStream(&tool_, outputName_, &error) : nullptr;
   session_.outputName = outputName_;
+  session_.draft = &draft_;
   int32_t result =
       error ? TFERR_FILE
             : writer.open(writer.instance, stream ? static_cast<void*>(stream.get()) : outputName_.data());
@@ -69,6 +70,9 @@ std::string Bench::Feed(const tagFLTTOINFO& writer, std::string_view codes) {
   }
   writer.end(writer.instance);
   stream.reset();
+  session_.draft = nullptr;
+  if (result) draft_.Discard();
+  if (draft_.Commit()) result = TFERR_FILE;
   return WithResult(Get(outputName_), result);
 }
 

@@ -12,6 +12,7 @@
 
 #include "filters/kit/entry_points.h"
 #include "filters/kit/testing/code_text.h"
+#include "platform/draft.h"
 #include "platform/test_folder.h"
 
 namespace flt {
@@ -80,6 +81,7 @@ class Bench : public platform::TestFolder {
   std::vector<OptionReader> options_;
   std::vector<std::string> log_;
   const tagFLTFROMINFO* parsing_ = nullptr;
+  platform::Draft draft_;
 };
 
 }  // namespace flt

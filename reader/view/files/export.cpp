@@ -71,19 +71,24 @@ struct Sink {
   }
 };
 
-// Answers the text of a failure. Cancel is none.
+// Answers the text of a failure. Cancel is none, but for the outcome.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
-                                       tagPROGRESSBAR* progress) {
+                                       tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
+  *outcome = FLTOUTCOME_IS_DROPPED;
   const ExportedRecords records(view, range);
   if (records.error) return ZrCtrl_GetErrorA();
   for (uint32_t done = 0; done < records.count;) {
     if (done > 0) Sink::Take(sink, TXR_RECORD_BREAK, 0, 0);
     const int32_t result = Tav_ReadPageRecordsA(view.documentPage, records.first + done, 1, Sink::Take, sink);
     if (sink->stopped) return TavFlt_GetErrorA();
-    if (result != 0) return Tav_GetErrorA();
+    if (result != 0) {
+      if (done > 0) *outcome = FLTOUTCOME_STAYS_BESIDE;
+      return Tav_GetErrorA();
+    }
     if (!ProgressStatusPercent(progress, static_cast<uint32_t>(uint64_t{++done} * 100 / records.count)))
-      break;
+      return std::nullopt;
   }
+  *outcome = FLTOUTCOME_TAKES_PLACE;
   return std::nullopt;
 }
 
@@ -115,8 +120,10 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
                                  view.infobase.get(), &sink.procedure, &sink.context, &begun);
   const FilterSession session(begun);
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
-  std::optional<std::string> failure = SendRecords(view, choice.range, &sink, progress.get());
+  std::optional<std::string> failure =
+      SendRecords(view, choice.range, &sink, progress.get(), &begun->outcome);
   if (TavFlt_CloseOutputFile(begun) != 0 && !failure) failure = TavFlt_GetErrorA();
+  if (failure && !begun->remains.empty()) *failure += ' ' + FormatString(10662, {begun->remains});
   return !failure || fail(*failure);
 }
 

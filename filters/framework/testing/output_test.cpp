@@ -1,0 +1,143 @@
+// What becomes of the files that an output would replace.
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+#include <random>
+
+#include "framework_fixture.h"
+#include "platform/file.h"
+
+namespace framework {
+namespace {
+
+namespace fs = std::filesystem;
+
+class OutputTest : public FrameworkTest {
+ protected:
+  void SetUp() override {
+    FrameworkTest::SetUp();
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("tests/linesfilter.so").c_str()), 0);
+    ASSERT_EQ(TavFlt_RegisterLibraryA(platform::BuiltFile("bin/flatio.so").c_str()), 0);
+    std::mt19937 random;
+    std::string text(400000, ' ');
+    for (char& c : text) c = static_cast<char>(random() % 9 ? 'a' + random() % 26 : ' ');
+    Put("good", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW '" + text + "'");
+    Put("bad", "RECORD_NEW 'x' STATUS_UPDATE(-, 50) INCLUDE_FILE('Codes', 'good') WHAT");
+    fs::create_directory("out");
+  }
+  static std::map<std::string, std::string> Outputs() {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator("out"))
+      files[entry.path()] = entry.is_regular_file() ? Get(entry.path()) : "";
+    return files;
+  }
+};
+
+TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
+  const struct {
+    const char *tool, *file;
+    std::set<std::string> made;
+  } kOutputs[] = {
+      {"Codes", "out/a.cod", {"out/a.cod"}},
+      {"Lines", "out/a.lin", {"out/a.lin"}},
+      {"Infobase", "out/a.tav", {"out/a.tav"}},
+      {"BrixaFlatFile",
+       "out/a.tmf",
+       {"out/a.DEF", "out/a.OB", "out/a.OB/Property", "out/a.OB/Property/P.IP", "out/a.tmf"}},
+  };
+  Put("old", "DEFINE_PROPERTY('P', {data='old'}) RECORD_NEW 'old'");
+  for (const auto& [tool, file, made] : kOutputs) {
+    SCOPED_TRACE(tool);
+    const auto convert = [&](const char* source) {
+      return Step("Convert", nullptr, {{source}}, {{file, tool}});
+    };
+    ASSERT_EQ(convert("old"), 0) << TavFlt_GetErrorA();
+    const auto old = Outputs();
+    EXPECT_THAT(old, testing::SizeIs(made.size()));
+
+    EXPECT_EQ(convert("missing"), TFERR_NOT_FOUND);
+    EXPECT_EQ(Outputs(), old);
+    stops_ = [](uint32_t overall) { return overall == 50; };
+    EXPECT_EQ(convert("bad"), TFERR_CANCELLED);
+    stops_ = nullptr;
+    EXPECT_EQ(Outputs(), old);
+    {
+      signal(SIGXFSZ, SIG_IGN);
+      rlimit usual, small;
+      getrlimit(RLIMIT_FSIZE, &usual);
+      small = {100000, usual.rlim_max};
+      setrlimit(RLIMIT_FSIZE, &small);
+      EXPECT_NE(convert("good"), 0);
+      setrlimit(RLIMIT_FSIZE, &usual);
+    }
+    EXPECT_EQ(Outputs(), old);
+    {
+      platform::CFile reader;
+      ASSERT_EQ(reader.TryOpen(platform::kOpenShared, file), 0);
+      EXPECT_NE(convert("good"), 0);
+    }
+    EXPECT_EQ(Outputs(), old);
+
+    Problems();
+    EXPECT_EQ(convert("good"), 0);
+    EXPECT_THAT(Problems(), IsEmpty());
+    EXPECT_NE(Get(file), old.at(file));
+    std::set<std::string> names;
+    for (const auto& [name, bytes] : Outputs()) names.insert(name);
+    EXPECT_EQ(names, made);
+    fs::remove_all("out");
+    fs::create_directory("out");
+  }
+}
+
+TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
+  std::string records;
+  for (int i = 0; i < 400; ++i)
+    records += "RECORD_NEW 'number" + std::to_string(i) + std::string(900, '.') + "' ";
+  Put("in", records);
+  ASSERT_EQ(Step("Create", "{Options:Compress=0}", {{"in"}}, {{"a.tav"}}), 0);
+  std::string bytes = Get("a.tav");
+  const size_t place = bytes.find("number300.");
+  ASSERT_NE(place, bytes.npos);
+  bytes[place] ^= 1;
+  Put("a.tav", bytes);
+  Put("out/a.b.tmf", "old");
+  for (const char* folder : {"out/a.b (incomplete)", "out/a.b (incomplete) 2"}) {
+    EXPECT_NE(Step("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.b.tmf", "BrixaFlatFile"}}), 0);
+    EXPECT_THAT(Problems(), Contains(HasSubstr(std::string(folder) + "'")));
+    EXPECT_THAT(Get(std::string(folder) + "/a.b.tmf"), HasSubstr("number200."));
+    EXPECT_THAT(Get(std::string(folder) + "/a.b.DEF"), HasSubstr("Normal Level"));
+  }
+  EXPECT_EQ(Get("out/a.b.tmf"), "old");
+  EXPECT_EQ(std::distance(fs::directory_iterator("out"), {}), 3);
+}
+
+TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
+  Put("out/final", "old");
+  const auto run = [&](const char* options) {
+    return Step("Transform", options, {{"good"}}, {{"out/final"}});
+  };
+  Put("slow", "echo half > \"$1\"; sleep 200");
+  stops_ = [](uint32_t) { return true; };
+  EXPECT_EQ(run("{Transform\\CmdLine:CmdLine=sh slow %O}"), TFERR_CANCELLED);
+  EXPECT_EQ(Get("out/final"), "old");
+  EXPECT_EQ(run("{Transform\\Append:}"), 0);
+  EXPECT_EQ(Get("out/final"), Get("good") + " TAB");
+  EXPECT_EQ(Outputs().size(), 1u);
+}
+
+TEST_F(OutputTest, ALinkLeadsToTheFileThatIsReplaced) {
+  fs::create_directory("real");
+  Put("real/book.tmf", "old");
+  fs::create_symlink("../real/book.tmf", "out/link.tmf");
+  ASSERT_EQ(Step("Convert", nullptr, {{"good"}}, {{"out/link.tmf", "BrixaFlatFile"}}), 0);
+  EXPECT_TRUE(fs::is_symlink("out/link.tmf"));
+  EXPECT_EQ(Outputs().size(), 1u);
+  EXPECT_THAT(Get("real/book.tmf"), HasSubstr("<DI:\"book.DEF\">"));
+  EXPECT_EQ(Get("real/book.OB/Property/P.IP"), "new");
+  EXPECT_EQ(std::distance(fs::directory_iterator("real"), {}), 3);
+}
+
+}  // namespace
+}  // namespace framework

@@ -1,0 +1,167 @@
+#include "platform/draft.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <ranges>
+#include <set>
+
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "platform/path.h"
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Whether an entry of the folder can only be changed, and not replaced by another one.
+bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
+  struct stat status;
+  if (access(folder.c_str(), W_OK) != 0) return true;
+  const uid_t user = geteuid();
+  return file && user != 0 && file->st_uid != user && stat(folder.c_str(), &status) == 0 &&
+         status.st_mode & S_ISVTX && status.st_uid != user;
+}
+
+// 0 when nobody has the file open.
+int TestAlone(const std::string& path) {
+  CFile file;
+  if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
+  bool isAlone = false;
+  const int refused = file.Delete([&isAlone] {
+    isAlone = true;
+    return false;
+  });
+  return isAlone ? 0 : refused;
+}
+
+int Flush(const std::string& path, const std::string& model) {
+  CFile file;
+  int error = file.TryOpen(kOpenWrite, path);
+  if (!error) error = file.Flush();
+  if (!error && access(model.c_str(), F_OK) == 0) error = file.TakePermissionsOf(model);
+  return error;
+}
+
+int TakePlace(const std::string& from, const std::string& to) {
+  CFile old;
+  const int error = old.TryOpen(kOpenWrite | kOpenShared, to);
+  if (error == 0) return old.ReplaceWith(from);
+  if (error != kFileNotFound) return error;
+  return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+}  // namespace
+
+int Draft::Place(const std::string& path, std::string* place) {
+  std::string full;
+  if (!GetFullPath(path, &full)) full = NativePath(path);  // its folder may be only in the draft yet
+  const std::string parent = GetDir(full);
+  struct stat old;
+  const bool exists = stat(full.c_str(), &old) == 0;
+  *place = path;
+  if (exists && !S_ISREG(old.st_mode)) return 0;
+  if (const int error = exists ? TestAlone(full) : 0) return error;
+
+  const auto holds = [&](const Folder& folder) { return full.starts_with(folder.path + '/'); };
+  auto folder = std::ranges::find_if(folders_, holds);
+  if (folder == folders_.end()) {
+    std::string draft = parent;
+    if (!KeepsItsFiles(parent, exists ? &old : nullptr)) {
+      draft += "/~newXXXXXX";
+      if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
+    }
+    folder = folders_.insert(folders_.end(), {parent, draft});
+  }
+  *place = folder->draft + full.substr(folder->path.size());
+  if (first_.empty()) first_ = full;
+  std::error_code ignored;  // shows when the file is written
+  if (fs::is_directory(parent, ignored)) fs::create_directories(GetDir(*place), ignored);
+  return 0;
+}
+
+int Draft::Commit() {
+  const std::vector<Move> moves = ListMoves();
+  int error = 0;
+  for (const Move& move : moves)
+    if (!error) error = Flush(move.from, move.to);
+  if (!error) error = TakePlaces(moves);
+  Discard();
+  return error;
+}
+
+std::vector<Draft::Move> Draft::ListMoves() const {
+  std::vector<Move> moves;
+  std::error_code error;
+  for (const Folder& folder : folders_) {
+    if (folder.draft == folder.path) continue;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.draft, error))
+      if (entry.is_regular_file(error))
+        moves.push_back({entry.path(), folder.path + entry.path().string().substr(folder.draft.size())});
+  }
+  std::ranges::stable_partition(moves, [this](const Move& move) { return move.to != first_; });
+  return moves;
+}
+
+// Until all are there, the old files stay reachable beside the new ones.
+int Draft::TakePlaces(const std::vector<Move>& moves) {
+  std::vector<std::function<void()>> undo;
+  std::error_code ignored;
+  int error = 0;
+  for (const auto& [from, to] : moves) {
+    std::vector<std::string> missing;
+    for (std::string folder = GetDir(to); !fs::exists(folder, ignored); folder = GetDir(folder))
+      missing.push_back(folder);
+    for (const std::string& folder : missing | std::views::reverse) {
+      fs::create_directory(folder, ignored);
+      undo.push_back([=] { rmdir(folder.c_str()); });
+    }
+    const bool isNew = access(to.c_str(), F_OK) != 0;
+    const std::string old = from + "~old";
+    const bool isKept = !isNew && link(to.c_str(), old.c_str()) == 0;
+    if ((error = TakePlace(from, to))) break;
+    if (isNew) undo.push_back([=] { unlink(to.c_str()); });
+    if (isKept) undo.push_back([=] { rename(old.c_str(), to.c_str()); });
+  }
+  if (error)
+    for (const auto& step : undo | std::views::reverse) step();
+  std::set<std::string> changed;
+  for (const Move& move : moves)
+    if (!error && changed.insert(GetDir(move.to)).second) error = FlushDirectoryOf(move.to);
+  return error;
+}
+
+std::string Draft::Keep(const std::string& name) {
+  const std::vector<Move> moves = ListMoves();
+  for (const Move& move : moves) Flush(move.from, move.to);
+  std::string kept;
+  for (const Folder& folder : folders_) {
+    if (folder.draft == folder.path || moves.empty()) continue;
+    std::string path = folder.path + '/' + name;
+    std::error_code ignored;
+    for (int number = 2; fs::exists(fs::symlink_status(path, ignored)); ++number)
+      path = folder.path + '/' + name + ' ' + std::to_string(number);
+    if (rename(folder.draft.c_str(), path.c_str()) != 0) path = folder.draft;
+    if (kept.empty()) kept = path;
+  }
+  if (!moves.empty()) folders_.clear();
+  Discard();
+  return kept;
+}
+
+void Draft::Discard() {
+  std::error_code ignored;
+  for (const Folder& folder : folders_)
+    if (folder.draft != folder.path) fs::remove_all(folder.draft, ignored);
+  folders_.clear();
+  first_.clear();
+}
+
+}  // namespace platform
