@@ -42,6 +42,26 @@ TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   EXPECT_FALSE(HasGroup("Dropped"));
 }
 
+TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
+  StartOnBook();
+  const ZWND first = View();
+  Document_SetSelection(Text(), 2, 0, 2, 0);
+  Type("quinces ");
+  std::filesystem::create_symlink("book.tav", "link.tav");
+  ASSERT_TRUE(TavView_Open("link.tav"));
+  ASSERT_NE(View(), first);
+  EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
+  EXPECT_THAT(Shown(Text()), HasSubstr("quinces green pears"));
+  Document_SetSelection(Text(), 2, 0, 2, 0);
+  Type("medlars ");
+  EXPECT_TRUE(TavView_Query(first, "\"medlars quinces\"", 0));
+
+  std::filesystem::copy_file("book.tav", "newer.tav");
+  std::filesystem::rename("newer.tav", "book.tav");
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_NE(TavView_GetTav(View()), TavView_GetTav(first));
+}
+
 TEST_F(OpeningTest, FifteenWindowsAreEnough) {
   StartOnBook();
   for (int i = 0; i < 16; ++i) Command("New Window");

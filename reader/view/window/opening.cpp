@@ -1,8 +1,11 @@
 // Opening, making, cloning, saving and closing.
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <map>
+#include <tuple>
 
 #include "common/ascii.h"
 #include "common/locator.h"
@@ -40,8 +43,40 @@ std::map<std::string, Opened>& SessionPasswords() {
   return *passwords;
 }
 
-std::shared_ptr<tagTAV> Own(tagTAV* infobase) {
-  return {infobase, Tav_CloseInfobase};
+// An infobase that views show, and the file that it was opened from. The name may lead to a newer one by now.
+struct Shown {
+  std::weak_ptr<tagTAV> infobase;
+  dev_t device;
+  ino_t file;
+};
+
+// Who may do what differs with the pass phrase, and with a wish to read only.
+std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
+  tagTAVOPENOPTIONSA options;
+  TAV_INIT(options);
+  Tav_GetOptionsA(infobase, nullptr, &options);
+  return {Tav_GetSecurity(infobase), options.fixedAccess};
+}
+
+// What another view than `window` shows already is shared with it: the user sees there what he has typed
+// here, and does not meet himself as another user.
+std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
+  static auto* all = new std::vector<Shown>;
+  std::shared_ptr<tagTAV> own(opened, Tav_CloseInfobase);
+  std::erase_if(*all, [](const Shown& shown) { return shown.infobase.expired(); });
+  struct stat status;
+  if (stat(std::string(common::SplitUIL(GetLocator(opened)).path).c_str(), &status) != 0) return own;
+  for (const ZWND other : ViewSite_GetViews()) {
+    const tagTAVVIEW* view = other == window ? nullptr : TavView_GetRecord(other);
+    const auto isShownThere = [&](const Shown& shown) {
+      return view && view->infobase && shown.infobase.lock() == view->infobase &&
+             shown.device == status.st_dev && shown.file == status.st_ino;
+    };
+    if (std::ranges::any_of(*all, isShownThere) && GetRights(opened) == GetRights(view->infobase.get()))
+      return view->infobase;
+  }
+  all->push_back({own, status.st_dev, status.st_ino});
+  return own;
 }
 
 // The manager keeps a locator as it is given, and all who ask for it later need one that holds everywhere.
@@ -52,15 +87,15 @@ std::string MakeAbsolute(const std::string& locator) {
 }
 
 // The common beginning of opening into a new view and into an old one.
-std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTIONSA* options,
-                                    int32_t* result) {
+std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result,
+                                    ZWND window = nullptr) {
   if (result) *result = TAV_FAILED;
   ExtMgr_FirePreOpen(locator);
   if (!Popup_CloseAll()) return Brevio_Fail(10365), nullptr;
   tagTAV* infobase = nullptr;
   const int32_t code = TavView_OpenInfobase(locator, options, &infobase);
   if (result) *result = code;
-  return code == TAV_OK ? Own(infobase) : nullptr;
+  return code == TAV_OK ? Share(infobase, window) : nullptr;
 }
 
 void GreetWithTitlePage(tagTAVVIEW* view) {
@@ -188,7 +223,7 @@ ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32
 }
 
 bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result) {
-  std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result);
+  std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result, window);
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!infobase || !view) return false;
   Former former = TakeInfobaseOut(view);
@@ -214,7 +249,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   if (!common::DoesServerExist(path) && !platform::GetFullPath(path, &full)) full = path;
   tagTAV* made = nullptr;
   if (!ManagerSucceeded(Tav_CreateInfobaseA(g_pSession, full.c_str(), &options, &made))) return nullptr;
-  std::shared_ptr<tagTAV> infobase = Own(made);
+  std::shared_ptr<tagTAV> infobase = Share(made);
   if (!options.master &&
       !(AddPopupField(made, "Popup", indexPopups) && AddPopupField(made, "Note", indexNotes) &&
         ManagerSucceeded(StoreDefaultHitListColumn(made)))) {
