@@ -312,6 +312,23 @@ TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   EXPECT_THAT(pages, testing::Each(nullptr));
 }
 
+TEST_F(BinderTest, TheMapIsThatOfItsBeginning) {
+  Append("a cat");
+  struct Change {
+    tagSRVBINDER* binder;
+    std::string nodes;
+  } change{Ask("[and:cat [or:dog bird]]", {"[include:[hitrecords]]"}), ""};
+  const TavQueryMapProc proc = [](void* user, uint32_t, uint32_t, const char* text, uint32_t) {
+    auto& [binder, nodes] = *static_cast<Change*>(user);
+    EXPECT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, nullptr, nullptr), 0);
+    nodes += text + std::string(" ");
+    return 1;
+  };
+  EXPECT_EQ(Srv_EnumQueryMap(change.binder, proc, &change, &version, error), 0) << error;
+  EXPECT_THAT(change.nodes, testing::ContainsRegex("cat .*dog .*bird "));
+  Srv_DestroyBinder(change.binder);
+}
+
 TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
   const STAVID one = Append("a cat");
   tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords][fulltext]]"});

@@ -116,12 +116,20 @@ int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
     if (!tree) return;
-    const std::string wrong = tree->GetError();
-    const bool isWhole = tree->Map(
-        open->searched, [&](uint32_t kind, uint32_t children, const std::string& text, uint32_t hits) {
-          return proc(user, kind, children, text.c_str(), hits) != 0;
-        });
-    if (isWhole && !wrong.empty()) proc(user, 0, 0, wrong.c_str(), 0);
+    // The client may change the query while it is told of it, and the tree is gone then.
+    struct Node {
+      uint32_t kind, children;
+      std::string text;
+      uint32_t hits;
+    };
+    std::vector<Node> nodes;
+    tree->Map(open->searched, [&](uint32_t kind, uint32_t children, const std::string& text, uint32_t hits) {
+      nodes.push_back({kind, children, text, hits});
+      return true;
+    });
+    if (!tree->GetError().empty()) nodes.push_back({0, 0, tree->GetError(), 0});
+    for (const auto& [kind, children, text, hits] : nodes)
+      if (!proc(user, kind, children, text.c_str(), hits)) return;
   });
 }
 
