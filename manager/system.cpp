@@ -1,5 +1,8 @@
 #include "manager/system.h"
 
+#include <pthread.h>
+
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 
@@ -12,9 +15,15 @@ namespace {
 
 constexpr char kPlugIns[] = "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs";
 
-void StopAtExit() {
-  CServerManagerDll::KeepLoaded();
-  while (CSystem::Get().IsStarted()) Tav_Terminate();
+// Not thread_local: that of the main thread would be gone when the process ends its sessions.
+char* ErrorOfThisThread() {
+  static const pthread_key_t key = [] {
+    pthread_key_t made;
+    pthread_key_create(&made, free);
+    return made;
+  }();
+  if (!pthread_getspecific(key)) pthread_setspecific(key, calloc(1, SRV_ERROR_SIZE));
+  return static_cast<char*>(pthread_getspecific(key));
 }
 
 }  // namespace
@@ -29,7 +38,7 @@ void CSystem::Start(uint32_t locale) {
     ++starts_;
     return;
   }
-  [[maybe_unused]] static const int registered = std::atexit(StopAtExit);
+  [[maybe_unused]] static const int registered = std::atexit([] { Get().StopAtExit(); });
   common::SetMessageLocale(locale);
   if (!common::ReadOption(common::kBothRoots, kPlugIns, "BrixaServer")) {
     common::WriteOption(common::kBothRoots, kPlugIns, "BrixaServer", "tavsrv4.dll");
@@ -66,6 +75,14 @@ void CSystem::Stop() {
   });
 }
 
+void CSystem::StopAtExit() {
+  // What another thread does not finish ends with the process.
+  if (!turn_.try_lock_for(std::chrono::seconds(1))) return;
+  CServerManagerDll::KeepLoaded();
+  while (IsStarted()) Tav_Terminate();
+  turn_.unlock();
+}
+
 void CSystem::FinishClosing() noexcept {
   while (!waiting_.empty()) {
     const auto work = std::move(waiting_);
@@ -84,7 +101,7 @@ void CSystem::FinishClosing() noexcept {
 }
 
 void TavMgr_Error(const char* text) {
-  char* error = CSystem::Get().error;
+  char* error = ErrorOfThisThread();
   if (text != error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
 }
 
@@ -114,7 +131,7 @@ void Tav_Terminate(void) {
 }
 
 const char* Tav_GetErrorA(void) {
-  return CSystem::Get().error;
+  return ErrorOfThisThread();
 }
 
 uint32_t Tav_GetLibraryVersion(void) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -25,11 +26,11 @@ class CSystem {
   bool IsStarted() const { return starts_ > 0; }
   void Start(uint32_t locale);
   void Stop();
+  void StopAtExit();
 
   std::vector<std::unique_ptr<CServerManagerDll>> servers;  // in the order in which they were loaded
   std::vector<std::unique_ptr<CSession>> sessions;
   std::unique_ptr<RecordCache> records = std::make_unique<RecordCache>();
-  char error[SRV_ERROR_SIZE] = "";
 
   // Clients close handles from inside callbacks, while calls further out still use them. What closing does
   // beyond unlinking waits here until the outermost call returns; the memory goes after all of it.
@@ -42,6 +43,7 @@ class CSystem {
   void FinishClosing() noexcept;
   void LoadServers(uint32_t locale);
 
+  std::recursive_timed_mutex turn_;  // of the thread whose call is worked on
   uint32_t starts_ = 0;
   int depth_ = 0;
   std::vector<std::function<void()>> waiting_;
@@ -54,14 +56,17 @@ int32_t TavMgr_Error(const common::CException& failure);
 
 class CallScope {
  public:
-  CallScope() { ++CSystem::Get().depth_; }
+  CallScope() : system_(CSystem::Get()), turn_(system_.turn_) { ++system_.depth_; }
   ~CallScope() {
-    CSystem& system = CSystem::Get();
-    if (system.depth_ == 1) system.FinishClosing();
-    --system.depth_;
+    if (system_.depth_ == 1) system_.FinishClosing();
+    --system_.depth_;
   }
   CallScope(const CallScope&) = delete;
   CallScope& operator=(const CallScope&) = delete;
+
+ private:
+  CSystem& system_;
+  const std::lock_guard<std::recursive_timed_mutex> turn_;
 };
 
 // Runs the work of an exported function that returns a result code, or nothing.

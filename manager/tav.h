@@ -6,8 +6,9 @@
    buffer for a name has TAV_NAME_SIZE bytes, one for a path or locator TAV_PATH_SIZE. Every record begins
    with its size, which TAV_INIT sets.
 
-   One thread at a time uses a session and what belongs to it. Handlers, pages, binders and infobases may be
-   closed from inside any callback. */
+   One thread at a time uses a session and what belongs to it. Threads with a session each take turns, call by
+   call, so that no callback may wait for the call of another thread; Tav_GetErrorA has the text of the thread
+   that asks. Handlers, pages, binders and infobases may be closed from inside any callback. */
 #ifndef MANAGER_TAV_H
 #define MANAGER_TAV_H
 

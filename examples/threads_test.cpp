@@ -1,0 +1,65 @@
+// Several threads of one process, each with a session of its own, as a server of queries has them.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "manager/tav.h"
+#include "platform/test_folder.h"
+
+namespace {
+
+using ThreadsTest = platform::TestFolder;
+
+void Write(tagTAV* infobase, const std::string& text) {
+  tagTAVRECORD* record;
+  ASSERT_EQ(Tav_CreateRecord(infobase, nullptr, nullptr, &record), 0) << Tav_GetErrorA();
+  Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(text.data()), text.size());
+  ASSERT_EQ(Tav_CloseRecord(record, nullptr), 0) << Tav_GetErrorA();
+}
+
+// The text of the records that a query finds.
+std::string Ask(tagTAV* infobase, const std::string& query) {
+  const char* hits = "[include:[hitrecords][fulltext]]";
+  tagTAVPAGE* page;
+  tagTAVBINDER* binder;
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  if (Tav_CreateBinderA(infobase, query.c_str(), 1, &hits, &page, &binder) != 0) return Tav_GetErrorA();
+  std::string text;
+  Tav_GetCount(page, &count);
+  const TXRPROC take = [](void* found, uint32_t token, uintptr_t bytes, uintptr_t size) {
+    if (token == TXR_TEXT)
+      static_cast<std::string*>(found)->append(reinterpret_cast<const char*>(bytes), size);
+    return 1;
+  };
+  for (int again = 0; again < 2; ++again) Tav_ReadPageRecordsA(page, 0, count.view, take, &text);
+  Tav_DestroyBinder(binder);
+  return text;
+}
+
+TEST_F(ThreadsTest, EachWithASessionOfItsOwnDoNotDisturbEachOther) {
+  ASSERT_EQ(Tav_Initialize(0x409), 0) << Tav_GetErrorA();
+  const auto work = [](const std::string& name) {
+    tagTAVSESSION* session;
+    tagTAV *own, *missing, *again;
+    ASSERT_EQ(Tav_CreateSession(&session), 0);
+    ASSERT_EQ(Tav_CreateInfobaseA(session, (name + ".tav").c_str(), nullptr, &own), 0) << Tav_GetErrorA();
+    for (int round = 0; round < 30; ++round) {
+      const std::string word = name + std::to_string(round);
+      Write(own, word);
+      ASSERT_EQ(Tav_CommitA(own, nullptr, nullptr), 0) << Tav_GetErrorA();
+      ASSERT_EQ(Tav_OpenInfobaseA(session, (name + ".tav").c_str(), nullptr, &again), 0) << Tav_GetErrorA();
+      ASSERT_EQ(Ask(again, word), word + word);
+      Tav_CloseInfobase(again);
+      ASSERT_NE(Tav_OpenInfobaseA(session, (word + ".none").c_str(), nullptr, &missing), 0);
+      ASSERT_NE(std::string(Tav_GetErrorA()).find(word), std::string::npos) << Tav_GetErrorA();
+    }
+    Tav_DestroySession(session);
+  };
+  std::vector<std::thread> threads;
+  for (const char* name : {"anna", "ben", "clara", "david"}) threads.emplace_back(work, name);
+  for (std::thread& thread : threads) thread.join();
+  Tav_Terminate();
+}
+
+}  // namespace
