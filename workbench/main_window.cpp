@@ -313,8 +313,10 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   }
   const desk::WaitCursor waiting;
   std::unique_ptr<Document> document = MakeDocument();
+  std::optional<std::string> stored = ReadWholeFile(path);  // first, so that no later save counts as read
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);
+  document->SetStored(std::move(stored));
   recent_.Add(path);
   return Show(std::move(document));
 }
@@ -356,9 +358,23 @@ bool MainWindow::SaveAs(Document& document) {
   return SaveTo(document, path);
 }
 
+bool MainWindow::MayReplace(Document& document, const std::string& path) {
+  if (path != document.GetPathName()) return true;  // the file dialog has asked
+  // Once more after each answer, for what was saved while the question was open.
+  while (std::optional<std::string> found = ReadWholeFile(path)) {
+    if (found == document.GetStored()) break;
+    if (Ask(this, common::FormatPrintf(FastString(61021), {path}), desk::kBoxYesNo | desk::kDefaultSecond) !=
+        desk::kIdYes)
+      return false;
+    document.SetStored(std::move(found));
+  }
+  return true;
+}
+
 bool MainWindow::SaveTo(Document& document, const std::string& path) {
-  if (!document.OnSaveDocument(path)) return false;
+  if (!MayReplace(document, path) || !document.OnSaveDocument(path)) return false;
   document.SetPathName(path);
+  document.SetStored(ReadWholeFile(path));
   document.SetModifiedFlag(false);
   recent_.Add(path);
   return true;

@@ -87,6 +87,8 @@ class MainWindow : public QMainWindow {
   Child* ActiveChild() const;
   Child* FindChild(const std::string& path) const;
   bool SaveModified(Child& child);
+  // Asks when another program has saved the document's file since it was read or saved here.
+  bool MayReplace(Document& document, const std::string& path);
   bool SaveTo(Document& document, const std::string& path);
   void Forget(Child* child);
   void ArrangeIcons();

@@ -88,6 +88,34 @@ TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
   EXPECT_THAT(Messages(), testing::Contains("Save changes to a.note?"));
 }
 
+TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
+  std::ofstream("a.note") << "old";
+  NotesWindow frame;
+  auto* note = static_cast<Note*>(frame.OpenDocumentFile("a.note"));
+  const auto save = [&](const char* text) {
+    note->text = text;
+    return frame.Save(*note);
+  };
+  EXPECT_TRUE(save("mine"));
+  std::ofstream("a.note") << "hers";
+  OnMessage("No");
+  EXPECT_FALSE(save("more"));
+  EXPECT_EQ(ReadWholeFile("a.note"), "hers");
+
+  // Somebody saves again while the user thinks.
+  OnDialog(kMessageBox, [](ZWND) {
+    std::ofstream("a.note") << "hers, again";
+    Press(VK_TAB);  // from No to Yes
+    Press(VK_RETURN);
+  });
+  OnMessage("Yes");
+  EXPECT_TRUE(save("more"));
+  EXPECT_TRUE(save("most"));
+  std::filesystem::remove("a.note");
+  EXPECT_TRUE(save("most"));
+  EXPECT_EQ(ReadWholeFile("a.note"), "most");
+}
+
 TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
   for (const char* name : {"a", "b", "c"}) std::ofstream(name) << name;
   std::ofstream("bad") << "bad";

@@ -23,6 +23,10 @@ class Document {
   const std::string& GetPathName() const { return path_; }
   void SetPathName(const std::string& path);
 
+  // The bytes of its file as they were last read or saved here.
+  const std::optional<std::string>& GetStored() const { return stored_; }
+  void SetStored(std::optional<std::string> bytes) { stored_ = std::move(bytes); }
+
   bool IsModified() const { return modified_; }
   void SetModifiedFlag(bool modified = true) { modified_ = modified; }
 
@@ -38,6 +42,7 @@ class Document {
 
  private:
   std::string title_, path_;
+  std::optional<std::string> stored_;
   bool modified_ = false;
 };
 
