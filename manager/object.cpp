@@ -122,15 +122,27 @@ void CObject::Change() {
   infobase.isModified = true;
 }
 
+// What lacks a part is never stored.
+void CObject::Alter(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (...) {
+    failure_ = std::current_exception();
+    throw;
+  }
+}
+
 void CObject::Write(const void* bytes, uint32_t count) {
   if (!Writes()) common::CException::Throw(TAV_FAILED, 4116, {Name()});
-  if (copy_) {
-    Change();
-    copy_->Write(offset_, bytes, count);
-  } else {
-    infobase.Change(infobase.srv.Srv_WriteObject, handle_, bytes, count);
-    wasChanged_ = true;
-  }
+  Alter([&] {
+    if (copy_) {
+      Change();
+      copy_->Write(offset_, bytes, count);
+    } else {
+      infobase.Change(infobase.srv.Srv_WriteObject, handle_, bytes, count);
+      wasChanged_ = true;
+    }
+  });
   offset_ += count;
   size_ = std::max(size_, offset_);
 }
@@ -144,15 +156,17 @@ uint32_t CObject::Seek(int32_t offset, uint32_t origin) {
 }
 
 void CObject::SetSize(uint32_t size) {
-  if (copy_ && mode_ & TAVOBJECT_WRITE) Change();
-  if (copy_) copy_->SetSize(size);
+  Alter([&] {
+    if (copy_ && mode_ & TAVOBJECT_WRITE) Change();
+    if (copy_) copy_->SetSize(size);
+  });
   size_ = size;
 }
 
 // The server's object is only closed as stored when it has the whole content. Otherwise the copy stays as it
 // is, and the next attempt begins afresh.
 void CObject::Flush() {
-  if (!isChanged_) return;
+  if (!isChanged_ || failure_) return;
   if (!handle_) OpenOnServer(kWriteAccess);
   try {
     std::vector<uint8_t> block(std::min(copy_->GetSize(), kBlock));
@@ -174,7 +188,8 @@ void CObject::Close(CObject& object) {
   const std::unique_ptr<CObject> closed = Take(infobase.objects, object);
   try {
     closed->Flush();
-    closed->CloseOnServer(true);
+    closed->CloseOnServer(!closed->failure_);
+    if (closed->failure_) std::rethrow_exception(closed->failure_);
   } catch (...) {
     infobase.Names().Remove(ItemKind::kObject, closed->id_);  // a new object may not exist after all
     throw;

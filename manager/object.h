@@ -14,7 +14,8 @@ class CObject : public tagTAVOBJECT {
   static CObject& Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
                          const tagTAVID* wanted, tagTAVID* id);
   static CObject& Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode);
-  // Stores what was written and tells the infobase's handlers. On a failure the object keeps its old content.
+  // Stores what was written and tells the infobase's handlers. On a failure, of this or an earlier write, the
+  // object keeps its old content.
   static void Close(CObject& object);
 
   uint32_t Read(void* buffer, uint32_t count);
@@ -25,7 +26,7 @@ class CObject : public tagTAVOBJECT {
 
   // An object that is written where it lies can't be saved half-way.
   bool BlocksCommit() const { return !(mode_ & TAVOBJECT_WRITE) && mode_ != TAVOBJECT_READ; }
-  // Stores a changed copy, which stays open.
+  // Stores a changed copy, which stays open. One that lacks a part is passed over.
   void Flush();
   // Gives up whatever was written.
   void Discard();
@@ -40,6 +41,7 @@ class CObject : public tagTAVOBJECT {
   void CloseOnServer(bool keep);
   void FillCopy();
   void Change();
+  void Alter(const std::function<void()>& work);
   std::string Name() const;
 
   tagTAVID id_;
@@ -50,6 +52,7 @@ class CObject : public tagTAVOBJECT {
   tagSRVOBJECT* handle_ = nullptr;
   bool isChanged_ = false;  // the copy has what the server lacks
   bool wasChanged_ = false;
+  std::exception_ptr failure_;  // of the last write or change of size that failed
   uint32_t size_ = 0;
   uint32_t offset_ = 0;
 };

@@ -146,6 +146,38 @@ TEST_F(ObjectTest, CommitStoresOpenCopies) {
   }
 }
 
+// The copy of a large object needs a temporary file, which the disk has no room for.
+TEST_F(ObjectTest, AfterAFailedChangeNothingIsStored) {
+  const std::string large(2500000, 'n');
+  const auto write = [&](tagTAVOBJECT* object) {
+    return Tav_WriteObject(object, large.data(), uint32_t(large.size()));
+  };
+  const auto resize = [&](tagTAVOBJECT* object) { return Tav_SetObjectSize(object, uint32_t(large.size())); };
+  const struct {
+    uint32_t mode;
+    std::function<int32_t(tagTAVOBJECT*)> change;
+  } cases[] = {{TAVOBJECT_WRITE, write},
+               {TAVOBJECT_READ | TAVOBJECT_WRITE, write},
+               {TAVOBJECT_WRITE, resize},
+               {TAVOBJECT_REPLACE, write}};
+  const tagTAVID id = Make("a", "old");
+  setenv("TEMP", "missing", true);
+  for (const auto& [mode, change] : cases) {
+    SCOPED_TRACE(mode);
+    tagTAVOBJECT* object;
+    ASSERT_EQ(Tav_OpenObject(tav, &id, mode, &object), TAV_OK);
+    if (mode == TAVOBJECT_REPLACE) script->failing["Srv_WriteObject"] = TAV_FAILED;
+    EXPECT_EQ(change(object), TAV_FAILED);
+    const std::string reason = Tav_GetErrorA();
+    EXPECT_EQ(Tav_WriteObject(object, "end", 3), TAV_OK);
+    EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr) == TAV_OK, mode != TAVOBJECT_REPLACE);
+    EXPECT_EQ(Tav_CloseObject(object), TAV_FAILED);
+    EXPECT_EQ(Tav_GetErrorA(), reason);
+    EXPECT_EQ(Content(id), "old");
+  }
+  unsetenv("TEMP");
+}
+
 TEST_F(ObjectTest, FailedCloseLeavesNothingNewBehind) {
   const tagTAVID old = Make("old", "old");
   tagTAVOBJECT* object;
