@@ -2,11 +2,13 @@
 // copy and read under a shared one, so that nobody takes a region that is just being written for a damaged
 // one.
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "common/exception.h"
 #include "engine/storage/pages/check_value.h"
 #include "engine/storage/pages/page_file.h"
+#include "engine/storage/pages/user_table.h"
 
 namespace storage {
 namespace {
@@ -182,8 +184,21 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   Write(kFileDataRegion, data.Encode());
 }
 
+// A save counts once both copies say so: when its writer dies in between, it is undone, and nobody may have
+// seen it.
 TransData PageFile::GetTransData() {
-  return Get<TransData>(kTransDataRegion);
+  TransData first = Get<TransData>(kTransDataRegion);
+  if (first.version == knownVersion_ || !OthersMayWrite()) return first;
+  const Stored stored = ReadCopy(kTransDataRegion, kSecond);
+  if (!IsWhole(kTransDataRegion, stored)) return first;
+  TransData second = DecodeAs<TransData>(kTransDataRegion, stored);
+  if (second.version >= first.version) return first;
+  std::array<uint8_t, kPageSize> page;
+  ReadUserTable(page.data());
+  const UserTable users(page.data());
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (users.IsTaken(user) && users.GetState(user) == kUserSaving) return second;
+  return first;
 }
 void PageFile::SetTransData(const TransData& data) {
   Write(kTransDataRegion, data.Encode());

@@ -7,6 +7,7 @@
 #include "engine/storage/pages/cached_page_file.h"
 #include "engine/storage/pages/check_value.h"
 #include "engine/storage/pages/test_infobase.h"
+#include "engine/storage/pages/user_table.h"
 
 namespace storage {
 namespace {
@@ -344,6 +345,37 @@ TEST_F(PageFileTest, CacheDropsWhatOthersMayHaveChanged) {
   for (uint32_t i = 2; i < 600; ++i) {
     ASSERT_EQ(mine.GetPage(i).Bytes()[9], i % 256 == 44 ? 77 : static_cast<uint8_t>(i)) << i;
   }
+}
+
+TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
+  Create();
+  CachedPageFile mine;
+  mine.Construct(kName, Options(kOpenForEditing));
+  PageFile other;
+  other.Construct(kName, Options(kOpenForEditing));
+  const auto setState = [&other](uint8_t state) {
+    Page page;
+    other.ReadUserTable(page.data());
+    UserTable users(page.data());
+    users.SetName(5, "Ben");
+    users.SetState(5, state);
+    other.WritePage(kUserTablePage, page.data());
+  };
+  TransData data = other.GetTransData();
+  setState(kUserSaving);
+  data.version = 2;
+  other.WriteFirstTransData(data);
+  EXPECT_FALSE(mine.FlushCache());
+  EXPECT_EQ(mine.GetVersion(), 1u);
+  other.WriteSecondTransData(data);
+  EXPECT_TRUE(mine.FlushCache());
+
+  // After a power cut the second copy may be behind one that counts.
+  setState(kUserQueued);
+  data.version = 3;
+  other.WriteFirstTransData(data);
+  EXPECT_TRUE(mine.FlushCache());
+  EXPECT_EQ(mine.GetVersion(), 3u);
 }
 
 // The stamps of the classes only hold half of a version.
