@@ -300,7 +300,7 @@ TEST_F(IndexUpdateTest, WordsAreCountedAnewOnceAFieldIsGone) {
   Write({}, {}, {{plum, "apple", "berry"}, {}});
   Commit(tav);
   infobase.PrepareWriteOperation();
-  FieldDelete(infobase, field);
+  FieldDelete(infobase, "Fruit", kFieldClass);
   Commit(tav);
   Write(order.back(), {}, {{plum, "apple", "cherry"}, {}});
   Commit(tav);

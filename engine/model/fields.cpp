@@ -160,7 +160,12 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   NamesChanged(infobase);
 }
 
-void FieldDelete(CInfobase& infobase, const STAVID& id) {
+STAVID FieldDelete(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
+  const CBField named = MakeField(infobase, name, fieldClass);
+  ClaimItems(infobase, storage::CBLockFieldName::Of(named));  // it may have become another one's
+  const auto found = FindByName(infobase, named);
+  if (!found) ThrowMissing(GetFieldClassWord(fieldClass), CutName(name));
+  const STAVID id = found->id;
   ClaimItems(infobase, storage::CBLockField{.id = id});
   const CBField field = Get(infobase, id);
   CTransaction& work = infobase.GetWorkingTransaction();
@@ -171,6 +176,7 @@ void FieldDelete(CInfobase& infobase, const STAVID& id) {
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
   NamesChanged(infobase);
+  return id;
 }
 
 std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {

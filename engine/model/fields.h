@@ -75,7 +75,7 @@ STAVID FieldCreate(CInfobase& infobase, const NewField& field);
 void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format);
 void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
                  std::string_view newName);
-void FieldDelete(CInfobase& infobase, const STAVID& id);
+STAVID FieldDelete(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
 
 std::optional<STAVID> FieldIDGet(CInfobase& infobase, std::string_view name, uint16_t fieldClass);
 tagTXRCHAR FieldFormatGet(CInfobase& infobase, const STAVID& id);

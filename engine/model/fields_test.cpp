@@ -4,6 +4,7 @@
 #include "engine/model/test_definitions.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/sets/stored_sets.h"
+#include "platform/test_process.h"
 
 namespace engine {
 namespace {
@@ -108,6 +109,33 @@ TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
   ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   EXPECT_EQ(Read(author).flags, 7u);
   EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
+}
+
+// What another user has renamed is another one's: nobody deletes or replaces it by the name that it had.
+TEST_F(FieldTest, OldNamesLeadToNothing) {
+  constexpr uint32_t kKinds[] = {SRV_FIELD, SRV_GROUP, SRV_CHAR_STYLE, SRV_LEVEL};
+  tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddField("Old"), 0) << error;
+  ASSERT_EQ(Srv_AddItem(tav, SRV_GROUP, "Old", nullptr, &id, &version, error), 0) << error;
+  ASSERT_EQ(Srv_AddStyle(tav, SRV_CHAR_STYLE, "Old", &format.character, nullptr, &id, &version, error), 0);
+  ASSERT_EQ(AddLevel("Old"), 0) << error;
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    int renamed = 0;
+    for (const uint32_t kind : kKinds) renamed += Rename(kind, "Old", "New") == 0;
+    Commit(tav);
+    Srv_CloseInfobase(tav);
+    return renamed;
+  }});
+  tav = Open("Law.tav");
+  for (const uint32_t kind : kKinds) EXPECT_THAT(List(kind), testing::Contains(testing::StartsWith("Old")));
+  ASSERT_EQ(other.Do(0), 4);
+  for (const uint32_t kind : kKinds) {
+    EXPECT_EQ(Remove(kind, "Old"), 5) << kind;
+    EXPECT_THAT(List(kind), testing::Contains(testing::StartsWith("New")));
+  }
 }
 
 TEST_F(FieldTest, CopiesOfDefinitionsKeepIDsTypesAndOptions) {

@@ -103,8 +103,9 @@ void CInfobase::PrepareWriteOperation() {
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, 1032);
-  if (file_->GetAccess() < kAlone && !ChangeAccess(kAlone))
-    CException::ThrowSystem(1, platform::kSharingViolation, message, {path_});
+  if (file_->GetAccess() >= kAlone) return;
+  if (!ChangeAccess(kAlone)) CException::ThrowSystem(1, platform::kSharingViolation, message, {path_});
+  GetView().FlushCache(true);  // what others have saved until now
 }
 
 void CInfobase::CheckStampdate() {

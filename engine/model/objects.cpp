@@ -97,6 +97,8 @@ STAVID OpenObjects::Get(std::string_view className, std::string_view name) {
 }
 
 void OpenObjects::Destroy(std::string_view className, std::string_view name) {
+  ClaimItems(infobase_,
+             storage::CBLockResourceName::Of(MakeResource(infobase_, {kObjects, className, name}, {})));
   const STAVID id = Get(className, name);
   if (IsOpen(id)) CException::Throw(1, 1020, {CutName(name)});
   DestroyProperties(infobase_, id);

@@ -29,6 +29,11 @@ std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& name
                               CBResource::Named(named.kind, named.typeKey, named.nameKey));
 }
 
+// Until the infobase is saved, nobody else gives this name to something else.
+void ClaimName(CInfobase& infobase, const ResourceKey& key) {
+  ClaimItems(infobase, storage::CBLockResourceName::Of(MakeResource(infobase, key, {})));
+}
+
 CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
   auto resource = FindByName(infobase, MakeResource(infobase, key, {}));
   if (!resource) ThrowMissing(kResourceWord, CutName(key.name));
@@ -108,6 +113,7 @@ STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 }
 
 void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
+  ClaimName(infobase, key);
   if (const auto id = ResourceIDGet(infobase, key)) {
     ClaimItems(infobase, storage::CBLockResource{.id = *id});
     if (auto resource = FindById(infobase, *id))
@@ -118,6 +124,7 @@ void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 }
 
 STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
+  ClaimName(infobase, key);
   const STAVID id = GetByName(infobase, key).id;
   ResourceDelete(infobase, id);
   return id;
@@ -131,10 +138,10 @@ void ResourceDelete(CInfobase& infobase, const STAVID& id) {
 }
 
 void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName) {
+  ClaimName(infobase, key);
   const CBResource before = GetByName(infobase, key);
   const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
-  ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(before),
-             storage::CBLockResourceName::Of(to));
+  ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(to));
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before.id)
     CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
   CBResource resource = GetByName(infobase, key);

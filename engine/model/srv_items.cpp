@@ -172,8 +172,7 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
   const auto remove = [&](CInfobase& infobase) {
     const Family family = FamilyOf(kind);
     if (family.fieldClass) {
-      removed = GetMark(infobase, family.fieldClass, GivenName(name));
-      engine::FieldDelete(infobase, removed);
+      removed = engine::FieldDelete(infobase, GivenName(name), family.fieldClass);
     } else if (family.resourceKind) {
       removed = engine::RemoveResource(infobase, {family.resourceKind, "", GivenName(name)});
     } else if (kind == SRV_LEVEL) {
