@@ -43,6 +43,8 @@ struct tagZRMENUITEM {
 struct tagPZRMENU {
   bool popup = false;  // a context menu, not a menu bar
   std::vector<tagZRMENUITEM> items;
+
+  bool operator==(const tagPZRMENU&) const = default;
 };
 
 // From the reader's resource module; null when it lacks the menu.

@@ -29,7 +29,7 @@ struct Command {
   std::unique_ptr<tagZRCMDINFOA> owned;
   void* module = nullptr;
   std::string name, category;
-  std::optional<std::string> changedTexts;
+  std::optional<std::string> changedTexts, storedTexts;
 };
 
 struct CMDMGR {
@@ -99,7 +99,7 @@ bool SetCmdUIString(uint32_t id, Part part, std::string_view text) {
 }
 
 void ForgetChangedTexts() {
-  for (auto& [id, command] : Manager().byId) command.changedTexts.reset();
+  for (auto& [id, command] : Manager().byId) command.changedTexts = command.storedTexts = std::nullopt;
 }
 
 CommandState& StateOf(tagCMDUI* ui) {
@@ -242,18 +242,18 @@ bool CmdMgr_Read(const Key& key) {
   const std::optional<Key> texts = key.Open(kTextsKey);
   if (!texts) return false;
   for (const KeyValue& value : texts->Values()) {
-    if (Command* command = Find(CmdMgr_GetCommandID(value.name))) command->changedTexts = value.text;
+    if (Command* command = Find(CmdMgr_GetCommandID(value.name)))
+      command->changedTexts = command->storedTexts = value.text;
   }
   return true;
 }
 
 bool CmdMgr_Write(const Key& key) {
-  key.Delete(kTextsKey);
-  const std::optional<Key> texts = key.Create(kTextsKey);
-  return texts && std::ranges::all_of(Manager().byId, [&](const auto& entry) {
-           const Command& command = entry.second;
-           return !command.changedTexts || texts->Write(command.name, *command.changedTexts);
-         });
+  const Key texts = key.Sub(kTextsKey);
+  return std::ranges::all_of(Manager().byId, [&](const auto& entry) {
+    const Command& command = entry.second;
+    return command.changedTexts == command.storedTexts || texts.Write(command.name, *command.changedTexts);
+  });
 }
 
 void CmdMgr_Terminate(const Key* key) {

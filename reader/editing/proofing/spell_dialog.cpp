@@ -25,7 +25,7 @@ constexpr uint32_t kNoDictionaryText = 10209;
 
 // The words are kept in small letters.
 struct Spelling {
-  std::string userDictionary;
+  std::string userDictionary, storedDictionary;
   std::set<std::string> ignored;
   std::map<std::string, std::string> replacements;
 };
@@ -215,12 +215,14 @@ class CSpellDlg : public CSearchDlg {
 void SpellDialogStart(const uikit::Key* configuration) {
   const std::optional<std::string> stored =
       configuration ? configuration->Read(kDictionaryValue) : std::nullopt;
-  TheSpelling() = {stored.value_or(uikit::FastString(10205))};
+  TheSpelling() = {stored.value_or(uikit::FastString(10205)), stored.value_or("")};
   uikit::NlsMgr_Start();
 }
 
 void SpellDialogStop(const uikit::Key* configuration) {
-  if (configuration) configuration->Write(kDictionaryValue, TheSpelling().userDictionary);
+  const Spelling& spelling = TheSpelling();
+  if (configuration && spelling.userDictionary != spelling.storedDictionary)
+    configuration->Write(kDictionaryValue, spelling.userDictionary);
   TheSpelling() = {};
   uikit::NlsMgr_Stop();
 }

@@ -1,12 +1,16 @@
 #include "reader/shell/app/reader.h"
 
+#include <chrono>
 #include <cstdio>
+#include <thread>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/window.h"
+#include "platform/file.h"
+#include "platform/settings.h"
 #include "reader/shell/app/app_commands.h"
 #include "reader/shell/app/extension_requests.h"
 #include "reader/shell/app/frame_window.h"
@@ -117,6 +121,18 @@ std::optional<Key> OpenConfiguration() {
   return std::nullopt;
 }
 
+// Readers that end together, as when the user logs out, save one after the other, and each keeps what the
+// last one has stored.
+void WaitForTurn(platform::CFile* turn) {
+  constexpr int kMostTries = 100;
+  const std::string path = platform::SettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";
+  for (int tries = 0; tries < kMostTries; ++tries) {
+    if (turn->TryOpen(platform::kOpenWrite | platform::kOpenReplace, path) != platform::kSharingViolation)
+      return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+}
+
 void ChooseMode(const Arguments& arguments) {
   g_bBrixaHelp = CmdLine_IsHelp(arguments);
   uikit::Brevio_SetTitle(g_bBrixaHelp ? "Brixa Help" : "Brixa Brevio");
@@ -201,6 +217,8 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
 
 void Brevio_CleanupInstance() {
   if (g_startedSteps == 0) return;
+  platform::CFile turn;
+  WaitForTurn(&turn);
   uikit::KeyBatch batch;
   const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).In(batch);
   EndSteps({&batch, &key});

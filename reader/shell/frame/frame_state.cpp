@@ -187,6 +187,8 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   Mdi_SetNormalPlace(window, PlaceOfFrame(frame.settings.layout, Desk_WorkAreas()));
   Mdi_SetState(window, frame.settings.layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
   frame.bars->FrameIsShown();
+  frame.first = frame.settings;
+  frame.first.toolBars = frame.bars->Settings();
   return true;
 }
 
@@ -198,7 +200,8 @@ void Frame_Terminate(const uikit::KeyBatch* batch) {
   frame.activeView = frame.window;
   if (batch) {
     frame.settings.toolBars = frame.bars->Settings();
-    Frame_Write(frame.settings, uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).In(*batch),
+    const uikit::Key key = uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).In(*batch);
+    Frame_Write(Frame_Merge(frame.settings, frame.first, Frame_Read(key).value_or(frame.first)), key,
                 DirectoriesKey().In(*batch));
   }
   frame.bars.reset();

@@ -22,6 +22,7 @@ struct ExtensionPage {
 struct tagFRAME {
   ZWND window = nullptr;
   ZRFRAMEMGR settings;  // its toolbars and the frame's place are brought up to date at the end only
+  ZRFRAMEMGR first;     // as they were once the frame showed
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
 

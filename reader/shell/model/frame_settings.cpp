@@ -155,6 +155,30 @@ Key ToolBarKey(const Key& key, size_t index) {
   return key.Sub(kToolBarsKey).Sub(std::to_string(index + 1));
 }
 
+void Merge(const auto& now, const auto& before, auto* stored) {
+  if (!(now == before)) *stored = now;
+}
+
+// Two of one name that were made in different readers both stay.
+void MergeToolBars(const std::vector<ToolBarSettings>& now, const std::vector<ToolBarSettings>& before,
+                   std::vector<ToolBarSettings>* stored) {
+  const auto find = [](auto& bars, const std::string& name) {
+    return std::ranges::find(bars, name, &ToolBarSettings::name);
+  };
+  for (const ToolBarSettings& bar : before) {
+    const auto ours = find(now, bar.name);
+    const auto theirs = find(*stored, bar.name);
+    if (theirs == stored->end()) continue;
+    if (ours == now.end())
+      stored->erase(theirs);
+    else
+      Merge(*ours, bar, &*theirs);
+  }
+  for (const ToolBarSettings& bar : now) {
+    if (find(before, bar.name) == before.end()) stored->push_back(bar);
+  }
+}
+
 std::nullopt_t Fail(uint32_t text) {
   uikit::Brevio_Error(text);
   return std::nullopt;
@@ -231,6 +255,25 @@ std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   for (size_t i = 0; ToolBarKey(key, i).Exists(); ++i)
     settings.toolBars.push_back(ReadToolBar(ToolBarKey(key, i)));
   return settings;
+}
+
+ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& now, const ZRFRAMEMGR& before, ZRFRAMEMGR stored) {
+  const auto merge = [&](auto member) {
+    Merge(now.preferences.*member, before.preferences.*member, &(stored.preferences.*member));
+  };
+  for (const auto& [name, member] : kSwitches) merge(member);
+  for (const auto& [name, member] : kTexts) merge(member);
+  merge(&tagFRAMEPREF::queryDialog);
+  merge(&tagFRAMEPREF::infobaseDirectory);
+  Merge(now.layout, before.layout, &stored.layout);
+  MergeToolBars(now.toolBars, before.toolBars, &stored.toolBars);
+  Merge(now.menu, before.menu, &stored.menu);
+  const auto parts = [](const desk::KeyEntry& key) { return std::tuple(key.flags, key.key, key.command); };
+  if (!std::ranges::equal(now.keys, before.keys, {}, parts, parts)) stored.keys = now.keys;
+  if (now.recentFiles.GetSize() != before.recentFiles.GetSize())
+    stored.recentFiles.SetSize(now.recentFiles.GetSize());
+  stored.recentFiles.Repeat(now.recentFiles);
+  return stored;
 }
 
 bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& directories) {

@@ -22,6 +22,8 @@ struct tagFRAMELAYOUT {
   int32_t x = kDefault, y = kDefault, width = kDefault, height = kDefault;
   bool maximizeApp = false;
   bool maximizeChild = true;
+
+  bool operator==(const tagFRAMELAYOUT&) const = default;
 };
 
 // Where the frame goes: as stored, unless its title bar would be on none of the screens, of which the first
@@ -71,6 +73,8 @@ struct ZRFRAMEMGR {
 // The help has no toolbars for what one does to books.
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
+// What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
+ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& now, const ZRFRAMEMGR& before, ZRFRAMEMGR stored);
 // `directories` is the key that all programs share for their folders, in the batch of `key`.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
 uikit::Key DirectoriesKey();

@@ -84,6 +84,41 @@ TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
   EXPECT_FALSE(Frame_Read(key_));
 }
 
+TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) {
+  const ZRFRAMEMGR first = *Frame_Load();
+  ZRFRAMEMGR one = first, other = first;
+  one.preferences.showToolTips = false;
+  one.recentFiles.Add("/one.tav");
+  one.toolBars[0].visible = !one.toolBars[0].visible;
+  one.toolBars.push_back({.name = "Toolbar1", .commands = {kCmdNew}});
+  one.menu.items[0].text = "Books";
+  other.preferences.webBrowser = "/browser";
+  other.recentFiles.Add("/missing.tav");
+  other.recentFiles.Add("/other.tav");
+  other.recentFiles.Remove("/missing.tav");
+  other.toolBars[1].side = kBottom;
+  other.toolBars.erase(other.toolBars.begin() + 2);
+  other.toolBars.push_back({.name = "Toolbar1", .commands = {kCmdOpen}});
+  std::erase_if(other.keys, [](const desk::KeyEntry& key) { return key.command == kCmdNew; });
+
+  for (const bool otherIsLast : {false, true}) {
+    for (const ZRFRAMEMGR* now : {otherIsLast ? &one : &other, otherIsLast ? &other : &one})
+      ASSERT_TRUE(
+          Frame_Write(Frame_Merge(*now, first, Frame_Read(key_).value_or(first)), key_, DirectoriesKey()));
+    const ZRFRAMEMGR stored = *Frame_Read(key_);
+    EXPECT_FALSE(stored.preferences.showToolTips);
+    EXPECT_EQ(stored.preferences.webBrowser, "/browser");
+    EXPECT_THAT(stored.recentFiles.Files(), testing::UnorderedElementsAre("/one.tav", "/other.tav"));
+    EXPECT_EQ(stored.toolBars.size(), first.toolBars.size() + 1);
+    EXPECT_EQ(stored.toolBars[0].visible, one.toolBars[0].visible);
+    EXPECT_EQ(stored.toolBars[1].side, kBottom);
+    EXPECT_EQ(stored.menu.items[0].text, "Books");
+    EXPECT_EQ(AccelMgr_GetCue(stored.keys, kCmdNew), "");
+    key_.Delete("Frame");
+    key_.Delete("UI");
+  }
+}
+
 TEST_F(FrameSettings, SurviveDamage) {
   const char* junk[] = {"",
                         ",",

@@ -32,12 +32,18 @@ void CRecentFileList::Add(const std::string& locator) {
   Remove(locator);
   files_.insert(files_.begin(), locator);
   SetSize(size_);
+  changes_.back().isAdded = true;
 }
 
 void CRecentFileList::Remove(const std::string& locator) {
   std::erase_if(files_, [&](const std::string& file) {
     return file == locator || platform::ArePathsEquivalent(file, locator);
   });
+  changes_.push_back({false, locator});
+}
+
+void CRecentFileList::Repeat(const CRecentFileList& other) {
+  for (const Change& change : other.changes_) change.isAdded ? Add(change.locator) : Remove(change.locator);
 }
 
 bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
@@ -48,6 +54,7 @@ bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
   SetSize(*size);
   const std::vector<std::string> files = ReadSeries(stored, "File", 1);
   for (const std::string& file : files | std::views::reverse) Add(file);
+  changes_.clear();
   return true;
 }
 

@@ -22,6 +22,9 @@ class CRecentFileList {
   void Add(const std::string& locator);
   void Remove(const std::string& locator);
 
+  // Does here what was done to the other list since it was read.
+  void Repeat(const CRecentFileList& other);
+
   // False, and nothing changed, when there is no stored list.
   bool Read(const uikit::Key& key, std::string_view subkey);
   bool Write(const uikit::Key& key, std::string_view subkey) const;
@@ -30,8 +33,14 @@ class CRecentFileList {
   std::string GetDisplayName(size_t index, std::string_view currentFolder) const;
 
  private:
+  struct Change {
+    bool isAdded;
+    std::string locator;
+  };
+
   int32_t size_ = 4;
   std::vector<std::string> files_;
+  std::vector<Change> changes_;
 };
 
 }  // namespace reader::shell

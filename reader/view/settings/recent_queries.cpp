@@ -24,6 +24,7 @@ Query ParseEntry(const std::string& entry) {
 
 void RecentQueries::Append(const Query& query) {
   if (most_ < 1 || query.text.empty()) return;
+  appended_.push_back(query);
   if (std::ssize(list_) >= most_) list_.pop_back();
   const std::string lower = platform::ToLower(query.text);
   const auto same =
@@ -40,14 +41,18 @@ void RecentQueries::Read(const uikit::Key& key) {
   most_ = stored.ReadNumber(kMostValue).value_or(most_);
   for (int number = 0; const auto entry = stored.Read(std::to_string(number)); ++number)
     Append(ParseEntry(*entry));
+  appended_.clear();
 }
 
 void RecentQueries::Write(const uikit::Key& key) const {
+  RecentQueries all;
+  all.Read(key);
+  for (const Query& query : appended_) all.Append(query);
   key.Delete(kSubkey);
   const uikit::Key stored = key.Sub(kSubkey);
-  stored.WriteNumber(kMostValue, most_);
+  stored.WriteNumber(kMostValue, all.most_);
   int number = 0;
-  for (auto query = list_.rbegin(); query != list_.rend(); ++query) {
+  for (auto query = all.list_.rbegin(); query != all.list_.rend(); ++query) {
     stored.Write(std::to_string(number++), std::to_string(query->type) + ',' + query->text);
   }
 }

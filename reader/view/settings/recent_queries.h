@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <string>
+#include <vector>
 
 #include "uikit/base/key.h"
 
@@ -23,13 +24,15 @@ class RecentQueries {
   // One that is there, in any case, becomes the newest and keeps its type. A full list loses its oldest.
   void Append(const Query& query);
 
-  // Both take the configuration key.
+  // Both take the configuration key. What has been appended since it was read comes on top of what is stored
+  // by then.
   void Read(const uikit::Key& key);
   void Write(const uikit::Key& key) const;
 
  private:
   int64_t most_ = 50;
   std::deque<Query> list_;
+  std::vector<Query> appended_;
 };
 
 }  // namespace reader

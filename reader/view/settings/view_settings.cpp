@@ -206,6 +206,28 @@ std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view sub
   return manager;
 }
 
+ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& now, const ZRTAVVIEWMGR& before, ZRTAVVIEWMGR stored) {
+  const auto numbersOf = [](const ZRTAVVIEWMGR& manager) {
+    std::vector<int64_t> numbers;
+    VisitNumbers(manager, [&](const char*, const auto* number) { numbers.push_back(*number); });
+    return numbers;
+  };
+  const std::vector<int64_t> ours = numbersOf(now), former = numbersOf(before);
+  size_t at = 0;
+  VisitNumbers(stored, [&](const char*, auto* number) {
+    if (ours[at] != former[at]) *number = static_cast<std::remove_pointer_t<decltype(number)>>(ours[at]);
+    ++at;
+  });
+  auto& font = now.printOptions.pathFontName;
+  if (std::string_view(font, kLongestFace) !=
+      std::string_view(before.printOptions.pathFontName, kLongestFace))
+    std::ranges::copy(font, stored.printOptions.pathFontName);
+  if (now.preferences.fontName != before.preferences.fontName)
+    stored.preferences.fontName = now.preferences.fontName;
+  if (now.views != before.views) stored.views = now.views;
+  return stored;
+}
+
 bool TavViewMgr_Write(const ZRTAVVIEWMGR& manager, const Key& key, std::string_view subkey) {
   key.Delete(subkey);
   const Key preferences = key.Sub(subkey).Sub("Preferences");

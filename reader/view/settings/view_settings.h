@@ -92,6 +92,8 @@ struct ZRTAVVIEWMGR {
 
 // The defaults, with the reader's seven tabs.
 ZRTAVVIEWMGR TavViewMgr_Load();
+// What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
+ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& now, const ZRTAVVIEWMGR& before, ZRTAVVIEWMGR stored);
 // None when a value is missing, a layout is impossible or no tab remains. The tabs of other modules are left
 // out unless `isLoaded` knows them.
 std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const uikit::Key& key, std::string_view subkey,

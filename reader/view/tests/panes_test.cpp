@@ -1,8 +1,10 @@
 #include "controls/object.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/sheet.h"
+#include "reader/shell/frame/frame_state.h"
 #include "reader/view/tabs/tab_manager.h"
 #include "reader/view/tests/view_fixture.h"
+#include "uikit/base/lengths.h"
 
 namespace reader::test {
 namespace {
@@ -166,6 +168,25 @@ TEST_F(PanesTest, DamagedSettingsAreNotRead) {
     ASSERT_TRUE(value ? place.Write(name, value) : place.DeleteValue(name));
     EXPECT_EQ(read() ? read()->views.size() : 0, tabs) << name;
   }
+}
+
+TEST_F(PanesTest, WhatAnotherReaderHasStoredMeanwhileStays) {
+  const uikit::Key key(uikit::KeyRoot::kUser, shell::kReaderKey);
+  StartOnBook();
+  Restart();  // with the settings stored
+  TavView_SetZoom(View(), 150);
+  Ask("red");
+  Frame_AddToRecentFileList("/mine.tav");
+  ASSERT_TRUE(ViewsKey().Sub("Preferences").WriteNumber("Units", uikit::kUnitCentimetre));
+  ASSERT_TRUE(key.Sub("Frame\\Preferences").Write("WebBrowser", "/browser"));
+  ASSERT_TRUE(key.Sub("Frame\\RecentFileList").Write("File1", "/theirs.tav"));
+  ASSERT_TRUE(key.Sub("Query Tool").Write("0", "2,pears"));
+  Restart();
+  EXPECT_EQ(TavView_GetZoom(View()), 150);
+  EXPECT_EQ(TavView_GetUnits(View()), uikit::kUnitCentimetre);
+  EXPECT_EQ(Frame_GetWebBrowserPath(), "/browser");
+  EXPECT_THAT(shell::TheFrame().settings.recentFiles.Files(), ElementsAre("/mine.tav", "/theirs.tav"));
+  EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
 }
 
 TEST_F(PanesTest, WildPreferencesDoNoHarm) {

@@ -42,6 +42,8 @@ constexpr MenuKind kMenus[] = {
 struct Subsystem {
   ZRTAVVIEWMGR defaults{};
   std::vector<std::unique_ptr<tagPZRMENU>> menus;  // as kMenus
+  ZRTAVVIEWMGR firstDefaults{};                    // as they were at the start
+  std::vector<tagPZRMENU> firstMenus;
 };
 
 Subsystem& TheSubsystem() {
@@ -51,9 +53,12 @@ Subsystem& TheSubsystem() {
 
 bool g_writesSettings = true;
 
+std::optional<ZRTAVVIEWMGR> ReadDefaults(const uikit::Key& key) {
+  return TavViewMgr_Read(key, kViewsKey, [](std::string_view module) { return ExtMgr_FindModule(module); });
+}
+
 bool TavView_Read(const uikit::Key& key) {
-  auto defaults =
-      TavViewMgr_Read(key, kViewsKey, [](std::string_view module) { return ExtMgr_FindModule(module); });
+  auto defaults = ReadDefaults(key);
   if (!defaults) return false;
   Subsystem read{std::move(*defaults)};
   for (const MenuKind& kind : kMenus) {
@@ -79,11 +84,16 @@ bool TavView_Load() {
   return true;
 }
 
-// The key is in a batch, which tells of a failure.
+// The key is in a batch, which tells of a failure. What other readers have stored meanwhile stays.
 void TavView_Write(const uikit::Key& key) {
   if (!g_writesSettings) return;
-  TavViewMgr_Write(ViewDefaults(), key, kViewsKey);
-  for (const MenuKind& kind : kMenus) MenuMgr_Write(*TavView_GetMenu(kind.number), key, kind.subkey);
+  const Subsystem& now = TheSubsystem();
+  const ZRTAVVIEWMGR stored = ReadDefaults(key).value_or(now.firstDefaults);
+  TavViewMgr_Write(TavViewMgr_Merge(now.defaults, now.firstDefaults, stored), key, kViewsKey);
+  for (size_t i = 0; i < std::size(kMenus); ++i) {
+    if (*now.menus[i] != now.firstMenus[i] || !MenuMgr_Read(key, kMenus[i].subkey))
+      MenuMgr_Write(*now.menus[i], key, kMenus[i].subkey);
+  }
 }
 
 bool FindsRecords(tagTAV* infobase, const std::string& query) {
@@ -142,6 +152,9 @@ void TavView_TerminateControls() {
 
 bool TavView_Initialize(const uikit::Key* key) {
   if (!(key && TavView_Read(*key)) && !TavView_Load()) return false;
+  Subsystem& subsystem = TheSubsystem();
+  subsystem.firstDefaults = subsystem.defaults;
+  for (const auto& menu : subsystem.menus) subsystem.firstMenus.push_back(*menu);
   g_writesSettings = true;
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
