@@ -118,7 +118,10 @@ int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const c
   return Call([&] {
     CInfobase& open = Get(infobase);
     open.NeedRight(TAV_RIGHT_WRITE);
+    const auto* known = open.Names().Find(kind, oldName);
+    const bool changes = !known || !known->isNameExact || known->name != newName;
     open.Change(&SrvTable::Srv_RenameItem, FamilyOf(kind).serverKind, oldName, newName);
+    if (!changes) return;
     open.Names().Rename(kind, oldName, newName);
     open.BroadcastEvent(FamilyOf(kind).event + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(oldName),
                         reinterpret_cast<uintptr_t>(newName));

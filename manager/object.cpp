@@ -220,8 +220,11 @@ void Destroy(CInfobase& infobase, const char* className, const char* name) {
 
 void Rename(CInfobase& infobase, const char* className, const char* oldName, const char* newName) {
   infobase.NeedRight(TAV_RIGHT_WRITE);
-  const tagTAVID id = LookUpObject(infobase, className, oldName).id;
+  const CNameIDCache::Item& known = LookUpObject(infobase, className, oldName);
+  const tagTAVID id = known.id;
+  const bool changes = !known.isNameExact || known.name != newName;
   infobase.Change(&SrvTable::Srv_RenameObject, className, oldName, newName);
+  if (!changes) return;
   infobase.Names().Rename(ItemKind::kObject, oldName, newName, className);
   infobase.BroadcastEvent(TAV_EVENT_OBJECT + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(&id),
                           reinterpret_cast<uintptr_t>(oldName));

@@ -151,6 +151,7 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
     CException::Throw(4, 1017, {CutName(oldName), CutName(newName)});
   auto field = FindByName(infobase, from);
   if (!field || field->id != before->id) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
+  if (field->nameKey == to.nameKey && field->capitals == to.capitals) return;  // it was only to be claimed
   TakeOverContainer(infobase, field->id);
   CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, *field, storage::Trees::kSecond);

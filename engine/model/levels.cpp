@@ -142,6 +142,7 @@ void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view
   if (const auto taken = FindByName(infobase, newName); taken && taken->id != before.id)
     CException::Throw(4, 1017, {CutName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
+  if (level.name == newName) return;  // it was only to be claimed
   level.name = newName;
   storage::Store(infobase.GetWorkingTransaction(), level);
   infobase.Get<LevelList>().Forget();

@@ -106,7 +106,7 @@ void OpenObjects::Destroy(std::string_view className, std::string_view name) {
 }
 
 void OpenObjects::Rename(std::string_view className, std::string_view oldName, std::string_view newName) {
-  if (IsOpen(Get(className, oldName))) CException::Throw(1, 4197);
+  if (oldName != newName && IsOpen(Get(className, oldName))) CException::Throw(1, 4197);
   RenameResource(infobase_, {kObjects, className, oldName}, newName);
 }
 

@@ -145,6 +145,8 @@ void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_vie
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before.id)
     CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
   CBResource resource = GetByName(infobase, key);
+  if (resource.nameKey == to.nameKey && resource.capitals == to.capitals)
+    return;  // it was only to be claimed
   TakeOverContainer(infobase, resource.id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, resource, storage::Trees::kSecond);

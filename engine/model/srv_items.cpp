@@ -1,5 +1,6 @@
 // What clients do with named items of every kind.
 #include <charconv>
+#include <cstring>
 
 #include "common/exception.h"
 #include "engine/model/contents.h"
@@ -153,7 +154,8 @@ int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name
 
 int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
                        uint32_t* version, char* error) {
-  if (kind == SRV_LEVEL)
+  const bool changes = !oldName || !newName || std::strcmp(oldName, newName) != 0;
+  if (kind == SRV_LEVEL && changes)
     if (const int32_t refused = ReadEntry(tav, nullptr, error, engine::RefuseShadow)) return refused;
   return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
     const Family family = FamilyOf(kind);

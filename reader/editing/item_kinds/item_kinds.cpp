@@ -44,6 +44,13 @@ std::string ItemKind::NameOf(tagTAV* infobase, const tagTAVID& id) const {
   return getName(infobase, &id, name) == TAV_OK ? name : "";
 }
 
+// A new name claims an item, also when it is the old one.
+int32_t ItemKind::Claim(tagTAV* infobase, const tagTAVID& id) const {
+  char name[TAV_NAME_SIZE];
+  const int32_t code = getName(infobase, &id, name);
+  return code == TAV_OK ? rename(infobase, name, name) : code;
+}
+
 bool ItemKind::Has(tagTAV* infobase, const std::string& name) const {
   tagTAVID id;
   return !name.empty() && getId(infobase, name.c_str(), &id) == TAV_OK;

@@ -34,6 +34,9 @@ struct ItemKind {
 
   // Empty when there is no such item.
   std::string NameOf(tagTAV* infobase, const tagTAVID& id) const;
+  // Keeps other users off the item until the infobase is saved, and takes in what they have saved: what is
+  // read of it from then on can be changed and written back. Answers the manager's code.
+  int32_t Claim(tagTAV* infobase, const tagTAVID& id) const;
   // Without regard to case.
   bool Has(tagTAV* infobase, const std::string& name) const;
 };

@@ -175,6 +175,7 @@ class CFieldDlg : public CItemDlg {
 
   // Each page changes its own part of what is stored at that time.
   bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
+    if (kFields.Claim(context_.infobase, id) != TAV_OK) return Complain(10092, page);
     std::optional<Definition> field = Read(id, page);
     if (!field) return false;
     change(&*field);

@@ -67,15 +67,20 @@ class CHighlighterDlg : public CItemDlg {
   std::optional<NamedItem> AskForNew() override { return CNewHighlighterDlg(Inner()).Run(); }
 
   void Modify(const NamedItem& item) override {
-    tagTAVCHARA stored{.size = sizeof stored};
-    if (Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK) return void(Complain(10108));
+    tagTAVCHARA shown{.size = sizeof shown};
+    if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK) return void(Complain(10108));
+    // What another user has written meanwhile stays.
     const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
+      tagTAVCHARA stored{.size = sizeof stored};
+      if (kHighlighters.Claim(context_.infobase, item.id) != TAV_OK ||
+          Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
+        return Complain(13402, page);
       change.MergeInto(&stored);
       if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK) return Complain(13402, page);
       ShowCurrent();
       return true;
     };
-    CharacterPage page({stored, unit_, apply, true});
+    CharacterPage page({shown, unit_, apply, true});
     Sheet sheet{uikit::FormatString(10115, {item.name}), {page.Page()}};
     Sheet_Run(&sheet, Window());
   }

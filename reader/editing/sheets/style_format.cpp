@@ -1,5 +1,6 @@
 #include "reader/editing/sheets/layout_dialog.h"
 #include "reader/editing/sheets/stored_style.h"
+#include "reader/editing/style_list/style_entries.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -12,10 +13,12 @@ bool Failed(ZWND owner, uint32_t message) {
   return false;
 }
 
-// The style is read anew, so that what another page or another user has written meanwhile stays.
+// What another page or another user has written meanwhile stays.
 bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<void(StoredStyle&)>& change) {
   StoredStyle stored;
-  if (ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK) return Failed(page, 12613);
+  if (ItemsOf(style.kind).Claim(style.infobase, style.id) != TAV_OK ||
+      ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK)
+    return Failed(page, 12613);
   change(stored);
   if (WriteStyle(style.infobase, style.id, style.kind, stored) != TAV_OK) return Failed(page, 12613);
   if (style.written) style.written();

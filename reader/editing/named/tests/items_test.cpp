@@ -3,6 +3,8 @@
 #include "platform/desk/sheet.h"
 #include "reader/editing/item_kinds/item_kinds.h"
 #include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/stored_style.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {
@@ -146,6 +148,89 @@ TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten)
     ClickItem(dialog, kIdCancel);
   });
   EXPECT_FALSE(HighlighterDialog(nullptr, OpenAgain(1), nullptr, &g_chosen, nullptr, 0));
+}
+
+// A definition of any kind, with the dialog that edits its format.
+struct Definition {
+  std::string name;
+  std::function<void(const tagTAVID&)> edit;
+  std::function<int32_t(tagTAV*, const tagTAVID&, StoredStyle*)> read, write;
+};
+
+TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
+  constexpr int kStrikeout = 197;
+  const auto throughDialog = [&](int32_t number, int modify, auto run) {
+    return [=, this](const tagTAVID&) {
+      OnDialog(number, [&](ZWND dialog) {
+        ClickItem(dialog, modify);
+        ClickItem(dialog, kIdCancel);
+      });
+      run(infobase_, document_);
+    };
+  };
+  std::vector<Definition> definitions{{"Amber", throughDialog(135, 162, kKeepers[0].run),
+                                       [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                                         return Tav_ReadHighlighterA(infobase, &id, &style->character);
+                                       },
+                                       [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                                         return Tav_WriteHighlighterA(infobase, &id, &style->character);
+                                       }},
+                                      {"Author", throughDialog(132, 163, kKeepers[1].run),
+                                       [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                                         return Tav_ReadFieldA(infobase, &id, &style->character, nullptr);
+                                       },
+                                       [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                                         return Tav_WriteFieldA(infobase, &id, &style->character, 0);
+                                       }}};
+  for (const auto& [name, kind] : {std::pair{"Loud", kCharStyleKind},
+                                   {"Web", kLinkStyleKind},
+                                   {"Quote", kParaStyleKind},
+                                   {"Part", kLevelKind}}) {
+    definitions.push_back({name,
+                           [this, name, kind](const tagTAVID& id) {
+                             ModifyStyleFormat(nullptr, {infobase_, id, kind, name, 0, {}});
+                           },
+                           [kind](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                             return ReadStyle(infobase, id, kind, style);
+                           },
+                           [kind](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
+                             return WriteStyle(infobase, id, kind, *style);
+                           }});
+  }
+  book_->AddHighlighter("Amber", "size=211");
+  book_->AddField("Author", "size=211");
+  book_->AddCharStyle("Loud", "size=211");
+  book_->AddLinkStyle("Web", "size=211");
+  book_->AddParaStyle("Quote", "size=211");
+  book_->AddLevel("Part", "size=211");
+  Show({"text"});
+
+  tagTAV* other = OpenAgain(2);
+  for (const Definition& definition : definitions) {
+    SCOPED_TRACE(definition.name);
+    const tagTAVID id = book_->names[definition.name];
+    const auto writeSize = [&](int32_t size) {
+      StoredStyle theirs;
+      Must(definition.read(other, id, &theirs));
+      theirs.character.fontSize = size;
+      Must(definition.write(other, id, &theirs));
+    };
+    OnDialog(kSheetDialog, [&](ZWND sheet) {
+      writeSize(333);
+      ClickItem(Sheet_CurrentPage(sheet), kStrikeout);
+      EXPECT_THAT(MessageOf(sheet, kIdOk), HasSubstr("not be changed"));
+      writeSize(444);
+      Must(Tav_CommitA(other, nullptr, nullptr));
+      ClickItem(sheet, kIdOk);
+    });
+    definition.edit(id);
+    Must(Tav_CommitA(infobase_, nullptr, nullptr));
+    Must(Tav_RefreshInfobase(other));
+    StoredStyle stored;
+    Must(definition.read(other, id, &stored));
+    EXPECT_EQ(stored.character.fontSize, 444);
+    EXPECT_TRUE(stored.character.mask & TAVCHAR_STRIKEOUT);
+  }
 }
 
 TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
