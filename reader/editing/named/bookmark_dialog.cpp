@@ -96,11 +96,16 @@ class CBookmarkDlg : public CItemDlg {
   // Only deleting a bookmark takes it from its old place. That waits until a new one stands at the caret.
   bool Move(const NamedItem& item) {
     if (item.id == atCaret_) return true;
-    const std::string here = NameAtCaret(), moved = kBookmarks.NameOf(context_.infobase, item.id),
-                      interim = Propose();
-    if (!LockRecord() || (!here.empty() && !Ask(kReplaceQuestion, here)) || !AddHere(interim, 10065))
-      return false;
+    const std::string asked = NameAtCaret();
+    if (!LockRecord() || (!asked.empty() && !Ask(kReplaceQuestion, asked))) return false;
     tagTAV* infobase = context_.infobase;
+    if (kBookmarks.Claim(infobase, item.id) != TAV_OK ||
+        (!asked.empty() && kBookmarks.Claim(infobase, atCaret_) != TAV_OK))
+      return Complain(10065);
+    // As they are called now that nobody else can rename them.
+    const std::string here = NameAtCaret(), interim = Propose(), moved = kBookmarks.NameOf(infobase, item.id);
+    if (!AddHere(interim, 10065)) return false;
+    ForgetUndo();
     if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK) Complain(10064);
     if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
         Tav_RenameBookmarkA(infobase, interim.c_str(), moved.c_str()) == TAV_OK)
@@ -108,6 +113,12 @@ class CBookmarkDlg : public CItemDlg {
     Complain(10065);
     Show(&item);
     return false;
+  }
+
+  // No step could put the names back, and each might take the text or the mark away under the moved one.
+  void ForgetUndo() {
+    const uint32_t levels = Document_SetUndoLevels(document_, 0);
+    Document_SetUndoLevels(document_, levels);
   }
 
   bool LockRecord() {

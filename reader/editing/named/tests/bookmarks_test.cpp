@@ -108,6 +108,32 @@ TEST_F(Bookmarks, AMovedOneKeepsItsName) {
   EXPECT_EQ(Places(), "Bookmark 1:2 ");
 }
 
+TEST_F(Bookmarks, UndoingTakesNoneFromThePlaceItWasMovedTo) {
+  At(2, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  Select(2, 0, 0);
+  Must(Document_InsertA(document_, "typed ", 0));
+  At(2, [](ZWND dialog) {
+    TypeName(dialog, "Late");
+    ClickItem(dialog, kMove);
+  });
+  while (Document_CanUndo(document_)) Must(Document_Undo(document_));
+  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:2 ");
+}
+
+TEST_F(Bookmarks, AMoveThatAnotherUserPreventsLeavesTheOneAtTheCaret) {
+  At(2, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
+  Must(Document_Flush(document_));
+  Must(Tav_CommitA(infobase_, nullptr, nullptr));
+  Must(Tav_RenameBookmarkA(OpenAgain(2), "Late", "Later"));
+  At(2, [](ZWND dialog) {
+    TypeName(dialog, "Late");
+    OnMessage("Yes");
+    EXPECT_THAT(MessageOf(dialog, kMove), HasSubstr("cannot be moved. "));
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:0 ");
+}
+
 TEST_F(Bookmarks, AShadowMovesOneOfItsMaster) {
   const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = infobase_};
   Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
