@@ -47,19 +47,36 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
   };
+  const auto is_overtaken = [this] {
+    bool differs = false;  // saving will tell what prevents it
+    Guarded([&] {
+      Lock();
+      differs = ReadLinkSource(stored) != link_source_;
+    });
+    return differs;
+  };
   const auto save = [this](const Links& links) {
     return Guarded([&] { Save(links); }) == 0 ? std::nullopt : std::optional<std::string>(ErrorText());
   };
+  Guarded([&] { link_source_ = ReadLinkSource(stored); });
   OnLoaded();  // another user may have saved since
   OnSized();
-  EditedPicture picture{stored.infobase, TheClass().names.name, InPixels(display_size), links_, paint, save,
-                        TheReader()};
+  EditedPicture picture{
+      stored.infobase, TheClass().names.name, InPixels(display_size), links_, paint, is_overtaken, save,
+      TheReader()};
   Guarded([&] { picture.name = stored.Name(); });
   if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(kNoEditor);
 }
 
+void ShownHypergraphic::Lock() {
+  const std::string name = stored.Name();  // a new name claims the object, also when it is the old one
+  Obj_XvtTavError(Tav_RenameObjectA(stored.infobase, kHandlerObjectsClass, name.c_str(), name.c_str()));
+}
+
 void ShownHypergraphic::Save(const Links& links) {
+  Lock();
   SaveObject(stored, links, natural_size);
+  link_source_ = ReadLinkSource(stored);
   for (ShownHypergraphic* shown : AllShown()) {
     if (shown->stored.infobase != stored.infobase || shown->stored.id != stored.id) continue;
     shown->links_ = links;

@@ -22,11 +22,14 @@ class ShownHypergraphic final : public tagOBJECT {
   bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);
 
  private:
+  // Keeps other users from saving its links until the infobase is saved.
+  void Lock();
   // Stores them, and has every window that shows this object take them.
   void Save(const Links& links);
   std::optional<size_t> HitTest(ZPOINT point) const;
 
   Links links_;                                 // in relative units
+  std::string link_source_;                     // as the editor got them or has saved them
   std::optional<std::vector<Region>> regions_;  // one for each link, once the window has given a size
 };
 

@@ -291,6 +291,10 @@ class Editor {
   }
 
   bool DoSave() {
+    if (picture_.is_overtaken() &&
+        ShowMessage(window_, kAskToReplace, kBoxYesNo | kIconWarning | kDefaultSecond, {picture_.name}) !=
+            kIdYes)
+      return false;
     const std::optional<std::string> failure = picture_.save(model_.GetLinks());
     failure ? void(ShowMessage(window_, kCannotSave, kIconStop, {*failure})) : model_.NoteSaved();
     return !failure;

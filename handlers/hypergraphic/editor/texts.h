@@ -15,6 +15,7 @@ enum EditorText : uint32_t {
   kNoReaderCommands = 59,
   kTargetTooLong = 62,
   kHelpTopic = 63,
+  kAskToReplace = 64,
 };
 
 // In this locale, or with 0 in the user's. It also loads the texts of the reader's dialogs, which are this

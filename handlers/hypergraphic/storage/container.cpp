@@ -61,6 +61,11 @@ std::string ReadImage(const StoredObject& object, size_t most) {
   return Hg1_GetImageData(object.Read(most == kWhole ? most : tagHG1_HEADER::kSize + most), most);
 }
 
+std::string ReadLinkSource(const StoredObject& object) {
+  if (GetVersion(object) != kCurrentVersion) return object.Read();
+  return object.ReadProperty(kLinksProperty).value_or("");
+}
+
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
   StoredLinks read = version == kCurrentVersion
                          ? Hg2_ReadLinks(object.ReadProperty(kLinksProperty).value_or(""))

@@ -15,6 +15,8 @@ uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT*
 // At least that many bytes of the image file.
 std::string ReadImage(const StoredObject& object, size_t most);
 
+// The bytes that the links are read from, to tell whether somebody has saved others.
+std::string ReadLinkSource(const StoredObject& object);
 // They are resolved. A `stream` that is not null is read in the place of the object's data.
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream = nullptr);
 // For the current format.

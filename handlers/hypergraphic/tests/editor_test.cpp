@@ -210,6 +210,36 @@ TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWe
   EXPECT_EQ(TextAt(object, {30, 30}), "a");
 }
 
+TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUserSaysSo) {
+  ImportAreas(Area("RECT", "10,10,60,60", "Web?a"));
+  ASSERT_EQ(Tav_CommitA(tav_, nullptr, nullptr), TAV_OK);
+  tagTAVSESSION* session = nullptr;
+  tagTAV* other = nullptr;
+  ASSERT_EQ(Tav_CreateSession(&session), TAV_OK);
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK) << Tav_GetErrorA();
+  const auto save_elsewhere = [&](const std::string& records) {
+    EXPECT_EQ(Tav_WritePropertyA(other, &id_, kOfObject, "Hg2LinkData", records.data(), records.size()),
+              TAV_OK);
+    EXPECT_EQ(Tav_CommitA(other, nullptr, nullptr), TAV_OK);
+  };
+  const std::string theirs = Property("Hg2LinkData") + Property("Hg2LinkData");
+  tagOBJECT* object = Show();
+  Edit(object, [&] {
+    Drag(Editor(), {30, 30}, {130, 30});
+    save_elsewhere(theirs);
+    OnMessage("No");
+    Press('S', kWithCtrl);
+    EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Another user has changed the links of \"Map 1\"")));
+    EXPECT_EQ(Property("Hg2LinkData"), theirs);
+    OnMessage("Yes");
+    Press('S', kWithCtrl);
+    Drag(Editor(), {130, 30}, {140, 30});
+    SaveAndClose();
+  });
+  EXPECT_NE(Property("Hg2LinkData"), theirs);
+  Tav_DestroySession(session);
+}
+
 TEST_F(HypergraphicEditor, AReadOnlyInfobaseOffersNoEditor) {
   ImportAreas("");
   is_read_only = true;
