@@ -69,8 +69,11 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
 }
 
 void ShownHypergraphic::Lock() {
-  const std::string name = stored.Name();  // a new name claims the object, also when it is the old one
-  Obj_XvtTavError(Tav_RenameObjectA(stored.infobase, kHandlerObjectsClass, name.c_str(), name.c_str()));
+  // A new name claims the object, also when it is the old one. That may have become another one's meanwhile.
+  for (std::string name = stored.Name(), former; name != former; name = stored.Name()) {
+    Obj_XvtTavError(Tav_RenameObjectA(stored.infobase, kHandlerObjectsClass, name.c_str(), name.c_str()));
+    former = name;
+  }
 }
 
 void ShownHypergraphic::Save(const Links& links) {

@@ -44,11 +44,13 @@ std::string ItemKind::NameOf(tagTAV* infobase, const tagTAVID& id) const {
   return getName(infobase, &id, name) == TAV_OK ? name : "";
 }
 
-// A new name claims an item, also when it is the old one.
+// A new name claims an item, also when it is the old one. That may have become another item's meanwhile.
 int32_t ItemKind::Claim(tagTAV* infobase, const tagTAVID& id) const {
-  char name[TAV_NAME_SIZE];
-  const int32_t code = getName(infobase, &id, name);
-  return code == TAV_OK ? rename(infobase, name, name) : code;
+  for (std::string name = NameOf(infobase, id);;) {
+    if (const int32_t code = rename(infobase, name.c_str(), name.c_str())) return code;
+    const std::string claimed = std::exchange(name, NameOf(infobase, id));
+    if (name == claimed) return TAV_OK;
+  }
 }
 
 bool ItemKind::Has(tagTAV* infobase, const std::string& name) const {
