@@ -115,8 +115,11 @@ void CItemDlg::ShowAfterDelete(const NamedItem&) {
   Show(nullptr);
 }
 
+// Its name may be another item's by now.
 bool CItemDlg::Remove(const NamedItem& item) {
-  return item.kind->remove(context_.infobase, item.name.c_str()) == TAV_OK ||
+  const ItemKind& kind = *item.kind;
+  return (kind.Claim(context_.infobase, item.id) == TAV_OK &&
+          kind.remove(context_.infobase, kind.NameOf(context_.infobase, item.id).c_str()) == TAV_OK) ||
          Complain(item.kind->texts.deleteFailed);
 }
 

@@ -103,6 +103,28 @@ TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
   EXPECT_FALSE(Has(Numbered(3)) || Has("Third"));
 }
 
+TEST_P(EveryKind, TheQuestionIsAboutOneItemAndNotAboutItsName) {
+  Show({"text"});
+  OnDialog(keeper_.dialog, [&](ZWND dialog) {
+    AddProposed(dialog, 1);
+    AddProposed(dialog, 2);
+    Must(Tav_CommitA(infobase_, nullptr, nullptr));
+    OnDialog(kMessageBox, [&](ZWND) {
+      tagTAV* other = OpenAgain(2);
+      Must(keeper_.kind->rename(other, Numbered(2).c_str(), "Old"));
+      Must(keeper_.kind->rename(other, Numbered(1).c_str(), Numbered(2).c_str()));
+      Must(Tav_CommitA(other, nullptr, nullptr));
+      Press(VK_TAB);  // from No to Yes
+      Press(VK_RETURN);
+    });
+    ClickItem(dialog, kDelete);
+    ClickItem(dialog, kIdCancel);
+  });
+  keeper_.run(infobase_, document_);
+  EXPECT_TRUE(Has(Numbered(2)));
+  EXPECT_FALSE(Has("Old"));
+}
+
 TEST_P(EveryKind, ShowsTheManagersRefusal) {
   Show({"text"});
   OnDialog(keeper_.dialog, [&](ZWND dialog) {
