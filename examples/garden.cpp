@@ -43,6 +43,7 @@ int main() {
   tagTAVCHARA format;
   TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
   para.mask = format.mask = 0xFFFFFFFF;
+  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // ink on paper
   tagTAVID chapter, plant, roses;
   Check(Tav_AddLevelA(garden, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter));
   Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS, &format, 0, nullptr, &plant));
