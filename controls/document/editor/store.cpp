@@ -54,6 +54,17 @@ std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
   return index;
 }
 
+void Store::NeedCurrent(std::span<LoadedRecord* const> records) {
+  for (const LoadedRecord* const record : records) {
+    const Record& text = record->layout.Text();
+    const std::optional<uint32_t> version = VersionOf(text.id);
+    if (version == text.version) continue;
+    surroundings_.NoteStale();
+    // A shadow goes on with what its master has now.
+    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+  }
+}
+
 void Store::Lock(uint32_t first, uint32_t last) {
   std::vector<LoadedRecord*> unlocked;
   uint32_t locked = 0;
@@ -76,15 +87,11 @@ void Store::Lock(uint32_t first, uint32_t last) {
     Records().Put(0, std::move(record)).is_locked = true;
     return;
   }
+  // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
+  NeedCurrent(unlocked);
+  if (Records().Upheavals() != upheavals) throw PageMoved();
   Check(Tav_LockPageRecords(Page(), first, last - first + 1));
-  for (const LoadedRecord* const record : unlocked) {
-    const Record& text = record->layout.Text();
-    const std::optional<uint32_t> version = VersionOf(text.id);
-    if (version == text.version) continue;
-    surroundings_.NoteStale();
-    // A shadow goes on with what its master has now.
-    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
-  }
+  NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
   for (LoadedRecord* const record : unlocked) record->is_locked = true;
 }
@@ -164,16 +171,31 @@ LoadedRecord* Store::FirstContested() {
 }
 
 void Store::KeepBeside(LoadedRecord& record) {
-  Record text = AsStored(record.layout.Text());
-  NeedStorable(text);
-  tagTAVID after{};
-  if (VersionOf(text.id)) {
-    after = std::exchange(text.id, {});
-  } else if (const uint32_t place = std::min(record.former_index, CountsOf(Page()).view); place > 0) {
-    Check(Tav_GetRecordID(Page(), place - 1, &after));
-  }
-  Create(text, after);
+  const Record& text = record.layout.Text();
+  AddBeside(text, text.id, record.former_index);
   GiveUp(record);
+}
+
+// Whoever puts a record behind another locks that one. Where others have it, one further up will do.
+void Store::AddBeside(Record text, const tagTAVID& other, uint32_t former_index) {
+  text = AsStored(text);
+  NeedStorable(text);
+  uint32_t above = IndexOf(other).value_or(std::min(former_index, CountsOf(Page()).view));
+  const auto go_up = [&](uint32_t count) {
+    tagTAVID id{};
+    if (above > 0) Check(Tav_GetRecordID(Page(), above - 1, &id));
+    above -= std::min(above, count);
+    return id;
+  };
+  const bool is_there = VersionOf(other).has_value();
+  if (is_there) text.id = {};
+  tagTAVID after = is_there ? other : go_up(1);
+  for (uint32_t step = 1;; step *= 2) {
+    const int32_t code = controls::Guarded([&] { Create(text, after); });
+    if (code == ZRCTRL_OK) return surroundings_.NoteStale();
+    if (IsNone(after)) controls::CheckOwn(code);
+    after = go_up(step);
+  }
 }
 
 void Store::GiveUp(LoadedRecord& record) {

@@ -53,10 +53,17 @@ class Store {
   // deleted one stood.
   void KeepBeside(LoadedRecord& record);
   void GiveUp(LoadedRecord& record);
+  // Stores a new record behind that one, or where it stood at `former_index`.
+  void AddBeside(Record text, const tagTAVID& other, uint32_t former_index);
+
+  // Nothing when the page lacks the record.
+  std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last.
   uint32_t Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+  // Counts how often this window has made or removed records, of which its page does not tell it.
+  uint64_t PageChanges() const { return page_changes_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
@@ -65,8 +72,9 @@ class Store {
   bool ShowsEveryRecord();
   // Nothing when the record is gone, or when the page lacks it.
   std::optional<uint32_t> VersionOf(const tagTAVID& id);
-  std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
+  // Throws when others have changed one of them since it was loaded.
+  void NeedCurrent(std::span<LoadedRecord* const> records);
   void LockAgain(LoadedRecord& record);
   void Rewrite(Record& record);
   // Returns its index.
@@ -81,6 +89,7 @@ class Store {
 
   View& view_;
   Surroundings& surroundings_;
+  uint64_t page_changes_ = 0;
 };
 
 }  // namespace document

@@ -139,6 +139,27 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
   }
 }
 
+TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAnotherUserHolds) {
+  Show({"a", "b", "c"});
+  Reopen();
+  SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+  const auto save = [&] { Must(Tav_CommitA(theirs.infobase, nullptr, nullptr)); };
+  theirs.Rewrite(0, "A");
+  save();
+  EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
+  EXPECT_FALSE(Tav_IsModified(Sample().infobase));
+  theirs.Rewrite(0, "AA");
+  save();
+
+  PutCaret(1, 0);
+  Type("mine ");
+  Save();
+  Must(Tav_LockPageRecords(theirs.page, 0, 2));
+  EXPECT_NE(Document_Flush(window_), 0);
+  ASSERT_DONE(Document_SettleConflict(window_, 1));
+  EXPECT_THAT(Stored(), ElementsAre("mine b|", "AA|", "b|", "c|"));
+}
+
 TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {
   Show({"one"});
   const ZWND other = OpenDocument();
