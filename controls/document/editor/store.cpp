@@ -119,6 +119,7 @@ void Store::Rewrite(Record& record) {
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
+  ++page_changes_;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
   const auto begin = [&](const tagTAVID* wanted) {
@@ -246,6 +247,7 @@ bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joine
   Rewrite(joined);
   size_t left = old.size();
   try {
+  ++page_changes_;
     for (; left > 0; --left)
       if (old[left - 1].id != joined.id) Check(Tav_DestroyPageRecord(Page(), &old[left - 1].id));
   } catch (const common::CException&) {

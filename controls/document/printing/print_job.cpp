@@ -177,6 +177,7 @@ class PrintJob {
         infobase_(document.GetBinding().Infobase()),
         page_(document.GetBinding().Page()),
         mode_(document.GetBinding().Mode()),
+        page_changes_(document.GetEditor().GetStore().PageChanges()),
         options_(document.GetOptions().print),
         columns_(document, printer, first_page),
         progress_(std::move(progress)) {}
@@ -219,7 +220,8 @@ class PrintJob {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();
     if (has_other_records_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
-        binding.Page() != page_ || binding.Mode() != mode_)
+        binding.Page() != page_ || binding.Mode() != mode_ ||
+        document_.GetEditor().GetStore().PageChanges() != page_changes_)
       controls::Fail(ZRCTRL_FAILED, kTextChangedText);
     return true;
   }
@@ -228,6 +230,7 @@ class PrintJob {
   tagTAV* infobase_;
   tagTAVPAGE* page_;
   uint32_t mode_;
+  uint64_t page_changes_;
   tagDOCUMENTPRINTOPTIONS options_;
   Columns columns_;
   std::function<bool(uint32_t percent)> progress_;

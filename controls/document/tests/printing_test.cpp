@@ -4,6 +4,7 @@
 
 #include "common/link_data.h"
 #include "controls/document/tests/document_test.h"
+#include "controls/document_editing.h"
 
 namespace document {
 namespace {
@@ -138,8 +139,8 @@ TEST_F(Printing, StopsWhenItMust) {
   EXPECT_THAT(paper.Lines(), IsEmpty());
 
   const std::function<void()> disturbances[] = {
-      [&] { Sample().Remove(3); }, [&] { Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED); },
-      [&] { Wnd_Destroy(window_); }};
+      [&] { Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD); }, [&] { Sample().Remove(3); },
+      [&] { Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED); }, [&] { Wnd_Destroy(window_); }};
   for (const auto& disturb : disturbances) {
     on_progress_ = [&](uint32_t) { return disturb(), true; };
     EXPECT_EQ(PrintOn(paper.Dc()), ZRCTRL_FAILED);
