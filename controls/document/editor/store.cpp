@@ -133,9 +133,11 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   return index;
 }
 
+// A handler may run events while it saves, after which the record may be gone.
 void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
-  surroundings_.SaveObjects(record.layout.Text());
+  surroundings_.SaveObjects(Record(record.layout.Text()));
+  if (!Records().IsDirty(&record)) return;
   record.has_changed_objects = false;
   if (!record.is_modified) return;
   Record text = AsStored(record.layout.Text());
@@ -147,15 +149,16 @@ void Store::Write(LoadedRecord& record) {
 }
 
 void Store::Flush() {
-  for (LoadedRecord* const record : Records().Dirty()) Write(*record);
+  for (LoadedRecord* const record : Records().Dirty())
+    if (Records().IsDirty(record)) Write(*record);
 }
 
 std::optional<common::CException> Store::WriteWhatCanBe(const LoadedRecord* except) {
   std::optional<common::CException> failure;
   for (LoadedRecord* const record : Records().Dirty()) {
-    if (record == except || record->has_failed) continue;
+    if (record == except || !Records().IsDirty(record) || record->has_failed) continue;
     const int32_t code = controls::Guarded([&] { Write(*record); });
-    record->has_failed = code != ZRCTRL_OK;
+    if (code != ZRCTRL_OK && Records().IsDirty(record)) record->has_failed = true;
     if (code && !failure) failure.emplace(code, controls::Ctl_ErrorText());
   }
   return failure;
@@ -244,10 +247,10 @@ bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& m
 }
 
 bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joined) {
+  ++page_changes_;
   Rewrite(joined);
   size_t left = old.size();
   try {
-  ++page_changes_;
     for (; left > 0; --left)
       if (old[left - 1].id != joined.id) Check(Tav_DestroyPageRecord(Page(), &old[left - 1].id));
   } catch (const common::CException&) {
@@ -295,13 +298,14 @@ void Store::MarkWritten(uint32_t first, size_t count) {
 }
 
 uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made) {
+  const uint64_t upheavals = Records().Upheavals();
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made) {
     record = AsStored(record);
     surroundings_.SaveObjects(record);
     NeedStorable(record);
   }
-  const uint64_t upheavals = Records().Upheavals();
+  if (Records().Upheavals() != upheavals) throw PageMoved();
   const bool is_as_expected =
       old.size() == 1 ? StoreSplit(first, old[0], made, keeper) : StoreJoin(first, old, made[0]);
 

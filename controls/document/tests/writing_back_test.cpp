@@ -1,5 +1,6 @@
 // When changed records are written, and what happens when they can't be.
 #include "controls/document/tests/editing_test.h"
+#include "platform/desk/loop.h"
 
 namespace document {
 namespace {
@@ -158,6 +159,23 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   EXPECT_NE(Document_Flush(window_), 0);
   ASSERT_DONE(Document_SettleConflict(window_, 1));
   EXPECT_THAT(Stored(), ElementsAre("mine b|", "AA|", "b|", "c|"));
+}
+
+TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
+  Sample().AddPicture("Sun", 150, 150);
+  Show({"{picture Sun}a", "{picture Sun}b", "c"});
+  for (const bool leaves : {true, false}) {
+    ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+    PutCaret(1, 1);
+    Type("x");
+    Select(0, 1);
+    ASSERT_DONE(Document_ExecuteVerb(window_, 0));
+    Loop_Post([&, leaves] {
+      leaves ? Document_SetBinderPage(window_, nullptr) : Document_InsertA(window_, "y\f", 0);
+    });
+    EXPECT_EQ(Document_Flush(window_), 0);
+  }
+  EXPECT_THAT(Written(), ElementsAre("y|", "a|", "@xxb|", "c|"));
 }
 
 TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {

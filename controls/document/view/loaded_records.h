@@ -58,6 +58,8 @@ class LoadedRecords {
   LoadedRecord& Put(uint32_t index, Record record);
   // In the order of the page, and then those that have left it.
   std::vector<LoadedRecord*> Dirty();
+  // Whether such a record is still there, after events.
+  bool IsDirty(const LoadedRecord* record) { return std::ranges::count(Dirty(), record) != 0; }
 
   // Counts the saves, and the changes of the page that were not made through this.
   uint64_t Upheavals() const { return upheavals_; }

@@ -1,11 +1,12 @@
 // An object handler for tests. It paints a sun in a sky.
 //
-// Verb 0 changes the object, which is saved twice as wide; any other fails. The ten pixels at its upper left
-// are a link.
+// Verb 0 changes the object, which is saved twice as wide, after all events that wait; any other fails. The
+// ten pixels at its upper left are a link.
 #include <cstdio>
 #include <string>
 
 #include "platform/desk/drawing.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/messages.h"
 #include "uikit/base/obj.h"
 
@@ -32,6 +33,7 @@ int32_t Obj_Load(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC, t
 }
 
 int32_t Obj_Save(tagOBJECT* object) {
+  desk::Loop_Pump();
   const std::string text = std::to_string(2 * object->width) + " " + std::to_string(object->height);
   tagTAVOBJECT* stream = nullptr;
   if (Tav_OpenObject(object->infobase, &object->id, TAVOBJECT_WRITE, &stream) != TAV_OK) return 1;
