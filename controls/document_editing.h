@@ -89,6 +89,19 @@ ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields,
 // Both may be null. A link that can't be stored is refused.
 ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style);
 
+// ---- A place for a link or a note, which finds its words again whatever others do to their record ----
+
+struct tagDOCUMENTPLACE;
+// `kind` is DOCUMENT_CLICK_LINK or DOCUMENT_CLICK_NOTE. The place of `held`, or null when the caret does not
+// touch that; without `held` it is what is selected, or for a note the caret's paragraph.
+ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* held);
+ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
+// Locks its records and selects it, for a note as a caret. ZRCTRL_NO_DATA when its words are gone or have got
+// another link or note since, or when the page lacks their record.
+ZRCTRL_EXPORT int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place);
+// Stores text as a record of its own, beside the one that the place was in.
+ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text);
+
 // ---- The first selected character, or the one behind the caret. A zero ID takes the mark away. ----
 
 ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* destination);

@@ -13,6 +13,7 @@ enum : uint32_t {
   kChangedElsewhereText = 2110,
   kSpanTooLargeText = 2112,
   kTableTooLargeText = 2113,
+  kWordsGoneText = 2118,
 };
 
 }  // namespace document

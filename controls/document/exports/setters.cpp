@@ -1,10 +1,14 @@
 // Giving attributes to the selection, and changing its table.
 #include "controls/document/editor/setters.h"
 
+#include "controls/document/editor/kept_place.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/table_commands.h"
 #include "controls/document/exports/export_frame.h"
+#include "controls/document/view/reading.h"
 #include "platform/desk/desktop.h"
+
+struct tagDOCUMENTPLACE : document::KeptPlace {};
 
 using namespace document;
 
@@ -70,6 +74,36 @@ int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t coun
 int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style) {
   return Set(window, Right::kText,
              [&](Editor& editor) { SetLink(editor, StorableLink(link, TXR_LINK), OrNone(style)); });
+}
+
+tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* held) {
+  return Ask(window, [&](View& view) -> tagDOCUMENTPLACE* {
+    const LinkPtr link = held ? std::make_shared<const Link>(Link::From(*held)) : nullptr;
+    std::optional<KeptPlace> place = KeepPlace(view, kind == DOCUMENT_CLICK_NOTE, link);
+    return place ? new tagDOCUMENTPLACE{std::move(*place)} : nullptr;
+  });
+}
+
+void Document_FreePlace(tagDOCUMENTPLACE* place) {
+  delete place;
+}
+
+int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
+  const auto select = [&] {
+    return Edit(window, place->is_note ? Right::kNotes : Right::kText,
+                [&](Editor& editor) { SelectPlace(editor, *place); });
+  };
+  // A record that others have changed is refused, and then read again.
+  const int32_t code = select();
+  return code == ZRCTRL_REFUSED ? select() : code;
+}
+
+int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text) {
+  return Change(window, [&](DocumentWindow& document) {
+    NeededPage(document);
+    document.NeedEditable(Right::kWrite);
+    document.GetEditor().GetStore().AddBeside(ReadStoredText(text), place->first.id, place->index);
+  });
 }
 
 int32_t Document_SetDestination(ZWND window, const tagTAVID* destination) {

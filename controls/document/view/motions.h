@@ -11,6 +11,8 @@ enum class Way { kBack, kForward };
 struct Stretch {
   uint32_t from = 0;
   uint32_t to = 0;
+
+  bool operator==(const Stretch&) const = default;
 };
 
 // False when the text ended before.

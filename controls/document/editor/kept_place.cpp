@@ -1,0 +1,161 @@
+#include "controls/document/editor/kept_place.h"
+
+#include "controls/document/editor/texts.h"
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+std::string CharactersOf(const Record& record) {
+  std::string characters;
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    characters += place.paragraph->text;
+    return true;
+  });
+  return characters;
+}
+
+Stretch ParagraphAt(const Record& record, uint32_t offset) {
+  const Place place = record.Locate(offset);
+  return {place.paragraph_start, place.ParagraphEnd()};
+}
+
+LinkPtr LinkAt(const Record& record, uint32_t offset, bool is_note) {
+  const Place place = record.Locate(offset);
+  return is_note ? place.paragraph->note : place.run->link;
+}
+
+Stretch Around(const Record& record, uint32_t offset, bool is_note) {
+  return is_note ? ParagraphAt(record, offset) : LinkAround(record, offset);
+}
+
+// Nothing when there are several.
+std::optional<Stretch> FindOnly(const Record& record, const LinkPtr& link, bool is_note) {
+  std::optional<Stretch> only;
+  const bool is_only = record.ForEachRun(0, record.Length(), [&](const Place& place) {
+    if ((only && place.offset < only->to) || !SameLink(LinkAt(record, place.offset, is_note), link))
+      return true;
+    return !std::exchange(only, Around(record, place.offset, is_note));
+  });
+  return is_only ? only : std::nullopt;
+}
+
+// Looks for a stretch of a record, as it was, in what the record is now.
+class Search {
+ public:
+  Search(const Record& before, Stretch wanted, bool is_note, const Record& now)
+      : before_{before, CharactersOf(before)},
+        now_{now, CharactersOf(now)},
+        wanted_(wanted),
+        is_note_(is_note),
+        link_(LinkAt(before, wanted.from, is_note)),
+        is_whole_link_(link_ && Around(before, wanted.from, is_note) == wanted) {}
+
+  std::optional<Stretch> Find() const {
+    // Mostly others have changed the text on one side of it alone.
+    const std::string &old = before_.text, &text = now_.text;
+    const auto same_head = std::ranges::mismatch(old, text).in1 - old.begin();
+    if (wanted_.to <= same_head && IsAt(now_, wanted_.from)) return At(wanted_.from);
+    const auto changed_head =
+        old.rend() - std::mismatch(old.rbegin(), old.rend(), text.rbegin(), text.rend()).first;
+    const auto moved = static_cast<uint32_t>(wanted_.from + text.size() - old.size());
+    if (wanted_.from >= changed_head && IsAt(now_, moved)) return At(moved);
+
+    // What had a twin might be taken for it.
+    if (FindOnlyWords(before_))
+      if (const auto from = FindOnlyWords(now_)) return At(*from);
+    return is_whole_link_ && FindOnly(before_.record, link_, is_note_)
+               ? FindOnly(now_.record, link_, is_note_)
+               : std::nullopt;
+  }
+
+ private:
+  struct Version {
+    const Record& record;
+    std::string text;
+  };
+
+  // Whether the words that stand there have the links that they had.
+  bool IsAt(const Version& version, uint32_t from) const {
+    if (is_note_)
+      return ParagraphAt(version.record, from).from == from &&
+             SameLink(LinkAt(version.record, from, true), link_);
+    return version.record.ForEachRun(from, from + Length(), [&](const Place& place) {
+      return SameLink(place.run->link, LinkAt(before_.record, wanted_.from + place.offset - from, false));
+    });
+  }
+
+  Stretch At(uint32_t from) const {
+    return is_whole_link_ ? Around(now_.record, from, is_note_) : Stretch{from, from + Length()};
+  }
+
+  // Nothing when they stand there several times.
+  std::optional<uint32_t> FindOnlyWords(const Version& version) const {
+    const std::string_view words = std::string_view(before_.text).substr(wanted_.from, Length());
+    std::optional<uint32_t> only;
+    for (size_t at = 0; !words.empty() && (at = version.text.find(words, at)) != words.npos; ++at) {
+      const auto from = static_cast<uint32_t>(at);
+      if (IsAt(version, from) && std::exchange(only, from)) return std::nullopt;
+    }
+    return only;
+  }
+
+  uint32_t Length() const { return wanted_.to - wanted_.from; }
+
+  const Version before_;
+  const Version now_;
+  const Stretch wanted_;
+  const bool is_note_;
+  const LinkPtr link_;
+  const bool is_whole_link_;
+};
+
+// The character before the caret belongs to a link that ends there.
+std::optional<Stretch> FindHeld(const Record& record, uint32_t caret, bool is_note, const LinkPtr& held) {
+  for (const uint32_t offset : {caret, caret - (caret > 0)})
+    if (SameLink(LinkAt(record, offset, is_note), held)) return Around(record, offset, is_note);
+  // A paragraph whose end is hidden shows its note at the one that runs on into it.
+  return is_note ? FindOnly(record, held, true) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<KeptPlace> KeepPlace(View& view, bool is_note, const LinkPtr& held) {
+  const Selection selection = view.GetSelection();
+  const Position caret = selection.caret;
+  if (!is_note && !held) {
+    const auto [start, end] = std::minmax(selection.anchor, caret);
+    const Record first = view.Records().Text(start.record);
+    return KeptPlace{false, start.record, first, view.Records().Text(end.record), start.offset, end.offset};
+  }
+  const Record& record = view.Records().Text(caret.record);
+  const std::optional<Stretch> stretch =
+      held ? FindHeld(record, caret.offset, is_note, held) : ParagraphAt(record, caret.offset);
+  if (!stretch) return std::nullopt;
+  return KeptPlace{is_note, caret.record, record, record, stretch->from, stretch->to};
+}
+
+void SelectPlace(Editor& editor, const KeptPlace& place) {
+  LoadedRecords& records = editor.Records();
+  const auto find = [&](const Record& before, Stretch wanted) {
+    const bool is_only_record = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
+    const std::optional<uint32_t> index =
+        is_only_record ? std::optional(0u) : editor.GetStore().IndexOf(before.id);
+    if (!index) controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
+    const Record& now = records.Text(*index);
+    if (now.id != before.id) throw PageMoved();
+    const std::optional<Stretch> found = Search(before, wanted, place.is_note, now).Find();
+    if (!found) controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
+    return std::pair(Position{*index, found->from}, Position{*index, found->to});
+  };
+  if (place.first.id == place.last.id) {
+    const auto [start, end] = find(place.first, {place.from, place.to});
+    editor.GetView().Select(start, place.is_note ? start : end);
+  } else {
+    const Position start = find(place.first, {place.from, place.first.Length()}).first;
+    editor.GetView().Select(start, find(place.last, {0, place.to}).second);
+  }
+  editor.LockSelection();
+}
+
+}  // namespace document
