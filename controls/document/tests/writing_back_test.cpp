@@ -1,6 +1,7 @@
 // When changed records are written, and what happens when they can't be.
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/loop.h"
+#include "platform/test_process.h"
 
 namespace document {
 namespace {
@@ -141,24 +142,29 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
 }
 
 TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAnotherUserHolds) {
+  std::optional<SampleInfobase> theirs;
+  const auto open = [&]() -> SampleInfobase& {
+    return theirs ? *theirs : theirs.emplace("sample.tav", SampleInfobase::Existing{});
+  };
+  enum { kRewrite, kLock };
+  platform::TestProcess other(
+      {[&] { return open().Rewrite(0, "theirs"), Tav_CommitA(open().infobase, nullptr, nullptr); },
+       [&] { return Tav_LockPageRecords(open().page, 0, 2); }});
   Show({"a", "b", "c"});
   Reopen();
-  SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-  const auto save = [&] { Must(Tav_CommitA(theirs.infobase, nullptr, nullptr)); };
-  theirs.Rewrite(0, "A");
-  save();
+  EXPECT_THAT(Shown(), ElementsAre("a", "b", "c"));
+  ASSERT_EQ(other.Do(kRewrite), TAV_OK);
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
-  theirs.Rewrite(0, "AA");
-  save();
+  ASSERT_EQ(other.Do(kRewrite), TAV_OK);
 
   PutCaret(1, 0);
   Type("mine ");
   Save();
-  Must(Tav_LockPageRecords(theirs.page, 0, 2));
+  ASSERT_EQ(other.Do(kLock), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
   ASSERT_DONE(Document_SettleConflict(window_, 1));
-  EXPECT_THAT(Stored(), ElementsAre("mine b|", "AA|", "b|", "c|"));
+  EXPECT_THAT(Stored(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
 TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
