@@ -100,7 +100,7 @@ class PagePartDialog : public CZRDialog {
   // What could not be read must not be written over.
   void Load() {
     const ZWND text = Item(kText);
-    if (HeaderFooter_Read(given_.infobase, given_.part, text)) loaded_ = HeaderFooter_Collect(text);
+    if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_Collect(text);
     if (!loaded_) ErrorMessageBox(13040, kIconStop, {Brevio_GetError()});
     const bool isEditable =
         loaded_ && given_.editingAllowed && (Tav_GetSecurity(given_.infobase) & TAV_RIGHT_WRITE);
@@ -146,12 +146,15 @@ class PagePartDialog : public CZRDialog {
   bool UpdateData(bool save) override {
     if (!save || Document_GetReadOnly(Item(kText))) return true;
     const std::optional<std::string> text = HeaderFooter_Collect(Item(kText));
-    if (text && (text == loaded_ || HeaderFooter_Write(given_.infobase, given_.part, *text))) return true;
-    ErrorMessageBox(13041, kIconStop, {Brevio_GetError()});
+    if (text &&
+        (text == loaded_ || HeaderFooter_Write(Window(), given_.infobase, given_.part, stored_, *text)))
+      return true;
+    if (*Brevio_GetError()) ErrorMessageBox(13041, kIconStop, {Brevio_GetError()});
     return false;
   }
 
   const tagHDFTDLGSTRUCT given_;
+  std::string stored_;
   std::optional<std::string> loaded_;  // as the window gave it back before the user could type
   Subscription keys_;
 };

@@ -25,8 +25,11 @@ class HeaderAndFooter : public SheetTest {
     HeaderFooterDialog(document_, nullptr, document_, part, 0, editingAllowed);
   }
   void Store(const char* name, const std::string& bytes) {
+    tagTAVID id{};
     tagTAVOBJECT* object = nullptr;
-    Must(Tav_CreateObjectA(infobase_, kClass, name, TAVOBJECT_REPLACE, nullptr, nullptr, &object));
+    Must(Tav_GetObjectIDA(infobase_, kClass, name, &id) == TAV_OK
+             ? Tav_OpenObject(infobase_, &id, TAVOBJECT_REPLACE, &object)
+             : Tav_CreateObjectA(infobase_, kClass, name, TAVOBJECT_REPLACE, nullptr, nullptr, &object));
     Must(Tav_WriteObject(object, bytes.data(), bytes.size()));
     Must(Tav_CloseObject(object));
   }
@@ -71,6 +74,19 @@ TEST_F(HeaderAndFooter, OnlyATextThatWasChangedIsStored) {
   Edit(PagePart::kFooter, [](ZWND dialog) {
     EXPECT_EQ(FormatOf(Dlg_Window(dialog, 229), Document_GetParaFormat).alignment, 1u);
   });
+}
+
+TEST_F(HeaderAndFooter, WhatAnotherUserHasStoredMeanwhileIsReplacedOnlyAfterAQuestion) {
+  Store("Header", document::StoredTextOf("Old"));
+  Show({"text"});
+  Edit(PagePart::kHeader, [&](ZWND dialog) {
+    Type("My ");
+    Store("Header", document::StoredTextOf("Theirs"));
+    EXPECT_THAT(MessageOf(dialog, kIdOk, "No"), HasSubstr("another user"));
+    EXPECT_EQ(StoredText("Header"), "Theirs|");
+    OnMessage("Yes");
+  });
+  EXPECT_EQ(StoredText("Header"), "My Old|");
 }
 
 TEST_F(HeaderAndFooter, ATextThatCannotBeReadIsNotWrittenOver) {

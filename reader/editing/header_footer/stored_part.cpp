@@ -1,6 +1,8 @@
 #include "reader/editing/header_footer/stored_part.h"
 
 #include "controls/document.h"
+#include "dialogs/links/object_text.h"
+#include "platform/desk/window.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -15,17 +17,15 @@ const char* NameOf(PagePart part) {
   return part == PagePart::kHeader ? "Header" : "Footer";
 }
 
-struct ObjectReader : tagTAVREAD {
-  tagTAVOBJECT* object = nullptr;
-  bool hasFailed = false;
+struct TextReader : tagTAVREAD {
+  std::string_view rest;
 };
 
-uint32_t HeaderFooter_TavRead(tagTAVREAD* base, void* buffer, uint32_t size) {
-  auto& reader = *static_cast<ObjectReader*>(base);
-  uint32_t count = 0;
-  const int32_t code = Tav_ReadObject(reader.object, buffer, size, &count);
-  reader.hasFailed |= code != TAV_END_OF_DATA && !ManagerDid(code);
-  return count;
+uint32_t HeaderFooter_TavRead(tagTAVREAD* reader, void* buffer, uint32_t size) {
+  std::string_view& rest = static_cast<TextReader*>(reader)->rest;
+  const size_t count = rest.copy(static_cast<char*>(buffer), size);
+  rest.remove_prefix(count);
+  return static_cast<uint32_t>(count);
 }
 
 struct TextWriter : tagTAVWRITE {
@@ -39,16 +39,15 @@ int HeaderFooter_TavWrite(tagTAVWRITE* writer, const void* bytes, uint32_t count
 
 }  // namespace
 
-bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document) {
+bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& stored) {
   tagTAVID id{};
   const int32_t found = Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id);
   if (found == TAV_NOT_FOUND) return true;
-  ObjectReader reader{{HeaderFooter_TavRead}};
-  if (!ManagerDid(found) || !ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &reader.object)))
-    return false;
-  const int32_t code = Document_SetTxr(document, &reader);
-  Tav_CloseObject(reader.object);
-  return !reader.hasFailed && ControlDid(code);
+  std::optional<std::string> text = ManagerDid(found) ? dialogs::ReadObjectText(infobase, id) : std::nullopt;
+  if (!text) return false;
+  stored = std::move(*text);
+  TextReader reader{{HeaderFooter_TavRead}, stored};
+  return ControlDid(Document_SetTxr(document, &reader));
 }
 
 std::optional<std::string> HeaderFooter_Collect(ZWND document) {
@@ -57,21 +56,23 @@ std::optional<std::string> HeaderFooter_Collect(ZWND document) {
   return std::move(writer.text);
 }
 
-// Into a copy, which takes the old text's place only when it is closed with changes.
-bool HeaderFooter_Write(tagTAV* infobase, PagePart part, const std::string& text) {
+bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& stored,
+                        const std::string& text) {
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
+  Tav_RefreshInfobase(infobase);  // another user may have made it since
   int32_t code = Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id);
   if (code == TAV_NOT_FOUND) {
     code =
         Tav_CreateObjectA(infobase, kLayoutClass, NameOf(part), TAVOBJECT_WRITE, nullptr, nullptr, &object);
-  } else if (code == TAV_OK) {
-    code = Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object);
+    if (!ManagerDid(code)) return false;
+    const bool isWritten =
+        ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+    code = Tav_CloseObject(object);
+    return isWritten && ManagerDid(code);
   }
-  if (!ManagerDid(code)) return false;
-  const bool isWritten = ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
-  code = Tav_CloseObject(object);
-  return isWritten && ManagerDid(code);
+  return ManagerDid(code) &&
+         dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, stored, text);
 }
 
 }  // namespace reader

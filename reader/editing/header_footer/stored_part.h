@@ -11,10 +11,13 @@ namespace reader {
 
 // All three leave the reason of a failure as the current error.
 
-// Loads it into a document window. One that the infobase lacks leaves the window as it is.
-bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document);
+// Loads it into a document window, and gives it as it is stored. One that the infobase lacks leaves both as
+// they are.
+bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& stored);
 std::optional<std::string> HeaderFooter_Collect(ZWND document);
-// After a failure the old text is still stored.
-bool HeaderFooter_Write(tagTAV* infobase, PagePart part, const std::string& text);
+// In the place of `stored`; the user is asked when another user has stored something else since, and a No
+// leaves no error. After a failure the old text is still stored.
+bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& stored,
+                        const std::string& text);
 
 }  // namespace reader

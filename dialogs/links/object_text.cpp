@@ -1,0 +1,60 @@
+#include "dialogs/links/object_text.h"
+
+#include "dialogs/links/data_object.h"
+#include "platform/desk/common_dialogs.h"
+#include "uikit/error/current_error.h"
+
+namespace dialogs {
+namespace {
+
+using uikit::ManagerDid;
+
+bool Write(tagTAVOBJECT* object, const std::string& text) {
+  return ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+}
+
+// Unless it holds something else than `former`. Gives what it held, or nothing after a failure.
+std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const std::string& former,
+                                    const std::string& text) {
+  tagTAVOBJECT* object = nullptr;
+  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
+  // From the first write on nobody else can change it.
+  std::optional<std::string> held = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
+  if (held && held != former &&
+      !(ManagerDid(Tav_SeekObject(object, 0, 0, nullptr)) && ManagerDid(Tav_SetObjectSize(object, 0)) &&
+        Write(object, *held)))
+    held.reset();
+  return ManagerDid(Tav_CloseObject(object)) ? held : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) {
+  tagTAVOBJECT* object = nullptr;
+  if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return std::nullopt;
+  std::string text;
+  const bool isWhole = ReadObjectInPieces(object, [&](std::string_view piece, uint32_t) {
+    text += piece;
+    return true;
+  });
+  Tav_CloseObject(object);
+  return isWhole ? std::optional(std::move(text)) : std::nullopt;
+}
+
+bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const tagTAVID& object,
+                       std::string& former, const std::string& text) {
+  for (;;) {
+    // Whoever says No has locked nothing.
+    std::optional<std::string> held =
+        ManagerDid(Tav_RefreshInfobase(infobase)) ? ReadObjectText(infobase, object) : std::nullopt;
+    if (held == former) held = Exchange(infobase, object, former, text);
+    if (!held) return false;
+    if (held == former) return former = text, true;
+    const int answer =
+        desk::Dlg_MessageBox(owner, uikit::FormatString(12783), title, desk::kBoxYesNo | desk::kIconWarning);
+    if (answer != desk::kIdYes) return uikit::Brevio_SetError({}), false;
+    former = std::move(*held);
+  }
+}
+
+}  // namespace dialogs
