@@ -50,11 +50,11 @@ enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_O
 // What it is handed lasts for the call. It may call the window's functions, and may destroy the window.
 using DOCUMENTEVENTPROC = CONTROLEVENTPROC;
 
-enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1 };
+enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1, DOCUMENT_CLICK_PICTURE = 2 };
 
 struct tagDOCUMENTLINKCLICK {
   const tagTAVLINKA* link;
-  ZRECT rect;     // of the link's text or the note's paragraph, in the window
+  ZRECT rect;     // of the link's text or area, or the note's paragraph, in the window
   uint32_t kind;  // DOCUMENT_CLICK_
 };
 

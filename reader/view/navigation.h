@@ -6,9 +6,14 @@
 #include "reader/view/command_procedure.h"
 #include "reader/view/view.h"
 
+struct tagDOCUMENTPLACE;
+
 namespace reader {
 
 // --- Links ---
+
+// Follows a link that a document has reported.
+bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
 // A link record that owns its data and its content.
 using LinkCopy = std::shared_ptr<const tagTAVLINKA>;
@@ -37,6 +42,11 @@ class KeptCaret {
   uint32_t record_, offset_;
 };
 
+// The place of a link or note in a document, which outlasts what others do to the text; see
+// `Document_KeepPlace`.
+using TextPlace = std::shared_ptr<const tagDOCUMENTPLACE>;
+TextPlace KeepPlace(ZWND document, uint32_t kind, const tagTAVLINKA* held);
+
 // The typed text of a query that a link stores, of any length. None when it is damaged.
 std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderForm);
 
@@ -45,11 +55,11 @@ std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stor
 // The window classes of popups.
 bool Popup_Register();
 
-// Opens a popup, a note, a named popup or an end note on top of those that are open. `source` is the document
-// that has the link at its caret, or is to get it at its selection, and `place` lies in that window. `style`
-// is null for a note, and all zero for a link without style.
-bool Popup_ExecuteLink(ZWND view, ZWND source, const tagTAVLINKA& link, const tagTAVID* style,
-                       const ZRECT& place, bool readOnly);
+// Opens a popup, a note, a named popup or an end note on top of those that are open. `words` are those in the
+// document `source` that get the link when the popup is saved; none when that changes no text. `style` is
+// null for a note, and all zero for a link without style. `place` lies in the document's window.
+bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tagTAVLINKA& link,
+                       const tagTAVID* style, const ZRECT& place, bool readOnly);
 
 enum PopupKind : int32_t { kNotePopup = 1, kLinkPopup = 2, kNamedPopup = 3, kEndNotePopup = 4 };
 int32_t Popup_GetType(ZWND popup);  // 0 for any other window
@@ -60,6 +70,7 @@ bool Popup_CloseAll();
 void Popup_DestroyAll(ZWND view);
 std::string Popup_GetCaption(ZWND popup);
 void Popup_SetCaption(ZWND popup, const std::string& caption);
+bool Popup_CanSetCaption(ZWND popup);
 // The newest first, until `proc` answers false; which is then the answer.
 bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc);
 bool Popup_IsNextHitParent(ZWND popup);

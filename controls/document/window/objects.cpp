@@ -142,7 +142,7 @@ void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t 
     const Link copy = Link::From(*region->link);
     const tagTAVLINKA link = copy.ToRecord();
     const tagDOCUMENTLINKCLICK click{&link, region->rect.Moved(object.corner.x, object.corner.y),
-                                     DOCUMENT_CLICK_LINK};
+                                     DOCUMENT_CLICK_PICTURE};
     Notify(event, reinterpret_cast<uintptr_t>(&click), second);
   }
 }

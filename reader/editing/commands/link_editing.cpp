@@ -48,6 +48,14 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
   return std::nullopt;
 }
 
+// Those of the link that is edited, or that it replaces; else what is selected.
+TextPlace WordsFor(ZWND document, const tagTAVLINKA& link) {
+  if (const TextPlace own = KeepPlace(document, DOCUMENT_CLICK_LINK, &link)) return own;
+  const LinkCopy old =
+      Document_IsSelection(document) ? nullptr : LinkOfType(document, common::FindLinkType(link.typeName));
+  return KeepPlace(document, DOCUMENT_CLICK_LINK, old.get());
+}
+
 }  // namespace
 
 bool EditLink(LinkType type, const LinkDialog& dialog) {
@@ -113,7 +121,10 @@ bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagT
   ZRECT place;
   Document_GetRect(document, Document_GetCaretRecord(document), Document_GetCaretPos(document),
                    Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &place);
-  return Popup_ExecuteLink(view.window, document, link, style, place, !MayWritePopups(view));
+  return Popup_ExecuteLink(
+      view.window, document,
+      style ? WordsFor(document, link) : KeepPlace(document, DOCUMENT_CLICK_NOTE, nullptr), link, style,
+      place, !MayWritePopups(view));
 }
 
 }  // namespace reader

@@ -155,8 +155,7 @@ EXECUTE_PROC(Doc_DoSetCaption) {
 }
 
 UPDATE_PROC(Doc_DoSetCaptionUI) {
-  return Popup_GetHwnd() && Popup_GetType(Popup_GetHwnd()) != kNamedPopup &&
-         TavView_GetActive(kNeedsWriteable);
+  return Popup_CanSetCaption(Popup_GetHwnd()) && TavView_GetActive(kNeedsWriteable);
 }
 
 }  // namespace reader

@@ -24,20 +24,26 @@ bool OpensPopup(LinkType type) {
   return type == LinkType::kPopup || type == LinkType::kNamedPopup || type == LinkType::kEndNote;
 }
 
-bool TavView_DoPopupLink(ZWND view, const tagTAVLINKA& link, const ZRECT& place, bool isNote) {
+bool TavView_DoPopupLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const ZWND popup = Popup_GetHwnd();
   const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : DocumentOf(view);
-  tagTAVID style{};
-  if (!isNote && Document_GetLinkStyle(document, &style) != 1) style = {};
-  const bool editsNote = isNote && common::FindLinkType(TypeNameOf(link)) == LinkType::kPopup;
-  const uint32_t right = editsNote ? TAV_RIGHT_NOTES : TAV_RIGHT_WRITE;
-  const bool readOnly = !TavView_IsWriteable(view) || !(TavView_GetSecurity(view) & right);
-  return Popup_ExecuteLink(view, document, link, isNote ? nullptr : &style, place, readOnly);
+  const LinkType type = common::FindLinkType(TypeNameOf(*click.link));
+  const bool isNote = click.kind == DOCUMENT_CLICK_NOTE;
+  // The text of a named popup lies in an object, and its link stays as it is.
+  const bool isInText = type != LinkType::kNamedPopup && click.kind != DOCUMENT_CLICK_PICTURE;
+  const TextPlace words = isInText ? KeepPlace(document, click.kind, click.link) : nullptr;
+  const uint32_t right = isNote && type == LinkType::kPopup ? TAV_RIGHT_NOTES : TAV_RIGHT_WRITE;
+  const bool readOnly = !TavView_IsWriteable(view) || !(TavView_GetSecurity(view) & right) ||
+                        (type == LinkType::kPopup && !words);
+  const tagTAVID style{};
+  return Popup_ExecuteLink(view, document, words, *click.link, isNote ? nullptr : &style, click.rect,
+                           readOnly);
 }
 
-bool Follow(ZWND view, const tagTAVLINKA& link, const ZRECT& place, bool isNote) {
+bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
+  const tagTAVLINKA& link = *click.link;
   const std::optional<common::LinkData> data = common::ReadLinkData(link);
-  if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, link, place, isNote);
+  if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInterLink(view, *data) : nullptr;
   if (data && !step) step = MakeOutsideLink(view, *data);
   return step ? TavView_DoLink(step) : uikit::Brevio_Fail(10447, {TypeNameOf(link)});
@@ -45,15 +51,19 @@ bool Follow(ZWND view, const tagTAVLINKA& link, const ZRECT& place, bool isNote)
 
 }  // namespace
 
-bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* given, const ZRECT& place, bool isNote) {
-  if (!given || !TavView_GetTav(view)) return false;
+bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& place, bool isNote) {
+  return TavView_FollowLink(view, {link, place, isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK});
+}
+
+bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
+  if (!click.link || !TavView_GetTav(view)) return false;
   // The text that holds it may be gone before the link has been followed.
-  const LinkCopy link = TavView_CopyLink(*given);
+  const LinkCopy link = TavView_CopyLink(*click.link);
   if (ExtMgr_FireLink(view, link.get())) return true;
   if (!TavView_GetTav(view)) return false;
 
   uikit::Brevio_SetError({});
-  if (Follow(view, *link, ZRECT(place), isNote)) {
+  if (Follow(view, {link.get(), click.rect, click.kind})) {
     ExtMgr_FirePostLink(TavView_GetHwnd(), link.get());
     return true;
   }
@@ -69,8 +79,7 @@ void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool for
   if (!Popup_EnumDocumentWindows([&](ZWND) { return ++open < kMostAutomaticPopups; })) return;
 
   TavView_SetPopupHit(view, forward ? kFirstPopupHit : kLastPopupHit);
-  if (!TavView_ExecuteLink(view, click.link, click.rect, click.kind == DOCUMENT_CLICK_NOTE))
-    TavView_SetPopupHit(view, kNoPopupHit);
+  if (!TavView_FollowLink(view, click)) TavView_SetPopupHit(view, kNoPopupHit);
 }
 
 bool TavView_DoObjectVerb(ZWND view, int32_t verb) {

@@ -35,6 +35,10 @@ bool SelectLinkAtCaret(ZWND document) {
          Document_EndOfLink(document, true) == ZRCTRL_OK;
 }
 
+TextPlace KeepPlace(ZWND document, uint32_t kind, const tagTAVLINKA* held) {
+  return {Document_KeepPlace(document, kind, held), Document_FreePlace};
+}
+
 void CollapseToCaret(ZWND document) {
   const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
   Document_SetSelection(document, record, offset, record, offset);

@@ -1,7 +1,7 @@
 // What a popup shows.
 #include <algorithm>
 
-#include "dialogs/links/data_object.h"
+#include "dialogs/links/object_text.h"
 #include "platform/code_page.h"
 #include "reader/view/popups/popup.h"
 #include "uikit/base/locale_resources.h"
@@ -14,30 +14,9 @@ using uikit::Brevio_Fail;
 using uikit::ControlDid;
 
 bool ShowText(ZWND document, tagTAV* infobase, std::string_view text) {
-  struct Reader : tagTAVREAD {
-    std::string_view rest;
-  };
-  const auto Popup_Read = [](tagTAVREAD* self, void* buffer, uint32_t size) {
-    std::string_view& rest = static_cast<Reader*>(self)->rest;
-    const size_t count = rest.copy(static_cast<char*>(buffer), size);
-    rest.remove_prefix(count);
-    return static_cast<uint32_t>(count);
-  };
-  Reader reader{{Popup_Read}, text};
+  TextReader reader(text);
   return ControlDid(Document_SetInfobase(document, infobase)) &&
          (text.empty() || ControlDid(Document_SetTxr(document, &reader)));
-}
-
-std::optional<std::string> ReadObject(tagTAV* infobase, const tagTAVID& id) {
-  tagTAVOBJECT* object = nullptr;
-  if (Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) return std::nullopt;
-  std::string bytes;
-  const bool isWhole = dialogs::ReadObjectInPieces(object, [&](std::string_view piece, uint32_t) {
-    bytes += piece;
-    return true;
-  });
-  Tav_CloseObject(object);
-  return isWhole ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 bool LoadPopup(tagPOPUP& popup, tagTAV* infobase) {
@@ -52,11 +31,13 @@ bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   // Saving it would overwrite a picture or a file.
   const bool isPopup = Tav_GetObjectClassA(infobase, &popup.data.id, className) == TAV_OK &&
                        platform::EqualNoCase(className, dialogs::kNamedPopupClass);
-  const std::optional<std::string> text = isPopup ? ReadObject(infobase, popup.data.id) : std::nullopt;
+  const std::optional<std::string> text =
+      isPopup ? dialogs::ReadObjectText(infobase, popup.data.id) : std::nullopt;
   if (!text || Tav_GetObjectNameA(infobase, &popup.data.id, name) != TAV_OK)
     return Brevio_Fail(10447, {GetKindText(kNamedPopup)});
   popup.storedSize = dialogs::ReadPopupSize(infobase, popup.data.id);
   popup.caption = name;
+  popup.objectText = *text;
   return ShowText(popup.document, infobase, *text);
 }
 

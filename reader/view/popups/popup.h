@@ -12,13 +12,13 @@ struct tagPOPUP {
   ZWND view = nullptr;
   ZWND covered = nullptr;  // the older popup, or the area of all views, which takes no input meanwhile
 
-  // The document that has the link, and where. Its caret may be anywhere by the time the popup is saved.
-  ZWND source = nullptr;
-  tagDOCUMENTVIEWPOS sourcePosition{};
+  ZWND source = nullptr;  // the document that has the link
+  TextPlace words;        // see Popup_ExecuteLink
 
   PopupKind kind = kNotePopup;
   LinkCopy link;
   common::LinkData data;
+  std::string objectText;          // what the object of a named popup held when it was read
   std::optional<tagTAVID> style;   // none for a note
   tagTAVBINDER* binder = nullptr;  // of an end note
 
@@ -32,9 +32,22 @@ struct tagPOPUP {
   struct Click {
     LinkCopy link;
     ZRECT place;
-    bool isNote = false;
+    uint32_t kind = DOCUMENT_CLICK_LINK;
   };
   std::optional<Click> pending;
+};
+
+// Stored text in memory.
+struct TextReader : tagTAVREAD {
+  explicit TextReader(std::string_view text) : tagTAVREAD{Popup_Read}, rest(text) {}
+  static uint32_t Popup_Read(tagTAVREAD* self, void* buffer, uint32_t size) {
+    std::string_view& rest = static_cast<TextReader*>(self)->rest;
+    const size_t count = rest.copy(static_cast<char*>(buffer), size);
+    rest.remove_prefix(count);
+    return static_cast<uint32_t>(count);
+  }
+
+  std::string_view rest;
 };
 
 // "Note" and so on.

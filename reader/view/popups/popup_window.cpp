@@ -51,7 +51,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
       if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
-      popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind == DOCUMENT_CLICK_NOTE};
+      popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind};
       Wnd_Post(popup->window, kFollowLinkMessage);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
@@ -113,7 +113,7 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       break;
     case kFollowLinkMessage:
       if (const auto click = std::exchange(popup->pending, std::nullopt))
-        TavView_ExecuteLink(popup->view, click->link.get(), click->place, click->isNote);
+        TavView_FollowLink(popup->view, {click->link.get(), click->place, click->kind});
       break;
     default:
       return Wnd_Default(window, message, wparam, lparam);
@@ -155,14 +155,6 @@ void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
   Wnd_Post(popup.window, kShowHitMessage, static_cast<uintptr_t>(TavView_GetPopupHit(popup.view)));
 }
 
-tagDOCUMENTVIEWPOS PositionIn(ZWND document) {
-  tagDOCUMENTVIEWPOS position{};
-  Document_GetViewPos(document, &position);
-  position.caretOffset = Document_GetCaretPos(document);
-  position.anchorOffset = Document_GetAnchorPos(document);
-  return position;
-}
-
 bool HasHitBelow(ZWND window, int32_t (*hasHit)(ZWND document)) {
   const auto found = std::ranges::find(Popups(), window, &tagPOPUP::window);
   return found != Popups().end() && std::any_of(Popups().begin(), found + 1, [&](const Popup& popup) {
@@ -177,8 +169,8 @@ bool Popup_Register() {
   return true;
 }
 
-bool Popup_ExecuteLink(ZWND view, ZWND source, const tagTAVLINKA& link, const tagTAVID* style,
-                       const ZRECT& place, bool readOnly) {
+bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tagTAVLINKA& link,
+                       const tagTAVID* style, const ZRECT& place, bool readOnly) {
   using common::LinkType;
   const auto popup = std::make_shared<tagPOPUP>();
   popup->link = TavView_CopyLink(link);
@@ -192,7 +184,7 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const tagTAVLINKA& link, const ta
   if (style) popup->style = *style;
   popup->view = view;
   popup->source = source;
-  popup->sourcePosition = PositionIn(source);
+  popup->words = words;
 
   const ZWND older = Popup_GetHwnd();
   popup->covered = older ? older : Mdi_Client(Frame_GetWindow());
@@ -254,6 +246,11 @@ void Popup_SetCaption(ZWND window, const std::string& caption) {
   popup->caption = caption;
   popup->isCaptionChanged = true;
   Wnd_SetText(window, caption);
+}
+
+bool Popup_CanSetCaption(ZWND window) {
+  const Popup popup = Find(window);
+  return popup && popup->words && popup->kind != kNamedPopup;
 }
 
 bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc) {

@@ -2,9 +2,11 @@
 #include <cstring>
 
 #include "controls/document_editing.h"
+#include "dialogs/links/object_text.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/view/popups/popup.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -34,69 +36,63 @@ std::optional<std::string> TakeText(tagPOPUP& popup) {
                                                               : std::nullopt;
 }
 
-bool IsInPage(ZWND document, const tagTAVID& record) {
-  uint32_t index = 0;
-  int32_t missing = 0;
-  return Document_FindRecordByID(document, &record, &index, &missing) == 0 && missing == 0;
-}
-
-// Puts the source's selection back where it was when the popup opened.
-bool ReturnToSource(const tagPOPUP& popup) {
-  const tagDOCUMENTVIEWPOS& position = popup.sourcePosition;
-  if (!Document_GetBinderPage(popup.source))
-    return ControlDid(Document_SetSelection(popup.source, 0, position.caretOffset, 0, position.anchorOffset));
-  const auto isThere = [&] {
-    return IsInPage(popup.source, position.caretRecord) && IsInPage(popup.source, position.anchorRecord);
-  };
-  if (!isThere()) Document_SetViewRecords(popup.source, DOCUMENT_VIEW_ALL);
-  return isThere() ? ControlDid(Document_SetViewPos(popup.source, &position)) : Brevio_Fail(10603);
-}
-
 bool IsSameLink(const tagTAVLINKA& a, const tagTAVLINKA& b) {
   return std::strcmp(a.typeName, b.typeName) == 0 && a.dataLength == b.dataLength &&
          a.contentLength == b.contentLength && std::memcmp(a.data, b.data, a.dataLength) == 0 &&
          std::memcmp(a.content, b.content, a.contentLength) == 0;
 }
 
-// A click on a link's edge may leave the caret touching its neighbour, and a hit may be selected within it.
-// False when the link is not there, since it is a new one.
-bool PutCaretIntoLink(ZWND document, const tagTAVLINKA& link) {
-  const uint32_t record = Document_GetCaretRecord(document), caret = Document_GetCaretPos(document);
-  for (const uint32_t offset : {caret, caret - (caret > 0), caret + 1}) {
-    Document_SetSelection(document, record, offset, record, offset);
-    if (const LinkCopy found = GetLinkAtCaret(document); found && IsSameLink(*found, link)) return true;
-  }
-  return false;
+// The view may have gone on to other records since the popup was opened.
+int32_t SelectWords(const tagPOPUP& popup) {
+  const int32_t code = Document_SelectPlace(popup.source, popup.words.get());
+  if (code != ZRCTRL_NO_DATA || !Document_GetBinderPage(popup.source) ||
+      Document_GetViewRecords(popup.source) == DOCUMENT_VIEW_ALL)
+    return code;
+  Document_SetViewRecords(popup.source, DOCUMENT_VIEW_ALL);
+  return Document_SelectPlace(popup.source, popup.words.get());
 }
 
-bool SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
-  if (!ReturnToSource(popup)) return false;
-  if (!popup.style) {
-    CollapseToCaret(popup.source);  // else every selected paragraph would get this note
-    return ControlDid(Document_SetNote(popup.source, &link));
+// This and the next answer with the controls library's code. ZRCTRL_NO_DATA: the words are gone.
+int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
+  int32_t code = SelectWords(popup);
+  if (code == ZRCTRL_OK && !popup.style) {
+    code = Document_SetNote(popup.source, &link);
+  } else if (code == ZRCTRL_OK) {
+    tagTAVID style = *popup.style;
+    if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
+      Document_GetLinkStyle(popup.source, &style);
+    code = Document_SetLink(popup.source, &link, &style);
+    if (Document_IsSelection(popup.source)) CollapseToCaret(popup.source);
   }
-  tagTAVID style = *popup.style;
-  if (PutCaretIntoLink(popup.source, *popup.link)) {
-    Document_GetLinkStyle(popup.source, &style);
-  } else if (!ReturnToSource(popup)) {
-    return false;
-  }
-  return TavView_SetLink(popup.view, popup.source, &link, &style);
+  ControlDid(code);
+  return code;
 }
 
 // With the window's present size and caption.
-bool ReplaceLink(const tagPOPUP& popup, std::string_view content) {
+int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   common::LinkData data = popup.data;
   const dialogs::PopupSize size = PresentSize(popup);
   data.width = size.width;
   data.height = size.height;
   data.text = popup.caption;
   const std::optional<std::vector<uint8_t>> bytes = common::WriteLinkData(data);
-  if (!bytes) return Brevio_Fail(10447, {GetKindText(popup.kind)});
+  if (!bytes) return Brevio_Fail(10447, {GetKindText(popup.kind)}), ZRCTRL_FAILED;
   tagTAVLINKA link = common::MakeLink(data.type, *bytes);
   link.content = content.data();
   link.contentLength = static_cast<uint32_t>(content.size());
   return SetAtSource(popup, link);
+}
+
+// For text whose place in the infobase is gone. Cancel leaves no error text.
+bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
+  if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
+    return Brevio_Fail(10603);
+  const int answer = Dlg_MessageBox(popup.window, uikit::FastString(10620), GetKindText(popup.kind),
+                                    kBoxYesNoCancel | kIconWarning);
+  uikit::Brevio_SetError({});
+  if (answer != kIdYes) return answer == kIdNo;
+  TextReader reader(text);
+  return ControlDid(Document_AddRecordBeside(popup.source, popup.words.get(), &reader));
 }
 
 // Queries find the words of notes and popups by these two fields.
@@ -117,28 +113,29 @@ bool PutTextIntoField(const tagPOPUP& popup) {
 
 bool SavePopup(tagPOPUP& popup) {
   const std::optional<std::string> text = PutTextIntoField(popup) ? TakeText(popup) : std::nullopt;
-  return text && ReplaceLink(popup, *text);
+  if (!text) return false;
+  const int32_t code = ReplaceLink(popup, *text);
+  return code == ZRCTRL_OK || (code == ZRCTRL_NO_DATA && SaveBeside(popup, *text));
 }
 
-bool WriteNamedPopup(const tagPOPUP& popup, std::string_view text) {
-  tagTAV* infobase = TavView_GetTav(popup.view);
-  tagTAVOBJECT* object = nullptr;
-  if (!ManagerDid(Tav_OpenObject(infobase, &popup.data.id, TAVOBJECT_REPLACE, &object))) return false;
-  const bool written =
-      text.empty() || ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
-  const int32_t closed = Tav_CloseObject(object);
-  return written && ManagerDid(closed) &&
-         ManagerDid(dialogs::WritePopupSize(infobase, popup.data.id, PresentSize(popup)));
-}
-
+// A new one still needs a link to it.
 bool SaveNamedPopup(tagPOPUP& popup) {
+  const char* kind = GetKindText(popup.kind);
+  tagTAV* infobase = TavView_GetTav(popup.view);
+  const tagTAVID& object = popup.data.id;
   const std::optional<std::string> text = TakeText(popup);
-  if (text && WriteNamedPopup(popup, *text) && SetAtSource(popup, *popup.link)) return true;
-  return Brevio_Fail(10181, {std::string(uikit::Brevio_GetError())});
+  if (text && dialogs::ReplaceObjectText(popup.window, kind, infobase, object, popup.objectText, *text) &&
+      ManagerDid(dialogs::WritePopupSize(infobase, object, PresentSize(popup)))) {
+    const int32_t code = popup.words ? SetAtSource(popup, *popup.link) : ZRCTRL_OK;
+    if (code == ZRCTRL_NO_DATA)
+      Dlg_MessageBox(popup.window, uikit::FastString(10621), kind, kBoxOk | kIconWarning);
+    if (code == ZRCTRL_OK || code == ZRCTRL_NO_DATA) return true;
+  }
+  return *uikit::Brevio_GetError() && Brevio_Fail(10181, {std::string(uikit::Brevio_GetError())});
 }
 
 bool SaveEndNote(tagPOPUP& popup) {
-  return ReplaceLink(popup, {});
+  return ReplaceLink(popup, {}) == ZRCTRL_OK;
 }
 
 }  // namespace
@@ -159,7 +156,7 @@ bool CanClose(tagPOPUP& popup) {
   const int answer = Dlg_MessageBox(popup.window, question, kind, kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
   const auto save = isEndNote ? SaveEndNote : popup.kind == kNamedPopup ? SaveNamedPopup : SavePopup;
-  return save(popup) || refuse();
+  return save(popup) || (*uikit::Brevio_GetError() && refuse());
 }
 
 }  // namespace reader

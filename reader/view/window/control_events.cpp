@@ -43,8 +43,7 @@ void Activate(const tagTAVVIEW* view, ZWND control) {
 
 void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
   const auto* click = reinterpret_cast<const tagDOCUMENTLINKCLICK*>(datum);
-  if (click && click->link)
-    TavView_ExecuteLink(view->window, click->link, click->rect, click->kind == DOCUMENT_CLICK_NOTE);
+  if (click) TavView_FollowLink(view->window, *click);
 }
 
 // Outside a link Ctrl+Enter is the document's.
@@ -189,8 +188,9 @@ void SetPage(tagTAVVIEW::ScrollBar& bar, uintptr_t page) {
 
 void FollowObjectLink(const tagTAVVIEW* view, const tagOBJLINK& area) {
   const ZRECT place = Wnd_ToScreen(view->object, area.rect);
-  TavView_ExecuteLink(view->window, area.link,
-                      ZRECT::At(Wnd_FromScreen(view->document, place.TopLeft()), place.Size()), false);
+  TavView_FollowLink(view->window,
+                     {area.link, ZRECT::At(Wnd_FromScreen(view->document, place.TopLeft()), place.Size()),
+                      DOCUMENT_CLICK_PICTURE});
 }
 
 int32_t ObjectEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {

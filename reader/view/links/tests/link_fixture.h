@@ -68,12 +68,14 @@ class Book : public document::SampleInfobase {
   }
   ~Book() { EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0); }
 
-  // A record in which each link has the text "link", and nothing stands between them.
+  // A record in which each link has the text "link", and nothing stands between them. Each note has a
+  // paragraph.
   void AddLinks(const std::vector<Link>& links, uint32_t token = TXR_LINK) {
     const tagTAVID last = IdAt(GetCount(other_page).view - 1);
     tagTAVRECORD* record = nullptr;
     Must(Tav_CreatePageRecord(other_page, &last, nullptr, &record, nullptr));
     for (const Link& link : links) {
+      if (token == TXR_NOTE && &link != &links.front()) Write(record, "{p}");
       const tagTAVLINKA stored = link.Record();
       Must(Tav_WriteRecordA(record, token, reinterpret_cast<uintptr_t>(&stored), 0));
       Write(record, token == TXR_LINK ? "link{/link}" : "link");

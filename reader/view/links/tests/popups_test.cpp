@@ -1,4 +1,6 @@
 // Popups on top of each other, and what they write back.
+#include "controls/document_editing.h"
+#include "dialogs/links/object_text.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/desk/dialog.h"
 #include "reader/view/links/tests/link_fixture.h"
@@ -23,6 +25,34 @@ class Popups : public LinkTest {
     const document::Record record = document::RecordOfStoredText(stored).value();
     const std::string& text = record.blocks[0].paragraph->text;
     return text.substr(0, text.size() - 1);
+  }
+
+  static void OpenNote(uint32_t record, uint32_t offset, const char* text) {
+    Document_SetSelection(Text(), record, offset, record, offset);
+    const Link note = PopupWith(text);
+    const tagTAVLINKA stored = note.Record();
+    ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
+    Settle();
+  }
+
+  // As another user does: puts a paragraph before the record's text, and takes out links and notes or not.
+  static void ChangeElsewhere(uint32_t index, bool keepsLinks) {
+    struct Copy {
+      tagTAVRECORD* record;
+      bool keepsLinks;
+    } copy{nullptr, keepsLinks};
+    document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
+    const tagTAVID id = theirs.IdAt(index);
+    Must(Tav_OpenPageRecord(theirs.page, &id, &copy.record));
+    theirs.Write(copy.record, "new{p}");
+    const auto write = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+      const auto& [record, keepsAll] = *static_cast<Copy*>(user);
+      if (keepsAll || (token != TXR_LINK && token != TXR_NOTE)) Must(Tav_WriteRecordA(record, token, a, b));
+      return 1;
+    };
+    Must(Tav_ReadPageRecordsA(theirs.page, index, 1, write, &copy));
+    Must(Tav_CloseRecord(copy.record, nullptr));
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
 
   // Saves the book, and reads it as another client: "link CAPTION WIDTHxHEIGHT TEXT" for each link and note.
@@ -113,32 +143,101 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   EXPECT_EQ(Shown(PopupText()), "the second");
 }
 
-TEST_F(Popups, ANoteIsWrittenBackAndStaysOpenWhenItsRecordIsGone) {
+TEST_F(Popups, ANoteFindsItsParagraphAgainWhateverAnotherUserDoesToTheRecord) {
+  { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second")}, TXR_NOTE); }
+  Start("a.tav");
+  OpenNote(kLinks, 6, "second");
+  Type("my ");
+  ChangeElsewhere(kLinks, true);
+  Close("Yes");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), ElementsAre("note  3001x1501 first", "note Note 3001x1501 my second"));
+
+  OpenNote(kLinks, 6, "first");
+  Type("my ");
+  ChangeElsewhere(kLinks, false);
+  OnMessage("Yes");
+  Close("Cancel");
+  EXPECT_TRUE(Popup_GetHwnd());
+  OnMessage("Yes");
+  Close("Yes");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), IsEmpty());
+  Document_SetSelection(Text(), kLinks + 1, 0, kLinks + 1, 0);
+  EXPECT_THAT(Shown(Text()), HasSubstr("my first"));
+}
+
+TEST_F(Popups, ANewLinkGoesOnlyToTheWordsThatItWasMadeFor) {
+  { Book("a.tav").AddLinks({PopupWith("first")}); }
+  Start("a.tav");
+  const auto make = [](uint32_t from, uint32_t to) {
+    Document_SetSelection(Text(), 1, to, 1, from);
+    Command("Popup Link");
+    Type("mine");
+  };
+  make(6, 16);
+  ChangeElsewhere(1, true);
+  Close("Yes");
+  EXPECT_THAT(Stored(), ElementsAre("link Popup 3375x2250 mine", "link  3001x1501 first"));
+  Document_SetSelection(Text(), 1, 12, 1, 12);
+  EXPECT_EQ(Document_GetLinkSize(Text()) != 0, true);
+}
+
+TEST_F(Popups, OfPicturesChangeNoLinkOfTheText) {
+  tagTAVID gloss{};
   {
     Book book("a.tav");
-    for (const char* text : {"kept", "lost"}) book.AddLinks({PopupWith(text)}, TXR_NOTE);
+    gloss = book.AddObject("Named Popup", "Gloss", "", "SZE", "?");
+    book.AddLinks({PopupWith("first"), {{.type = LinkType::kNamedPopup, .id = gloss}}});
   }
   Start("a.tav");
-  const auto edit = [](uint32_t record, const char* text) {
-    Document_SetSelection(Text(), record, 0, record, 0);
-    const Link note = PopupWith(text);
-    const tagTAVLINKA stored = note.Record();
-    ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
+  const auto open = [](const Link& link) {
+    Document_SetSelection(Text(), kLinks, 2, kLinks, 2);
+    const tagTAVLINKA record = link.Record();
+    ASSERT_TRUE(TavView_FollowLink(View(), {&record, {}, DOCUMENT_CLICK_PICTURE}));
     Settle();
-    Type("well ");
   };
-  edit(kLinks, "kept");
+  open(PopupWith("first"));
+  EXPECT_TRUE(Document_GetReadOnly(PopupText()));
+  EXPECT_FALSE(Popup_CanSetCaption(Popup_GetHwnd()));
+  Press(VK_ESCAPE);
+  open({{.type = LinkType::kNamedPopup, .id = gloss}});
+  Type("meaning");
   Close("Yes");
-  edit(kLinks + 1, "lost");
-  tagTAVID record{};
-  Must(Document_GetRecordID(Text(), kLinks + 1, &record));
-  Must(Tav_DestroyRecord(TavView_GetTav(View()), &record));
+  EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link  0x0 "));
+  open({{.type = LinkType::kNamedPopup, .id = gloss}});
+  EXPECT_EQ(Shown(PopupText()), "meaning");
+}
+
+TEST_F(Popups, ANamedOneThatAnotherUserHasSavedMeanwhileIsReplacedOnlyAfterAQuestion) {
+  tagTAVID gloss{};
+  {
+    Book book("a.tav");
+    gloss = book.AddObject("Named Popup", "Gloss", document::StoredTextOf("old"), "SZE", "?");
+    book.AddLinks({{{.type = LinkType::kNamedPopup, .id = gloss}}});
+  }
+  Start("a.tav");
+  ClickAt(Text(), kLinks, 1);
+  Type("my ");
+  {
+    document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
+    const std::string text = document::StoredTextOf("theirs");
+    tagTAVOBJECT* object = nullptr;
+    Must(Tav_OpenObject(theirs.infobase, &gloss, TAVOBJECT_WRITE, &object));
+    Must(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+    Must(Tav_CloseObject(object));
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  const auto stored = [&] { return TextOf(dialogs::ReadObjectText(TavView_GetTav(View()), gloss).value()); };
   OnMessage("Yes");
-  Close("OK");
-  EXPECT_THAT(Messages().back(), HasSubstr("no longer exists"));
   Close("No");
+  EXPECT_THAT(Messages().back(), HasSubstr("another user"));
+  EXPECT_TRUE(Popup_GetHwnd());
+  EXPECT_EQ(stored(), "theirs");
+  OnMessage("Yes");
+  Close("Yes");
   EXPECT_FALSE(Popup_GetHwnd());
-  EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 well kept"));
+  EXPECT_EQ(stored(), "my old");
 }
 
 TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
