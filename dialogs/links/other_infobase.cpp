@@ -18,7 +18,27 @@ std::string PathOf(tagTAV* infobase) {
   return std::string(common::SplitUIL(locator).path);
 }
 
+// Without a folder the search would go to the working one.
+std::string FindBeside(const std::string& folder, const std::string& path) {
+  return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
+}
+
 }  // namespace
+
+std::string FindLinkedInfobase(tagTAV* own, const std::string& locator) {
+  const common::Locator parts = common::SplitUIL(locator);
+  if (!parts.server.empty() && parts.server != ".") return "";
+  const platform::PathComponents components = platform::FindPathComponents(parts.path);
+  const std::string path = std::string(parts.path) + (components.extension.empty() ? ".tav" : "");
+  const std::string ownPath = PathOf(own), folder = platform::GetDir(ownPath);
+  if (components.drive.empty()) return FindBeside(folder, path);
+
+  const std::string name = platform::GetFileName(path), found = FindBeside(folder, name);
+  const std::string formerFolder = platform::GetFileName(components.directory);
+  if (formerFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
+  const std::string edition = FindBeside(folder, "../" + formerFolder + '/' + name);
+  return edition.empty() ? found : edition;
+}
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
   desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(12500))};
@@ -26,10 +46,10 @@ std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
 }
 
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, OtherInfobase* other) {
-  const std::string beside = platform::FindForeignPath(platform::GetDir(PathOf(own)), locator);
+  const std::string found = FindLinkedInfobase(own, locator);
   tagTAVSESSION* session = Tav_GetInfobaseSession(own);
   tagTAV* opened = nullptr;
-  int32_t result = uikit::OpenAsking(owner, session, beside.empty() ? locator : beside, &opened);
+  int32_t result = uikit::OpenAsking(owner, session, found.empty() ? locator : found, &opened);
   if (result == TAV_NOT_FOUND)
     result = uikit::OpenAsking(owner, session, std::string(uikit::Tav_SplitUIL(locator).name), &opened);
   if (result != TAV_OK) return result;

@@ -18,7 +18,12 @@ using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
 // Asks for its file. None when cancelled.
 std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 
-// Looks where a reader would: beside `own`, then as the locator stands, then by its bare name. Answers the
+// The file that the path in a link of `own` means, which may begin at the folder of that. The drives of other
+// systems are not here: such a file lies beside `own`, or when it is called the same, in a folder of its
+// former name beside that folder. Empty when there is none.
+std::string FindLinkedInfobase(tagTAV* own, const std::string& locator);
+
+// Looks where a reader would: for that file, then as the locator stands, then by its bare name. Answers the
 // manager's code, TAV_PASS_PHRASE when the user has given up on that. `*other` is null when it is `own`.
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* own, const std::string& locator, OtherInfobase* other);
 

@@ -4,11 +4,11 @@
 #include <filesystem>
 
 #include "common/locator.h"
+#include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/frame.h"
 #include "reader/shell/frame.h"
-#include "reader/view/launch/launch.h"
 #include "reader/view/links/view_state.h"
 #include "reader/view/links/volumes.h"
 #include "reader/view/navigation.h"
@@ -48,23 +48,6 @@ std::string GetTitleFromRegistry(const std::string& locator) {
           .Read()
           .value_or("");
   return title.empty() ? name : title;
-}
-
-// The file that the link's path means. The drives of other systems are not here: such a file lies beside the
-// view's infobase, or else in a folder of its former name beside that folder. Empty when there is none.
-std::string FindLinkedInfobase(ZWND view, const std::string& locator) {
-  const auto [server, second, third, path] = common::SplitUIL(locator);
-  if (!server.empty() && server != ".") return "";
-  const std::string own = PathOf(LocatorOf(view)), folder = platform::GetDir(own);
-  const std::string file = std::string(path) + (uikit::Tav_SplitUIL(locator).extension.empty() ? ".tav" : "");
-  const std::string found = FindLinkedFile(file, folder);
-  const std::string formerFolder = platform::GetFileName(platform::GetDir(file));
-  if (platform::FindPathComponents(file).drive.empty() || formerFolder.empty() ||
-      !platform::ArePathsEquivalent(found, own))
-    return found;
-  const std::string edition =
-      FindLinkedFile("../" + formerFolder + '/' + platform::GetFileName(file), folder);
-  return edition.empty() ? found : edition;
 }
 
 // The topmost view with that ID, else with that title or that file name in any folder.
@@ -186,7 +169,7 @@ class Opening {
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle) {
   Opening opening(view, id, recycle);
   // Editions share their names, and copies their IDs too.
-  const std::string file = FindLinkedInfobase(view, locator);
+  const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
   if (file.empty()) return opening.Reach(FindTavView(id, locator), locator);
   const auto showsFile = [&](ZWND other) {
     return platform::ArePathsEquivalent(PathOf(LocatorOf(other)), file);
