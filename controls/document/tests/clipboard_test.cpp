@@ -146,40 +146,106 @@ TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
   EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
 }
 
-TEST_F(ClipboardTest, InACopyOfTheInfobaseDefinitionsAreKnownByTheirNames) {
+TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   Show({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
-  // Each of its kind gets the next ID.
-  const auto add = [](SampleInfobase& infobase, const std::string& name) {
-    infobase.AddHighlighter((name + "Pen").c_str(), "bold=1");
-    infobase.AddCharStyle((name + "Style").c_str(), "bold=1");
-    infobase.AddLinkStyle((name + "Link").c_str(), "bold=1");
-    infobase.AddPicture((name + "Picture").c_str(), 1440, 960);
-    infobase.AddDestination(name.c_str());
-  };
-  add(Sample(), "here"), add(Sample(), "gone");
-  add(copy, "other"), add(copy, "here");
-  const Names& names = Sample().names;
-  ASSERT_EQ(names.at("here"), copy.names.at("other"));
-  const auto link = [&](const std::string& name) {
-    return "{link Jump " + JumpTo(names.at(name)) + " " + name + "Link}";
-  };
-  Sample().InsertAfter(0, "{highlighter herePen}{style hereStyle}b{/style}{/highlighter herePen}" +
-                              link("here") + "c" + link("gone") + "d{/link}{picture herePicture}");
-  Document_SetSelection(window_, 1, 4, 1, 0);
+  for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
+  for (const char* name : {"other", "here"}) copy.AddDestination(name);
+  ASSERT_EQ(Sample().names.at("here"), copy.names.at("other"));
+  const auto jump = [&](const char* name) { return "{link Jump " + JumpTo(Sample().names.at(name)) + "}"; };
+  Sample().InsertAfter(0, jump("here") + "b" + jump("gone") + "c{/link}");
+  Document_SetSelection(window_, 1, 2, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   PasteInto(copy);
   const Record pasted = RecordsOf(copy.page)[0];
-  ASSERT_EQ(TextOf(pasted), "bcd@a|");
-  const auto& attributes = *pasted.Locate(0).run->attributes;
-  EXPECT_EQ(NameOf(copy, Tav_GetHighlighterNameA, attributes.highlighter), "herePen");
-  EXPECT_EQ(NameOf(copy, Tav_GetCharStyleNameA, attributes.style), "hereStyle");
-  ASSERT_TRUE(pasted.Locate(1).run->link);
-  EXPECT_EQ(pasted.Locate(1).run->link->data, JumpTo(copy.names.at("here")));
-  EXPECT_EQ(NameOf(copy, Tav_GetLinkStyleNameA, pasted.Locate(1).run->attributes->link_style), "hereLink");
-  EXPECT_FALSE(pasted.Locate(2).run->link);
-  EXPECT_EQ(NameOf(copy, Tav_GetObjectNameA, pasted.Locate(3).run->object->id), "herePicture");
+  ASSERT_EQ(TextOf(pasted), "bca|");
+  ASSERT_TRUE(pasted.Locate(0).run->link);
+  EXPECT_EQ(pasted.Locate(0).run->link->data, JumpTo(copy.names.at("here")));
+  EXPECT_FALSE(pasted.Locate(1).run->link);
+}
+
+// What each character is and what its links say, with names for all IDs.
+std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool with_links);
+
+std::string MeaningOf(const SampleInfobase& in, const Run& run, bool with_links) {
+  const auto name = [&](auto get, const tagTAVID& id) {
+    char text[TAV_NAME_SIZE] = "";
+    if (!IsNone(id)) Must(get(in.infobase, &id, text));
+    return text + " "s;
+  };
+  const CharAttributes& attributes = *run.attributes;
+  std::string meaning =
+      name(Tav_GetHighlighterNameA, attributes.highlighter) + name(Tav_GetCharStyleNameA, attributes.style);
+  for (const tagTAVID& field : attributes.fields) meaning += name(Tav_GetFieldNameA, field);
+  if (run.object) meaning += name(Tav_GetObjectNameA, run.object->id);
+  if (!run.link || !with_links) return meaning;
+  meaning += run.link->type + name(Tav_GetLinkStyleNameA, attributes.link_style);
+  if (run.link->type == "Jump")
+    return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
+  const Record opened = RecordOfStoredText(run.link->content).value();
+  return meaning + MeaningOf(in, opened, opened.Length(), with_links);
+}
+
+std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool with_links) {
+  std::string meaning;
+  for (uint32_t offset = 0; offset < length; ++offset)
+    meaning += TextOf(record)[offset] + MeaningOf(in, *record.Locate(offset).run, with_links) + "\n";
+  return meaning;
+}
+
+TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
+  Show({"a"});
+  std::filesystem::copy("sample.tav", "copy.tav");
+  SampleInfobase copy("copy.tav", SampleInfobase::Existing{}), other("other.tav");
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  for (SampleInfobase* const infobase : {&Sample(), &copy, &other}) {
+    Texts numbers = {"0", "1", "2", "3"};
+    std::ranges::shuffle(numbers, random);
+    if (infobase == &other) numbers.resize(2);
+    for (const std::string& number : numbers) {
+      infobase->AddHighlighter(("pen" + number).c_str(), "bold=1");
+      infobase->AddCharStyle(("style" + number).c_str(), "bold=1");
+      infobase->AddField(("field" + number).c_str(), "bold=1");
+      infobase->AddLinkStyle(("link" + number).c_str(), "bold=1");
+      infobase->AddPicture(("picture" + number).c_str(), 900 + number[0], 900);
+      infobase->AddDestination(("place" + number).c_str());
+    }
+  }
+  other.Fill({"a"});
+  const Names& names = Sample().names;
+  const std::function<std::string(int, bool)> markup = [&](int pieces, bool opens) {
+    std::string text;
+    while (pieces-- > 0) {
+      const std::string number(1, static_cast<char>('0' + random() % 4));
+      const std::string choices[] = {
+          "{highlighter pen" + number + "}",
+          "{style style" + number + "}",
+          "{/style}",
+          "{field field" + number + "}",
+          "{/field field" + number + "}",
+          "{picture picture" + number + "}",
+          "{link Jump " + JumpTo(names.at("place" + number)) + " link" + number + "}",
+          "{/link}",
+          opens ? "{popup " + StoredTextOf(markup(5, false), names) + "}" : "b",
+      };
+      text += choices[random() % std::size(choices)] + "c";
+    }
+    return text;
+  };
+  Sample().InsertAfter(0, markup(60, true));
+  const Record copied = RecordsOf(Sample().other_page)[1];
+  const uint32_t length = copied.Length() - 1;
+  Document_SetSelection(window_, 1, length, 1, 0);
+  ASSERT_DONE(Document_Copy(window_));
+  for (SampleInfobase* const infobase : {&copy, &other}) {
+    PasteInto(*infobase);
+    const bool is_copy = infobase == &copy;
+    EXPECT_EQ(MeaningOf(*infobase, RecordsOf(infobase->page)[0], length, is_copy),
+              MeaningOf(Sample(), copied, length, is_copy));
+  }
 }
 
 TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
