@@ -32,7 +32,12 @@ class AloneWithSource {
   explicit AloneWithSource(CInfobase& source)
       : file_(source.GetFileTransaction()), before_(file_.GetAccess()) {
     if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.CanWrite()) return;
-    if (!file_.ChangeAccess(storage::kOpenWithoutItemLocks) && source.GetView().TestUserConnections() > 0)
+    bool isAlone = false;
+    try {
+      isAlone = file_.ChangeAccess(storage::kOpenWithoutItemLocks);
+    } catch (const CException&) {  // the folder takes no lock file
+    }
+    if (!isAlone && source.GetView().TestUserConnections() > 0)
       CException::ThrowSystem(1, platform::kSharingViolation, 4213);
   }
   // Throws when the source was changed meanwhile, which only the caller's own progress procedure could do.

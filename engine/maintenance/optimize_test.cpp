@@ -186,6 +186,12 @@ TEST_F(OptimizeTest, TheIndexOfACopyCanBeBroughtUpToDate) {
   EXPECT_EQ(shown[2], shown[0]);
 }
 
+TEST_F(OptimizeTest, CopiesFromAReadOnlyFolder) {
+  Fill(20, 1);
+  const ReadOnlyFolder folder;
+  EXPECT_EQ(Optimize("Copy.tav"), 0) << error;
+}
+
 TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {
   Fill(20, 1);
   tagSRVTAV* const law = tav;

@@ -8,7 +8,6 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "engine/storage/records/record_page.h"
-#include "platform/file.h"
 #include "platform/test_process.h"
 
 namespace engine {
@@ -128,18 +127,9 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
-TEST_F(ConfirmTest, WorksWhereNoFileCanBeMade) {
-  struct : platform::FileJournal {
-    int OnCreate(const std::string&) override { return platform::kAccessDenied; }
-    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return 0; }
-    int OnResize(const std::string&, uint64_t) override { return 0; }
-    int OnFlush(const std::string&) override { return 0; }
-    int OnFlushDirectory(const std::string&) override { return 0; }
-    int OnDelete(const std::string&) override { return 0; }
-  } folder;
-  platform::SetFileJournal(&folder);
+TEST_F(ConfirmTest, WorksInAReadOnlyFolder) {
+  const ReadOnlyFolder folder;
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
-  platform::SetFileJournal(nullptr);
 }
 
 // A power loss may tear any page that is written. One that was free is not needed, and stays so for ever.

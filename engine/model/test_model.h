@@ -83,4 +83,13 @@ class FailingDisk : public platform::FileJournal {
   int good_, failures_;
 };
 
+// The infobase's folder takes no lock file.
+class ReadOnlyFolder : public FailingDisk {
+ public:
+  ReadOnlyFolder() : FailingDisk(0, 0) {}
+  int OnCreate(const std::string& path) override {
+    return path.ends_with(".LCK") ? platform::kAccessDenied : 0;
+  }
+};
+
 }  // namespace engine
