@@ -171,7 +171,10 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   const std::string longest(20, 'x'), tooLong(21, 'x');
   EXPECT_EQ(Srv_SetControlFilePaths(tav, tooLong.c_str(), "lock", &version, error), 1);
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", longest.c_str(), &version, error), 1);
+  std::filesystem::create_directory("a.d");
   EXPECT_EQ(Srv_SetControlFilePaths(tav, longest.c_str(), "a.d/lock", &version, error), 0) << error;
+  Srv_CloseInfobase(Open("Law.tav", 2));  // nobody is kept out any longer
+  EXPECT_EQ(result, 0) << error;
   ASSERT_EQ(Set(tav, 1), 0) << error;
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", "lock", &version, error), 1) << "an edit needs the old ones";
   EXPECT_THAT(error, StartsWith("The infobase must be saved"));

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "common/exception.h"
+#include "engine/model/access_scope.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/protection.h"
 #include "engine/model/server.h"
@@ -45,6 +46,7 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
     infobase.CheckIsSaved();
     infobase.Rollback();
   }
+  const engine::AccessScope access(infobase);
   infobase.PrepareExclusiveOperation();
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
     CException::Throw(1, 4210, {log});
@@ -136,6 +138,7 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* d
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(1, 1004);
     CheckMayBeManaged(infobase);
+    const engine::AccessScope access(infobase);
     infobase.PrepareExclusiveOperation(4116);
     storage::CPageFileView& view = infobase.GetView();
     const auto lock = view.LockRegion(storage::kInfoRegion);
