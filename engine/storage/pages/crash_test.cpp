@@ -347,7 +347,8 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
   }
 }
 
-// After a failure the next save succeeds, in an order that is as safe.
+// Others may save after a failure. Then the work is passed on once more, and the next save succeeds, in an
+// order that is as safe.
 TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
   std::mt19937 random(4);
   Make();
@@ -363,24 +364,37 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
     {
       DiskRecorder recorder(IsOurs);
       Session session(*this);
-      before = Content::Read(session.transaction);
-      session.transaction.LogItemLock({kFirstItemLock, 0, {1, 2, 3}});
+      CPageFileTransaction& file = session.transaction;
+      file.LogItemLock({kFirstItemLock, 0, {1, 2, 3}});
       recorder.Fail(recorder.GetEvents().size() + failing);
-      bool isChanged = false;
+      const auto save = [&] {
+        file.GetWriteControl();
+        Change(file);
+        file.Commit();
+        file.Commit();
+      };
+      file.StartSubtransaction();
       try {
-        Change(session.transaction);
-        isChanged = true;
-        session.transaction.Commit();
+        save();
       } catch (const common::CException&) {
-        failed = recorder.GetEvents().size();
         recorder.Fail(SIZE_MAX);
-        if (!isChanged) session.transaction.Rollback(true);
-        Change(session.transaction);
-        session.transaction.Commit();
+        for (uint16_t depth = file.StartSubtransaction(); depth > 1;) depth = file.Rollback();
+        file.ReleaseWriteControl();
+        {
+          Session other(*this);
+          other.transaction.StartSubtransaction();
+          auto pages = Content::GetList(other.transaction);
+          Content::Fill(other.transaction, pages[0].first, pages[0].second = 55);
+          Content::List(other.transaction, pages);
+          other.transaction.Commit();
+          before = Content::Read(other.transaction);
+        }
+        failed = recorder.GetEvents().size();
+        save();
       }
       events = recorder.GetEvents();
       hasFailed = std::any_of(events.begin(), events.end(), [](auto& event) { return event.failed; });
-      after = Content::Read(session.transaction);
+      after = Content::Read(file);
     }
     if (failed == 0) continue;
     ++refused;
