@@ -118,6 +118,32 @@ TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
   EXPECT_EQ(after_removing(51), "r0 0:0");
 }
 
+TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
+  const std::string before = "one two three four";
+  Show({before});
+  struct Case {
+    const char* now;
+    std::string selected;  // of "two three"
+  };
+  const Case cases[] = {{"one two three four", "two three"},
+                        {"zero one two three four", "two three"},
+                        {"one two three and four", "two three"},
+                        {"zero one two three four five", "two three"},
+                        {"one two and three four", "two and three"},
+                        {"1 two 3 four", "two 3"},
+                        {"one four", ""},
+                        {"", ""}};
+  for (const auto& [now, selected] : cases) {
+    Sample().Rewrite(0, before);
+    Settle();
+    Document_SetSelection(window_, 0, 13, 0, 4);
+    Sample().Rewrite(0, now);
+    const uint32_t anchor = Document_GetAnchorPos(window_), caret = Document_GetCaretPos(window_);
+    ASSERT_LE(anchor, caret) << now;
+    EXPECT_EQ(std::string(now).substr(anchor, caret - anchor), selected) << now;
+  }
+}
+
 TEST_F(PageChanges, ChangedDefinitionsShow) {
   Sample().AddLevel("Chapter", "");
   Sample().AddCharStyle("S", "bold=1");

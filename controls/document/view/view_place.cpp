@@ -4,6 +4,39 @@
 #include "controls/document/view/view.h"
 
 namespace document {
+namespace {
+
+std::string CharactersOf(const Record& record) {
+  std::string characters;
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    characters += place.paragraph->text;
+    return true;
+  });
+  return characters;
+}
+
+// Between the same characters as before, as far as others have left them there.
+uint32_t Follow(uint32_t offset, const std::string& before, const std::string& now) {
+  constexpr size_t kLongestContext = 64;
+  if (offset >= before.size()) return offset;
+  const size_t start = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
+  if (offset <= start) return offset;
+  const auto end = std::mismatch(before.rbegin(), before.rend() - static_cast<ptrdiff_t>(start), now.rbegin(),
+                                 now.rend() - static_cast<ptrdiff_t>(std::min(start, now.size())));
+  if (before.size() - offset <= static_cast<size_t>(end.first - before.rbegin()))
+    return static_cast<uint32_t>(now.size() - (before.size() - offset));
+  // They have changed the text on both sides.
+  for (size_t context = kLongestContext; context > 1; context /= 2) {
+    size_t found = now.find(before.substr(offset, context), start);
+    if (found != now.npos) return static_cast<uint32_t>(found);
+    const size_t length = std::min<size_t>(context, offset);
+    found = now.find(before.substr(offset - length, length), start - std::min(start, length));
+    if (found != now.npos) return static_cast<uint32_t>(found + length);
+  }
+  return static_cast<uint32_t>(start);
+}
+
+}  // namespace
 
 tagTAVID View::IdOf(uint32_t index) {
   const LoadedRecord* const record = records_.Page() ? records_.Find(index) : nullptr;
@@ -77,12 +110,23 @@ void View::CatchUp() {
 void View::Reload() {
   const tagDOCUMENTVIEWPOS place = GetPlace();
   const Selection before = selection_;
+  const auto text_at = [this](const Position& position) {
+    LoadedRecord* const record = records_.Find(position.record);
+    return record ? std::optional(record->layout.Text()) : std::nullopt;
+  };
+  const std::optional<Record> anchor_text = text_at(before.anchor), caret_text = text_at(before.caret);
   const uint32_t top_before = viewport_.TopRecord();
   records_.Reload();
   const Position top =
       Find(place.topRecord, static_cast<uint32_t>(place.topDistance)).value_or(Position{top_before});
-  Select(Find(place.anchorRecord, place.anchorOffset).value_or(Position{before.anchor.record}),
-         Find(place.caretRecord, place.caretOffset).value_or(Position{before.caret.record}));
+  const auto find = [this](const tagTAVID& id, const Position& old, const std::optional<Record>& text) {
+    Position now = Find(id, old.offset).value_or(Position{old.record});
+    if (now.offset > 0 && text)
+      now.offset = Follow(now.offset, CharactersOf(*text), CharactersOf(records_.Text(now.record)));
+    return now;
+  };
+  Select(find(place.anchorRecord, before.anchor, anchor_text),
+         find(place.caretRecord, before.caret, caret_text));
   // A record that has become shorter does not push the view on into the next ones.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
   viewport_.Leap(index,
