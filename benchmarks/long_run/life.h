@@ -1,0 +1,24 @@
+// What a user's process is told when it begins.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+namespace long_run {
+
+// In memory that all processes see.
+struct Shared {
+  std::atomic<int> editsLeft;      // in this round
+  std::atomic<bool> isOptimizing;  // the others are asked to close the infobase
+};
+
+struct Life {
+  std::string name;  // "ann12", which begins its marks
+  std::string infobase, journal;
+  uint32_t seed = 0;
+  Shared* shared = nullptr;
+};
+inline Life g_life;
+
+}  // namespace long_run

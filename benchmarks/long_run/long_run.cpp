@@ -1,0 +1,191 @@
+// long_run [EDITS [SEED]]: three users at work on one infobase in the reader's own windows, held against a
+// plain list. 10000 edits, and a seed that it prints.
+//
+// Each user is a process that types, splits, joins, deletes, cuts and pastes, writes notes and popups, sets
+// bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
+// in place, and now and then one is killed, mostly in a save. After each round the infobase must be sound,
+// hold what the users were told (plain_list.h), and a query for a word must give the records that have it. At
+// the first fault it ends, and keeps the folder with the infobase, its state one round before, and the
+// journal.
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+#include <iostream>
+#include <random>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/document/text/fragment_builder.h"
+#include "life.h"
+#include "platform/test_folder.h"
+#include "text_marks.h"
+
+namespace long_run {
+namespace {
+
+namespace fs = std::filesystem;
+using document::Must;
+
+constexpr int kEditsInARound = 200, kRecords = 30, kWordsInARecord = 3;
+
+// ---- Before and after the users' work, each in a process of its own
+
+class Infobase : public platform::TestFolder {
+ protected:
+  Infobase() { Must(Tav_Initialize(0x409)); }
+  ~Infobase() override { Tav_Terminate(); }
+};
+
+TEST_F(Infobase, IsMade) {
+  document::SampleInfobase infobase(g_life.infobase);
+  for (const char* field : {"Note", "Popup"}) infobase.AddField(field, "");
+  infobase.AddHighlighter("Pen", "underline=1");
+  std::ofstream journal(g_life.journal);
+  std::vector<std::string> records;
+  for (int record = 0, number = 1000; record < kRecords; ++record) {
+    records.emplace_back();
+    for (int word = 0; word < kWordsInARecord; ++word) {
+      const std::string mark = g_life.name + std::to_string(number++);
+      records.back() += mark + ' ';
+      journal << g_life.name << " types " << mark << " - -\n";
+    }
+  }
+  records.push_back("The end.");
+  infobase.Fill(records);
+  journal << g_life.name << " saved\n";
+}
+
+TEST_F(Infobase, IsSound) {
+  tagTAVSESSION* session = nullptr;
+  tagTAV* infobase = nullptr;
+  Must(Tav_CreateSession(&session));
+  Must(Tav_OpenInfobaseA(session, g_life.infobase.c_str(), nullptr, &infobase));
+  EXPECT_EQ(Tav_Confirm(infobase, 0, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
+  Tav_DestroySession(session);
+}
+
+TEST_F(Infobase, HoldsWhatWasSaved) {
+  document::SampleInfobase infobase(g_life.infobase, document::SampleInfobase::Existing{});
+
+  tagTAVCOUNT count{.size = sizeof count};
+  Must(Tav_GetCount(infobase.page, &count));
+  document::Fragment records;
+  for (uint32_t index = 0; index < count.view; ++index) {
+    document::FragmentBuilder builder;
+    Must(Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::Proc, &builder));
+    records.push_back(builder.Finish().value().front());
+    EXPECT_FALSE(records.back().is_error) << "record " << index;
+  }
+
+  std::vector<std::string> stored;
+  std::map<std::string, std::set<uint32_t>> recordsWith;
+  for (const TextMark& mark : MarksOf(records, infobase.infobase)) {
+    stored.push_back(mark.name);
+    if (!mark.isBookmark) recordsWith[mark.name].insert(mark.place.record);
+  }
+  for (const std::string& fault : PlainList(g_life.journal).Compare(stored)) ADD_FAILURE() << fault;
+  for (const auto& [mark, places] : recordsWith) {
+    infobase.Ask(mark.c_str());
+    Must(Tav_GetCount(infobase.page, &count));
+    EXPECT_EQ(count.hits, places.size()) << "records for the query " << mark;
+  }
+}
+
+// ---- All processes
+
+pid_t Begin(const char* test) {
+  std::cout << std::flush;
+  const pid_t process = fork();
+  if (process != 0) return process;
+  prctl(PR_SET_PDEATHSIG, SIGKILL);
+  GTEST_FLAG_SET(brief, true);
+  GTEST_FLAG_SET(filter, test);
+  testing::InitGoogleTest();
+  exit(RUN_ALL_TESTS());
+}
+
+bool Succeeds(const char* test) {
+  int status = 0;
+  waitpid(Begin(test), &status, 0);
+  return status == 0;
+}
+
+class LongRun {
+ public:
+  LongRun(fs::path folder, uint32_t seed, Shared* shared) : folder_(std::move(folder)), random_(seed) {
+    g_life = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, shared};
+  }
+
+  bool Run(int edits) {
+    bool isWell = Succeeds("Infobase.IsMade");
+    for (int left = edits; left > 0 && isWell; left -= kEditsInARound) {
+      fs::copy_file(g_life.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
+      isWell =
+          Work(std::min(left, kEditsInARound)) && Succeeds("Infobase.IsSound:Infobase.HoldsWhatWasSaved");
+      std::cout << edits - left + kEditsInARound << " edits, " << lives_ << " lives, " << deaths_
+                << " killed\n";
+    }
+    return isWell;
+  }
+
+ private:
+  void BeginUser(size_t user) {
+    g_life.name = kUsers[user] + std::to_string(++lives_);
+    g_life.seed = static_cast<uint32_t>(random_());
+    users_[Begin("User.Works")] = {user, g_life.name};
+  }
+
+  void RemoveFolderOf(const std::string& life) const {
+    std::error_code missing;
+    const std::string own = fs::read_symlink(folder_ / life, missing);
+    for (const std::string& path : {own, own + ".settings", std::string(folder_ / life)})
+      if (!own.empty()) fs::remove_all(path);
+  }
+
+  // Who was killed begins anew.
+  bool Work(int edits) {
+    bool isWell = true;
+    g_life.shared->editsLeft = edits;
+    for (size_t user = 0; user < std::size(kUsers); ++user) BeginUser(user);
+    while (!users_.empty()) {
+      int status = 0;
+      const auto [user, life] = users_.extract(wait(&status)).mapped();
+      RemoveFolderOf(life);
+      if (status == 0) continue;
+      std::ofstream(g_life.journal, std::ios::app) << life << " dies\n";
+      g_life.shared->isOptimizing = false;
+      if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL) {
+        std::cout << life << " ended with " << status << '\n';
+        isWell = false;
+        g_life.shared->editsLeft = 0;
+      } else {
+        ++deaths_;
+        BeginUser(user);
+      }
+    }
+    return isWell;
+  }
+
+  const fs::path folder_;
+  std::mt19937 random_;
+  std::map<pid_t, std::pair<size_t, std::string>> users_;
+  int lives_ = 0, deaths_ = 0;
+};
+
+}  // namespace
+}  // namespace long_run
+
+int main(int count, char** arguments) {
+  using namespace long_run;
+  const int edits = count > 1 ? atoi(arguments[1]) : 10'000;
+  const uint32_t seed =
+      count > 2 ? static_cast<uint32_t>(strtoul(arguments[2], nullptr, 10)) : std::random_device()();
+  std::string folder = fs::temp_directory_path() / "long_run_XXXXXX";
+  void* const memory =
+      mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (!mkdtemp(folder.data()) || memory == MAP_FAILED) return 2;
+  std::cout << "Seed " << seed << ", folder " << folder << std::endl;
+  if (!LongRun(folder, seed, new (memory) Shared).Run(edits)) return 1;
+  fs::remove_all(folder);
+}

@@ -1,0 +1,479 @@
+// One user: random work in the reader's own windows, and what its user sees and is told of it.
+#include <signal.h>
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDialog>
+#include <QMessageBox>
+#include <QPointer>
+#include <QTimer>
+#include <random>
+#include <thread>
+
+#include "../time_limit.h"
+#include "controls/document/testing/describe.h"
+#include "controls/document/text/fragment_builder.h"
+#include "controls/document_editing.h"
+#include "filters/tavflt.h"
+#include "life.h"
+#include "platform/desk/clipboard.h"
+#include "platform/desk/toolkit.h"
+#include "reader/view/tests/view_fixture.h"
+#include "text_marks.h"
+
+namespace reader::test {
+namespace {
+
+using document::Position;
+using long_run::FindMarks;
+using long_run::g_life;
+using long_run::TextMark;
+
+constexpr int kSecondsForAnEdit = 60, kBookmarkDialog = 125, kBookmarkName = 175;
+constexpr std::chrono::seconds kLongestOptimizing{5};
+
+class User : public ViewTest {
+ protected:
+  struct Typed {
+    std::string mark, before, behind;
+    bool isPromised = false;  // else it counts once it shows
+    bool isNote = false;
+  };
+
+  size_t Below(size_t limit) { return random_() % limit; }
+
+  void Tell(const std::string& words) {
+    std::string line = g_life.name + ' ' + words;
+    std::ranges::replace(line, '\n', ' ');
+    journal_ << line + '\n' << std::flush;
+  }
+  void Tell(const std::string& mark, bool isThere) {
+    Tell((isThere ? "has " : "lacks ") + mark);
+    changes_[mark] = isThere;
+  }
+
+  // ---- The text in the window
+
+  static document::Fragment SelectedText() {
+    document::FragmentBuilder builder(document::TokenOrder::kRange);
+    Must(Document_GetSelectionTxr(Text(), document::FragmentBuilder::Proc, &builder));
+    return builder.Finish().value();
+  }
+  static std::vector<TextMark> MarksOf(const document::Fragment& text) {
+    return long_run::MarksOf(text, TavView_GetTav(View()));
+  }
+
+  // Until nobody has saved meanwhile, which moves the records under the walk.
+  void Read() {
+    std::vector<TextMark> before;
+    do {
+      before = std::move(marks_);
+      Document_SetSelection(Text(), DOCUMENT_END, DOCUMENT_END, 0, 0);
+      text_ = SelectedText();
+      marks_ = MarksOf(text_);
+    } while (marks_ != before);
+  }
+
+  size_t Count(const std::string& mark) const {
+    return static_cast<size_t>(std::ranges::count(marks_, mark, &TextMark::name));
+  }
+
+  // Any word that stands in the text itself.
+  const TextMark& AnyWord() {
+    for (;;)
+      if (const TextMark& mark = marks_[Below(marks_.size())]; mark.isText) return mark;
+  }
+  document::Place PlaceOf(const TextMark& word) const {
+    return text_[word.place.record].Locate(word.place.offset);
+  }
+
+  // From a word up to another one. False when the window has taken in what others saved since it was read.
+  bool Select(const TextMark& from, const TextMark& to, uint32_t more = 0) {
+    Document_SetSelection(Text(), from.place.record, from.place.offset, to.place.record,
+                          to.place.offset + more);
+    std::vector<std::string> wanted, selected;
+    for (const TextMark* mark = &from; mark < &to || (more && mark == &to); ++mark)
+      if (mark->isText) wanted.push_back(mark->name);
+    for (const TextMark& mark : MarksOf(SelectedText()))
+      if (mark.isText) selected.push_back(mark.name);
+    if (selected == wanted) Tell("selects " + from.name + " to " + to.name);
+    return selected == wanted;
+  }
+  bool SelectWord(const TextMark& word) {
+    return Select(word, word, static_cast<uint32_t>(word.name.size()));
+  }
+  bool PutCaretBefore(const TextMark& word) {
+    const bool isThere = SelectWord(word);
+    CollapseToCaret(Text());
+    return isThere;
+  }
+  // Some words with what hangs on them and around them. Null when they are there no more.
+  const TextMark* SelectSome() {
+    const TextMark& from = AnyWord();
+    const TextMark* to = &from + 1 + Below(5);
+    while (to < &marks_.back() && !to->isText) ++to;
+    if (to >= &marks_.back() || !Select(from, *to)) return nullptr;
+    Touch(from, *to);
+    return to;
+  }
+
+  // The next text to be typed, which is to stand right before this word.
+  std::string NewMark(const TextMark& word) {
+    const TextMark* before = &word;
+    while (before > marks_.data() && !(--before)->isText) {
+    }
+    typed_.push_back({g_life.name + std::to_string(++lastMark_),
+                      before == &word ? long_run::kNoMark : before->name, word.name});
+    return typed_.back().mark;
+  }
+
+  // An edit may take away or double these texts, and what hangs on others in these records.
+  void Touch(const TextMark& from, const TextMark& to) {
+    for (const TextMark& mark : marks_)
+      if (mark.isText
+              ? &from <= &mark && &mark < &to
+              : from.place.record <= mark.place.record + 1 && mark.place.record <= to.place.record + 1)
+        touched_.insert(mark.name);
+  }
+
+  // ---- What the user does
+
+  void TypeText() {
+    const TextMark& word = AnyWord();
+    if (!PutCaretBefore(word)) return;
+    // Who reads a message stops typing.
+    const int messages = messages_;
+    for (const char letter : NewMark(word) + ' ')
+      if (messages_ == messages) Type({&letter, 1});
+  }
+
+  void Split() {
+    constexpr uint32_t kBreaks[] = {0, kWithShift, kWithCtrl | kWithShift};  // paragraph, line, record
+    const TextMark& word = AnyWord();
+    Touch(word, word);
+    if (PutCaretBefore(word)) Press(VK_RETURN, kBreaks[Below(3)]);
+  }
+
+  void Join() {
+    for (int tries = 0; tries < 20; ++tries) {
+      const TextMark& word = AnyWord();
+      const document::Place place = PlaceOf(word);
+      if (place.offset != place.paragraph_start || !PutCaretBefore(word)) continue;
+      Press(VK_LEFT, kWithShift);
+      const bool isBreak =
+          document::TextOf(SelectedText().front()).find_first_not_of('|') == std::string::npos;
+      if (!Document_IsSelection(Text()) || !isBreak) continue;
+      Touch(word, word);
+      return Press(VK_DELETE);
+    }
+  }
+
+  void Delete() {
+    if (SelectSome()) Press(VK_DELETE);
+  }
+
+  void CutAndPaste() {
+    if (!SelectSome()) return;
+    const int messages = messages_;
+    Press('X', kWithCtrl);
+    if (messages_ == messages) Press('V', kWithCtrl);
+  }
+
+  void PasteText() {
+    const TextMark& word = AnyWord();
+    if (!PutCaretBefore(word)) return;
+    ClipOffer offer;
+    offer.Add(CF_TEXT, NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
+    offer.Commit();
+    Press('V', kWithCtrl);
+  }
+
+  void WriteAside(const char* command, const TextMark& word) {
+    Command(command);
+    if (!Popup_GetHwnd()) return;
+    Type(NewMark(word) + ' ');
+    const int messages = messages_;
+    Press(VK_ESCAPE);
+    // Asked whether to save it, and told of no failure.
+    typed_.back().isPromised = !Popup_GetHwnd() && messages_ == messages + 1;
+    if (!Popup_GetHwnd()) return;
+    answer_ = "No";  // it can't be saved, as a message has told
+    Press(VK_ESCAPE);
+  }
+  void WriteNote() {
+    const TextMark* word = &AnyWord();
+    if (!PutCaretBefore(*word)) return;
+    const Position paragraph{word->place.record, PlaceOf(*word).paragraph_start};
+    while (word > marks_.data() && word[-1].place >= paragraph) --word;
+    while (!word->isText) ++word;
+    WriteAside("Note", *word);
+    if (!typed_.empty()) typed_.back().isNote = true;
+  }
+  void WritePopup() {
+    const TextMark& word = AnyWord();
+    const document::Place place = PlaceOf(word);
+    const bool isInLink = place.run->link && place.run_start != place.offset;
+    if (!isInLink && SelectWord(word)) WriteAside("Popup Link", word);
+  }
+
+  void Highlight() {
+    if (SelectSome()) Command("Highlighter");
+  }
+
+  void SetBookmark() {
+    const TextMark& word = AnyWord();
+    if (!PutCaretBefore(word)) return;
+    Touch(word, word);
+    bookmark_ = NewMark(word);
+    Command("Bookmark");
+  }
+
+  void Undo() {
+    Press('Z', kWithCtrl);
+    hasUndone_ = true;
+  }
+
+  void Search() {
+    Ask(AnyWord().name);
+    TavView_ClearQuery(View(), false);
+  }
+
+  void Refresh() { Command("Refresh"); }
+
+  void Save() {
+    Tell("saves");
+    const bool isSaved = TavView_Save(&Record());
+    Look();
+    TellOutcome(isSaved);
+  }
+  void TellOutcome(bool isSaved) {
+    Tell(isSaved ? "saved" : std::string("fails: ") + uikit::Brevio_GetError());
+    if (isSaved) changes_.clear();
+  }
+
+  // False when the window stays.
+  bool Close() {
+    const bool saves = Below(3);
+    answer_ = saves ? "Yes" : "No";
+    if (saves) Tell("saves");
+    Wnd_Send(View(), WM_CLOSE);
+    Settle();
+    const bool isClosed = !View();
+    if (hasConflict_ && saves) Open(), Look();  // for what has become of it
+    Tell(!isClosed ? "fails" : saves ? "saved" : "leaves");
+    if (isClosed) changes_.clear();
+    hasConflict_ = false;
+    return !View();
+  }
+
+  void Open() {
+    for (const auto start = std::chrono::steady_clock::now(); !View();) {
+      if (g_life.shared->isOptimizing && Below(20)) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(Below(20)));
+        if (std::chrono::steady_clock::now() - start < kLongestOptimizing) continue;
+      }
+      TavView_Open(g_life.infobase);
+      Settle();
+    }
+  }
+
+  void OptimizeInPlace() {
+    if (g_life.shared->isOptimizing.exchange(true)) return;
+    if (Close()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(Below(300)));
+      tagTAVSESSION* manager = nullptr;
+      tagTOOLSESSION* tool = nullptr;
+      Must(Tav_CreateSession(&manager));
+      EXPECT_EQ(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool), 0);
+      _FLTBUILDINFO build{.capabilities = FLTBUILD_ALL};
+      tagFLTFILENODE node{0, g_life.infobase.c_str()};
+      const tagFLTFILELIST input{.kind = STEPIO_INFOBASE, .first = &node}, output{.kind = STEPIO_INFOBASE};
+      const int32_t result = TavFlt_DoStepA(tool, "Optimize", nullptr, 0, &build, &input, &output);
+      Tell("optimizes: " + (result ? std::string(TavFlt_GetErrorA()) : "done"));
+      TavFlt_EndToolSession(tool);
+      Tav_DestroySession(manager);
+    }
+    g_life.shared->isOptimizing = false;
+    Open();
+  }
+
+  // At any moment from now on, most likely while saving.
+  void Die() {
+    std::thread([after = Below(20'000)] {
+      std::this_thread::sleep_for(std::chrono::microseconds(after));
+      kill(getpid(), SIGKILL);
+    }).detach();
+    if (Below(4)) Save();
+  }
+
+  // ---- What the user is asked and told
+
+  // A dialog may ask with another one.
+  void WatchDialogs() {
+    QTimer::singleShot(1, &watch_, [this] {
+      WatchDialogs();
+      const QPointer<QDialog> dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+      if (!dialog || !dialog->isVisible() || dialog == answering_) return;
+      const QPointer<QDialog> outer = std::exchange(answering_, dialog);
+      if (const auto* box = qobject_cast<QMessageBox*>(dialog)) {
+        Answer(*box);
+      } else {
+        if (dialog->objectName().toInt() == kBookmarkDialog)
+          TypeInto(Wnd_FromWidget(dialog), kBookmarkName, bookmark_);
+        Press(VK_RETURN);
+        if (dialog && dialog->isVisible()) Press(VK_ESCAPE);
+      }
+      answering_ = outer;
+    });
+  }
+
+  void Answer(const QMessageBox& box) {
+    ++messages_;
+    const std::string question = box.text().toStdString();
+    std::string answer = answer_;
+    if (question.starts_with("This record has been changed, deleted or locked")) {
+      Tell("asks");
+      hasConflict_ = true;
+      answer = Below(2) ? "Yes" : "No";
+      std::string kept(1 << 16, '\0');
+      if (answer == "Yes" && Document_GetConflictA(Text(), kept.data(), static_cast<uint32_t>(kept.size())))
+        for (const auto& [start, mark] : FindMarks(kept)) kept_.insert(mark);
+    }
+    Tell("reads: " + question + ' ' + answer);
+    for (QAbstractButton* button : box.buttons())
+      if (button->text().remove('&').toStdString() == answer) return button->click();
+    box.buttons().first()->click();
+  }
+
+  // Notes what has become of the texts that the last edit was about.
+  void Look() {
+    const std::vector<TextMark> before = std::move(marks_);
+    Read();
+    const bool mayBeOld =
+        hasConflict_ || hasUndone_ || messages_ > seenMessages_ ||
+        std::ranges::any_of(touched_, [this](const std::string& mark) { return !Count(mark); });
+    if (mayBeOld && Document_Refresh(Text()) == 0) Read();
+    seenMessages_ = messages_;
+    for (const TextMark& mark : before)
+      if (!Count(mark.name)) Tell("no longer sees " + mark.name);
+
+    for (Typed& typed : std::exchange(typed_, {})) {
+      if (!Count(typed.mark) && !typed.isPromised) continue;
+      EXPECT_TRUE(IsInPlace(typed)) << typed.mark << " is not where it was typed, before " << typed.behind
+                                    << ":\n"
+                                    << ShownText();
+      if (typed.isNote) typed.before = long_run::kNoMark;  // joining paragraphs moves it to their start
+      Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
+      changes_[typed.mark] = true;
+    }
+    for (const std::string& mark : std::exchange(touched_, {})) {
+      Tell(mark, Count(mark) > 0);
+      if (Count(mark) > 1) Tell("doubles " + mark);
+    }
+    // The window decides about all changes that are not saved.
+    const bool isOpen = hasConflict_ || hasUndone_;
+    hasConflict_ = hasUndone_ = false;
+    for (const auto& [mark, isThere] : std::map(changes_))
+      if (isOpen && (Count(mark) > 0) != isThere) Tell(mark, !isThere);
+    // A version that was kept beside the other user's has all that its record had.
+    for (const std::string& one : std::exchange(kept_, {}))
+      for (const TextMark& mark : marks_)
+        if (mark.name == one)
+          for (const TextMark& other : marks_)
+            if (other.place.record == mark.place.record) Tell("doubles " + other.name);
+  }
+
+  std::string ShownText() const {
+    std::string shown;
+    for (const TextMark& mark : marks_)
+      shown += (mark.place.offset ? " " : "\n") + (mark.isText ? mark.name : '(' + mark.name + ')');
+    return shown;
+  }
+
+  // Between its neighbours, or a note on the paragraph of its word; as far as these are there.
+  bool IsInPlace(const Typed& typed) const {
+    const auto find = [this](const std::string& name) {
+      const auto found = std::ranges::find(marks_, name, &TextMark::name);
+      return found == marks_.end() ? nullptr : &*found;
+    };
+    const TextMark *mark = find(typed.mark), *before = find(typed.before), *behind = find(typed.behind);
+    if (!mark) return false;
+    if (typed.isNote)
+      return !behind || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+    return (!before || before < mark) && (!behind || mark < behind);
+  }
+
+  void Edit() {
+    struct Kind {
+      size_t weight;
+      const char* name;
+      void (User::*run)();
+    };
+    constexpr Kind kKinds[] = {
+        {30, "text", &User::TypeText},
+        {8, "split", &User::Split},
+        {7, "join", &User::Join},
+        {14, "delete", &User::Delete},
+        {4, "cut", &User::CutAndPaste},
+        {4, "paste", &User::PasteText},
+        {8, "note", &User::WriteNote},
+        {8, "popup", &User::WritePopup},
+        {3, "highlight", &User::Highlight},
+        {3, "bookmark", &User::SetBookmark},
+        {5, "undo", &User::Undo},
+        {3, "search", &User::Search},
+        {2, "refresh", &User::Refresh},
+        {14, "save", &User::Save},
+        {1, "die", &User::Die},
+        {1, "optimize", &User::OptimizeInPlace},
+    };
+    size_t choice = Below(std::accumulate(std::begin(kKinds), std::end(kKinds), size_t{},
+                                          [](size_t sum, const Kind& kind) { return sum + kind.weight; }));
+    const Kind* kind = kKinds;
+    for (; choice >= kind->weight; ++kind) choice -= kind->weight;
+    answer_ = "Yes";
+    Read();
+    Tell("begins " + std::string(kind->name));
+    (this->*kind->run)();
+    Look();
+    if (Below(2)) Idle();
+  }
+
+  void Work() {
+    while (g_life.shared->editsLeft-- > 0 && !HasFailure()) {
+      LimitTime(kSecondsForAnEdit);
+      if (g_life.shared->isOptimizing || Below(60) == 0) Close();
+      Open();
+      Edit();
+    }
+    while (!Close()) {
+    }
+  }
+
+  document::Fragment text_;
+  std::vector<TextMark> marks_;
+  std::vector<Typed> typed_;
+  std::set<std::string> touched_, kept_;
+  std::map<std::string, bool> changes_;  // since the last save
+  std::string answer_, bookmark_;
+  QPointer<QDialog> answering_;
+  bool hasConflict_ = false, hasUndone_ = false;
+  int lastMark_ = 100, messages_ = 0, seenMessages_ = 0;
+  QObject watch_;
+  std::ofstream journal_{g_life.journal, std::ios::app};
+  std::mt19937 random_{g_life.seed};
+};
+
+TEST_F(User, Works) {
+  // Who is killed leaves it behind.
+  std::filesystem::create_symlink(folder_,
+                                  std::filesystem::path(g_life.infobase).replace_filename(g_life.name));
+  for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);
+  Start(g_life.infobase);
+  WatchDialogs();
+  Work();
+  LimitTime(0);
+}
+
+}  // namespace
+}  // namespace reader::test
