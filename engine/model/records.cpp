@@ -37,6 +37,20 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
   return record && record->id == id ? std::move(record) : std::nullopt;
 }
 
+// Two users may want to bring back the same record. False when another one has begun to.
+bool ClaimId(CInfobase& infobase, const STAVID& id) {
+  std::string name = "record";
+  for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh})
+    name += ':' + std::to_string(word);
+  try {
+    ClaimItems(infobase, storage::CBLockMisc::Of(name));
+  } catch (const CException& failure) {
+    if (failure.GetCode() == TAV_CHANGED) throw;
+    return false;
+  }
+  return true;
+}
+
 [[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {
   CException::Throw(
       code, message,
@@ -91,7 +105,7 @@ bool OpenRecords::IsTaken(const STAVID& id) const {
 }
 
 tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
-  if (!IsNone(wanted) && IsTaken(wanted)) Refuse(4, 4124, wanted);
+  if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted))) Refuse(4, 4124, wanted);
   CBRecord record;
   record.position = NewTumbler(after);
   record.id = TakeID(wanted);
@@ -196,7 +210,8 @@ tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
 
 CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted) {
   CBRecord record = open.isNew ? open.record : RecordGet(infobase_, open.record.id);
-  if (!open.isIdFixed && !IsNone(wanted) && !IsTaken(wanted)) {
+  if (!open.isIdFixed && !IsNone(wanted) && !IsTaken(wanted) && ClaimId(infobase_, wanted) &&
+      !IsTaken(wanted)) {
     record.id = TakeID(wanted);
     if (lastId_ == open.record.id) lastId_ = record.id;
   }

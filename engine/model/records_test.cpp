@@ -128,6 +128,27 @@ TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
   EXPECT_GT(locked, 0);
 }
 
+TEST_F(RecordsTest, AreBroughtBackByOneUserAlone) {
+  tagSRVTAV* tav = Create("Law.tav");
+  const STAVID first = Write(tav, {}, "first"), second = Write(tav, first, "second"),
+               last = Write(tav, second, "last");
+  Commit(tav);
+  Destroy(tav, second);
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  tagSRVTAV* const users[] = {Open("Law.tav", 2), Open("Law.tav", 2)};
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_CreateRecord(users[0], nullptr, &first, &second, nullptr, &record, &version, error), 0);
+  EXPECT_EQ(Finish(record, "second"), second);
+  EXPECT_EQ(Srv_CreateRecord(users[1], nullptr, &last, &second, nullptr, &record, &version, error), 4);
+  ASSERT_EQ(Srv_CreateRecord(users[1], nullptr, &last, nullptr, nullptr, &record, &version, error), 0);
+  STAVID other = second;  // wanted when it is closed
+  ASSERT_EQ(Srv_CloseRecord(record, nullptr, &other, 1, error), 0) << error;
+  EXPECT_NE(other, second);
+  for (tagSRVTAV* user : users) Commit(user);
+  EXPECT_EQ(Confirm(users[0]), "");
+}
+
 TEST_F(RecordsTest, RefuseWhatCannotBe) {
   tagSRVTAV* tav = Create("Law.tav");
   const STAVID first = Write(tav, {}, "first"), none{77, 0, 1, 1};
