@@ -21,6 +21,12 @@ uint64_t Microseconds() {
   return Now<std::chrono::microseconds>();
 }
 
+uint64_t MillisecondsWithSleep() {
+  timespec now = {};
+  clock_gettime(CLOCK_BOOTTIME, &now);
+  return static_cast<uint64_t>(now.tv_sec) * 1000 + static_cast<uint64_t>(now.tv_nsec) / 1000000;
+}
+
 SYSDATETIME GetDateTime() {
   const time_t now = time(nullptr);
   tm local = {};

@@ -8,6 +8,7 @@ namespace platform {
 // Since some moment before the process began; these clocks never jump and never wrap.
 uint64_t Milliseconds();
 uint64_t Microseconds();
+uint64_t MillisecondsWithSleep();  // goes on while the machine sleeps
 
 struct SYSDATE {
   uint32_t month, day, year;

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/error_text.h"
+#include "platform/lock_reach.h"
 #include "platform/path.h"
 #include "platform/random.h"
 
@@ -30,13 +31,18 @@ FileJournal* Journal() {
   return journal.load(std::memory_order_acquire);
 }
 
-// 0, or the errno of the refusal.
-int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
+struct flock MakeLock(short type, uint64_t offset, uint64_t length) {
   struct flock lock = {};
   lock.l_type = type;
   lock.l_whence = SEEK_SET;
-  lock.l_start = static_cast<off_t>(offset);
+  lock.l_start = static_cast<off_t>(offset ^ GetLockOffsetOfMachine());
   lock.l_len = static_cast<off_t>(length);
+  return lock;
+}
+
+// 0, or the errno of the refusal.
+int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
+  struct flock lock = MakeLock(type, offset, length);
   while (fcntl(descriptor, F_OFD_SETLK, &lock) != 0) {
     if (errno != EINTR) return errno;
   }
@@ -45,11 +51,7 @@ int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
 
 // Whether another handle has any lock in the range. When that can't be known it counts as locked.
 bool OthersHold(int descriptor, uint64_t offset, uint64_t length) {
-  struct flock lock = {};
-  lock.l_type = F_WRLCK;
-  lock.l_whence = SEEK_SET;
-  lock.l_start = static_cast<off_t>(offset);
-  lock.l_len = static_cast<off_t>(length);
+  struct flock lock = MakeLock(F_WRLCK, offset, length);
   return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
 }
 
@@ -349,6 +351,13 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
     }
   }
   return true;
+}
+
+void CFile::ForgetCached() {
+  if (!IsOpen()) return;
+  struct statx status;
+  statx(descriptor_, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
+  posix_fadvise(descriptor_, 0, 0, POSIX_FADV_DONTNEED);
 }
 
 uint64_t CFile::GetSize() {

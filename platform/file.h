@@ -74,6 +74,9 @@ class CFile {
   uint64_t GetSize();              // on failure 0, and SystemError is not 0
   // 0, or the system's error. After an error nothing is known of the writes since the last good flush.
   int Flush();
+  // The next reads see what other machines have written by now, also where a network folder's content is
+  // remembered here.
+  void ForgetCached();
 
   // Locks belong to this handle, between processes and within one. They never wait. A range that overlaps
   // one that this handle holds counts as locked. Only exact ranges are unlocked. Two handles that only read

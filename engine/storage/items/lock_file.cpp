@@ -213,6 +213,7 @@ void CLockFile::Close() noexcept {
 }
 
 void CLockFile::Connect() {
+  view_.CheckPlace();  // it may be another machine's
   const std::string path = GetPath();
   CPageFileView& locks = [&]() -> CPageFileView& {
     try {

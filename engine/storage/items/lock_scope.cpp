@@ -12,7 +12,8 @@ CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
   CPageFileView& view = transaction.GetView();
   CLockFile* file = CLockFile::Of(view);
   // While nobody is registered there is no lock file either.
-  if (view.GetAccess() >= kOpenAsSoleWriter || !file || (user_ == 0 && !file->Exists())) return;
+  if (view.GetAccess() >= kOpenAsSoleWriter || !file) return;
+  if (user_ == 0 && (!file->Exists() || !view.MayWrite())) return;
   file_ = file;
 }
 

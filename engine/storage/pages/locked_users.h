@@ -17,6 +17,7 @@ struct UserTablePage {
 class LockedUsers : private UserTablePage, public UserTable {
  public:
   explicit LockedUsers(CPageFileView& view);
+  void Read();  // again
   void Write();
 
  private:

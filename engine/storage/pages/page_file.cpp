@@ -4,6 +4,7 @@
 #include <array>
 #include <cassert>
 #include <cstring>
+#include <utility>
 
 #include "common/exception.h"
 #include "engine/storage/pages/check_value.h"
@@ -20,10 +21,13 @@ enum Message : uint32_t {
   kReadFailed = 114,
   kNotFinished = 4102,
   kNewerPage = 4112,
+  kCantOpenToWrite = 4116,
   kNotAnInfobase = 4169,
   kOtherVersion = 4170,
   kDamaged = 4172,
   kCheckFailedItself = 4217,
+  kEditedElsewhere = 4240,
+  kTakenOver = 4241,
 };
 
 constexpr size_t kSmallestFile = 1792;
@@ -55,9 +59,12 @@ uint64_t OffsetOf(uint32_t page) {
 PageFile::~PageFile() {
   if (rightsServer_ && ticket_) rightsServer_->GiveBack(ticket_);
   if (deleteOnClose_) file_.Get().Delete();
+  LeavePlaceAsMaker();
 }
 
 void PageFile::Construct(const std::string& path, const PageFileOptions& options) {
+  if (IsInfobase(options.fileType)) place_ = std::make_unique<EditingPlace>(path);
+  if (options.openType == kOpenForCreating) EnterPlaceAsMaker();
   Open(path, options);
   SetOpenTypeAsGranted(options.openType);
   if (options.openType == kOpenForCreating) {
@@ -111,6 +118,7 @@ bool PageFile::IsFinished() {
 // it at any moment.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
+  if (place_ && place_->IsElsewhere(true)) return file_.Close();
   if (file_.Get().Delete([this] { return !IsFinished(); }) == 0) CException::Throw(1, kNotFinished, {path});
 }
 
@@ -197,6 +205,52 @@ void PageFile::GiveUpSoleWriting() noexcept {
   file_.Get().ChangeSharing(true);
 }
 
+// ---- Other machines
+
+void PageFile::EnterPlaceAsMaker() {
+  if (!place_) return;
+  const int error = place_->Enter({}, false);
+  if (error == platform::kSharingViolation) ThrowEditedElsewhere();
+  if (error != 0) CException::ThrowSystem(1, error, kCantOpenToWrite, {place_->GetInfobase()});
+  isMaker_ = true;
+}
+
+void PageFile::LeavePlaceAsMaker() {
+  if (std::exchange(isMaker_, false)) place_->Leave(true);
+}
+
+void PageFile::CheckPlace() {
+  if (MayWrite()) return;
+  if (place_->IsInside()) CException::Throw(1, kTakenOver, {GetPath()});
+  ThrowEditedElsewhere();
+}
+
+bool PageFile::MayMend() {
+  return MayWrite() && (!place_ || !place_->HidesLocks() || place_->IsInside());
+}
+
+void PageFile::ThrowEditedElsewhere(std::string editor) {
+  if (const std::string name = place_->GetEditor(); !name.empty()) editor = name;
+  CException::Throw(1, kEditedElsewhere, {place_->GetInfobase(), editor.empty() ? "?" : editor});
+}
+
+void PageFile::ForgetOldContent() {
+  if (place_ && place_->HidesLocks()) file_.Get().ForgetCached();
+}
+
+// A network folder may go on to serve the old file, and nobody would ever see what is saved in it.
+bool PageFile::IsReplaced() {
+  std::array<uint8_t, kPageSize> ours, named;
+  CEZFile file;
+  if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
+  file_.Get().ForgetCached();
+  file_.ReadAt(0, ours.data(), ours.size());
+  file.Get().ForgetCached();
+  file.ReadAt(0, named.data(), named.size());
+  file_.Get().ForgetCached();
+  return ours != named;
+}
+
 // ---- Pages
 
 void PageFile::ThrowDamaged(uint32_t number) {
@@ -244,6 +298,9 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       CException::Throw(1, kCheckFailedItself, {GetPath(), number});
     }
     if (reads >= kReads) ThrowDamaged(number);
+    if (MayMend()) continue;
+    patience.Wait();  // another machine may be writing it
+    ForgetOldContent();
   }
 }
 
@@ -291,12 +348,14 @@ void PageFile::WritePage(uint32_t number, const uint8_t* page) {
 void PageFile::WriteStoredPages(uint32_t first, common::Bytes pages) {
   const uint32_t count = static_cast<uint32_t>(pages.size() / kPageSize);
   assert(first >= kUserTablePage && pages.size() % kPageSize == 0);
+  CheckPlace();
   for (uint32_t i = 0; i < count; ++i) OnPageChanged(first + i);
   CAFileLock lock(file_, OffsetOf(first), pages.size());
   file_.WriteAt(OffsetOf(first), pages.data(), pages.size());
 }
 
 void PageFile::SetSize(uint32_t pages) {
+  CheckPlace();
   file_.SetSize(OffsetOf(pages));
 }
 

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/editing_place.h"
 #include "engine/storage/pages/header_regions.h"
 #include "engine/storage/pages/open_type.h"
 #include "engine/storage/pages/page_cipher.h"
@@ -59,6 +60,12 @@ class PageFile {
   // changed, when others don't allow it.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
+  // Nobody writes on another machine whose locks can't be seen here. Else every write throws message 4240 or
+  // 4241.
+  bool MayWrite() { return !place_ || place_->MayWrite(); }
+  void CheckPlace();
+  // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.
+  bool MayMend();
   void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
   void DeleteOnClose() { deleteOnClose_ = true; }
   CEZFile& GetMainFile() { return file_; }  // for byte-range locks
@@ -128,6 +135,12 @@ class PageFile {
 
  protected:
   virtual void OnPageChanged(uint32_t) {}
+  EditingPlace* GetPlace() const {
+    return place_.get();
+  }  // null: all who open the file see each other's locks
+  [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
+  void ForgetOldContent();     // that a network folder may remember
+  bool IsReplaced();           // another file has its name by now
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
   bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages
 
@@ -137,6 +150,8 @@ class PageFile {
 
   void Open(const std::string& path, const PageFileOptions& options);
   void InitNew(const PageFileOptions& options);
+  void EnterPlaceAsMaker();
+  void LeavePlaceAsMaker();
   void ReadType();
   bool IsFinished();
   void DeleteUnfinished();
@@ -176,6 +191,8 @@ class PageFile {
   void AskRightsServer(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
   [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);
 
+  std::unique_ptr<EditingPlace> place_;
+  bool isMaker_ = false;
   CEZFile file_;
   PAGEFILE_TYPE type_ = kInfobaseFile;
   FileIdentity identity_;

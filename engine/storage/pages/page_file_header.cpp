@@ -52,6 +52,7 @@ PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
 }
 
 void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
+  CheckPlace();
   CAFileLock lock(file_, region.offset, region.length);
   file_.WriteAt(region.offset + (copy == kSecond ? kRegionCopies : 0), stored.data(), stored.size());
 }
@@ -78,6 +79,7 @@ PageFile::Stored PageFile::Mend(Region region) {
   if (!IsWhole(kFileTypeRegion, type) || !IsWhole(region, stored)) {
     CException::Throw(1, kDamagedHeader, {GetPath(), 0});
   }
+  if (!MayMend()) return stored;
   if (!file_.IsWritable() || !file_.Get().WriteAt(region.offset, stored.data(), stored.size())) {
     CException::ThrowSystem(1, file_.Get().SystemError(), kCantMend, {GetPath()});
   }
@@ -208,6 +210,7 @@ void PageFile::SetDescOK() {
   FileType type = Get<FileType>(kFileTypeRegion);
   type.state = FileState::kComplete;
   Write(kFileTypeRegion, type.Encode());
+  LeavePlaceAsMaker();
 }
 
 void PageFile::LogTitle(CBackupFile& backup) {

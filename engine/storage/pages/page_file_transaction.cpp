@@ -315,6 +315,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
       ++quietRounds;
     else
       view_.TestUserConnections();
+    view_.ForgetOldContent();
     view_.FlushCache(false);
     if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();

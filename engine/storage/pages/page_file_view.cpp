@@ -141,7 +141,8 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;
   Construct(path, file);
-  if (IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream)) ChangeOpenType(kOpenForReading);
+  const bool isEmpty = IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream);
+  if (isEmpty || (openType != kOpenForReading && IsEditedElsewhere())) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
   if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   WaitForRecoveries();

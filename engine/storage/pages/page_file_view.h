@@ -19,6 +19,7 @@
 namespace storage {
 
 class CPageFileTransaction;
+class LockedUsers;
 
 struct ViewOptions {
   const ENCRYPTIONINFO* security = nullptr;
@@ -93,7 +94,7 @@ class CPageFileView : public CachedPageFile {
   void UnregisterUser(uint16_t user);
   int TestUserConnections(uint16_t except = 0);  // the others who live
   bool TestUserConnection(uint16_t user);        // true: was dead and has been undone
-  bool IsUserAlive(uint16_t user) { return GetMainFile().IsLock(kConnectionLocks + user, 1); }
+  bool IsUserAlive(uint16_t user);
   int CountConnections(bool deadOnly, uint8_t lowestState);
   // Leaves a user to those who find him dead.
   void AbandonUser(uint16_t user) noexcept;
@@ -147,6 +148,11 @@ class CPageFileView : public CachedPageFile {
   void TakeOverSave(const TransData& written) noexcept;
 
   // Users.
+  bool EnterPlace(LockedUsers& users, const std::string& name);
+  void LeavePlace(const UserTable& users) noexcept;
+  bool HasUsersWithoutLock(const UserTable& users);
+  uint16_t FindOtherProgram(const UserTable& users);
+  bool IsEditedElsewhere();
   bool RollbackUser(uint16_t dead);
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);

@@ -95,14 +95,25 @@ void Save(CTransaction& transaction, int me, Told& told) {
   told.saved[me] = count;
 }
 
+// False when another machine has the infobase.
+bool BeginEditing(CPageFileTransaction& transaction) {
+  try {
+    return transaction.ChangeAccess(kOpenForEditing);
+  } catch (const common::CException& error) {
+    if (error.GetText().find("on another computer") == std::string::npos) throw;
+    return false;
+  }
+}
+
 void Work(int me, uint32_t seed, Told& told) {
   std::mt19937 random(seed);
   for (;;) {
-    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing);
+    CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenForReading);
     CPageFileTransaction transaction(view, nullptr,
-                                     {"Program " + std::to_string(me), kOpenForEditing, false, true});
+                                     {"Program " + std::to_string(me), kOpenForReading, false, true});
+    const bool edits = BeginEditing(transaction);
     for (uint32_t i = random() % 10; i-- != 0;) {
-      const bool saves = random() % 2;
+      const bool saves = edits && random() % 2;
       for (;;) {
         try {
           transaction.FlushCache();
@@ -138,6 +149,7 @@ class SharedEditing : public platform::TestFolder {
   pid_t Start(int me, uint32_t seed) {
     const pid_t process = fork();
     if (process != 0) return process;
+    platform::SetMachine(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
     try {
       Work(me, seed, *told_);
     } catch (const std::exception& error) {
@@ -145,11 +157,24 @@ class SharedEditing : public platform::TestFolder {
     }
     _exit(1);
   }
+  void Run(int machines);
   Told* told_;
+  int machines_ = 1;
 };
 
-// Runs for some seconds, TEST_LENGTH times as long when the environment has that.
 TEST_F(SharedEditing, SurvivesKilledPrograms) {
+  Run(1);
+}
+
+TEST_F(SharedEditing, IsLeftToOneMachineWhereLocksAreHidden) {
+  EditingPlace::times = {5, 20, 1000, 100};
+  Run(3);
+  EditingPlace::times = {};
+}
+
+// Runs for some seconds, TEST_LENGTH times as long when the environment has that.
+void SharedEditing::Run(int machines) {
+  machines_ = machines;
   {
     CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
     CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
@@ -182,7 +207,7 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
     ++killed;
   }
   // On a busy machine all may have been killed before their first save.
-  while (told_->problem[0] == 0 && std::ranges::count(told_->saved, 0u))
+  while (machines == 1 && told_->problem[0] == 0 && std::ranges::count(told_->saved, 0u))
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
   for (pid_t program : programs) {
     kill(program, SIGKILL);
@@ -197,11 +222,11 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
     for (int i = 0; i < kPrograms; ++i) {
       EXPECT_TRUE(counts[i] == told_->saved[i] || counts[i] == told_->begun[i])
           << "program " << i << ": " << counts[i] << ", not " << told_->saved[i] << " or " << told_->begun[i];
-      EXPECT_GT(counts[i], 0u);
+      EXPECT_TRUE(machines > 1 || counts[i] != 0);
     }
     RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
   }
-  EXPECT_EQ(view.TestUserConnections(), 0);
+  if (machines == 1) EXPECT_EQ(view.TestUserConnections(), 0) << "all dead are found at once";
   view.Disconnect(kOpenForEditing);
   RecordProperty("killed", killed);
   RecordProperty("reads", static_cast<int>(told_->reads));

@@ -9,14 +9,24 @@ namespace storage {
 
 using common::CException;
 
+namespace {
+
+constexpr uint16_t kMostUsers = kLastUser - kFirstUser + 1;
+
+}  // namespace
+
 LockedUsers::LockedUsers(CPageFileView& view)
     : UserTable(bytes.data()),
       view_(view),
       lock_(view.GetMainFile(), kUserTablePage * kPageSize, kPageSize,
             view.CanWrite() ? CAFileLock::kExclusive : CAFileLock::kShared) {
-  const bool whole = view.ReadUserTable(bytes.data());
-  if (!view.CanWrite() || (whole && IsQueueSound())) return;
-  RebuildQueue([&view](uint16_t user) { return view.IsUserAlive(user); });
+  Read();
+}
+
+void LockedUsers::Read() {
+  const bool whole = view_.ReadUserTable(bytes.data());
+  if (!view_.CanWrite() || (whole && IsQueueSound()) || !view_.MayMend()) return;
+  RebuildQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
 }
 
@@ -24,16 +34,95 @@ void LockedUsers::Write() {
   view_.WritePage(kUserTablePage, bytes.data());
 }
 
+// ---- Other machines, see `EditingPlace`.
+
+bool CPageFileView::IsUserAlive(uint16_t user) {
+  CEZFile& file = GetMainFile();
+  if (file.IsLock(kConnectionLocks + user, 1)) return true;
+  return GetPlace() && GetPlace()->IsElsewhere(!file.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
+}
+
+bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
+  if (GetMainFile().IsLock(kConnectionLocks + kFirstUser, kMostUsers)) return false;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (users.IsTaken(user)) return true;
+  return false;
+}
+
+bool CPageFileView::IsEditedElsewhere() {
+  if (!GetPlace()) return false;
+  const LockedUsers users(*this);
+  return GetPlace()->IsElsewhere(HasUsersWithoutLock(users));
+}
+
+uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
+  CEZFile& file = GetMainFile();
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
+    const uint64_t lock = kConnectionLocks + user;
+    if (users.IsTaken(user) && !file.Holds(lock, 1) && file.IsLock(lock, 1)) return user;
+  }
+  return 0;
+}
+
+// From here on the file is as the others have left it. False when somebody edits it elsewhere.
+bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
+  EditingPlace* const place = GetPlace();
+  if (!place) return true;
+  const bool wasInside = place->IsInside(), hadUsers = HasUsersWithoutLock(users);
+  if (const int error = place->Enter(name, hadUsers)) {
+    if (error == platform::kSharingViolation) return false;
+    CException::ThrowSystem(1, error, 4116, {GetPath()});
+  }
+  if (wasInside || !place->HasSign()) {
+    if (!place->IsTakenOver()) return true;
+    LeavePlace(users);
+    return false;
+  }
+  try {
+    if (FindOtherProgram(users) == 0 && IsReplaced()) CException::Throw(1, 4227, {GetPath()});
+    ForgetOldContent();
+    users.Read();
+    if (hadUsers || !HasUsersWithoutLock(users)) return true;
+  } catch (...) {
+    LeavePlace(users);
+    throw;
+  }
+  LeavePlace(users);  // somebody who has the disk has begun just now
+  return false;
+}
+
+void CPageFileView::LeavePlace(const UserTable& users) noexcept {
+  EditingPlace* const place = GetPlace();
+  if (!place) return;
+  bool isLast = false;
+  try {
+    isLast = place->HasSign() && !HasOtherLiveUsers(users, 0);
+    if (isLast) FlushDurable();  // the next machine reads it at once
+  } catch (const CException&) {
+    isLast = false;
+  }
+  place->Leave(isLast);
+}
+
 // ---- Registration.
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
   CEZFile& file = GetMainFile();
   LockedUsers users(*this);
+  if (!EnterPlace(users, std::string(name))) {
+    uint16_t editor = kFirstUser;
+    while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
+    ThrowEditedElsewhere(users.GetName(editor));
+  }
   const uint16_t user =
       users.Register(name, [&file](uint16_t slot) { return file.TryLock(kConnectionLocks + slot, 1); });
-  if (user == 0) CException::Throw(1, 4178, {GetPath()});
+  if (user == 0) {
+    LeavePlace(users);
+    CException::Throw(1, 4178, {GetPath()});
+  }
   try {
     users.Write();
+    if (GetPlace() && GetPlace()->IsTakenOver()) ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
   } catch (...) {
     try {
@@ -43,17 +132,20 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       // The slot looks dead to the next one who tests it.
     }
     file.Unlock(kConnectionLocks + user, 1);
+    LeavePlace(users);
     throw;
   }
   return user;
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
+  if (!MayWrite()) return AbandonUser(user);  // the slot may be another's by now
   LockedUsers users(*this);
   users.Unregister(user);
   users.Write();
   GetMainFile().Unlock(kConnectionLocks + user, 1);
   DeleteUnusedItemLocks(users);
+  LeavePlace(users);
 }
 
 bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t except) {
@@ -150,7 +242,11 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   uint8_t state, undoNumber;
   {
     LockedUsers users(*this);
-    if (!users.IsTaken(dead) || !file.TryLock(kConnectionLocks + dead, 1)) return false;
+    if (!EnterPlace(users, users.GetName(dead))) return false;
+    if (!users.IsTaken(dead) || !file.TryLock(kConnectionLocks + dead, 1)) {
+      LeavePlace(users);
+      return false;
+    }
     state = users.GetState(dead);
     undoNumber = users.GetUndoNumber(dead);
     if (state >= kUserSaving) {
@@ -159,6 +255,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
         users.Write();
       } catch (...) {
         file.Unlock(kConnectionLocks + dead, 1);
+        LeavePlace(users);
         throw;
       }
     }
@@ -182,13 +279,16 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     DeleteUnusedItemLocks(users);
   } catch (...) {
     if (file.Holds(kConnectionLocks + dead, 1)) file.Unlock(kConnectionLocks + dead, 1);
+    if (GetPlace()) GetPlace()->Leave(false);
     throw;
   }
   // An undo file is needed until the file says for good that it is not.
   try {
     FlushDurable();
     if (backup.IsOpen()) backup.Delete();
+    LeavePlace(LockedUsers(*this));
   } catch (const CException&) {
+    if (GetPlace()) GetPlace()->Leave(false);
   }
   FlushCache(true);
   return true;
@@ -214,6 +314,7 @@ void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
 
 void CPageFileView::AbandonUser(uint16_t user) noexcept {
   GetMainFile().Get().Unlock(kConnectionLocks + user, 1);
+  if (GetPlace()) GetPlace()->Leave(false);
   GiveUpSoleWriting();
 }
 

@@ -1,0 +1,213 @@
+#include "engine/storage/pages/editing_place.h"
+
+#include <unistd.h>
+
+#include <array>
+#include <chrono>
+#include <map>
+
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/path.h"
+
+namespace storage {
+namespace {
+
+using platform::CFile;
+
+constexpr char kNobody[] = "?";
+constexpr size_t kSize = 400;
+
+std::string FullPath(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+// The signs of others as they were last seen here, and since when. Time in which this machine slept does not
+// count: the others may have slept with it.
+struct Seen {
+  std::string text;
+  uint64_t since;
+};
+std::mutex seenMutex;
+std::map<std::string, Seen>& SeenSigns() {
+  static auto* signs = new std::map<std::string, Seen>;
+  return *signs;
+}
+
+std::chrono::milliseconds Time(uint32_t milliseconds) {
+  return std::chrono::milliseconds(milliseconds);
+}
+
+}  // namespace
+
+EditingPlace::Times EditingPlace::times;
+
+EditingPlace::EditingPlace(const std::string& infobase)
+    : infobase_(FullPath(infobase)),
+      path_(platform::GetDir(infobase_) + "/." + platform::GetFileName(infobase_) + ".editor"),
+      reach_(platform::GetLockReach(infobase)) {}
+
+// ---- The sign.
+
+// Opened anew each time, so that nothing old is read. 0 without a sign: there is none.
+int EditingPlace::Look(std::optional<Sign>& sign) {
+  sign.reset();
+  if (access(path_.c_str(), F_OK) != 0 && errno == ENOENT) return 0;
+  CFile file;
+  if (const int error = file.TryOpen(platform::kOpenShared, path_))
+    return error == platform::kFileNotFound ? 0 : error;
+  std::array<char, kSize> text;
+  const size_t size = file.ReadAt(0, text.data(), text.size());
+  if (size == 0 && file.SystemError() != 0) return file.SystemError();
+  sign.emplace().text.assign(text.data(), size);
+  const std::string reach = sign->text.substr(0, sign->text.find('\n'));
+  sign->isOurs = reach == reach_.name;
+  sign->isQuestion = reach == kNobody;
+  return 0;
+}
+
+int EditingPlace::Write(const std::string& reach, bool isNew) {
+  std::string text =
+      reach + '\n' + std::to_string(platform::Microseconds()) + '\n' + (reach == kNobody ? "" : user_) + '\n';
+  text.resize(kSize, ' ');  // what was there before may have been longer
+
+  uint32_t flags = platform::kOpenWrite | platform::kOpenShared;
+  if (isNew) flags |= platform::kOpenCreateNew;
+  CFile file;
+  if (const int error = file.TryOpen(flags, path_)) return error;
+  if (isNew) file.TakePermissionsOf(infobase_);  // whoever may edit may take the sign over
+  if (!file.WriteAt(0, text.data(), text.size())) return file.SystemError();
+  return file.Flush();
+}
+
+bool EditingPlace::StandsStill(const Sign& sign) const {
+  const std::lock_guard lock(seenMutex);
+  Seen& seen = SeenSigns()[path_];
+  const uint64_t now = platform::Milliseconds();
+  if (seen.text != sign.text || seen.since == 0) seen = {sign.text, now};
+  return now - seen.since > times.death;
+}
+
+bool EditingPlace::IsElsewhere(bool hasUsersWithoutLock) {
+  const std::lock_guard lock(mutex_);
+  if (inside_ != 0) return isLost_;
+  std::optional<Sign> sign;
+  if (Look(sign) != 0) return true;
+  if (!sign) {
+    if (reach_.isWhole || !hasUsersWithoutLock) return false;
+    Write(kNobody, true);
+    if (Look(sign) != 0 || !sign) return true;
+  }
+  if (sign->isOurs || (sign->isQuestion && (reach_.isWhole || !hasUsersWithoutLock))) return false;
+  return !StandsStill(*sign);
+}
+
+std::string EditingPlace::GetEditor() {
+  const std::lock_guard lock(mutex_);
+  std::optional<Sign> sign;
+  if (Look(sign) != 0 || !sign) return {};
+  std::string name = sign->text.substr(0, sign->text.rfind('\n'));
+  return name.substr(name.rfind('\n') + 1);
+}
+
+// ---- Being the one who writes.
+
+// Of two who take one over at the same time the last one has it.
+int EditingPlace::TakeSign() {
+  std::optional<Sign> sign;
+  if (const int error = Look(sign)) return error;
+  hasSign_ = sign || !reach_.isWhole;
+  if (!hasSign_) return 0;
+  if (const int error = Write(reach_.name, !sign)) return error;
+  if (!sign) std::this_thread::sleep_for(Time(times.entry));
+  return !sign || sign->isOurs || IsStillOurs() ? 0 : static_cast<int>(platform::kSharingViolation);
+}
+
+bool EditingPlace::IsStillOurs() {
+  std::this_thread::sleep_for(Time(times.doubt));
+  std::optional<Sign> sign;
+  return Look(sign) == 0 && sign && sign->isOurs;
+}
+
+int EditingPlace::Enter(const std::string& user, bool hasUsersWithoutLock) {
+  if (IsElsewhere(hasUsersWithoutLock)) return platform::kSharingViolation;
+  const std::lock_guard lock(mutex_);
+  if (!user.empty()) user_ = user;
+  if (inside_ == 0) {
+    const uint64_t now = platform::MillisecondsWithSleep();
+    if (const int error = TakeSign())
+      return error == platform::kFileExists ? static_cast<int>(platform::kSharingViolation) : error;
+    lastBeat_ = now;
+    isLost_ = isContested_ = false;
+    if (!thread_.joinable()) thread_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });
+  }
+  ++inside_;
+  return 0;
+}
+
+void EditingPlace::Leave(bool isLastOfMachine) {
+  const std::lock_guard lock(mutex_);
+  if (inside_ == 0 || --inside_ != 0 || !hasSign_) return;
+  hasSign_ = false;
+  std::optional<Sign> sign;
+  if (isLastOfMachine && !isLost_ && Look(sign) == 0 && sign && sign->isOurs) unlink(path_.c_str());
+}
+
+bool EditingPlace::HasSign() {
+  const std::lock_guard lock(mutex_);
+  return hasSign_;
+}
+
+bool EditingPlace::IsTakenOver() {
+  const std::lock_guard lock(mutex_);
+  std::optional<Sign> sign;
+  return reach_.isWhole && (Look(sign) != 0 || (sign && !sign->isOurs && !sign->isQuestion));
+}
+
+bool EditingPlace::IsInside() {
+  const std::lock_guard lock(mutex_);
+  return inside_ != 0;
+}
+
+bool EditingPlace::MayWrite() {
+  if (!IsInside()) return !IsElsewhere(false);
+  const std::lock_guard lock(mutex_);
+  const auto isKept = [this] {
+    return !isLost_ && platform::MillisecondsWithSleep() - lastBeat_ < times.death / 2;
+  };
+  if (!isKept() && !isLost_) Beat();
+  return isKept();
+}
+
+void EditingPlace::Beat() {
+  const uint64_t now = platform::MillisecondsWithSleep();
+  const bool wasAway = now - lastBeat_ > times.death / 2;
+  std::optional<Sign> sign;
+  if (Look(sign) != 0) return;  // out of touch with the folder, perhaps for a moment
+  if (sign ? !sign->isOurs && !(sign->isQuestion && reach_.isWhole) : hasSign_) {
+    // Who begins elsewhere without having seen this machine's user soon finds him, and goes.
+    isLost_ = !reach_.isWhole || hasSign_ || wasAway || isContested_;
+    isContested_ = true;
+    return;
+  }
+  isContested_ = false;
+  if (sign) {
+    if (Write(reach_.name, false) != 0) return;
+    hasSign_ = true;
+    if (wasAway && !IsStillOurs()) {  // taken over in the same moment
+      isLost_ = true;
+      return;
+    }
+  }
+  lastBeat_ = now;
+}
+
+void EditingPlace::Run(const std::stop_token& stop) {
+  std::unique_lock lock(mutex_);
+  while (!wake_.wait_for(lock, stop, Time(times.beat), [&stop] { return stop.stop_requested(); })) {
+    if (inside_ != 0 && !isLost_) Beat();
+  }
+}
+
+}  // namespace storage

@@ -1,0 +1,194 @@
+// Several machines with an infobase in a network folder that hides their locks from each other.
+#include "engine/storage/pages/editing_place.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "common/exception.h"
+#include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/pages/test_values.h"
+#include "platform/test_folder.h"
+#include "platform/test_process.h"
+
+namespace storage {
+namespace {
+
+constexpr char kName[] = "a.tav";
+constexpr int kRefused = -1, kTakenOver = -2, kHasOtherName = -3, kFailed = -4;
+
+// Kills its own program when the first page of a save is written.
+class KillInSave : public platform::FileJournal {
+  int OnCreate(const std::string&) override { return 0; }
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    if (path.ends_with(kName) && offset >= kFirstDataPage * kPageSize)
+      isInPages_ = true;
+    else if (isInPages_ && path.ends_with(kName))
+      raise(SIGKILL);
+    return 0;
+  }
+  int OnResize(const std::string&, uint64_t) override { return 0; }
+  int OnFlush(const std::string&) override { return 0; }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+  bool isInPages_ = false;
+};
+
+// One program, which keeps the infobase open. The infobase holds a number.
+class Program {
+ public:
+  explicit Program(std::string name) : name_(std::move(name)) {}
+  int Begin() {
+    if (!open_) {
+      CPageFileView& view = CPageFileView::Connect(name_, kInfobaseFile, kOpenForReading);
+      open_ = std::make_unique<CPageFileTransaction>(
+          view, nullptr, CPageFileTransaction::Options{"Anna", kOpenForReading, false, true});
+    }
+    open_->FlushCache();
+    return open_->ChangeAccess(kOpenForEditing) ? Read() : 0;
+  }
+  int Save() {
+    open_->StartSubtransaction();
+    open_->GetWriteControl();
+    const auto number = static_cast<uint8_t>(Read() + 1);
+    open_->GetServices()->SaveValue("number", {&number, 1});
+    open_->Commit();
+    return number;
+  }
+  int End() {
+    open_.reset();
+    return 0;
+  }
+  int Read() { return open_->GetServices()->ReadValue("number")->front(); }
+
+ private:
+  const std::string name_;
+  std::unique_ptr<CPageFileTransaction> open_;
+};
+
+enum Step { kBegin, kSave, kEnd, kDieInSave, kProcess };
+
+// The number that the infobase holds, or what went wrong.
+int Try(const std::function<int()>& run) {
+  try {
+    return run();
+  } catch (const common::CException& error) {
+    if (error.GetCode() == 7) return Try(run);  // somebody else has saved
+    const std::string& text = error.GetText();
+    if (text.find("'Anna' may be editing it on another computer") != std::string::npos) return kRefused;
+    if (text.find("may have been changed on another computer") != std::string::npos) return kTakenOver;
+    if (text.find("Now 'Anna' does.") != std::string::npos) return kHasOtherName;
+    fprintf(stderr, "%s\n", text.c_str());
+    return kFailed;
+  }
+}
+
+platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = kName) {
+  const auto program = std::make_shared<Program>(name);
+  const auto on = [=](auto run) {
+    return [=] {
+      platform::SetMachine(machine);
+      return Try([&] { return run(*program); });
+    };
+  };
+  return {on([](Program& p) { return p.Begin(); }), on([](Program& p) { return p.Save(); }),
+          on([](Program& p) { return p.End(); }), on([](Program& p) {
+            static KillInSave kill;
+            platform::SetFileJournal(&kill);
+            return p.Save();
+          }),
+          [] { return getpid(); }};
+}
+
+class EditingPlaces : public platform::TestFolder, public testing::WithParamInterface<uint8_t> {
+ protected:
+  EditingPlaces() {
+    TestValues::Use();
+    EditingPlace::times = {5, 20, 1000, 100};
+    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
+    CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
+    first.StartSubtransaction();
+    first.SetStream(3, {});
+    const uint8_t number = 1;
+    first.GetServices()->SaveValue("number", {&number, 1});
+    first.Commit();
+  }
+  ~EditingPlaces() override {
+    EditingPlace::times = {};
+    SetTransactionServices(nullptr);
+  }
+  static void WaitForDeath() {
+    std::this_thread::sleep_for(std::chrono::milliseconds(EditingPlace::times.death + 200));
+  }
+  static bool HasSign() { return std::filesystem::exists(".a.tav.editor"); }
+};
+
+TEST_P(EditingPlaces, AnIdleEditorKeepsHisInfobase) {
+  platform::TestProcess first(StepsOn(GetParam())), neighbour(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(second.Do(kBegin), kRefused);
+    WaitForDeath();
+  }
+  EXPECT_TRUE(HasSign());
+  EXPECT_EQ(neighbour.Do(kBegin), 1) << "several programs of one machine edit together";
+  EXPECT_EQ(first.Do(kSave), 2);
+  first.Do(kEnd);
+  EXPECT_EQ(second.Do(kBegin), kRefused);
+  EXPECT_EQ(neighbour.Do(kSave), 3);
+  neighbour.Do(kEnd);
+  EXPECT_EQ(second.Do(kBegin), 3);
+  EXPECT_EQ(first.Do(kBegin), kRefused);
+  EXPECT_EQ(second.Do(kSave), 4);
+  second.Do(kEnd);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_P(EditingPlaces, WhoDiesInASaveIsUndoneOnceHisSignStandsStill) {
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  first.Begin(kDieInSave);
+  EXPECT_THROW(first.Finish(), std::runtime_error);
+  EXPECT_EQ(second.Do(kBegin), 1) << "waits, since what was there before can't be read";
+  EXPECT_EQ(second.Do(kSave), 2);
+  second.Do(kEnd);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_P(EditingPlaces, OnHisOwnMachineTheDeadIsUndoneAtOnce) {
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam()));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  first.Begin(kDieInSave);
+  EXPECT_THROW(first.Finish(), std::runtime_error);
+  EXPECT_EQ(second.Do(kBegin), 1);
+}
+
+TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  const int sleeper = first.Do(kProcess);
+  kill(sleeper, SIGSTOP);
+  EXPECT_EQ(second.Do(kBegin), kRefused);
+  WaitForDeath();
+  kill(sleeper, SIGCONT);
+  EXPECT_EQ(first.Do(kSave), 2) << "nobody has come meanwhile";
+
+  kill(sleeper, SIGSTOP);
+  EXPECT_EQ(second.Do(kBegin), kRefused);
+  WaitForDeath();
+  EXPECT_EQ(second.Do(kBegin), 2);
+  EXPECT_EQ(second.Do(kSave), 3);
+  kill(sleeper, SIGCONT);
+  EXPECT_EQ(first.Do(kSave), kTakenOver);
+  first.Do(kEnd);
+  EXPECT_EQ(second.Do(kSave), 4);
+  second.Do(kEnd);
+  EXPECT_EQ(first.Do(kBegin), 4);
+}
+
+// The first user has the disk, or comes through the network too.
+INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
+
+}  // namespace
+}  // namespace storage

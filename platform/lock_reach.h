@@ -1,0 +1,22 @@
+// How far the locks on a file are seen. Some network folders keep them to the machine that takes them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+struct LockReach {
+  // All who can open the file see each other's locks, unless they reach its folder through a network that
+  // hides them.
+  bool isWhole = true;
+  std::string name;  // the same for all programs that see each other's locks, and for no others
+};
+LockReach GetLockReach(const std::string& path);  // the file may still be missing
+
+// For tests: from now on this process sees no locks of processes with another number. 0 has the disk, and all
+// others reach it through a network folder that hides the locks.
+void SetMachine(uint8_t number);
+uint64_t GetLockOffsetOfMachine();
+
+}  // namespace platform
