@@ -4,6 +4,7 @@
 
 #include <array>
 #include <chrono>
+#include <filesystem>
 #include <map>
 
 #include "platform/clock.h"
@@ -47,6 +48,12 @@ EditingPlace::EditingPlace(const std::string& infobase)
     : infobase_(FullPath(infobase)),
       path_(platform::GetDir(infobase_) + "/." + platform::GetFileName(infobase_) + ".editor"),
       reach_(platform::GetLockReach(infobase)) {}
+
+bool EditingPlace::HasSeveralNames() const {
+  std::error_code error;
+  const uintmax_t names = std::filesystem::hard_link_count(infobase_, error);
+  return !error && names > 1;
+}
 
 // ---- The sign.
 

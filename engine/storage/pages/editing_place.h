@@ -50,6 +50,8 @@ class EditingPlace {
   bool IsInside();
   bool HasSign();  // this machine keeps one
   const std::string& GetInfobase() const { return infobase_; }
+  // Hard links: whoever comes by another name has another lock file.
+  bool HasSeveralNames() const;
   bool HidesLocks() const { return !reach_.isWhole; }
   bool MayWrite();  // asked before every write: costs nothing as long as the sign is kept
 

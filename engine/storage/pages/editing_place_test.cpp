@@ -187,6 +187,18 @@ TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
   EXPECT_EQ(first.Do(kBegin), 4);
 }
 
+TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
+  std::filesystem::create_hard_link(kName, "b.tav");
+  platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(GetParam(), "b.tav"));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  EXPECT_EQ(second.Do(kBegin), kHasOtherName);
+  EXPECT_EQ(first.Do(kSave), 2);
+  first.Do(kEnd);
+  EXPECT_EQ(second.Do(kBegin), 2);
+  EXPECT_EQ(first.Do(kBegin), kHasOtherName);
+  EXPECT_EQ(second.Do(kSave), 3);
+}
+
 // The first user has the disk, or comes through the network too.
 INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
 

@@ -52,7 +52,8 @@ bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
 bool CPageFileView::IsEditedElsewhere() {
   if (!GetPlace()) return false;
   const LockedUsers users(*this);
-  return GetPlace()->IsElsewhere(HasUsersWithoutLock(users));
+  return GetPlace()->IsElsewhere(HasUsersWithoutLock(users)) ||
+         (GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0);
 }
 
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
@@ -109,6 +110,9 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
   CEZFile& file = GetMainFile();
   LockedUsers users(*this);
+  if (GetPlace() && GetPlace()->HasSeveralNames())
+    if (const uint16_t other = FindOtherProgram(users))
+      CException::Throw(1, 4242, {GetPath(), users.GetName(other)});
   if (!EnterPlace(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
