@@ -69,5 +69,42 @@ TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
   EXPECT_FALSE(Document_KeepPlace(window_, kLink, &elsewhere));
 }
 
+TEST_F(KeptPlaceTest, ALinkIsFoundWhereverOthersPutItAndNoneInItsPlace) {
+  Show({"text", "text"});
+  for (uint32_t seed = 0; seed < 300 * Rounds(); ++seed) {
+    std::mt19937 random(seed);
+    const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
+    const auto word = [&] { return below(2) ? "a " : "b "; };
+    // Every third word is a link with data of its own.
+    Texts words;
+    for (int i = 0; i < 10; ++i)
+      words.push_back(i % 3 ? word() : "{link Jump " + std::to_string(i) + "}" + word() + "{/link}");
+    const auto write = [&] {
+      std::string markup;
+      for (const std::string& each : words) markup += each;
+      Sample().Rewrite(0, markup);
+    };
+    write();
+    const uint32_t chosen = 3 * below(4);
+    const std::string link = words[chosen], data = std::to_string(chosen);
+    PutCaret(0, 2 * chosen + 1);
+    const Place place = Keep(kLink);
+    for (uint32_t changes = below(6); changes > 0; --changes) {
+      const uint32_t at = below(words.size());
+      if (below(3)) words.insert(words.begin() + at, word());
+      if (below(3)) std::swap(words[at], words[below(words.size())]);
+      if (below(2)) words.erase(words.begin() + at);
+    }
+    write();
+    const bool is_there = std::ranges::count(words, link) != 0;
+    ASSERT_EQ(Document_SelectPlace(window_, place.get()), is_there ? ZRCTRL_OK : ZRCTRL_NO_DATA) << seed;
+    if (!is_there) continue;
+    std::vector<tagTAVLINKA> found(10);
+    Document_GetLink(window_, found.data(), static_cast<uint32_t>(found.size() * sizeof found[0]));
+    ASSERT_EQ(std::string_view(static_cast<const char*>(found[0].data), found[0].dataLength), data) << seed;
+    EXPECT_EQ(Document_GetCaretPos(window_) - Document_GetAnchorPos(window_), 2u) << seed;
+  }
+}
+
 }  // namespace
 }  // namespace document
