@@ -1,19 +1,11 @@
 #include "controls/document/editor/kept_place.h"
 
 #include "controls/document/editor/texts.h"
+#include "controls/document/text/characters.h"
 #include "controls/errors/errors.h"
 
 namespace document {
 namespace {
-
-std::string CharactersOf(const Record& record) {
-  std::string characters;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    characters += place.paragraph->text;
-    return true;
-  });
-  return characters;
-}
 
 Stretch ParagraphAt(const Record& record, uint32_t offset) {
   const Place place = record.Locate(offset);

@@ -1,19 +1,11 @@
 // How a view keeps its place while the page changes.
 #include <limits>
 
+#include "controls/document/text/characters.h"
 #include "controls/document/view/view.h"
 
 namespace document {
 namespace {
-
-std::string CharactersOf(const Record& record) {
-  std::string characters;
-  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    characters += place.paragraph->text;
-    return true;
-  });
-  return characters;
-}
 
 // Between the same characters as before, as far as others have left them there.
 uint32_t Follow(uint32_t offset, const std::string& before, const std::string& now) {

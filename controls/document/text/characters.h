@@ -1,0 +1,20 @@
+// A record's characters in one string.
+#pragma once
+
+#include <string>
+
+#include "controls/document/text/record.h"
+
+namespace document {
+
+// One for each offset.
+inline std::string CharactersOf(const Record& record) {
+  std::string characters;
+  record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+    characters += place.paragraph->text;
+    return true;
+  });
+  return characters;
+}
+
+}  // namespace document
