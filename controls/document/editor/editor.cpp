@@ -27,6 +27,10 @@ bool HasTable(const Record& record) {
   return std::ranges::any_of(record.blocks, [](const Block& block) { return block.table != nullptr; });
 }
 
+uint32_t CountRecords(const Selection& selection) {
+  return selection.end.record - selection.start.record + 1;
+}
+
 // Such a record could be stored, but never be loaded again.
 void NeedLoadable(const Record& record) {
   uint64_t covered = 0;
@@ -38,14 +42,17 @@ void NeedLoadable(const Record& record) {
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
+  const uint32_t selected = CountRecords(view_.GetSelection());
   for (int tries = 1;; ++tries) {
     const uint64_t edits = edits_;
     try {
       return work();
     } catch (const PageMoved&) {
       if (edits_ != edits || tries == kMostTries) throw;
+      surroundings_.CatchUp();
+      // What others have put between the selected records was not selected.
+      if (CountRecords(view_.GetSelection()) != selected) throw;
     }
-    surroundings_.CatchUp();
   }
 }
 
@@ -62,9 +69,12 @@ void Editor::Change(uint32_t index, Record record) {
 
 std::vector<Record> Editor::LockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
+  const uint64_t upheavals = Records().Upheavals();
   std::vector<Record> records;
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index)
     NeedSound(records.emplace_back(Records().Peek(index)));
+  // Reading has taken in what others saved: they may have been other records than those that are locked.
+  if (Records().Upheavals() != upheavals) throw PageMoved();
   return records;
 }
 
@@ -111,6 +121,7 @@ void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
   const int32_t code = controls::Guarded([&] {
     for (uint32_t index = first; index <= last; ++index) {
       LoadedRecord& loaded = Records().Get(index);
+      if (Records().Upheavals() != upheavals_) throw PageMoved();
       loaded.is_locked = true;
       Record before = loaded.layout.Text();
       NeedSound(before);
@@ -187,6 +198,7 @@ void Editor::UndoRestyling(const Step& step) {
   store_.Lock(step.restyled.front().index, step.restyled.back().index);
   for (const auto& [index, before, extent] : step.restyled) {
     LoadedRecord& loaded = Records().Get(index);
+    if (Records().Upheavals() != upheavals_) throw PageMoved();
     loaded.is_locked = true;
     const Record& record = loaded.layout.Text();
     NeedSound(record);

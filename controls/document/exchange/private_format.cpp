@@ -124,6 +124,7 @@ Copied Copy(View& view) {
     Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record,
                              selection.end.record - selection.start.record + 1));
   }
+  const uint64_t upheavals = view.Records().Upheavals();
   Copied copied;
   FormattedCopy formatted(infobase);
   TokenSink sink(formatted);
@@ -135,6 +136,8 @@ Copied Copy(View& view) {
       WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
     return true;
   });
+  // Reading has taken in what others saved, and may have passed over a record.
+  if (view.Records().Upheavals() != upheavals) throw PageMoved();
   if (infobase) copied.formatted = formatted.Finish();
   return copied;
 }

@@ -15,6 +15,8 @@ struct Mishaps {
   uint32_t rights = 0xFFFFFFFF;
   // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
   int writes_before_failure = -1;
+  // What somebody else does right before the next lock, and before the next record is read.
+  std::function<void()> before_lock, before_reading;
 };
 extern Mishaps g_mishaps;
 

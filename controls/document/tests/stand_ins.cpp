@@ -1,5 +1,5 @@
-// These stand in for the manager's functions, since only a rights server takes rights away, and only a broken
-// disk makes a write fail.
+// These stand in for the manager's functions, since only a rights server takes rights away, only a broken
+// disk makes a write fail, and another user is seldom there between two lines.
 #include <dlfcn.h>
 
 #include "controls/document/tests/editing_test.h"
@@ -9,10 +9,19 @@ document::Mishaps document::g_mishaps;
 namespace {
 
 template <class... Arguments>
+int32_t Call(const char* name, Arguments... arguments) {
+  return reinterpret_cast<int32_t (*)(Arguments...)>(dlsym(RTLD_NEXT, name))(arguments...);
+}
+
+template <class... Arguments>
 int32_t Write(const char* name, Arguments... arguments) {
   int& left = document::g_mishaps.writes_before_failure;
   if (left >= 0 && left-- == 0) return TAV_FAILED;
-  return reinterpret_cast<int32_t (*)(Arguments...)>(dlsym(RTLD_NEXT, name))(arguments...);
+  return Call(name, arguments...);
+}
+
+void Meet(std::function<void()>& somebody) {
+  if (const auto act = std::exchange(somebody, nullptr)) act();
 }
 
 }  // namespace
@@ -32,4 +41,14 @@ int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagT
 
 int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
   return Write(__func__, page, id);
+}
+
+int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
+  Meet(document::g_mishaps.before_lock);
+  return Call(__func__, page, first, count);
+}
+
+int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
+  Meet(document::g_mishaps.before_reading);
+  return Call(__func__, page, first, count, proc, user);
 }

@@ -291,5 +291,28 @@ TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
   EXPECT_EQ(Described(), first);
 }
 
+TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
+  constexpr uint32_t kLast = 40;
+  const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
+  Show(Numbered(kLast + 2));
+
+  select();
+  g_mishaps.before_reading = [&] { Sample().InsertAfter(kLast / 2, "between"); };
+  EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_REFUSED);
+  EXPECT_THAT(Stored(), testing::SizeIs(kLast + 3));
+
+  select();
+  g_mishaps.before_lock = [&] { Sample().Rewrite(kLast / 2, "changed"); };
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(Stored(),
+              testing::AllOf(testing::SizeIs(kLast + 3), Contains("changed|"), Contains("between|")));
+
+  select();
+  g_mishaps.before_reading = [&] { Sample().InsertAfter(0, "before"); };
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  EXPECT_THAT(Stored(), ElementsAre("r0|", "before|", "r39|", "r40|", "r41|"));
+}
+
 }  // namespace
 }  // namespace document

@@ -29,7 +29,8 @@ void DocumentWindow::Copy() {
   const WaitCursor wait;
   // Its bytes are copied as the infobase has them.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
-  Copied copied = document::Copy(view_);
+  Copied copied;
+  editor_.Run([&] { copied = document::Copy(view_); });
   ClipOffer offer;
   if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
   const ObjectPtr object = SelectedObject();
@@ -47,6 +48,9 @@ void DocumentWindow::Cut() {
   NeedRight(Right::kText);
   NeedRight(Right::kCopy);
   NeedEditable();
+  if (view_.GetSelection().IsEmpty()) return;
+  // Nobody else may change what has been copied before it is deleted.
+  Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
   Copy();
   if (Exists()) Edit(Right::kText, DeleteSelection);
 }
