@@ -67,7 +67,6 @@ TEST_F(Infobase, IsSound) {
 
 TEST_F(Infobase, HoldsWhatWasSaved) {
   document::SampleInfobase infobase(g_life.infobase, document::SampleInfobase::Existing{});
-
   tagTAVCOUNT count{.size = sizeof count};
   Must(Tav_GetCount(infobase.page, &count));
   document::Fragment records;
@@ -82,7 +81,7 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
   std::map<std::string, std::set<uint32_t>> recordsWith;
   for (const TextMark& mark : MarksOf(records, infobase.infobase)) {
     stored.push_back(mark.name);
-    if (!mark.isBookmark) recordsWith[mark.name].insert(mark.place.record);
+    if (mark.kind != TextMark::Kind::kBookmark) recordsWith[mark.name].insert(mark.place.record);
   }
   for (const std::string& fault : PlainList(g_life.journal).Compare(stored)) ADD_FAILURE() << fault;
   for (const auto& [mark, places] : recordsWith) {

@@ -11,9 +11,9 @@ namespace long_run {
 struct TextMark {
   document::Position place;
   std::string name;
-  bool isText = true;  // else it hangs on the text at its place
-  bool isBookmark = false;
+  enum class Kind { kNote, kPopup, kBookmark, kText } kind = Kind::kText;
 
+  bool IsText() const { return kind == Kind::kText; }
   bool operator==(const TextMark&) const = default;
 };
 
@@ -23,24 +23,27 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
     const auto first = static_cast<ptrdiff_t>(marks.size());
     records[index].ForEachParagraph(0, records[index].Length(), [&](const document::Place& place) {
       const document::Paragraph& paragraph = *place.paragraph;
-      const auto add = [&](uint32_t offset, std::string_view text, bool isText) {
-        for (const auto& [start, name] : FindMarks(text))
-          marks.push_back({{index, place.paragraph_start + offset + (isText ? start : 0)}, name, isText});
+      using enum TextMark::Kind;
+      const auto add = [&](uint32_t offset, std::string_view text, TextMark::Kind kind) {
+        for (const auto& [start, name] : FindMarks(text)) {
+          const uint32_t at = kind == kText ? start : offset;
+          marks.push_back({{index, place.paragraph_start + at}, name, kind});
+        }
       };
-      if (paragraph.note) add(0, paragraph.note->content, false);
+      if (paragraph.note) add(0, paragraph.note->content, kNote);
       document::LinkPtr link;
       for (size_t run = 0; run < paragraph.runs.size(); ++run) {
         const document::LinkPtr& next = paragraph.runs[run].link;
-        if (next && !SameLink(next, link)) add(paragraph.RunStart(run), next->content, false);
+        if (next && !SameLink(next, link)) add(paragraph.RunStart(run), next->content, kPopup);
         link = next;
       }
       for (const document::Mark& mark : paragraph.marks) {
         char name[TAV_NAME_SIZE];
         if (mark.kind == document::Mark::Kind::kBookmark &&
             Tav_GetBookmarkNameA(infobase, &mark.id, name) == TAV_OK)
-          add(mark.offset, name, false), marks.back().isBookmark = true;
+          add(mark.offset, name, kBookmark);
       }
-      add(0, paragraph.text, true);
+      add(0, paragraph.text, kText);
       return true;
     });
     std::stable_sort(marks.begin() + first, marks.end(),

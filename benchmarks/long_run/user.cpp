@@ -81,7 +81,7 @@ class User : public ViewTest {
   // Any word that stands in the text itself.
   const TextMark& AnyWord() {
     for (;;)
-      if (const TextMark& mark = marks_[Below(marks_.size())]; mark.isText) return mark;
+      if (const TextMark& mark = marks_[Below(marks_.size())]; mark.IsText()) return mark;
   }
   document::Place PlaceOf(const TextMark& word) const {
     return text_[word.place.record].Locate(word.place.offset);
@@ -93,9 +93,9 @@ class User : public ViewTest {
                           to.place.offset + more);
     std::vector<std::string> wanted, selected;
     for (const TextMark* mark = &from; mark < &to || (more && mark == &to); ++mark)
-      if (mark->isText) wanted.push_back(mark->name);
+      if (mark->IsText()) wanted.push_back(mark->name);
     for (const TextMark& mark : MarksOf(SelectedText()))
-      if (mark.isText) selected.push_back(mark.name);
+      if (mark.IsText()) selected.push_back(mark.name);
     if (selected == wanted) Tell("selects " + from.name + " to " + to.name);
     return selected == wanted;
   }
@@ -111,7 +111,7 @@ class User : public ViewTest {
   const TextMark* SelectSome() {
     const TextMark& from = AnyWord();
     const TextMark* to = &from + 1 + Below(5);
-    while (to < &marks_.back() && !to->isText) ++to;
+    while (to < &marks_.back() && !to->IsText()) ++to;
     if (to >= &marks_.back() || !Select(from, *to)) return nullptr;
     Touch(from, *to);
     return to;
@@ -120,20 +120,22 @@ class User : public ViewTest {
   // The next text to be typed, which is to stand right before this word.
   std::string NewMark(const TextMark& word) {
     const TextMark* before = &word;
-    while (before > marks_.data() && !(--before)->isText) {
+    while (before > marks_.data() && !(--before)->IsText()) {
     }
     typed_.push_back({g_life.name + std::to_string(++lastMark_),
                       before == &word ? long_run::kNoMark : before->name, word.name});
     return typed_.back().mark;
   }
 
-  // An edit may take away or double these texts, and what hangs on others in these records.
+  // An edit may take away or double what stands between these words, and the notes of paragraphs that it
+  // joins.
   void Touch(const TextMark& from, const TextMark& to) {
-    for (const TextMark& mark : marks_)
-      if (mark.isText
-              ? &from <= &mark && &mark < &to
-              : from.place.record <= mark.place.record + 1 && mark.place.record <= to.place.record + 1)
-        touched_.insert(mark.name);
+    for (const TextMark& mark : marks_) {
+      const bool isNear =
+          from.place.record <= mark.place.record + 1 && mark.place.record <= to.place.record + 1;
+      const bool isBetween = from.place <= mark.place && mark.place < to.place;
+      if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
+    }
   }
 
   // ---- What the user does
@@ -205,7 +207,7 @@ class User : public ViewTest {
     if (!PutCaretBefore(*word)) return;
     const Position paragraph{word->place.record, PlaceOf(*word).paragraph_start};
     while (word > marks_.data() && word[-1].place >= paragraph) --word;
-    while (!word->isText) ++word;
+    while (!word->IsText()) ++word;
     WriteAside("Note", *word);
     if (!typed_.empty()) typed_.back().isNote = true;
   }
@@ -386,7 +388,7 @@ class User : public ViewTest {
   std::string ShownText() const {
     std::string shown;
     for (const TextMark& mark : marks_)
-      shown += (mark.place.offset ? " " : "\n") + (mark.isText ? mark.name : '(' + mark.name + ')');
+      shown += (mark.place.offset ? " " : "\n") + (mark.IsText() ? mark.name : '(' + mark.name + ')');
     return shown;
   }
 
