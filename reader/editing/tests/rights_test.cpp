@@ -150,13 +150,21 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
 
 TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
   Start("book.tav");
-  const Texts before = Stored();
-  Select(kPlain, 0, 3);
-  Command("Copy");
   const Link popup(
       {.type = LinkType::kPopup, .width = 6000, .height = 6000},
       "{table cols=1440,1440}a{c}b{r}c{c}d{/table}{picture 1 600 600}"
       "{field 1}{highlighter 1}{link Web nowhere}marked{/link}{/highlighter 1}{/field 1} plain text");
+  const tagTAVLINKA link = popup.Record();
+  Select(kPlain, 4, 10);
+  Must(Document_SetLink(Text(), &link, nullptr));
+  Command("Save");
+  const Texts before = Stored();
+  Select(kPlain, 0, 3);
+  Command("Copy");
+  const auto open = [&] {
+    PutCaret(kPlain, 6);
+    return Follow(popup);
+  };
   const auto place = [](const Row& row) {
     const uint32_t start = row.record == kTable     ? 0
                            : row.record == kPicture ? 8
@@ -164,14 +172,14 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
                                                     : 16;
     Document_SetSelection(PopupText(), 0, start + row.to, 0, start + row.from);
   };
-  ASSERT_TRUE(Follow(popup));
+  ASSERT_TRUE(open());
   ExpectGreyWithout("P", place);
   Popup_DestroyAll(View());
   Settle();
 
   for (Row row : rows_) {
     if (!row.changes || row.needs.find('P') != row.needs.npos || row.dialog == 134) continue;
-    ASSERT_TRUE(Follow(popup));
+    ASSERT_TRUE(open());
     place(row);
     Accept(row);
     EXPECT_EQ(Document_IsRecordDirty(PopupText()), 1) << row.command;
