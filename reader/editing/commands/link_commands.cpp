@@ -179,8 +179,11 @@ EXECUTE_PROC(Doc_DoJumpDest) {
   if (Document_GetDestination(document, &old) && Tav_GetDestinationNameA(infobase, &old, name) != TAV_OK)
     old = {};
   tagTAVID destination = old;
+  const TextPlace place = KeepPlace(document, DOCUMENT_CLICK_LINK, nullptr);
   if (!dialogs::JumpDestDialog(Frame_GetWindow(), infobase, InfobaseFont(*view), &destination) ||
-      destination == old || ControlSucceeded(Document_SetDestination(document, &destination)))
+      destination == old ||
+      (ControlSucceeded(Document_SelectPlace(document, place.get())) &&
+       ControlSucceeded(Document_SetDestination(document, &destination))))
     return 1;
   // The dialog has added a name that now stands for no place.
   if (Tav_GetDestinationNameA(infobase, &destination, name) == TAV_OK) Tav_RemoveDestinationA(infobase, name);

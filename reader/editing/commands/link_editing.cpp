@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/document_editing.h"
 #include "dialogs/links/popup_size.h"
 #include "reader/editing/commands/active_document.h"
 #include "uikit/error/current_error.h"
@@ -48,11 +49,9 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
   return std::nullopt;
 }
 
-// Those of the link that is edited, or that it replaces; else what is selected.
-TextPlace WordsFor(ZWND document, const tagTAVLINKA& link) {
-  if (const TextPlace own = KeepPlace(document, DOCUMENT_CLICK_LINK, &link)) return own;
-  const LinkCopy old =
-      Document_IsSelection(document) ? nullptr : LinkOfType(document, common::FindLinkType(link.typeName));
+// Those of the whole link of this type at the caret; else what is selected.
+TextPlace WordsFor(ZWND document, LinkType type) {
+  const LinkCopy old = Document_IsSelection(document) ? nullptr : LinkOfType(document, type);
   return KeepPlace(document, DOCUMENT_CLICK_LINK, old.get());
 }
 
@@ -65,6 +64,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   const LinkCopy old = LinkOfType(document, type);
   const std::optional<LinkData> oldData = old ? common::ReadLinkData(*old) : std::nullopt;
   LinkData data = oldData.value_or(LinkData{.type = type});
+  const TextPlace words = WordsFor(document, type);
   const LinkAnswer answer = dialog(*view, &data);
   view = TavView_GetRecord(window);
   if (answer != LinkAnswer::kAccepted || !view) return answer != LinkAnswer::kFailed;
@@ -72,15 +72,14 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   const bool isUnchanged = data == oldData;
   if (isUnchanged && Document_GetLinkTypeA(document, nullptr) != DOCUMENT_MIXED) return true;
   const LinkCopy link = isUnchanged ? old : MakeLinkRecord(data);
-  const std::optional<tagTAVID> style = link ? LinkStyleFor(*view, type) : std::nullopt;
-  if (!style) return false;
-  // The old link may be the new one's twin, which the view would not replace by itself.
+  if (!link) return false;
   std::optional<KeptCaret> caret;
-  if (old && !Document_IsSelection(document)) {
-    caret.emplace(document);
-    SelectLinkAtCaret(document);
-  }
-  return TavView_SetLink(window, document, link.get(), &*style);
+  if (old && !Document_IsSelection(document)) caret.emplace(document);
+  // The text may have moved while the dialog was open.
+  if (Document_SelectPlace(document, words.get()) != ZRCTRL_OK)
+    return uikit::Brevio_Fail(10375, {ZrCtrl_GetErrorA()});
+  const std::optional<tagTAVID> style = LinkStyleFor(*view, type);
+  return style && TavView_SetLink(window, document, link.get(), &*style);
 }
 
 bool DoLinkUI(tagCMDUI* ui, LinkType type) {
@@ -121,10 +120,10 @@ bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagT
   ZRECT place;
   Document_GetRect(document, Document_GetCaretRecord(document), Document_GetCaretPos(document),
                    Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &place);
-  return Popup_ExecuteLink(
-      view.window, document,
-      style ? WordsFor(document, link) : KeepPlace(document, DOCUMENT_CLICK_NOTE, nullptr), link, style,
-      place, !MayWritePopups(view));
+  TextPlace words =
+      KeepPlace(document, style ? DOCUMENT_CLICK_LINK : DOCUMENT_CLICK_NOTE, style ? &link : nullptr);
+  if (!words) words = WordsFor(document, common::FindLinkType(link.typeName));
+  return Popup_ExecuteLink(view.window, document, words, link, style, place, !MayWritePopups(view));
 }
 
 }  // namespace reader

@@ -260,6 +260,22 @@ TEST_F(LinkCommands, WithoutASelectionWhatIsTypedNextIsTheLink) {
   EXPECT_EQ(Shown(PopupText()), "why");
 }
 
+TEST_F(LinkCommands, GoToTheirWordsAlsoWhenAnotherUserMovesThemWhileTheDialogIsOpen) {
+  Command("Save");
+  Select(kPlain, 4, 10);
+  Run("Web Link", 10024, [](ZWND dialog) {
+    TypeText(dialog, "http://a.example");
+    document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
+    theirs.Rewrite(kPlain, "many red apples");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    Must(Tav_RefreshInfobase(Infobase()));
+  });
+  PutCaret(kPlain, 12);
+  EXPECT_EQ(DataAtCaret().text, "http://a.example");
+  EXPECT_TRUE(SelectLinkAtCaret(Text()));
+  EXPECT_EQ(Document_GetAnchorPos(Text()), 9);
+}
+
 TEST_F(LinkCommands, ADestinationIsNamedAtTheCaret) {
   PutCaret(kParagraphs, 6);
   Run("Jump Destination", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
