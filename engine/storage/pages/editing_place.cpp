@@ -126,7 +126,10 @@ int EditingPlace::TakeSign() {
   if (const int error = Look(sign)) return error;
   hasSign_ = sign || !reach_.isWhole;
   if (!hasSign_) return 0;
-  if (const int error = Write(reach_.name, !sign)) return error;
+  if (const int error = Write(reach_.name, !sign)) {
+    const bool wasFaster = !sign && Look(sign) == 0 && sign;  // some folders only say that it failed
+    return wasFaster ? static_cast<int>(platform::kSharingViolation) : error;
+  }
   if (!sign) std::this_thread::sleep_for(Time(times.entry));
   return !sign || sign->isOurs || IsStillOurs() ? 0 : static_cast<int>(platform::kSharingViolation);
 }
@@ -143,8 +146,7 @@ int EditingPlace::Enter(const std::string& user, bool hasUsersWithoutLock) {
   if (!user.empty()) user_ = user;
   if (inside_ == 0) {
     const uint64_t now = platform::MillisecondsWithSleep();
-    if (const int error = TakeSign())
-      return error == platform::kFileExists ? static_cast<int>(platform::kSharingViolation) : error;
+    if (const int error = TakeSign()) return error;
     lastBeat_ = now;
     isLost_ = isContested_ = false;
     if (!thread_.joinable()) thread_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });

@@ -226,7 +226,8 @@ void SharedEditing::Run(int machines) {
     }
     RecordProperty("saves", static_cast<int>(std::accumulate(counts.begin(), counts.end(), 0u)));
   }
-  if (machines == 1) EXPECT_EQ(view.TestUserConnections(), 0) << "all dead are found at once";
+  const int alive = view.TestUserConnections();  // on other machines the dead are found later
+  EXPECT_TRUE(machines > 1 || alive == 0);
   view.Disconnect(kOpenForEditing);
   RecordProperty("killed", killed);
   RecordProperty("reads", static_cast<int>(told_->reads));
