@@ -127,8 +127,9 @@ int EditingPlace::TakeSign() {
   hasSign_ = sign || !reach_.isWhole;
   if (!hasSign_) return 0;
   if (const int error = Write(reach_.name, !sign)) {
-    const bool wasFaster = !sign && Look(sign) == 0 && sign;  // some folders only say that it failed
-    return wasFaster ? static_cast<int>(platform::kSharingViolation) : error;
+    // Some folders only say that it failed.
+    const bool wasSlower = !sign && (error == platform::kFileExists || (Look(sign) == 0 && sign));
+    return wasSlower ? static_cast<int>(platform::kSharingViolation) : error;
   }
   if (!sign) std::this_thread::sleep_for(Time(times.entry));
   return !sign || sign->isOurs || IsStillOurs() ? 0 : static_cast<int>(platform::kSharingViolation);
