@@ -74,9 +74,17 @@ int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
 
   Attach(infobase, {path, count.view, !Session()->resendsDefinitions});
   flt::Check(reader_->BeginOutput());
-  const bool isRead =
-      count.view == 0 || Tav_ReadPageRecordsA(page, 0, count.view, TakeFromManager, this) == TAV_OK;
-  const int32_t failure = isRead || reader_->HasFailed() ? 0 : host_.LogFailure(TFERR_GENERAL, 791);
+  const auto read = [&](uint32_t first, uint32_t records) {
+    return Tav_ReadPageRecordsA(page, first, records, TakeFromManager, this) == TAV_OK;
+  };
+  int32_t failure = 0;
+  if (count.view > 0 && !read(0, count.view) && !reader_->HasFailed()) {
+    failure = host_.LogFailure(TFERR_GENERAL, 791);
+    // What is damaged is passed over.
+    if (reader_->HasRecord()) reader_->Take(TXR_RECORD_BREAK, 0, 0);
+    for (uint32_t next = reader_->Start().record; next < count.view && !reader_->HasFailed(); ++next)
+      if (read(next, 1)) reader_->Take(TXR_RECORD_BREAK, 0, 0);
+  }
   flt::Check(reader_->EndOutput());
   if (failure && reader_->Start().record > 0) Session()->outcome = FLTOUTCOME_STAYS_BESIDE;
   return failure;

@@ -31,6 +31,7 @@ class Reader {
   int32_t EndOutput();
 
   bool HasFailed() const { return error_ != 0; }
+  bool HasRecord() const { return record_.HasTokens(); }  // that has begun
 
   // Null until a record of a walk with one output has been sent.
   const tagFLTPOSINFO* Position() const {

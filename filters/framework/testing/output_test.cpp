@@ -106,7 +106,8 @@ TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
   for (const char* folder : {"out/a.b (incomplete)", "out/a.b (incomplete) 2"}) {
     EXPECT_NE(Step("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.b.tmf", "BrixaFlatFile"}}), 0);
     EXPECT_THAT(Problems(), Contains(HasSubstr(std::string(folder) + "'")));
-    EXPECT_THAT(Get(std::string(folder) + "/a.b.tmf"), HasSubstr("number200."));
+    EXPECT_THAT(Get(std::string(folder) + "/a.b.tmf"),
+                testing::AllOf(HasSubstr("number290."), HasSubstr("number310.")));
     EXPECT_THAT(Get(std::string(folder) + "/a.b.DEF"), HasSubstr("Normal Level"));
   }
   EXPECT_EQ(Get("out/a.b.tmf"), "old");

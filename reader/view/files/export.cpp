@@ -71,25 +71,29 @@ struct Sink {
   }
 };
 
-// Answers the text of a failure. Cancel is none, but for the outcome.
+// Answers the text of a failure. Cancel is none, but for the outcome. What is damaged is passed over.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
   *outcome = FLTOUTCOME_IS_DROPPED;
   const ExportedRecords records(view, range);
   if (records.error) return ZrCtrl_GetErrorA();
+  std::optional<std::string> damage;
+  bool hasRead = false, isBreakDue = false;
   for (uint32_t done = 0; done < records.count;) {
-    if (done > 0) Sink::Take(sink, TXR_RECORD_BREAK, 0, 0);
+    if (std::exchange(isBreakDue, false)) Sink::Take(sink, TXR_RECORD_BREAK, 0, 0);
     const int32_t result = Tav_ReadPageRecordsA(view.documentPage, records.first + done, 1, Sink::Take, sink);
     if (sink->stopped) return TavFlt_GetErrorA();
-    if (result != 0) {
-      if (done > 0) *outcome = FLTOUTCOME_STAYS_BESIDE;
-      return Tav_GetErrorA();
+    if (result == 0) {
+      hasRead = isBreakDue = true;
+    } else if (!damage) {
+      damage = Tav_GetErrorA();
     }
     if (!ProgressStatusPercent(progress, static_cast<uint32_t>(uint64_t{++done} * 100 / records.count)))
       return std::nullopt;
   }
-  *outcome = FLTOUTCOME_TAKES_PLACE;
-  return std::nullopt;
+  if (!damage) *outcome = FLTOUTCOME_TAKES_PLACE;
+  if (damage && hasRead) *outcome = FLTOUTCOME_STAYS_BESIDE;
+  return damage;
 }
 
 bool IsOpenInfobase(const std::string& path) {

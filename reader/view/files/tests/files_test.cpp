@@ -158,7 +158,7 @@ TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
   EXPECT_EQ(Document_GetRecordCount(view_->document), 13u);
 }
 
-TEST_F(Files, CancelEndsAnImportOrExportWithoutAMessageAndKeepsWhatHasArrived) {
+TEST_F(Files, CancelKeepsWhatHasBeenImportedAndTheFileThatAnExportWouldReplace) {
   constexpr uint32_t kLines = 50000;
   std::ofstream flat("in.tmf");
   for (uint32_t i = 0; i < kLines; ++i) flat << "<RD>seed\n";
@@ -169,8 +169,12 @@ TEST_F(Files, CancelEndsAnImportOrExportWithoutAMessageAndKeepsWhatHasArrived) {
   EXPECT_TRUE(Document_GetUpdate(view_->document));
 
   Run(kImport, kFlat, "in.tmf");
+  std::ofstream("out.txt") << "old";
+  OnMessage("Yes");
   CancelSoon();
-  EXPECT_LT(Exported().size(), kLines);
+  Run(kExport, kText, "out.txt");
+  EXPECT_THAT(WordsOf("out.txt"), ElementsAre("old"));
+  EXPECT_EQ(Messages().size(), 1u);
   EXPECT_TRUE(Document_GetUpdate(view_->document));
 }
 
