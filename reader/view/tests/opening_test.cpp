@@ -52,9 +52,9 @@ TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
   ASSERT_NE(View(), first);
   EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
   EXPECT_THAT(Shown(Text()), HasSubstr("quinces green pears"));
-  Document_SetSelection(Text(), 2, 0, 2, 0);
+  Document_SetSelection(Text(), 1, 0, 1, 0);
   Type("medlars ");
-  EXPECT_TRUE(TavView_Query(first, "\"medlars quinces\"", 0));
+  EXPECT_TRUE(TavView_Query(first, "\"medlars red\"", 0));
 
   std::filesystem::copy_file("book.tav", "newer.tav");
   std::filesystem::rename("newer.tav", "book.tav");

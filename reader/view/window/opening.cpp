@@ -104,8 +104,16 @@ void GreetWithTitlePage(tagTAVVIEW* view) {
     TavView_ShowTitlePage(view);
 }
 
+// A new window reads from the infobase what stands in the others.
+void FlushOthers(const tagTAV* infobase) {
+  for (const ZWND window : ViewSite_GetViews())
+    if (const tagTAVVIEW* view = TavView_GetRecord(window); view && view->infobase.get() == infobase)
+      Document_Flush(view->document);
+}
+
 // The default query comes once the window has its place, since a hit may open a popup.
 ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
+  FlushOthers(infobase.get());
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
   TavView_ExecuteDefaultQuery(window);
   return TavView_GetRecord(window) ? window : nullptr;
@@ -226,6 +234,7 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result, window);
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!infobase || !view) return false;
+  FlushOthers(infobase.get());
   Former former = TakeInfobaseOut(view);
   view->infobase = infobase;
   if (!TavView_Init(view)) {
