@@ -1,5 +1,6 @@
 #include "platform/draft.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,6 +16,7 @@
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "platform/replacement.h"
 
 namespace platform {
 namespace {
@@ -30,16 +32,12 @@ bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
          status.st_mode & S_ISVTX && status.st_uid != user;
 }
 
-// 0 when nobody has the file open.
-int TestAlone(const std::string& path) {
-  CFile file;
-  if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
-  bool isAlone = false;
-  const int refused = file.Delete([&isAlone] {
-    isAlone = true;
-    return false;
-  });
-  return isAlone ? 0 : refused;
+// Thousands of pictures reach the disk together, and each need not wait for the one before.
+void BeginFlush(const std::string& path) {
+  const int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC);
+  if (descriptor < 0) return;
+  sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);
+  close(descriptor);
 }
 
 int Flush(const std::string& path, const std::string& model) {
@@ -90,6 +88,7 @@ int Draft::Place(const std::string& path, std::string* place) {
 int Draft::Commit() {
   const std::vector<Move> moves = ListMoves();
   int error = 0;
+  for (const Move& move : moves) BeginFlush(move.from);
   for (const Move& move : moves)
     if (!error) error = Flush(move.from, move.to);
   if (!error) error = TakePlaces(moves);

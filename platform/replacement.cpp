@@ -12,6 +12,17 @@
 
 namespace platform {
 
+int TestAlone(const std::string& path) {
+  CFile file;
+  if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
+  bool isAlone = false;
+  const int refused = file.Delete([&isAlone] {
+    isAlone = true;
+    return false;
+  });
+  return isAlone ? 0 : refused;
+}
+
 int Replacement::Begin(const std::string& target) {
   Discard();
   if (!GetFullPath(target, &target_)) return kPathNotFound;

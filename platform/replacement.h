@@ -8,6 +8,9 @@
 
 namespace platform {
 
+// 0 when nobody has the file open, so that it could be replaced now, or a FileError.
+int TestAlone(const std::string& path);
+
 // All results are 0 or a FileError.
 class Replacement {
  public:

@@ -17,18 +17,6 @@ enum : uint32_t { kNoCompression, kGoodCompression, kTableCompression, kBestComp
 constexpr uint32_t kBestTable = 2, kNoSecurity = 0, kEncryption = 2;
 constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 
-// 0 when nobody has the file open: it could be replaced now.
-int TestAlone(const std::string& path) {
-  platform::CFile file;
-  if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenShared, path)) return error;
-  bool isAlone = false;
-  const int refused = file.Delete([&isAlone] {
-    isAlone = true;
-    return false;
-  });
-  return isAlone ? 0 : refused;
-}
-
 class InfobaseStep : protected flt::Messages {
  public:
   // `failure` is the message for what the manager says.
@@ -71,7 +59,7 @@ class InfobaseStep : protected flt::Messages {
 
   // Refuses a file that is in use before the work begins. Whether there is one at all.
   bool CheckUnused(const std::string& path) const {
-    const int problem = TestAlone(path);
+    const int problem = platform::TestAlone(path);
     if (problem == platform::kFileNotFound) return false;
     CheckFile(problem, path);
     return true;
