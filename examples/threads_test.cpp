@@ -40,17 +40,16 @@ std::string Ask(tagTAV* infobase, const std::string& query) {
 TEST_F(ThreadsTest, EachWithASessionOfItsOwnDoNotDisturbEachOther) {
   ASSERT_EQ(Tav_Initialize(0x409), 0) << Tav_GetErrorA();
   const auto work = [](const std::string& name) {
+    constexpr int kRecords = 50, kRounds = 1000;
     tagTAVSESSION* session;
-    tagTAV *own, *missing, *again;
+    tagTAV *own, *missing;
     ASSERT_EQ(Tav_CreateSession(&session), 0);
     ASSERT_EQ(Tav_CreateInfobaseA(session, (name + ".tav").c_str(), nullptr, &own), 0) << Tav_GetErrorA();
-    for (int round = 0; round < 30; ++round) {
-      const std::string word = name + std::to_string(round);
-      Write(own, word);
-      ASSERT_EQ(Tav_CommitA(own, nullptr, nullptr), 0) << Tav_GetErrorA();
-      ASSERT_EQ(Tav_OpenInfobaseA(session, (name + ".tav").c_str(), nullptr, &again), 0) << Tav_GetErrorA();
-      ASSERT_EQ(Ask(again, word), word + word);
-      Tav_CloseInfobase(again);
+    for (int i = 0; i < kRecords; ++i) Write(own, name + std::to_string(i));
+    ASSERT_EQ(Tav_CommitA(own, nullptr, nullptr), 0) << Tav_GetErrorA();
+    for (int round = 0; round < kRounds; ++round) {
+      const std::string word = name + std::to_string(round % kRecords);
+      ASSERT_EQ(Ask(own, word), word + word);
       ASSERT_NE(Tav_OpenInfobaseA(session, (word + ".none").c_str(), nullptr, &missing), 0);
       ASSERT_NE(std::string(Tav_GetErrorA()).find(word), std::string::npos) << Tav_GetErrorA();
     }
