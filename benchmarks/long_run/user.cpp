@@ -38,6 +38,7 @@ class User : public ViewTest {
     std::string mark, before, behind;
     bool isPromised = false;  // else it counts once it shows
     bool isNote = false;
+    bool isApart = false;  // kept as a record of its own, since its place was gone
   };
 
   size_t Below(size_t limit) { return random_() % limit; }
@@ -54,9 +55,9 @@ class User : public ViewTest {
 
   // ---- The text in the window
 
-  static document::Fragment SelectedText() {
+  static document::Fragment SelectedText(ZWND window = Text()) {
     document::FragmentBuilder builder(document::TokenOrder::kRange);
-    Must(Document_GetSelectionTxr(Text(), document::FragmentBuilder::Proc, &builder));
+    Must(Document_GetSelectionTxr(window, document::FragmentBuilder::Proc, &builder));
     return builder.Finish().value();
   }
   static std::vector<TextMark> MarksOf(const document::Fragment& text) {
@@ -136,6 +137,9 @@ class User : public ViewTest {
       const bool isBetween = from.place <= mark.place && mark.place < to.place;
       if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
     }
+    // A paragraph's end within a link gives it two.
+    if (const document::LinkPtr link = PlaceOf(from).run->link)
+      for (const auto& [start, mark] : FindMarks(link->content)) touched_.insert(mark);
   }
 
   // ---- What the user does
@@ -187,6 +191,7 @@ class User : public ViewTest {
     ClipOffer offer;
     offer.Add(CF_TEXT, NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
+    Touch(word, word);
     Press('V', kWithCtrl);
   }
 
@@ -197,7 +202,7 @@ class User : public ViewTest {
     const int messages = messages_;
     Press(VK_ESCAPE);
     // Asked whether to save it, and told of no failure.
-    typed_.back().isPromised = !Popup_GetHwnd() && messages_ == messages + 1;
+    typed_.back().isPromised = !Popup_GetHwnd() && (messages_ == messages + 1 || typed_.back().isApart);
     if (!Popup_GetHwnd()) return;
     answer_ = "No";  // it can't be saved, as a message has told
     Press(VK_ESCAPE);
@@ -225,7 +230,8 @@ class User : public ViewTest {
   void SetBookmark() {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
-    Touch(word, word);
+    for (const TextMark& mark : marks_)  // which it replaces
+      if (mark.kind == TextMark::Kind::kBookmark && mark.place == word.place) touched_.insert(mark.name);
     bookmark_ = NewMark(word);
     Command("Bookmark");
   }
@@ -340,6 +346,15 @@ class User : public ViewTest {
       std::string kept(1 << 16, '\0');
       if (answer == "Yes" && Document_GetConflictA(Text(), kept.data(), static_cast<uint32_t>(kept.size())))
         for (const auto& [start, mark] : FindMarks(kept)) kept_.insert(mark);
+    }
+    if (question.starts_with("The text to which this belongs") && !typed_.empty()) {
+      Typed& typed = typed_.back();
+      typed.before = typed.behind = long_run::kNoMark;
+      typed.isApart = answer == "Yes";
+      // What the note or popup held before may still stand in its old place too.
+      Document_SetSelection(PopupText(), 0, DOCUMENT_END, 0, 0);
+      for (const auto& [start, mark] : FindMarks(document::TextOf(SelectedText(PopupText()).front())))
+        Tell("doubles " + mark);
     }
     Tell("reads: " + question + ' ' + answer);
     for (QAbstractButton* button : box.buttons())
