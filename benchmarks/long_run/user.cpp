@@ -407,13 +407,14 @@ class User : public ViewTest {
     return shown;
   }
 
-  // Between its neighbours, or a note on the paragraph of its word; as far as these are there.
+  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once.
   bool IsInPlace(const Typed& typed) const {
     const auto find = [this](const std::string& name) {
       const auto found = std::ranges::find(marks_, name, &TextMark::name);
       return found == marks_.end() ? nullptr : &*found;
     };
-    const TextMark *mark = find(typed.mark), *before = find(typed.before), *behind = find(typed.behind);
+    const auto findOne = [&](const std::string& name) { return Count(name) == 1 ? find(name) : nullptr; };
+    const TextMark *mark = find(typed.mark), *before = findOne(typed.before), *behind = findOne(typed.behind);
     if (!mark) return false;
     if (typed.isNote)
       return !behind || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
