@@ -219,7 +219,10 @@ class User : public ViewTest {
   void WritePopup() {
     const TextMark& word = AnyWord();
     const document::Place place = PlaceOf(word);
-    const bool isInLink = place.run->link && place.run_start != place.offset;
+    const document::LinkPtr& link = place.run->link;
+    const bool isFirstRun = place.run == place.paragraph->runs.data();
+    const bool isInLink =
+        link && (place.run_start != place.offset || (!isFirstRun && SameLink(place.run[-1].link, link)));
     if (!isInLink && SelectWord(word)) WriteAside("Popup Link", word);
   }
 
