@@ -63,6 +63,27 @@ TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
   EXPECT_EQ(key.Read("Name"), "Remapper");
 }
 
+TEST_F(RegistryTest, AToolsOwnOptionsHoldOverTheGeneralOnesAndTheUsersOverBoth) {
+  const std::string machine = getenv("BRIXA_SETTINGS") + std::string("/machine.txt");
+  std::filesystem::remove(machine);
+  std::filesystem::create_directory(machine);  // nobody can write that
+  const auto enter = [&](const char* own) {
+    Register({{"T", "A", "", "Name", nullptr, own, "{Options:Host=1;Note=1;Size=1;[Styles]a=1}"}});
+  };
+  enter("{:URL=0}{Options:Host=0}");
+  const Key tool = tool_->tools.Sub("T\\A"), options = tool.Sub("Options");
+  using V = uikit::KeyValue;
+  EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "0"}, V{"Note", "1"}, V{"Size", "1"}));
+
+  options.Write("Size", "8");
+  options.Write("Host", "7");
+  options.Sub("Styles").Write("a", "9");
+  enter("{:URL=1}{Options:Host=0;New=3}");
+  EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "7"}, V{"New", "3"}, V{"Note", "1"}, V{"Size", "8"}));
+  EXPECT_EQ(options.Sub("Styles").Read("a"), "9");
+  EXPECT_EQ(tool.Read("URL"), "1");
+}
+
 TEST_F(RegistryTest, ListsAreSortedAndSelected) {
   Register({{"T", "a", "", "Zeta", "*.Z"},
             {"T", "b", "", "Beta", nullptr, "{:=B;convert=1}"},

@@ -32,18 +32,22 @@ namespace {
 constexpr char kRegisterProcedure[] = "BrixaTools_RegisterA";
 constexpr std::string_view kFileTimes = "AutoRegister";
 
-void WriteBlock(const Key& key, const flt::OptionBlock& block) {
+// An option that the user's root holds already stays, for the user may have chosen it.
+void WriteBlock(const Key& tool, const std::string& name, const flt::OptionBlock& block) {
+  const Key key = tool.Sub(name);
+  const bool mayBeChosen = name == flt::kOptionsBlock && key.Root() != uikit::KeyRoot::kMachine;
+  const auto known = flt::ReadOptionKey(Key(uikit::KeyRoot::kUser, key.Path()));
   const auto writer = flt::WriteOptionKey(key);
   for (const flt::OptionSection& section : block.sections) {
     writer->BeginSection(section.name, false);
-    for (const flt::OptionEntry& entry : section.entries) writer->WriteEntry(entry.name, entry.text);
+    for (const flt::OptionEntry& entry : section.entries) {
+      if (!mayBeChosen || !known->Read(section.name, entry.name)) writer->WriteEntry(entry.name, entry.text);
+    }
   }
 }
 
-void WriteOptionString(const Key& key, std::string_view options) {
-  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
-    WriteBlock(block.name.empty() ? key : key.Sub(block.name), block);
-  }
+void WriteOptionString(const Key& tool, std::string_view options) {
+  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) WriteBlock(tool, block.name, block);
 }
 
 void WriteText(tagTOOLSESSION* tool, const Key& key, const std::string& name, const flt::TextOrNumber& text) {
@@ -64,27 +68,33 @@ void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREG
     }
     if (!entry.postfix || *entry.postfix) key->Write("Postfix", entry.postfix ? entry.postfix : entry.name);
   }
+  // The general defaults come first, so that what the tool says of itself holds.
+  WriteOptionString(*key, TextOf(entry.moreOptions));
   const std::string options(TextOf(entry.options));
   if (options.starts_with('{')) {
     WriteOptionString(*key, options);
   } else if (const auto block = options.empty() ? std::nullopt : flt::ParseINI(options)) {
-    WriteBlock(key->Sub(flt::kOptionsBlock), *block);
+    WriteBlock(*key, std::string(flt::kOptionsBlock), *block);
   }
-  WriteOptionString(*key, TextOf(entry.moreOptions));
 }
 
 // What `work` writes below the session's key goes to the installation all at once, or else to the user.
 template <typename Work>
 int32_t InOneBatch(ToolSession& tool, Work work) {
-  uikit::KeyBatch batch;
   const Key usual = tool.tools;
-  tool.tools =
-      (usual.Root() == uikit::KeyRoot::kBoth ? Key(uikit::KeyRoot::kMachine, usual.Path()) : usual).In(batch);
-  tool.isRegistering = true;
-  const int32_t result = flt::Guarded(&tool, work);
-  tool.isRegistering = false;
-  tool.tools = usual;
-  return batch.CommitOrGiveToUser() ? result : TFERR_GENERAL;
+  int32_t result = 0;
+  const auto isWritten = [&](uikit::KeyRoot root) {
+    uikit::KeyBatch batch;
+    tool.tools = Key(root, usual.Path()).In(batch);
+    tool.isRegistering = true;
+    result = flt::Guarded(&tool, work);
+    tool.isRegistering = false;
+    tool.tools = usual;
+    return batch.Commit();
+  };
+  using enum uikit::KeyRoot;
+  return isWritten(usual.Root() == kBoth ? kMachine : usual.Root()) || isWritten(kUser) ? result
+                                                                                        : TFERR_GENERAL;
 }
 
 std::string GetFileTime(const std::string& path) {

@@ -173,6 +173,17 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
   EXPECT_EQ(ask(server.Address("/missing")), TFERR_GENERAL);
 }
 
+TEST_F(Product, AManualOnDiskKeepsToTheDiskAndDoesNotTellWhereItLay) {
+  const auto read = [&](const std::string& tool, const char* option) {
+    return tool_.tools.Sub("FromFlt\\" + tool + "\\Options").Read(option);
+  };
+  for (const char* option : {"AnyHost", "UrlNote"}) {
+    EXPECT_EQ(read("HTMLLocal", option), "0") << option;
+    EXPECT_EQ(read("HTMLRemote", option), "1") << option;
+  }
+  EXPECT_EQ(read("HTMLLocal", "MaxDocs"), "10");
+}
+
 TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
   EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"),
             "<p>ad");
