@@ -59,9 +59,12 @@ void Anchors::QueueFrame(std::string_view reference) {
   if (address && MayTake(*address)) urls_.AddUrl(*address, document_.level);
 }
 
-std::optional<Url> Anchors::FindPicture(std::string_view reference) const {
+std::optional<Url> Anchors::FindPicture(std::string_view reference) {
   std::optional<Url> address = Trim(reference).empty() ? std::nullopt : Resolve(document_.address, reference);
-  return address && MayTake(*address) ? address : std::nullopt;
+  if (!address || !MayTake(*address)) return std::nullopt;
+  if (urls_.TakesAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;
+  hasLeftOutPictures_ = true;
+  return std::nullopt;
 }
 
 std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference) const {
@@ -70,9 +73,11 @@ std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference)
   return address;
 }
 
-// A page from the web does not reach the user's files.
+// A page from the web does not reach the user's files. A gopher address holds the very bytes that are sent,
+// so it is only taken from the user.
 bool Anchors::MayTake(const Url& address) const {
-  return address.CanBeRetrieved() && (!address.IsFile() || document_.address.IsFile());
+  return address.CanBeRetrieved() && address.scheme != "gopher" &&
+         (!address.IsFile() || document_.address.IsFile());
 }
 
 Link Anchors::JumpTo(const CUrl& document, std::string_view name) {

@@ -27,8 +27,10 @@ class Anchors {
   // address.
   std::optional<Link> Follow(std::string_view reference, bool mayQueue = true);
   void QueueFrame(std::string_view reference);
-  // None also for what this document may not embed.
-  std::optional<Url> FindPicture(std::string_view reference) const;
+  // None also for what this document may not embed: a page on disk takes pictures from the web only when any
+  // host is allowed.
+  std::optional<Url> FindPicture(std::string_view reference);
+  bool HasLeftOutPictures() const { return hasLeftOutPictures_; }
 
   static Link JumpTo(const CUrl& document, std::string_view name = {});
   static Link WebLinkTo(const Url& address);
@@ -42,6 +44,7 @@ class Anchors {
   const CUrl& document_;
   Url base_;
   std::unordered_set<std::string> marked_;
+  bool hasLeftOutPictures_ = false;
 };
 
 // The note that tells where a document came from.

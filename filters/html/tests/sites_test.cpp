@@ -115,6 +115,24 @@ TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
   EXPECT_EQ(Fetch("/", "AnyHost=1"), "AT('#A') WEB('file:///secret.html') '[a]' END_LINK |");
 }
 
+TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
+  const std::string gopher =
+      "gopher://127.0.0.1:" + std::to_string(server_.GetPort()) + "/_SET%20a%20b%0D%0A%0D%0A";
+  server_.Serve("/dot.gif", kGif, "image/gif");
+  Put("page.html", "<img alt=a src=" + server_.Address("/dot.gif") + "><img alt=b src='" + gopher +
+                       "'><iframe src='" + gopher + "'></iframe><a href='" + gopher + "'>c</a>");
+  const std::string options = "FollowLinks=1;LevelsDeep=1;RequestInterval=0;AnyHost=";
+  EXPECT_THAT(Import("page.html", options + "0"), HasSubstr("'[a][b]' WEB('gopher:"));
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Pictures from the web were left out")));
+  EXPECT_THAT(server_.TakeRequests(), IsEmpty());
+  EXPECT_THAT(Import("page.html", options + "1"), HasSubstr("OBJECT('Obj:A', {}) '[b]' WEB('gopher:"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre(HasSubstr("GET /dot.gif")));
+
+  EXPECT_THAT(Import(gopher), EndsWith("=> -903"));
+  EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("only port 70")));
+  EXPECT_THAT(server_.TakeRequests(), IsEmpty());
+}
+
 TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   server_.ServeSlowly("/slow");
   server_.Serve("/picture", "a<table><td>b<img src=slow>c");

@@ -236,6 +236,9 @@ Answer Grabber::GetUrl(const Url& address, const Tell& tell, const Take& take) {
 // Each step is a request of its own, so that it gets the proxy of its scheme, and the password only on the
 // server that it was given for.
 Answer Grabber::Follow(Url address, const Tell& tell, const Take& take) {
+  // Any other service would take the path for commands.
+  if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Answer::kForeignPort};
+
   static const bool isStarted = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   if (isStarted && !connections_) connections_ = curl_multi_init();
   if (!connections_) return {.failure = Answer::kNotStarted};

@@ -41,6 +41,7 @@ struct Answer {
     kCutOff,
     kRedirects,  // too many, or to where none may lead
     kStopped,
+    kForeignPort,
     kOther,
   };
 

@@ -140,7 +140,9 @@ std::optional<Url> Normalize(Url url) {
   if (url.query) url.query = WithEscapesAlike(*url.query);
   if (url.fragment) url.fragment = WithEscapesAlike(*url.fragment);
   if (url.IsFile() && url.host == "localhost") url.host.clear();
-  const bool isSound = (url.IsFile() || !url.host.empty()) && url.host.find(' ') == url.host.npos &&
+  // A line break in a name would be a command to the server.
+  const bool isSound = std::ranges::none_of(PercentDecode(url.user + ':' + url.password), IsControl) &&
+                       (url.IsFile() || !url.host.empty()) && url.host.find(' ') == url.host.npos &&
                        url.port.find_first_not_of("0123456789") == url.port.npos;
   return isSound ? std::optional(std::move(url)) : std::nullopt;
 }

@@ -44,6 +44,7 @@ class CUrlManager {
   CUrl* AddUrl(const Url& address, int32_t level);
   // Null unless it is the start of a run.
   CUrl* FindSource(const Url& address) const;
+  bool TakesAnyHost() const { return limits_.anyHost; }
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
   // Null when none is left. It counts as pending until one of the following is called.

@@ -37,6 +37,7 @@ TEST(Url, ReferencesResolveToTheNormalForm) {
       {"sftp://u:p@h/a", "sftp://u@h/a"},
       {"http://h:port/", "none"},
       {"http:g", "none"},
+      {"ftp://a%0D%0ADELE%20x:p@h/", "none"},
       {std::string(5000, 'x'), "http://a/b/c/" + std::string(5000, 'x')},
   };
   for (const auto& [reference, expected] : cases) {
