@@ -1,6 +1,8 @@
 #include "platform/replacement.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -81,6 +83,28 @@ TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
     std::ofstream(path + "/file") << "x";
   }
   EXPECT_FALSE(fs::exists(path));
+}
+
+TEST_F(FilesTest, WhatAKilledProgramHasLeftIsRemovedAndNothingElse) {
+  setenv("TEMP", folder_.c_str(), 1);
+  fs::create_directory("brixa_temporary_backup");  // somebody's own
+  TempFolder living;
+  ASSERT_EQ(living.Create(), 0);
+  const auto left = std::make_unique<TempFolder>();
+  const pid_t program = fork();
+  if (program == 0) {
+    const int error = left->Create();
+    std::ofstream(left->GetPath() + "/file") << "x";
+    _exit(error);
+  }
+  int result = -1;
+  ASSERT_TRUE(waitpid(program, &result, 0) == program && result == 0);
+  const auto count = [] { return std::distance(fs::directory_iterator("."), {}); };
+  ASSERT_EQ(count(), 3);
+  TempFolder::RemoveAbandoned();
+  EXPECT_EQ(count(), 2);
+  EXPECT_TRUE(fs::exists(living.GetPath()));
+  unsetenv("TEMP");
 }
 
 TEST_F(FilesTest, APathOfAnotherSystemIsFound) {

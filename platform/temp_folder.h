@@ -19,8 +19,12 @@ class TempFolder {
   // Without a separator at its end; empty until it is made.
   const std::string& GetPath() const { return path_; }
 
+  // Removes those of this user whose programs were killed.
+  static void RemoveAbandoned();
+
  private:
   std::string path_;
+  int lock_ = -1;  // tells others that the owner lives
 };
 
 }  // namespace platform
