@@ -4,14 +4,17 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 #include "common/krypto.h"
 #include "common/locator.h"
 #include "controls/open_file.h"
 #include "dialogs/links/file_type.h"
+#include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/replacement.h"
+#include "platform/temp_folder.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
@@ -60,15 +63,56 @@ uint32_t SizeOfObject(tagTAV* infobase, const tagTAVID& id) {
   return size;
 }
 
-// The folder of this object of this very infobase, made for the user alone. The next edition, in a file of
-// the same name, has other objects with the same IDs. Empty when that fails.
-std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
+// A shadow is as its master, which opens without a pass phrase or is protected.
+bool IsProtected(tagTAV* infobase) {
+  tagTAVCREATEOPTIONSA made;
+  TAV_INIT(made);
+  uint32_t isRightsManaged = 0;
+  if (Tav_GetOptionsA(infobase, &made, nullptr) != TAV_OK || made.encryption != 0 ||
+      Tav_IsRightsManaged(infobase, &isRightsManaged) != TAV_OK || isRightsManaged)
+    return true;
+
+  char locator[TAV_PATH_SIZE] = "";
+  if (Tav_GetMasterUILA(infobase, locator) != TAV_OK || !*locator) return false;
+  tagTAVOPENOPTIONSA options;
+  TAV_INIT(options);
+  options.access = options.fixedAccess = 1;  // for reading, and no more
+  tagTAV* opened = nullptr;
+  if (Tav_OpenInfobaseA(Tav_GetInfobaseSession(infobase), locator, &options, &opened) != TAV_OK) return true;
+  const OtherInfobase master(opened);
+  return IsProtected(opened);
+}
+
+// For what is opened out of protected infobases.
+std::map<tagTAV*, platform::TempFolder>& PrivateFolders() {
+  static auto* folders = new std::map<tagTAV*, platform::TempFolder>;
+  return *folders;
+}
+
+bool MakeFolder(const std::string& path) {
+  return mkdir(path.c_str(), S_IRWXU) == 0 || errno == EEXIST;
+}
+
+// Where copies of any infobase stay and serve again. Empty when that fails, as the next ones.
+std::string MakeCacheFolder() {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");
-  std::string folder = cache && *cache == '/' ? cache
-                       : home && *home == '/' ? std::string(home) + "/.cache"
-                                              : "";
+  const std::string folder = cache && *cache == '/' ? cache
+                             : home && *home == '/' ? std::string(home) + "/.cache"
+                                                    : "";
+  const std::string own = folder + "/brixa";
+  return !folder.empty() && MakeFolder(folder) && MakeFolder(own) ? own : "";
+}
 
+std::string MakePrivateFolder(tagTAV* infobase) {
+  platform::TempFolder& folder = PrivateFolders()[infobase];
+  return folder.Create() == 0 ? folder.GetPath() : "";
+}
+
+// The folder of this object of this very infobase, made for the user alone. The next edition, in a file of
+// the same name, has other objects with the same IDs.
+std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPrivate) {
+  std::string folder = isPrivate ? MakePrivateFolder(infobase) : MakeCacheFolder();
   char locator[TAV_PATH_SIZE] = "";
   std::string path;
   common::ByteWriter identity;
@@ -82,14 +126,9 @@ std::string MakeCacheFolder(tagTAV* infobase, const tagTAVID& object) {
   identity.Append(path);
   common::MD5Digest digest;
   if (!common::MD5({identity.Get()}, &digest)) return {};
-  std::string name = "/";
-  for (const uint8_t byte : digest) name += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-
-  for (const std::string& step : {std::string(), std::string("/brixa"), name}) {
-    folder += step;
-    if (mkdir(folder.c_str(), S_IRWXU) != 0 && errno != EEXIST) return {};
-  }
-  return folder;
+  folder += '/';
+  for (const uint8_t byte : digest) folder += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+  return MakeFolder(folder) ? folder : "";
 }
 
 bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
@@ -99,9 +138,13 @@ bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& 
          StoredTime(copy.st_mtim) >= common::LoadLittle<uint64_t>(stored->data());
 }
 
-bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, uikit::tagPROGRESSBAR* progress) {
+bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
+                  uikit::tagPROGRESSBAR* progress) {
   platform::Replacement copy;
-  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), S_IRUSR | S_IWUSR) != 0) return CannotUse(path);
+  if (isPrivate) unlink(path.c_str());
+  // What is changed in a private copy would go with it. So programs ask for another place.
+  const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
+  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return CannotUse(path);
   uint64_t at = 0;
   const auto write = [&](std::string_view piece, uint32_t percent) {
     if (!copy.GetFile().WriteAt(at, piece.data(), piece.size())) return CannotUse(path);
@@ -126,13 +169,13 @@ bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRES
   return true;
 }
 
-bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path) {
+bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path, bool isPrivate) {
   const uikit::Progress progress = uikit::StartProgressDialog(
       owner, nullptr, uikit::FormatString(12535, {platform::GetFileName(path)}), uikit::FastString(12536));
   if (!progress) return Brevio_Fail(10250);
   tagTAVOBJECT* object = nullptr;
   if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return false;
-  const bool copied = ObjectToFile(object, path, progress.get());
+  const bool copied = ObjectToFile(object, path, isPrivate, progress.get());
   Tav_CloseObject(object);
   return copied;
 }
@@ -160,12 +203,18 @@ bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   };
   const std::optional<std::string> name = Data_GetFileName(infobase, object);
   if (!name) return Brevio_Fail(10408, {uikit::FastString(12534)});
-  const std::string folder = MakeCacheFolder(infobase, object);
+  const bool isPrivate = IsProtected(infobase);
+  const std::string folder = MakeFolderOfCopy(infobase, object, isPrivate);
   if (folder.empty()) return Brevio_Fail(10408, {uikit::FastString(10605)});
   const std::string path = folder + '/' + *name;
-  if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path)) return fail();
+  if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path, isPrivate))
+    return fail();
   const int32_t result = ZrCtrl_OpenFile(owner, path.c_str());
   return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::ControlDid(result) || fail();
+}
+
+void Data_DeletePrivateCopies(tagTAV* infobase) {
+  PrivateFolders().erase(infobase);
 }
 
 std::string ObjectNameOfFile(const std::string& path) {

@@ -21,8 +21,10 @@ inline constexpr char kDataClass[] = "Data";
 // The type of the properties that belong to an object.
 constexpr uint32_t kObjectProperty = 1;
 
-// Copies the object into the user's cache, unless a good copy lies there, and offers to open that.
+// Copies the object into the user's cache, unless a good copy lies there, and offers to open that. Out of a
+// protected infobase the copy goes to a private folder, which whoever closes the infobase deletes.
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
+void Data_DeletePrivateCopies(tagTAV* infobase);
 // What an object that is made of this file is called.
 std::string ObjectNameOfFile(const std::string& path);
 // Stores the file as a new object of that name; a failure leaves none.

@@ -10,6 +10,7 @@
 #include "common/ascii.h"
 #include "common/locator.h"
 #include "controls/document_editing.h"
+#include "dialogs/links/data_object.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
@@ -62,7 +63,10 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
 // here, and does not meet himself as another user.
 std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
-  std::shared_ptr<tagTAV> own(opened, Tav_CloseInfobase);
+  std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
+    dialogs::Data_DeletePrivateCopies(infobase);
+    Tav_CloseInfobase(infobase);
+  });
   std::erase_if(*all, [](const Shown& shown) { return shown.infobase.expired(); });
   struct stat status;
   if (stat(std::string(common::SplitUIL(GetLocator(opened)).path).c_str(), &status) != 0) return own;

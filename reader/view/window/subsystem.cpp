@@ -3,6 +3,7 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
+#include "platform/temp_folder.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/proofing/spell_dialog.h"
 #include "reader/editing/style_list/style_list.h"
@@ -156,6 +157,7 @@ bool TavView_Initialize(const uikit::Key* key) {
   subsystem.firstDefaults = subsystem.defaults;
   for (const auto& menu : subsystem.menus) subsystem.firstMenus.push_back(*menu);
   g_writesSettings = true;
+  platform::TempFolder::RemoveAbandoned();
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
   return true;

@@ -326,5 +326,45 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   }
 }
 
+TEST_F(HostileBook, WhatIsOpenedOutOfAProtectedOneGoesWithItsWindow) {
+  constexpr int32_t kPassPhraseDialog = 10023;
+  tagTAVID id{};
+  {
+    Book book("secret.tav");
+    id = book.AddObject("Data", "file", "plan", "NME", "plan.txt");
+    Must(Tav_ChangePassPhraseA(book.infobase, "", "sesame"));
+    Must(Tav_CommitA(book.infobase, nullptr, nullptr));
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = book.infobase};
+    tagTAV* shadow = nullptr;
+    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(book.infobase), "shadow.sdw", &options, &shadow));
+    Must(Tav_CommitA(shadow, nullptr, nullptr));
+    Tav_CloseInfobase(shadow);
+  }
+  { Book book("open.tav"); }
+  setenv("TEMP", here_.c_str(), 1);
+  fs::create_directory("brixa_temporary_killed");
+  fs::permissions("brixa_temporary_killed", fs::perms::owner_all);
+  Start("open.tav");
+  EXPECT_FALSE(fs::exists("brixa_temporary_killed"));
+  for (const char* name : {"secret.tav", "shadow.sdw"}) {
+    SCOPED_TRACE(name);
+    OnDialog(kPassPhraseDialog,
+             [](ZWND dialog) { TypeInto(dialog, 100, "sesame"), ClickItem(dialog, kIdOk); });
+    ASSERT_TRUE(TavView_Open(name));
+    Answer(kOpenFileQuestion, 120);
+    ASSERT_TRUE(Follow({{.type = LinkType::kData, .id = id}}));
+    const std::string call = programs_.TakeCalls().at(0);
+    const fs::path copy = call.substr(call.find('|') + 1);
+    EXPECT_EQ(fs::file_size(copy), 4);
+    // Programs must not save into what is about to go.
+    EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read);
+    TavView_Close(View(), false);
+    EXPECT_FALSE(fs::exists(copy.parent_path().parent_path()));
+  }
+  EXPECT_FALSE(fs::exists("cache/brixa"));
+  unsetenv("TEMP");
+}
+
 }  // namespace
 }  // namespace reader::test
