@@ -52,6 +52,9 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
     CException::Throw(1, 4210, {log});
   if (lock.size() < 2 || lock.size() > kMaxLockMask) CException::Throw(1, 4211, {lock});
   storage::CPageFileView& view = infobase.GetView();
+  for (const std::string& mask : {lock, log}) storage::AllowControlFolder(view.GetPath(), mask);
+  storage::FindControlFile(view.GetPath(), lock, storage::ControlFile::kLock, storage::ControlUse::kEditing);
+  storage::FindControlFile(view.GetPath(), log, storage::ControlFile::kUndo, storage::ControlUse::kEditing);
   if (storage::ItemLocks* locks = view.GetItemLocks()) locks->Delete();  // nobody would find the file again
   view.SetControlFileMasks(&lock, &log);
 }

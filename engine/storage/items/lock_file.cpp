@@ -26,8 +26,6 @@ constexpr size_t kMaxMask = 23;
   return true;
 }();
 
-constexpr char kUndoMask[] = ".U??";  // not the infobase's
-
 constexpr size_t kIds = 16;
 using OwnerBytes = std::array<char, kIds + 2>;
 
@@ -72,6 +70,7 @@ void UseLogged(const LoggedItemLock& logged, auto&& use) {
 // ---- The file.
 
 bool CLockFile::Exists() const {
+  if (!view_.MayUseControlFiles()) return false;
   platform::CFile file;
   const int error = file.TryOpen(platform::kOpenShared, GetPath());
   return error != platform::kFileNotFound && error != platform::kPathNotFound;
@@ -103,7 +102,7 @@ void CLockFile::DeleteFile(const std::string& path) {
   file.Close();
   if (platform::DeleteFile(path) != 0) return;
   const UserTable users(page.data());
-  const std::string mask = CPageFileView::ControlFilePathOf(path, kUndoMask);
+  const std::string mask = ControlFilePathOf(path, kLockUndoMask);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (!users.IsTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
     CBackupFile undo;
@@ -151,7 +150,7 @@ bool CLockFile::TryCreate(const std::string& path) {
     FileData data = locks.GetFileData();
     const OwnerBytes owner = MakeOwner(view_);
     std::copy(owner.begin(), owner.end(), data.lockMask.begin());
-    PutText(data.logMask, kUndoMask);
+    PutText(data.logMask, kLockUndoMask);
     locks.SetFileData(data);
     locks.SetDescOK();
   } catch (...) {

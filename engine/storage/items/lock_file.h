@@ -36,7 +36,7 @@ class CLockFile final : public ItemLocks {
 
  private:
   static std::string KeyOf(const LoggedItemLock& lock);
-  std::string GetPath() const { return view_.GetControlFilePath(view_.GetControlFileMasks().lock); }
+  std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwn(const std::string& path) const;
   void DeleteFile(const std::string& path);
   bool TryCreate(const std::string& path);

@@ -273,7 +273,7 @@ void CPageFileTransaction::MakeBackup() {
   const CBackupFile::Infobase infobase{
       view_.GetPath(), [this](uint8_t number) { return LockedUsers(view_).IsUndoNumberTaken(number); },
       [this] { view_.FlushDurable(); }};
-  const std::string mask = view_.GetControlFilePath(view_.GetControlFileMasks().log);
+  const std::string mask = view_.GetControlFilePaths().log;
   auto made = std::make_unique<CBackupFile>();
   const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), infobase);
   try {

@@ -91,7 +91,7 @@ CPageFileView& CPageFileView::Create(const std::string& path, PAGEFILE_TYPE type
 CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTYPE openType,
                                       const ViewOptions& options) {
   if (CPageFileView* open = Find(path)) {
-    open->Connect(openType);
+    open->Connect(open->MayUseControlFiles() ? openType : kOpenForReading);
     if (options.rights) *options.rights = open->rights_;
     if (options.locale) *options.locale = open->locale_;
     return *open;
@@ -143,6 +143,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   Construct(path, file);
   const bool isEmpty = IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream);
   if (isEmpty || (openType != kOpenForReading && IsEditedElsewhere())) ChangeOpenType(kOpenForReading);
+  if (openType != kOpenForReading && !MayUseControlFiles()) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
   if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   WaitForRecoveries();
@@ -187,7 +188,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
       SaveText(first, kLanguageValue, identifier);
       SaveText(first, kLanguageModuleValue, module);
     }
-    const std::string lock = ".LCK", log = ".???";
+    const std::string lock = kLockMask, log = kUndoMask;
     SetControlFileMasks(&lock, &log);
     first.Commit();
   }
@@ -310,13 +311,21 @@ void CPageFileView::SetControlFileMasks(const std::string* lock, const std::stri
   SetFileData(data);
 }
 
-// What the mask lacks comes from the file's own path, in its short form and without its extension.
-std::string CPageFileView::ControlFilePathOf(const std::string& file, const std::string& mask) {
-  const std::string path = platform::TruncateTo8Dot3(file);
-  platform::PathComponents parts = platform::FindPathComponents(path);
-  parts.extension = {};
-  const std::string base = platform::CreatePath(parts);
-  return platform::MergePaths({mask, base});
+CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse use) {
+  const auto [lock, log] = GetControlFileMasks();
+  if (GetType() == kLockFile)
+    return {{}, ControlFilePathOf(GetPath(), log == kUndoMask ? kUndoMask : kLockUndoMask)};
+  return {FindControlFile(GetPath(), lock, ControlFile::kLock, use),
+          FindControlFile(GetPath(), log, ControlFile::kUndo, use)};
+}
+
+bool CPageFileView::MayUseControlFiles() {
+  try {
+    GetControlFilePaths();
+    return true;
+  } catch (const CException&) {
+    return false;
+  }
 }
 
 }  // namespace storage

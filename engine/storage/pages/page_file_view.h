@@ -12,6 +12,7 @@
 
 #include "common/tavid.h"
 #include "engine/storage/pages/cached_page_file.h"
+#include "engine/storage/pages/control_files.h"
 #include "engine/storage/pages/item_locks.h"
 #include "engine/storage/pages/transaction.h"
 #include "engine/storage/pages/user_table.h"
@@ -83,8 +84,9 @@ class CPageFileView : public CachedPageFile {
   };
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lock, const std::string* log);  // null: as it is
-  std::string GetControlFilePath(const std::string& mask) const { return ControlFilePathOf(GetPath(), mask); }
-  static std::string ControlFilePathOf(const std::string& file, const std::string& mask);
+  // Where the masks lead. Throws, and nobody edits the file, when they name what it must not use.
+  ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
+  bool MayUseControlFiles();
   uint32_t GetFileSizeInPages() { return GetFileData().pages; }
 
   // ---- Users. A user is alive as long as the file's handle locks the byte of his slot. Whoever meets a dead

@@ -109,6 +109,7 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
   CEZFile& file = GetMainFile();
+  if (!IsNew()) GetControlFilePaths();
   LockedUsers users(*this);
   if (GetPlace() && GetPlace()->HasSeveralNames())
     if (const uint16_t other = FindOtherProgram(users))
@@ -199,7 +200,7 @@ int CPageFileView::TestUserConnections(uint16_t except) {
         if (user == except || !users.IsTaken(user)) continue;
         if (IsUserAlive(user))
           ++alive;
-        else if (CanWrite())
+        else if (CanWrite() && MayUseControlFiles())
           dead = user;
       }
     }
@@ -209,7 +210,7 @@ int CPageFileView::TestUserConnections(uint16_t except) {
 }
 
 bool CPageFileView::TestUserConnection(uint16_t user) {
-  if (!CanWrite() || user < kFirstUser || user > kLastUser) return false;
+  if (!CanWrite() || !MayUseControlFiles() || user < kFirstUser || user > kLastUser) return false;
   {
     LockedUsers users(*this);
     if (!users.IsTaken(user) || IsUserAlive(user)) return false;
@@ -230,6 +231,7 @@ void CPageFileView::WaitForRecoveries() {
         const uint8_t state = users.GetState(user);
         const bool dead = state >= kUserSaving && !IsUserAlive(user);
         if (dead && !CanWrite()) CException::Throw(1, 4103, {GetPath()});
+        if (dead) GetControlFilePaths(ControlUse::kRecovery);
         undoing |= dead || state == kUserUndone;
       }
     }
@@ -267,7 +269,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   CBackupFile backup;
   try {
     if (undoNumber != kNoUndoFile) {
-      const std::string mask = GetControlFilePath(GetControlFileMasks().log);
+      const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
       if (state >= kUserSaving) {
         backup.Open(mask, undoNumber, GetBackupOwner(dead));
         PutBack(backup);

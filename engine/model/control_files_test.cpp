@@ -1,0 +1,125 @@
+// An infobase from anybody names its lock and undo files: none of anybody else's is written or deleted.
+#include <fstream>
+#include <iterator>
+#include <map>
+
+#include "common/options.h"
+#include "engine/model/entry_frame.h"
+#include "engine/model/test_model.h"
+#include "platform/test_process.h"
+
+namespace engine {
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kFolders[] = "Software\\Brixa\\4\\Server\\ControlFolders";
+constexpr char kName[] = "sent/Law.tav";
+
+class ControlFilesTest : public ModelTest {
+ protected:
+  ControlFilesTest() {
+    std::filesystem::create_directories("sent/locks");
+    std::filesystem::create_directory("home");
+  }
+  static void Forge(tagSRVTAV* tav, const std::string& lock, const std::string& log) {
+    tav->infobase->GetView().SetControlFileMasks(&lock, &log);
+  }
+  int32_t Edit(tagSRVTAV* tav) {
+    const STAVID level{7, 0, 8, 9};
+    return Srv_SetInfo(tav, &level, &version, error);
+  }
+  static std::map<std::string, std::string> ReadAll() {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(".")) {
+      if (!entry.is_regular_file() || entry.path().extension() == ".tav") continue;
+      std::ifstream file(entry.path(), std::ios::binary);
+      files[entry.path()].assign(std::istreambuf_iterator<char>(file), {});
+    }
+    return files;
+  }
+};
+
+TEST_F(ControlFilesTest, AStrangersInfobaseNamesNoFileOutside) {
+  const std::string zeros(200, 0);
+  for (const char* name : {"home/rc", "home/rc.LCK", "home/rc.000", "sent/rc.sh", "sent/locks/rc.LCK"})
+    std::ofstream(name) << zeros;
+  std::ofstream("home/empty.LCK") << "";
+  const auto before = ReadAll();
+  const std::string full = folder_ + "/home/x.LCK";
+  const std::pair<std::string, std::string> forged[] = {{"../home/rc", ".???"},
+                                                        {"../home/rc.LCK", ".???"},
+                                                        {"../home/empty.LCK", ".???"},
+                                                        {"../home/new.L07", ".???"},
+                                                        {"locks/rc.LCK", ".???"},
+                                                        {full, ".???"},
+                                                        {"rc.sh", ".???"},
+                                                        {"rc.L7x", ".???"},
+                                                        {"a\nb.LCK", ".???"},
+                                                        {".LCK", "../home/rc.???"},
+                                                        {".LCK", "../home/??????"},
+                                                        {".LCK", "rc???.sh"},
+                                                        {"..\\home\\rc.LCK", ".???"},
+                                                        {"", ".???"}};
+  for (const auto& [lock, log] : forged) {
+    SCOPED_TRACE(lock + " " + log);
+    tagSRVTAV* tav = CreateSaved(kName);
+    Srv_CloseInfobase(tav);
+    tav = Open(kName, 3);
+    Forge(tav, lock, log);
+    tav->infobase->GetFileTransaction().Rollback();
+    Srv_CloseInfobase(tav);
+    for (const uint32_t access : {1, 2, 3}) {
+      tav = Open(kName, access);
+      ASSERT_EQ(result, 0) << error;
+      EXPECT_EQ(Edit(tav), 1);
+      EXPECT_THAT(error, HasSubstr("edited"));
+      Srv_CloseInfobase(tav);
+    }
+    EXPECT_EQ(ReadAll(), before);
+  }
+}
+
+// Ends the process once the first page would be overwritten.
+struct DeathInSave : FailingDisk {
+  DeathInSave() : FailingDisk(0, 0) {}
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    if (path.ends_with(".tav") && offset >= 8192) _exit(1);
+    return 0;
+  }
+};
+
+TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
+  tagSRVTAV* tav = CreateSaved(kName);
+  EXPECT_EQ(Srv_SetControlFilePaths(tav, "../home/Law", "../home/Law", &version, error), 0) << error;
+  Srv_CloseInfobase(tav);
+  enum { kEdit, kSave };
+  platform::TestProcess other({[&] { return Edit(tav = Open(kName, 2)); },
+                               [&] {
+                                 const DeathInSave death;
+                                 return Srv_Commit(tav, nullptr, nullptr, &version, error);
+                               }});
+  EXPECT_EQ(other.Do(kEdit), 0);
+  EXPECT_TRUE(std::filesystem::exists("home/Law.LCK"));
+  EXPECT_THROW(other.Do(kSave), std::runtime_error);
+  EXPECT_TRUE(std::filesystem::exists("home/Law.000"));
+
+  const auto before = ReadAll();
+  EXPECT_TRUE(common::DeleteOption(common::kUserRoot, "Software\\Brixa\\4\\Server", "ControlFolders"));
+  Open(kName, 1);
+  EXPECT_EQ(result, 1);
+  EXPECT_THAT(error, HasSubstr("interrupted save"));
+  EXPECT_THAT(error, HasSubstr("\nSoftware/Brixa/4/Server/ControlFolders/1 = " + folder_ + "/home"));
+  EXPECT_EQ(ReadAll(), before);
+
+  ASSERT_TRUE(common::WriteOption(common::kMachineRoot, kFolders, "1", folder_ + "/home"));
+  tav = Open(kName, 2);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Edit(tav), 0) << error;
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  EXPECT_TRUE(std::filesystem::is_empty("home"));
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,96 @@
+#include "engine/storage/pages/control_files.h"
+
+#include <algorithm>
+
+#include "common/exception.h"
+#include "common/options.h"
+#include "platform/path.h"
+
+namespace storage {
+namespace {
+
+using common::CException;
+
+constexpr char kFolders[] = "Software\\Brixa\\4\\Server\\ControlFolders";
+
+enum Message : uint32_t {
+  kCantEdit = 4250,
+  kCantRecover = 4251,
+  kNoControlFile = 4252,
+};
+
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+// ".LCK", or ".L" and two digits where that name was taken; ".???" for the number of an undo file.
+bool IsControlFile(const std::string& path, ControlFile file) {
+  if (std::any_of(path.begin(), path.end(), [](char c) { return static_cast<uint8_t>(c) < ' '; }))
+    return false;
+  std::string extension(platform::FindPathComponents(path).extension);
+  if (file == ControlFile::kUndo) return extension == kUndoMask;
+  for (char& c : extension)
+    if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+  return extension == kLockMask || (extension.size() == 4 && extension.starts_with(".L") &&
+                                    IsDigit(extension[2]) && IsDigit(extension[3]));
+}
+
+std::string FolderOf(const std::string& path) {
+  const std::string folder = platform::GetDir(path);
+  return folder.empty() ? "." : folder;
+}
+
+bool IsAllowed(const std::string& folder) {
+  std::string name, allowed;
+  for (common::CRegistryIterator i(common::kBothRoots, kFolders); i.GetName(&name, &allowed); ++i)
+    if (!allowed.empty() && platform::ArePathsEquivalent(allowed, folder)) return true;
+  return false;
+}
+
+bool IsBeside(const std::string& infobase, const std::string& folder) {
+  const std::string own = FolderOf(infobase);
+  return folder == own || platform::ArePathsEquivalent(folder, own);
+}
+
+std::string FullPath(const std::string& path) {
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : path;
+}
+
+std::string SettingFor(const std::string& folder) {
+  std::string line;
+  for (const std::string& name : common::OptionKey(kFolders)) line += name + "/";
+  int number = 1;
+  while (common::ReadOption(common::kBothRoots, kFolders, std::to_string(number))) ++number;
+  return line + std::to_string(number) + " = " + folder;
+}
+
+}  // namespace
+
+std::string ControlFilePathOf(const std::string& file, const std::string& mask) {
+  const std::string path = platform::TruncateTo8Dot3(file);
+  platform::PathComponents parts = platform::FindPathComponents(path);
+  parts.extension = {};
+  const std::string base = platform::CreatePath(parts);
+  return platform::MergePaths({mask, base});
+}
+
+std::string FindControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
+                            ControlUse use) {
+  std::string path = ControlFilePathOf(infobase, mask);
+  if (!IsControlFile(path, file)) CException::Throw(1, kNoControlFile, {infobase, path});
+  const std::string folder = FolderOf(path);
+  if (IsBeside(infobase, folder) || IsAllowed(folder)) return path;
+  CException::Throw(1, use == ControlUse::kEditing ? kCantEdit : kCantRecover,
+                    {infobase, platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt",
+                     SettingFor(FullPath(folder))});
+}
+
+void AllowControlFolder(const std::string& infobase, const std::string& mask) {
+  const std::string folder = FolderOf(ControlFilePathOf(infobase, mask));
+  if (IsBeside(infobase, folder) || IsAllowed(folder)) return;
+  const std::string full = FullPath(folder);
+  common::WriteOption(common::kUserRoot, kFolders, full, full);
+}
+
+}  // namespace storage
