@@ -14,8 +14,7 @@ constexpr char kPattern[] = "TMRES??.???";
 }  // namespace
 
 void ObjectCopy::MoveToFile() {
-  using namespace platform;
-  if (const int error = file_.CreateTemp(kOpenNameless, kPattern)) {
+  if (const int error = file_.Create(kPattern)) {
     common::CException::ThrowSystem(TAV_FAILED, error, 111, {kPattern});
   }
   if (!memory_.empty() && !file_.WriteAt(0, memory_.data(), memory_.size())) {
@@ -30,7 +29,7 @@ void ObjectCopy::SetSize(uint32_t size) {
   if (!file_.IsOpen() && size > mostInMemory_) MoveToFile();
   if (!file_.IsOpen()) {
     memory_.resize(size);
-  } else if (!(size > size_ ? file_.ExpandSize(size) : file_.SetSize(size))) {
+  } else if (!file_.SetSize(size)) {
     common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), 119, {0, size, file_.GetPath()});
   }
   size_ = size;

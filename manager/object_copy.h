@@ -1,11 +1,11 @@
-// The content of an object while a client works on it: in memory, or when it grows large in a nameless
-// temporary file that only its owner can read.
+// The content of an object while a client works on it: in memory, or when it grows large in a temporary file
+// that only its owner can read.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
-#include "platform/file.h"
+#include "common/secret_file.h"
 
 namespace manager {
 
@@ -26,7 +26,7 @@ class ObjectCopy {
   size_t mostInMemory_;
   uint32_t size_ = 0;
   std::vector<uint8_t> memory_;
-  platform::CFile file_;  // open once the content has left the memory
+  common::SecretFile file_;  // open once the content has left the memory
 };
 
 }  // namespace manager

@@ -10,13 +10,11 @@ using common::CException;
 uint64_t CIndexFile::Append(common::Bytes bytes) {
   if (!file_.IsOpen()) {
     const std::string mask = GetIndexTempPath() + "/ndx?????.ter";
-    if (const int error = file_.CreateTemp(platform::kOpenNameless, mask))
-      CException::ThrowSystem(1, error, 111, {mask});
+    if (const int error = file_.Create(mask)) CException::ThrowSystem(1, error, 111, {mask});
   }
-  const uint64_t start = size_;
+  const uint64_t start = file_.GetSize();
   if (!file_.WriteAt(start, bytes.data(), bytes.size()))
     CException::ThrowSystem(1, file_.SystemError(), 121, {bytes.size(), file_.GetPath()});
-  size_ += bytes.size();
   return start;
 }
 

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "common/bytes.h"
-#include "platform/file.h"
+#include "common/secret_file.h"
 
 namespace engine {
 
@@ -17,8 +17,7 @@ class CIndexFile {
   void Read(uint64_t offset, std::span<uint8_t> out);  // all of it, or an exception
 
  private:
-  platform::CFile file_;
-  uint64_t size_ = 0;
+  common::SecretFile file_;
 };
 
 }  // namespace engine

@@ -26,8 +26,7 @@ void NewContent::Append(common::Bytes bytes) {
 
 void NewContent::MoveToFile() {
   if (!file_.IsOpen())
-    if (const int error = file_.CreateTemp(platform::kOpenNameless, kPattern))
-      CException::ThrowSystem(1, error, 111, {kPattern});
+    if (const int error = file_.Create(kPattern)) CException::ThrowSystem(1, error, 111, {kPattern});
   if (!file_.WriteAt(stored_, waiting_.data(), waiting_.size()))
     CException::ThrowSystem(1, file_.SystemError(), 121, {waiting_.size(), file_.GetPath()});
   stored_ += waiting_.size();

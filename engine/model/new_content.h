@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "common/bytes.h"
-#include "platform/file.h"
+#include "common/secret_file.h"
 
 namespace engine {
 
@@ -22,7 +22,7 @@ class NewContent {
   void MoveToFile();
 
   std::vector<uint8_t> waiting_;
-  platform::CFile file_;  // nameless; what came before
+  common::SecretFile file_;  // what came before
   uint64_t stored_ = 0;
   std::exception_ptr failure_;
 };

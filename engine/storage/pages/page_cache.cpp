@@ -4,9 +4,10 @@
 #include <cassert>
 #include <cstring>
 
+#include "common/exception.h"
+#include "common/secret_file.h"
 #include "engine/storage/pages/cache_limits.h"
 #include "engine/storage/pages/page_keys.h"
-#include "engine/storage/pages/storage_file.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -126,7 +127,7 @@ class Cache {
   Age ages_[3];
   bool dropSavedNext_ = false;
   bool saving_ = false;
-  CEZFile swapFile_;
+  common::SecretFile swapFile_;
   bool canSwap_ = true;
 };
 
@@ -144,7 +145,10 @@ void Cache::GiveMemory(PageId id, PageKind kind) {
   if (!memory) memory.reset(new uint8_t[kPageSize]);
   Page& page = Get(id);
   if (page.swapped) {
-    swapFile_.ReadAt(uint64_t{id} * kPageSize, memory.get(), kPageSize);
+    const uint64_t at = uint64_t{id} * kPageSize;
+    if (swapFile_.ReadAt(at, memory.get(), kPageSize) != kPageSize)
+      common::CException::ThrowSystem(1, swapFile_.SystemError(), 114,
+                                      {kPageSize, at >> 32, at & 0xFFFFFFFF, swapFile_.GetPath()});
     page.swapped = false;
     --swapped_;
   } else {
@@ -216,9 +220,9 @@ Memory Cache::DropCachePage() {
 bool Cache::OpenSwapFile() {
   if (swapFile_.IsOpen()) return true;
   if (!canSwap_) return false;
-  const uint32_t flags = platform::kOpenWrite | platform::kOpenNameless | platform::kOpenRandom;
   for (const std::string& directory : {GetSwapPath(), platform::GetTempPath()}) {
-    if (!directory.empty() && swapFile_.CreateTemp(flags, directory + "/TavSwp?????.tmp") == 0) return true;
+    if (!directory.empty() && swapFile_.Create(directory + "/TavSwp?????.tmp", platform::kOpenRandom) == 0)
+      return true;
   }
   return canSwap_ = false;
 }
@@ -229,7 +233,7 @@ Memory Cache::SwapPage() {
   const PageId id = FindVictim(PageKind::kWork);
   if (id == 0) return nullptr;
   Page& page = Get(id);
-  if (!swapFile_.Get().WriteAt(uint64_t{id} * kPageSize, page.bytes.get(), kPageSize)) return nullptr;
+  if (!swapFile_.WriteAt(uint64_t{id} * kPageSize, page.bytes.get(), kPageSize)) return nullptr;
   Leave(AgeOf(PageKind::kWork), id);
   page.swapped = true;
   ++swapped_;
